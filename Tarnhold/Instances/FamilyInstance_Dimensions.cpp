@@ -8,11 +8,15 @@
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Joins/AdjustEndGStep.h"
+#include "Joins/ConcreteJoinGStep.h"
+#include "Joins/JoinControlFaces.h"
 #include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Dimensions/SelfDims.h"
 #include "Kernova/Dimensions/TempDimData.h"
+#include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
@@ -22,14 +26,17 @@
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
 #include <cmath>
 
-// The plane of a face of the type, in the type's own coordinates.
-static Err getPlaneOfFace(const FamilySymbol& type, int tag, Plane* plane, Arr<Atom>* parents) {
+namespace {
+
+// Of a face of the type, in the type's own coordinates.
+Err getPlaneOfFace(const FamilySymbol& type, int tag, Plane* plane, Arr<Atom>* parents) {
     const auto* face = asKindOf<Face>(type.getGeometryFromId(tag));
     if (!face || !face->isPlanar())
         return Err_Failure;
@@ -46,19 +53,100 @@ static Err getPlaneOfFace(const FamilySymbol& type, int tag, Plane* plane, Arr<A
     return Err_Success;
 }
 
+// The face of a member with solids of its own that a reference means. Where an end was cut off or made longer, the face that
+// closes it now takes the place of the former one.
+class OwnFace {
+public:
+    OwnFace(const FamilyInstance& member, const GeomRef& ref)
+        : m_member(member), m_copy(CopyGeomToInstGStep::getCopyStep(&member)), m_tag(ref.getGeomTag()),
+          m_isOfType(ref.isInSymbol()) {}
+
+    // Null when it is gone.
+    const Face* find() const {
+        if (!m_copy || !m_member.getGRep())
+            return nullptr;
+        bool wasThere = !m_isOfType;
+        const Face* face = m_isOfType ? findCopy(&wasThere) : getFace(m_tag);
+        const int end = face || !wasThere ? -1 : getEnd();
+        return end == -1 ? face : findClosingFace(m_member, end);
+    }
+
+private:
+    const Face* getFace(int tag) const { return asKindOf<const Face>(m_member.getGeometryFromId(tag)); }
+    const Face* findCopy(bool* wasCopied) const {
+        const GeomHistTable& copies = m_copy->getFaceHists();
+        for (int row = 0; row < copies.size(); ++row)
+            if (const int* keys = copies.getKeys(row); keys[0] == FaceHistoryKind::CopiedFace && keys[1] == m_tag) {
+                *wasCopied = true;
+                if (const Face* face = getFace(copies.getId(row)))
+                    return face;
+            }
+        return nullptr;
+    }
+    // At which it was.
+    int getEnd() const {
+        const GeomStep* maker = m_isOfType ? nullptr : m_member.getGeomSteps().findGStep(m_member.getGeomGeneratorIdFromId(m_tag));
+        if (const auto* step = asKindOf<const ConcreteJoinGStep>(maker))
+            return step->getEnd();
+        if (const auto* step = asKindOf<const AdjustEndGStep>(maker))
+            return step->getEnd();
+        FaceHist history;
+        Plane plane;
+        const FamilySymbol* type = m_member.getComputedSymbol();
+        const GCurve* curve = m_member.getCurveDriver() ? m_member.getCurveDriver()->getCurve() : nullptr;
+        if (!curve || (!m_isOfType && !m_copy->getFaceHistForId(m_tag, &history)) ||
+            getPlaneOfFace(*type, m_isOfType ? m_tag : history.getKey(1), &plane, nullptr))
+            return -1;
+        const XYZ normal = m_member.getTrf().mapVector(plane.getNorm());
+        return vecsAreParallel(normal, -curve->getTangent(0)) == 1 ? 0 : vecsAreParallel(normal, curve->getTangent(1)) == 1 ? 1 : -1;
+    }
+
+    const FamilyInstance& m_member;
+    const CopyGeomToInstGStep* m_copy;
+    const int m_tag;
+    const bool m_isOfType;
+};
+
+// A face that is gone may lie on one of a joined element.
+Err getPlaneOfReplacement(const FamilyInstance& member, const GeomRef& ref, Plane* plane, Arr<Atom>* parents) {
+    for (int list = GStepType::Element; list <= GeomStepList::s_numLists; ++list)
+        for (const GeomStep* step : member.getGeomSteps().getGList(list)) {
+            int tag = -1;
+            ElementId id;
+            if (!step->replaceRef(ref.getGeomTag(), &tag, &id) || id == member.getId())
+                continue;
+            if (const Element* other = member.Element::getADocument()->getElement(id))
+                return other->getPlaneFromGeomRef(GeomRef(id, tag), plane, parents);
+        }
+    return Err_Failure;
+}
+
+}  // namespace
+
 Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
     const FamilySymbol* type = getComputedSymbol();
-    if (!type || !ref.isInSymbol())
+    const bool hasOwnSolids = instanceHasOwnGeometry(this) && !ref.isWholeElement();
+    if (!type || (!ref.isInSymbol() && !hasOwnSolids))
         return InsertableInst::getPlaneFromGeomRef(ref, plane, parents);
-    if (const Err err = getPlaneOfFace(*type, ref.getGeomTag(), plane, parents))
-        return err;
-    if (plane)
-        plane->transform(getTrf());
+    const Face* own = hasOwnSolids ? OwnFace(*this, ref).find() : nullptr;
+    if (ref.isInSymbol()) {
+        if (const Err err = getPlaneOfFace(*type, ref.getGeomTag(), plane, parents))
+            return err;
+        if (plane)
+            plane->transform(getTrf());
+    } else if (!own) {
+        return getPlaneOfReplacement(*this, ref, plane, parents);
+    }
+    if (own && own->isPlanar() && plane) {
+        XYZ point, normal;
+        own->evaluate({0.0, 0.0}, &point, &normal);
+        *plane = layIntoFace(getTrf(), point, normal);
+    }
     if (parents) {
         getTrfParents(parents);
         parents->push_back(Atom(AtomType::SettledType, getId()));  // the face of another type may lie elsewhere
     }
-    return Err_Success;
+    return own && !own->isPlanar() ? Err_Failure : Err_Success;
 }
 
 // The ends of a line are where the line says; the type answers for the rest, in its own coordinates.

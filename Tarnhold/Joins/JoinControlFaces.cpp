@@ -9,6 +9,7 @@
 #include "Joins/ConcreteJoinGStep.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GCurve.h"
+#include "Pictal/GRep.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/HostSolids.h"
@@ -19,25 +20,53 @@ bool isFaceBeforeJoins(const Element& element, const Face& face) {
     return step && step->getGStepType() == GStepType::Element;
 }
 
-std::vector<EndFaces> findEndFaces(FamilyInstance* member, int end, const GCurve& middle, const XYZ& outward) {
-    const XYZ point = middle.getEnd(end), chord = middle.getEnd(1) - middle.getEnd(0);
-    // The other end of half a circle looks the same way.
-    const bool hasTwoAlike = vecsAreOrthogonal(chord, outward);
-    const double half = 0.5 * vecLength(chord);
-    std::vector<EndFaces> found;
+namespace {
+
+// Where the middle of a member ends.
+struct MemberEnd {
+    Err find(const FamilyInstance* member, int end) {
+        const FamInstCurveDriver* driver = member && isEnd(end) ? member->getFamInstCurveDriver() : nullptr;
+        Owner<GCurve> middle;
+        if (!driver || (GeomPosUtil::isGeomJustificationEnabledForElement(member)
+                            ? GeomPosUtil::getInsertionCurveShifted(member, middle, VCurveShiftDir::None, HCurveShiftDir::None)
+                            : driver->getCenterCurve(member, middle, VCurveShiftDir::None, HCurveShiftDir::None)))
+            return Err_Failure;
+        point = middle->getEnd(end);
+        outward = end == 0 ? -middle->getTangent(0) : middle->getTangent(1);
+        chord = middle->getEnd(1) - middle->getEnd(0);
+        return Err_Success;
+    }
+
+    // How far the face is from the end; negative: it does not close one.
+    double getDistance(const Face& face) const {
+        XYZ center, foot;
+        double distance = 0;
+        if (!face.isFaceVisible() || !face.isPlanar() || vecsAreParallel(face.getNormal(point), outward) != 1 ||
+            face.projectPntToSurf(point, nullptr, &distance, &foot))
+            return -1;
+        // The other end of half a circle looks the same way.
+        const bool isOther = vecsAreOrthogonal(chord, outward) && !face.evaluateAtCenterOfEnvelope(&center) &&
+                             vecDist(center, foot) > 0.5 * vecLength(chord) + c_vecTolerance;
+        return isOther ? -1 : std::fabs(distance);
+    }
+
+    XYZ point, outward, chord;
+};
+
+}  // namespace
+
+Err findEndFaces(FamilyInstance* member, int end, std::vector<EndFaces>* found) {
+    MemberEnd memberEnd;
+    if (const Err err = memberEnd.find(member, end))
+        return err;
     double best = 1e30;
     for (Geometry* solid : findSolids(member)) {
         EndFaces nearest{solid, {}};
         for (int i = 0; i < solid->getNumFaces(); ++i) {
             Face* face = solid->getFace(i);
-            XYZ center, foot;
-            double distance = 0;
-            if (!face->isFaceVisible() || !face->isPlanar() || !isFaceBeforeJoins(*member, *face) ||
-                vecsAreParallel(face->getNormal(point), outward) != 1 ||
-                face->projectPntToSurf(point, nullptr, &distance, &foot) ||
-                (hasTwoAlike && !face->evaluateAtCenterOfEnvelope(&center) && vecDist(center, foot) > half + c_vecTolerance))
+            const double distance = isFaceBeforeJoins(*member, *face) ? memberEnd.getDistance(*face) : -1;
+            if (distance < 0)
                 continue;
-            distance = std::fabs(distance);
             if (almostEqual(distance, best)) {
                 nearest.faces.push_back(face);
             } else if (distance < best) {
@@ -46,20 +75,24 @@ std::vector<EndFaces> findEndFaces(FamilyInstance* member, int end, const GCurve
             }
         }
         if (!nearest.faces.empty())
-            found.push_back(nearest);
+            found->push_back(nearest);
     }
-    return found;
+    return Err_Success;
 }
 
-Err findEndFaces(FamilyInstance* member, int end, std::vector<EndFaces>* found) {
-    const FamInstCurveDriver* driver = member && isEnd(end) ? member->getFamInstCurveDriver() : nullptr;
-    Owner<GCurve> middle;
-    if (!driver || (GeomPosUtil::isGeomJustificationEnabledForElement(member)
-                        ? GeomPosUtil::getInsertionCurveShifted(member, middle, VCurveShiftDir::None, HCurveShiftDir::None)
-                        : driver->getCenterCurve(member, middle, VCurveShiftDir::None, HCurveShiftDir::None)))
-        return Err_Failure;
-    *found = findEndFaces(member, end, *middle, end == 0 ? -middle->getTangent(0) : middle->getTangent(1));
-    return Err_Success;
+const Face* findClosingFace(const FamilyInstance& member, int end) {
+    MemberEnd memberEnd;
+    if (!member.getGRep() || memberEnd.find(&member, end))
+        return nullptr;
+    const Face* closing = nullptr;
+    double best = 1e30;
+    for (const Geometry* solid : findSolids(*member.getGRep()))
+        for (int i = 0; i < solid->getNumFaces(); ++i)
+            if (const double distance = memberEnd.getDistance(*solid->getFace(i)); distance >= 0 && distance < best - c_vecTolerance) {
+                best = distance;
+                closing = solid->getFace(i);
+            }
+    return closing;
 }
 
 void addToControlFaces(const std::vector<EndFaces>& found, kvo::Map<Geometry*, Arr<Face*>>* controlFaces) {

@@ -21,9 +21,10 @@ struct EndFaces {
     Arr<Face*> faces;
 };
 
-// For each solid that has any, in the order of the solids. `middle` is the curve that the member follows.
-std::vector<EndFaces> findEndFaces(FamilyInstance* member, int end, const GCurve& middle, const XYZ& outward);
-Err findEndFaces(FamilyInstance* member, int end, std::vector<EndFaces>* found);  // fails without a curve
+// For each solid that has any, in the order of the solids. Fails without a curve.
+Err findEndFaces(FamilyInstance* member, int end, std::vector<EndFaces>* found);
+// The flat face that closes the end now, whichever step has made it; null: none is square to the member there.
+const Face* findClosingFace(const FamilyInstance& member, int end);
 bool isFaceBeforeJoins(const Element& element, const Face& face);  // it was there before the element was joined
 void addToControlFaces(const std::vector<EndFaces>& found, kvo::Map<Geometry*, Arr<Face*>>* controlFaces);
 

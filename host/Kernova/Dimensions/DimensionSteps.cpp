@@ -67,8 +67,7 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
             ref->addPositionAtoms(parents, doc);
             // What it only measures on a wall or a beam is read from the finished solid.
             const Element* element = doc->getElement(ref->getDefiningGeomRef()->getElementId());
-            if (element && element->getCurveDriver() && element->hasGeomSteps() &&
-                !dimension->getSketchAnyId().isValid())
+            if (element && element->getCurveDriver() && !dimension->getSketchAnyId().isValid())
                 parents->push_back(Atom(AtomType::Finish, element->getId()));
         }
         return Err_Success;
