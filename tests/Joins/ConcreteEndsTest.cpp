@@ -1,6 +1,7 @@
 // Where concrete beams meet others, they end in one clean face: no gap stays open, and nothing is counted twice.
 #include "Joins/AdjustEndGStep.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
@@ -8,6 +9,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/HostSolids.h"
 #include "Wallix/VWall.h"
 #include "tests/Positioning/FramingWorld.h"
 
@@ -144,6 +146,47 @@ TEST_F(ConcreteEndsTest, ThreeRoundBeamsMakeAStar) {
     for (int i = 0; i < 3; ++i)
         drawBeam({0, 0, 0}, polar(12, 120 * i));
     expectJoined({9.4248, 9.4248, 9.1361});
+}
+
+// From a plane at x = 25 to the end of a beam at the side of a wall.
+TEST_F(ConcreteEndsTest, ADimensionFollowsTheEnd) {
+    ElementId wall, dimension;
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    const auto expectDistance = [&](const ADocument* doc, double distance, const char* when) {
+        const auto* measured = doc->getElementAs<LinearConstraint>(dimension);
+        ASSERT_TRUE(measured) << when;
+        ElementEvaluator evaluator(measured);
+        EXPECT_NEAR(measured->getSegValue(evaluator, 0), distance, 1e-6) << when;
+    };
+    change([&] {
+        int end = -1;
+        for (const Geometry* solid : findSolids(*type->getGRep()))
+            for (int i = 0; i < solid->getNumFaces(); ++i)
+                if (vecAlmostEqual(solid->getFace(i)->getNormal({}), {1, 0, 0}))
+                    end = solid->getFace(i)->getTag();
+        dimension = LinearConstraint::create(&project, {Drawing::refTo(building.addPlane(0, 25)), GeomRef(beams[0], end, true)},
+                                             {1, 0, 0}, {0, 0, 1})
+                        ->getId();
+    });
+    expectDistance(&project, 5, "alone");
+    change([&] {
+        const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        VWall* made = makeNewWall(WallClass::Basic, &project, GLine({20, -5, -5}, {20, 5, -5}), wallType, building.addLevel(-5)->getId(), 8);
+        made->setStructurallySignificant_(true);
+        wall = made->getId();
+    });
+    expectJoined({39.5});
+    expectDistance(&project, 5.25, "at the wall");
+    expectDistance(reopen().get(), 5.25, "opened");
+    change([&] {
+        const ElementId thick = building.draw(new BasicWallType(&project, 1.0, WallFunction::Exterior))->getId();
+        EXPECT_EQ(project.getElement(wall)->changeTypeIdInternal(thick, nullptr, false), Err_Success);
+    });
+    expectDistance(&project, 5.5, "at a thicker wall");
+    change([&] { project.deleteElementAndChildren(wall); });
+    expectDistance(&project, 5, "alone again");
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectDistance(&project, 5.5, "undone");
 }
 
 // The corner of two walls 0.5 thick, and a beam that comes from outside.
