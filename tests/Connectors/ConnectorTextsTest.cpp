@@ -3,26 +3,15 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Pictal/GText.h"
-#include "TovelDB/Views/DBView.h"
 #include "tests/Connectors/PipedProject.h"
 
 namespace {
 
 struct ConnectorTextsTest : PipedProject {
-    DBViewPlan* plan = nullptr;
-
-    ConnectorTextsTest() {
-        change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
-    }
     // Those that can be changed stand in brackets.
     std::string select(const FamilyInstance* piece) {
-        Arr<ElementId> ids;
-        change([&] {
-            static_cast<const FamilyInstanceConnectorManager*>(piece->getConnectorManager())
-                ->createControls(&doc, &ids, plan->getId(), nullptr, {});
-        });
         std::string texts;
-        for (const ElementId id : ids) {
+        for (const ElementId id : createControls(piece)) {
             bool isVisible = true;
             const Owner<GRep> graphics(doc.getElement(id)->generateGRep(plan, &isVisible));
             Arr<const GNode*> found;

@@ -2,26 +2,15 @@
 #include "Connectors/FamilyConnectorControl.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocFailures.h"
-#include "TovelDB/Views/DBView.h"
 #include "tests/Connectors/PipedProject.h"
 
 namespace {
 
 struct FittingChangesTest : PipedProject {
-    DBViewPlan* plan = nullptr;
-
-    FittingChangesTest() {
-        change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
-    }
     // The controls of a selected fitting with one command.
     std::vector<FamilyConnectorControl*> select(const FamilyInstance* fitting, CoreId::Enum command) {
-        Arr<ElementId> ids;
-        change([&] {
-            static_cast<const FamilyInstanceConnectorManager*>(fitting->getConnectorManager())
-                ->createControls(&doc, &ids, plan->getId(), nullptr, {});
-        });
         std::vector<FamilyConnectorControl*> found;
-        for (const ElementId id : ids)
+        for (const ElementId id : createControls(fitting))
             if (auto* control = doc.getElementAs<FamilyConnectorControl>(id);
                 control && control->getCommandId() == command)
                 found.push_back(control);

@@ -8,6 +8,7 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Views/DBView.h"
 #include "tests/Graphics/FamilyProject.h"
 #include "tests/Instances/SamePlaces.h"
 
@@ -67,6 +68,19 @@ struct PipedProject : FamilyProject {
         return curve;
     }
     MEPCurve* addPipe(const XYZ& from, const XYZ& to) { return addCurve(ConnectorDomainType::Piping, from, to); }
+    // What a selected component shows in a plan.
+    Arr<ElementId> createControls(const FamilyInstance* piece) {
+        Arr<ElementId> ids;
+        const auto* connectors = static_cast<const FamilyInstanceConnectorManager*>(piece->getConnectorManager());
+        change([&] {
+            if (!plan)
+                plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+            connectors->createControls(&doc, &ids, plan->getId(), nullptr, {});
+        });
+        return ids;
+    }
+    DBViewPlan* plan = nullptr;
+
     static Connector* getConnector(const FamilyInstance* component, int position) {
         return component->getConnectorManager()->getAt(position);
     }

@@ -1,6 +1,8 @@
 // Pipes, elbows, tees and sprinklers are joined, moved, turned, retyped, copied and deleted at random, in runs,
 // branches and closed loops. Whatever was done, joined connectors know each other and lie together, also after undo and
 // in a file that is opened again. New kinds of edits are rows of `edits`, and more seeds find more.
+#include "Connectors/FamilyConnectorControl.h"
+#include "Ostrel/IsOneOf.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -15,12 +17,17 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
     FamilySymbol* tee = addFitting("Tee", OST_PipeFitting, ConnectorDomainType::Piping,
                                    {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}},
                                    MEPBehaviorBits::Tee, PartType::Tee);
+    FamilySymbol* cross =
+        addFitting("Cross", OST_PipeFitting, ConnectorDomainType::Piping,
+                   {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}, {{0, -1, 0}, {0, -1, 0}}},
+                   MEPBehaviorBits::Cross, PartType::Cross);
     FamilySymbol* sprinkler =
         addFitting("Sprinkler", OST_Sprinklers, ConnectorDomainType::Piping, {{{-0.2, 0, 0}, {-1, 0, 0}}});
 
     RandomPipesTest() : RandomEdits(&doc, GetParam()) {
         place(small, {2, 2, 0});
         place(tee, {9, 4, 0});
+        change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
     }
 
     Arr<Connector*> getConnectors() {
@@ -95,6 +102,42 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
         if (piece && piece->getTypeId() != sprinkler->getId())
             piece->changeTypeIdInternal((roll(3) == 0 ? tee : roll(2) ? small : large)->getId(), nullptr, false);
     }
+    // One of the controls beside a piece: it turns round, or gets a branch more or less.
+    void clickOne() {
+        auto* piece = any<FamilyInstance>();
+        if (!piece)
+            return;
+        Arr<ElementId> ids;
+        std::vector<FamilyConnectorControl*> controls;
+        static_cast<const FamilyInstanceConnectorManager*>(piece->getConnectorManager())
+            ->createControls(&doc, &ids, plan->getId(), nullptr, {});
+        for (const ElementId id : ids)
+            if (auto* control = doc.getElementAs<FamilyConnectorControl>(id);
+                control && isOneOf(control->getCommandId(),
+                                   {CoreId::FlipFitting, CoreId::ToTee, CoreId::TeeToElbow, CoreId::TeeToCross}))
+                controls.push_back(control);
+        if (!controls.empty()) {
+            FamilyConnectorControl& control = *controls[roll(static_cast<int>(controls.size()))];
+            const int behavior = piece->behaviorType();
+            switch (control.getCommandId()) {
+                case CoreId::FlipFitting:
+                    control.flipFitting(&doc);
+                    break;
+                case CoreId::TeeToElbow:
+                    control.downgradeTeeToElbow(&doc, piece);
+                    break;
+                case CoreId::TeeToCross:
+                    control.upgradeTeeToCross(&doc, piece);
+                    break;
+                default:
+                    behavior& MEPBehaviorBits::Cross ? control.downgradeCrossToTee(&doc, piece)
+                                                     : control.upgradeElbowToTee(&doc, piece);
+            }
+        }
+        for (const ElementId id : ids)
+            if (doc.getElement(id))
+                doc.deleteElementAndChildren(id);
+    }
     void copySome() {
         const kvo::Set<ElementId> ids = choose();
         PasteOptions options;
@@ -110,9 +153,10 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
         }
     }
     const std::vector<Kind> edits = {
-        {"grow", [&] { grow(); }},        {"grow", [&] { grow(); }},     {"grow", [&] { grow(); }},
-        {"close", [&] { close(); }},      {"move", [&] { moveSome(); }}, {"turn", [&] { turnSome(); }},
-        {"retype", [&] { retypeOne(); }}, {"copy", [&] { copySome(); }}, {"delete", [&] { deleteOne(); }},
+        {"grow", [&] { grow(); }},        {"grow", [&] { grow(); }},      {"grow", [&] { grow(); }},
+        {"close", [&] { close(); }},      {"move", [&] { moveSome(); }},  {"turn", [&] { turnSome(); }},
+        {"retype", [&] { retypeOne(); }}, {"copy", [&] { copySome(); }},  {"delete", [&] { deleteOne(); }},
+        {"click", [&] { clickOne(); }},   {"click", [&] { clickOne(); }},
     };
 
     // Where the type has it.
