@@ -44,8 +44,8 @@ void PairBaseGStep::addParentsOfSolids(const Element* element, Arr<Atom>* parent
     if (last >= 0) {
         parents->push_back(Atom(AtomType::GeomStep, element->getId(), last));
     } else if (const auto* instance = asKindOf<Instance>(element)) {
-        parents->push_back(Atom(AtomType::TypeInUse, element->getId()));
-        parents->push_back(Atom(AtomType::InstanceTransform, element->getId()));
+        for (const int type : {AtomType::TypeInUse, AtomType::SettledType, AtomType::InstanceTransform})
+            parents->push_back(Atom(type, element->getId()));
         if (const ElementType* type = instance->getSymbol())
             parents->push_back(CopyGeomToInstGStep::getSolidsAtom(*type));
     }

@@ -160,6 +160,11 @@ TEST_F(AttachedColumnsTest, AColumnGoesThroughAFloorThatItCuts) {
         attach(floor, Top, (place({0, 0, 0}), By::Midpoint), Cut::CutTarget, 1);
     });
     EXPECT_NEAR(Drawing::volumeOfAll(floor), 49.5, 1e-6);
+    for (const double offset : {0.25, 1.0}) {
+        expectAfter("less far, and again", {0, 9.5 + offset, 9.5 + offset},
+                    [&] { ColumnAttachment::getColumnAttachment(column, Top)->setAttachOffset(offset); });
+        EXPECT_NEAR(Drawing::volumeOfAll(floor), 50 - std::min(offset, 0.5), 1e-6);
+    }
     expectAfter("elsewhere", {0, 10.5, 10.5}, [&] { building.move(column, {2, 0, 0}); });
     EXPECT_NEAR(Drawing::volumeOfAll(floor), 49.5, 1e-6);
     EXPECT_FALSE(ColumnAttachment::getColumnAttachment(column, Top)->isDormant());
