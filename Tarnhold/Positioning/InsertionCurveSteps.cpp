@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\Positioning\\GeomPositioningRegenSteps"
 #include "Positioning/InsertionCurveSteps.h"
 
+#include "CurveDrivers/CurvedBeamGStep.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Instances/FamInstUserData.h"
@@ -158,6 +159,7 @@ Err ComputeInsertionCurveRegenStep::executeOrGetParents(const ControlledDocAcces
     getJustificationParents(doc, id, parents);
     parents->append(Atom(AtomType::LocationCurve, id));
     parents->append(Atom(AtomType::MemberShape, id));
+    addCurvedBeamStepAtom(*member, parents);
     parents->append(Atom(AtomType::TypeInUse, id));
     if (member->getComputedSymbolId().isValid())
         parents->append(Atom(AtomType::TypeParams, member->getComputedSymbolId()));

@@ -1,6 +1,7 @@
 // The last step of an instance: it completes its graphics and drops what served one regeneration only.
 #include "Annora/Leader.h"
 #include "Annora/NoteGraphics.h"
+#include "CurveDrivers/CurvedBeamGStep.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
 #include "Formex/Edge.h"
@@ -193,6 +194,7 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
     }
     setHideAnalyticalCurvesInInPlaceFamilies();
     requestAnalyticalModel(*this);
+    requestCurvedBeamStep(*this);
     followNewCutsOfType(this);
     return Err_Success;
 }

@@ -254,11 +254,3 @@ void FamilyInstance::notifyLengthChange() const {
     if (m_pCurveDriver && Element::getADocument())
         markAtomTouched(AtomType::Curve);
 }
-
-// ---- Geometry steps of framing -----------------------------------------------------------------------------------
-
-void FamilyInstance::addCurvedBeamGeomStep() { notBuilt<void>("FamilyInstance::addCurvedBeamGeomStep"); }
-
-const CurvedBeamGStep* FamilyInstance::getCurvedBeamGStep() const {
-    return notBuilt<const CurvedBeamGStep*>("FamilyInstance::getCurvedBeamGStep");
-}

@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamInst"
 #include "Regeneration/InstanceTypeSteps.h"
 
+#include "CurveDrivers/CurvedBeamGStep.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
@@ -135,6 +136,7 @@ private:
             if (driver->getCurve() && driver->getCurve()->curveType() != CurveType::Line)
                 add(AtomType::Curve, id);
             addParams({INSTANCE_STRUCT_SETBACK0_PARAM, INSTANCE_STRUCT_SETBACK1_PARAM});
+            addCurvedBeamStepAtom(m_instance, m_parents);
         } else if (m_instance.getStructColumnCurveDriver()) {
             add(AtomType::ColumnEndPlane, id, 0);
             add(AtomType::ColumnEndPlane, id, 1);

@@ -2,6 +2,7 @@
 
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
+#include "Kernova/Curves/MiterCorners.h"
 #include "Kernova/Curves/TrimExtendAdapter.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Views/Controls.h"
@@ -131,6 +132,15 @@ TrimExtendAdapter* adaptCurve(Adapted* member) {
     return member->getCurveDriver() ? new CurveDrivenElementTrimExtendAdapter(member) : nullptr;
 }
 }  // namespace
+
+Err DLLAccess_Trussel::computeMiter(const Element* member, int end, const Element* other, int otherEnd,
+                                    Arr<XYZ>* points) const {
+    XYZ corners[2];
+    const Err err = getMiterCorners(member, end, other, otherEnd, corners);
+    if (!err)
+        *points = {corners[0], corners[1]};
+    return err;
+}
 
 Owner<AObject> DLLAccess_Trussel::getStructuralSection(const ADocument* doc, ElementId typeId) const {
     const Element* type = doc ? doc->getElement(typeId) : nullptr;

@@ -69,10 +69,8 @@ public:
     // ---- Mitres
     virtual bool isMiterCandidate(const Element*, int /*end*/, bool = true) const { return false; }
     virtual bool usesLogicalJoins(const Element* /*joined*/) const { return false; }
-    virtual Err computeMiter(const Element*, int /*end*/, const Element* /*other*/, int /*otherEnd*/,
-                             Arr<XYZ>* /*points*/) const {
-        return Err_NotApplicable;
-    }
+    // The corners between two that lead.
+    virtual Err computeMiter(const Element* member, int end, const Element* other, int otherEnd, Arr<XYZ>* points) const;
 
     // ---- Slanted columns
     virtual Err isColumnStyleAllowed(const Element*, int* answer) const {  // whether it may lean; -1: not

@@ -2,10 +2,13 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Geometry.h"
 #include "Instances/CreateFamInstUserData.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/SplineData.h"
 #include "Kernova/Views/Controls.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Trussel/DLLAccess_Trussel.h"
 #include "tests/Positioning/FramingWorld.h"
 
 namespace {
@@ -107,6 +110,49 @@ TEST_F(FramingShapeTest, FramingIsDraggedByItsGrips) {
     EXPECT_EQ(getPlaces(beam, 4), (std::vector{0}));
     EXPECT_EQ(getPlaces(arch, 0), (std::vector{2, 0, 1}));
     EXPECT_EQ(getPlaces(arch, 8), (std::vector{0, 1}));
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+}
+
+// Both ends at a corner lead: they share the line between the corners of the joint.
+TEST_F(FramingShapeTest, TwoThatLeadShareAMitre) {
+    struct AllLead : DLLAccess_Trussel {
+        bool isMiterCandidate(const Element*, int, bool) const override { return true; }
+    };
+    const FamilyInstance* beam = draw(new GLine({0, 0, 0}, {10, 0, 0}));
+    draw(new GLine({0, 0, 0}, {0, 10, 0}));
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    const auto hasMitre = [&](XYZ points[2]) {
+        bool isMitre = false, isInvolved = false;
+        EXPECT_EQ(FamInstCurveDriver::checkMiterAtJoin(beam, 0, &isMitre, points, &isInvolved), Err_Success);
+        return isMitre && isInvolved;
+    };
+    XYZ points[2];
+    EXPECT_FALSE(hasMitre(points)) << "one leads";
+    const AllLead interface;
+    ASSERT_TRUE(hasMitre(points));
+    EXPECT_NEAR(vecDist(points[0], points[1]), 0.5 * std::sqrt(2.0), 1e-6);
+    EXPECT_TRUE(vecAlmostEqual2d(points[0] + points[1], XYZ()));
+}
+
+struct SplineBeamDriver : FamInstCurveDriver {
+    SplineData spline;
+    explicit SplineBeamDriver(const GCurve& curve) : spline(curve.copy()) {}
+    const AObject* getControlData() const override { return &spline; }
+};
+
+TEST_F(FramingShapeTest, ASplineStaysOnTheEndsOfItsBeam) {
+    const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1);
+    FamilyInstance* beam = draw(new GArc(arc));
+    EXPECT_TRUE(beam->getCurvedBeamGStep());
+    EXPECT_FALSE(draw(new GLine({0, 0, 0}, {10, 0, 0}))->getCurvedBeamGStep());
+    auto* driver = new SplineBeamDriver(arc);
+    change([&] {
+        beam->acquireCurveDriver(driver);
+        driver->setCurve(beam, Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0.5, 2)), true, true);
+    });
+    for (int end = 0; end < 2; ++end)
+        EXPECT_TRUE(vecAlmostEqual(driver->spline.getGeomCurve()->getEnd(end), driver->getCurve()->getEnd(end), 1e-6)) << end;
     while (claimReport("Bending wrong ref plane"))
         continue;
 }
