@@ -14,9 +14,9 @@ struct Members {
     ADocument doc;
     const FamilySymbol* type = nullptr;
 
-    Members() {
+    explicit Members(StructuralMaterialType::Enum material = StructuralMaterialType::Wood) {
         change([&] { initStyleSettings(&doc, UnitSystem::Metric); });
-        type = BeamFamily().load(&doc);
+        type = BeamFamily{.material = material}.load(&doc);
     }
     template <class Work>
     void change(Work work) {
@@ -43,7 +43,7 @@ struct Members {
 struct Storey : Members {
     FamilyInstance *girder = nullptr, *joist = nullptr;
 
-    explicit Storey(int numMembers) {
+    Storey(int numMembers, StructuralMaterialType::Enum material) : Members(material) {
         change([&] {
             girder = draw({0, 0, 0}, {22, 0, 0});
             for (int i = 1; i <= 10; ++i)
@@ -60,11 +60,12 @@ struct Storey : Members {
     }
 };
 
-void MoveAGirderAmongMany(benchmark::State& state) {
-    Storey many(10000), few(100);
+void MoveAGirderAmongMany(benchmark::State& state, StructuralMaterialType::Enum material) {
+    Storey many(10000, material), few(100, material);
     reportRatio(state, 1.2, [&] { many.moveGirder(); }, [&] { few.moveGirder(); }, 2);
 }
-BENCHMARK(MoveAGirderAmongMany)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(MoveAGirderAmongMany, timber, StructuralMaterialType::Wood)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(MoveAGirderAmongMany, concrete, StructuralMaterialType::Concrete)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 // From each crossing a beam to the right and one to the back.
 struct Grid : Members {
