@@ -17,6 +17,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "Types/FamilySymbol.h"
+#include "Types/HiddenTypes.h"
 #include "Wallix/HostObj.h"
 
 FamilySymbol* FamilyInstance::getMasterFamilySymbol() {
@@ -46,8 +47,11 @@ void FamilyInstance::makeMasterSymbolIdConsistent() {
 void FamilyInstance::makeSymbolConsistentAddSteps(ADocument* doc, const Atom* atom) {
     ElementId oldId, newId;
     makeSymbolConsistentMakeAdjustment(doc, &oldId, &newId, atom);
-    if (newId != oldId)
+    if (newId != oldId) {
         changeTypeIdInternal(newId, nullptr, false);
+        if (const auto* former = doc->getElementAs<FamilySymbol>(oldId))
+            noteHiddenTypeLeft(doc, *former);
+    }
     FamilySymbol* type = doc->getElementAs<FamilySymbol>(newId);
     if (type && !type->isActive()) {
         type->setActive(true, doc);

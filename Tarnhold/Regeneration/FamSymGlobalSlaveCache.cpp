@@ -23,6 +23,22 @@ const kvo::Set<ElementId>* FamSymGlobalSlaveCache::findSlavesOfMaster(const ADoc
     return found == cache->m_masterToSlavesMap.end() ? nullptr : &found->second.m_set;
 }
 
+bool FamSymGlobalSlaveCache::noteSlaveLeft(ADocument* doc, ElementId masterId, int limit) {
+    auto* cache = AppInfo::getOrCreate<FamSymGlobalSlaveCache>(doc, AppInfoType::GlobalSlaveCache);
+    const kvo::Set<ElementId>* slaves = cache ? findSlavesOfMaster(doc, masterId) : nullptr;
+    if (!slaves)
+        return false;
+    const auto [known, isNew] = cache->m_numUnused.emplace(masterId, 0);
+    const int count = ++known->second;
+    const int most = static_cast<int>(slaves->size());
+    return isNew ? most > limit : count > limit && count > most - count;
+}
+
+void FamSymGlobalSlaveCache::setNumUnusedSlaves(ADocument* doc, ElementId masterId, int count) {
+    if (auto* cache = AppInfo::getOrCreate<FamSymGlobalSlaveCache>(doc, AppInfoType::GlobalSlaveCache))
+        cache->m_numUnused[masterId] = count;
+}
+
 void FamSymGlobalSlaveCache::addSlaves(ElementId masterId, const kvo::Set<ElementId>& slaves, bool fromAddition) {
     if (!masterId.isValid() || slaves.empty())
         return;
@@ -96,6 +112,7 @@ Err FamSymGlobalSlaveCache::onElementReplaced(ElementId id, ADocument* doc) {
 }
 
 void FamSymGlobalSlaveCache::rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* back, const kvo::Set<ElementId>* gone) {
+    m_numUnused.clear();
     if (!back || !gone) {
         clear();
         return;

@@ -14,6 +14,11 @@ public:
     static void registerSlaves(ADocument* doc, ElementId masterId, const kvo::Set<ElementId>& slaves);
     static const kvo::Set<ElementId>* findSlavesOfMaster(const ADocument* doc, ElementId masterId);  // null: not known
 
+    // Instances leave slaves behind. True when there may be more unused ones than the limit, and than are in use: then
+    // somebody should look, and say how many there are.
+    static bool noteSlaveLeft(ADocument* doc, ElementId masterId, int limit);
+    static void setNumUnusedSlaves(ADocument* doc, ElementId masterId, int count);
+
     int getInfoType() const override { return AppInfoType::GlobalSlaveCache; }
     void mergeIntoSelf(const kvo::Set<ElementId>& doomed, const AppInfo* other,
                        const kvo::Set<ElementId>& skip) override;
@@ -31,4 +36,5 @@ private:
 
     kvo::Map<ElementId, ElementIdSetWrapperClass> m_masterToSlavesMap;
     kvo::Map<ElementId, ElementId> m_slaveToMasterMap;
+    kvo::Map<ElementId, int> m_numUnused;  // at most, by master; not stored, as undo changes it
 };

@@ -1,8 +1,11 @@
 #include "Types/HiddenTypes.h"
 
 #include "Family/Family.h"
+#include "Regeneration/FamSymGlobalSlaveCache.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Types/FamilySlaveTrackerElem.h"
 #include "Types/FamilySymbol.h"
 
@@ -20,4 +23,42 @@ bool isHiddenTypeInUse(const FamilySymbol& type) {
     const ElementDependencies& dependencies = *doc->getElementDependencies();
     const auto total = dependencies.getTotalChildren(id), partial = dependencies.getPartialChildren(id);
     return std::any_of(total.begin(), total.end(), uses) || std::any_of(partial.begin(), partial.end(), uses);
+}
+
+namespace {
+
+constexpr int kMostUnused = 20;
+
+class RemoveUnusedHiddenTypesCB : public AfterExecutionCallback {
+public:
+    explicit RemoveUnusedHiddenTypesCB(ElementId masterId) : m_masterId(masterId) {}
+
+    Err operator()(ADocument* doc) const override {
+        const auto* master = doc->getElementAs<FamilySymbol>(m_masterId);
+        Arr<ElementId> hidden, unused;
+        if (master)
+            master->getSlaveIds(&hidden);
+        ElemDepFunctions::updateAndGetElementDependencies(doc);
+        for (ElementId id : hidden)
+            if (const auto* type = doc->getElementAs<FamilySymbol>(id); type && !isHiddenTypeInUse(*type))
+                unused.append(id);
+        const bool areTooMany = unused.size() > kMostUnused && 2 * unused.size() > hidden.size();
+        FamSymGlobalSlaveCache::setNumUnusedSlaves(doc, m_masterId, areTooMany ? 0 : unused.size());
+        return areTooMany ? doc->deleteElementsAndChildren(unused) : Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const RemoveUnusedHiddenTypesCB&>(earlier).m_masterId == m_masterId;
+    }
+
+private:
+    ElementId m_masterId;
+};
+
+}  // namespace
+
+// What happens in the documents of loaded families is a trial.
+void noteHiddenTypeLeft(ADocument* doc, const FamilySymbol& type) {
+    if (type.isASlave() && !doc->isLoading() && !doc->isContentDocument() &&
+        FamSymGlobalSlaveCache::noteSlaveLeft(doc, type.getMasterSymbolId(), kMostUnused))
+        doc->postAfterExecutionCallback(new RemoveUnusedHiddenTypesCB(type.getMasterSymbolId()), nullptr);
 }

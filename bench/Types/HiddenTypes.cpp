@@ -7,6 +7,7 @@
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Loading/FamilyCarryOver.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -123,6 +124,24 @@ void MakeOneMoreHiddenType(benchmark::State& state) {
     reportRatio(state, 1.5, makeOne(many), makeOne(few), 20);
 }
 BENCHMARK(MakeOneMoreHiddenType)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// Those that it had before are no burden.
+void GiveOneBoardManyWidths(benchmark::State& state) {
+    const auto change = [](int numWidths) {
+        return [numWidths] {
+            Boards boards(true);
+            boards.change([&] { boards.place(1, 2.0); });
+            auto* board = boards.doc.getElementAs<FamilyInstance>(
+                boards.doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())[0]);
+            for (int i = 0; i < numWidths; ++i)
+                boards.change([&] { Boards::setWidth(board, 2.0 + 0.01 * i); });
+            if (boards.countHidden() > 22)
+                std::abort();
+        };
+    };
+    reportRatio(state, 11, change(1000), change(100), 1);
+}
+BENCHMARK(GiveOneBoardManyWidths)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void ChangeOneOfManyTypes(benchmark::State& state) {
     Boards many(false), few(false);

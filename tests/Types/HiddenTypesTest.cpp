@@ -60,6 +60,32 @@ TEST_F(HiddenTypesTest, ValuesThatShapeNothingMakeNoTypes) {
     expectTheirOwnType(doc);
 }
 
+// They may stay for a while, but not for ever.
+TEST_F(HiddenTypesTest, AreNotLeftBehindInNumbers) {
+    FamilyInstance *board = place(0), *other = place(10);
+    constexpr int kNumWidths = 100;
+    const int before = countTypes(doc);
+    const auto widthOf = [](const FamilyInstance* of) { return of->getComputedSymbol()->getOutline().getSize().x; };
+    change([&] { set(other, FURNITURE_WIDTH, 9); });
+    for (int i = 1; i <= kNumWidths; ++i) {
+        change([&] { set(board, FURNITURE_WIDTH, i * 0.125); });
+        ASSERT_LE(countTypes(doc), before + 22) << i;
+        ASSERT_NEAR(widthOf(board), i * 0.125, 1e-9);
+    }
+    EXPECT_NEAR(widthOf(other), 9, 1e-9);
+    EXPECT_LE(countTypes(*reopen()), before + 22);
+    for (int i = kNumWidths - 1; i > 0; --i) {
+        ASSERT_TRUE(doc.getTransactions().undo());
+        ASSERT_NEAR(widthOf(board), i * 0.125, 1e-9);
+    }
+    ASSERT_TRUE(doc.getTransactions().undo());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(countTypes(doc), before);
+    while (doc.getTransactions().redo()) {
+    }
+    EXPECT_NEAR(widthOf(board), kNumWidths * 0.125, 1e-9);
+}
+
 TEST_F(HiddenTypesTest, NoBoardIsLongerThanWhatCanBeDrawn) {
     FamilyInstance* board = place(0);
     change([&] {
