@@ -12,13 +12,11 @@
 #include "Joins/AdjustEndGStep.h"
 #include "Joins/AdjustEndHandles.h"
 #include "Kernova/Curves/CDUtil.h"
-#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
-#include "Kernova/Instances/PointOnFaceDriver.h"
-#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
+#include "Ostrel/Matrix.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/SnapReferences.h"
@@ -28,16 +26,19 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/FaceWall.h"
-#include "Wallix/HostObj.h"
 #include "Wallix/VWall.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace {
+
+constexpr FailureDefinitionId s_keepsItsDistance{"E64707B7-18AE-4089-8053-A4B813D70439"};
+const RegisterFailureDefinition s_definition = FailureDefinition::createFailureDefinition(
+    s_keepsItsDistance, FailureSeverity::Error, {"String_Family_KeepsItsDistance", 60603}, A_SOURCE, __LINE__);
 
 bool contains(const kvo::Set<ElementId>& ids, ElementId id) { return id.isValid() && ids.contains(id); }
 
@@ -60,8 +61,6 @@ bool FamilyInstanceMoveHelper::isHostedInsert() const {
     return (!type || !type->isStandAlone()) && !asKindOf<const FamilyInstance>(host) && !asKindOf<const FaceWall>(host);
 }
 
-bool FamilyInstanceMoveHelper::movesWithLevel() const { return !m_instance || !m_instance->isCurveDrivenColumn(); }
-
 bool FamilyInstanceMoveHelper::getReferencePointTrf(Trf* trf) const {
     if (m_instance)
         getRefPntTrf(m_instance, trf);
@@ -72,129 +71,6 @@ void FamilyInstanceMoveHelper::touchPlace() const {
     m_instance->markAtomTouched(AtomType::RefDirection);
     for (int axis = 0; axis < 3; ++axis)
         m_instance->markAtomTouched(AtomType::OriginCoordinate, axis);
-}
-
-// ---- What follows something that is moved with it ----------------------------------------------------------------
-
-namespace {
-
-// The element that says where the instance is; -1 for one that stands by itself.
-ElementId getCarrierId(const FamilyInstance& instance, const Family& family) {
-    const Element* host = instance.getHostElem();
-    const bool isInGrid = instance.shouldUsePosRelToGrid(nullptr, nullptr, nullptr, nullptr);
-    const bool isCarried = !family.isStandAlone() || asKindOf<const FamilyInstance>(host) ||
-                           asKindOf<const FaceWall>(host) || instance.isJoistSystemBeam() || instance.isTrussMember() ||
-                           isInGrid;
-    return isCarried ? instance.getHostId() : ElementId();
-}
-
-bool isCarrierMoved(const FamilyInstance& instance, ElementId carrierId, const MovePickPredicate& moved) {
-    if (moved.isMoved(carrierId))
-        return true;
-    const Element* carrier = instance.Element::getADocument()->getElement(carrierId);
-    ElementId group;
-    if (!carrier)
-        return false;
-    if (carrier->isElementGroupMember(false, &group) && moved.isMoved(group))
-        return true;
-    const auto* host = asKindOf<const HostObj>(carrier);
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    const ElementId panelCarrier = host && host->isHostPanel_() ? grids.getPanelCarrierId(host) : ElementId();
-    return panelCarrier.isValid() && moved.isMoved(panelCarrier);
-}
-
-// What was drawn in place is made anew where the walls and floors are that it was drawn on.
-bool isDrawnOnWhatMoves(const FamilyInstance& instance, const MovePickPredicate& moved) {
-    Arr<ElementId> references;
-    instance.getRefIds(&references);
-    return std::any_of(references.begin(), references.end(),
-                       [&](ElementId id) { return id.isValid() && moved.isMoved(id); });
-}
-
-// The level that a beam keeps its height above, when its line alone says how it lies.
-ElementId getLevelOfBeam(const FamilyInstance& instance) {
-    const FamInstCurveDriver* driver = instance.getFamInstCurveDriver();
-    const bool isBeamByItself =
-        driver && instance.getStructType() == StructuralType::Beam && instance.hasComputedSketchPlane();
-    return isBeamByItself ? driver->getRefLevelId() : ElementId();
-}
-
-// A level lifts the instance; in plan it goes its own way.
-void keepInPlan(SuppressGenTrfArgs* args) { args->moveVector[2] = 0.0; }
-
-}  // namespace
-
-bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
-                                                        SuppressGenTrfArgs* args) const {
-    const bool isMirror = args && args->isMirror;
-    const bool hasVector = args && args->moveVector;
-    const ADocument* doc = m_instance->Element::getADocument();
-    const Family* family = m_instance->getFamInstFamily();
-    if (!family) {
-        A_WARN("No family");
-        return true;
-    }
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    if (isMullion(m_instance)) {
-        const Pick whole = m_instance->getWholeElementPick();
-        Arr<Pick> picks;
-        if (const Arr<const Pick*>* all = moved.getMovedPicks())
-            for (const Pick* other : *all)
-                picks.append(*other);
-        if (grids.shouldSuppressMullionTrf(m_instance, picks, pick ? *pick : whole))
-            return true;
-    }
-    if (m_instance->getSuperInstanceId().isValid() && moved.isMoved(m_instance->getSuperInstanceId()))
-        return true;
-    const ElementId carrier = getCarrierId(*m_instance, *family);
-    if (carrier.isValid() && !isMirror && isCarrierMoved(*m_instance, carrier, moved))
-        return true;
-    if (family->isInPlace() && moved.isMoved(family->getId()))
-        return !isMirror;
-    if (family->isInPlace() && isDrawnOnWhatMoves(*m_instance, moved))
-        return true;
-    if (const PointOnFaceDriver* driver = m_instance->getPointOnFaceDriver()) {
-        const Element* carrier = doc->getElement(driver->getGeomRef().getElementId());
-        return !isMirror && carrier && !carrier->isPlaceholder() && moved.isMoved(carrier->getId());
-    }
-
-    ElementId below = m_instance->isWorkPlaneBasedInst() ? ElementId() : m_instance->getFreeFamilyHostId();
-    if (!below.isValid() && movesWithLevel())
-        below = m_instance->getAssocLevelId();
-    if (!isMirror && hasVector && below.isValid() && moved.isMoved(below))
-        keepInPlan(args);
-    if (!isMirror) {
-        const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
-        ElementId plane;
-        if (driver && !m_instance->hasComputedSketchPlane())
-            plane = m_instance->getAssocSketchPlaneId();
-        else if (m_instance->isWorkPlaneBasedInst() && args) {
-            const auto* workPlane = doc->getElementAs<SketchPlane>(m_instance->getFreeFamilyHostId());
-            if (workPlane && !asKindOf<const Level>(workPlane->getRefElem_()))
-                return workPlane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
-            if (!hasVector)
-                plane = m_instance->getFreeFamilyHostId();
-        }
-        const auto* sketchPlane = doc->getElementAs<SketchPlane>(plane);
-        const ElementId reference = sketchPlane ? sketchPlane->getRefElemId_() : ElementId();
-        if (plane.isValid() && moved.isMoved(plane)) {
-            if (!hasVector || !doc->getElementAs<Level>(reference))
-                return true;
-            keepInPlan(args);  // a plane on a level carries only in height
-        }
-        if (reference.isValid() && moved.isMoved(reference)) {
-            const Element* element = doc->getElement(reference);
-            if (!hasVector || !element || element->getCategoryId() != OST_Levels)
-                return true;
-            keepInPlan(args);
-        }
-        const ElementId level = getLevelOfBeam(*m_instance);
-        if (hasVector && level.isValid() && moved.isMoved(level))
-            keepInPlan(args);
-    }
-    if (FamilyUtil::isRailingSupport(m_instance) && moved.isMoved(m_instance->getOwnerElemId()))
-        return true;
-    return InstanceMoveHelper::shouldSuppressGenTrfImpl(pick, moved, args);
 }
 
 // ---- Transforming ------------------------------------------------------------------------------------------------
@@ -284,6 +160,15 @@ void FamilyInstanceMoveHelper::detachAndTransform(const Trf& trf) {
         m_instance->setZAxis(trf.mapVector(axis).unit());
 }
 
+// What was drawn in place slides along the levels and walls that it was drawn on. Away from them it does not go.
+bool FamilyInstanceMoveHelper::isHeldBack(const XYZ& step) const {
+    const Family* family = m_instance->getFamInstFamily();
+    Matrix basis;
+    if (family && family->isInPlace())
+        m_instance->getMoveRestrictionBasis(&basis);
+    return basis.numRows() > 0 && !vecIsNull(step) && vecIsNull(projectPerpToBasis(basis, step));
+}
+
 Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
     if (atoms) {
         if (m_instance->touchesAtomInstanceParamsOnOriginChange())
@@ -311,6 +196,8 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     const bool follows = shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(ids), &args);
     if (follows && !mirror.isReflection)
         step = XYZ();
+    if (!follows && isHeldBack(step))
+        refuse(*m_instance, s_keepsItsDistance);
     const bool isTransformed = !follows || mirror.isReflection;
     if (isOnPlane && isTransformed) {
         detachAndTransform(trf);
@@ -352,7 +239,7 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
             leavePlaneAlone();
             m_instance->flipY();
         }
-    } else if (contains(ids, getLevelOfBeam(*m_instance))) {
+    } else if (contains(ids, getLevelOfBeam())) {
         XYZ shift = trf.getOrigin();
         shift.z = 0.0;
         trf.setOrigin(shift);

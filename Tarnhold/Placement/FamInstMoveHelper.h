@@ -1,8 +1,8 @@
 // An instance's side of being moved, turned, mirrored, dragged and locked. Most instances follow something: their host, their
 // work plane, their level, the component whose part they are. When that is moved with them, they are not moved by themselves.
 //
-// The sources: FamInstMoveHelper.cpp moves, _Turning.cpp turns and mirrors, _Dragging.cpp says where a drag leads, _Locking.cpp
-// speaks with the systems that place their members.
+// The sources: FamInstMoveHelper.cpp moves, _Following.cpp says who follows, _Turning.cpp turns and mirrors, _Dragging.cpp says
+// where a drag leads, _Locking.cpp speaks with the systems that place their members.
 #pragma once
 
 #include "Kernova/Instances/InstanceHelpers.h"
@@ -10,6 +10,7 @@
 
 #include <optional>
 
+class FailureDefinitionId;
 class FamilyInstance;
 class GLine;
 
@@ -66,7 +67,10 @@ private:
     Err transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     Err transformWithCurve(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     void detachAndTransform(const Trf& trf);
+    bool isHeldBack(const XYZ& step) const;
+    static void refuse(const FamilyInstance& instance, const FailureDefinitionId& id);  // with the reason
     void leavePlaneAlone();
+    ElementId getLevelOfBeam() const;  // above which a beam keeps its height, when its line alone says how it lies
 
     // Each decides first. False: the instance stays as it is.
     bool turnInHost(const GLine& axis, double angle);

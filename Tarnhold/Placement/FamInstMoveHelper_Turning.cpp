@@ -49,16 +49,6 @@ const RegisterFailureDefinition s_failures[] = {
     defineError(FamilyFailures::CantMirrorInstWoHost, {"String_Family_CantMirrorInstWoHost", 6181}),
 };
 
-void refuse(const FamilyInstance& instance, const FailureDefinitionId& id) {
-    ADocument* doc = instance.Element::getADocument();
-    if (!doc)
-        return;
-    Owner<FailureMessage> message(new FailureMessage(id));
-    message->setFailingElement(instance.getId());
-    message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(instance.getId()));
-    doc->postError(std::move(message));
-}
-
 kvo::Set<ElementId> toSet(const Arr<ElementId>& ids) { return kvo::Set<ElementId>(ids.begin(), ids.end()); }
 
 Trf makeTurn(const XYZ& centre, const XYZ& axis, double angle) {
@@ -91,6 +81,16 @@ void keepTurnOfTerminal(FamilyInstance* instance, const XYZ& axis, double angle,
 double putInRange(double angle, double middle) { return middle + std::remainder(angle - middle, 2 * M_PI); }
 
 }  // namespace
+
+void FamilyInstanceMoveHelper::refuse(const FamilyInstance& instance, const FailureDefinitionId& id) {
+    ADocument* doc = instance.Element::getADocument();
+    if (!doc)
+        return;
+    Owner<FailureMessage> message(new FailureMessage(id));
+    message->setFailingElement(instance.getId());
+    message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(instance.getId()));
+    doc->postError(std::move(message));
+}
 
 bool FamilyInstanceMoveHelper::turnsAllAxes() const {
     const ElementId category = m_instance->getCategoryId();

@@ -170,6 +170,8 @@ bool VWall::makeOtherLikeMe(HostObj* other) const {
         return false;
     wall->setAssocLevelId_Internal(getBaseLevelId());
     wall->setFlipped(m_isFlipped);
+    if (wall->m_isMirrored != m_isMirrored)
+        wall->exchangeSides();
     return wall->setHeight(m_height) == Err_Success &&
            wall->getCurveDriverForWrite()->setCurve(wall, getCurve()->copy(), true, true) == Err_Success;
 }
@@ -201,8 +203,14 @@ Err VWall::transformWall(const Trf& trf) {
     const Err err = getCurveDriverForWrite()->transformCurve(this, trf);
     if (err || trf.det() > 0.0)
         return err;
-    m_isMirrored = !m_isMirrored;
     setFlipped(!m_isFlipped);
+    exchangeSides();
+    return Err_Success;
+}
+
+void VWall::exchangeSides() {
+    preTouch();
+    m_isMirrored = !m_isMirrored;
     GeomStep* body = getGeomStepsForWrite().findGStepForWrite(getGeomSteps().firstBRepGStep());
     for (const int kind : {int(FaceHistoryKind::SweepSide), int(HostBodyGStep::UncutSide)}) {
         const FaceHist left(kind, 0), right(kind, 1);
@@ -212,7 +220,6 @@ Err VWall::transformWall(const Trf& trf) {
             body->replaceFaceHist(rightId, left);
         }
     }
-    return Err_Success;
 }
 
 MoveHelper* VWall::getMoveHelper() { return makeOnce<WallMoveHelper>(m_oMoveHelper, this); }

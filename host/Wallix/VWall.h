@@ -135,6 +135,7 @@ private:
     int m_structuralUsage = 0;  // 0: not bearing; 1: bearing
     bool m_isMirrored = false;
 
+    void exchangeSides();  // the faces of both keep their ids, and what stands on them its side
     const Face* getBodyFace(const FaceHist& history) const;
     double getCoreOffset() const;  // of the middle of the core, to the right of the driving curve
 };

@@ -1,43 +1,24 @@
 // Components that are drawn along a line are as long as the line.
 #include "CurveDrivers/CDFamEndControlBase.h"
-#include "CurveDrivers/FamilyCurveRef.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Dimensions/TempDimData.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "tests/Instances/SamePlaces.h"
 #include "tests/Regeneration/LoadedBoard.h"
 
 namespace {
 
-// Kerbs 0.15 wide and 0.3 high, drawn with a length of 2.
 struct LineBasedTest : ProjectWithFamily {
     FamilySymbol* type = nullptr;
     Level* ground = nullptr;
     ElementId planeId;
 
     LineBasedTest() {
-        change([&] {
-            table->setCurveBased(true);
-            table->setIsModel(true);
-            table->addUserParam(FAMILY_LINE_LENGTH_PARAM, 2.0);
-            table->getDefaultParamsForWrite()->setInstanceParam(FAMILY_LINE_LENGTH_PARAM, true);
-            const SketchPlane* plane = addSketchPlane(addLevel(0));
-            const CurveElem* axis = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {2, 0, 0})),
-                                                      plane->getId(), CurveElem::Type::Reference);
-            table->updateDummyRefId(axis->getId());
-            table->setDummyRef(0, new FamilyCurveRef(axis->getId()));
-            RefPlane* ends[] = {addPlane(0, 0), addPlane(0, 2)};
-            ends[0]->setReferenceName(FamilyPredefRef::Left);
-            ends[1]->setReferenceName(FamilyPredefRef::Right);
-            VarSketch* outline = addSketch(plane, {{0, -0.075, 0}, {2, -0.075, 0}, {2, 0.075, 0}, {0, 0.075, 0}});
-            for (int end : {0, 1})
-                addDimension(ends[end], outline->getCurveElem(end ? 1 : 3), {1, 0, 0}, outline, true);
-            ExtrusionElem::create(&doc, outline, 0, 0.3);
-            label(ends[0], ends[1], FAMILY_LINE_LENGTH_PARAM);
-        });
+        change([&] { drawKerbFamily(table); });
         change([&] {
             load("Kerb");
             table->computeAndSetDefaultStretchLine(table);
@@ -123,6 +104,25 @@ TEST_F(LineBasedTest, AKerbIsLifted) {
         EXPECT_NEAR(kerb->getTrf().getOrigin().z, 0, 1e-9);
         ASSERT_TRUE(doc.getTransactions().redo());
     }
+}
+
+TEST_F(LineBasedTest, APastedKerbLiesWhereItIsPut) {
+    FamilyInstance* kerb = nullptr;
+    change([&] { kerb = drawKerb({1, 1, 0}, {4, 1, 0}); });
+    separate();
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {kerb->getId()}), Err_Success);
+    PasteOptions options;
+    options.trf = Trf::translation({2, 0, 0});
+    Arr<ElementId> pasted;
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); });
+    clearClipboards();
+    int numKerbs = 0;
+    for (const ElementId id : pasted)  // with the kerb comes its plane
+        if (const auto* copy = doc.getElementAs<FamilyInstance>(id)) {
+            ++numKerbs;
+            EXPECT_TRUE(vecAlmostEqual(copy->getTrf().getOrigin(), {3, 1, 0}));
+        }
+    EXPECT_EQ(numKerbs, 1);
 }
 
 TEST_F(LineBasedTest, AKerbIsMirroredOnceWithItsPlane) {

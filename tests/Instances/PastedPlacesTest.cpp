@@ -8,6 +8,7 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "Wallix/SketchedHost.h"
 #include "tests/Instances/DoorWorld.h"
+#include "tests/Instances/FurnishedProject.h"
 #include "app/house/PlacementTool.h"
 
 namespace {
@@ -132,6 +133,39 @@ TEST_F(StoreyTest, WhatStandsOnLevelsAndSlabsGoesUpWithThem) {
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_EQ(doc.getAllElementIds(), before);
     ASSERT_TRUE(doc.getTransactions().redo());
+}
+
+// ---- Along a wall ------------------------------------------------------------------------------------------------
+
+using SignTest = PastingWorld<FurnishedProject>;
+
+TEST_F(SignTest, ASignGoesAlongItsWallAndStaysOnIt) {
+    const FamilySymbol* signs = addSocketFamily();
+    Trf turn;
+    turn.setToRotationAtPoint({0, 0, 0}, {0, 0, 1}, 0.1);
+    for (const bool isRound : {false, true}) {
+        VWall* wall = nullptr;
+        change([&] {
+            const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, -1, 1);
+            const GLine line(XYZ(0, 30, 0), XYZ(10, 30, 0));
+            wall = makeNewWall(WallClass::Basic, &doc, isRound ? static_cast<const GCurve&>(arc) : line, addLayers(1),
+                               floor->getId(), 3);
+        });
+        const XYZ at = isRound ? XYZ(9.5, 0, 1) : XYZ(3, 30.5, 1);
+        const int side = wall->getSideFaceId(0, true);
+        // The second one finds the work plane of the first.
+        for (int i = 0; i < 2; ++i) {
+            FamilyInstance* sign = placeOn(signs, wall, side, at, isRound ? XYZ(0, 1, 0) : XYZ(1, 0, 0));
+            for (const Trf& way : {isRound ? turn : Trf::translation({2, 0, 0}), Trf::translation({0, 0, 0.5})}) {
+                PasteOptions options;
+                options.trf = way;
+                const Arr<FamilyInstance*> copies = paste({sign}, options);
+                ASSERT_EQ(copies.size(), 1);
+                expectAt(copies[0], way.mapPoint(at));
+                EXPECT_EQ(copies[0]->getWorkPlaneRefId(), wall->getId());
+            }
+        }
+    }
 }
 
 // ---- Another view ------------------------------------------------------------------------------------------------

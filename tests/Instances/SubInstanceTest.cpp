@@ -1,5 +1,7 @@
 // Shared families nested in a component are elements of their own, and follow it.
+#include "Family/FamilyVersionKey.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/SubInstDescriptorInterface.h"
 #include "Pictal/Pick.h"
@@ -164,6 +166,53 @@ TEST_F(SubInstanceTest, ATypeSaysWhichPartsItsComponentsGet) {
     EXPECT_FALSE(first->isFlippedX() || first->isFlippedY());
     EXPECT_FALSE(module->getFamSubInstDescriptor(type, indices[1] + 1));
     EXPECT_TRUE(module->getFamSubInstDescriptors(tap).empty());
+}
+
+// A planter with a kerb along a line from (1, 1) to (4, 1).
+TEST_F(ProjectWithFamily, TheLineOfAPartIsWhereItsSolidIs) {
+    FamilySymbol* kerbs = nullptr;
+    const FamilySymbol* planters = nullptr;
+    FamilyInstance *drawn = nullptr, *planter = nullptr;
+    change([&] {
+        Family* nested = addSharedFamily("Kerb");
+        {
+            const FamIdSetter content(&doc, nested->getId());
+            drawKerbFamily(nested);
+        }
+        kerbs = draw(nested->createSymbol());
+        kerbs->setName("Kerb");
+    });
+    change([&] {
+        const Level* level = addLevel(0);
+        drawn = draw(FamilyInstance::create(&doc, new GLine({1, 1, 0}, {4, 1, 0}), kerbs->getId(), StructuralType::NonStructural,
+                                            addSketchPlane(level)->getId(), level->getId()));
+    });
+    change([&] {
+        table->setAppVersionAtLoadFam(FamilyVersionKey::Current);
+        table->setAppVersionAtInitialLoadFam(FamilyVersionKey::Current);
+        table->addUserParam(FURNITURE_WIDTH, 6.0);
+        load("Planter");
+        planters = addType("Six", 6.0);
+    });
+    change([&] {
+        XYZ at(10, 0, 0);
+        planter = draw(FamilyInstance::create(&doc, at.data(), planters->getId(), nullptr, ElementId(), addLevel(0)->getId()));
+    });
+    ASSERT_EQ(planter->getSubInstTable().size(), 1u);
+    const auto* kerb = doc.getElementAs<FamilyInstance>(planter->getSubInstTable().begin()->first);
+    const auto expectLine = [&](const XYZ& start, const XYZ& end, const char* what) {
+        const GCurve* line = kerb->getCurveDriver()->getCurve();
+        EXPECT_TRUE(vecAlmostEqual(line->getEnd(0), start, 1e-6) && vecAlmostEqual(line->getEnd(1), end, 1e-6)) << what;
+        EXPECT_NEAR(kerb->getParameterValue(FAMILY_LINE_LENGTH_PARAM)->asDouble(), vecDist(start, end), 1e-6) << what;
+    };
+    expectLine({11, 1, 0}, {14, 1, 0}, "placed");
+    change([&] { move(planter, {0, 2, 0}); });
+    expectLine({11, 3, 0}, {14, 3, 0}, "moved");
+    change([&] {
+        drawn->getCurveDriverForWrite()->setLineEnd(drawn, 1, {5, 1, 0});
+        doc.getElementAs<FamilySymbol>(planters->getId())->markTouchedAfterParamChange();
+    });
+    expectLine({11, 3, 0}, {15, 3, 0}, "longer in the family");
 }
 
 TEST_F(FurnishedProject, ATableIsMovedByAnyOfItsChairsAndCopiedWithThem) {

@@ -1,5 +1,6 @@
 // Projects with a loaded family.
 #pragma once
+#include "CurveDrivers/FamilyCurveRef.h"
 #include "Family/FamilyMgr.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
@@ -52,6 +53,26 @@ struct ProjectWithFamily : FurnitureFamily {
     static Err setWidth(FamilySymbol* type, double width) {
         const DoubleParameterValue value(width);
         return type->setParameterValue(FURNITURE_WIDTH, &value);
+    }
+    // A kerb 0.15 wide and 0.3 high along a line, drawn with a length of 2.
+    void drawKerbFamily(Family* kerbs) {
+        kerbs->setCurveBased(true);
+        kerbs->setIsModel(true);
+        kerbs->addUserParam(FAMILY_LINE_LENGTH_PARAM, 2.0);
+        kerbs->getDefaultParamsForWrite()->setInstanceParam(FAMILY_LINE_LENGTH_PARAM, true);
+        const SketchPlane* plane = addSketchPlane(addLevel(0));
+        const CurveElem* axis = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {2, 0, 0})), plane->getId(),
+                                                  CurveElem::Type::Reference);
+        kerbs->updateDummyRefId(axis->getId());
+        kerbs->setDummyRef(0, new FamilyCurveRef(axis->getId()));
+        RefPlane* ends[] = {addPlane(0, 0), addPlane(0, 2)};
+        ends[0]->setReferenceName(FamilyPredefRef::Left);
+        ends[1]->setReferenceName(FamilyPredefRef::Right);
+        VarSketch* outline = addSketch(plane, {{0, -0.075, 0}, {2, -0.075, 0}, {2, 0.075, 0}, {0, 0.075, 0}});
+        for (int end : {0, 1})
+            addDimension(ends[end], outline->getCurveElem(end ? 1 : 3), {1, 0, 0}, outline, true);
+        ExtrusionElem::create(&doc, outline, 0, 0.3);
+        label(ends[0], ends[1], FAMILY_LINE_LENGTH_PARAM);
     }
     // The distance of two planes is what the parameter says.
     void label(const RefPlane* first, const RefPlane* second, ElementId param) {

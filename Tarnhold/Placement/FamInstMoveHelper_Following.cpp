@@ -1,0 +1,150 @@
+// Which instances of a selection are not moved by themselves, since they follow something else that is moved with them.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/Pick.h"
+#include "Placement/FamInstMoveHelper.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "Wallix/FaceWall.h"
+#include "Wallix/HostObj.h"
+
+#include <algorithm>
+
+bool FamilyInstanceMoveHelper::movesWithLevel() const { return !m_instance || !m_instance->isCurveDrivenColumn(); }
+
+ElementId FamilyInstanceMoveHelper::getLevelOfBeam() const {
+    const FamInstCurveDriver* driver = m_instance->getFamInstCurveDriver();
+    const bool isBeamByItself =
+        driver && m_instance->getStructType() == StructuralType::Beam && m_instance->hasComputedSketchPlane();
+    return isBeamByItself ? driver->getRefLevelId() : ElementId();
+}
+
+namespace {
+
+// One instance in one selection.
+class Followed {
+public:
+    Followed(const FamilyInstance& instance, const Family& family, const MovePickPredicate& moved, SuppressGenTrfArgs* args)
+        : m_instance(instance), m_family(family), m_doc(*instance.Element::getADocument()), m_moved(moved), m_args(args) {}
+
+    bool isMirror() const { return m_args && m_args->isMirror; }
+    bool hasVector() const { return m_args && m_args->moveVector; }
+
+    // What a level lifts goes its own way in plan. Without a vector nobody can say which part of the way is whose.
+    void keepInPlan() const { m_args->moveVector[2] = 0.0; }
+    bool isLifted(ElementId levelId) const { return hasVector() && isMoved(levelId); }
+
+    bool isPlacedBySystem(const Pick* pick) const {
+        if (!isMullion(&m_instance))
+            return false;
+        const Pick whole = m_instance.getWholeElementPick();
+        Arr<Pick> picks;
+        if (const Arr<const Pick*>* all = m_moved.getMovedPicks())
+            for (const Pick* other : *all)
+                picks.append(*other);
+        return DLLAccess_Mullara::getInstance().shouldSuppressMullionTrf(&m_instance, picks, pick ? *pick : whole);
+    }
+    bool isPartOfMoved() const { return isMoved(m_instance.getSuperInstanceId()); }
+
+    // The host says where it is.
+    bool isHostMoved() const {
+        const ElementId hostId = isCarriedByHost() ? m_instance.getHostId() : ElementId();
+        const Element* host = m_doc.getElement(hostId);
+        ElementId group;
+        return isMoved(hostId) || (host && host->isElementGroupMember(false, &group) && isMoved(group)) ||
+               isMoved(getCarrierOfPanel(host));
+    }
+    // What was drawn in place is made anew where the walls and floors are that it was drawn on.
+    bool isDrawnOnMoved() const {
+        Arr<ElementId> references;
+        if (m_family.isInPlace())
+            m_instance.getRefIds(&references);
+        return std::any_of(references.begin(), references.end(), [this](ElementId id) { return isMoved(id); });
+    }
+    // A placeholder gives way to what is there when the copy has arrived. It carries nobody.
+    bool isFaceMoved() const {
+        const Element* carrier = m_doc.getElement(m_instance.getPointOnFaceDriver()->getGeomRef().getElementId());
+        return carrier && !carrier->isPlaceholder() && isMoved(carrier->getId());
+    }
+
+    // True: the plane takes it along. One on a level only lifts it.
+    bool isPlaneMoved() const {
+        const GenFamInstCurveDriver* driver = m_instance.getGenFamInstCurveDriver();
+        const bool hasLineInPlane = driver && !m_instance.hasComputedSketchPlane();
+        if (!hasLineInPlane && !(m_instance.isWorkPlaneBasedInst() && m_args))
+            return false;
+        const auto* plane = m_doc.getElementAs<SketchPlane>(hasLineInPlane ? m_instance.getAssocSketchPlaneId()
+                                                                           : m_instance.getFreeFamilyHostId());
+        if (!plane)
+            return false;
+        const bool isOnLevel = asKindOf<const Level>(plane->getRefElem_());
+        if (!isOnLevel && !hasLineInPlane)
+            return plane->getMotion(m_moved, *m_args) != SketchPlane::Motion::Stays;
+        if (!isMoved(plane->getId()) && !isMoved(plane->getRefElemId_()))
+            return false;
+        if (!isOnLevel || !hasVector())
+            return true;
+        if (hasLineInPlane)
+            keepInPlan();
+        return false;
+    }
+
+private:
+    bool isMoved(ElementId id) const { return id.isValid() && m_moved.isMoved(id); }
+
+    bool isCarriedByHost() const {
+        const Element* host = m_instance.getHostElem();
+        return !m_family.isStandAlone() || asKindOf<const FamilyInstance>(host) || asKindOf<const FaceWall>(host) ||
+               m_instance.isJoistSystemBeam() || m_instance.isTrussMember() ||
+               m_instance.shouldUsePosRelToGrid(nullptr, nullptr, nullptr, nullptr);
+    }
+    static ElementId getCarrierOfPanel(const Element* element) {
+        const auto* host = asKindOf<const HostObj>(element);
+        return host && host->isHostPanel_() ? DLLAccess_Mullara::getInstance().getPanelCarrierId(host) : ElementId();
+    }
+
+    const FamilyInstance& m_instance;
+    const Family& m_family;
+    const ADocument& m_doc;
+    const MovePickPredicate& m_moved;
+    SuppressGenTrfArgs* m_args;
+};
+
+}  // namespace
+
+// The first that carries the instance decides. In a mirror it does not: what is mirrored with its carrier is turned by itself.
+bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
+                                                        SuppressGenTrfArgs* args) const {
+    const Family* family = m_instance->getFamInstFamily();
+    if (!family) {
+        A_WARN("No family");
+        return true;
+    }
+    const Followed followed(*m_instance, *family, moved, args);
+    const bool isMirror = followed.isMirror();
+    if (followed.isPlacedBySystem(pick) || followed.isPartOfMoved() || (!isMirror && followed.isHostMoved()) ||
+        followed.isDrawnOnMoved())
+        return true;
+    if (m_instance->getPointOnFaceDriver())
+        return !isMirror && followed.isFaceMoved();
+    if (!isMirror) {
+        ElementId below = m_instance->isWorkPlaneBasedInst() ? ElementId() : m_instance->getFreeFamilyHostId();
+        if (!below.isValid() && movesWithLevel())
+            below = m_instance->getAssocLevelId();
+        if (followed.isLifted(below) || followed.isLifted(getLevelOfBeam()))
+            followed.keepInPlan();
+        if (followed.isPlaneMoved())
+            return true;
+    }
+    if (FamilyUtil::isRailingSupport(m_instance) && moved.isMoved(m_instance->getOwnerElemId()))
+        return true;
+    return InstanceMoveHelper::shouldSuppressGenTrfImpl(pick, moved, args);
+}

@@ -1,0 +1,93 @@
+// Components drawn in place that are moved, turned, mirrored and copied: they stand where they were put, also when their
+// content is opened again, and go once with a wall that they were drawn on.
+#include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "tests/Authoring/Building.h"
+
+namespace {
+
+struct MovedInPlaceTest : Building {
+    ElementId board;  // the first box of the counter
+
+    FamilyInstance* drawCounter() {
+        return drawInPlace(OST_Furniture, "Counter", [&] { board = addBox({2, 2, 0}, {5, 3, 1})->getId(); });
+    }
+    void expectBox(ElementId id, const XYZ& low, const XYZ& high, const char* what) {
+        const Outline box = boxOf(doc.getElement(id));
+        EXPECT_TRUE(vecAlmostEqual(box.getMin(), low, 1e-6) && vecAlmostEqual(box.getMax(), high, 1e-6))
+            << what << ": " << box.getMin().x << ' ' << box.getMin().y << ' ' << box.getMin().z << " to "
+            << box.getMax().x << ' ' << box.getMax().y << ' ' << box.getMax().z;
+    }
+};
+
+TEST_F(MovedInPlaceTest, AMirroredCounterIsOpenedWhereItIsShown) {
+    const struct {
+        const char* name;
+        std::function<void(FamilyInstance*)> work;
+        XYZ low, high;
+    } changes[] = {
+        {"mirrored", [&](FamilyInstance* counter) { mirrorElements(&doc, {counter->getId()}, Plane(XYZ(1, 0, 0), XYZ(6, 0, 0))); },
+         {7, 2, 0}, {10, 3, 1}},
+        {"flipped", [](FamilyInstance* counter) { counter->flipY(); }, {2, -3, 0}, {5, -2, 1}},
+        {"flipped twice", [](FamilyInstance* counter) { counter->flipX(), counter->flipY(); }, {-5, -3, 0}, {-2, -2, 1}},
+    };
+    for (const auto& [name, work, low, high] : changes) {
+        const ElementId id = drawCounter()->getId();
+        change([&] { work(doc.getElementAs<FamilyInstance>(id)); });
+        expectBox(id, low, high, name);
+        open(doc, id);
+        expectBox(board, low, high, "its content");
+        change([&] { addBox({low.x, high.y, 0}, {high.x, high.y + 1, 1}); });
+        finish(doc);
+        expectBox(id, low, {high.x, high.y + 1, 1}, "finished");
+    }
+}
+
+TEST_F(MovedInPlaceTest, AShelfGoesOnceWithItsWall) {
+    const auto test = [&](auto work, const XYZ& low, const XYZ& high, const char* what) {
+        const VWall* wall = nullptr;
+        change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+        const ElementId id = drawShelf(wall, &board)->getId();
+        change([&] { EXPECT_EQ(work(kvo::Set<ElementId>{wall->getId(), id}), Err_Success); });
+        expectBox(id, low, high, what);
+    };
+    test([&](const auto& ids) { return transformElements(&doc, ids, Trf::translation({1, 2, 0})); }, {3, 2.25, 4},
+         {6, 3.25, 4.5}, "moved");
+    test([&](const auto& ids) { return rotateElements(&doc, ids, GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2); },
+         {-1.25, 2, 4}, {-0.25, 5, 4.5}, "turned");
+    test([&](const auto& ids) { return mirrorElements(&doc, ids, Plane({1, 0, 0}, {10, 0, 0})); }, {15, 0.25, 4},
+         {18, 1.25, 4.5}, "mirrored");
+}
+
+TEST_F(MovedInPlaceTest, CopiesOfACounterStandBesideIt) {
+    const ElementId id = drawCounter()->getId();
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {id}), Err_Success);
+    Arr<ElementId> pasted;
+    PasteOptions options;
+    options.trf = Trf::translation({0, 4, 0});
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); });
+    clearClipboards();
+    for (const ElementId copy : pasted)
+        if (doc.getElementAs<FamilyInstance>(copy))
+            expectBox(copy, {2, 6, 0}, {5, 7, 1}, "pasted");
+    BaseArray* array = nullptr;
+    change([&] { array = BaseArray::create(&doc, {id}, Trf::translation({0, 8, 0}), 2); });
+    expectBox(array->getMember(1)[0], {2, 10, 0}, {5, 11, 1}, "in an array");
+    expectBox(id, {2, 2, 0}, {5, 3, 1}, "the original");
+}
+
+TEST_F(MovedInPlaceTest, ACounterStaysOnItsLevelAndTheUserHearsWhy) {
+    const ElementId id = drawCounter()->getId();
+    EXPECT_NE(change([&] { transformElements(&doc, {id}, Trf::translation({0, 0, 2})); }), Err_Success);
+    EXPECT_TRUE(doc.getFailures()->getRefusal().contains("keeps its distance"));
+    expectBox(id, {2, 2, 0}, {5, 3, 1}, "refused");
+    change([&] { doc.getElementAs<Level>(floor->getId())->setElevation_(2); });
+    expectBox(id, {2, 2, 2}, {5, 3, 3}, "with its level");
+}
+
+}  // namespace
