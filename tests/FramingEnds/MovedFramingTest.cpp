@@ -120,6 +120,17 @@ TEST_F(MovedFramingTest, AJoistBeyondItsGirderIsFree) {
     expectEnd(joist, 0, {21, 0, 8}, "11 beyond the end of a girder that moved");
 }
 
+TEST_F(MovedFramingTest, JoistsThatLostTheirGirderAreNotJoinedFromAfar) {
+    const FamilyInstance *girder = drawLine({0, 0, 8}, {10, 0, 8}), *south = drawLine({5, -6, 8}, {5, 0, 8}),
+                         *north = drawLine({5, 0, 8}, {5, 6, 8});
+    join();
+    move(south, {1, 0, 0});
+    change([&] { project.deleteElementAndChildren(girder->getId()); });
+    EXPECT_FALSE(south->getCurveDriver()->isAttachedAtEndTo(1, north->getId())) << "their ends are 1 apart";
+    move(south, {1, 0, 0});
+    expectEnd(south, 1, {7, 0, 8}, "moved by itself");
+}
+
 TEST_F(MovedFramingTest, AShortBeamJoinsAGirderWithOneEnd) {
     const FamilyInstance* girder = drawLine({0, 0, 8}, {10, 0, 8});
     drawLine({5, 0, 8}, {5, 0.2, 8});
@@ -190,6 +201,18 @@ TEST_F(MovedFramingTest, ALeaningColumnGoesWithAWallNoFurtherThanThat) {
     move(wall, {0, 1, 0});
     EXPECT_LE(endOf(column, 0).y, 6 + 1e-6);
     EXPECT_GE(endOf(column, 0).y, 5 - 1e-6);
+}
+
+// Whichever way the beam lies beside its line.
+TEST_F(MovedFramingTest, AColumnOnALineEndsUnderItsBeam) {
+    FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {3, 0, 0});
+    set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+    const FamilyInstance* beam = drawLine({3, -5, 8}, {3, 5, 8});
+    join();
+    for (const auto side : {YJustification::Left, YJustification::Center, YJustification::Right}) {
+        set(beam, Y_JUSTIFICATION, side);
+        EXPECT_NEAR(volumeOf(column), 7 - 1.0 / 24, 1e-6) << side;
+    }
 }
 
 // A brace between two levels follows them whatever was done to it before.

@@ -487,8 +487,20 @@ void CurveDriver::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::
         addJoinedElemIds(referenced);
 }
 
+// Ends that meet on the side of another member can be moved apart along it. When that one goes, those that are apart are free.
+static void leaveDistantEnds(const ADocument& doc, const Element& element, const XYZ& own, Arr<EndInfo>* members) {
+    constexpr double reach = 0.1;
+    for (int i = members->size() - 1; i >= 0; --i) {
+        const EndInfo& member = (*members)[i];
+        const Element* other = doc.getElement(member.getElementId());
+        const GCurve* curve = other && other->getCurveDriver() ? other->getCurveDriver()->getCurve() : nullptr;
+        if (curve && other != &element && !member.isSide() && vecDist(curve->getEnd(member.getEnd()), own) > reach)
+            members->removeAt(i);
+    }
+}
+
 bool CurveDriver::updateForDeletion(Element* element, UpdateForDeletionArgs*,
-                                    const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
+                                    const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) {
     const auto without = [&](const CDJoinInfo& join) {
         Arr<EndInfo> left;
         for (const EndInfo& member : join.getMembers())
@@ -498,11 +510,13 @@ bool CurveDriver::updateForDeletion(Element* element, UpdateForDeletionArgs*,
     };
     Arr<int> changed;
     for (auto at = m_controlJoins.begin(); at != m_controlJoins.end();) {
-        const Arr<EndInfo> left = without(at->second);
+        Arr<EndInfo> left = without(at->second);
         if (left.size() == at->second.numElemsAtJoin()) {
             ++at;
             continue;
         }
+        if (doc && at->second.isMidJoin() && getCurve() && (at->first == 0 || at->first == 1))
+            leaveDistantEnds(*doc, *element, getCurve()->getEnd(at->first), &left);
         element->preTouch();
         changed.push_back(at->first);
         if (left.size() > 1) {
