@@ -2,6 +2,7 @@
 // real element of the target or becomes one itself, the copies go over to what was found, and what found nothing goes.
 #define A_SOURCE "Elem\\RemapHostObjs"
 #include "Copying/LevelMatching.h"
+#include "Copying/PastedColumns.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -413,6 +414,7 @@ Err HostRemapper::finish() {
         return Err_Success;
     removeWhatIsLeft();
     patchAndGroup();
+    warnOfShortColumns(m_doc, *m_cutting);
     SuspendAtomVerification::untilNextRegeneration(m_doc, m_cutting->pastedElements());
     if (m_options.m_bNoRegenerate)
         return Err_Success;
