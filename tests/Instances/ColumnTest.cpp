@@ -1,7 +1,9 @@
 // Columns reach from one level to another.
+#include "CurveDrivers/StructColumnCurveDriver.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbolPredicate.h"
+#include "tests/Instances/FurnishedProject.h"
 #include "tests/support/ColumnFamily.h"
 
 namespace {
@@ -36,6 +38,26 @@ TEST_F(ColumnTest, FollowsBothItsLevels) {
     ASSERT_TRUE(opened);
     World::changeIn(opened.get(), [&] { opened->getElementAs<Level>(top->getId())->setElevation_(14); });
     expectHeights(opened->getElementAs<FamilyInstance>(column->getId()), 10, 15.25);
+}
+
+// A column of 1 x 3 keeps the sides of its section when it begins to lean, and when it stands upright again.
+TEST_F(FurnishedProject, AnOblongColumnKeepsItsSidesWhenItLeans) {
+    Level* upper = nullptr;
+    change([&] { upper = addLevel(4); });
+    const FamilySymbol* type = addFamily("Slab", OST_StructuralColumns, [&](Family* family) {
+        family->addDummyRefTypeId(FamHost::Level);
+        addBaseLevelAndPlanView(&doc, nullptr, true);
+        addBlock({-0.5, -1.5, 0}, {0.5, 1.5, 10});
+    });
+    FamilyInstance* column = nullptr;
+    change([&] { column = ColumnFamily::place(this, type, {0, 0, 0}, floor, upper); });
+    change([&] { ASSERT_EQ(StructColumnCurveDriver::convertVerticalColumnToSlanted(column), Err_Success); });
+    for (const XYZ& top : {XYZ(0.01, 0, 4), XYZ(0, 0, 4), XYZ(0, 0.01, 4), XYZ(0, 0, 4), XYZ(-0.01, 0, 4)}) {
+        change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, top); });
+        Outline box;
+        ASSERT_TRUE(column->getBBox(&box));
+        EXPECT_LT(box.getSize().x, 2) << top.x << ' ' << top.y;
+    }
 }
 
 // Two reach from the ground to the middle level, one from there on.

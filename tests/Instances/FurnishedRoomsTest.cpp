@@ -58,6 +58,46 @@ TEST_F(FurnishedRoomsTest, FurnitureKnowsItsRoomAndADoorWhereItLeads) {
         });
 }
 
+// Rooms as high as their storey: what stands on the floor between touches the one below. The hand of a door says where its hinges
+// are, its facing into which room it opens.
+TEST_F(FurnishedRoomsTest, UpstairsIsAnotherRoom) {
+    Level* upper = nullptr;
+    VWall* wall = nullptr;
+    change([&] {
+        upper = addLevel(3);
+        for (const auto& [x, z, text] : {std::tuple(0.0, 0.0, "101"), {5.0, 0.0, "102"}, {0.0, 3.0, "201"}, {5.0, 3.0, "202"}}) {
+            RoomElem* room = RoomElem::create(&doc, makePolygon({{x, 0, z}, {x + 5, 0, z}, {x + 5, 4, z}, {x, 4, z}}), 3);
+            const StringParameterValue number(text);
+            EXPECT_EQ(room->setParameterValue(ROOM_NUMBER, &number), Err_Success);
+        }
+        wall = makeNewWall(WallClass::Basic, &doc, GLine(XYZ(5, 0, 3), XYZ(5, 4, 3)), addLayers(0.2), upper->getId(), 3);
+    });
+    const auto placeUpstairs = [&](const FamilySymbol* type, XYZ at, ElementId host) {
+        FamilyInstance* instance = nullptr;
+        change([&] { instance = draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, host, upper->getId())); });
+        return instance;
+    };
+    const FamilySymbol* mats = addFamily("Mat", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 0.1}); });
+    const FamilyInstance* mat = placeUpstairs(mats, {2, 1, 0}, ElementId());
+    EXPECT_EQ(mat->getParameterValue(INSTANCE_ROOM_NUMBER)->asString(), "201");
+
+    FamilyInstance* door = placeUpstairs(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {5, 2, 3}, wall->getId());
+    const auto roomsOf = [&] {
+        std::string text;
+        for (const auto side : {RoomRelationType::Side1, RoomRelationType::Side2}) {
+            const Element* room = doc.getElement(door->getRoomId(side, ElementId(), ElementId(), ElementId(), ElementId(), nullptr, nullptr));
+            text += room ? room->getParameterValue(ROOM_NUMBER)->asString().c_str() : "outside";
+        }
+        return text;
+    };
+    const std::string placed = roomsOf(), other = placed == "201202" ? "202201" : "201202";
+    ASSERT_TRUE(placed == "201202" || placed == "202201") << placed;
+    change([&] { door->flipX(); });
+    EXPECT_EQ(roomsOf(), placed) << "hand";
+    change([&] { door->flipY(); });
+    EXPECT_EQ(roomsOf(), other) << "hand and facing";
+}
+
 TEST_F(FurnishedRoomsTest, AWindowOpensBothLeavesOfACavityWall) {
     VWall *thick = nullptr, *thin = nullptr;
     change([&] {

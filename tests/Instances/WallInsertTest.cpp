@@ -1,4 +1,5 @@
 // Doors open their walls and go with them.
+#include "Ostrel/ReportSinks.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Instances/DoorWorld.h"
 
@@ -45,6 +46,29 @@ TEST_F(WallInsertTest, ADoorThatChangesItsWallClosesTheOldOne) {
     EXPECT_NEAR(first->getGeometry()->computeVolume(), whole, 1e-9);
     EXPECT_NEAR(whole - second->getGeometry()->computeVolume(), 0.567, 1e-9);
     EXPECT_TRUE(vecAlmostEqual(door->getTrf().getOrigin(), XYZ(7, 5, 0)));
+}
+
+// The hole is where the door is, and the door stays in a wall.
+TEST_F(WallInsertTest, ADoorGetsAnotherPlaceInItsWall) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    FamilyInstance* door = place({4, 0, 0}, wall);
+    const auto expectAt = [&](double x) {
+        EXPECT_TRUE(vecAlmostEqual(door->getTrf().getOrigin(), XYZ(x, 0, 0)));
+        int numJambs = 0;
+        const Geometry* solid = wall->getGeometry();
+        for (int i = 0; i < solid->getNumEdges(); ++i)
+            numJambs += std::fabs(std::fabs(solid->getEdge(i)->getVertex(0).x - x) - 0.45) < 1e-9;
+        EXPECT_GT(numJambs, 0) << x;
+    };
+    expectAt(4);
+    change([&] { door->changeHost(wall->getId(), 8.0); });
+    expectAt(8);
+    for (const ElementId none : {ElementId(999999), level->getId()}) {
+        change([&] { door->changeHost(none, 2.0); });
+        EXPECT_TRUE(claimReport("An insert keeps its host"));
+        expectAt(8);
+    }
 }
 
 TEST_F(WallInsertTest, ADoorGoesWithItsWallAndWithNothingElse) {
@@ -111,7 +135,12 @@ TEST_F(WallInsertTest, DoorsThatFaceEachOtherShareATypeUnlessLayersCloseRoundThe
         EXPECT_EQ(layers->setCompoundStructure(structure), Err_Success);
     });
     EXPECT_NE(front->getComputedSymbolId(), back->getComputedSymbolId());
-    ASSERT_TRUE(doc.getTransactions().undo());
+    VWall* insideOut = nullptr;
+    change([&] { insideOut = addWall({0, 20, 0}, {10, 20, 0}); });
+    change([&] { insideOut->setFlipped(true); });
+    EXPECT_EQ(place({3, 20, 0}, insideOut)->getComputedSymbolId(), back->getComputedSymbolId());
+    for (int i = 0; i < 4; ++i)
+        ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_EQ(front->getComputedSymbolId(), back->getComputedSymbolId());
 }
 
