@@ -1,6 +1,9 @@
-// A shelf is drawn on a wall, opened, changed, finished, saved and undone in any order.
+// A shelf is drawn on a wall, opened, changed, finished, turned, mirrored, saved and undone in any order.
+#include "Formex/Plane.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Authoring/Building.h"
 
+#include <algorithm>
 #include <random>
 
 namespace {
@@ -18,7 +21,19 @@ struct RandomInPlaceTest : Building {
     void expectShelfOnWall(const ADocument& building) const {
         const Outline face = boxOf(building.getElement(wall->getId()));
         const bool open = building.getOwnerFamilyId().isValid();
-        EXPECT_NEAR(boxOf(building.getElement(open ? board : shelf)).getMin().y, face.getMax().y, 1e-6);
+        const Outline own = boxOf(building.getElement(open ? board : shelf));
+        // The wall stands along x or y, and the shelf at either side of it.
+        const XYZ before = own.getMin() - face.getMax(), behind = face.getMin() - own.getMax();
+        EXPECT_NEAR(std::max({before.x, before.y, behind.x, behind.y}), 0.0, 1e-6);
+    }
+    void turnOrMirrorBoth(unsigned how) {
+        const kvo::Set<ElementId> both{wall->getId(), shelf};
+        change([&] {
+            if (how % 3 == 0)
+                mirrorElements(&doc, both, Plane(how % 2 ? XYZ(1, 0, 0) : XYZ(0, 1, 0), XYZ(3, 4, 0)));
+            else
+                rotateElements(&doc, both, GLine(XYZ(3, 4, 0), XYZ(3, 4, 1)), M_PI / 2 * (how % 3));
+        });
     }
 };
 
@@ -28,7 +43,7 @@ TEST_F(RandomInPlaceTest, TheShelfStaysOnItsWallWhateverHappens) {
         const int numBefore = doc.getTransactions().getNumUndoSteps();
         const size_t numElements = doc.getAllElementIds().size();
         for (int step = 0; step < 25 && !HasFailure(); ++step) {
-            switch (random() % 5) {
+            switch (random() % 6) {
             case 0: change([&] { move(wall, {0, double(random() % 5) - 2, 0}); }); break;
             case 1: isOpen() ? void(finish(doc)) : open(doc, shelf); break;
             case 2:
@@ -43,6 +58,10 @@ TEST_F(RandomInPlaceTest, TheShelfStaysOnItsWallWhateverHappens) {
                     doc.getTransactions().undo();
                 break;
             case 4: doc.getTransactions().redo(); break;
+            case 5:
+                if (!isOpen())
+                    turnOrMirrorBoth(random());
+                break;
             }
             expectShelfOnWall(doc);
         }

@@ -1,12 +1,14 @@
 // Draws, joins and changes beams, braces, columns and walls at random. Members are as long as they would be if everything
 // were computed anew. New kinds of edits are rows of `edits`, and more seeds find more.
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Structure/ColumnAttachment.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -94,6 +96,18 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         if (const Owner<SplitHelper> helper = member ? SplitHelper::createHelper(member) : nullptr)
             helper->splitElem(&project, member->getCurveDriver()->getCurve()->getPoint(0.5), {0, 0, -1}, 0.5, nullptr, &rest);
     }
+    // Beside itself, often onto others.
+    void copy() {
+        kvo::Map<ElementId, ElementId> copies;
+        const auto* member = any<FamilyInstance>();
+        if (member && !copyElementsInPlace(&project, nullptr, {member->getId()}, &copies))
+            transformElements(&project, {copies.at(member->getId())}, Trf::translation({5.0 * roll(3), 5.0 * roll(3), 0}));
+    }
+    void mirror() {
+        const XYZ normal = roll(2) ? XYZ(1, 0, 0) : XYZ(0, 1, 0);
+        if (const auto* member = any<FamilyInstance>())
+            mirrorElements(&project, {member->getId()}, Plane(normal, anyPlace(0)));
+    }
     void remove() {
         if (const auto* member = any<FamilyInstance>())
             project.deleteElementAndChildren(member->getId());
@@ -127,6 +141,8 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         {"move", [&] { transform(Trf::translation({roll(3) - 1.0, roll(3) - 1.0, 0})); }},
         {"turn", [&] { turn(); }},
         {"split", [&] { split(); }},
+        {"copy", [&] { copy(); }},
+        {"mirror", [&] { mirror(); }},
         {"end",
          [&] {
              if (FamilyInstance* member = anyMember())

@@ -2,6 +2,9 @@
 // random, with and without what carries them. Whatever was done, they stand where they stood after undo, after reopening,
 // and when everything is computed again, and each shows the values that it says. New kinds of edits are rows of `edits`,
 // and more seeds find more.
+#include "Formex/Face.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Sketches/CurveElem.h"
 #include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -18,7 +21,7 @@
 namespace {
 
 struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>, RandomEdits {
-    const FamilySymbol *desks = nullptr, *windows = nullptr, *columns = nullptr, *tables = nullptr;
+    const FamilySymbol *desks = nullptr, *windows = nullptr, *columns = nullptr, *tables = nullptr, *sockets = nullptr;
 
     RandomInstancesTest() : RandomEdits(&doc, GetParam()) {
         VWall* wall = nullptr;
@@ -35,6 +38,8 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         place(desks, {6, 5, 0}, {0, 1, 0});
         tables = addTableWithChairs();
         place(tables, {9, 2, 0});
+        sockets = addSocketFamily();
+        placeOn(sockets, wall, wall->getSideFaceId(0, true), {6, 0.15, 1}, {1, 0, 0});
         windows = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
         placeIn(windows, {3, 0, 1}, wall);
         const FamilySymbol* beams = BeamFamily().load(&doc);
@@ -122,6 +127,32 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         EXPECT_EQ(creator.createFamilyInstance(&made, FreeInstCreator::Permanent), Err_Success);
         EXPECT_EQ(FreeInstCreator::finishFamilyInstance(&doc, made, FreeInstCreator::Permanent, false), Err_Success);
     }
+    // What stands on the side of a wall, or on a slab.
+    void placeOnFace() {
+        const HostObj* host = any<HostObj>();
+        Arr<int> faces;
+        if (const auto* wall = asKindOf<const VWall>(host))
+            faces.push_back(wall->getSideFaceId(roll(2), true));
+        else if (!host || host->getTopOrBottomFaces(true, &faces) || faces.empty())
+            return;
+        const auto* face = asKindOf<Face>(host->getGeometryFromId(faces[0]));
+        Pick pick;
+        XYZ at;
+        FamilyInstance* made = nullptr;
+        if (face && !face->evaluateAtCenterOfEnvelope(&at) && !host->convertGeomRefToPick(host->getGeomRefForGeomTag(faces[0]), &pick))
+            FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, sockets->getId(), pick, at, {1, 0, 0}, floor->getId(),
+                                                            &made, false);
+    }
+    // An end of a wall, or an edge of a slab.
+    void dragOne() {
+        const XYZ way(roll(5) - 2.0, roll(5) - 2.0, 0);
+        if (VWall* wall = roll(2) ? any<VWall>() : nullptr) {
+            const int end = roll(2);
+            wall->getCurveDriverForWrite()->setLineEnd(wall, end, wall->getCurve()->getEnd(end) + way);
+        } else if (const Floor* slab = any<Floor>()) {
+            move(slab->getSketch()->getCurveElem(roll(4)), way);
+        }
+    }
     void splitOne() {
         ElementId made;
         if (auto* instance = any<FamilyInstance>(); instance && instance->canSplit())
@@ -147,6 +178,8 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         {"copy", [&] { copySome(); }},
         {"flip", [&] { flip(any<FamilyInstance>()); }},
         {"place", [&] { placeOne(); }},
+        {"face", [&] { placeOnFace(); }},
+        {"drag", [&] { dragOne(); }},
         {"split", [&] { splitOne(); }},
         {"delete", [&] { deleteOne(); }},
     };
