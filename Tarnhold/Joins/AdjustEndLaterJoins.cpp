@@ -187,7 +187,7 @@ public:
         Owner<Surface> surface = getJoinTargetSurface(kept.record, kept.element, kept.getSide());
         if (!surface)
             return Err_Failure;
-        addTargetFace(&m_member, m_end, kept.element->getId(), std::move(surface), target, handles);
+        buildSideJoinTargetFace(&m_member, m_end, kept.element->getId(), std::move(surface), target, handles);
         return Err_Success;
     }
 
@@ -280,7 +280,7 @@ private:
             return Err_Success;
         }
         m_triedStep = true;
-        if (const Err err = makeStepBetween())
+        if (const Err err = getZigZagMiddleCurve())
             return err;
         if (m_step)
             return Err_Success;
@@ -297,7 +297,7 @@ private:
     }
 
     // The lines run side by side, and the end of the member has a step. There is none when it would lead backwards.
-    Err makeStepBetween() {
+    Err getZigZagMiddleCurve() {
         XYZ pointOfA = m_a.line->getPoint(m_a.param, false), pointOfB = m_b.line->getPoint(m_b.param, false);
         double paramOfA = m_a.param, paramOfB = m_b.param;
         bool isCorner = false;
@@ -436,7 +436,7 @@ private:
         if (neighbour.runsOn != neighbour.isLargest)
             part->flip();
         part->setTag(neighbour.element->getId().getInt());
-        if (!lengthen(part.get(), neighbour.isLargest ? 1 : 0, neighbour.angle))
+        if (!extendTargetCurve(part.get(), neighbour.isLargest ? 1 : 0, neighbour.angle))
             return nullptr;
         XYZ foot;
         double param = 0.5;
@@ -449,7 +449,7 @@ private:
     }
 
     // At one end, until the member ends on it in all of its width.
-    bool lengthen(GCurve* part, int end, double angle) const {
+    bool extendTargetCurve(GCurve* part, int end, double angle) const {
         double length = m_driver.getCurve()->approxLength();
         if (const double sine = std::fabs(std::sin(angle)); sine > c_vecTolerance)
             length = std::max(length, 2 * m_driver.getJoinWidth(&m_member) / sine);
@@ -479,16 +479,24 @@ private:
     Owner<GCurve> m_step;
 };
 
+// The places of both among the records before its own; -1: there is nobody.
+void findLegacyJoinNeighbourIndices(const FamilyInstance& inst, const Arr<OffsetEndInfo>& records, int ownIndex, int end,
+                                    int* largest, int* smallest) {
+    NextOnEitherSide next(inst, end);
+    for (int i = 0; i < ownIndex; ++i)
+        next.add(i, records[i].getEndInfo());
+    *largest = next.getLargest();
+    *smallest = next.getSmallest();
+}
+
 }  // namespace
 
 Err AdjustEndGStep::buildLaterElementTargetGeom(int index, FamilyInstance* inst, const Arr<OffsetEndInfo>& merged,
                                                 Geometry* target, Arr<ShapeHandleForEndAdjust>& handles) const {
     if (!inst || !getDriver(inst) || !target)
         return Err_InvalidInput;
-    NextOnEitherSide next(*inst, m_end);
-    for (int i = 0; i < index; ++i)
-        next.add(i, merged[i].getEndInfo());
-    if (next.getLargest() == -1)
-        return Err_InvalidInput;
-    return LaterTarget(*inst, m_end, index, merged, next.getLargest(), next.getSmallest()).build(target, &handles);
+    int largest = -1, smallest = -1;
+    findLegacyJoinNeighbourIndices(*inst, merged, index, m_end, &largest, &smallest);
+    return largest == -1 ? Err_InvalidInput
+                         : LaterTarget(*inst, m_end, index, merged, largest, smallest).build(target, &handles);
 }

@@ -60,13 +60,13 @@ Err AdjustEndGStep::regen(Element* element) {
         return Err_Success;
     }
 
-    refreshSideJoins(inst, m_end, &m_geomJoined);
+    refreshSideJoinCodes(inst, m_end, &m_geomJoined);
     const Arr<EndInfo> current = getFilteredElemsAtControlJoin(inst, m_end, {.cleanedUp = true});
     Arr<OffsetEndInfo> joined;
     Arr<EndInfo> removed;
     mergeEndInfosWithGeomJoined(inst, &current, m_end, &joined, &removed, false);
     addRemovedEndInfosCallback(doc, &removed);
-    pruneSideJoins(inst, m_end, false, &joined);
+    pruneSideJoinedElems(inst, m_end, false, &joined);
     if (isCarried)
         processNonCDGeomJoinEndInfos(doc, joined);
 

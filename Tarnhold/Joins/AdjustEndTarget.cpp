@@ -50,7 +50,7 @@ Owner<Surface> getJoinTargetSurface(const OffsetEndInfo& record, const Element* 
     return surface ? surface->offset(-clampJoinOffset(record.getOffset(), getHalfJoinWidth(joined))) : nullptr;
 }
 
-void addTargetFace(const FamilyInstance* inst, int end, ElementId joinedId, Owner<Surface> surface, Geometry* target,
+void buildSideJoinTargetFace(const FamilyInstance* inst, int end, ElementId joinedId, Owner<Surface> surface, Geometry* target,
                    Arr<ShapeHandleForEndAdjust>* handles) {
     Owner<GCurve> middle;
     UV foot;
@@ -62,8 +62,8 @@ void addTargetFace(const FamilyInstance* inst, int end, ElementId joinedId, Owne
 
 namespace {
 
-// Both sides of the member must reach the surface not too far from its end.
-Err testWhetherSidesReach(const FamilyInstance* inst, int end, const Surface& target) {
+// Which of the sides of the member, as FamInstCurveDriver counts them, reach the surface not too far from the end.
+Err getTouchingBoundingSurfaces(const FamilyInstance* inst, int end, const Surface& target, unsigned* mask) {
     const FamInstCurveDriver* driver = inst->getFamInstCurveDriver();
     OwnerArr<Surface> surfaces;
     Owner<GCurve> middle;
@@ -72,15 +72,14 @@ Err testWhetherSidesReach(const FamilyInstance* inst, int end, const Surface& ta
         return Err_Failure;
     const XYZ point = middle->getEnd(end);
     const double reach = 4 * driver->getWidth(inst) + c_vecTolerance;
-    for (const int side : {1, 3}) {
+    *mask = 0;
+    for (int side = 0; side < surfaces.size(); ++side) {
         OwnerArr<GCurve> meetings;
         if (surfaces[side])
             intersectSurfaces(*surfaces[side], target, &meetings);
-        if (std::none_of(meetings.begin(), meetings.end(), [&](const GCurve* curve) {
-                double distance = 0;
-                return !curve->projectPoint(point, nullptr, nullptr, false, nullptr, &distance) && distance < reach;
-            }))
-            return Err_NotApplicable;
+        for (const GCurve* curve : meetings)
+            if (double distance = 0; !curve->projectPoint(point, nullptr, nullptr, false, nullptr, &distance) && distance < reach)
+                *mask |= 1u << side;
     }
     return Err_Success;
 }
@@ -125,9 +124,13 @@ Err buildFirstElementsTargetGeom(int index, const FamilyInstance* inst, int end,
     Owner<Surface> surface = getJoinTargetSurface(record, other, record.getEnd() - 2);
     if (!surface)
         return Err_Failure;
-    if (const Err err = testWhetherSidesReach(inst, end, *surface))
+    unsigned touching = 0;
+    constexpr unsigned bothSides = 1u << 1 | 1u << 3;
+    if (const Err err = getTouchingBoundingSurfaces(inst, end, *surface, &touching))
         return err;
-    addTargetFace(inst, end, other->getId(), std::move(surface), target, handles);
+    if ((touching & bothSides) != bothSides)
+        return Err_NotApplicable;
+    buildSideJoinTargetFace(inst, end, other->getId(), std::move(surface), target, handles);
     return Err_Success;
 }
 
@@ -135,7 +138,7 @@ Err buildFirstElementsTargetGeom(int index, const FamilyInstance* inst, int end,
 
 namespace {
 
-void moveHandlesToFaces(const Arr<Face*>& faces, Arr<ShapeHandleForEndAdjust>* handles) {
+void moveHandlesToSewnFaces(const Arr<Face*>& faces, Arr<ShapeHandleForEndAdjust>* handles) {
     for (const Face* face : faces) {
         Outline box;
         XYZ center;
@@ -150,6 +153,20 @@ void moveHandlesToFaces(const Arr<Face*>& faces, Arr<ShapeHandleForEndAdjust>* h
 
 }  // namespace
 
+static Err sewEndToTargetGeom(const Geometry& target, const std::vector<EndFaces>& endFaces, GeomStep* step,
+                              Arr<ShapeHandleForEndAdjust>* handles) {
+    Arr<const Face*> faces;
+    for (int i = 0; i < target.getNumFaces(); ++i)
+        faces.push_back(target.getFace(i));
+    return changeEnds(endFaces, step, [&](const EndFaces& end, Arr<Face*>* newFaces) {
+        const Err err = faces.size() == 1 ? SewShell(end.solid, *faces[0]->getSurface(), end.faces, newFaces)
+                                          : SewShell(end.solid, faces, end.faces, newFaces);
+        if (!err)
+            moveHandlesToSewnFaces(*newFaces, handles);
+        return err;
+    });
+}
+
 Err AdjustEndGStep::joinStructElemGeom(FamilyInstance* inst, const std::vector<EndFaces>& endFaces,
                                        const Arr<OffsetEndInfo>& merged) {
     int index = -1;
@@ -163,17 +180,7 @@ Err AdjustEndGStep::joinStructElemGeom(FamilyInstance* inst, const std::vector<E
                                 : buildLaterElementTargetGeom(index, inst, merged, target.get(), handles);
     if (built)
         return built == Err_NotApplicable ? Err_Success : Err_Failure;
-    Arr<const Face*> targetFaces;
-    for (int i = 0; i < target->getNumFaces(); ++i)
-        targetFaces.push_back(target->getFace(i));
-    const Err err = changeEnds(endFaces, this, [&](const EndFaces& end, Arr<Face*>* newFaces) {
-        const Err sewn = targetFaces.size() == 1 ? SewShell(end.solid, *targetFaces[0]->getSurface(), end.faces, newFaces)
-                                                 : SewShell(end.solid, targetFaces, end.faces, newFaces);
-        if (!sewn)
-            moveHandlesToFaces(*newFaces, &handles);
-        return sewn;
-    });
-    if (err)
+    if (const Err err = sewEndToTargetGeom(*target, endFaces, this, &handles))
         return err;
     mergeHandles(inst, handles);
     GRepAccessSetter::computeAndSetBBox(inst);

@@ -16,7 +16,7 @@ Err buildFirstElementsTargetGeom(int index, const FamilyInstance* inst, int end,
 // from: 0 left, 1 right. Null for any others.
 Owner<Surface> getJoinTargetSurface(const OffsetEndInfo& record, const Element* joined, int side);
 // Adds the face, and the handle that moves it.
-void addTargetFace(const FamilyInstance* inst, int end, ElementId joinedId, Owner<Surface> surface, Geometry* target,
+void buildSideJoinTargetFace(const FamilyInstance* inst, int end, ElementId joinedId, Owner<Surface> surface, Geometry* target,
                    Arr<ShapeHandleForEndAdjust>* handles);
 
 double getHalfJoinWidth(const Element* element);  // of a wall or member; 0 for any others

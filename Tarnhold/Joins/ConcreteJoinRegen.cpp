@@ -42,12 +42,12 @@ Err ConcreteJoinGStep::regen(Element* element) {
         return Err_Success;
     }
 
-    refreshSideJoins(inst, m_end, &m_geomJoined);
+    refreshSideJoinCodes(inst, m_end, &m_geomJoined);
     Arr<EndInfo> current = getFilteredElemsAtControlJoin(inst, m_end, {.cleanedUp = true}), joined, removed;
-    refreshSideJoins(inst, m_end, &current);
+    refreshSideJoinCodes(inst, m_end, &current);
     mergeEndInfosWithGeomJoined(inst, &current, m_end, &joined, &removed, false);
     addRemovedEndInfosCallback(doc, &removed);
-    pruneSideJoins(inst, m_end, true, &joined);
+    pruneSideJoinedElems(inst, m_end, true, &joined);
     if (hasCarrier)
         processNonCDGeomJoinEndInfos(doc, joined);
 

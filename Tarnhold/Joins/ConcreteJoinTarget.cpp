@@ -121,9 +121,9 @@ private:
             return buildWallExtensionSolids(m_member, m_end, firstWall, m_first.end, secondWall, m_second.end, m_target,
                                             m_setback, m_tagCounter);
         if (firstWall && (m_first.isSide() || !m_second))
-            return buildWallJoinTarget(m_first, m_second);
+            return buildWallJoinTargetGeom(m_first, m_second);
         if (secondWall && m_second.isSide())
-            return buildWallJoinTarget(m_second, m_first);
+            return buildWallJoinTargetGeom(m_second, m_first);
         if (firstWall)
             m_first = m_second;
         if (firstWall || secondWall)
@@ -133,7 +133,7 @@ private:
     }
 
     // One wall, and perhaps a member.
-    Err buildWallJoinTarget(const Neighbour& wall, const Neighbour& other) {
+    Err buildWallJoinTargetGeom(const Neighbour& wall, const Neighbour& other) {
         if (computeJoinSetback(m_member, m_end, wall.element, wall.end, m_setback))
             return Err_Failure;
         const CurveDriver *driver = m_member->getCurveDriver(), *wallDriver = wall.element->getCurveDriver();

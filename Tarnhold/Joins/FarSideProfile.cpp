@@ -193,7 +193,7 @@ Err closePockets(CurveLoop* farSide, const FarSideInput& input) {
 
 }  // namespace
 
-Err makeFarSideProfile(const FarSideInput& input, Owner<CurveLoop>* result, bool* isFlat) {
+Err removeProfileShadows(const FarSideInput& input, Owner<CurveLoop>* result, bool* isFlat) {
     OwnerArr<CurveLoop> loops;
     if (makeCurveLoopsFromCurves(input.profile->getParts(), &loops) != 1 || !loops[0]->flipCurvesToMakeContinuous())
         return Err_Failure;

@@ -20,4 +20,4 @@ struct FarSideInput {
 
 // A closed loop in the plane of the profile. Its inner side is the far side of the section, without the pockets into which
 // the other does not look. `isFlat`: the far side is one straight line, all the way up and down.
-Err makeFarSideProfile(const FarSideInput& input, Owner<CurveLoop>* loop, bool* isFlat);
+Err removeProfileShadows(const FarSideInput& input, Owner<CurveLoop>* loop, bool* isFlat);

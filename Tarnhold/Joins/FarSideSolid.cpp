@@ -65,7 +65,7 @@ Err buildFarSideSolid(const FamilyInstance* joined, int joinedEnd, const FamilyI
         return Err_Failure;
     Owner<CurveLoop> section;
     bool isFlat = false;
-    if (makeFarSideProfile({profile.get(), vecCross(upwards, along), upwards, along, params.getMemberDirection(),
+    if (removeProfileShadows({profile.get(), vecCross(upwards, along), upwards, along, params.getMemberDirection(),
                             params.getExtension(), params.getMemberSpan()}, &section, &isFlat))
         return Err_Failure;
 

@@ -22,18 +22,18 @@ bool isWithinHeight(const FamilyInstance* member, int end, const Element* other)
 }  // namespace
 
 template <class Record>
-void refreshSideJoins(const FamilyInstance* inst, int end, Arr<Record>* records) {
+void refreshSideJoinCodes(const FamilyInstance* inst, int end, Arr<Record>* records) {
     const ADocument* doc = inst->Element::getADocument();
     for (Record& record : *records)
         if (const Element* other = endInfoOf(record).isSide() ? doc->getElement(record.getElementId()) : nullptr)
             if (const int side = whichSideIsJoinOn(inst, end, other); side != -1)
                 setEnd(&record, EndInfo(record.getElementId(), side + 2));
 }
-template void refreshSideJoins(const FamilyInstance*, int, Arr<EndInfo>*);
-template void refreshSideJoins(const FamilyInstance*, int, Arr<OffsetEndInfo>*);
+template void refreshSideJoinCodes(const FamilyInstance*, int, Arr<EndInfo>*);
+template void refreshSideJoinCodes(const FamilyInstance*, int, Arr<OffsetEndInfo>*);
 
 template <class Record>
-void pruneSideJoins(const FamilyInstance* inst, int end, bool keepThosePassing, Arr<Record>* joined) {
+void pruneSideJoinedElems(const FamilyInstance* inst, int end, bool keepThosePassing, Arr<Record>* joined) {
     if (joined->size() < 3 || !endInfoOf((*joined)[0]).isSide())
         return;
     for (int i = joined->size() - 1; i > 0; --i)
@@ -55,8 +55,8 @@ void pruneSideJoins(const FamilyInstance* inst, int end, bool keepThosePassing, 
             joined->removeAt(i);
     }
 }
-template void pruneSideJoins(const FamilyInstance*, int, bool, Arr<EndInfo>*);
-template void pruneSideJoins(const FamilyInstance*, int, bool, Arr<OffsetEndInfo>*);
+template void pruneSideJoinedElems(const FamilyInstance*, int, bool, Arr<EndInfo>*);
+template void pruneSideJoinedElems(const FamilyInstance*, int, bool, Arr<OffsetEndInfo>*);
 
 Err reportFailedEnd(const FamilyInstance* inst, int end, EndInfoListRef joined) {
     const EndInfo self(inst->getId(), end);

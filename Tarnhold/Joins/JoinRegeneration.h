@@ -7,9 +7,9 @@ class FamilyInstance;
 
 // For EndInfo and OffsetEndInfo. Those along which the end stops may have been turned round since they were recorded.
 template <class Record>
-void refreshSideJoins(const FamilyInstance* inst, int end, Arr<Record>* records);
+void refreshSideJoinCodes(const FamilyInstance* inst, int end, Arr<Record>* records);
 // An end that meets the side of another meets nobody behind it. With the flag those stay that pass above or below that one.
 template <class Record>
-void pruneSideJoins(const FamilyInstance* inst, int end, bool keepThosePassing, Arr<Record>* joined);
+void pruneSideJoinedElems(const FamilyInstance* inst, int end, bool keepThosePassing, Arr<Record>* joined);
 // An error whose way out takes the end off the one that stands before it in the joint.
 Err reportFailedEnd(const FamilyInstance* inst, int end, EndInfoListRef joined);

@@ -109,7 +109,7 @@ private:
         return inst->getStructRef(end).isValid() || inst->getStructRef(end + 2).isValid();
     }
     Arr<EndInfo> getJoinedTo(const Element& element, int end) const;
-    bool turnIntoEndJoin(const Element& other, int otherIndex, const Element& element, int index);
+    bool relabelSideJoinAtControlJoin(const Element& other, int otherIndex, const Element& element, int index);
     void move(int from, int to, bool onlyEnd = false);
     int countSideEntriesFrom(int first, int last) const;
 
@@ -276,7 +276,7 @@ bool JoinedEndsMerge::isCovered(int index, const XYZ& direction) {
     for (int i = 0; element && i < index; ++i) {
         const Element* other = drivenElementAt(i);
         if (!isSideEntry(m_joined[i]) || !other || !isAtOneHeight(element, other) ||
-            turnIntoEndJoin(*other, i, *element, index) || turnIntoEndJoin(*element, index, *other, i))
+            relabelSideJoinAtControlJoin(*other, i, *element, index) || relabelSideJoinAtControlJoin(*element, index, *other, i))
             continue;
         const GCurve* curve = other->getCurveDriver()->getCurve();
         double param = 0.5;
@@ -291,7 +291,7 @@ bool JoinedEndsMerge::isCovered(int index, const XYZ& direction) {
 
 // When the other one is joined to an end of the element, where the member ends too, the member meets that end and not the
 // side. Both curves may lie at other heights than the end: from then on it counts where they lie.
-bool JoinedEndsMerge::turnIntoEndJoin(const Element& other, int otherIndex, const Element& element, int index) {
+bool JoinedEndsMerge::relabelSideJoinAtControlJoin(const Element& other, int otherIndex, const Element& element, int index) {
     const CurveDriver& driver = *element.getCurveDriver();
     Arr<int> controls;
     driver.getControlParamIds(&controls);
@@ -321,7 +321,7 @@ void JoinedEndsMerge::findPlacesOfSideJoins() {
         for (int k = 0; k < i; ++k)
             if (const Element* other = drivenElementAt(k);
                 isSideEntry(m_joined[k]) && other && isAtOneHeight(element, other))
-                isAtEnd |= turnIntoEndJoin(*other, k, *element, i) || turnIntoEndJoin(*element, i, *other, k);
+                isAtEnd |= relabelSideJoinAtControlJoin(*other, k, *element, i) || relabelSideJoinAtControlJoin(*element, i, *other, k);
         if (i > 0)
             m_before[m_joined[i].getElementId()] = m_joined[i - 1].getElementId();
         for (int k = 0; isAtEnd && k < i; ++k)
