@@ -111,12 +111,23 @@ bool isSupportedRotation(double rotation, bool isSquare) {
 
 }  // namespace
 
+// Braces say nothing where they meet beams, which cut them. Among themselves they are beams that slope.
+static std::vector<const FamilyInstance*> getTestedMembers(const ADocument* doc, const CDJoinInfo& join) {
+    std::vector<const FamilyInstance*> beams, braces;
+    for (const EndInfo& info : join.getMembers())
+        if (const auto* member = doc->getElementAs<FamilyInstance>(info.getElementId());
+            member && StructJoinCleanup::shouldHaveJoinGeometryCleaned(member)) {
+            if (member->getStructType() == StructuralType::Beam)
+                beams.push_back(member);
+            else if (member->getStructType() == StructuralType::Brace)
+                braces.push_back(member);
+        }
+    return beams.empty() ? braces : beams;
+}
+
 bool isConcreteJoinSupported(const ADocument* doc, const CDJoinInfo& join) {
     std::optional<double> height;
-    for (const EndInfo& info : join.getMembers()) {
-        const auto* beam = doc->getElementAs<FamilyInstance>(info.getElementId());
-        if (!beam || beam->getStructType() != StructuralType::Beam || !StructJoinCleanup::shouldHaveJoinGeometryCleaned(beam))
-            continue;
+    for (const FamilyInstance* beam : getTestedMembers(doc, join)) {
         const StructCurveDriverBase* driver = beam->getStructCurveDriverBase();
         const GCurve* curve = driver ? driver->getGeomCurve() : nullptr;
         if (!curve || (s_straightOnly && !asKindOf<const GLine>(curve)))

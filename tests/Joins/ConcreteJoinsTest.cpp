@@ -88,6 +88,11 @@ TEST_F(ConcreteJoinsTest, AnEndGetsTheStepThatItsJointNeeds) {
     expectSteps(true, false, "level again");
     change([&] { EXPECT_EQ(detachEntEnd(&project, project.getElement(other), 0), Err_Success); });
     expectSteps(false, false, "apart");
+
+    const Element* brace = draw(new GLine({30, 0, 0}, {33, 0, 5}), StructuralType::Brace);
+    draw(new GLine({33, 0, 5}, {36, 0, 0}), StructuralType::Brace);
+    joinIn(&project);
+    EXPECT_TRUE(AdjustEndGStep::getAdjustEndGStep(brace, 1)) << "braces slope";
 }
 
 }  // namespace
