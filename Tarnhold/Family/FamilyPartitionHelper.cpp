@@ -157,10 +157,15 @@ private:
                     nested->removeElement(id);
     }
 
+    // Its members name the new one by now.
     void deleteOldFamily() {
+        Arr<ElementId> old{m_oldSmall->getId()};
+        for (const auto& [id, index] : m_oldSmall->getContents())
+            if (m_small->getElement(id) && !m_newSmall->containsElementId(id))
+                old.append(id);
         IdSet going;
-        m_small->computeDeletionClosure({m_oldSmall->getId()}, &going, nullptr, true);
-        m_small->deleteElementsAndChildren(Arr<ElementId>{m_oldSmall->getId()});
+        m_small->computeDeletionClosure(old, &going, nullptr, true);
+        m_small->deleteElementsAndChildren(old);
         IdSet gone;
         for (const auto& [bigId, smallRef] : m_family->getFamilyDocument()->getBig2SmallMap())
             if (going.count(smallRef.id()))

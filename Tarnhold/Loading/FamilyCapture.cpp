@@ -81,7 +81,7 @@ private:
     void bringContentDocuments();
     void matchElements();
     void copySharedElements();
-    void reportMissingParents(const IdSet& toCopy) const;
+    void reportMissingParents(const IdSet& ids, const IdSet& toCopy) const;
     void makeFamily();
     void registerFamily();
     void copyExposedElements();
@@ -140,13 +140,14 @@ void Capture::copySharedElements() {
         if (id != m_content->getOwnerFamilyId() && !m_settled.count(id) && !m_small2Big.count(id) &&
             isProjectWideElement(context, m_content->getElement(id)))
             toCopy.insert(id);
-    reportMissingParents(toCopy);
+    const IdSet projectWide = toCopy;
     for (ElementId id : m_content->getAllElementIds()) {
         const Element* element = m_content->getElement(id);
         const auto* type = asKindOf<const ElementType>(element);
         if (isSharedFamRelated(m_content, element) && !(type && type->isASlave()))
             toCopy.insert(id);
     }
+    reportMissingParents(projectWide, toCopy);
     XDocCopyFamElems::go(m_content, toCopy, ElementId(), &m_small2Big, m_host, false, nullptr);
     FamilyBase* hostFamily = m_host->getOwnerFamilyBase();
     for (ElementId id : toCopy)  // in a family document all belongs to its family
@@ -155,8 +156,8 @@ void Capture::copySharedElements() {
             addNewElementToFamily(m_host, hostFamily, *copy);
 }
 
-void Capture::reportMissingParents(const IdSet& toCopy) const {
-    for (ElementId id : toCopy) {
+void Capture::reportMissingParents(const IdSet& ids, const IdSet& toCopy) const {
+    for (ElementId id : ids) {
         const Element* element = m_content->getElement(id);
         IdSet parents[2];  // total, partial
         element->addDeletionParentsToSets(nullptr, &parents[0], nullptr, &parents[1]);

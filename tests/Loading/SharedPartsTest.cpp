@@ -1,5 +1,6 @@
 // Families within families: one knob in a desk and in a table, and hinges that have screws.
 #include "Pictal/Pick.h"
+#include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
 #include "tests/Loading/Shop.h"
@@ -106,4 +107,24 @@ TEST_F(SharedPartsTest, PartsOfPartsFollowNewVersions) {
         EXPECT_EQ(set(findType("Door:K"), "Depth", width / 2), Err_Success);
     }
     expectSound("the third version");
+}
+
+// The contents of older families stand in the project.
+TEST_F(SharedPartsTest, AFamilyOfAnOlderProjectComesBackWithItsParts) {
+    Desk knob(1), desk;
+    knob.change([&] { knob.family->setShared(true); });
+    knob.addType("K");
+    {
+        const TempDisableFamilySeparation inProject;
+        putInto(desk, knob, *this, "Knob");
+        ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    }
+    place("Desk:K");
+    const Owner<ADocument> out = takeOut(idOf("Desk"));
+    claimReport("No UnitsElem in family!");
+    World::changeIn(out.get(), [&] { EXPECT_EQ(getOwnerFamily(out.get())->addType("Large"), Err_Success); });
+    setFamilyReloadAnswer({true, true, false});
+    ASSERT_EQ(load(&project, *out, "Desk"), Err_Success);
+    EXPECT_TRUE(findType("Desk:Large"));
+    expectSound("back");
 }
