@@ -69,7 +69,7 @@ void FlexGeomInstFamRef::resetDrivingGeomRefs(FamilyInstance* instance, const Ge
 
 namespace {
 
-// Points that stand for a direction, not only for a place, turn over with the instance.
+// One or two points leave open how the instance is turned about them: their frames say it, and turn over with it.
 bool turnsOverWithInstance(const PointElement* point) {
     const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
     if (!membership) {
@@ -81,8 +81,7 @@ bool turnsOverWithInstance(const PointElement* point) {
     const auto* data = asKindOf<const AdaptivePointElementData>(membership->getAdaptiveElementData());
     if (!data)
         A_WARN("Where is the Data for non CSys Point?");
-    return data && (data->getPlacementNumber() == 0 ||
-                    data->getPointOrientType() == AdaptivePointOrientationType::PointFrameUpward);
+    return data && data->getPlacementNumber() >= 0;
 }
 
 }  // namespace
@@ -182,4 +181,18 @@ bool hasFlexGeomPointElems(const FamilyInstance* instance, Arr<ElementId>* point
     if (csysId)
         *csysId = ref->getCSysId();
     return true;
+}
+
+Arr<PointElement*> getPointsThatPlace(const FamilyInstance* instance) {
+    Arr<PointElement*> points;
+    Arr<ElementId> ids;
+    if (!instance || !hasFlexGeomPointElems(instance, &ids, nullptr))
+        return points;
+    for (ElementId id : ids) {
+        auto* point = instance->Element::getADocument()->getElementAs<PointElement>(id);
+        const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
+        if (point && !(membership && membership->pointHasCSysHost()))
+            points.push_back(point);
+    }
+    return points;
 }

@@ -4,6 +4,8 @@
 
 #include "Adaptive/FlexGeomFamRefBase.h"
 
+class PointElement;
+
 // Always the first reference of its instance, and the only one.
 class FlexGeomInstFamRef : public FlexGeomInstFamRefBase {
     A_CLASS(FlexGeomInstFamRef)
@@ -66,6 +68,8 @@ private:
 void addOrUpdateFlexGeomInstRefInFamInst(ADocument* doc, ElementId instanceId, const GeomRefMap& map, ElementId csysId);
 // False, and nothing happens, for instances that are not placed by points of their own.
 bool hasFlexGeomPointElems(const FamilyInstance* instance, Arr<ElementId>* pointIds, ElementId* csysId);
+// Those of its points that take it along, not the ones that hang on it.
+Arr<PointElement*> getPointsThatPlace(const FamilyInstance* instance);
 
 // ---- Other types, other points (FlexGeomFamRef_TypeChange.cpp) -------------------------------------------------------------
 

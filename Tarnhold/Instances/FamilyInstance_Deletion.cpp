@@ -1,5 +1,6 @@
 // What an instance goes with, what it does without, and what it takes along when it is copied.
 #define A_SOURCE "Elem\\FamInst"
+#include "Adaptive/FlexGeomFamRef.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
@@ -184,6 +185,12 @@ void FamilyInstance::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
         }
     if (const ElementId modelId = getAnalyticalModelId(); modelId.isValid())
         children->insert(modelId);
+    Arr<ElementId> points;
+    ElementId csysId;
+    if (hasFlexGeomPointElems(this, &points, &csysId)) {
+        children->insert(points.begin(), points.end());
+        children->insert(csysId);
+    }
 }
 
 // ---- What the user may delete ------------------------------------------------------------------------------------

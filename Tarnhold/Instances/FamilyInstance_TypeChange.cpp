@@ -1,5 +1,6 @@
 // Which types an instance may take, and how it takes one.
 #define A_SOURCE "Elem\\FamInst"
+#include "Adaptive/FlexGeomFamRef.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "CurveDrivers/ColumnSteps.h"
 #include "Ductory/DLLAccess_Ductory.h"
@@ -7,6 +8,7 @@
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/FamilyParamSetUtil.h"
@@ -71,6 +73,19 @@ bool belongsToFamily(const Family& family, const FamilyParams& values, ElementId
     return !type->getFamilyId().isValid() || type->getFamilyId() == family.getId();
 }
 
+// What stood on points stays where it is when it loses them.
+void changePoints(FamilyInstance* instance, ElementId newTypeId) {
+    const bool stoodOnPoints = asKindOf<const FlexGeomInstFamRefBase>(instance->getFamilyRef(0));
+    const Trf place = instance->getTrf();
+    updateFlexGeomForChangeSymbolId(instance, newTypeId);
+    if (!stoodOnPoints || instance->getFamilyRef(0))
+        return;
+    instance->setInstanceOrigin(place.getOrigin());
+    instance->setRefDir(place.getX());
+    if (!isVerticalInstance(instance))
+        instance->setZAxis(place.getZ());
+}
+
 }  // namespace
 
 // What ducts and wires are connected to may have no place in the new type. Then nothing has changed.
@@ -127,11 +142,14 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         if (oldCategory == OST_StructuralColumns && oldFamily && newFamily &&
             oldFamily->getHostType(0) != newFamily->getHostType(0))
             updateColumnLevelRefsOnHostTypeChange(this, oldFamily->getHostType(0), newFamily->getHostType(0));
+        if (isLoadedFamilyAdaptiveComponent(oldFamily, nullptr, nullptr) ||
+            isLoadedFamilyAdaptiveComponent(newFamily, nullptr, nullptr))
+            changePoints(this, newType->getId());
     }
     preTouch();
     markAtomTouched(AtomType::TypeChangeRequest);
     if (resetDoorFlip && newType && oldCategory == OST_Doors && newType->getCategoryId() == OST_CurtainWallPanels &&
-        grids.isGridHeldPanel(this))
+        grids.isGridHeldPanel(this) && !isAdaptiveComponentSymbol(newType))
         setFlippedX(false);
     InsertableInst::changeTypeIdImpl(target->getId(), nullptr, true);
 

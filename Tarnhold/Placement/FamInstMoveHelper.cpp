@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
 #include "Placement/FamInstMoveHelper.h"
 
+#include "Adaptive/FlexGeomFamRef.h"
 #include "Annora/Leader.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
@@ -12,6 +13,7 @@
 #include "Joins/AdjustEndGStep.h"
 #include "Joins/AdjustEndHandles.h"
 #include "Kernova/Curves/CDUtil.h"
+#include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Ostrel/DbgWarn.h"
@@ -41,6 +43,11 @@ const RegisterFailureDefinition s_definition = FailureDefinition::createFailureD
     s_keepsItsDistance, FailureSeverity::Error, {"String_Family_KeepsItsDistance", 60603}, A_SOURCE, __LINE__);
 
 bool contains(const kvo::Set<ElementId>& ids, ElementId id) { return id.isValid() && ids.contains(id); }
+
+bool isReflection(const Trf& trf) {
+    bool isMirrored = false;
+    return trf.isConformal(nullptr, &isMirrored) && isMirrored;
+}
 
 }  // namespace
 
@@ -96,7 +103,11 @@ FamilyInstanceMoveHelper::MirrorTest FamilyInstanceMoveHelper::testMirror(const 
 template FamilyInstanceMoveHelper::MirrorTest FamilyInstanceMoveHelper::testMirror(const kvo::Set<ElementId>&, Trf*) const;
 
 Err FamilyInstanceMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
-    if (!m_instance || m_instance->isImmobile() || contains(ids, m_instance->getSuperInstanceId()))
+    if (!m_instance)
+        return Err_Success;
+    if (asKindOf<const FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0)))
+        return _transformWithIdsInternal(m_instance, trf, PickIsMemberOfElementIdSet(ids), atoms);
+    if (m_instance->isImmobile() || contains(ids, m_instance->getSuperInstanceId()))
         return Err_Success;
     if (m_instance->getCurveDriver())
         return transformWithCurve(trf, ids, atoms);
@@ -104,6 +115,19 @@ Err FamilyInstanceMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<El
     if (!atoms && m_instance->hasLeaders())
         m_instance->transformLeaders(trf);
     return err;
+}
+
+Err FamilyInstanceMoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
+    auto* ref = asKindOf<FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0));
+    if (!ref)
+        return InstanceMoveHelper::genericTrfImpl(trf, moved, atoms);
+    if (isReflection(trf) && ref->mirror(m_instance, atoms) != Err_Success)
+        A_WARN("Could not mirror the FamilyInstance");
+    for (PointElement* point : getPointsThatPlace(m_instance))
+        if (!moved.isMoved(point->getId()))
+            if (const Err err = point->getMoveHelper()->transform(trf, atoms))
+                return err;
+    return Err_Success;
 }
 
 Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
@@ -344,6 +368,12 @@ void FamilyInstanceMoveHelper::addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) 
         atoms->append(Atom(AtomType::PointOnFace, id));
     else if (m_instance->isWorkPlaneBasedInst() && m_instance->getFreeFamilyHostId().isValid())
         atoms->append(Atom(AtomType::SketchPlane, m_instance->getFreeFamilyHostId()));
+}
+
+void FamilyInstanceMoveHelper::expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const {
+    if (picks && pick.isElement())
+        for (const PointElement* point : getPointsThatPlace(m_instance))
+            picks->append(new Pick(point->getWholeElementPick()));
 }
 
 namespace {

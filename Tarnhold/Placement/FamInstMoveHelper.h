@@ -22,6 +22,7 @@ public:
     Err transform(const Trf& trf, Arr<Atom>* atoms) override;  // for instances with a curve
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override;
     void addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const override;
+    void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override;  // with the points that place it
     void preMoveUpdate(ADocument* doc, const Arr<Pick*>& picks, const kvo::Set<ElementId>* ids, const Pick& pick) override;
     Err updateAfterMove(ADocument* doc, const void* args, ElementId viewId, bool* changed) override;
     bool movesWithLevel() const override;
@@ -52,6 +53,8 @@ public:
     bool isSystemOrGridControlled() const override;
 
 protected:
+    // An instance on points of its own goes where these go; those that are not moved anyway are moved here.
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override;
     bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const override;
 
 private:
@@ -76,6 +79,7 @@ private:
     bool turnInHost(const GLine& axis, double angle);
     bool turnFreely(XYZ axis, double angle, const XYZ& centre);
     bool turnCurve(const XYZ& axis, const Trf& turn);
+    bool getPlaneOfPlacementPoints(const Arr<ElementId>& points, double* normal, double* origin) const;
     double getTurnInPlan(const XYZ& axis, double angle, const XYZ& own, const XYZ& direction) const;
     void reportTurn(Arr<Atom>* atoms) const;
     std::optional<XYZ> getNormalOfColumn() const;  // of the plane in which a column leans; none for other instances

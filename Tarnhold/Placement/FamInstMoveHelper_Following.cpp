@@ -1,10 +1,12 @@
 // Which instances of a selection are not moved by themselves, since they follow something else that is moved with them.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
+#include "Adaptive/FlexGeomFamRef.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Mullara/DLLAccess_Mullara.h"
@@ -121,6 +123,16 @@ private:
 }  // namespace
 
 // The first that carries the instance decides. In a mirror it does not: what is mirrored with its carrier is turned by itself.
+namespace {
+
+// Then an instance on points of its own has to know it, although these are moved.
+bool isTurnedOver(const SuppressGenTrfArgs* args) {
+    bool isMirrored = false;
+    return args && (args->isMirror || (args->trf && args->trf->isConformal(nullptr, &isMirrored) && isMirrored));
+}
+
+}  // namespace
+
 bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
                                                         SuppressGenTrfArgs* args) const {
     const Family* family = m_instance->getFamInstFamily();
@@ -128,6 +140,10 @@ bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const 
         A_WARN("No family");
         return true;
     }
+    if (!isTurnedOver(args))
+        for (const PointElement* point : getPointsThatPlace(m_instance))
+            if (moved.isMoved(point->getId()))
+                return true;
     const Followed followed(*m_instance, *family, moved, args);
     const bool isMirror = followed.isMirror();
     if (followed.isPlacedBySystem(pick) || followed.isPartOfMoved() || (!isMirror && followed.isHostMoved()) ||

@@ -1,6 +1,7 @@
 // Turning and mirroring. A door does not become its mirror image: its facing flips. An upright component stays upright, also
 // when the axis leans. What an instance cannot follow is a failure, with the offer to delete it.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
+#include "Adaptive/FlexGeomFamRef.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Connectors/MEPFamilyConnectorData.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
@@ -11,12 +12,15 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/CDUtil.h"
+#include "Kernova/Datums/GroupMembership.h"
+#include "Kernova/Datums/PointElement.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/IsOneOf.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
 #include "Placement/FamInstMoveHelper.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
@@ -113,11 +117,61 @@ bool FamilyInstanceMoveHelper::allowMirrorOrRotateZ() const {
     return !helper || helper->allowMirrorOrRotateZ();
 }
 
+namespace {
+
+bool fail(const char* warning) {
+    A_WARN(warning);
+    return false;
+}
+
+}  // namespace
+
+// Where the planes of all its placement points are parallel, the instance can turn in them.
+bool FamilyInstanceMoveHelper::getPlaneOfPlacementPoints(const Arr<ElementId>& points, double* normal, double* origin) const {
+    std::optional<XYZ> first;
+    for (ElementId id : points) {
+        const auto* point = m_instance->Element::getADocument()->getElementAs<PointElement>(id);
+        const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
+        if (!membership)
+            return fail(point ? "Where is the PointAdaptiveInstanceMembershipBase?" : "Where is the PointElement?");
+        if (membership->isCSysElem())
+            continue;
+        const auto* data = asKindOf<const AdaptivePointElementData>(membership->getAdaptiveElementData());
+        if (!data)
+            A_WARN("Where is the Data?");
+        if (!data || data->getPlacementNumber() < 0)
+            continue;
+        XYZ own, centre;
+        const Pick whole = point->getWholeElementPick();
+        if (!point->getMoveHelper()->getRotationPlane(&whole, own.data(), centre.data()) ||
+            (first && !vecsAreParallel(*first, own)))
+            return false;
+        if (!first)
+            first = own;
+    }
+    if (!first)
+        return fail("Are there no placement points?");
+    const auto* ref = asKindOf<const FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0));
+    const FamilySymbol* type = m_instance->getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!ref || !family)
+        return fail(!ref ? "Where is the Flex Ref?" : !type ? "Where is the FamilySymbol?" : "Where is the Family Pointer?");
+    Trf place;
+    if (ref->getInstRefTrf(family, &place) != Err_Success)
+        return fail("Could not calculate instance Trf");
+    std::copy_n(first->data(), 3, normal);
+    std::copy_n(place.getOrigin().data(), 3, origin);
+    return true;
+}
+
 bool FamilyInstanceMoveHelper::getRotationPlane(const Pick* pick, double* normal, double* origin) const {
     if (!m_instance) {
         A_WARN("Where is the FamilyInstance?");
         return false;
     }
+    Arr<ElementId> points;
+    if (hasFlexGeomPointElems(m_instance, &points, nullptr))
+        return getPlaneOfPlacementPoints(points, normal, origin);
     const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
     return (systems.getInstanceRotationPlane(m_instance, normal, origin)) ||
            InstanceMoveHelper::getRotationPlane(pick, normal, origin);
@@ -149,12 +203,21 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
         return Err_Success;
     if (FamilyInstance* super = m_instance->getSuperInstance())
         return super->getMoveHelper()->rotate(axis, angle, atoms);
-    if (atoms) {
+    const bool isOnPoints = asKindOf<const FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0));
+    if (atoms && !isOnPoints) {
         reportTurn(atoms);
         return Err_Success;
     }
     const XYZ direction = axis->getDirection();
     XYZ centre = axis->getOrigin();
+    if (isOnPoints) {
+        const Trf turn = makeTurn(centre, direction, angle);
+        if (!atoms) {
+            m_instance->trfRefPnt(turn);
+            m_instance->trfPosRelToGrid(turn);
+        }
+        return genericTrfImpl(turn, PickIsMemberOfElementIdSet(kvo::Set<ElementId>()), atoms);
+    }
     if (m_instance->getPointOnFaceDriver() && m_instance->isWorkPlaneBasedAttached())
         m_instance->getInstanceOrigin(&centre);
     const Trf turn = makeTurn(centre, direction, angle);
@@ -332,6 +395,12 @@ Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& i
         return Err_Success;
     }
     const kvo::Set<ElementId> ids = toSet(idList);
+    if (asKindOf<const FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0))) {
+        Trf mirrored;
+        if (plane)
+            mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
+        return genericTrfImpl(mirrored, PickIsMemberOfElementIdSet(ids), atoms);
+    }
     const FamilySymbol* type = m_instance->getComputedSymbol();
     const bool isInHost = !type || !type->isStandAlone();
     if (atoms) {

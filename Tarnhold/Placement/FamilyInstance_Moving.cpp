@@ -1,6 +1,7 @@
 // Moving an instance as far as its hosts and its family allow. Each operation has two modes: with an array it names the atoms
 // that a move would touch and changes nothing, without one it moves.
 #define A_SOURCE "Elem\\FamInst"
+#include "Adaptive/FlexGeomFamRef.h"
 #include "Annora/Leader.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
@@ -13,6 +14,8 @@
 #include "Joins/AdjustEndHandles.h"
 #include "Joins/StructJoinCleanup.h"
 #include "Kernova/Curves/CDUtil.h"
+#include "Kernova/Datums/GroupMembership.h"
+#include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/FamilyContent/DirFlags.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
@@ -347,6 +350,8 @@ void FamilyInstance::moveFreely(const XYZ& step, const DirFlags& directions, Arr
     moved.addPlace(AtomType::OriginCoordinate, directions);
     if (isOnFace)
         moved.add(AtomType::TypeInUse);
+    for (PointElement* point : getPointsThatPlace(this))
+        point->movePick(step.data(), point->getWholeElementPick(), atoms);
     if (atoms)
         return;
     XYZ allowed = step;
@@ -445,6 +450,40 @@ Err getNormalInHost(const HostObj& host, double* out, bool* flag) {
     return plane ? giveNormal(plane->getNorm(), true, out, flag) : Err_Failure;
 }
 
+Err fail(const char* warning) {
+    A_WARN(warning);
+    return Err_Failure;
+}
+
+// An instance on points of its own is dragged as these are, if they agree.
+Err getNormalOfPlacementPoints(const FamilyInstance& instance, double* out, bool* flag) {
+    Arr<ElementId> ids;
+    std::optional<XYZ> first;
+    if (!hasFlexGeomPointElems(&instance, &ids, nullptr) || ids.empty())
+        return fail("Where are the PointElements?");
+    for (ElementId id : ids) {
+        const auto* point = instance.Element::getADocument()->getElementAs<PointElement>(id);
+        const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
+        if (!membership)
+            return fail(point ? "Where is the PointAdaptiveInstanceMembershipBase?" : "Where is the PointElement?");
+        if (membership->isCSysElem())
+            continue;
+        const auto* data = asKindOf<const AdaptivePointElementData>(membership->getAdaptiveElementData());
+        if (!data)
+            return fail("Where is the Data?");
+        if (data->getPlacementNumber() < 0)
+            continue;
+        XYZ own;
+        const Pick whole = point->getWholeElementPick();
+        if (point->getPreferredMoveNormVector(&whole, own.data(), nullptr) != Err_Success ||
+            (first && !vecsAreParallel(*first, own)))
+            return Err_NotApplicable;
+        if (!first)
+            first = own;
+    }
+    return first ? giveNormal(*first, false, out, flag) : fail("Are there no placement points?");
+}
+
 }  // namespace
 
 Err FamilyInstance::getPreferredMoveNormVector(const Pick* pick, double* normal, bool* found) const {
@@ -488,6 +527,8 @@ Err FamilyInstance::getPreferredMoveNormVector(const Pick* pick, double* normal,
         return giveNormal({restrictions[0][0], restrictions[0][1], restrictions[0][2]}, true, normal, found);
     if (restrictions.numRows() > 1)
         return Err_Failure;
+    if (!m_workPlaneBased && asKindOf<const FlexGeomInstFamRef>(getFamilyRef(0)))
+        return getNormalOfPlacementPoints(*this, normal, found);
     if (!m_workPlaneBased) {
         XYZ axis;
         getZAxis(&axis);

@@ -1,4 +1,9 @@
 // Panels that hang on points of their own bend with them.
+#include "Formex/Plane.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Adaptive/PanelProject.h"
 
 namespace {
@@ -25,6 +30,110 @@ TEST_F(SunshadeTest, ASunshadeBendsWithItsCorners) {
     EXPECT_NEAR(volumeOfAll(shade), 1.6, 1e-6);
     expectHeights(shade, 0, 1.1);
     EXPECT_TRUE(shade->getTrf().isEqual(Trf::translation({0, 0, 0.5}), 1e-9));
+}
+
+TEST_F(SunshadeTest, EqualShadesShareAHiddenType) {
+    const FamilyInstance *first = place(type), *second = place(type);
+    Trf away;
+    away.setToRotationAtPoint({0, 0, 0}, {0, 0, 1}, M_PI / 6);
+    away = Trf::translation({20, 5, 3}) * away;
+    EXPECT_EQ(change([&] {
+                  for (int i = 0; i < 4; ++i)
+                      corner(second, i + 1)->setPosition(away.mapPoint(kSquare[i]));
+              }),
+              Err_Success);
+    EXPECT_EQ(second->getComputedSymbolId(), first->getComputedSymbolId());
+    EXPECT_TRUE(second->getTrf().isEqual(away * first->getTrf(), 1e-9));
+    EXPECT_NEAR(second->getTrf().getX().x, 0.8660, 1e-4);
+
+    // A type that nobody else uses changes along.
+    const int before = countHiddenTypes();
+    for (int step = 1; step <= 5; ++step)
+        EXPECT_EQ(moveCorner(second, 3, away.mapPoint({4.0 + step, 4, 0})), Err_Success);
+    EXPECT_EQ(countHiddenTypes(), before + 1);
+    EXPECT_NEAR(volumeOfAll(second), 2.6, 1e-6);
+    EXPECT_NEAR(volumeOfAll(first), 1.6, 1e-6);
+}
+
+TEST_F(SunshadeTest, CornersLieOnALine) {
+    const FamilyInstance* shade = place(type);
+    CurveElem* line = nullptr;
+    change([&] {
+        line = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {8, 0, 0})),
+                                 addSketchPlane(floor)->getId(), CurveElem::Type::Model);
+    });
+    EXPECT_EQ(change([&] {
+                  for (int i = 0; i < 2; ++i)
+                      corner(shade, i + 1)->setPointElementReference(
+                          Owner<PointElementReference>(new PointOnCurveElementData(&doc, refTo(line), 0.5 * i)), nullptr,
+                          false);
+              }),
+              Err_Success);
+    EXPECT_EQ(change([&] { move(line, {0, -2, 0}); }), Err_Success);
+    EXPECT_NEAR(volumeOfAll(shade), 2.4, 1e-6);
+    const ElementId shadeId = shade->getId();
+    EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(line->getId())}); }), Err_Success);
+    ASSERT_TRUE(doc.getElement(shadeId));
+    EXPECT_NEAR(volumeOfAll(shade), 2.4, 1e-6);
+}
+
+// Whatever is done with it, the panel lies on its corners.
+TEST_F(SunshadeTest, AShadeIsMovedTurnedMirroredAndCopiedWithItsCorners) {
+    FamilyInstance* shade = place(type);
+    const kvo::Set<ElementId> ids = {shade->getId()};
+    const Trf start = shade->getTrf();
+    EXPECT_EQ(change([&] { transformElements(&doc, ids, Trf::translation({1, 2, 3})); }), Err_Success);
+    EXPECT_TRUE(shade->getTrf().isEqual(Trf::translation({1, 2, 3}) * start, 1e-9));
+    EXPECT_EQ(change([&] { move(shade, {-1, -2, -3}); }), Err_Success);
+    EXPECT_TRUE(shade->getTrf().isEqual(start, 1e-9));
+    EXPECT_EQ(change([&] { rotateElements(&doc, ids, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2); }), Err_Success);
+    EXPECT_LT(vecLength(corner(shade, 2)->getPosition() - XYZ(0, 4, 0)), 1e-9);
+    EXPECT_TRUE(doc.getTransactions().undo());
+
+    EXPECT_EQ(change([&] { mirrorElements(&doc, ids, Plane({1, 0, 0}, {0, 0, 0})); }), Err_Success);
+    Outline box;
+    ASSERT_TRUE(shade->getBBox(&box));
+    EXPECT_NEAR(box.getMin().x, -4, 1e-6);
+    EXPECT_NEAR(box.getMax().x, 0, 1e-6);
+    expectHeights(shade, 0, 0.1);
+
+    kvo::Map<ElementId, ElementId> copies;
+    EXPECT_EQ(change([&] {
+                  copyElementsInPlace(&doc, nullptr, {shade->getId()}, &copies);
+                  transformElements(&doc, {copies.at(shade->getId())}, Trf::translation({0, 9, 0}));
+              }),
+              Err_Success);
+    EXPECT_EQ(copies.size(), 6u);
+    const auto* copy = doc.getElementAs<FamilyInstance>(copies.at(shade->getId()));
+    EXPECT_EQ(moveCorner(copy, 3, {-6, 15, 0}), Err_Success);
+    EXPECT_NEAR(volumeOfAll(shade), 1.6, 1e-6);
+    EXPECT_NEAR(volumeOfAll(copy), 2.4, 1e-6);
+    EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(shade->getId())}); }), Err_Success);
+    EXPECT_EQ(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size(), 5u);
+}
+
+TEST_F(SunshadeTest, AShadeBecomesAnOrdinaryComponentAndBack) {
+    FamilyInstance* shade = place(type);
+    const FamilySymbol* block = loadDrawnFamily(&doc, "Block", OST_GenericModel, [](ADocument* drawn) {
+        Drawing drawing(drawn);
+        const SketchPlane* plane = drawing.addSketchPlane(drawing.addLevel(0));
+        ExtrusionElem::create(drawn, drawing.addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    EXPECT_EQ(change([&] { transformElements(&doc, {shade->getId()}, Trf::translation({7, 0, 1})); }), Err_Success);
+    const Trf stood = shade->getTrf();
+    const auto& points = [&] { return doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()); };
+    const auto before = points();
+    EXPECT_EQ(change([&] { shade->changeTypeIdInternal(block->getId(), nullptr, false); }), Err_Success);
+    EXPECT_TRUE(points().empty());
+    EXPECT_NEAR(volumeOfAll(shade), 1, 1e-6);
+    EXPECT_TRUE(shade->getTrf().isEqual(stood, 1e-9));
+    EXPECT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(points(), before);
+    EXPECT_TRUE(doc.getTransactions().redo());
+    EXPECT_EQ(change([&] { shade->changeTypeIdInternal(type->getId(), nullptr, false); }), Err_Success);
+    EXPECT_EQ(points().size(), 5u);
+    EXPECT_NEAR(volumeOfAll(shade), 1.6, 1e-6);
+    EXPECT_TRUE(shade->getTrf().isEqual(stood, 1e-9));
 }
 
 }  // namespace

@@ -45,11 +45,16 @@ public:
             frame.setVec(1, -frame.getY());
         return point()->setCoordinateSystem(frame);
     }
+    bool getRotationPlane(const Pick*, double* normal, double* origin) const override {
+        std::copy_n(point()->getCoordinateSystem().getZ().data(), 3, normal);
+        std::copy_n(point()->getPosition().data(), 3, origin);
+        return true;
+    }
 
 protected:
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs*) const override {
-        ElementId instanceId;
-        if (point()->isFlexGeomRefMember(&instanceId) && moved.isMoved(instanceId))
+        const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point());
+        if (membership && membership->isCSysElem())  // always where its instance is
             return true;
         Arr<ElementId> hosts;
         if (const PointElementReference* carrier = point()->getPointElementReference())
@@ -188,7 +193,11 @@ void PointElement::setPointName(const AString& name) {
         cell->onNameChanged(getId(), name);
 }
 
-void PointElement::setZFlipped(bool flipped) { store(&PointElement::m_zFlipped, flipped); }
+void PointElement::setZFlipped(bool flipped) {
+    if (flipped != m_zFlipped)
+        markAtomTouched(getPointAtom().getType());
+    store(&PointElement::m_zFlipped, flipped);
+}
 void PointElement::setCreateAxes(bool create) { store(&PointElement::m_createAxes, create); }
 void PointElement::setShowPlanes(int when) { store(&PointElement::m_showPlanes, when); }
 void PointElement::setShowNormalReferencePlaneOnly(bool only) { store(&PointElement::m_showNormalPlaneOnly, only); }
@@ -201,6 +210,14 @@ Err PointElement::move(const double* vector, Arr<Atom>* atoms) {
     return getMoveHelper()->transform(Trf::translation(vector), atoms);
 }
 Err PointElement::movePick(const double* vector, const Pick&, Arr<Atom>* atoms) { return move(vector, atoms); }
+
+// A point is dragged in its own plane.
+Err PointElement::getPreferredMoveNormVector(const Pick*, double* normal, bool* found) const {
+    std::copy_n(m_frame.getZ().data(), 3, normal);
+    if (found)
+        *found = false;
+    return Err_Success;
+}
 
 MoveHelper* PointElement::getMoveHelper() { return makeOnce<PointMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* PointElement::getMoveHelper() const { return const_cast<PointElement*>(this)->getMoveHelper(); }

@@ -70,6 +70,7 @@ public:
     const AString& getName(AString* name) const override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
+    Err getPreferredMoveNormVector(const Pick* pick, double* normal, bool* found) const override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
     FamilyHelper* getFamilyHelper() override;

@@ -348,8 +348,11 @@ bool isValidPlacementNumber(const ControlledConstDocAccess& doc, int number, int
 // Other elements may have points too: those of a tile are the nodes of its surface, which know the plane there.
 Owner<AdaptiveGeomData> getAdaptiveGeomDataFromGeomRef(const ControlledConstDocAccess& doc, const GeomRef& ref) {
     const Element* element = doc->getElement(ref.getElementId());
-    if (const auto* point = asKindOf<const PointElement>(element))
-        return Owner<AdaptiveGeomData>(new AdaptivePointGeomData(point->getCoordinateSystem()));
+    if (const auto* point = asKindOf<const PointElement>(element)) {
+        const Trf turnedOver({1, 0, 0}, {0, -1, 0}, {0, 0, -1}, XYZ());
+        const Trf& frame = point->getCoordinateSystem();
+        return Owner<AdaptiveGeomData>(new AdaptivePointGeomData(point->getZFlipped() ? frame * turnedOver : frame));
+    }
     Plane plane;
     if (!element || ref.isWholeElement() || element->getPlaneFromGeomRef(ref, &plane, nullptr) != Err_Success)
         return nullptr;

@@ -85,6 +85,19 @@ void markMovedSketches(ADocument* doc, const kvo::Set<ElementId>& ids) {
             family->markMovedSketchesForAutodim(doc, members);
 }
 
+// What places an element of the selection goes along.
+kvo::Set<ElementId> withPlacingElements(ADocument* doc, const kvo::Set<ElementId>& ids) {
+    kvo::Set<ElementId> all = ids;
+    for (ElementId id : ids)
+        if (const Element* element = doc->getElement(id)) {
+            OwnerArr<Pick> picks;
+            element->getMoveHelper()->expandMovePick(element->getWholeElementPick(), &picks);
+            for (const Pick* pick : picks)
+                all.insert(pick->getElemId());
+        }
+    return all;
+}
+
 template <class Transform>
 Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, SuppressGenTrfArgs args, const Trf& trf,
                   const Arr<Atom>* atoms, const Transform& transform, const MovePickPredicate* alsoMoved = nullptr) {
@@ -149,7 +162,8 @@ Arr<ElementId> toArray(const kvo::Set<ElementId>& ids) {
 
 }  // namespace
 
-Err transformElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms) {
+Err transformElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Trf& trf, Arr<Atom>* atoms) {
+    const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     SuppressGenTrfArgs args;
     const XYZ shift = trf.getOrigin();
     double vector[3] = {shift.x, shift.y, shift.z};
@@ -163,7 +177,8 @@ Err transformElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf&
     });
 }
 
-Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& ids, const GLine& axis, double angle, Arr<Atom>* atoms) {
+Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GLine& axis, double angle, Arr<Atom>* atoms) {
+    const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     const Arr<ElementId> all = toArray(ids);
     Trf turn;
     turn.setToRotationAtPoint(axis.getOrigin(), axis.getDirection(), angle);
@@ -172,7 +187,8 @@ Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& ids, const GLine& 
     });
 }
 
-Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Plane& plane, Arr<Atom>* atoms) {
+Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Plane& plane, Arr<Atom>* atoms) {
+    const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     const Arr<ElementId> all = toArray(ids);
     SuppressGenTrfArgs args;
     args.isMirror = true;
@@ -200,6 +216,7 @@ Err MoveHelper::genericTrfPicks(ADocument* doc, const Arr<const Pick*>& picks, c
     kvo::Set<ElementId> ids;
     for (const Pick* pick : picks)
         ids.insert(pick->getElemId());
+    ids = withPlacingElements(doc, ids);
     const PickIsMemberOfElementIdSet areIds(ids);
     const MovePickPredicate& moved = args.predicate ? *args.predicate : areIds;
     SuppressGenTrfArgs suppress;

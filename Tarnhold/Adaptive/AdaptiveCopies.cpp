@@ -1,0 +1,47 @@
+// Copies of adaptive instances have points of their own; see FamilyInstance::addCopyChildren. What a copy leaves behind it
+// must no longer hang on.
+#include "Adaptive/FlexGeomFamRef.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/GroupMembership.h"
+#include "Kernova/Datums/PointElement.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/Document/ADocument.h"
+
+#include <algorithm>
+
+namespace {
+
+// A corner that was copied alone is a point like others. One whose carrier was not copied can go anywhere.
+void freePoint(PointElement* point, const kvo::Set<ElementId>& copies) {
+    const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
+    if (membership && !copies.count(membership->getMemberOfId()))
+        point->removeCell(membership);
+    Arr<ElementId> hosts;
+    if (const PointElementReference* carrier = point->getPointElementReference())
+        carrier->getHosts(&hosts);
+    if (std::any_of(hosts.begin(), hosts.end(), [&](ElementId host) { return !copies.count(host); }))
+        point->setPointElementReference(nullptr, nullptr, true);
+}
+
+// Without points of its own the copy gets new ones, where it stands.
+void leaveForeignPoints(FamilyInstance* instance, const kvo::Set<ElementId>& copies) {
+    Arr<ElementId> points;
+    ElementId csysId;
+    if (!hasFlexGeomPointElems(instance, &points, &csysId))
+        return;
+    points.push_back(csysId);
+    if (std::all_of(points.begin(), points.end(), [&](ElementId id) { return !id.isValid() || copies.count(id); }))
+        return;
+    instance->preTouch();
+    instance->clearFamilyRefs();
+}
+
+const RegisterCopyRepair s_repair([](ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (ElementId id : copies)
+        if (auto* instance = doc->getElementAs<FamilyInstance>(id))
+            leaveForeignPoints(instance, copies);
+        else if (auto* point = doc->getElementAs<PointElement>(id); point && point->isFlexGeomRefMember())
+            freePoint(point, copies);
+});
+
+}  // namespace
