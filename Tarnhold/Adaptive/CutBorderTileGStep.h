@@ -8,10 +8,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "Types/FamSubInstDescriptor.h"
 
-class Face;
 class Geometry;
-class Outline;
-class Plane;
 
 class CutBorderTileGStepBase : public GeomStep {
     A_CLASS(CutBorderTileGStepBase)
@@ -19,9 +16,10 @@ public:
     int getCutterType() const { return m_cutterType; }
     // No cutter and the flag: nothing of the tile is left, and with it nothing of the panel. The geometries, which may be
     // null, get the element's solids.
-    virtual void getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<GNode*>* geometries) const = 0;
+    virtual void getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<Geometry*>* solids) const = 0;
 
-    int getGStepType() const override { return GStepType::Cut; }
+    int getGStepType() const override { return GStepType::Join; }
+    bool removeDegenFacesOnCompletion() const override { return true; }
     void getParents(Arr<Atom>* parents) const override;
     Err regen(Element* element) override;
 
@@ -39,7 +37,8 @@ class CutBorderTileGStep : public CutBorderTileGStepBase {
     A_CLASS(CutBorderTileGStep)
 public:
     CutBorderTileGStep(Element* panel, int cutterType) : CutBorderTileGStepBase(panel, cutterType) { setVersion(2); }
-    void getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<GNode*>* geometries) const override;
+    bool booleansHandleNonManifoldConditions() const override { return getVersion() >= 2; }
+    void getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<Geometry*>* solids) const override;
 
 private:
     CutBorderTileGStep() = default;
@@ -51,15 +50,16 @@ class CutBorderTileReplicaGStep : public CutBorderTileGStepBase {
 public:
     CutBorderTileReplicaGStep(Element* part, int cutterType, int superGStepId)
         : CutBorderTileGStepBase(part, cutterType), m_superGStepId(superGStepId) {}
-    int getSuperGStepId() const { return m_superGStepId; }
+    int getSuperGStepId() const { return m_superGStepId; }  // of the step that has the cutter
 
     void dump(ADumpContext& out) const override;
     void getParents(Arr<Atom>* parents) const override;
     Err regen(Element* element) override;
-    void getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<GNode*>* geometries) const override;
+    void getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<Geometry*>* solids) const override;
 
 private:
     CutBorderTileReplicaGStep() = default;
+    const GeomStep* findSuperGStep() const;
 
     int m_superGStepId = -1;
 };
@@ -75,7 +75,7 @@ public:
 
     void getParents(Arr<Atom>* parents) const override;
     Err regen(Element* element) override;
-    void getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<GNode*>* geometries) const override;
+    void getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<Geometry*>* solids) const override;
 
 private:
     CutBorderTileGStepStandalone();
@@ -111,6 +111,9 @@ public:
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
+// Whether the panel is to be as on a whole tile, and cut off with its own.
+bool isBorderTileToTrim(const Element* panel);
+void addTileAtoms(const FamilyInstance* panel, Arr<Atom>* parents);  // of what its tile follows
 // Null when nothing is cut.
 Owner<FamSubInstGStepAdder> getCutBorderTileGeometry(Element* superInstance);
 // True when a part lacked steps that its panel wants.

@@ -1,5 +1,6 @@
 // Repairs of an instance, and what a document may hold of it.
 #define A_SOURCE "Elem\\FamInst"
+#include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Family/Family.h"
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
@@ -7,6 +8,8 @@
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyCategories.h"
+#include "TovelDB/Families/FamilyKinds.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
@@ -53,6 +56,18 @@ Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<Elemen
 
 bool FamilyInstance::existingElemIsValidInDocumentProtectedVirtual() const {
     const FamilySymbol* master = getMasterFamilySymbol();
+    const Family* family = master ? master->getSymbolFamily() : nullptr;
+    if (family && !family->isModel() &&
+        !isNew2010FamilyElementClassContextValid(this, New2010FamilyContext::getContextForOldElements()))
+        return false;
+    if (AdaptiveComponentInstanceUtils::isAdaptiveComponentInstance(this)) {
+        New2010ElemDebugModesChecker checker;
+        checker.setCheckForAdaptiveInProjectDebug(true);
+        if (!isNew2010FamilyElementClassContextValid(this, checker.getNew2010FamilyContext()) ||
+            (family && !isNew2010FamilyElem(family) &&
+             !allowCategoryForNew2010Families(family->Element::getADocument(), family->getCategoryId())))
+            return false;
+    }
     return !master || master->existingElemIsValidInDocument();
 }
 

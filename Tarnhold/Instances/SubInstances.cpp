@@ -1,6 +1,8 @@
 #define A_SOURCE "Elem\\FamSubInstStuff"
 #include "Instances/SubInstances.h"
 
+#include "Adaptive/CutBorderTileGStep.h"
+#include "Adaptive/TilePatternTileFamRef.h"
 #include "Family/Family.h"
 #include "Family/FamilyVersionKey.h"
 #include "Family/SubInstFamRefData.h"
@@ -15,6 +17,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamSubInstDescriptor.h"
@@ -88,6 +91,15 @@ FamSubInstDescriptor makeSubInstDescriptor(const FamilyInstance* nested) {
     addParametrizedValues(*nested, &descriptor.m_instParams);
     if (family)
         addRefs(*nested, *family, &descriptor.m_refs);
+    if (isTilePatternFamRef(nested->getFamilyRef(0), nullptr)) {
+        const Owner<ParameterValue> area = nested->getParameterValue(HOST_AREA_COMPUTED);
+        if (area && area->isDouble())
+            descriptor.m_instParams.addParam(nested->Element::getADocument(), HOST_AREA_COMPUTED,
+                                             ParamStorage(area->asDouble()));
+        else
+            A_WARN("Failed to get HOST_AREA_COMPUTED.");
+    }
+    descriptor.m_oGStepAdder = getCutBorderTileGeometry(const_cast<FamilyInstance*>(nested));
     return descriptor;
 }
 
@@ -151,12 +163,17 @@ FamilyInstance* createSubInstFromDescriptor(const FamSubInstDescriptor& descript
     part->setFlippedX(descriptor.m_bFlippedX);
     part->setFlippedY(descriptor.m_bFlippedY);
     part->getInstanceParamsForWrite()->assign(descriptor.m_instParams);
+    if (ParamStorage area; descriptor.m_instParams.getParam(doc, HOST_AREA_COMPUTED, &area) == Err_Success) {
+        part->getInstanceParamsForWrite()->deleteParamRaw(HOST_AREA_COMPUTED);
+        part->addParamDouble(HOST_AREA_COMPUTED, area.getDbl());
+    }
     CreateFamSubInstRefData data;
     data.m_family = part->getFamInstFamily();
     for (const FamilyRef* ref : descriptor.m_refs)
         part->addRef(ref->createFamSubInstRef(data));
     if (descriptor.m_oGStepAdder)
         descriptor.m_oGStepAdder->addGSteps(part.get());
+    addMissingCutBorderTileReplicaGSteps(part.get());
     part->setOwnerDBView(superInstance->getOwnerDBView());
     if (superInstance->isTransient() && !part->isTransient())
         part->setTransientBeforeAddingToDocument();
@@ -344,7 +361,9 @@ void getSubInstRegenSteps(const FamilyInstance* part, Arr<RegenStep*>* steps) {
     const FamilyParams& values = descriptor->m_instParams;
     for (int i = values.getNumNamedParams() - 1; i >= 0; --i) {
         const ElementId param = values.getNamedParam(i);
-        if (param != INSTANCE_LENGTH_PARAM && type->getParams().isInstanceParam(param))
+        if (param == HOST_AREA_COMPUTED)
+            follow(AtomType::Param, param.getInt());
+        else if (param != INSTANCE_LENGTH_PARAM && type->getParams().isInstanceParam(param))
             follow(AtomType::InstanceParamInput, param.getInt());
     }
     Arr<int> ofAdder;

@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamSubInstStuff"
 #include "Instances/SyncToSuperInstStep.h"
 
+#include "Adaptive/CutBorderTileGStep.h"
 #include "Family/Family.h"
 #include "Family/SubInstFamRefData.h"
 #include "Instances/FamilyInstance.h"
@@ -10,6 +11,7 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Types/FamSubInstDescriptor.h"
@@ -57,6 +59,16 @@ bool syncParam(FamilyInstance& part, const FamSubInstDescriptor& descriptor, con
         return false;
     }
     part.markAtomTouched(AtomType::Param, param);
+    return true;
+}
+
+// The area of the tile is no parameter of the type.
+bool syncArea(FamilyInstance& part, const FamSubInstDescriptor& descriptor, const Atom&) {
+    ParamStorage wanted, present;
+    if (descriptor.m_instParams.getParam(part.Element::getADocument(), HOST_AREA_COMPUTED, &wanted) != Err_Success ||
+        (part.getParameterStorage(HOST_AREA_COMPUTED, &present) && present == wanted))
+        return false;
+    part.addParamDouble(HOST_AREA_COMPUTED, wanted.getDbl());
     return true;
 }
 
@@ -124,10 +136,10 @@ bool syncGeomStep(FamilyInstance& part, const FamSubInstDescriptor& descriptor, 
 
 // New steps of the part also run now.
 bool syncGeomStepSet(FamilyInstance& part, const FamSubInstDescriptor& descriptor, const Atom&) {
-    if (!descriptor.m_oGStepAdder)
-        return false;
     const int counter = part.getGeomSteps().getIdCounter();
-    descriptor.m_oGStepAdder->addGSteps(&part);
+    if (descriptor.m_oGStepAdder)
+        descriptor.m_oGStepAdder->addGSteps(&part);
+    addMissingCutBorderTileReplicaGSteps(&part);
     if (part.getGeomSteps().getIdCounter() == counter)
         return false;
     Arr<RegenStep*> steps;
@@ -152,6 +164,11 @@ Arr<Atom> findDifferences(const FamilyInstance& part, const FamSubInstDescriptor
     for (int i = descriptor.m_instParams.getNumNamedParams() - 1; i >= 0; --i) {
         ParamStorage wanted, present;
         const ElementId id = descriptor.m_instParams.getNamedParam(doc, i, &wanted);
+        if (id == HOST_AREA_COMPUTED) {
+            if (part.getParameterStorage(id, &present) && !(present == wanted))
+                atoms.push_back(Atom(AtomType::Param, part.getId(), id.getInt()));
+            continue;
+        }
         if (part.getInstanceParams().getParam(doc, id, &present) == Err_Success && !(present == wanted))
             atoms.push_back(Atom(AtomType::InstanceParamInput, part.getId(), id.getInt()));
     }
@@ -199,6 +216,7 @@ constexpr Aspect kAspects[] = {
     {AtomType::TypeInUse, &syncType},
     {AtomType::InstanceFlips, &syncFlips},
     {AtomType::InstanceParamInput, &syncParam},
+    {AtomType::Param, &syncArea},
     {AtomType::InstanceParamSet, &syncParamSet},
     {AtomType::InstanceRefs, &syncRefs},
     {AtomType::Curve, &syncCurve},
@@ -262,7 +280,8 @@ bool SyncToSuperInstStep::isAboutToDoNothing(const ControlledConstDocAccess& doc
         case AtomType::SubInstanceGeomStep:
             return descriptor->m_oGStepAdder && descriptor->m_oGStepAdder->isGStepInSync(part, getAtom().getOtherData());
         case AtomType::SubInstanceGeomSteps:
-            return !descriptor->m_oGStepAdder || !descriptor->m_oGStepAdder->needsGSteps(part);
+            return !(descriptor->m_oGStepAdder && descriptor->m_oGStepAdder->needsGSteps(part)) &&
+                   !hasMissingCutBorderTileReplicaGSteps(part);
         default: return false;
     }
 }

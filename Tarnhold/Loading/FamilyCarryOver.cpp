@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilyCarryOver.h"
 
+#include "Kernova/Sketches/TilePatternFamily.h"
 #include "Ostrel/ADDTable.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Ostrel/DbgWarn.h"
@@ -73,6 +74,13 @@ void generateAndAddAdaptiveLoadedFamBaseCellToNewFam(const FamilyBase* source, F
     Owner<AdaptiveLoadedFamBaseCell> cell;
     points->generateLoadedFamCell(&cell, small2Big);
     newFamily->addCell(cell.release());
+    if (const TilePatternOwnerFamCell* tiles = getTilePatternOwnerFamCell(source)) {
+        const auto* pattern = source->getADocument()->getElementAs<TilePatternType>(tiles->getTilePatternId());
+        ADocument* doc = newFamily->getADocument();
+        TilePatternType::createHardcodedTilePatternTypes(doc);
+        if (const TilePatternType* same = pattern ? TilePatternType::find(doc, pattern->getPattern()) : nullptr)
+            newFamily->addCell(new TilePatternLoadedFamCell(same->getId()));
+    }
 }
 
 void remapTrivialParamIds(const FamilyBase* source, FamilyBase* destination) {

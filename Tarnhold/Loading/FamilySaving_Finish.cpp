@@ -2,6 +2,7 @@
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Kernova/Sketches/TilePatternFamily.h"
 #include "Loading/FamilySaving.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
@@ -88,6 +89,8 @@ void removeAdaptiveLoadedFamBaseCellFromFam(FamilyBase* family) {
     if (!family || !isOwnerFamilyBase(family))
         A_WARN(family ? "Not an owner family?" : "NULL inputs to function removeAdaptiveLoadedFamBaseCellFromFam()");
     else if (const AdaptiveLoadedFamBaseCell* cell = getAdaptiveLoadedFamBaseCell(family))
+        family->removeCell(cell);
+    if (const TilePatternLoadedFamCell* cell = getTilePatternLoadedFamCell(family))
         family->removeCell(cell);
 }
 

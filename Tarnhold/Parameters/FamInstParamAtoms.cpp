@@ -1,4 +1,5 @@
 // What the values of an instance's parameters hang on.
+#include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Family/Family.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
@@ -71,7 +72,8 @@ void FamilyInstance::getAtomsMappedToParameters_(kvo::Map<ElementId, Arr<Atom>>*
         add(INSTANCE_FREE_HOST_PARAM, AtomType::TypeInUse);
     add(HOST_VOLUME_COMPUTED, AtomType::TypeInUse);
     if ((!hasLevelRefs(this, true) || (family && family->isInPlace())) && !m_pCurveDriver && !isCurtainPanel(this) &&
-        !isMullion(this) && getCategoryId() != OST_TitleBlocks && getAssocLevelId().isValid() && !m_workPlaneBased)
+        !isMullion(this) && getCategoryId() != OST_TitleBlocks && getAssocLevelId().isValid() && !m_workPlaneBased &&
+        !AdaptiveComponentInstanceUtils::isAdaptiveComponentInstance(this))
         add(FAMILY_LEVEL_PARAM, AtomType::AssocLevel);
 }
 

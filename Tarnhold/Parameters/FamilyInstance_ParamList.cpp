@@ -1,5 +1,6 @@
 // Which parameters an instance has, and in which order they are shown.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
+#include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Adaptive/AdaptiveInstParamUtils.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -51,7 +52,8 @@ public:
             if (!m_instance.isDummy() || !isOf(OST_Columns, OST_StructuralColumns))
                 add({FAMILY_BASE_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_PARAM,
                      FAMILY_TOP_LEVEL_OFFSET_PARAM});
-        } else if (m_instance.getCurveDriver() || isMullion(&m_instance) || isOf(OST_TitleBlocks)) {
+        } else if (m_instance.getCurveDriver() || isMullion(&m_instance) || isOf(OST_TitleBlocks) ||
+                   AdaptiveComponentInstanceUtils::isAdaptiveComponentInstance(&m_instance)) {
             const GenFamInstCurveDriver* driver = m_instance.getGenFamInstCurveDriver();
             if (driver && driver->isOffsetVariable(&m_instance))
                 add({INSTANCE_FREE_HOST_OFFSET_PARAM});

@@ -1,5 +1,7 @@
 // What the parameters of an instance say. Most built-in ones are worked out from where it stands and from its shape.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
+#include "Adaptive/AdaptiveInstParamUtils.h"
+#include "Adaptive/TilePatternTileFamRef.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
@@ -142,6 +144,8 @@ Value readFaceArea(const FamilyInstance& instance) {
 Value readArea(const FamilyInstance& instance, const Value& ofElement) {
     if (instance.getSuperInstanceId().isValid() && ofElement && ofElement->isDouble())
         return give(ofElement->asDouble());
+    if (const auto* tile = asKindOf<const TilePatternTileInstFamRef>(instance.getFamilyRef(0)))
+        return give(tile->getTileArea(instance.Element::getADocument()));
     const Value width = instance.getParameterValue(CURTAIN_WALL_PANELS_WIDTH);
     const Value height = instance.getParameterValue(CURTAIN_WALL_PANELS_HEIGHT);
     if (width && height && width->asDouble() > s_tolerance && height->asDouble() > s_tolerance)
@@ -203,6 +207,11 @@ Value readHeight(const FamilyInstance& instance, ElementId id) {
         calcWorkPlaneElevation(&instance, &elevation, nullptr);
         return give(elevation);
     }
+    if (isOneOf(id, {INSTANCE_ELEVATION_PARAM, INSTANCE_FREE_HOST_OFFSET_PARAM}) && adaptiveInstBehavesLikeWPB(&instance)) {
+        double value = 0.0;
+        AdaptiveInstParamUtils::getOffsetOrElevation(&instance, id == INSTANCE_FREE_HOST_OFFSET_PARAM, &value);
+        return give(value);
+    }
     if (isOneOf(id, {INSTANCE_ELEVATION_PARAM, INSTANCE_SILL_HEIGHT_PARAM, FLOOR_HEIGHTABOVELEVEL_PARAM,
                      INSTANCE_FREE_HOST_OFFSET_PARAM}))
         return give(instance.getHeightAboveLevel());
@@ -226,7 +235,7 @@ Value readLevel(const FamilyInstance& instance, ElementId id) {
         return give(instance.isWorkPlaneBasedInst() ? readId(instance, INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM)
                                                     : instance.getAssocLevelId());
     if (id == INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM) {
-        if (!instance.isWorkPlaneBasedInst())
+        if (!instance.isWorkPlaneBasedInst() && !adaptiveInstBehavesLikeWPB(&instance))
             return refuse(Err_NotApplicable);
         bool isLevel = false;
         const ElementId plane = instance.getWorkPlaneRefId(&isLevel);

@@ -1,5 +1,6 @@
 // Which parameters of an instance can be changed, and what a change does.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
+#include "Adaptive/AdaptiveInstParamUtils.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/SlantedColumnUtil.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -163,6 +164,9 @@ public:
         const double value = m_value.asDouble();
         if (m_id == INSTANCE_ELEVATION_PARAM && showsWorkPlaneElevation(&m_instance))
             return writeWorkPlaneElevation(value);
+        const bool isOffset = m_id == INSTANCE_FREE_HOST_OFFSET_PARAM;
+        if ((isOffset || m_id == INSTANCE_ELEVATION_PARAM) && adaptiveInstBehavesLikeWPB(&m_instance))
+            return AdaptiveInstParamUtils::setOffsetOrElevation(&m_instance, isOffset, value);
         if (m_id == INSTANCE_HEAD_HEIGHT_PARAM)
             return setHeight(value - getSymbolWindowHeight(&m_instance));
         return isOneOf(m_id, {INSTANCE_ELEVATION_PARAM, INSTANCE_SILL_HEIGHT_PARAM, FLOOR_HEIGHTABOVELEVEL_PARAM,
@@ -331,7 +335,7 @@ private:
     }
 
     Err writeScheduleLevel() {
-        if (!m_instance.isWorkPlaneBasedInst()) {
+        if (!m_instance.isWorkPlaneBasedInst() && !adaptiveInstBehavesLikeWPB(&m_instance)) {
             A_WARN("Asking for Schedule Level in a non-workplane-based instance");
             return Err_NotApplicable;
         }
@@ -483,7 +487,7 @@ TrueFalseMaybe canChangeEnd(const FamilyInstance& instance, ElementId id, const 
 
 TrueFalseMaybe canChangeLevel(const FamilyInstance& instance, ElementId id) {
     if (id == INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM)
-        return is(!instance.isWorkPlaneBasedInst() || !isLevelPlane(instance));
+        return is(!(instance.isWorkPlaneBasedInst() || adaptiveInstBehavesLikeWPB(&instance)) || !isLevelPlane(instance));
     if (id == INSTANCE_REFERENCE_LEVEL_PARAM)
         return instance.getSketchPlaneAssocLevelId().isValid() ? TrueFalseMaybe::False : s_goOn;
     if (id != FAMILY_LEVEL_PARAM)
@@ -502,6 +506,10 @@ TrueFalseMaybe canChangeHeight(const FamilyInstance& instance, ElementId id) {
     if (id == INSTANCE_ELEVATION_PARAM && showsWorkPlaneElevation(&instance)) {
         bool isVertical = false;
         return is(!calcWorkPlaneElevation(&instance, nullptr, &isVertical) && isVertical);
+    }
+    if (id == INSTANCE_ELEVATION_PARAM && adaptiveInstBehavesLikeWPB(&instance)) {
+        bool isEditable = false;
+        return is(!AdaptiveInstParamUtils::getOffsetOrElevation(&instance, false, nullptr, &isEditable) && isEditable);
     }
     // One height follows from the other.
     if (id == INSTANCE_SILL_HEIGHT_PARAM && PEP::isBoundProp(&instance, INSTANCE_HEAD_HEIGHT_PARAM))

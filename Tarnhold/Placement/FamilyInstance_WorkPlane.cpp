@@ -1,5 +1,6 @@
 // The plane or the face that the instance stands on.
 #define A_SOURCE "Elem\\FamInst"
+#include "Adaptive/AdaptiveInstParamUtils.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
@@ -105,16 +106,22 @@ void FamilyInstance::getPlacementNormal(XYZOut normal) const {
 ElementId FamilyInstance::getSketchPlaneIdAny() const {
     const ADocument* doc = Element::getADocument();
     const ElementId hostId = getFreeFamilyHostId();
-    const bool standsOnPlane = doc && doc->getElementAs<SketchPlane>(hostId);
-    if (standsOnPlane && m_assocSketchPlaneId.isValid())
-        A_WARN("Multiple sketch planes detected for family instance.");
-    return standsOnPlane ? hostId : m_assocSketchPlaneId;
+    const ElementId candidates[] = {doc && doc->getElementAs<SketchPlane>(hostId) ? hostId : ElementId(),
+                                    m_assocSketchPlaneId, AdaptiveInstParamUtils::getSketchPlaneId(this)};
+    ElementId found;
+    for (ElementId id : candidates) {
+        if (id.isValid() && found.isValid())
+            A_WARN("Multiple sketch planes detected for family instance.");
+        if (!found.isValid())
+            found = id;
+    }
+    return found;
 }
 
 ElementId FamilyInstance::getWorkPlaneRefId(bool* isLevel) const {
     if (isLevel)
         *isLevel = false;
-    if (!m_workPlaneBased) {
+    if (!m_workPlaneBased && !adaptiveInstBehavesLikeWPB(this)) {
         A_WARN("Not workplane-based");
         return ElementId();
     }
@@ -122,7 +129,7 @@ ElementId FamilyInstance::getWorkPlaneRefId(bool* isLevel) const {
         return m_oPOFDriver->getGeomRef().getElementId();
     const ElementId planeId = getSketchPlaneIdAny();
     if (!planeId.isValid()) {
-        if (!isTransient())
+        if (m_workPlaneBased && !isTransient())
             dbgWarn(__LINE__, A_SOURCE, "No sketch plane id in WPB instance", "", "", 8, s_noSketchPlane.getKey());
         return ElementId();
     }

@@ -1,5 +1,7 @@
 // What the host asks of an instance around a regeneration.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstRegenHelper"
+#include "Adaptive/FlexGeomFamRef.h"
+#include "Adaptive/TilePatternTileFamRef.h"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
@@ -93,10 +95,19 @@ public:
         }
         for (const auto& [id, index] : m_instance->getSubInstTable())
             add(AtomType::Appearance, id);
-        if (const FamilyInstance* super = m_instance->getSuperInstance())
+        const FamilyInstance* super = m_instance->getSuperInstance();
+        if (super)
             add(AtomType::FamilyParamsChanged, super->getFamInstFamilyId());
         if (isCurtainPanel(m_instance) || isMullion(m_instance))
             add(AtomType::Appearance, m_instance->getHostId());
+        ElementId dividedSurfaceId, csysId;
+        if (isTilePatternFamRef((super ? super : m_instance)->getFamilyRef(0), &dividedSurfaceId))
+            add(AtomType::Appearance, dividedSurfaceId);
+        if (Arr<ElementId> points; hasFlexGeomPointElems(m_instance, &points, &csysId)) {
+            for (const ElementId id : points)
+                add(AtomType::Appearance, id);
+            add(AtomType::Appearance, csysId);
+        }
         if (const FamInstUserData* data = m_instance->getFamInstUserData())
             data->addAppearanceParents(m_instance, parents);
         InstanceRegenHelper::addAppearanceParents(parents);

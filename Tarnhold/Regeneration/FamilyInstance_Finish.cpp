@@ -1,4 +1,5 @@
 // The last step of an instance: it completes its graphics and drops what served one regeneration only.
+#include "Adaptive/FlexGeomFamRef.h"
 #include "Annora/Leader.h"
 #include "Annora/NoteGraphics.h"
 #include "CurveDrivers/CurvedBeamGStep.h"
@@ -128,6 +129,14 @@ void addFinishParents(const FamilyInstance& instance, Arr<Atom>* parents) {
         data->getParents(&instance, parents);
     for (const auto& [id, index] : instance.getSubInstTable())
         parents->append(Atom(AtomType::Finish, id));
+    Arr<ElementId> points;
+    ElementId csysId;
+    if (hasFlexGeomPointElems(&instance, &points, &csysId)) {
+        points.push_back(csysId);
+        for (ElementId id : points)
+            if (id.isValid())
+                parents->append(Atom(AtomType::Finish, id));
+    }
     if (instance.instHasUnattachedCuttingVoids()) {
         parents->append(Atom(AtomType::ExplicitHosts, instance.getId()));
         const FamilyInstance& top = getOutermost(instance);

@@ -1,6 +1,9 @@
 // The steps that regenerate an instance, and what they depend on.
 #define A_SOURCE "Elem\\FamInst"
+#include "Adaptive/CutBorderTileGStep.h"
+#include "Adaptive/FlexGeomFamRef.h"
 #include "Adaptive/ManageFlexGeomFamRef.h"
+#include "Adaptive/TilePatternTileFamRef.h"
 #include "CurveDrivers/FramingSteps.h"
 #include "CurveDrivers/StructCurveDriverBase.h"
 #include "Ductory/DLLAccess_Ductory.h"
@@ -49,6 +52,8 @@ void addReferenceSteps(const FamilyInstance& instance, Steps* steps) {
     for (int i = 0; i < instance.getNumRefs(); ++i)
         if (const FamilyRef* ref = instance.getFamilyRef(i))
             ref->getDetermRegenSteps(&instance, steps);
+    if (isTilePatternFamRef(instance.getFamilyRef(0), nullptr))
+        steps->append(new AddRemoveCutBorderTileGStep(instance.getId()));
 }
 
 void addTypeSteps(const FamilyInstance& instance, Steps* steps) {
@@ -226,6 +231,8 @@ bool FamilyInstance::propagateStep(const Atom& atom, RegenStepRepository* reposi
 void FamilyInstance::getNonDetermPropChildren(kvo::Set<ElementId>* children) const {
     if (m_oFamInstUserData)
         m_oFamInstUserData->getNonDetermPropChildren(this, children);
+    if (Arr<ElementId> points; hasFlexGeomPointElems(this, &points, nullptr))
+        children->insert(points.begin(), points.end());
     InsertableInst::getNonDetermPropChildren(children);
 }
 

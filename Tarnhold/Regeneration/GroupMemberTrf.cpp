@@ -1,11 +1,14 @@
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstRegenHelper"
 #include "Regeneration/GroupMemberTrf.h"
 
+#include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
 #include "Formex/TessEpsCntrl.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Mullara/DLLAccess_Mullara.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GArc.h"
@@ -35,8 +38,22 @@ bool doesGridAnswer(const FamilyInstance& instance) {
            (host && host->isStackedWall());
 }
 
+// Few points leave open how the instance is turned.
+bool hasFewPlacementPoints(const FamilyInstance& instance) {
+    using Utils = AdaptiveComponentInstanceUtils;
+    if (!Utils::isAdaptiveComponentInstance(&instance))
+        return false;
+    int count = -1;
+    const bool canFlip = Utils::canInstanceBeFlipped(&instance);
+    if (!canFlip)
+        A_WARN("Can't flip this instance. Who change this logic");
+    else if (Utils::getNumberOfPlacementPoints(&instance, &count) != Err_Success || count < 0)
+        A_WARN("No placement points?");
+    return count < 3;
+}
+
 bool isPlaceComparable(const FamilyInstance& instance) {
-    if (instance.isElementViewSpecific() || isInPlace(&instance) || doesGridAnswer(instance))
+    if (hasFewPlacementPoints(instance) || instance.isElementViewSpecific() || isInPlace(&instance) || doesGridAnswer(instance))
         return false;
     for (int i = 0; i < instance.getNumRefs(); ++i)
         if (const FamilyRef* ref = instance.getFamilyRef(i); ref && (ref->wasSuspendedOnFail() || ref->isRefDormant()))

@@ -5,6 +5,7 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
+#include "Ostrel/Trf.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/GeomRef.h"
@@ -12,8 +13,11 @@
 #include "TovelDB/Regeneration/GeomStep.h"
 
 class Face;
+class FaceDivider;
+class GNode;
 class Plane;
 class TilePatternType;
+struct DividedTile;
 
 struct BorderTileMode {
     enum Enum : int {
@@ -42,7 +46,8 @@ public:
     Err setTileSize(double size);
     BorderTileMode::Enum getBorderTileMode() const { return m_borderMode; }
     void setBorderTileMode(BorderTileMode::Enum mode);
-    bool isFlipped(int direction) const { return m_flipped[direction]; }  // 0: the pattern is mirrored, 1: the panels are turned over
+    // 0: the pattern is mirrored, 1: the panels are turned over.
+    bool isFlipped(int direction) const { return direction ? m_isTurnedOver : m_isMirrored; }
     void setFlipped(int direction, bool flipped);
 
     // The type of its panels; with -1 it has none.
@@ -51,21 +56,56 @@ public:
     bool shouldDisplayComponents() const { return m_showComponents; }
     void setShouldDisplayComponents(bool show);
 
-    // By tile; the panels know their tile themselves.
-    void getPanels(kvo::Map<int, ElementId>* panels) const;
+    // By tile. After each regeneration tiles get the panels that they lack, and those of lost tiles go.
+    const kvo::Map<int, ElementId>& getPanels() const { return m_panelIds; }
+    void setPanel(int tileTag, ElementId panelId);
+    bool needsPanels() const;
+    Err fillWithPanels();
+
+    // Element
+    Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;  // it stays on its face
+    Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;  // at a node
+    Err finishOrGetParents(Arr<Atom>* parents) override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+    void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
 
 private:
+    friend class DividedSurfaceCellGStep;
     DividedSurface();
     explicit DividedSurface(ADocument* doc);
+    template <class T>
+    void store(T* field, const T& value);  // and divides the face anew
+    bool isSizeFit(double size) const;
+    Arr<int> getTilesToFill() const;
+    void layGrid(const Face& face);  // a face that has only moved takes its grid along
 
     GeomRef m_face;
     ElementId m_patternId;
     double m_tileSize = 1.0;
     BorderTileMode::Enum m_borderMode = BorderTileMode::Partial;
-    bool m_flipped[2] = {false, false};
+    bool m_isMirrored = false;
+    bool m_isTurnedOver = false;
     ElementId m_panelTypeId;
     bool m_showComponents = true;
+    kvo::Map<int, ElementId> m_panelIds;
+    Trf m_grid;           // X and Y along its cells, Z out of the face
+    Arr<XYZ> m_corners;  // of the face, when the grid was laid
     mutable Owner<Face> m_oFace;
+};
+
+class DividedSurfaceTile {
+    A_RECORD(DividedSurfaceTile)
+private:
+    friend class DividedSurfaceCellGStep;
+    friend struct DividedSurfaceCellUtils;
+    bool m_isPartial = false;
+    double m_area = 0.0;
+    Arr<Arr<int>> m_loops;
+    Arr<int> m_nodes;
 };
 
 // Divides the face, and answers for the tiles.
@@ -82,23 +122,19 @@ public:
     bool isPartialBorderTile(int tileTag, Arr<Arr<int>>* loops) const;
     double getTileArea(int tileTag) const;
 
-    int getGStepType() const override { return GStepType::Element; }
+    bool getNodePlace(int nodeTag, Trf* place) const;
+
+    int getGStepType() const override { return GStepType::NonSolid; }
     void getParents(Arr<Atom>* parents) const override;
     Err regen(Element* element) override;
 
 private:
-    struct Tile {
-        A_RECORD(Tile)
-    public:
-        bool isPartial = false;
-        double area = 0.0;
-        Arr<Arr<int>> loops;
-        Arr<int> nodes;
-    };
     friend struct DividedSurfaceCellUtils;
     DividedSurfaceCellGStep() = default;
+    Owner<GNode> addTile(const FaceDivider& divider, const DividedTile& tile);
 
-    kvo::Map<int, Tile> m_tiles;  // by tag
+    kvo::Map<int, DividedSurfaceTile> m_tiles;  // by tag
+    Arr<double> m_shape;          // of all that they were made from
 };
 
 struct DividedSurfaceCellUtils {

@@ -116,7 +116,7 @@ INSTANTIATE_TEST_SUITE_P(
                     CategoryCase{"Window", OST_Windows, kInsertViews, kModelPlanes, {FamHost::Wall}, 1, false},
                     CategoryCase{"Column", OST_Columns, kModelViews, kModelPlanes, {FamHost::Level}, 2, false},
                     CategoryCase{"Mass", OST_Mass, {"North", "South", "West", "East"}, {4, 1}, {}, 0, false},
-                    CategoryCase{"CurtainPanel", OST_CurtainWallPanels, {}, {}, {}, 0, false},
+                    CategoryCase{"CurtainPanel", OST_CurtainWallPanels, {}, {}, {}, 4, false},
                     CategoryCase{"Profile", OST_ProfileFamilies, {}, {4, 1}, {}, 0, true},
                     CategoryCase{"RebarShape", OST_RebarShape, {}, {4, 1}, {}, 0, true},
                     CategoryCase{"GenericAnnotation", OST_GenericAnnotation, {}, {14, 14}, {}, 0, true},

@@ -42,6 +42,16 @@ CopyGeomToInstGStep* CopyGeomToInstGStep::addCopyGeomToInstGStep(Element* instan
 
 void CopyGeomToInstGStep::setAllDetailLevels(bool all) { m_allDetailLevels = all; }
 
+void removeCopyStepFromInst(Element* instance, int leavingStepId) {
+    const CopyGeomToInstGStep* copy = CopyGeomToInstGStep::getCopyStep(instance);
+    if (!copy)
+        return;
+    for (GeomStepListIter it(instance->getGeomSteps(), GStepType::Element); !it.isDone(); it.increment())
+        if (it.getGStep() != copy && it.getGStep()->getId() != leavingStepId)
+            return;
+    instance->getGeomStepsForWrite().removeGeomStepDeferred(copy->getId());
+}
+
 void addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(Element* instance, bool touch) {
     CopyGeomToInstGStep* step = CopyGeomToInstGStep::addCopyGeomToInstGStep(instance, true);
     if (step->getStage() >= 4)

@@ -35,5 +35,7 @@ private:
     bool m_allDetailLevels = false;
 };
 
+// Takes the copy step away, unless other steps than the given one work on the copy.
+void removeCopyStepFromInst(Element* instance, int leavingStepId);
 // Gives the instance a copy step that takes all detail levels, or makes the one it has do so.
 void addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(Element* instance, bool touch);

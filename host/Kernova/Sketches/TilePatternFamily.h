@@ -18,9 +18,9 @@ public:
     static Arr<TilePatternType::Node> getGridPositionsFromTilePatternId(const ControlledConstDocAccess& doc,
                                                                         ElementId patternId);
 
-    int getNumDivisions(int direction) const { return m_numDivisions[direction]; }
+    int getNumDivisions(int direction) const { return direction ? m_numV : m_numU; }
     void setNumDivisions(int numU, int numV);
-    XYZ getNode(int u, int v) const { return {u * m_cellSize[0], v * m_cellSize[1], 0.0}; }
+    XYZ getNode(int u, int v) const { return {u * m_cellWidth, v * m_cellHeight, 0.0}; }
 
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
@@ -29,8 +29,10 @@ private:
     TilePatternGrid() = default;
     explicit TilePatternGrid(ADocument* doc) : Element(doc) {}
 
-    double m_cellSize[2] = {1.0, 1.0};
-    int m_numDivisions[2] = {1, 1};
+    double m_cellWidth = 1.0;
+    double m_cellHeight = 1.0;
+    int m_numU = 1;
+    int m_numV = 1;
 };
 
 // Points cannot be moved off it.

@@ -1,13 +1,8 @@
 #include "Kernova/Sketches/TilePatternType.h"
 
-#include "Kernova/Datums/Level.h"
-#include "Kernova/Datums/PointElement.h"
-#include "Kernova/Datums/SketchPlane.h"
-#include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/ADDTable.h"
-#include "Pictal/GLine.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Search/ElemIter.h"
 
 A_CLASS_DEF(TilePatternType, ElementType, A_CREATE)
@@ -27,7 +22,6 @@ constexpr PatternRow kPatterns[] = {
     {"Rhombus", 4, {{1, 0}, {2, 1}, {1, 2}, {0, 1}}},
     {"Hexagon", 6, {{1, 0}, {2, 0}, {3, 1}, {2, 2}, {1, 2}, {0, 1}}},
 };
-constexpr double kGridSpacing = 10.0;
 
 }  // namespace
 
@@ -59,21 +53,6 @@ void TilePatternType::createHardcodedTilePatternTypes(ADocument* doc) {
 
 Err TilePatternType::addReferenceElementsForPattern(ADocument* doc, int pattern) {
     const TilePatternType* type = find(doc, pattern);
-    const ElementId levelId = findLowestLevel(doc, false, ElementId(-2), ElementId());
-    const auto* level = doc->getElementAs<Level>(levelId);
-    if (!type || !level)
-        return Err_Failure;
-    Owner<SketchPlane> candidate(new SketchPlane(doc, newOnDatumPlaneRef(level), ElementId()));
-    const ElementId planeId = chooseSketchPlane(doc, 0, ElementId(), candidate);
-
-    Arr<XYZ> corners;
-    for (const Node& node : type->getNodes())
-        corners.push_back(XYZ(node.first * kGridSpacing, node.second * kGridSpacing, level->getElevation()));
-    for (int i = 0; i < corners.size(); ++i) {
-        ReferencePoint::create(doc, Trf::translation(corners[i].data()), 0, nullptr, nullptr, ElementId());
-        Owner<GCurve> edge(new GLine(corners[i], corners[(i + 1) % corners.size()]));
-        if (!CurveElem::create(doc, std::move(edge), planeId, CurveElem::Type::Reference))
-            return Err_Failure;
-    }
-    return Err_Success;
+    DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
+    return type && families ? families->rebuildTilePatternFamily(doc, type->getId()) : Err_Failure;
 }

@@ -17,8 +17,8 @@ public:
     // Adds those of the application's own patterns that the document lacks.
     static void createHardcodedTilePatternTypes(ADocument* doc);
     static const TilePatternType* find(const ADocument* doc, int pattern);  // null when it is not there
-    // The outline of a tile to model a panel on: a reference point at each node, and reference lines from each to the
-    // next.
+    // Makes the document's family one of panels for the pattern: adaptive points at its nodes, and reference lines from
+    // each to the next.
     static Err addReferenceElementsForPattern(ADocument* doc, int pattern);
 
 protected:

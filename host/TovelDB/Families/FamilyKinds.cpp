@@ -1,6 +1,7 @@
 #include "TovelDB/Families/FamilyKinds.h"
 
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 
 bool is2dFamilyDoc(const ADocument* doc) {
     const FamilyBase* family = doc->getOwnerFamilyBase();
@@ -11,6 +12,6 @@ bool isNew2010FamilyElem(const FamilyBase* family, bool* first, bool* isCurtainP
     if (first)
         *first = false;
     if (isCurtainPanel)
-        *isCurtainPanel = family && family->isNew2010() && family->isCurtainPanel();
+        *isCurtainPanel = family && family->isNew2010() && family->getFamilyCategoryId() == OST_CurtainWallPanels;
     return family && family->isNew2010();
 }

@@ -1,0 +1,202 @@
+#define A_SOURCE "Elem\\CutBorderTileGStep"
+#include "Adaptive/CutBorderTileGStep.h"
+
+#include "Adaptive/CutBorderTileCutter.h"
+#include "Adaptive/TilePatternTileFamRef.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/SubInstances.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "Types/FamilySymbol.h"
+
+A_CLASS_DEF(CutBorderTileGStepBase, GeomStep, A_ABSTRACT)
+A_FIELDS(CutBorderTileGStepBase, 2, A_F(m_cutterType), A_F(m_failedLastTime))
+A_CLASS_DEF(CutBorderTileGStep, CutBorderTileGStepBase, A_CREATE)
+A_FIELDS(CutBorderTileGStep, 1)
+A_CLASS_DEF(CutBorderTileReplicaGStep, CutBorderTileGStepBase, A_CREATE)
+A_FIELDS(CutBorderTileReplicaGStep, 1, A_F(m_superGStepId))
+A_CLASS_DEF(CutBorderTileGStepStandalone, CutBorderTileGStepBase, A_CREATE)
+A_FIELDS(CutBorderTileGStepStandalone, 1, A_F(m_oGeom))
+
+// ---- Cutting -----------------------------------------------------------------------------------------------------------
+
+bool isBorderTileToTrim(const Element* panel) {
+    const Owner<ParameterValue> extents = panel->getParameterValue(TILE_PATTERN_FAMREF_COMPONENT_EXTENTS);
+    return extents && extents->isInteger() && extents->asInteger() != 0;
+}
+
+// The face may change although panel and type stay as they are.
+void addTileAtoms(const FamilyInstance* panel, Arr<Atom>* parents) {
+    const Family* family = panel->getFamInstFamily();
+    if (const FamilyRef* tile = panel->getFamilyRef(0); family && isTilePatternFamRef(tile, nullptr))
+        tile->addFamInstParentAtoms(family, parents);
+}
+
+void CutBorderTileGStepBase::getParents(Arr<Atom>* parents) const {
+    const auto* instance = asKindOf<FamilyInstance>(getElement());
+    if (!instance)
+        return;
+    parents->push_back(Atom(AtomType::Finish, instance->getComputedSymbolId()));
+    parents->push_back(Atom(AtomType::BorderTileCut, instance->getId()));
+    addTileAtoms(instance, parents);
+}
+
+// What can't be cut stays whole, and the user hears of it.
+Err CutBorderTileGStepBase::regen(Element* element) {
+    const auto* instance = asKindOf<FamilyInstance>(element);
+    const bool isPart = instance && instance->getSuperInstanceId().isValid();
+    if (!isPart && !isBorderTileToTrim(element)) {
+        reportTrimmingProblem(*this, "Regenerating CutBorderTileGStep for non-border tile. Ignoring request.");
+        return Err_Success;
+    }
+    Owner<Geometry> cutter;
+    Arr<Geometry*> solids;
+    bool trimAway = false;
+    getCutter(&cutter, element, &trimAway, &solids);
+    bool hasFailed = !cutter && !trimAway && !solids.empty();
+    if (hasFailed)
+        reportTrimmingProblem(*this, "Failed to create cutter for panel.");
+    for (int i = 0; i < solids.size() && !hasFailed; ++i) {
+        if (trimAway) {
+            solids[i]->removeAll();
+            continue;
+        }
+        BooleanOptionsCopy options;
+        options.index = i;
+        solids[i]->setGenerator(this);
+        hasFailed = booleanSolidsCopySecondOperand(solids[i], *cutter, BooleanOperation::Intersection, options) != Err_Success;
+        if (hasFailed)
+            reportTrimmingProblem(*this, "Boolean failed to intersect the panel with the cutter.");
+    }
+    if (hasFailed) {
+        Owner<FailureMessage> message(new FailureMessage(CreationFailures::CannotCreateCutoutWarn));
+        message->setFailingElement(element->getId());
+        element->getADocument()->postFailure(std::move(message));
+    }
+    m_failedLastTime = hasFailed;
+    return Err_Success;
+}
+
+// ---- Of a panel --------------------------------------------------------------------------------------------------------
+
+void CutBorderTileGStep::getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<Geometry*>* solids) const {
+    *trimAway = true;
+    cutter->reset();
+    Outline box;
+    const Arr<Geometry*> found = getPanelGeometries(*this, element, &box);
+    if (found.empty())
+        return;
+    if (solids)
+        *solids = found;
+    BorderTileCutter made = makeBorderTileCutter(*this, box, found[0]->getEpsCntrl());
+    *trimAway = made.isTileGone;
+    *cutter = std::move(made.solid);
+}
+
+// ---- Of a part that asks its panel -------------------------------------------------------------------------------------
+
+void CutBorderTileReplicaGStep::dump(ADumpContext& out) const {
+    CutBorderTileGStepBase::dump(out);
+    out.printf(" [m_superGStepId = %d]", m_superGStepId);
+}
+
+const GeomStep* CutBorderTileReplicaGStep::findSuperGStep() const {
+    const auto* part = asKindOf<FamilyInstance>(getElement());
+    const FamilyInstance* super = part ? part->getSuperInstance() : nullptr;
+    return super ? super->getGeomSteps().findGStep(m_superGStepId) : nullptr;
+}
+
+void CutBorderTileReplicaGStep::getParents(Arr<Atom>* parents) const {
+    const auto* part = asKindOf<FamilyInstance>(getElement());
+    if (part && part->getSuperInstance())
+        parents->push_back(Atom(AtomType::GeomStep, part->getSuperInstanceId(), m_superGStepId));
+    CutBorderTileGStepBase::getParents(parents);
+}
+
+Err CutBorderTileReplicaGStep::regen(Element* element) {
+    const auto* panel = asKindOf<FamilyInstance>(element);
+    while (panel && panel->getSuperInstance())
+        panel = panel->getSuperInstance();
+    if (findSuperGStep())  // the panel's own step may be about to go
+        return panel && !isBorderTileToTrim(panel) ? Err_Success : CutBorderTileGStepBase::regen(element);
+    element->getGeomStepsForWrite().removeGeomStepDeferred(getId());  // the panel is whole again
+    return Err_Success;
+}
+
+void CutBorderTileReplicaGStep::getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway,
+                                          Arr<Geometry*>* solids) const {
+    *trimAway = true;
+    cutter->reset();
+    const auto* part = asKindOf<FamilyInstance>(getElement());
+    if (!part || !part->getSuperInstance()) {
+        A_WARN("My super FamInst is gone.");
+        return;
+    }
+    const auto* step = asKindOf<CutBorderTileGStepBase>(findSuperGStep());
+    if (!step)
+        return;
+    if (solids)
+        *solids = getPanelGeometries(*this, element, nullptr);
+    if (!solids || !solids->empty())
+        step->getCutter(cutter, element, trimAway, nullptr);
+}
+
+// ---- Of a part with a cutter of its own ----------------------------------------------------------------------------------
+
+CutBorderTileGStepStandalone::CutBorderTileGStepStandalone() = default;
+CutBorderTileGStepStandalone::~CutBorderTileGStepStandalone() = default;
+CutBorderTileGStepStandalone::CutBorderTileGStepStandalone(Element* part, int cutterType, Owner<Geometry> cutter)
+    : CutBorderTileGStepBase(part, cutterType), m_oGeom(std::move(cutter)) {}
+
+void CutBorderTileGStepStandalone::setOwnCutter(Owner<Geometry> cutter) { m_oGeom = std::move(cutter); }
+
+void CutBorderTileGStepStandalone::getParents(Arr<Atom>* parents) const {
+    parents->push_back(Atom(AtomType::SubInstanceGeomStep, getElement()->getId(), getId()));
+    CutBorderTileGStepBase::getParents(parents);
+}
+
+Err CutBorderTileGStepStandalone::regen(Element* element) {
+    if (subInstHasGStepAdder(asKindOf<FamilyInstance>(element)))
+        return CutBorderTileGStepBase::regen(element);
+    element->getGeomStepsForWrite().removeGeomStepDeferred(getId());
+    setStepDidNothing(true);
+    return Err_Success;
+}
+
+void CutBorderTileGStepStandalone::getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway,
+                                             Arr<Geometry*>* solids) const {
+    *trimAway = true;
+    cutter->reset();
+    if (!m_oGeom || !m_oGeom->hasFaces())
+        return;
+    *trimAway = false;
+    if (solids) {
+        *solids = getPanelGeometries(*this, element, nullptr);
+        if (solids->empty())
+            return;
+    }
+    Owner<Geometry> copy = m_oGeom->copy();
+    const auto* part = asKindOf<FamilyInstance>(getElement());
+    if (const FamilyInstance* super = part ? part->getSuperInstance() : nullptr) {
+        Trf place = super->getTrf(), mirrored;
+        if (super->isMirrored()) {
+            FamilySymbol::getMirrorTrf(&mirrored);
+            place = place * mirrored;
+        }
+        if (copy->transform(place) != Err_Success) {
+            A_WARN("Geom transformation failed - do what now?");
+            return;
+        }
+    }
+    *cutter = std::move(copy);
+}

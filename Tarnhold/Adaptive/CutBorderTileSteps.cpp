@@ -1,0 +1,224 @@
+// Which panels and parts of panels have trimming steps.
+#define A_SOURCE "Elem\\CutBorderTileGStep"
+#include "Adaptive/CutBorderTileGStep.h"
+#include "Formex/Geometry.h"
+#include "Formex/SolidQueries.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Instances/CopyGeomToInstGStep.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+
+A_CLASS_DEF(CutBorderTileGStepAdder, FamSubInstGStepAdder, A_CREATE)
+A_FIELDS(CutBorderTileGStepAdder, 1, A_F(m_cutterType), A_F(m_oGeom))
+
+namespace {
+
+constexpr int c_cutterType = 1;
+
+template <class Step, class Test>
+const Step* findStep(const Element* element, Test test) {
+    for (const GeomStep* step : element->getGeomSteps().getGList(GStepType::Join))
+        if (const auto* found = asKindOf<Step>(step); found && test(*found))
+            return found;
+    return nullptr;
+}
+
+const CutBorderTileGStep* findCutBorderTileGStep(const Element* panel) {
+    return findStep<CutBorderTileGStep>(panel, [](const auto&) { return true; });
+}
+const CutBorderTileGStepStandalone* findCutBorderTileGStepStandalone(const Element* part) {
+    return findStep<CutBorderTileGStepStandalone>(part, [](const auto&) { return true; });
+}
+const CutBorderTileReplicaGStep* findCutBorderTileReplicaGStep(const Element* part, int superGStepId) {
+    return findStep<CutBorderTileReplicaGStep>(
+        part, [&](const CutBorderTileReplicaGStep& step) { return step.getSuperGStepId() == superGStepId; });
+}
+
+// With the step of the panel, or of the part that this one is a part of; -1 for the panel itself.
+void addCutBorderTileGStep(FamilyInstance* instance, int cutterType, int superGStepId) {
+    const GeomStep* step = nullptr;
+    if (superGStepId == -1)
+        step = findCutBorderTileGStep(instance);
+    else
+        step = findCutBorderTileReplicaGStep(instance, superGStepId);
+    int stepId = step ? step->getId() : -1;
+    if (!step) {
+        Owner<GeomStep> added;
+        if (superGStepId == -1)
+            added.reset(new CutBorderTileGStep(instance, cutterType));
+        else
+            added.reset(new CutBorderTileReplicaGStep(instance, cutterType, superGStepId));
+        stepId = instance->getGeomStepsForWrite().addGStep(std::move(added));
+    }
+    CopyGeomToInstGStep::addCopyGeomToInstGStep(instance);
+    for (const auto& [id, index] : instance->getSubInstTable())
+        if (auto* part = instance->Element::getADocument()->getElementAs<FamilyInstance>(id))
+            addCutBorderTileGStep(part, cutterType, stepId);
+}
+
+// Steps can't be added to what is being regenerated.
+class AddCutBorderTileGStepCB : public AfterExecutionCallback {
+public:
+    explicit AddCutBorderTileGStepCB(ElementId panelId) : m_panelId(panelId) {}
+    Err operator()(ADocument* doc) const override {
+        if (auto* panel = doc->getElementAs<FamilyInstance>(m_panelId))
+            addCutBorderTileGStep(panel, c_cutterType, -1);
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const AddCutBorderTileGStepCB&>(earlier).m_panelId == m_panelId;
+    }
+
+private:
+    ElementId m_panelId;
+};
+
+}  // namespace
+
+// ---- The panel ---------------------------------------------------------------------------------------------------------
+
+AddRemoveCutBorderTileGStep::AddRemoveCutBorderTileGStep(ElementId panelId) : RegenStep(AtomType::BorderTileCut, panelId) {}
+
+void AddRemoveCutBorderTileGStep::getOrderOnlyParents(const ControlledConstDocAccess&, Arr<Atom>* parents) const {
+    parents->push_back(Atom(AtomType::SettledType, getElementId()));
+}
+
+Err AddRemoveCutBorderTileGStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    auto* panel = doc->getElementAs<FamilyInstance>(getElementId());
+    if (parents) {
+        parents->push_back(Atom(AtomType::TypeInUse, getElementId()));
+        parents->push_back(Atom(AtomType::TypeChoice, getElementId()));
+        if (panel)
+            addTileAtoms(panel, parents);
+        return Err_Success;
+    }
+    const CutBorderTileGStep* present = panel ? findCutBorderTileGStep(panel) : nullptr;
+    const bool isWanted = panel && isBorderTileToTrim(panel);
+    if (!panel || isWanted == (present != nullptr)) {
+        setStepDidNothing();
+        return Err_Success;
+    }
+    if (isWanted) {
+        doc->postAfterExecutionCallback(new AddCutBorderTileGStepCB(getElementId()), nullptr);
+        return Err_Success;
+    }
+    panel->getGeomStepsForWrite().removeGeomStepDeferred(present->getId());
+    removeCopyStepFromInst(panel, present->getId());
+    return Err_Success;
+}
+
+// ---- Parts that ask their panel ------------------------------------------------------------------------------------------
+
+namespace {
+
+// Whether the part lacks steps. They are added when it may be changed.
+bool syncCutBorderTileReplicaGSteps(const FamilyInstance* part, FamilyInstance* toChange) {
+    if (!part) {
+        A_WARN("NULL input");
+        return false;
+    }
+    const FamilyInstance* super = part->getSuperInstance();
+    if (!super) {
+        A_WARN("This is not a sub-instance!");
+        return false;
+    }
+    bool isAnyWanted = false, isAnyMissing = false;
+    for (const GeomStep* step : super->getGeomSteps().getGList(GStepType::Join)) {
+        const auto* cut = asKindOf<CutBorderTileGStepBase>(step);
+        if (!cut)
+            continue;
+        isAnyWanted = true;
+        if (findCutBorderTileReplicaGStep(part, cut->getId()))
+            continue;
+        isAnyMissing = true;
+        if (toChange)
+            toChange->getGeomStepsForWrite().addGStep(
+                new CutBorderTileReplicaGStep(toChange, cut->getCutterType(), cut->getId()));
+    }
+    if (isAnyWanted && !CopyGeomToInstGStep::getCopyStep(part)) {
+        isAnyMissing = true;
+        if (toChange)
+            CopyGeomToInstGStep::addCopyGeomToInstGStep(toChange);
+    }
+    return isAnyMissing;
+}
+
+}  // namespace
+
+bool addMissingCutBorderTileReplicaGSteps(FamilyInstance* part) { return syncCutBorderTileReplicaGSteps(part, part); }
+bool hasMissingCutBorderTileReplicaGSteps(const FamilyInstance* part) {
+    return syncCutBorderTileReplicaGSteps(part, nullptr);
+}
+
+// ---- Parts with a cutter of their own --------------------------------------------------------------------------------------
+
+CutBorderTileGStepAdder::CutBorderTileGStepAdder() = default;
+CutBorderTileGStepAdder::~CutBorderTileGStepAdder() = default;
+CutBorderTileGStepAdder::CutBorderTileGStepAdder(int cutterType, Owner<Geometry> cutter)
+    : m_cutterType(cutterType), m_oGeom(std::move(cutter)) {}
+
+Owner<FamSubInstGStepAdder> getCutBorderTileGeometry(Element* superInstance) {
+    const CutBorderTileGStep* step = findCutBorderTileGStep(superInstance);
+    Owner<Geometry> cutter;
+    bool trimAway = false;
+    if (step)
+        step->getCutter(&cutter, superInstance, &trimAway, nullptr);
+    return Owner<FamSubInstGStepAdder>(
+        cutter && !trimAway ? new CutBorderTileGStepAdder(step->getCutterType(), std::move(cutter)) : nullptr);
+}
+
+FamSubInstGStepAdder* CutBorderTileGStepAdder::clone() const {
+    return new CutBorderTileGStepAdder(m_cutterType, m_oGeom ? m_oGeom->copy() : Owner<Geometry>());
+}
+
+bool CutBorderTileGStepAdder::needsGSteps(const FamilyInstance* part) const {
+    return !findCutBorderTileGStepStandalone(part);
+}
+
+void CutBorderTileGStepAdder::addGSteps(FamilyInstance* part) const {
+    if (!m_oGeom) {
+        A_WARN("No Geometry");
+        return;
+    }
+    CopyGeomToInstGStep::addCopyGeomToInstGStep(part);
+    if (needsGSteps(part))
+        part->getGeomStepsForWrite().addGStep(new CutBorderTileGStepStandalone(part, m_cutterType, m_oGeom->copy()));
+}
+
+void CutBorderTileGStepAdder::getGStepIds(Arr<int>* ids, const FamilyInstance* part) const {
+    if (const CutBorderTileGStepStandalone* step = findCutBorderTileGStepStandalone(part))
+        ids->push_back(step->getId());
+    else
+        A_WARN("Where did that CutBorderTileGStepStandalone go?");
+}
+
+bool CutBorderTileGStepAdder::isGStepInSync(const FamilyInstance* part, int stepId) const {
+    const auto* step = asKindOf<CutBorderTileGStepStandalone>(part->getGeomSteps().findGStep(stepId));
+    if (!step) {
+        A_WARN("GStep has disappeared.");
+        return true;
+    }
+    const Geometry* own = step->getOwnCutter();
+    bool differ = true;
+    if (m_oGeom && own && compareGeometries(*m_oGeom, *own, m_oGeom->getEpsCntrl().getVertexEps(), &differ) != Err_Success) {
+        A_WARN("Geom comparison failed");
+        return false;
+    }
+    return !differ;
+}
+
+bool CutBorderTileGStepAdder::syncGStep(FamilyInstance* part, int stepId) const {
+    auto* step = asKindOf<CutBorderTileGStepStandalone>(part->getGeomStepsForWrite().findGStepForWrite(stepId));
+    if (!step || !m_oGeom) {
+        A_WARN(step ? "No Geometry" : "GStep has disappeared.");
+        return false;
+    }
+    if (step->getOwnCutter() && isGStepInSync(part, stepId))
+        return false;
+    step->setOwnCutter(m_oGeom->copy());
+    return true;
+}
