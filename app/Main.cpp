@@ -1,5 +1,5 @@
-// The host program: loads the family module, tells the stories of a family and of a house, and unloads the module
-// again.
+// The host program: loads the family module, tells the stories of a family, a house and a pavilion, and unloads the
+// module again.
 #include "FamilyStory.h"
 #include "Ostrel/DD.h"
 #include "Ostrel/ModuleLoader.h"
@@ -22,14 +22,18 @@ struct Registered {
 };
 
 // A module of its own, as the application's tools are, which builds with what the family module offers.
-bool playHouse(const std::filesystem::path& folder) {
-    void* house = dlopen((folder / HOUSE_FILE).c_str(), RTLD_NOW | RTLD_LOCAL);
-    const auto play = house ? reinterpret_cast<bool (*)(const char*)>(dlsym(house, "playHouseStory")) : nullptr;
-    if (!play)
-        std::fprintf(stderr, "The house does not load: %s\n", dlerror());
-    const bool isRight = play && play(folder.c_str());
-    if (house)
-        dlclose(house);
+bool playBuildings(const std::filesystem::path& folder) {
+    void* buildings = dlopen((folder / HOUSE_FILE).c_str(), RTLD_NOW | RTLD_LOCAL);
+    bool isRight = buildings;
+    for (const char* story : {"playHouseStory", "playPavilionStory"}) {
+        std::putchar('\n');
+        const auto play = buildings ? reinterpret_cast<bool (*)(const char*)>(dlsym(buildings, story)) : nullptr;
+        if (!play)
+            std::fprintf(stderr, "The building does not load: %s\n", dlerror());
+        isRight = play && play(folder.c_str()) && isRight;
+    }
+    if (buildings)
+        dlclose(buildings);
     return isRight;
 }
 
@@ -63,8 +67,7 @@ int main(int, char** argv) {
         FamilyStory story(folder.string());
         isRight = story.play();
     }
-    std::putchar('\n');
-    isRight = playHouse(folder) && isRight;
+    isRight = playBuildings(folder) && isRight;
     isRight = !printReports() && isRight;
     if (loader.unload()) {
         std::fputs("The module does not unload.\n", stderr);

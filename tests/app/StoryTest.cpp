@@ -28,11 +28,12 @@ std::string textOf(const std::string& path) {
 
 }  // namespace
 
-TEST(HostProgram, TellsTheStoriesOfAFamilyAndOfAHouseWithTheRightValues) {
+TEST(HostProgram, TellsItsStoriesWithTheRightValues) {
     int status = 0;
     const std::string text = runProgram(&status);
     EXPECT_EQ(status, 0) << text;
     EXPECT_NE(text.find("the board measures 1200 x 400 x 30 mm, 0.0144 m3"), std::string::npos) << text;
+    EXPECT_NE(text.find("64 in all, on 17.75 m2"), std::string::npos) << text;
     const std::string folder = std::filesystem::path(HOST_PROGRAM).parent_path();
     EXPECT_NE(textOf(folder + "/Plan.svg").find("class=\"cut\""), std::string::npos);
 }
