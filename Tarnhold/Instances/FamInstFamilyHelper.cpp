@@ -1,6 +1,7 @@
 // An instance as content of a family: what it gives to the types of the family around it. Instances of shared families are
 // only described there; each placed component gets real ones.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstFamilyHelper"
+#include "Adaptive/TilePatternTileFamRef.h"
 #include "Annora/NoteGraphics.h"
 #include "Annora/TextNoteData.h"
 #include "Family/Family.h"
@@ -13,6 +14,7 @@
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
 #include "Parameters/FamilyPlantUtil.h"
 #include "Pictal/GBendVisitor.h"
 #include "Pictal/GCopyTrfVisitor.h"
@@ -29,6 +31,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamSubInstDescriptor.h"
 #include "Types/FamilySymbol.h"
+#include "Volumo/DividedSurface.h"
 
 #include <utility>
 
@@ -60,6 +63,19 @@ struct FlattenInstanceCB : CopyGVisitorHelper {
     }
 };
 
+DebugModes::DebugMode s_useTileTags("UseTileTagsAsIndexForDividedSurfacePanels", 5,
+                                    "Use the tags of tiles as the index of the panels of divided surfaces");
+
+bool isHiddenDividedSurfacePanel(const FamilyInstance& instance) {
+    ElementId surfaceId;
+    if (instance.getNumRefs() != 1 || !isTilePatternFamRef(instance.getFamilyRef(0), &surfaceId))
+        return false;
+    const auto* surface = instance.Element::getADocument()->getElementAs<DividedSurface>(surfaceId);
+    if (!surface)
+        A_WARN("Not expected");
+    return surface && !surface->shouldDisplayComponents();
+}
+
 class NestedContent {
 public:
     NestedContent(const FamilyInstance& instance, const FamilySymbol& type, const Family& nested, const FamilyBase* family,
@@ -69,6 +85,10 @@ public:
 
     Err add() {
         m_args.m_visProcessed = true;
+        if (isHiddenDividedSurfacePanel(m_instance)) {
+            m_args.m_leftOut = true;
+            return Err_Success;
+        }
         if (m_nested.isShared())
             return describeShared();
         if (m_instance.isPretagging())
@@ -92,8 +112,10 @@ private:
         const bool isDescribedElsewhere =
             super && ((around && around->isShared()) || !isLoadedAfter(FamilyVersionKey::NestedSharedInstances));
         auto* descriptors = m_args.getTempInstData();
+        const auto* tile = asKindOf<const TilePatternTileInstFamRef>(m_instance.getFamilyRef(0));
         if (!m_args.m_invisible && !isDescribedElsewhere && descriptors)
-            descriptors->emplace(m_args.m_memberIdx, makeSubInstDescriptor(&m_instance));
+            descriptors->emplace(tile && s_useTileTags ? tile->getTileTag() : m_args.m_memberIdx,
+                                 makeSubInstDescriptor(&m_instance));
         m_args.m_leftOut = true;
         if (m_family && m_family->getFamilyCategoryId() == OST_ElevationMarks)
             return Err_Success;

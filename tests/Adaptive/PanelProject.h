@@ -48,6 +48,42 @@ struct PanelProject : DocumentHolder, Drawing, testing::Test {
         return loadDrawnFamily(&doc, name, OST_GenericModel,
                                [&](ADocument* drawn) { drawPanel(drawn, corners, thickness); });
     }
+    // With a block from (1, 1) to (2, 2) on it, an element of its own in the project.
+    FamilySymbol* loadPanelWithBlock(const std::vector<XYZ>& corners, double thickness) {
+        const TempFile blockFile, panelFile;
+        const AString blockPath = (blockFile.folder + "/Block").c_str(), path = (panelFile.folder + "/Tray").c_str();
+        ADocument block, panel;
+        for (ADocument* drawn : {&block, &panel}) {
+            initStyleSettings(drawn, UnitSystem::Metric);
+            EXPECT_TRUE(createFamilyOfCategory(drawn, OST_GenericModel, false));
+        }
+        EXPECT_EQ(World::changeIn(&block,
+                                  [&] {
+                                      block.getOwnerFamilyBase()->setShared(true);
+                                      Drawing drawing(&block);
+                                      const SketchPlane* plane = drawing.addSketchPlane(drawing.addLevel(0));
+                                      ExtrusionElem::create(
+                                          &block, drawing.addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+                                  }),
+                  Err_Success);
+        EXPECT_EQ(DocumentFile::saveAs(&block, blockPath), Err_Success);
+        EXPECT_EQ(World::changeIn(&panel, [&] { drawPanel(&panel, corners, thickness); }), Err_Success);
+        const FamilySymbol* blockType = loadFamily(&panel, blockPath);
+        EXPECT_EQ(World::changeIn(&panel,
+                                  [&] {
+                                      XYZ at(1, 1, 0);
+                                      panel.addElement(FamilyInstance::create(&panel, at.data(), blockType->getId()));
+                                  }),
+                  Err_Success);
+        EXPECT_EQ(DocumentFile::saveAs(&panel, path), Err_Success);
+        const std::vector<ElementId> known = doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass());
+        loadFamily(&doc, path);
+        for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+            if (auto* type = doc.getElementAs<FamilySymbol>(id); std::find(known.begin(), known.end(), id) == known.end() &&
+                                                             Utils::isAdaptiveFamilySymbol(type))
+                return type;
+        return nullptr;
+    }
     FamilyInstance* place(const FamilySymbol* type) {
         FamilyInstance* instance = nullptr;
         EXPECT_EQ(change([&] { EXPECT_EQ(Utils::createAdaptiveComponentInstance(&doc, type, &instance), Err_Success); }),

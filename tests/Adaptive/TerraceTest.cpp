@@ -1,8 +1,12 @@
 // A face is divided into tiles, each of which holds a panel; at the border panels are cut off with the face.
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Sketches/TilePatternType.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "Pictal/Pick.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Volumo/DividedSurface.h"
 #include "Wallix/BasicWallType.h"
@@ -76,6 +80,102 @@ TEST_F(TerraceTest, PanelsAreCutOffWithTheirFloorOrFitted) {
     EXPECT_EQ(terrace->getPanels(), panels);
     EXPECT_TRUE(doc.getTransactions().undo());
     expectVolumes(1.0359);
+}
+
+// Parts that are elements of their own are cut with their panel.
+TEST_F(TerraceTest, PartsOfACornerPanelAreCutWithIt) {
+    const FamilySymbol* tray = loadPanelWithBlock({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2);
+    ASSERT_TRUE(tray);
+    EXPECT_EQ(change([&] { terrace->setPanelTypeId(tray->getId()); }), Err_Success);
+    const auto getBlock = [&](const FamilyInstance* panel) {
+        EXPECT_EQ(panel->getSubInstTable().size(), 1u);
+        return doc.getElement(panel->getSubInstTable().begin()->first);
+    };
+    const FamilyInstance* cut = getCornerPanel();
+    EXPECT_NEAR(volumeOfAll(getBlock(cut)), 0.7079, 1e-4);
+    EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(corner->getId())}); }), Err_Success);
+    EXPECT_NEAR(volumeOfAll(getBlock(cut)), 1, 1e-6);
+    EXPECT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(volumeOfAll(getBlock(cut)), 0.7079, 1e-4);
+}
+
+TEST_F(TerraceTest, PanelsFollowTheirSurface) {
+    const auto panels = terrace->getPanels();
+    const auto* first = doc.getElementAs<FamilyInstance>(panels.begin()->second);
+    const double top = first->getTrf().getOrigin().z;
+    EXPECT_EQ(change([&] { terrace->setFlipped(1, true); }), Err_Success);  // the panels hang below the face
+    expectVolumes(1.0359);
+    expectHeights(first, top - 0.2, top);
+    EXPECT_EQ(change([&] { terrace->setFlipped(0, true); }), Err_Success);
+    expectHeights(first, top - 0.2, top);
+    EXPECT_EQ(change([&] { terrace->setFlipped(1, false); }), Err_Success);
+    expectHeights(first, top, top + 0.2);
+    EXPECT_EQ(terrace->getPanels(), panels);
+
+    EXPECT_EQ(change([&] { terrace->setBorderTileMode(BorderTileMode::Empty); }), Err_Success);
+    EXPECT_EQ(terrace->getPanels().size(), 5u);
+    EXPECT_EQ(change([&] { terrace->setBorderTileMode(BorderTileMode::Overhang); }), Err_Success);
+    expectVolumes(1.8);
+    EXPECT_EQ(change([&] { EXPECT_EQ(terrace->setTileSize(1.5), Err_Success); }), Err_Success);
+    EXPECT_EQ(terrace->getPanels().size(), 4 * 5 + 3u);
+    EXPECT_EQ(terrace->setTileSize(1e-9), Err_InvalidInput);
+
+    // A terrace is copied and deleted whole.
+    kvo::Map<ElementId, ElementId> copies;
+    EXPECT_EQ(change([&] {
+                  copyElementsInPlace(&doc, nullptr, {slab->getId(), corner->getId(), terrace->getId()}, &copies);
+                  transformElements(&doc, {copies.at(slab->getId()), copies.at(corner->getId())},
+                                    Trf::translation({20, 0, 0}));
+              }),
+              Err_Success);
+    const auto* copy = doc.getElementAs<DividedSurface>(copies.at(terrace->getId()));
+    ASSERT_EQ(copy->getPanels().size(), 23u);
+    const auto* original = doc.getElementAs<FamilyInstance>(terrace->getPanels().begin()->second);
+    const auto* moved = doc.getElementAs<FamilyInstance>(copy->getPanels().begin()->second);
+    EXPECT_TRUE(moved->getTrf().isEqual(Trf::translation({20, 0, 0}) * original->getTrf(), 1e-6));
+    EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(slab->getId())}); }), Err_Success);
+    EXPECT_EQ(doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size(), 23u);
+}
+
+// A family that is made for a pattern has its points on the nodes of a tile.
+TEST_F(TerraceTest, AFamilyForAPatternFitsItsTiles) {
+    const FamilySymbol* type = loadDrawnFamily(&doc, "Tile", OST_CurtainWallPanels, [](ADocument* drawn) {
+        const FamilyBase* family = drawn->getOwnerFamilyBase();
+        Arr<ReferencePoint*> points;
+        for (ElementId id : getAdaptiveOwnerFamBaseCell(family)->getElementIds())
+            points.push_back(drawn->getElementAs<ReferencePoint>(id));
+        ASSERT_EQ(points.size(), 4);
+        EXPECT_LT(vecLength(points[2]->getPosition() - XYZ(10, 10, 0)), 1e-9);
+        points[2]->setPosition({11, 11, 0});
+        EXPECT_LT(vecLength(points[2]->getPosition() - XYZ(10, 10, 0)), 1e-9) << "it stays on the grid";
+        drawPanelBetween(drawn, points, 0.2);
+    });
+    ASSERT_TRUE(type);
+    DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
+    EXPECT_EQ(families->getTilePatternIdFromLoadedFamBase(type->getSymbolFamily()), terrace->getTilePatternId());
+    EXPECT_EQ(change([&] { terrace->setPanelTypeId(type->getId()); }), Err_Success);
+    expectVolumes(1.0359);
+}
+
+TEST(TilePatternFamily, GetsAnotherPattern) {
+    ADocument doc;
+    initStyleSettings(&doc, UnitSystem::Metric);
+    ASSERT_TRUE(createFamilyOfCategory(&doc, OST_CurtainWallPanels, false));
+    const FamilyBase* family = doc.getOwnerFamilyBase();
+    DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
+    const ElementId gridId = families->getTilePatternGridIdFromOwnerFam(family);
+    const auto countLines = [&] { return doc.getElementTable().getIds(CurveElem::s_GetARunTimeClass()).size(); };
+    EXPECT_EQ(countLines(), 4u);
+    EXPECT_EQ(World::changeIn(&doc,
+                              [&] {
+                                  const ElementId hexagon = TilePatternType::find(&doc, 4)->getId();
+                                  EXPECT_EQ(families->changeTilePatternFamilyPattern(&doc, hexagon), Err_Success);
+                              }),
+              Err_Success);
+    EXPECT_EQ(countLines(), 6u);
+    EXPECT_EQ(getAdaptiveOwnerFamBaseCell(family)->getNumPlacementPoints(), 6);
+    EXPECT_EQ(families->getTilePatternGridIdFromOwnerFam(family), gridId);
+    EXPECT_TRUE(families->hasTilePatternFamCell(family));
 }
 
 }  // namespace
