@@ -1,6 +1,7 @@
 // Copies of adaptive instances have points of their own; see FamilyInstance::addCopyChildren. What a copy leaves behind it
 // must no longer hang on.
 #include "Adaptive/FlexGeomFamRef.h"
+#include "Adaptive/TilePatternTileFamRef.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/GroupMembership.h"
 #include "Kernova/Datums/PointElement.h"
@@ -26,7 +27,9 @@ void freePoint(PointElement* point, const kvo::Set<ElementId>& copies) {
 // Without points of its own the copy gets new ones, where it stands.
 void leaveForeignPoints(FamilyInstance* instance, const kvo::Set<ElementId>& copies) {
     Arr<ElementId> points;
-    ElementId csysId;
+    ElementId csysId, surfaceId;
+    if (isTilePatternFamRef(instance->getFamilyRef(0), &surfaceId) && !copies.count(surfaceId))
+        instance->Element::getADocument()->deleteElementDeferred(instance->getId());  // its tile has a panel
     if (!hasFlexGeomPointElems(instance, &points, &csysId))
         return;
     points.push_back(csysId);

@@ -286,27 +286,11 @@ void DividedSurface::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
 
 namespace {
 
-class DeleteCopyCallback : public AfterExecutionCallback {
-public:
-    explicit DeleteCopyCallback(ElementId id) : m_id(id) {}
-    Err operator()(ADocument* doc) const override {
-        if (doc->getElement(m_id))
-            doc->deleteElementAndChildren(m_id);
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const DeleteCopyCallback&>(earlier).m_id == m_id;
-    }
-
-private:
-    ElementId m_id;
-};
-
 // A face is divided once: without a face of its own the copy has no place.
 const RegisterCopyRepair s_repair([](ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies)
         if (const auto* surface = doc->getElementAs<DividedSurface>(id); surface && !copies.count(surface->getHostId()))
-            doc->postAfterExecutionCallback(new DeleteCopyCallback(id), nullptr);
+            doc->deleteElementDeferred(id);
 });
 
 }  // namespace
