@@ -34,7 +34,7 @@
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Parameters/FamilyParams.h"
-#include "TovelDB/Project/CopyWatchUtil.h"
+#include "TovelDB/Links/CopyWatchUtil.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/DBView.h"
@@ -218,13 +218,15 @@ private:
                 owner = view;
         }
         auto* sketchPlane = m_doc->getElementAs<SketchPlane>(m_host.form->getWorkPlaneId());
+        Plane plane;
+        if (sketchPlane) {
+            sketchPlane->getPlane(&plane);
+            m_refNormal = plane.getNorm();
+        }
         if (!owner || !sketchPlane) {
             A_WARN("makeFamilyFaceHostBased: no DBView that can own RefPlane, placement may be affected");
             return Err_Success;
         }
-        Plane plane;
-        sketchPlane->getPlane(&plane);
-        m_refNormal = plane.getNorm();
         auto* refPlane = new RefPlane(m_doc, owner->getId(), plane);
         m_doc->addElement(refPlane);
         refPlane->markAtomTouched(AtomType::DatumPlane);
@@ -387,7 +389,7 @@ private:
     Err moveContents() {
         XYZ offset;
         if (almostEqual(std::fabs(m_refNormal.z), 1.0))
-            offset.z = -m_host.base;
+            offset.z = -(m_host.base + (m_hostType == FamHost::Floor ? m_host.depth : 0.0));  // floors hang from their top
         else if (almostEqual(std::fabs(m_refNormal.y), 1.0))
             offset.y = -0.5 * m_host.depth;
         if (vecIsNull(offset))

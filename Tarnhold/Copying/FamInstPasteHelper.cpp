@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
 #include "Copying/FamInstPasteHelper.h"
 
+#include "Copying/FixtureWatchRules.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
@@ -19,6 +20,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/PickPredicate.h"
+#include "TovelDB/Links/CopyWatchUtil.h"
 #include "TovelDB/Pasting/PasteArguments.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/CleanPairGStep.h"
@@ -54,6 +56,11 @@ bool FamilyInstancePasteHelper::canCopyInternal(const PickPredicate& picked, Res
         return false;
     }
     return true;
+}
+
+Owner<const CopyWatchHelper> FamilyInstancePasteHelper::getCopyWatchHelper() const {
+    const bool isFixture = CopyWatchUtil::isEligibleCategoryForFixtureCopyWatch(m_instance->getCategoryId());
+    return Owner<const CopyWatchHelper>(isFixture ? new FixtureCopyWatchHelper : nullptr);
 }
 
 void FamilyInstancePasteHelper::addDesiredRefs(kvo::Set<ElementId>* ids) {

@@ -18,6 +18,7 @@ public:
                                            const kvo::Set<Atom>* atoms, kvo::Set<ElementId>* out) const override;
     bool canParticipateInDBViewBasedCutting() const override;
     void getCopyPointAndInsertionLevel(CopyPointAndInsertionLevelInfo* info) const override;
+    Owner<const CopyWatchHelper> getCopyWatchHelper() const override;
     ElementId getSketchPlaneParentId() const override;
     Err setSketchPlaneParentId(ElementId id) override;
 

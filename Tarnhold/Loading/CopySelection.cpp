@@ -32,7 +32,7 @@
 #include "TovelDB/Families/FamilySurrogate.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Parameters/ParamElem.h"
-#include "TovelDB/Project/CopyWatchProperties.h"
+#include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Transactions/PostedWarningElem.h"
 #include "TovelDB/Views/DBDrawing.h"
 #include "TovelDB/Views/Viewport.h"

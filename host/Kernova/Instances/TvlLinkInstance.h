@@ -1,21 +1,35 @@
-// Another document, placed in this one. Documents cannot be linked here, so an id always means the document's own
-// element.
+// Another document, placed in this one. It draws nothing.
 #pragma once
 
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/HostOrLinkElementId.h"
 #include "TovelDB/Document/ADocument.h"
 
+class Pick;
+class TvlLinkSymbol;
+
 class TvlLinkInstance : public Instance {
     A_CLASS(TvlLinkInstance)
 public:
+    TvlLinkInstance(ADocument* doc, const TvlLinkSymbol& type, const Trf& trf);
+    const TvlLinkSymbol* getTvlLinkSymbol() const;
+    const ADocument* getOtherADoc() const;                    // null while it can't be read
+    bool isTopLevel_() const { return true; }                 // links of links are not followed
     const DBView* getProxyDBView() const { return nullptr; }  // shows the linked document as the view here does
 
 protected:
-    using Instance::Instance;
+    TvlLinkInstance() = default;
 };
 
 // Null when there is no such element.
 Element* getElementFromCorrectDocument(const ControlledConstDocAccess& doc, const HostOrLinkElementId& id,
                                        const DBView* = nullptr);
 ElementId getCategoryIdInHostDocument(const ControlledConstDocAccess& doc, const HostOrLinkElementId& id);
+
+// ---- What is watched in a linked document
+Pick makeLinkedPick(ElementId linkInstanceId, ForeignElemRef element);
+ForeignElemRef getLinkedElement(const Pick& pick);  // invalid for an element here
+// The transform leads from the element's document to this one. An element here may be picked too. Non-zero when there
+// is none, or its document can't be read.
+Err getElementAndTrfForCopyWatch(const ADocument* doc, const Pick& pick, const Element** element, Trf* trf,
+                                 const ADocument** other = nullptr);

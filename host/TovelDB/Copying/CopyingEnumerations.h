@@ -9,12 +9,6 @@ struct ClipboardType {
     };
 };
 
-struct CopyBehavior {
-    enum Enum : int {
-        DontCopy = 2,  // category left out of copy and monitor
-    };
-};
-
 struct DeletionWarningMode {
     enum Enum : int {
         Default = 0,  // used when hosts are remapped

@@ -1,7 +1,8 @@
-// Lets an element of a linked document be copied and watched, so that the copy tells when its original has changed.
+// Lets an element watch one of a linked document, so that it tells when that has changed.
 #pragma once
 
 #include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
 
 class ADocument;
 class Element;
@@ -13,6 +14,15 @@ public:
     virtual ~CopyWatchHelper() = default;
     virtual bool canBeUnwatched(const Element*) const { return true; }
     virtual bool canBeWatchingElement(const Element*) const { return true; }
-    virtual void updateWatchingElementForWatchRemoval(Element*) const {}
-    static bool canDeriveFromElement(const ADocument*, const ADocument*, ElementId) { return false; }
+    bool canWatchPick(const Element* element, const Pick* watched) const {
+        return canBeWatchingElement(element) && canWatchPickInternal(element, watched);
+    }
+    Err addWatchRules(const Element* element, const Pick* watched, WatchElem* watch) const {
+        return addWatchRulesInternal(element, watched, watch);
+    }
+    virtual void updateWatchingElementForWatchRemoval(Element*, const WatchElem*) const {}
+
+protected:
+    virtual bool canWatchPickInternal(const Element*, const Pick*) const { return false; }
+    virtual Err addWatchRulesInternal(const Element*, const Pick*, WatchElem*) const { return Err_Success; }
 };

@@ -1,4 +1,4 @@
-// Elements that are copied from a linked document and watched there. No document can be linked.
+// Elements that are copied from a linked document and watched there.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -7,7 +7,7 @@
 struct CopyWatchUtil {
     // Fixtures: what hangs on walls and ceilings and has a place in a building system.
     static bool isEligibleCategoryForFixtureCopyWatch(ElementId category) {
-        return category == OST_DuctTerminal || category == OST_LightingFixtures || category == OST_PlumbingFixtures ||
-               category == OST_MechanicalEquipment;
+        return category == OST_DuctTerminal || category == OST_ElectricalFixtures || category == OST_LightingFixtures ||
+               category == OST_PlumbingFixtures || category == OST_MechanicalEquipment;
     }
 };

@@ -1,0 +1,146 @@
+#define A_SOURCE "Elem\\FixtureCopyWatch"
+#include "Copying/FixturePlacement.h"
+
+#include "Copying/LevelMatching.h"
+#include "Family/Family.h"
+#include "Hosting/InsertHostFaces.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "Wallix/VWall.h"
+
+#include <numbers>
+
+namespace {
+
+// The side that a family turns to its host, and its x axis there.
+Err getFamilyNormalAndRefDir(const Family& family, XYZ* normal, XYZ* direction) {
+    *normal = {0, 0, 1};
+    *direction = {1, 0, 0};
+    if (family.getNumDummyRefTypeIds() != 1)
+        return Err_Success;
+    switch (const FamHost::FamilyHosts host = family.getHostType(0)) {
+        case FamHost::Wall:
+        case FamHost::ArcWall:
+            *normal = {0, 1, 0};
+            *direction = {-1, 0, 0};
+            return Err_Success;
+        case FamHost::Ceiling:  // it hangs there
+            *normal = {0, 0, -1};
+            return Err_Success;
+        case FamHost::Roof:
+        case FamHost::Level:
+        case FamHost::Floor:
+        case FamHost::WorkPlane:
+            return Err_Success;
+        default:
+            A_WARN(AString::format("Got an unexpected famhost type %d", host));
+            return Err_Failure;
+    }
+}
+
+// From the frame of the copy's family to the original, without its place.
+Err getFixtureAlignmentTrf(const FamilyInstance& original, const Family& family, Trf* turn) {
+    XYZ from[2], to[2];
+    if (const Err err = getFamilyNormalAndRefDir(*original.getFamInstFamily(), &to[0], &to[1]))
+        return err;
+    if (const Err err = getFamilyNormalAndRefDir(family, &from[0], &from[1]))
+        return err;
+    const Trf& trf = original.getTrf();
+    if (Trf::findRigidBodyTrf({}, from[0], from[1], {}, trf.mapVector(to[0]), trf.mapVector(to[1]), turn)) {
+        A_WARN("Attempt to find a rigid body trf failed");
+        return Err_Failure;
+    }
+    if (original.flippedX()) {
+        XYZ axis;
+        original.getZAxis(&axis);
+        Trf halfTurn;
+        halfTurn.setToRotation(axis, std::numbers::pi);
+        *turn = halfTurn * *turn;
+    }
+    return Err_Success;
+}
+
+// On the face of the host, where the copy will have nothing else to stand on.
+XYZ getPointOnHost(const FamilyInstance& original) {
+    XYZ point = original.getComputedInstOrigin();
+    const Family* family = original.getFamInstFamily();
+    const Element* host = original.getHostElem();
+    const FamHost::FamilyHosts kind = family->getHostType(0);
+    if (const auto* roof = kind == FamHost::Roof ? asKindOf<HostObj>(host) : nullptr)
+        return point + XYZ(0, 0, roof->getThickness());
+    if (kind != FamHost::Wall && kind != FamHost::ArcWall)
+        return point;
+    const bool isFlipped = original.flippedX() != original.flippedY();
+    double offset = 0.0;
+    if (const auto* wall = asKindOf<VWall>(host)) {
+        offset = (isFlipped ? -0.5 : 0.5) * wall->getWidth();
+    } else if (InsertHostWidths widths;
+               host && !getInsertHostWidths(host, original.getId(), &widths, nullptr, isFlipped)) {
+        offset = -widths.offset;
+    }
+    return point + offset * original.getTrf().getY();
+}
+
+ElementId findCopiedFixtureLevel(const ADocument* linked, const FamilyInstance& original, ADocument* doc,
+                                 const Trf& link, double* height) {
+    const ElementId id =
+        original.isWorkPlaneBasedInst() ? original.getScheduleOnlyLevelId() : original.getAssocLevelId();
+    if (doc == linked)
+        return id;
+    const auto* level = linked->getElementAs<Level>(id);
+    if (!level) {
+        if (id.isValid())
+            A_WARN("Original instance refers wrong level");
+        return ElementId();
+    }
+    ElementId found;
+    if (findBestMatchingLevel(doc, link.mapPoint({0, 0, level->getElevation()}).z, &found, height)) {
+        A_WARN("Can't find level");
+        return ElementId();
+    }
+    *height += original.getHeightAboveLevel();
+    return found;
+}
+
+}  // namespace
+
+Err getCopiedFixtureDirections(const FamilyInstance& original, const Family& family, const Trf& link, XYZ* direction,
+                               XYZ* normal) {
+    Trf turn;
+    if (const Err err = getFixtureAlignmentTrf(original, family, &turn))
+        return err;
+    XYZ own[2];
+    if (const Err err = getFamilyNormalAndRefDir(family, &own[0], &own[1]))
+        return err;
+    *normal = link.mapVector(turn.mapVector(own[0]));
+    *direction = link.mapVector(turn.mapVector(own[1]));
+    return Err_Success;
+}
+
+Owner<PointOnFaceDriver> makeFreeDriver(const ADocument* doc, const XYZ& point, const XYZ& direction, const XYZ& normal,
+                                        bool deleteWithHost) {
+    Owner<PointOnFaceDriver> driver(
+        new PointOnFaceDriver(PointOnFaceDriverType::CopiedFromLink, ElementId(), deleteWithHost, true));
+    driver->setData(doc, Pick(ElementId()), point, &direction, true, &normal);
+    return driver;
+}
+
+Err computeCopiedFixturePlacement(const ADocument* linked, const FamilyInstance& original, ADocument* doc,
+                                  const Family& family, const Trf& link, FixturePlacement* placement) {
+    placement->origin = link.mapPoint(getPointOnHost(original));
+    placement->levelId = findCopiedFixtureLevel(linked, original, doc, link, &placement->height);
+    XYZ normal;
+    if (const Err err = getCopiedFixtureDirections(original, family, link, &placement->direction, &normal))
+        return err;
+    if (family.getHostType(0) != FamHost::WorkPlane)
+        return Err_Success;
+    placement->driver = makeFreeDriver(doc, placement->origin, placement->direction, normal, true);
+    Trf frame;
+    if (!placement->driver->getData(doc, nullptr, nullptr, &frame))
+        placement->origin = frame.getOrigin();
+    return Err_Success;
+}

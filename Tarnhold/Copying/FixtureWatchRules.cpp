@@ -1,0 +1,406 @@
+#define A_SOURCE "Elem\\FixtureCopyWatch"
+#include "Copying/FixtureWatchRules.h"
+
+#include "Copying/FamilyCopyingEnumerations.h"
+#include "Copying/FixturePlacement.h"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Kernova/Instances/TvlLinkInstance.h"
+#include "Kernova/Instances/TvlLinkSymbol.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ElementNames.h"
+#include "TovelDB/Links/CopyWatchProperties.h"
+#include "TovelDB/Links/CopyWatchUtil.h"
+#include "TovelDB/Links/WatchElem.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+A_CLASS_DEF(MaintainFixturePositionRule, WatchRule, A_CREATE)
+A_FIELDS(MaintainFixturePositionRule, 5, A_F(m_storedBasePos), A_F(m_storedChildPos), A_F(m_origBasePos),
+         A_F(m_origChildPos), A_F(m_needsUpgradeFixturePositions))
+A_CLASS_DEF(MaintainFixturePhaseRule, WatchRule, A_CREATE)
+A_FIELDS(MaintainFixturePhaseRule, 6, A_F(m_baseCreatedPhaseId), A_F(m_storedBaseCreatedPhaseId),
+         A_F(m_baseDemolishedPhaseId), A_F(m_storedBaseDemolishedPhaseId), A_F(m_childCreatedPhaseId),
+         A_F(m_storedChildCreatedPhaseId), A_F(m_childDemolishedPhaseId), A_F(m_storedChildDemolishedPhaseId),
+         A_F(m_error))
+A_CLASS_DEF(MaintainFixtureTypeRule, WatchRule, A_CREATE)
+A_FIELDS(MaintainFixtureTypeRule, 6, A_F(m_baseTypeId), A_F(m_storedBaseTypeId), A_F(m_childTypeId),
+         A_F(m_storedChildTypeId))
+
+namespace {
+
+const RegisterFailureDefinition s_failure = FailureDefinition::createFailureDefinition(
+    CopyMonitorFailures::CannotMoveHostedFixtureViaCopyMonitor, FailureSeverity::Warning,
+    {"String_Family_CannotMoveHostedFixtureViaCopyMonitor", 6368}, A_SOURCE, __LINE__);
+
+// A copy and its original, as they are now.
+struct Watched {
+    FamilyInstance* copy = nullptr;
+    const FamilyInstance* original = nullptr;
+    const ADocument* linked = nullptr;
+    Trf link;  // from the linked document to the copy's
+
+    Watched(const Element* element, const Pick& pick) : copy(asKindOf<FamilyInstance>(const_cast<Element*>(element))) {
+        const Element* found = nullptr;
+        if (copy && !getElementAndTrfForCopyWatch(copy->Element::getADocument(), pick, &found, &link, &linked))
+            original = asKindOf<FamilyInstance>(found);
+    }
+    explicit Watched(const WatchElem& watch) : Watched(watch.getWatchingElement(), watch.getWatchedPick()) {}
+    explicit operator bool() const { return original; }
+
+    XYZ getCopyPosition() const { return copy->getComputedInstOrigin(); }
+    XYZ getOriginalPosition() const { return link.mapPoint(original->getComputedInstOrigin()); }
+    MaintainFixturePhaseRule::Phases getPhases() const {
+        return {ForeignElemRef(original->getCreatedPhaseId()), ForeignElemRef(original->getDemolishedPhaseId()),
+                copy->getCreatedPhaseId(), copy->getDemolishedPhaseId()};
+    }
+    ForeignElemRef getOriginalType() const { return ForeignElemRef(original->getTypeId()); }
+};
+
+const WatchElem* getWatch(const MonitorRelationshipCell& cell) { return asKindOf<WatchElem>(cell.getElement_()); }
+
+// ---- What the user can do ------------------------------------------------------------------------------------------
+
+// The change that a rule has found is right.
+template <class Rule>
+class AcceptCurrentState : public WatchRuleAction {
+public:
+    AString getActionName(const MonitorRelationshipCell&) const override {
+        return AString::loadStr({"IDS_ACCEPT_CURRENT_STATE", 45969});
+    }
+    Err execute(ADocument*, const MonitorRelationshipCell& cell, WatchRule* rule) const override {
+        const WatchElem* watch = getWatch(cell);
+        auto* own = asKindOf<Rule>(rule);
+        if (!own)
+            A_WARN("Wrong Rule");
+        const Watched now = watch && own ? Watched(*watch) : Watched(nullptr, Pick());
+        if (!now)
+            return Err_Failure;
+        cell.preTouchElement();
+        accept(now, own);
+        return Err_Success;
+    }
+
+private:
+    static void accept(const Watched& now, MaintainFixturePositionRule* rule) {
+        rule->recomputeRule(now.getOriginalPosition(), now.getCopyPosition());
+    }
+    static void accept(const Watched& now, MaintainFixturePhaseRule* rule) { rule->recomputeRule(now.getPhases()); }
+    static void accept(const Watched& now, MaintainFixtureTypeRule* rule) {
+        rule->recomputeRule(now.getOriginalType(), now.copy->getTypeId());
+    }
+};
+
+// The copy goes after its original, as far from it as was accepted.
+class WatchRuleModifyFixturePosition : public WatchRuleAction {
+public:
+    AString getActionName(const MonitorRelationshipCell& cell) const override {
+        const WatchElem* watch = getWatch(cell);
+        return watch ? AString::formatRes({"String_Family_ModifyWatchingFixture", 6367}, getName(*watch)) : AString();
+    }
+    Err execute(ADocument* doc, const MonitorRelationshipCell& cell, WatchRule* writable) const override {
+        const WatchElem* watch = getWatch(cell);
+        const Watched now = watch ? Watched(*watch) : Watched(nullptr, Pick());
+        if (!now)
+            return Err_Failure;
+        auto* rule = asKindOf<MaintainFixturePositionRule>(writable);
+        if (!rule) {
+            A_WARN("Wrong Rule");
+            return Err_Failure;
+        }
+        const PointOnFaceDriver* driver = now.copy->getPointOnFaceDriver();
+        if (!(driver && driver->isFree()) && !now.copy->getAssocLevelId().isValid()) {
+            Owner<FailureMessage> message(
+                new FailureMessage(CopyMonitorFailures::CannotMoveHostedFixtureViaCopyMonitor));
+            message->setMessageString(getName(*watch));
+            message->setRefsToShow(now.copy->getId());
+            doc->postError(std::move(message));
+            return Err_Success;
+        }
+        XYZ offset = rule->getAcceptedCopy() - rule->getAcceptedOriginal();
+        if (driver) {
+            XYZ direction, normal;
+            if (const Err err = getCopiedFixtureDirections(*now.original, *now.copy->getFamInstFamily(), now.link,
+                                                           &direction, &normal))
+                return err;
+            offset =
+                getTurn(*driver, doc, direction, normal).mapVector(offset);  // the accepted offset turns with the copy
+            Owner<PointOnFaceDriver> there =
+                makeFreeDriver(doc, now.getOriginalPosition() + offset, direction, normal, false);
+            if (const Err err = now.copy->setPointOnFaceDriver(there))
+                return err;
+        } else {
+            XYZ own, wanted;
+            now.copy->getRefDir(&own, true);
+            now.original->getRefDir(&wanted, true);
+            wanted = now.link.mapVector(wanted);
+            if (!vecAlmostEqual(own, wanted))
+                now.copy->setRefDir(wanted, true);
+            const XYZ way = now.getOriginalPosition() + offset - now.getCopyPosition();
+            now.copy->move(way.data(), nullptr);
+        }
+        cell.preTouchElement();
+        rule->recomputeRule(now.getOriginalPosition(), now.getOriginalPosition() + offset);
+        return Err_Success;
+    }
+
+private:
+    static AString getName(const WatchElem& watch) {
+        AString name;
+        getShortStatusPromptElemName(&name, watch.getWatchingElement(), true);
+        return name;
+    }
+    static Trf getTurn(const PointOnFaceDriver& driver, const ADocument* doc, const XYZ& direction, const XYZ& normal) {
+        Trf before, turn;
+        driver.getData(doc, nullptr, nullptr, &before);
+        Trf::findRigidBodyTrf({}, before.getZ(), before.getX(), {}, normal, direction, &turn);
+        return turn;
+    }
+};
+
+template <class T>
+void setIfDeleted(const kvo::Closure1<ElementId, bool>& isDeleted, std::initializer_list<T*> ids) {
+    for (T* id : ids)
+        if (id->isValid() && isDeleted(*id))
+            *id = T();
+}
+
+void addValid(kvo::Set<ElementId>* ids, std::initializer_list<ElementId> more) {
+    for (const ElementId id : more)
+        if (id.isValid())
+            ids->insert(id);
+}
+
+}  // namespace
+
+// ---- Place -------------------------------------------------------------------------------------------------------
+
+MaintainFixturePositionRule::MaintainFixturePositionRule(const Element* copy, const Pick* original, bool* isSetUp) {
+    const Watched now(copy, *original);
+    *isSetUp = bool(now);
+    if (now)
+        recomputeRule(now.getOriginalPosition(), now.getCopyPosition());
+}
+
+void MaintainFixturePositionRule::recomputeRule(const XYZ& original, const XYZ& copy) {
+    m_origBasePos = m_storedBasePos = original;
+    m_origChildPos = m_storedChildPos = copy;
+}
+
+Err MaintainFixturePositionRule::checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,
+                                                   WatchRuleStatus::Enum* status) {
+    constexpr double tolerance = 1e-9;
+    const WatchElem* watch = getWatch(cell);
+    if (!watch)
+        return Err_Failure;
+    const Watched now(*watch);
+    const XYZ original = now ? now.getOriginalPosition() : XYZ(), copy = now ? now.getCopyPosition() : XYZ();
+    if (!now || vecDist(original, copy) <= tolerance ||
+        (vecDist(original, m_origBasePos) <= tolerance && vecDist(copy, m_origChildPos) <= tolerance)) {
+        *status = WatchRuleStatus::Holds;
+        if (now)
+            recomputeRule(original, copy);
+        return Err_Success;
+    }
+    *message = {"String_Family_FixturePosChanged", 6323};
+    if (vecAlmostEqual(m_storedBasePos, original) && vecAlmostEqual(m_storedChildPos, copy))
+        return Err_Success;
+    *status = WatchRuleStatus::Broken;
+    m_storedBasePos = original;
+    m_storedChildPos = copy;
+    return Err_Failure;
+}
+
+void MaintainFixturePositionRule::addAllApplicableActions(OwnerArr<WatchRuleAction>& actions) const {
+    if (getCurrentStatus() == WatchRuleStatus::Holds)
+        return;
+    actions.append(Owner<WatchRuleAction>(new AcceptCurrentState<MaintainFixturePositionRule>));
+    actions.append(Owner<WatchRuleAction>(new WatchRuleModifyFixturePosition));
+}
+
+// ---- Phases ------------------------------------------------------------------------------------------------------
+
+MaintainFixturePhaseRule::MaintainFixturePhaseRule(const Element* copy, const Pick* original, bool* isSetUp) {
+    const Watched now(copy, *original);
+    *isSetUp = bool(now);
+    if (now)
+        recomputeRule(now.getPhases());
+}
+
+MaintainFixturePhaseRule::Phases MaintainFixturePhaseRule::getAccepted() const {
+    return {m_baseCreatedPhaseId, m_baseDemolishedPhaseId, m_childCreatedPhaseId, m_childDemolishedPhaseId};
+}
+MaintainFixturePhaseRule::Phases MaintainFixturePhaseRule::getStored() const {
+    return {m_storedBaseCreatedPhaseId, m_storedBaseDemolishedPhaseId, m_storedChildCreatedPhaseId,
+            m_storedChildDemolishedPhaseId};
+}
+
+void MaintainFixturePhaseRule::storePhases(const Phases& phases) {
+    m_storedBaseCreatedPhaseId = phases.originalCreated;
+    m_storedBaseDemolishedPhaseId = phases.originalDemolished;
+    m_storedChildCreatedPhaseId = phases.copyCreated;
+    m_storedChildDemolishedPhaseId = phases.copyDemolished;
+}
+
+void MaintainFixturePhaseRule::recomputeRule(const Phases& phases) {
+    storePhases(phases);
+    m_baseCreatedPhaseId = phases.originalCreated;
+    m_baseDemolishedPhaseId = phases.originalDemolished;
+    m_childCreatedPhaseId = phases.copyCreated;
+    m_childDemolishedPhaseId = phases.copyDemolished;
+}
+
+static ResourceId getPhaseMessage(int error) {
+    switch (error) {
+        case MaintainFixturePhaseError::CreatedDiffers:
+            return {"String_Family_FixturePhaseCreatedChanged", 6356};
+        case MaintainFixturePhaseError::DemolishedDiffers:
+            return {"String_Family_FixturePhaseDemolishedChanged", 6357};
+        case MaintainFixturePhaseError::BothDiffer:
+            break;
+        default:
+            A_WARN("MaintainFixturePhaseRule reports a violation without having any violation type");
+    }
+    return {"String_Family_FixturePhaseChanged", 6325};
+}
+
+Err MaintainFixturePhaseRule::checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,
+                                                WatchRuleStatus::Enum* status) {
+    const WatchElem* watch = getWatch(cell);
+    if (!watch)
+        return Err_Failure;
+    const Watched now(*watch);
+    if (!now) {
+        *status = WatchRuleStatus::Holds;
+        return Err_Success;
+    }
+    const Phases phases = now.getPhases(), accepted = getAccepted();
+    const auto* link = watch->getADocument()->getElementAs<TvlLinkInstance>(watch->getWatchedPick().getElemId());
+    const TvlLinkSymbol* type = link ? link->getTvlLinkSymbol() : nullptr;
+    const auto isSame = [type](ElementId own, ForeignElemRef other) {
+        return type && type->getEquivalentPhaseInOtherDoc(own) == other.id();
+    };
+    const bool isCreatedSame = isSame(phases.copyCreated, phases.originalCreated),
+               isDemolishedSame = isSame(phases.copyDemolished, phases.originalDemolished);
+    if (type && (phases == accepted || (isCreatedSame && isDemolishedSame))) {
+        *status = WatchRuleStatus::Holds;
+        recomputeRule(phases);
+        return Err_Success;
+    }
+    if (phases == getStored()) {
+        *message = getPhaseMessage(m_error);
+        return Err_Success;
+    }
+    const bool hasCreatedChanged =
+                   phases.originalCreated != accepted.originalCreated || phases.copyCreated != accepted.copyCreated,
+               hasDemolishedChanged = phases.originalDemolished != accepted.originalDemolished ||
+                                      phases.copyDemolished != accepted.copyDemolished;
+    m_error = (hasCreatedChanged && !isCreatedSame ? MaintainFixturePhaseError::CreatedDiffers : 0) +
+              (hasDemolishedChanged && !isDemolishedSame ? MaintainFixturePhaseError::DemolishedDiffers : 0);
+    storePhases(phases);
+    *message = getPhaseMessage(m_error);
+    *status = WatchRuleStatus::Broken;
+    return Err_Failure;
+}
+
+void MaintainFixturePhaseRule::addAllApplicableActions(OwnerArr<WatchRuleAction>& actions) const {
+    if (getCurrentStatus() != WatchRuleStatus::Holds)
+        actions.append(Owner<WatchRuleAction>(new AcceptCurrentState<MaintainFixturePhaseRule>));
+}
+void MaintainFixturePhaseRule::addReferenced(kvo::Set<ElementId>* ids) const {
+    addValid(ids, {m_childCreatedPhaseId, m_childDemolishedPhaseId, m_storedChildCreatedPhaseId,
+                   m_storedChildDemolishedPhaseId});
+}
+void MaintainFixturePhaseRule::forgetDeleted(const kvo::Closure1<ElementId, bool>& isDeleted) {
+    setIfDeleted(isDeleted, {&m_childCreatedPhaseId, &m_childDemolishedPhaseId, &m_storedChildCreatedPhaseId,
+                             &m_storedChildDemolishedPhaseId});
+}
+
+// ---- Type --------------------------------------------------------------------------------------------------------
+
+MaintainFixtureTypeRule::MaintainFixtureTypeRule(const Element* copy, const Pick* original, bool* isSetUp) {
+    const Watched now(copy, *original);
+    *isSetUp = bool(now);
+    if (now)
+        recomputeRule(now.getOriginalType(), copy->getTypeId());
+}
+
+void MaintainFixtureTypeRule::recomputeRule(ForeignElemRef original, ElementId copy) {
+    m_baseTypeId = m_storedBaseTypeId = original;
+    m_childTypeId = m_storedChildTypeId = copy;
+}
+
+Err MaintainFixtureTypeRule::checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,
+                                               WatchRuleStatus::Enum* status) {
+    *message = {"String_Family_MaintainFixtureType", 6326};
+    const WatchElem* watch = getWatch(cell);
+    if (!watch)
+        return Err_Failure;
+    const Watched now(*watch);
+    const CopyWatchProperties* properties = now ? watch->getCopyWatchProperties() : nullptr;
+    const ForeignElemRef original = now ? now.getOriginalType() : ForeignElemRef();
+    const ElementId copy = now ? now.copy->getTypeId() : ElementId();
+    if (!now || (original == m_baseTypeId && copy == m_childTypeId) || !properties ||
+        properties->getCopyType(original) == copy) {
+        *status = WatchRuleStatus::Holds;
+        if (now)
+            recomputeRule(original, copy);
+        return Err_Success;
+    }
+    *message = {"String_Family_FixtureTypeChanged", 6327};
+    if (original == m_storedBaseTypeId && copy == m_storedChildTypeId)
+        return Err_Success;
+    m_storedBaseTypeId = original;
+    m_storedChildTypeId = copy;
+    *status = WatchRuleStatus::Broken;
+    return Err_Failure;
+}
+
+void MaintainFixtureTypeRule::addAllApplicableActions(OwnerArr<WatchRuleAction>& actions) const {
+    if (getCurrentStatus() != WatchRuleStatus::Holds)
+        actions.append(Owner<WatchRuleAction>(new AcceptCurrentState<MaintainFixtureTypeRule>));
+}
+void MaintainFixtureTypeRule::addReferenced(kvo::Set<ElementId>* ids) const {
+    addValid(ids, {m_childTypeId, m_storedChildTypeId});
+}
+void MaintainFixtureTypeRule::forgetDeleted(const kvo::Closure1<ElementId, bool>& isDeleted) {
+    setIfDeleted(isDeleted, {&m_childTypeId, &m_storedChildTypeId});
+}
+
+// ---- Who watches -------------------------------------------------------------------------------------------------
+
+bool FixtureCopyWatchHelper::canWatchPickInternal(const Element* element, const Pick* watched) const {
+    if (!element || !watched || !watched->isForeign())
+        return false;
+    const Watched now(element, *watched);
+    return now && CopyWatchUtil::isEligibleCategoryForFixtureCopyWatch(now.copy->getCategoryId()) &&
+           CopyWatchUtil::isEligibleCategoryForFixtureCopyWatch(now.original->getCategoryId());
+}
+
+template <class Rule>
+static void addRule(const Element* element, const Pick* watched, WatchElem* watch) {
+    bool isSetUp = false;
+    Owner<WatchRule> rule(new Rule(element, watched, &isSetUp));
+    if (isSetUp)
+        watch->addWatchRule(std::move(rule));
+}
+
+Err FixtureCopyWatchHelper::addWatchRulesInternal(const Element* element, const Pick* watched, WatchElem* watch) const {
+    addRule<MaintainFixturePositionRule>(element, watched, watch);
+    addRule<MaintainFixturePhaseRule>(element, watched, watch);
+    addRule<MaintainFixtureTypeRule>(element, watched, watch);
+    return Err_Success;
+}
+
+// A copy that nobody watches any more stays where it is.
+void FixtureCopyWatchHelper::updateWatchingElementForWatchRemoval(Element* element, const WatchElem* watch) const {
+    auto* copy = asKindOf<FamilyInstance>(element);
+    const PointOnFaceDriver* driver = copy ? copy->getPointOnFaceDriver() : nullptr;
+    const CopyWatchProperties* properties = driver && driver->isFree() ? watch->getCopyWatchProperties() : nullptr;
+    constexpr int kNotWatched = 3;
+    if (properties && properties->getCopy(getLinkedElement(watch->getWatchedPick())) == copy->getId())
+        copy->getPointOnFaceDriverForWrite()->setIsFrozen(true, kNotWatched);
+}

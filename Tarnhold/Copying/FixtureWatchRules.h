@@ -1,0 +1,110 @@
+// What a copied fixture has in common with its original: its place, its phases and its type.
+//
+// Each rule keeps two states: the one that was accepted, and the one that was seen last. Only what differs from both is
+// new to the user.
+#pragma once
+
+#include "Ostrel/ForeignElemRef.h"
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Helpers/CopyWatchHelper.h"
+#include "TovelDB/Links/WatchRule.h"
+
+class ADocument;
+class Element;
+class Pick;
+
+class MaintainFixturePositionRule : public WatchRule {
+    A_CLASS(MaintainFixturePositionRule)
+public:
+    MaintainFixturePositionRule() = default;
+    // As things are now; the flag tells whether both elements are there.
+    MaintainFixturePositionRule(const Element* copy, const Pick* original, bool* isSetUp);
+
+    ResourceId getNameId() const override { return {"String_Family_MaintainFixturePos", 6322}; }
+    void addAllApplicableActions(OwnerArr<WatchRuleAction>& actions) const override;
+    // Both points are accepted, in the coordinates of the copy's document.
+    void recomputeRule(const XYZ& original, const XYZ& copy);
+    const XYZ& getAcceptedOriginal() const { return m_origBasePos; }
+    const XYZ& getAcceptedCopy() const { return m_origChildPos; }
+
+protected:
+    Err checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,
+                          WatchRuleStatus::Enum* status) override;
+
+private:
+    XYZ m_storedBasePos;
+    XYZ m_storedChildPos;
+    XYZ m_origBasePos;
+    XYZ m_origChildPos;
+    bool m_needsUpgradeFixturePositions = false;
+};
+
+class MaintainFixturePhaseRule : public WatchRule {
+    A_CLASS(MaintainFixturePhaseRule)
+public:
+    struct Phases {
+        ForeignElemRef originalCreated, originalDemolished;
+        ElementId copyCreated, copyDemolished;
+        bool operator==(const Phases&) const = default;
+    };
+
+    MaintainFixturePhaseRule() = default;
+    MaintainFixturePhaseRule(const Element* copy, const Pick* original, bool* isSetUp);
+
+    ResourceId getNameId() const override { return {"String_Family_MaintainFixturePhase", 6324}; }
+    void addAllApplicableActions(OwnerArr<WatchRuleAction>& actions) const override;
+    void addReferenced(kvo::Set<ElementId>* ids) const override;
+    void forgetDeleted(const kvo::Closure1<ElementId, bool>& isDeleted) override;
+    void recomputeRule(const Phases& phases);
+
+protected:
+    Err checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,
+                          WatchRuleStatus::Enum* status) override;
+
+private:
+    Phases getAccepted() const;
+    Phases getStored() const;
+    void storePhases(const Phases& phases);
+
+    ForeignElemRef m_baseCreatedPhaseId;
+    ForeignElemRef m_storedBaseCreatedPhaseId;
+    ForeignElemRef m_baseDemolishedPhaseId;
+    ForeignElemRef m_storedBaseDemolishedPhaseId;
+    ElementId m_childCreatedPhaseId;
+    ElementId m_storedChildCreatedPhaseId;
+    ElementId m_childDemolishedPhaseId;
+    ElementId m_storedChildDemolishedPhaseId;
+    int m_error = 0;  // a MaintainFixturePhaseError
+};
+
+class MaintainFixtureTypeRule : public WatchRule {
+    A_CLASS(MaintainFixtureTypeRule)
+public:
+    MaintainFixtureTypeRule() = default;
+    MaintainFixtureTypeRule(const Element* copy, const Pick* original, bool* isSetUp);
+
+    ResourceId getNameId() const override { return {"String_Family_FixtureTypeChanged", 6327}; }
+    void addAllApplicableActions(OwnerArr<WatchRuleAction>& actions) const override;
+    void addReferenced(kvo::Set<ElementId>* ids) const override;
+    void forgetDeleted(const kvo::Closure1<ElementId, bool>& isDeleted) override;
+    void recomputeRule(ForeignElemRef original, ElementId copy);
+
+protected:
+    Err checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,
+                          WatchRuleStatus::Enum* status) override;
+
+private:
+    ForeignElemRef m_baseTypeId;
+    ForeignElemRef m_storedBaseTypeId;
+    ElementId m_childTypeId;
+    ElementId m_storedChildTypeId;
+};
+
+class FixtureCopyWatchHelper : public CopyWatchHelper {
+public:
+    void updateWatchingElementForWatchRemoval(Element* element, const WatchElem* watch) const override;
+
+protected:
+    bool canWatchPickInternal(const Element* element, const Pick* watched) const override;
+    Err addWatchRulesInternal(const Element* element, const Pick* watched, WatchElem* watch) const override;
+};

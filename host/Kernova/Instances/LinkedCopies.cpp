@@ -1,0 +1,174 @@
+#include "Kernova/Instances/LinkedCopies.h"
+
+#include "Kernova/Instances/TvlLinkInstance.h"
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Copying/CopyRelatedContentDocs.h"
+#include "TovelDB/Copying/CoreHelper.h"
+#include "TovelDB/Copying/XDocCopyFamElems.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Document/NamedStyleElem.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyMgrBase.h"
+#include "TovelDB/Helpers/CopyWatchHelper.h"
+#include "TovelDB/Helpers/NamingHelper.h"
+#include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Links/CopyWatchProperties.h"
+#include "TovelDB/Links/WatchElem.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Views/CategoryElem.h"
+#include "TovelDB/Views/DBViewType.h"
+
+A_CLASS_DEF(CopyWatchSettingsFncRegRec, AObject, A_ABSTRACT)
+A_FIELDS(CopyWatchSettingsFncRegRec, 1)
+
+// ---- Copying -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Categories first: what else there is belongs to one.
+kvo::Map<ElementId, ElementId> findStandards(const ADocument& doc, const ADocument& linked) {
+    kvo::Map<ElementId, ElementId> found;
+    for (const ARuntimeClass* kind :
+         {CategoryElem::s_GetARunTimeClass(), NamedStyleElem::s_GetARunTimeClass(), DBViewType::s_GetARunTimeClass()})
+        for (const ElementId id : linked.getElementTable().getIds(kind))
+            if (const Element* element = found.count(id) ? nullptr : linked.getElement(id))
+                if (const ElementId same = findCounterpart(doc, *element, &found); same.isValid())
+                    found.emplace(id, same);
+    return found;
+}
+
+}  // namespace
+
+Err copyWatchCopyElementsFunction(ADocument* doc, const ADocument* linked, const Arr<ElementId>& ids,
+                                  Arr<ElementId>* newIds, kvo::Map<ElementId, ElementId>* originals) {
+    kvo::Map<ElementId, ElementId> copies = findStandards(*doc, *linked);
+    const kvo::Map<ElementId, ElementId> standards = copies;
+    if (const Err err = XDocCopyFamElems::go(linked, kvo::Set<ElementId>(ids.begin(), ids.end()), ElementId(), &copies,
+                                             doc, true, nullptr))
+        return err;
+    // Families may have to name other documents in the linked one too. It is never saved.
+    auto* source = const_cast<ADocument*>(linked);
+    {
+        const ADocument::LoadingScope scope(source);
+        if (const Err err = CopyRelatedContentDocs(doc, source, true).exec())
+            return err;
+    }
+    FamilyMgrBase* families = getFamilyMgrBaseForWrite(doc);
+    for (const auto& [original, copy] : copies) {
+        if (standards.count(original))
+            continue;
+        originals->emplace(copy, original);
+        newIds->append(copy);
+        auto* family = doc->getElementAs<FamilyBase>(copy);
+        if (!family || family->getFamilyId().isValid())
+            continue;
+        AString name;
+        family->getName(&name);
+        NamingHelper::createHelper(family)->setNameUnique(doc, name);
+        if (families)
+            families->addLoadedFamily(copy);
+    }
+    return Err_Success;
+}
+
+LinkedCopies copyFromLink(ADocument* doc, CopyWatchProperties* properties, const CopyWatchSettingsFncRegRec& settings,
+                          const Arr<ElementId>& originals) {
+    LinkedCopies result;
+    const auto* link = doc->getElementAs<TvlLinkInstance>(properties->getLinkInstanceId());
+    const ADocument* linked = link ? link->getOtherADoc() : nullptr;
+    for (const ElementId original : originals) {
+        Arr<ElementId> copies;
+        const auto copy = [&] {
+            kvo::Map<ElementId, ElementId> originalOf;
+            const Arr<ElementId> ids{original};
+            const Err err = settings.copyElementFnc(doc, linked, &ids, &copies, &originalOf, properties);
+            for (int i = 0; i < copies.size() && !err; ++i) {
+                properties->setCopy(ForeignElemRef(original), copies[i]);
+                watchElement(doc, copies[i], makeLinkedPick(link->getId(), ForeignElemRef(original)));
+            }
+            return err || copies.empty() ? Err_Failure : Err_Success;
+        };
+        const bool canBeCopied = linked && settings.elementFilterFnc(doc, linked, original, properties, true);
+        if (canBeCopied && doc->getTransactions().tryOrTakeBack(copy) == Err_Success)
+            result.copies.append(copies);
+        else
+            result.notCopied.append(original);
+    }
+    return result;
+}
+
+// ---- Watching ----------------------------------------------------------------------------------------------------
+
+// Whether the original is still there.
+class HostInLinkStillExistsRule : public WatchRule {
+    A_CLASS(HostInLinkStillExistsRule)
+public:
+    ResourceId getNameId() const override { return {"IDS_LINKED_ORIGINAL_GONE", 60711}; }
+
+protected:
+    Err checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId*, WatchRuleStatus::Enum* status) override {
+        const auto* watch = asKindOf<WatchElem>(cell.getElement_());
+        const Element* original = nullptr;
+        Trf trf;
+        const bool isThere =
+            watch && !getElementAndTrfForCopyWatch(watch->getADocument(), watch->getWatchedPick(), &original, &trf);
+        const bool isNew = !isThere && *status == WatchRuleStatus::Holds;
+        *status = isThere ? WatchRuleStatus::Holds : WatchRuleStatus::Broken;
+        return isNew ? Err_Failure : Err_Success;
+    }
+};
+A_CLASS_DEF(HostInLinkStillExistsRule, WatchRule, A_CREATE)
+A_FIELDS(HostInLinkStillExistsRule, 1)
+
+Err watchElement(ADocument* doc, ElementId id, const Pick& watched) {
+    const Element* watching = doc->getElement(id);
+    const Owner<const CopyWatchHelper> helper =
+        watching ? watching->getPasteHelper()->getCopyWatchHelper() : Owner<const CopyWatchHelper>();
+    if (!helper || !helper->canWatchPick(watching, &watched))
+        return Err_NotApplicable;
+    auto* watch = new WatchElem(doc, id, watched);
+    doc->addElement(watch);
+    watch->addWatchRule(Owner<WatchRule>(new HostInLinkStillExistsRule));
+    return helper->addWatchRules(watching, &watched, watch);
+}
+
+void stopWatching(ADocument* doc, ElementId watchElemId) {
+    const auto* watch = doc->getElementAs<WatchElem>(watchElemId);
+    Element* watching = watch ? watch->getWatchingElement() : nullptr;
+    if (const Owner<const CopyWatchHelper> helper =
+            watching ? watching->getPasteHelper()->getCopyWatchHelper() : Owner<const CopyWatchHelper>())
+        helper->updateWatchingElementForWatchRemoval(watching, watch);
+    if (watch)
+        doc->deleteElementAndChildren(watchElemId);
+}
+
+static bool canBeRead(const ADocument& doc, const Pick& watched) {
+    const auto* link = watched.isForeign() ? doc.getElementAs<TvlLinkInstance>(watched.getElemId()) : nullptr;
+    return !watched.isForeign() || (link && link->getOtherADoc());
+}
+
+std::vector<WatchedDifference> findWatchedDifferences(ADocument* doc) {
+    std::vector<WatchedDifference> found;
+    for (const ElementId id : doc->getElementTable().getIds(WatchElem::s_GetARunTimeClass())) {
+        const auto* watch = doc->getElementAs<WatchElem>(id);
+        MonitorRelationshipCell* cell =
+            watch && canBeRead(*doc, watch->getWatchedPick()) ? watch->getMonitorCell() : nullptr;
+        if (!cell)
+            continue;
+        for (WatchRule* rule : cell->getRules()) {
+            ResourceId message;
+            rule->checkRule(cell, &message);
+            if (rule->getCurrentStatus() == WatchRuleStatus::Holds)
+                continue;
+            WatchedDifference difference;
+            difference.message = AString::loadStr(message);
+            difference.copyId = watch->getWatchingId();
+            difference.original = watch->getWatchedPick();
+            difference.cell = cell;
+            difference.rule = rule;
+            rule->addAllApplicableActions(difference.actions);
+            found.push_back(std::move(difference));
+        }
+    }
+    return found;
+}

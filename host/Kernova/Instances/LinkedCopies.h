@@ -1,0 +1,56 @@
+// Copies elements out of linked documents, and tells later what has become of the originals.
+#pragma once
+
+#include "Pictal/Pick.h"
+#include "TovelDB/Links/WatchRule.h"
+
+#include <vector>
+
+class CopyWatchProperties;
+class SymbolPredicate;
+
+// What can be copied, and how: one for each kind of element. Components have theirs in the family module.
+class CopyWatchSettingsFncRegRec : public AObject {
+    A_CLASS(CopyWatchSettingsFncRegRec)
+public:
+    // Whether copies of linked elements can be of a type that stands for the linked one.
+    virtual bool typeFilterFunc(const ADocument* doc, const ADocument* linked, ElementId type, ElementId* category,
+                                ElementId* copyType) const = 0;
+    // Null when the type can't be copied.
+    virtual Owner<SymbolPredicate> typePredFnc(const ADocument* doc, const ADocument* linked, ElementId type) const = 0;
+    virtual bool elementFilterFnc(const ADocument* doc, const ADocument* linked, ElementId element,
+                                  const CopyWatchProperties* properties, bool checkType) const = 0;
+    // The map leads from each copy to its original.
+    virtual Err copyElementFnc(ADocument* doc, const ADocument* linked, const Arr<ElementId>* ids,
+                               Arr<ElementId>* newIds, kvo::Map<ElementId, ElementId>* originals,
+                               CopyWatchProperties* properties) const = 0;
+    virtual bool allowsNestedLinks() const { return false; }
+};
+
+// Types with their families, among others. What both documents have, such as styles, is not copied, and a family whose
+// name is taken gets another one. The map leads from each copy to its original.
+Err copyWatchCopyElementsFunction(ADocument* doc, const ADocument* linked, const Arr<ElementId>& ids,
+                                  Arr<ElementId>* newIds, kvo::Map<ElementId, ElementId>* originals);
+
+// ---- Commands, each within a transaction ---------------------------------------------------------------------------
+struct LinkedCopies {
+    Arr<ElementId> copies;
+    Arr<ElementId> notCopied;  // originals; the others are there all the same
+};
+// Each copy watches its original from then on.
+LinkedCopies copyFromLink(ADocument* doc, CopyWatchProperties* properties, const CopyWatchSettingsFncRegRec& settings,
+                          const Arr<ElementId>& originals);
+// 7 for an element that can't watch the other one.
+Err watchElement(ADocument* doc, ElementId watching, const Pick& watched);
+void stopWatching(ADocument* doc, ElementId watchElemId);
+
+struct WatchedDifference {
+    AString message;
+    ElementId copyId;
+    Pick original;
+    MonitorRelationshipCell* cell = nullptr;
+    WatchRule* rule = nullptr;
+    OwnerArr<WatchRuleAction> actions;
+};
+// The links are asked, and nobody else: while a file can't be read, nothing is said of what was copied from it.
+std::vector<WatchedDifference> findWatchedDifferences(ADocument* doc);

@@ -1,0 +1,32 @@
+// An element here that watches one of a linked document, mostly the one that it was copied from.
+#pragma once
+
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Links/WatchRule.h"
+
+class CopyWatchProperties;
+
+class WatchElem : public Element {
+    A_CLASS(WatchElem)
+public:
+    WatchElem(ADocument* doc, ElementId watchingId, const Pick& watched);
+
+    ElementId getWatchingId() const { return m_watchingId; }
+    Element* getWatchingElement() const;
+    const Pick& getWatchedPick() const { return m_watched; }
+    const CopyWatchProperties* getCopyWatchProperties() const;  // those of the link; may be null
+    void addWatchRule(Owner<WatchRule> rule);
+    MonitorRelationshipCell* getMonitorCell() const;
+
+    // Element
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+protected:
+    WatchElem() = default;
+
+private:
+    ElementId m_watchingId;
+    Pick m_watched;
+};

@@ -1,0 +1,277 @@
+// Lamps and sockets of a linked building are copied into one's own. Later a list names each copy whose original has
+// changed, and one click puts it right.
+#include "Copying/FixtureCopyWatch.h"
+#include "Kernova/Instances/TvlLinkInstance.h"
+#include "Kernova/Instances/TvlLinkSymbol.h"
+#include "Ostrel/ReportSinks.h"
+#include "TovelDB/Links/CopyWatchProperties.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Views/GStyleElem.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+// The architect's.
+struct OtherBuilding : FurnishedProject {
+    void TestBody() override {}
+    FamilySymbol* addWallFixture(const char* name, ElementId category, const XYZ& low, const XYZ& high) {
+        return addFamily(name, category, [&](Family* family) {
+            const VWall* place = addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.3));
+            family->updateDummyRefIds({place->getId()});
+            family->addDummyRefTypeId(FamHost::Wall);
+            for (const int axis : {0, 1, 2})
+                addPlane(axis, 0)->setDefinesOrigin(true);
+            addBlock(low, high);
+        });
+    }
+    // Of no regular shape.
+    FamilySymbol* addFixture(const char* name, FamHost::FamilyHosts kind) {
+        return addFamily(name, OST_LightingFixtures, [&](Family* family) {
+            const ElementId layers = addLayers(0.2);
+            Element* place = nullptr;
+            const auto outline = [&] {
+                return addSketch(addSketchPlane(addLevel(0)), {{-3, -3, 0}, {3, -3, 0}, {3, 3, 0}, {-3, 3, 0}});
+            };
+            if (kind == FamHost::Wall)
+                place = addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.3));
+            else if (kind == FamHost::Floor)
+                place = Floor::create(&doc, layers, outline());
+            else if (kind == FamHost::Ceiling)
+                place = Ceiling::create(&doc, layers, outline());
+            else if (kind == FamHost::Roof)
+                place = Roof::create(&doc, layers, outline());
+            if (place) {
+                family->updateDummyRefIds({place->getId()});
+                family->addDummyRefTypeId(kind);
+            }
+            for (const int axis : {0, 1, 2})
+                addPlane(axis, 0)->setDefinesOrigin(true);
+            addBlock({-0.1, 0.15, 0.1}, {0.3, 0.25, 0.6});
+        });
+    }
+    FamilySymbol* addSocket() {
+        return addWallFixture("Socket", OST_ElectricalFixtures, {-0.2, 0.15, 0}, {0.2, 0.35, 0.4});
+    }
+    VWall* addOuterWall(const XYZ& from, const XYZ& to) {
+        VWall* wall = nullptr;
+        change([&] { wall = addWall(from, to, addLayers(0.3), 4); });
+        return wall;
+    }
+    void save() const { ASSERT_EQ(DocumentFile::saveAs(const_cast<ADocument*>(&doc), file.path), Err_Success); }
+    TempFile file;
+};
+
+struct LinkedFixturesTest : FurnishedProject {
+    OtherBuilding other;
+    VWall* wall = other.addOuterWall({0, 0, 0}, {10, 0, 0});
+    TvlLinkSymbol* link = nullptr;
+    CopyWatchProperties* properties = nullptr;
+
+    void addLink(const Trf& trf) {
+        other.save();
+        change([&] {
+            link = draw(new TvlLinkSymbol(&doc, other.file.path.c_str()));
+            const auto* placed = draw(new TvlLinkInstance(&doc, *link, trf));
+            properties = CopyWatchProperties::getOrCreate(&doc, placed->getId());
+        });
+    }
+    FamilyInstance* copy(const FamilyInstance* original) {
+        const FixtureCopyWatchFunctionRegRec settings(original->getCategoryId());
+        LinkedCopies copies;
+        EXPECT_EQ(change([&] { copies = copyFromLink(&doc, properties, settings, {original->getId()}); }), Err_Success);
+        EXPECT_TRUE(copies.notCopied.empty());
+        claimReport("no DBView that can own RefPlane");  // such families have no views of their own
+        return copies.copies.empty() ? nullptr : doc.getElementAs<FamilyInstance>(copies.copies[0]);
+    }
+    void reload() {
+        other.save();
+        change([&] { link->reload(); });
+    }
+    std::vector<WatchedDifference> getDifferences() {
+        std::vector<WatchedDifference> found;
+        change([&] { found = findWatchedDifferences(&doc); });
+        return found;
+    }
+    static Outline boxOf(const Element* element) {
+        Outline box;
+        EXPECT_TRUE(element->getBBox(&box));
+        return box;
+    }
+    template <class T>
+    std::size_t count() const {
+        return doc.getElementTable().getIds(T::s_GetARunTimeClass()).size();
+    }
+    static void expectBox(const Element* element, const XYZ& low, const XYZ& high) {
+        Outline box;
+        ASSERT_TRUE(element && element->getBBox(&box));
+        const XYZ is[] = {box.getMin(), box.getMax()};
+        EXPECT_TRUE(vecAlmostEqual(is[0], low, 1e-6)) << is[0].x << ' ' << is[0].y << ' ' << is[0].z;
+        EXPECT_TRUE(vecAlmostEqual(is[1], high, 1e-6)) << is[1].x << ' ' << is[1].y << ' ' << is[1].z;
+    }
+};
+
+TEST_F(LinkedFixturesTest, AreCopiedWhereTheyAre) {
+    const FamilySymbol* type = other.addWallFixture("Lamp", OST_LightingFixtures, {-0.1, 0.15, 0}, {0.3, 0.35, 0.5});
+    const FamilyInstance *first = other.placeIn(type, {4, 0, 3}, wall), *second = other.placeIn(type, {7, 0, 3}, wall);
+    expectBox(first, {3.9, 0.15, 3}, {4.3, 0.35, 3.5});
+    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
+    const std::size_t numFamilies = count<Family>(), numStyles = count<GStyleElem>();
+    expectBox(copy(first), {99.65, 53.9, 5}, {99.85, 54.3, 5.5});
+    EXPECT_EQ(count<Family>(), numFamilies + 1);
+    EXPECT_EQ(count<GStyleElem>(), numStyles);
+    expectBox(copy(second), {99.65, 56.9, 5}, {99.85, 57.3, 5.5});
+    EXPECT_EQ(count<Family>(), numFamilies + 1);
+}
+
+// On every kind of host, turned and flipped in every way, they look like their originals.
+TEST_F(LinkedFixturesTest, LieAsTheirOriginals) {
+    SketchedHost* hosts[3] = {};
+    other.change([&] {
+        const ElementId layers = other.addLayers(0.2);
+        const Level* upper = other.addLevel(3);
+        const auto draw = [&](double z) {
+            return other.addSketch(other.addSketchPlane(upper), {{0, 0, z}, {9, 0, z}, {9, 9, z}, {0, 9, z}});
+        };
+        hosts[0] = Floor::create(&other.doc, layers, draw(3));
+        hosts[1] = Ceiling::create(&other.doc, layers, draw(3));
+        hosts[2] = Roof::create(&other.doc, layers, draw(3));
+        for (SketchedHost* host : hosts)
+            host->setAssocLevelId_Internal(upper->getId());
+    });
+    const struct {
+        const char* name;
+        FamHost::FamilyHosts kind;
+        const Element* host;
+    } rows[] = {{"Free", FamHost::None, nullptr},
+                {"Wall", FamHost::Wall, wall},
+                {"Floor", FamHost::Floor, hosts[0]},
+                {"Ceiling", FamHost::Ceiling, hosts[1]},
+                {"Roof", FamHost::Roof, hosts[2]}};
+    std::vector<FamilyInstance*> originals;
+    for (const auto& row : rows) {
+        const FamilySymbol* type = other.addFixture(row.name, row.kind);
+        for (int flips = 0; flips < 4; ++flips) {
+            XYZ at(1.0 + 2 * flips, row.host == wall ? 0 : 4, row.host == wall ? 1 : 3);
+            FamilyInstance* original = row.host ? other.placeIn(type, at, row.host) : other.place(type, at);
+            other.change([&] {
+                if (flips & 1)
+                    original->flipX();
+                if (flips & 2)
+                    original->flipY();
+            });
+            originals.push_back(original);
+        }
+    }
+    addLink(Trf());
+    for (std::size_t i = 0; i < originals.size(); ++i) {
+        SCOPED_TRACE(std::string(rows[i / 4].name) + " " + std::to_string(i % 4));
+        const Outline box = boxOf(originals[i]);
+        expectBox(copy(originals[i]), box.getMin(), box.getMax());
+    }
+}
+
+TEST_F(LinkedFixturesTest, LeaveFamiliesOfTheSameNameAlone) {
+    const FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
+    VWall* own = nullptr;
+    change([&] { own = addWall({0, 5, 0}, {9, 5, 0}, addLayers(0.3)); });
+    const FamilySymbol* type = addInsertFamily("Socket", OST_ElectricalFixtures, {-0.1, 0, 0}, {0.1, 0, 0.1});
+    const FamilyInstance* socket = placeIn(type, {3, 5, 1}, own);
+    addLink(Trf());
+    const FamilyInstance* copied = copy(original);
+    expectBox(copied, {3.8, 0.15, 1}, {4.2, 0.35, 1.4});
+    EXPECT_EQ(socket->getTypeId(), type->getId());
+    EXPECT_EQ(type->getSymbolFamily()->getHostType(0), FamHost::Wall);
+    EXPECT_EQ(type->getSymbolFamily()->getName(), AString("Socket"));
+    EXPECT_FALSE(copied->getFamInstFamily()->getName() == AString("Socket"));
+}
+
+TEST_F(LinkedFixturesTest, FollowTheirOriginalToAnotherWall) {
+    FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
+    const VWall* across = other.addOuterWall({10, 0, 0}, {10, 10, 0});
+    addLink(Trf());
+    FamilyInstance* copied = copy(original);
+    EXPECT_TRUE(getDifferences().empty());
+    other.change([&] { original->changeHost(across->getId(), 5); });
+    const Outline there = boxOf(original);
+    reload();
+    auto differences = getDifferences();
+    ASSERT_EQ(differences.size(), 1u);
+    EXPECT_EQ(differences[0].copyId, copied->getId());
+    EXPECT_EQ(differences[0].message, AString("The original or its copy has moved."));
+
+    // Nobody says anything of what can't be read.
+    const std::string away = other.file.path + ".away";
+    std::filesystem::rename(other.file.path, away);
+    change([&] { link->reload(); });
+    EXPECT_TRUE(getDifferences().empty());
+    std::filesystem::rename(away, other.file.path);
+    change([&] { link->reload(); });
+    differences = getDifferences();
+    ASSERT_EQ(differences.size(), 1u);
+
+    ASSERT_EQ(differences[0].actions.size(), 2);
+    change([&] {
+        EXPECT_EQ(differences[0].actions[1]->execute(&doc, *differences[0].cell, differences[0].rule), Err_Success);
+    });
+    expectBox(copied, there.getMin(), there.getMax());
+    EXPECT_TRUE(getDifferences().empty());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectBox(copied, {3.8, 0.15, 1}, {4.2, 0.35, 1.4});
+    EXPECT_EQ(getDifferences().size(), 1u);
+}
+
+TEST_F(LinkedFixturesTest, TellWhenTheirOriginalHasAnotherTypeOrGoes) {
+    const FamilySymbol* type = other.addSocket();
+    FamilySymbol* larger = nullptr;
+    other.change([&] {
+        larger = other.draw(type->getSymbolFamily()->createSymbol());
+        larger->setName("Larger");
+        larger->setActive(true, &other.doc);
+    });
+    FamilyInstance* original = other.placeIn(type, {4, 0, 1}, wall);
+    addLink(Trf());
+    FamilyInstance* copied = copy(original);
+    other.change([&] { original->changeTypeIdInternal(larger->getId(), nullptr, false); });
+    reload();
+    auto differences = getDifferences();
+    ASSERT_EQ(differences.size(), 1u);
+    EXPECT_EQ(differences[0].message, AString("The type has changed."));
+    change([&] {
+        copied->changeTypeIdInternal(properties->getCopyType(ForeignElemRef(larger->getId())), nullptr, false);
+    });
+    EXPECT_TRUE(getDifferences().empty());
+
+    // Demolished there in a phase that is called alike here.
+    for (FurnishedProject* building : std::initializer_list<FurnishedProject*>{this, &other})
+        building->change([&] {
+            for (const char* name : {"Old", "New"})
+                AllProjectPhases::getOrCreate(&building->doc)
+                    ->appendPhase(building->draw(new ProjectPhase(&building->doc, name))->getId());
+        });
+    other.change([&] { original->setPhaseDemolished_(AllProjectPhases::getLastPhaseId(&other.doc)); });
+    reload();
+    differences = getDifferences();
+    ASSERT_EQ(differences.size(), 1u);
+    EXPECT_EQ(differences[0].message, AString("The phase in which the original is demolished has changed."));
+    change([&] { copied->setPhaseDemolished_(AllProjectPhases::getLastPhaseId(&doc)); });
+    EXPECT_TRUE(getDifferences().empty());
+    change([&] { copied->setPhaseDemolished_(ElementId()); });
+    differences = getDifferences();
+    ASSERT_EQ(differences.size(), 1u);
+    change([&] {
+        EXPECT_EQ(differences[0].actions[0]->execute(&doc, *differences[0].cell, differences[0].rule), Err_Success);
+    });
+    EXPECT_TRUE(getDifferences().empty());
+
+    other.change([&] { other.doc.deleteElementAndChildren(original->getId()); });
+    reload();
+    differences = getDifferences();
+    ASSERT_EQ(differences.size(), 1u);
+    EXPECT_EQ(differences[0].message, AString("The original is no longer in the linked document."));
+    change([&] { doc.deleteElementAndChildren(copied->getId()); });
+    EXPECT_TRUE(getDifferences().empty());
+}
+
+}  // namespace
