@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
 #include "Copying/FamInstPasteHelper.h"
 
+#include "Copying/ColumnWatchRule.h"
 #include "Copying/FixtureWatchRules.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -59,6 +60,8 @@ bool FamilyInstancePasteHelper::canCopyInternal(const PickPredicate& picked, Res
 }
 
 Owner<const CopyWatchHelper> FamilyInstancePasteHelper::getCopyWatchHelper() const {
+    if (m_instance->getCategoryId() == OST_StructuralColumns)
+        return Owner<const CopyWatchHelper>(new FamInstCopyWatchHelper);
     const bool isFixture = CopyWatchUtil::isEligibleCategoryForFixtureCopyWatch(m_instance->getCategoryId());
     return Owner<const CopyWatchHelper>(isFixture ? new FixtureCopyWatchHelper : nullptr);
 }

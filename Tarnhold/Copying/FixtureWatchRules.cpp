@@ -3,6 +3,7 @@
 
 #include "Copying/FamilyCopyingEnumerations.h"
 #include "Copying/FixturePlacement.h"
+#include "Copying/WatchedInstance.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
@@ -36,64 +37,6 @@ const RegisterFailureDefinition s_failure = FailureDefinition::createFailureDefi
     CopyMonitorFailures::CannotMoveHostedFixtureViaCopyMonitor, FailureSeverity::Warning,
     {"String_Family_CannotMoveHostedFixtureViaCopyMonitor", 6368}, A_SOURCE, __LINE__);
 
-// A copy and its original, as they are now.
-struct Watched {
-    FamilyInstance* copy = nullptr;
-    const FamilyInstance* original = nullptr;
-    const ADocument* linked = nullptr;
-    Trf link;  // from the linked document to the copy's
-
-    Watched(const Element* element, const Pick& pick) : copy(asKindOf<FamilyInstance>(const_cast<Element*>(element))) {
-        const Element* found = nullptr;
-        if (copy && !getElementAndTrfForCopyWatch(copy->Element::getADocument(), pick, &found, &link, &linked))
-            original = asKindOf<FamilyInstance>(found);
-    }
-    explicit Watched(const WatchElem& watch) : Watched(watch.getWatchingElement(), watch.getWatchedPick()) {}
-    explicit operator bool() const { return original; }
-
-    XYZ getCopyPosition() const { return copy->getComputedInstOrigin(); }
-    XYZ getOriginalPosition() const { return link.mapPoint(original->getComputedInstOrigin()); }
-    MaintainFixturePhaseRule::Phases getPhases() const {
-        return {ForeignElemRef(original->getCreatedPhaseId()), ForeignElemRef(original->getDemolishedPhaseId()),
-                copy->getCreatedPhaseId(), copy->getDemolishedPhaseId()};
-    }
-    ForeignElemRef getOriginalType() const { return ForeignElemRef(original->getTypeId()); }
-};
-
-const WatchElem* getWatch(const MonitorRelationshipCell& cell) { return asKindOf<WatchElem>(cell.getElement_()); }
-
-// ---- What the user can do ------------------------------------------------------------------------------------------
-
-// The change that a rule has found is right.
-template <class Rule>
-class AcceptCurrentState : public WatchRuleAction {
-public:
-    AString getActionName(const MonitorRelationshipCell&) const override {
-        return AString::loadStr({"IDS_ACCEPT_CURRENT_STATE", 45969});
-    }
-    Err execute(ADocument*, const MonitorRelationshipCell& cell, WatchRule* rule) const override {
-        const WatchElem* watch = getWatch(cell);
-        auto* own = asKindOf<Rule>(rule);
-        if (!own)
-            A_WARN("Wrong Rule");
-        const Watched now = watch && own ? Watched(*watch) : Watched(nullptr, Pick());
-        if (!now)
-            return Err_Failure;
-        cell.preTouchElement();
-        accept(now, own);
-        return Err_Success;
-    }
-
-private:
-    static void accept(const Watched& now, MaintainFixturePositionRule* rule) {
-        rule->recomputeRule(now.getOriginalPosition(), now.getCopyPosition());
-    }
-    static void accept(const Watched& now, MaintainFixturePhaseRule* rule) { rule->recomputeRule(now.getPhases()); }
-    static void accept(const Watched& now, MaintainFixtureTypeRule* rule) {
-        rule->recomputeRule(now.getOriginalType(), now.copy->getTypeId());
-    }
-};
-
 // The copy goes after its original, as far from it as was accepted.
 class WatchRuleModifyFixturePosition : public WatchRuleAction {
 public:
@@ -103,7 +46,7 @@ public:
     }
     Err execute(ADocument* doc, const MonitorRelationshipCell& cell, WatchRule* writable) const override {
         const WatchElem* watch = getWatch(cell);
-        const Watched now = watch ? Watched(*watch) : Watched(nullptr, Pick());
+        const WatchedInstance now = watch ? WatchedInstance(*watch) : WatchedInstance();
         if (!now)
             return Err_Failure;
         auto* rule = asKindOf<MaintainFixturePositionRule>(writable);
@@ -176,13 +119,29 @@ void addValid(kvo::Set<ElementId>* ids, std::initializer_list<ElementId> more) {
 
 }  // namespace
 
+static MaintainFixturePhaseRule::Phases getPhases(const WatchedInstance& now) {
+    return {ForeignElemRef(now.original->getCreatedPhaseId()), ForeignElemRef(now.original->getDemolishedPhaseId()),
+            now.copy->getCreatedPhaseId(), now.copy->getDemolishedPhaseId()};
+}
+
+WatchedInstance::WatchedInstance(const Element* element, const Pick& pick)
+    : copy(asKindOf<FamilyInstance>(const_cast<Element*>(element))) {
+    const Element* found = nullptr;
+    if (copy && !getElementAndTrfForCopyWatch(copy->Element::getADocument(), pick, &found, &link, &linked))
+        original = asKindOf<FamilyInstance>(found);
+}
+
 // ---- Place -------------------------------------------------------------------------------------------------------
 
 MaintainFixturePositionRule::MaintainFixturePositionRule(const Element* copy, const Pick* original, bool* isSetUp) {
-    const Watched now(copy, *original);
+    const WatchedInstance now(copy, *original);
     *isSetUp = bool(now);
     if (now)
-        recomputeRule(now.getOriginalPosition(), now.getCopyPosition());
+        accept(now);
+}
+
+void MaintainFixturePositionRule::accept(const WatchedInstance& now) {
+    recomputeRule(now.getOriginalPosition(), now.getCopyPosition());
 }
 
 void MaintainFixturePositionRule::recomputeRule(const XYZ& original, const XYZ& copy) {
@@ -196,7 +155,7 @@ Err MaintainFixturePositionRule::checkRuleInternal(const MonitorRelationshipCell
     const WatchElem* watch = getWatch(cell);
     if (!watch)
         return Err_Failure;
-    const Watched now(*watch);
+    const WatchedInstance now(*watch);
     const XYZ original = now ? now.getOriginalPosition() : XYZ(), copy = now ? now.getCopyPosition() : XYZ();
     if (!now || vecDist(original, copy) <= tolerance ||
         (vecDist(original, m_origBasePos) <= tolerance && vecDist(copy, m_origChildPos) <= tolerance)) {
@@ -214,7 +173,8 @@ Err MaintainFixturePositionRule::checkRuleInternal(const MonitorRelationshipCell
     return Err_Failure;
 }
 
-void MaintainFixturePositionRule::addAllApplicableActions(OwnerArr<WatchRuleAction>& actions) const {
+void MaintainFixturePositionRule::addAllApplicableActions(const MonitorRelationshipCell&,
+                                                          OwnerArr<WatchRuleAction>& actions) const {
     if (getCurrentStatus() == WatchRuleStatus::Holds)
         return;
     actions.append(Owner<WatchRuleAction>(new AcceptCurrentState<MaintainFixturePositionRule>));
@@ -224,10 +184,10 @@ void MaintainFixturePositionRule::addAllApplicableActions(OwnerArr<WatchRuleActi
 // ---- Phases ------------------------------------------------------------------------------------------------------
 
 MaintainFixturePhaseRule::MaintainFixturePhaseRule(const Element* copy, const Pick* original, bool* isSetUp) {
-    const Watched now(copy, *original);
+    const WatchedInstance now(copy, *original);
     *isSetUp = bool(now);
     if (now)
-        recomputeRule(now.getPhases());
+        accept(now);
 }
 
 MaintainFixturePhaseRule::Phases MaintainFixturePhaseRule::getAccepted() const {
@@ -244,6 +204,8 @@ void MaintainFixturePhaseRule::storePhases(const Phases& phases) {
     m_storedChildCreatedPhaseId = phases.copyCreated;
     m_storedChildDemolishedPhaseId = phases.copyDemolished;
 }
+
+void MaintainFixturePhaseRule::accept(const WatchedInstance& now) { recomputeRule(getPhases(now)); }
 
 void MaintainFixturePhaseRule::recomputeRule(const Phases& phases) {
     storePhases(phases);
@@ -272,12 +234,12 @@ Err MaintainFixturePhaseRule::checkRuleInternal(const MonitorRelationshipCell& c
     const WatchElem* watch = getWatch(cell);
     if (!watch)
         return Err_Failure;
-    const Watched now(*watch);
+    const WatchedInstance now(*watch);
     if (!now) {
         *status = WatchRuleStatus::Holds;
         return Err_Success;
     }
-    const Phases phases = now.getPhases(), accepted = getAccepted();
+    const Phases phases = getPhases(now), accepted = getAccepted();
     const auto* link = watch->getADocument()->getElementAs<TvlLinkInstance>(watch->getWatchedPick().getElemId());
     const TvlLinkSymbol* type = link ? link->getTvlLinkSymbol() : nullptr;
     const auto isSame = [type](ElementId own, ForeignElemRef other) {
@@ -306,7 +268,8 @@ Err MaintainFixturePhaseRule::checkRuleInternal(const MonitorRelationshipCell& c
     return Err_Failure;
 }
 
-void MaintainFixturePhaseRule::addAllApplicableActions(OwnerArr<WatchRuleAction>& actions) const {
+void MaintainFixturePhaseRule::addAllApplicableActions(const MonitorRelationshipCell&,
+                                                       OwnerArr<WatchRuleAction>& actions) const {
     if (getCurrentStatus() != WatchRuleStatus::Holds)
         actions.append(Owner<WatchRuleAction>(new AcceptCurrentState<MaintainFixturePhaseRule>));
 }
@@ -322,10 +285,14 @@ void MaintainFixturePhaseRule::forgetDeleted(const kvo::Closure1<ElementId, bool
 // ---- Type --------------------------------------------------------------------------------------------------------
 
 MaintainFixtureTypeRule::MaintainFixtureTypeRule(const Element* copy, const Pick* original, bool* isSetUp) {
-    const Watched now(copy, *original);
+    const WatchedInstance now(copy, *original);
     *isSetUp = bool(now);
     if (now)
-        recomputeRule(now.getOriginalType(), copy->getTypeId());
+        accept(now);
+}
+
+void MaintainFixtureTypeRule::accept(const WatchedInstance& now) {
+    recomputeRule(now.getOriginalType(), now.copy->getTypeId());
 }
 
 void MaintainFixtureTypeRule::recomputeRule(ForeignElemRef original, ElementId copy) {
@@ -339,7 +306,7 @@ Err MaintainFixtureTypeRule::checkRuleInternal(const MonitorRelationshipCell& ce
     const WatchElem* watch = getWatch(cell);
     if (!watch)
         return Err_Failure;
-    const Watched now(*watch);
+    const WatchedInstance now(*watch);
     const CopyWatchProperties* properties = now ? watch->getCopyWatchProperties() : nullptr;
     const ForeignElemRef original = now ? now.getOriginalType() : ForeignElemRef();
     const ElementId copy = now ? now.copy->getTypeId() : ElementId();
@@ -359,7 +326,8 @@ Err MaintainFixtureTypeRule::checkRuleInternal(const MonitorRelationshipCell& ce
     return Err_Failure;
 }
 
-void MaintainFixtureTypeRule::addAllApplicableActions(OwnerArr<WatchRuleAction>& actions) const {
+void MaintainFixtureTypeRule::addAllApplicableActions(const MonitorRelationshipCell&,
+                                                      OwnerArr<WatchRuleAction>& actions) const {
     if (getCurrentStatus() != WatchRuleStatus::Holds)
         actions.append(Owner<WatchRuleAction>(new AcceptCurrentState<MaintainFixtureTypeRule>));
 }
@@ -375,7 +343,7 @@ void MaintainFixtureTypeRule::forgetDeleted(const kvo::Closure1<ElementId, bool>
 bool FixtureCopyWatchHelper::canWatchPickInternal(const Element* element, const Pick* watched) const {
     if (!element || !watched || !watched->isForeign())
         return false;
-    const Watched now(element, *watched);
+    const WatchedInstance now(element, *watched);
     return now && CopyWatchUtil::isEligibleCategoryForFixtureCopyWatch(now.copy->getCategoryId()) &&
            CopyWatchUtil::isEligibleCategoryForFixtureCopyWatch(now.original->getCategoryId());
 }

@@ -12,6 +12,7 @@
 class ADocument;
 class Element;
 class Pick;
+struct WatchedInstance;
 
 class MaintainFixturePositionRule : public WatchRule {
     A_CLASS(MaintainFixturePositionRule)
@@ -21,7 +22,9 @@ public:
     MaintainFixturePositionRule(const Element* copy, const Pick* original, bool* isSetUp);
 
     ResourceId getNameId() const override { return {"String_Family_MaintainFixturePos", 6322}; }
-    void addAllApplicableActions(OwnerArr<WatchRuleAction>& actions) const override;
+    void addAllApplicableActions(const MonitorRelationshipCell& cell,
+                                 OwnerArr<WatchRuleAction>& actions) const override;
+    void accept(const WatchedInstance& now);
     // Both points are accepted, in the coordinates of the copy's document.
     void recomputeRule(const XYZ& original, const XYZ& copy);
     const XYZ& getAcceptedOriginal() const { return m_origBasePos; }
@@ -52,9 +55,11 @@ public:
     MaintainFixturePhaseRule(const Element* copy, const Pick* original, bool* isSetUp);
 
     ResourceId getNameId() const override { return {"String_Family_MaintainFixturePhase", 6324}; }
-    void addAllApplicableActions(OwnerArr<WatchRuleAction>& actions) const override;
+    void addAllApplicableActions(const MonitorRelationshipCell& cell,
+                                 OwnerArr<WatchRuleAction>& actions) const override;
     void addReferenced(kvo::Set<ElementId>* ids) const override;
     void forgetDeleted(const kvo::Closure1<ElementId, bool>& isDeleted) override;
+    void accept(const WatchedInstance& now);
     void recomputeRule(const Phases& phases);
 
 protected:
@@ -84,9 +89,11 @@ public:
     MaintainFixtureTypeRule(const Element* copy, const Pick* original, bool* isSetUp);
 
     ResourceId getNameId() const override { return {"String_Family_FixtureTypeChanged", 6327}; }
-    void addAllApplicableActions(OwnerArr<WatchRuleAction>& actions) const override;
+    void addAllApplicableActions(const MonitorRelationshipCell& cell,
+                                 OwnerArr<WatchRuleAction>& actions) const override;
     void addReferenced(kvo::Set<ElementId>* ids) const override;
     void forgetDeleted(const kvo::Closure1<ElementId, bool>& isDeleted) override;
+    void accept(const WatchedInstance& now);
     void recomputeRule(ForeignElemRef original, ElementId copy);
 
 protected:

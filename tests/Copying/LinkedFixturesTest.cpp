@@ -9,6 +9,7 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/GStyleElem.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/ColumnFamily.h"
 
 namespace {
 
@@ -271,6 +272,30 @@ TEST_F(LinkedFixturesTest, TellWhenTheirOriginalHasAnotherTypeOrGoes) {
     ASSERT_EQ(differences.size(), 1u);
     EXPECT_EQ(differences[0].message, AString("The original is no longer in the linked document."));
     change([&] { doc.deleteElementAndChildren(copied->getId()); });
+    EXPECT_TRUE(getDifferences().empty());
+}
+
+TEST_F(LinkedFixturesTest, ColumnsStandWhereThoseThereStand) {
+    const auto addColumn = [](FurnishedProject& building, const XYZ& at) {
+        const FamilySymbol* type = ColumnFamily().load(&building.doc);
+        FamilyInstance* column = nullptr;
+        building.change(
+            [&] { column = ColumnFamily::place(&building, type, at, building.floor, building.addLevel(3)); });
+        return column;
+    };
+    FamilyInstance *watched = addColumn(other, {4, 1, 0}), *column = addColumn(*this, {99, 54, 0});
+    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
+    const Pick pick = makeLinkedPick(properties->getLinkInstanceId(), ForeignElemRef(watched->getId()));
+    change([&] { EXPECT_EQ(watchElement(&doc, column->getId(), pick), Err_Success); });
+    EXPECT_TRUE(getDifferences().empty());
+    const XYZ before = column->getTrf().getOrigin();
+    other.change([&] { move(watched, {2, -1, 0}); });
+    reload();
+    const auto differences = getDifferences();
+    ASSERT_EQ(differences.size(), 1u);
+    ASSERT_EQ(differences[0].actions.size(), 2);
+    change([&] { differences[0].actions[1]->execute(&doc, *differences[0].cell, differences[0].rule); });
+    EXPECT_TRUE(vecAlmostEqual(column->getTrf().getOrigin() - before, {1, 2, 0}, 1e-6));
     EXPECT_TRUE(getDifferences().empty());
 }
 

@@ -166,7 +166,7 @@ std::vector<WatchedDifference> findWatchedDifferences(ADocument* doc) {
             difference.original = watch->getWatchedPick();
             difference.cell = cell;
             difference.rule = rule;
-            rule->addAllApplicableActions(difference.actions);
+            rule->addAllApplicableActions(*cell, difference.actions);
             found.push_back(std::move(difference));
         }
     }

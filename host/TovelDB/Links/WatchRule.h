@@ -33,7 +33,7 @@ public:
 
     // Remembers what it has seen, so it belongs in a transaction. Non-zero for a difference that is new.
     Err checkRule(MonitorRelationshipCell* cell, ResourceId* message);
-    virtual void addAllApplicableActions(OwnerArr<WatchRuleAction>& /*actions*/) const {}
+    virtual void addAllApplicableActions(const MonitorRelationshipCell&, OwnerArr<WatchRuleAction>& /*actions*/) const {}
 
     // Elements here that the rule names.
     virtual void addReferenced(kvo::Set<ElementId>* /*ids*/) const {}

@@ -1,0 +1,123 @@
+#define A_SOURCE "Elem\\FamInstCopyWatch"
+#include "Copying/ColumnWatchRule.h"
+
+#include "Copying/WatchedInstance.h"
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementNames.h"
+
+A_CLASS_DEF(MaintainFamInstPositionInPlaneRule, WatchRule, A_CREATE)
+A_FIELDS(MaintainFamInstPositionInPlaneRule, 1, A_F(m_storedBasePos), A_F(m_storedChildPos), A_F(m_origBasePos),
+         A_F(m_origChildPos))
+
+namespace {
+
+// A column's origin does not follow its solid up and down.
+XYZ getPlace(const FamilyInstance& column) {
+    XYZ origin;
+    column.getInstanceOrigin(&origin);
+    return origin;
+}
+XYZ getWatchedPlace(const WatchedInstance& now) { return now.link.mapPoint(getPlace(*now.original)); }
+
+bool isSameInPlan(const XYZ& a, const XYZ& b) { return vecLength(XYZ(a.x - b.x, a.y - b.y, 0)) <= 1e-9; }
+
+// One of the two goes where the accepted offset lies between them again. Nothing in a linked file is moved.
+class WatchRuleResetPointInPlaneFamInst : public WatchRuleAction {
+public:
+    explicit WatchRuleResetPointInPlaneFamInst(bool movesCopy) : m_bMoveWatching(movesCopy) {}
+
+    AString getActionName(const MonitorRelationshipCell& cell) const override {
+        const WatchElem* watch = getWatch(cell);
+        const WatchedInstance now = watch ? WatchedInstance(*watch) : WatchedInstance();
+        if (!now)
+            return AString();
+        AString name;
+        getShortStatusPromptElemName(&name, m_bMoveWatching ? now.copy : now.original, true);
+        return AString::formatRes(m_bMoveWatching ? ResourceId("String_Family_MoveWatchingAction", 6112)
+                                                  : ResourceId("String_Family_MoveWatchedAction", 6113),
+                                  name);
+    }
+    Err execute(ADocument* doc, const MonitorRelationshipCell& cell, WatchRule* writable) const override {
+        const WatchElem* watch = getWatch(cell);
+        const WatchedInstance now = watch ? WatchedInstance(*watch) : WatchedInstance();
+        const auto* rule = asKindOf<MaintainFamInstPositionInPlaneRule>(writable);
+        if (!rule)
+            A_WARN("Wrong Rule");
+        if (!now || !rule || (!m_bMoveWatching && now.linked != doc))
+            return Err_Failure;
+        const XYZ way = getWatchedPlace(now) + rule->getAcceptedOffset() - getPlace(*now.copy), back = -way;
+        return m_bMoveWatching ? now.copy->move(way.data(), nullptr)
+                               : const_cast<FamilyInstance*>(now.original)->move(back.data(), nullptr);
+    }
+
+private:
+    bool m_bMoveWatching;
+};
+
+}  // namespace
+
+MaintainFamInstPositionInPlaneRule::MaintainFamInstPositionInPlaneRule(const Element* copy, const Pick* watched,
+                                                                       bool* isSetUp) {
+    const WatchedInstance now(copy, *watched);
+    *isSetUp = bool(now);
+    if (now)
+        accept(now);
+}
+
+void MaintainFamInstPositionInPlaneRule::accept(const WatchedInstance& now) {
+    m_origBasePos = m_storedBasePos = getWatchedPlace(now);
+    m_origChildPos = m_storedChildPos = getPlace(*now.copy);
+}
+
+Err MaintainFamInstPositionInPlaneRule::checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,
+                                                          WatchRuleStatus::Enum* status) {
+    const WatchElem* watch = getWatch(cell);
+    if (!watch)
+        return Err_Failure;
+    const WatchedInstance now(*watch);
+    const XYZ watched = now ? getWatchedPlace(now) : XYZ(), copy = now ? getPlace(*now.copy) : XYZ();
+    if (!now || isSameInPlan(watched, copy) ||
+        (isSameInPlan(watched, m_origBasePos) && isSameInPlan(copy, m_origChildPos))) {
+        *status = WatchRuleStatus::Holds;
+        if (now)
+            accept(now);
+        return Err_Success;
+    }
+    *message = {"String_Family_InstPosPlaneChanged", 6114};
+    if (isSameInPlan(watched, m_storedBasePos) && isSameInPlan(copy, m_storedChildPos))
+        return Err_Success;
+    m_storedBasePos = watched;
+    m_storedChildPos = copy;
+    *status = WatchRuleStatus::Broken;
+    return Err_Failure;
+}
+
+void MaintainFamInstPositionInPlaneRule::addAllApplicableActions(const MonitorRelationshipCell& cell,
+                                                                 OwnerArr<WatchRuleAction>& actions) const {
+    const WatchElem* watch = getWatch(cell);
+    if (getCurrentStatus() == WatchRuleStatus::Holds || !watch || !WatchedInstance(*watch))
+        return;
+    actions.append(Owner<WatchRuleAction>(new AcceptCurrentState<MaintainFamInstPositionInPlaneRule>));
+    actions.append(Owner<WatchRuleAction>(new WatchRuleResetPointInPlaneFamInst(true)));
+    if (!watch->getWatchedPick().isForeign())
+        actions.append(Owner<WatchRuleAction>(new WatchRuleResetPointInPlaneFamInst(false)));
+}
+
+// ---- Who watches -------------------------------------------------------------------------------------------------
+
+bool FamInstCopyWatchHelper::canWatchPickInternal(const Element* element, const Pick* watched) const {
+    const WatchedInstance now = watched ? WatchedInstance(element, *watched) : WatchedInstance();
+    if (!now || now.copy->getCategoryId() != OST_StructuralColumns || now.copy->isCurveDrivenColumn())
+        return false;
+    const ElementId category = now.original->getCategoryId();
+    return category == OST_Columns || (category == OST_StructuralColumns && !now.original->isSlantedColumn());
+}
+
+Err FamInstCopyWatchHelper::addWatchRulesInternal(const Element* element, const Pick* watched, WatchElem* watch) const {
+    bool isSetUp = false;
+    Owner<WatchRule> rule(new MaintainFamInstPositionInPlaneRule(element, watched, &isSetUp));
+    if (isSetUp)
+        watch->addWatchRule(std::move(rule));
+    return Err_Success;
+}
