@@ -4,6 +4,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Ostrel/DbgWarn.h"
@@ -54,6 +55,7 @@ public:
     }
     bool addMember(ElementId id) override { return group()->addMember(id); }
     bool removeMember(ElementId id) override { return group()->removeMember(id); }
+    bool isBeingModified() const override { return group()->isBeingModified(); }
 
 private:
     ElementGroup* group() const { return static_cast<ElementGroup*>(getElement()); }
@@ -289,7 +291,7 @@ Err ElementGroup::follow(const ElementGroup& source) {
     for (int index : m_drawn)
         if (!doc->getElementAs<ElementGroup>(m_members[index]))
             moved.insert(m_members[index]);
-    return transformTwins(doc, moved, toHere);
+    return transformToStorey(doc, moved, toHere);
 }
 
 // Groups inside have members and twins of their own; only their place is this group's business.
@@ -340,7 +342,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) {
         preTouch();
         m_trf = trf * m_trf;
     }
-    return transformTwins(getADocument(), ids, trf, atoms);
+    return atoms ? transformTwins(getADocument(), ids, trf, atoms) : transformToStorey(getADocument(), ids, trf);
 }
 
 MoveHelper* ElementGroup::getMoveHelper() { return makeOnce<ElementGroupMoveHelper>(m_oMoveHelper, this); }

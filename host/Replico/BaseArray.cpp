@@ -2,17 +2,22 @@
 #include "Replico/BaseArray.h"
 
 #include "Kernova/Curves/Joins.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/ObjectText.h"
+#include "Pictal/GRep.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/MissingElements.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -51,6 +56,9 @@ const Arr<ElementId>& BaseArray::getMember(int index) const {
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
     if (count < MinCount || count > MaxCount || ids.empty() || !isUsablePlacement(step))
         return nullptr;
+    for (const ElementId id : ids)
+        if (doc->getElementAs<BaseArray>(id))
+            return nullptr;
     auto* array = new BaseArray(doc, ids, step);
     doc->addElement(array);
     if (array->setCount(count) == Err_Success)
@@ -58,6 +66,23 @@ BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Tr
     doc->deleteElementAndChildren(array->getId());
     return nullptr;
 }
+
+// An array that is moved with its members: its step turns with them, and a round one takes its centre along.
+class BaseArrayMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        auto* array = static_cast<BaseArray*>(getElement());
+        if (atoms)
+            return Err_Success;
+        array->preTouch();
+        array->m_step = trf * array->m_step * trf.invert();
+        return Err_Success;
+    }
+};
+
+MoveHelper* BaseArray::getMoveHelper() { return makeOnce<BaseArrayMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* BaseArray::getMoveHelper() const { return const_cast<BaseArray*>(this)->getMoveHelper(); }
 
 namespace {
 
@@ -85,10 +110,14 @@ bool BaseArray::hasCopy(ElementId id) const {
 
 // ---- Copies -------------------------------------------------------------------------------------------------------
 
+// In the first gap that a deleted copy has left, else at the end.
 Err BaseArray::addMember() {
-    m_copies.push_back({m_copies.empty() ? 1 : m_copies[m_copies.size() - 1].m_place + 1, {}});
-    m_members.push_back({});
-    return updateCopy(getCount() - 1, withCopyChildren(*getADocument(), m_members[0]));
+    int index = 0;
+    while (index < m_copies.size() && m_copies[index].m_place == index + 1)
+        ++index;
+    m_copies.insertAt(index, {index + 1, {}});
+    m_members.insertAt(index + 1, {});
+    return updateCopy(index + 1, withCopyChildren(*getADocument(), m_members[0]));
 }
 
 Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals) {
@@ -104,6 +133,10 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals) {
         return err;
     for (const auto& [original, twin] : twins)
         PEP::clearBindings(doc->getElement(twin));  // they follow the original, also where they stand higher
+    Element* group = doc->getElement(getGroupId());
+    for (const auto& [original, twin] : twins)
+        if (group && !doc->getElement(twin)->getGroupId().isValid())
+            group->getGroupHelperForWrite()->addMember(twin);  // with the array
     preTouch();  // anew: making and deleting elements asked the array what it refers to
     m_members[index].clear();
     for (ElementId id : m_members[0])
@@ -111,7 +144,7 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals) {
     Trf way;
     for (int i = 0; i < m_copies[index - 1].m_place; ++i)
         way = m_step * way;
-    return transformTwins(doc, kvo::Set<ElementId>(m_members[index].begin(), m_members[index].end()), way);
+    return transformToStorey(doc, kvo::Set<ElementId>(m_members[index].begin(), m_members[index].end()), way);
 }
 
 Err BaseArray::updateCopies() {
@@ -135,6 +168,7 @@ std::int64_t BaseArray::describeFirstMember() const {
     for (ElementId id : withCopyChildren(*getADocument(), m_members[0])) {
         const Owner<Element> copy = getADocument()->copyElement(id);
         copy->setGroupId(ElementId());
+        copy->setSharedGRep(SharedConst<GRep>());  // computed, and shared in other ways each time
         forgetJoins(copy.get());
         PEP::clearBindings(copy.get());
         ObjectWriter writer;

@@ -43,6 +43,8 @@ public:
     bool areCopiesBehind() const { return describeFirstMember() != m_firstMember; }
 
     // Element
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
     bool constrainsFamily() const override { return true; }
     Err finishOrGetParents(Arr<Atom>* parents) override;
     FamilyHelper* getFamilyHelper() override;
@@ -56,6 +58,7 @@ protected:
     void fieldsReplaced_() override;
 
 private:
+    friend class BaseArrayMoveHelper;
     BaseArray() = default;
     BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step);
     Err addMember();

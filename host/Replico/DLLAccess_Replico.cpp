@@ -18,6 +18,17 @@ public:
                 return true;
         return false;
     }
+    void addArraysOf(const ADocument* doc, kvo::Set<ElementId>* elements) const override {
+        for (const ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass())) {
+            const auto* array = doc->getElementAs<BaseArray>(id);
+            bool areAllThere = true;
+            for (int i = 0; i < array->getCount() && areAllThere; ++i)
+                for (const ElementId member : array->getMember(i))
+                    areAllThere = areAllThere && elements->count(member);
+            if (areAllThere)
+                elements->insert(id);
+        }
+    }
     int getCount(const Element* array) const override { return isArray(array) ? of(array)->getCount() : 0; }
     Err setCount(Element* array, ADocument*, int count) override {
         return isArray(array) ? const_cast<BaseArray*>(of(array))->applyCount(count) : Err_InvalidInput;

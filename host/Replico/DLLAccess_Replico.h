@@ -4,6 +4,7 @@
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
 
 class ADocument;
 class Element;
@@ -27,6 +28,8 @@ public:
     // The integer parameter that labels the array; -1 when it has none.
     virtual ElementId getCountParam(const Element* /*array*/) const { return ElementId(); }
     virtual void setCountParam(Element* /*array*/, ElementId) {}
+    // Those of which all members are among the elements: they move with them.
+    virtual void addArraysOf(const ADocument*, kvo::Set<ElementId>* /*elements*/) const {}
 
 private:
     static DLLAccess_Replico* s_pInstance;

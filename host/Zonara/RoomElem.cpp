@@ -11,6 +11,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 
@@ -58,15 +59,43 @@ public:
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<RoomElem*>(getElement())->transformRoom(trf, atoms);
     }
-
-protected:
-    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const override {
-        // Its level takes it up.
-        if (args->moveVector && moved.isMoved(getElement()->getAssocLevelId()))
-            args->moveVector[2] = 0.0;
-        return false;
+    // Its level takes it up.
+    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
+        const bool goesWithLevel = ids.count(getElement()->getAssocLevelId()) != 0;
+        return transform(goesWithLevel ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf, atoms);
     }
 };
+
+// For commands that take rooms from one level to another.
+class RoomHeightHelper : public HeightHelper {
+public:
+    using HeightHelper::HeightHelper;
+    Err getHeightParams(bool, ElementId* levelParam, ElementId* offsetParam, double* value) const override {
+        *levelParam = *offsetParam = ElementId();
+        *value = 0.0;
+        return Err_Success;
+    }
+    Err changeOffset(ADocument*, bool base, double offset) override {
+        return base ? room().transformRoom(Trf::translation({0.0, 0.0, offset}), nullptr) : Err_Success;
+    }
+    double getLevelOffset(bool base) const override { return base ? room().m_heightAboveLevel : 0.0; }
+    int getNumLevels() const override { return room().getAssocLevelId().isValid() ? 1 : 0; }
+    ElementId getLevelId(int index) const override { return index == 0 ? room().getAssocLevelId() : ElementId(); }
+    // The room stays where it is, and counts its height anew.
+    Err setLevelId(ADocument* doc, int index, ElementId levelId) override {
+        const auto* level = doc->getElementAs<Level>(levelId);
+        if (index != 0 || !level)
+            return Err_InvalidInput;
+        room().setAssocLevelIdIfSupported(levelId);
+        room().m_heightAboveLevel = room().getBase() - level->getElevation();
+        return Err_Success;
+    }
+
+private:
+    RoomElem& room() const { return *static_cast<RoomElem*>(getElement()); }
+};
+static const HelperImpl::HelperFactory<RoomHeightHelper, HeightHelper::FactorySlot> s_heightHelpers(
+    RoomElem::s_GetARunTimeClass());
 
 MoveHelper* RoomElem::getMoveHelper() { return makeOnce<RoomMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* RoomElem::getMoveHelper() const { return const_cast<RoomElem*>(this)->getMoveHelper(); }

@@ -33,6 +33,7 @@ private:
     RoomElem();
     RoomElem(ADocument* doc, Owner<CurveLoop> outline, double height);
     friend class RoomMoveHelper;
+    friend class RoomHeightHelper;
     double getBase() const;
     Err transformRoom(const Trf& trf, Arr<Atom>* atoms);
     bool transformOutline(const Trf& trf);

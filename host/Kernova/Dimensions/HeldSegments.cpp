@@ -11,6 +11,7 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 
 #include <algorithm>
@@ -30,7 +31,7 @@ public:
         m_hasMoved = std::any_of(atoms.begin(), atoms.end(), [&](const Atom& atom) { return moved.count(atom) != 0; });
     }
 
-    bool canFollow() const { return m_element && !m_element->isLockedByElement() && getRank() < 3; }
+    bool canFollow() const { return m_element && !isHeld() && getRank() < 3; }
     // The first of two follows the other.
     bool operator<(const SegEnd& other) const {
         return std::pair(m_hasMoved, getRank()) < std::pair(other.m_hasMoved, other.getRank());
@@ -51,6 +52,8 @@ public:
     }
 
 private:
+    // The planes of a family move members of its groups, and the groups pass that on.
+    bool isHeld() const { return getFamilyOf(&m_dimension) ? m_element->isLockedByElement() : isHeldInPlace(*m_element); }
     int getRank() const {
         if (const auto* line = asKindOf<CurveElem>(m_element))
             return line->getSketchAnyId().isValid() ? 3 : 0;

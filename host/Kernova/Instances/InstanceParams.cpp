@@ -6,6 +6,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -30,6 +31,8 @@ Owner<ParameterValue> ElemTypeLabelUtil::getParameterValue(const Element* elemen
 }
 
 Err ElemTypeLabelUtil::setParameterValue(Element* element, const ParameterValue* value) {
+    if (isHeldByGroup(*element))
+        return Err_Forbidden;
     const ADocument* doc = element->getADocument();
     for (ElemIter it(*doc, ElementType::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         const ElemRecAccess type(doc, it.elementId());

@@ -67,8 +67,10 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
     return Err_Success;
 }
 
-Err transformTwins(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms) {
-    const PickIsMemberOfElementIdSet moved(ids);
+Err transformTwins(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms,
+                   const kvo::Set<ElementId>* allMoved) {
+    const kvo::Set<ElementId>& all = allMoved ? *allMoved : ids;
+    const PickIsMemberOfElementIdSet moved(all);
     for (ElementId id : ids) {
         SuppressGenTrfArgs args;
         args.trf = &trf;
@@ -76,7 +78,8 @@ Err transformTwins(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& tr
         MoveHelper* helper = element ? element->getMoveHelper() : nullptr;
         if (!helper || helper->shouldSuppressGenTrf(nullptr, moved, &args))
             continue;
-        if (const Err err = helper->transformWithIds(trf, ids, atoms))
+        const Err err = helper->transformWithIds(trf, all, atoms);
+        if (err != Err_Success && err != Err_NotApplicable)  // a view has no place that could move
             return err;
     }
     return Err_Success;

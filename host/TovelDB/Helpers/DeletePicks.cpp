@@ -9,6 +9,7 @@
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/PickPredicate.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -88,10 +89,16 @@ Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason) {
     const kvo::Set<ElementId> going = ElementDeletion(doc).getAllThatGoes(ids);
     const AmongElements isAsked(picked), isDeleted(going);
     AString why;
+    if (!reason)
+        reason = &why;
     for (const Pick& pick : picks) {
         const Element* element = doc->getElement(pick.getElemId());
+        if (element && isHeldByGroup(*element) && !isDeleted(element->getGroupId())) {
+            *reason = "Members of a group are deleted while the group is being modified.";
+            return Err_Forbidden;
+        }
         bool flag = false;
-        if (element && element->canDeletePick(pick, isDeleted, isAsked, reason ? reason : &why, doc, &flag))
+        if (element && element->canDeletePick(pick, isDeleted, isAsked, reason, doc, &flag))
             continue;
         return element ? Err_Forbidden : Err_InvalidInput;
     }

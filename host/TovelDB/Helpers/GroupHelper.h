@@ -21,7 +21,12 @@ public:
     virtual bool addMember(ElementId) { return false; }
     virtual bool removeMember(ElementId) { return false; }
     virtual Err makeConsistent(ADocument*) { return Err_Success; }
+    virtual bool isBeingModified() const { return false; }  // only then do its members change by themselves
 
 private:
     Element* m_group;
 };
+
+// A member of a group that is not being modified: moved, deleted or made another type by itself, it would differ from its twins.
+bool isHeldByGroup(const Element& element);
+bool isHeldInPlace(const Element& element);  // also what the user has pinned

@@ -7,9 +7,11 @@
 #include "Ostrel/XYZ.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 
 #include <cmath>
 
@@ -99,11 +101,12 @@ kvo::Set<ElementId> withPlacingElements(ADocument* doc, const kvo::Set<ElementId
 }
 
 template <class Transform>
-Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, SuppressGenTrfArgs args, const Trf& trf,
+Err transformEach(ADocument* doc, kvo::Set<ElementId> ids, SuppressGenTrfArgs args, const Trf& trf,
                   const Arr<Atom>* atoms, const Transform& transform, const MovePickPredicate* alsoMoved = nullptr) {
     if (!std::isfinite(trf.det()) || !std::isfinite(vecLength(trf.getOrigin())))
         return Err_InvalidInput;
     args.trf = &trf;
+    DLLAccess_Replico::getInstance().addArraysOf(doc, &ids);
     const PickIsMemberOfElementIdSet areIds(ids);
     const MovePickPredicate& moved = alsoMoved ? *alsoMoved : areIds;
     bool isAnyMoved = false, isAnyLeftOut = false;
@@ -116,8 +119,12 @@ Err transformEach(ADocument* doc, const kvo::Set<ElementId>& ids, SuppressGenTrf
         }
     for (ElementId id : ids) {
         Element* element = doc->getElement(id);
-        if (!element || element->isLocked())
+        if (!element)
             continue;
+        if (isHeldInPlace(*element)) {
+            isAnyLeftOut = true;
+            continue;
+        }
         // The element may change its own vector, not that of the others.
         double vector[3] = {0.0, 0.0, 0.0};
         SuppressGenTrfArgs own = args;

@@ -6,7 +6,6 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Helpers/DetailrepHelper.h"
-#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/OpeningAccessHelper.h"
 
 A_CLASS_DEF(SketchHelper, AObject, A_KIND_ONLY)
@@ -14,7 +13,6 @@ A_CLASS_DEF(OpeningAccessHelper, AObject, A_KIND_ONLY)
 
 SketchHelper::~SketchHelper() = default;
 OpeningAccessHelper::~OpeningAccessHelper() = default;
-GroupHelper::~GroupHelper() = default;
 
 bool SketchHelper::hasOrCanHaveWorkPlaneParam(ElementId* planeId, Owner<Plane>*, bool) const {
     return hasWorkPlaneParam(planeId);

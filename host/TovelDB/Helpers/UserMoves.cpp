@@ -6,6 +6,7 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 
 namespace {
@@ -42,7 +43,7 @@ Err dragPick(ADocument* doc, const Pick& pick, const XYZ& vector, Arr<Atom>* ato
     if (!element)
         return Err_InvalidInput;
     const MoveHelper& helper = *element->getMoveHelper();
-    if (element->isLocked() || !helper.canMovePickImpl(pick) || helper.isPickFixed(pick))
+    if (isHeldInPlace(*element) || !helper.canMovePickImpl(pick) || helper.isPickFixed(pick))
         return Err_NotApplicable;
     XYZ way = vector;
     if (const Err err = keepToWhatIsFree(helper, pick, &way))

@@ -1,0 +1,134 @@
+// Groups and arrays of what stands in a building: they are placed on other storeys, moved as a whole, and keep their members.
+#include "Formex/CurveTools.h"
+#include "Gathra/ElementGroup.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/Pick.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "Zonara/RoomElem.h"
+#include "tests/Instances/FurnishedProject.h"
+#include "tests/support/ColumnFamily.h"
+
+namespace {
+
+struct RepeatedComponentsTest : FurnishedProject {
+    FamilySymbol* addCupboard() {
+        return addFamily("Cupboard", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 2}); });
+    }
+    static XYZ lowOf(const Element* element) {
+        Outline box;
+        EXPECT_TRUE(element && element->getBBox(&box));
+        return box.getMin();
+    }
+    Err moveTogether(const kvo::Set<ElementId>& ids, const Trf& trf) {
+        Err err = Err_Success;
+        change([&] { err = transformElements(&doc, ids, trf); });
+        return err;
+    }
+};
+
+TEST_F(RepeatedComponentsTest, AFlatStandsOnTheStoreyOnWhichItIsPlaced) {
+    VWall* wall = nullptr;
+    const Level* upper = nullptr;
+    RoomElem* room = nullptr;
+    const ElementId columnType = ColumnFamily().load(&doc)->getId();
+    const FamilyInstance* column = nullptr;
+    change([&] {
+        upper = addLevel(10);
+        wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.3));
+        room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {0, 5, 0}}), 8);
+        column = ColumnFamily::place(this, doc.getElementAs<FamilySymbol>(columnType), {8, 5, 0}, floor, upper);
+    });
+    FamilyInstance* window = placeIn(addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1}), {3, 0, 1}, wall);
+    FamilyInstance* cupboard = place(addCupboard(), {5, 5, 0});
+    const ElementGroup* above = nullptr;
+    ElementGroup* group = nullptr;
+    change([&] {
+        group = ElementGroup::create(
+            &doc, {wall->getId(), window->getId(), cupboard->getId(), column->getId(), room->getId()}, "Flat");
+        above = group->place(Trf::translation({0, 0, 10}));
+    });
+    ASSERT_TRUE(above);
+    const auto expectAbove = [&](const ADocument& in) {
+        for (const auto& [index, id] : group->getMembers()) {
+            const Element *original = in.getElement(id), *twin = in.getElement(above->getMembers().at(index));
+            if (const auto* twinRoom = asKindOf<RoomElem>(twin))
+                EXPECT_TRUE(twinRoom->contains({1, 1, 10}) && !twinRoom->contains({1, 1, 9}));
+            else if (Outline box; (asKindOf<VWall>(original) || asKindOf<FamilyInstance>(original)) && original->getBBox(&box))
+                EXPECT_NEAR(lowOf(twin).z, box.getMin().z + 10, 1e-9) << twin->getRuntimeClass()->getName();
+        }
+    };
+    expectAbove(doc);
+    expectAbove(*reopen());
+    change([&] { const_cast<Level*>(upper)->setElevation_(12); });
+    for (const auto& [index, id] : above->getMembers())
+        if (doc.getElementAs<VWall>(id) || id == above->getMembers().at(group->getGroupHelper()->getMemberIndex(cupboard->getId())))
+            EXPECT_NEAR(lowOf(doc.getElement(id)).z, 12, 1e-9);
+}
+
+TEST_F(RepeatedComponentsTest, AnArrayIsMovedAndTurnedAsAWhole) {
+    const FamilySymbol* type = addCupboard();
+    const Trf quarter({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, 0});
+    struct Row {
+        Trf step, motion;
+        XYZ places[3];
+    };
+    for (const Row& row : {Row{quarter, Trf::translation({20, 0, 0}), {{25, 0, 0}, {20, 5, 0}, {15, 0, 0}}},
+                           Row{Trf::translation({2, 0, 0}), quarter, {{0, 5, 0}, {0, 7, 0}, {0, 9, 0}}}}) {
+        FamilyInstance* first = place(type, {5, 0, 0});
+        const BaseArray* array = nullptr;
+        change([&] { array = BaseArray::create(&doc, {first->getId()}, row.step, 3); });
+        kvo::Set<ElementId> members;
+        for (int i = 0; i < 3; ++i)
+            members.insert(array->getMember(i)[0]);
+        EXPECT_EQ(moveTogether(members, row.motion), Err_Success);
+        const auto expectPlaces = [&] {
+            for (int i = 0; i < 3; ++i)
+                expectAt(doc.getElementAs<FamilyInstance>(array->getMember(i)[0]), row.places[i]);
+        };
+        expectPlaces();
+        const ElementId gone = array->getMember(1)[0];
+        change([&] { doc.deleteElementAndChildren(gone); });
+        change([&] { EXPECT_EQ(const_cast<BaseArray*>(array)->setCount(3), Err_Success); });
+        expectPlaces();
+    }
+}
+
+TEST_F(RepeatedComponentsTest, MembersOfAGroupChangeWhileItIsModified) {
+    FamilyInstance* cupboard = place(addCupboard(), {0, 0, 0});
+    const FamilySymbol* other = addFamily("Shelf", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 2}); });
+    ElementGroup *group = nullptr, *second = nullptr;
+    change([&] {
+        group = ElementGroup::create(&doc, {cupboard->getId()}, "One");
+        second = group->place(Trf::translation({0, 5, 0}));
+    });
+    const kvo::Set<ElementId> alone{cupboard->getId()};
+    const auto setType = [&] {
+        return cupboard->setParameterValue(ELEM_TYPE_LABEL, ParameterValue::create(ParamStorage(other->getFullName())).get());
+    };
+    change([&] {
+        AString reason;
+        EXPECT_EQ(transformElements(&doc, alone, Trf::translation({0, 1, 0})), Err_NotApplicable);
+        EXPECT_EQ(deletePicks(&doc, {cupboard->getWholeElementPick()}, &reason), Err_Forbidden);
+        EXPECT_FALSE(reason.isEmpty());
+        EXPECT_EQ(setType(), Err_Forbidden);
+    });
+    change([&] {
+        group->beginModification();
+        EXPECT_EQ(transformElements(&doc, alone, Trf::translation({0, 1, 0})), Err_Success);
+        EXPECT_EQ(setType(), Err_Success);
+        group->finishModification();
+    });
+    const Element* twin = doc.getElement(second->getMembers().begin()->second);
+    EXPECT_NEAR(lowOf(cupboard).y, 1, 1e-9);
+    EXPECT_NEAR(lowOf(twin).y, 6, 1e-9);
+    EXPECT_EQ(twin->getTypeId(), cupboard->getTypeId());
+    change([&] { EXPECT_EQ(deletePicks(&doc, {second->getWholeElementPick()}), Err_Success); });
+    change([&] { cupboard->setLocked_(true); });
+    EXPECT_EQ(moveTogether(alone, Trf::translation({0, 1, 0})), Err_NotApplicable) << "it is pinned";
+}
+
+}  // namespace
