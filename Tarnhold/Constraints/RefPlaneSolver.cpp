@@ -91,7 +91,8 @@ private:
     Err extendBasis(const PlaneRow& row);
     void solveGroups();
     void computeRotations();
-    void computeRotation(const AngularDim& dimension);
+    void turnBesideFixed();
+    void computeRotation(const AngularDim& dimension, bool besideFixedOnly);
     int chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment, const XYZ& x,
                           const XYZ& y, XYZ (&directions)[2], ElementId* planeId, bool* otherIsFixed) const;
     enum class Segments { All, Held, Measuring };
@@ -349,12 +350,27 @@ void RefPlaneSolver::classifyLinear(const LinearConstraint& dimension) {
 
 // ---- Angles -------------------------------------------------------------------------------------------------------
 
-void RefPlaneSolver::computeRotations() {
-    for (const AngularDim* dimension : m_angular)
-        computeRotation(*dimension);
+// A plane that turns stands still for the angles behind it, so each round reaches one plane further.
+void RefPlaneSolver::turnBesideFixed() {
+    size_t numBefore = 0;
+    do {
+        numBefore = m_rotations.size();
+        for (const AngularDim* dimension : m_angular)
+            computeRotation(*dimension, true);
+    } while (m_rotations.size() != numBefore);
 }
 
-void RefPlaneSolver::computeRotation(const AngularDim& dimension) {
+void RefPlaneSolver::computeRotations() {
+    turnBesideFixed();
+    for (const AngularDim* dimension : m_angular) {
+        const size_t numBefore = m_rotations.size();
+        computeRotation(*dimension, false);
+        if (m_rotations.size() != numBefore)
+            turnBesideFixed();
+    }
+}
+
+void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFixedOnly) {
     ElementEvaluator evaluator(&dimension);
     const int numSegs = dimension.getNumSegs(evaluator);
     if (numSegs == 0 || dimension.isSegAmongEquals(evaluator, 0))
@@ -380,7 +396,7 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension) {
         bool otherIsFixed = false;
         const int side = chooseRotatedSide(dimension, evaluator, s, dimPlane.getX(), dimPlane.getY(), directions,
                                            &planeId, &otherIsFixed);
-        if (side < 0)
+        if (side < 0 || (besideFixedOnly && !otherIsFixed))
             continue;
         const XYZ planeNormal = getPlane(planeId)->getNrmVec();
         const bool isAlongAxis =
@@ -411,7 +427,14 @@ int RefPlaneSolver::chooseRotatedSide(const AngularDim& dimension, ElementEvalua
         const int column = columnOf(id);
         if (column < 0 && !isKnownRef(dimension, references[k]))
             break;
-        if (column < 0 || m_anchored[const_cast<EquivalenceRelationTracker&>(m_classes).findRoot(column)]) {
+        const int root = column < 0 ? -1 : const_cast<EquivalenceRelationTracker&>(m_classes).findRoot(column);
+        const auto turned = m_rotations.find(root);
+        if (turned != m_rotations.end()) {
+            Trf turn;
+            turn.setToRotationAtPoint(XYZ(), turned->second.axis, turned->second.angle);
+            directions[k] = turn.mapVector(directions[k]);
+        }
+        if (column < 0 || turned != m_rotations.end() || m_anchored[root] || m_input.fixedRefPlanes.count(id)) {
             *otherIsFixed = true;
             continue;
         }

@@ -120,7 +120,8 @@ void PartMakerMethodForFamilyInstance::getParentsForUpdateDPartsStep_(Arr<Atom>*
     if (const auto* maker = asKindOf<const PartMaker>(getElement_()))
         for (const HostOrLinkElementId& id : maker->getSourceElementIds_())
             if (!id.isLinked())
-                parents->append(Atom(AtomType::SettledTypeAndTransform, id.hostId()));
+                for (const int type : {AtomType::SettledTypeAndTransform, AtomType::Finish})  // divided is what it shows
+                    parents->append(Atom(type, id.hostId()));
 }
 
 // ---- Making parts ------------------------------------------------------------------------------------------------

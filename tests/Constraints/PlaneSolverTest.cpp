@@ -124,6 +124,37 @@ TEST_F(PlaneSolverTest, AnAngleTurnsThePlaneThatIsFree) {
     EXPECT_NEAR(vecDot(aslant->getNrmVec(), normal), 1, 1e-9);
 }
 
+// Each is measured from the one before it, and drawn in whatever order.
+TEST_F(PlaneSolverTest, AnglesInAChainComeRightTogether) {
+    constexpr double step = std::numbers::pi / 9;
+    const RefPlane* spokes[4] = {planes[0]};
+    AngularDim* angles[3] = {};
+    change([&] {
+        planes[0]->setLocked_(true);
+        for (int i = 1; i < 4; ++i)
+            spokes[i] = draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {0, 0, 0},
+                                          {5 * std::sin(i * step), 5 * std::cos(i * step), 0}));
+        for (int i : {2, 1, 0}) {
+            OwnerArr<SegInPlaneRef> refs;
+            for (int k : {0, 1})
+                refs.append(new GeomSegInPlaneRef(refTo(spokes[i + k])));
+            angles[i] = draw(new AngularDim(&doc, std::move(refs), {0, 0, 0}, 1, {0, 0, 1}, {1, 0, 0}));
+            angles[i]->setSegLocked(evaluator, 0, true);
+        }
+    });
+    const double values[] = {valueOf(angles[0]) + 0.1, valueOf(angles[1]), valueOf(angles[2]) - 0.05};
+    EXPECT_EQ(edit([&] {
+                  for (int i : {0, 2})
+                      angles[i]->editSegValue(0, values[i]);
+              }),
+              Err_Success);
+    for (int i = 0; i < 3; ++i) {
+        double measured = 0;
+        EXPECT_EQ(angles[i]->measureSeg(0, &measured), Err_Success);
+        EXPECT_NEAR(measured, values[i], 1e-9) << i;
+    }
+}
+
 // The angle is measured where the planes cross, and goes there with them. One plane across the axes is enough.
 TEST_F(PlaneSolverTest, ASlantedPlaneFollowsThePlanesThatItIsTurnedAbout) {
     RefPlane* aslant = nullptr;

@@ -1,6 +1,7 @@
 // Solids of instances, and of the shared components in them, are divided into parts that follow them.
 #include "Formex/GeomGenerator.h"
 #include "Formex/Geometry.h"
+#include "Formex/Plane.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Pictal/Pick.h"
 #include "Sectil/DPart.h"
@@ -9,6 +10,7 @@
 #include "Sectil/PartMakerMethod.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/DPartHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Instances/FurnishedProject.h"
 
 #include <gmock/gmock.h>
@@ -75,6 +77,19 @@ TEST_F(PartsOfInstancesTest, PartsFollowTheirInstance) {
                           EXPECT_THAT(measure(document), UnorderedElementsAre(ofSeat, ofLeg, ofLeg));
                   });
     expectFacesOf(placed);
+    const auto findSeat = [&](const ADocument& document) {
+        double farthest = -1e9;
+        for (const DPart* part : findParts(document)) {
+            Outline box;
+            part->getData()->getSolid()->addToBBox(&box);
+            farthest = std::max(farthest, box.getMax().x);
+        }
+        return farthest;
+    };
+    changeAndBack([&] { EXPECT_EQ(mirrorElements(&doc, {placed->getId()}, Plane({1, 0, 0}, {4, 0, 0})), Err_Success); },
+                  [&](const ADocument& document, bool isMirrored) {
+                      EXPECT_NEAR(findSeat(document), isMirrored ? 3 : 7, 1e-9);
+                  });
     change([&] { doc.deleteElementAndChildren(placed->getId()); });
     EXPECT_TRUE(findParts(doc).empty());
 }
