@@ -126,7 +126,7 @@ public:
     using NamingHelper::NamingHelper;
 
     Err setName(ADocument*, const AString& name) override {
-        if (name.isEmpty())
+        if (!isUsable(name))
             return Err_InvalidInput;
         auto* family = static_cast<Family*>(getElement());
         family->setName(name);

@@ -189,7 +189,7 @@ TEST_F(FamilyValuesTest, ANameIsNeitherEmptyNorTakenTwice) {
         const ElementId gap = create("Gap");
         EXPECT_TRUE(gap.isValid());
         const size_t numElements = doc.getAllElementIds().size();
-        for (const char* name : {"Gap", "Width", "", " "}) {
+        for (const char* name : {"Gap", "Width", "", " ", "Low\nHigh"}) {
             StdMessage reason;
             EXPECT_FALSE(create(name).isValid()) << name;
             EXPECT_EQ(table->renameParam(gap, name, &reason) == Err_Success, AString("Gap") == name) << name;

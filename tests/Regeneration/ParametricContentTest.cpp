@@ -3,6 +3,7 @@
 #include "Family/FamilyMgr.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/Text3dElem.h"
+#include "Ostrel/StdMessage.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -23,6 +24,18 @@ TEST_F(ParametricContentTest, SolidFollowsThePlanesThatAParameterMoves) {
     EXPECT_NEAR(volumeOf(board), 10, 1e-9);
     doc.getTransactions().undo();
     EXPECT_NEAR(volumeOf(board), 6, 1e-9);
+}
+
+// It may be on the way to something else, so the value stands.
+TEST_F(ParametricContentTest, WhoeverSetsAWidthOfNothingIsWarned) {
+    label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+    StdMessage reason;
+    for (const double width : {0.0, 2.0}) {
+        reason = StdMessage();
+        EXPECT_EQ(change([&] { EXPECT_EQ(table->setValue(FURNITURE_WIDTH, width, &reason), Err_Success); }), Err_Success);
+        EXPECT_EQ(reason.isEmpty(), width > 0) << reason.getText();
+    }
+    EXPECT_NEAR(volumeOf(board), 4, 1e-9);
 }
 
 TEST_F(ParametricContentTest, LabelBetweenTheEndsOfASolidDrivesItsHeight) {

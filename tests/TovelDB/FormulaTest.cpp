@@ -190,8 +190,11 @@ TEST_F(Formulas, AreRefusedWhenTheyMeanNothing) {
     std::string sum = "1";
     for (int i = 0; i < 100000; ++i)
         sum += "+1";
-    for (const std::string& endless : {std::string(100000, '('), sum})
-        EXPECT_NE(Err_Success, set(A, endless.c_str()));
+    for (const std::string& endless : {std::string(100000, '('), sum}) {
+        StdMessage message;
+        EXPECT_NE(Err_Success, set(A, endless.c_str(), &message));
+        EXPECT_LT(message.getText().str().size(), 100u);
+    }
 }
 
 TEST_F(Formulas, OfOldFilesBecomeTreesOrStayWordForWord) {

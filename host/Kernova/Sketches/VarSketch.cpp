@@ -363,6 +363,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
         if (asKindOf<GLine>(curve.element->getCurve()) &&
             vecDist(getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)) < JoinDistance) {
             Owner<FailureMessage> message(new FailureMessage(KernovaFailures::SketchLineVanishes));
+            message->setMessageStrings(AString::format("%d", getId().getInt()));
             message->setRefsToShow({getId(), curve.element->getId()});
             getADocument()->postError(std::move(message));
             return Err_Success;

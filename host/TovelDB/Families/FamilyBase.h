@@ -59,6 +59,7 @@ public:
     // The defaults: in a family document the values of the type table's current row.
     const FamilyParams* getDefaultParams() const { return m_oDefaultParams.get(); }
     FamilyParams* getDefaultParamsForWrite();
+    // To be asked for again after each change: undo and refusals put another table in its place.
     const FamilyTypeTable* getFamilyTypeTable() const { return m_oTypeTable.get(); }
     FamilyTypeTable* getFamilyTypeTableForWrite();
     // A parameter that only this family has, in the defaults and all rows. -1 when it is refused.
@@ -97,9 +98,9 @@ public:
     virtual Err replaceParam(ElementId /*oldId*/, ElementId /*newId*/) { return Err_Success; }
 
     // ---- Values and the shape that follows them (FamilyBase_Values.cpp) ------------------------------------------
-    // Each of these does its work whole: formulas and the content follow in the same call. When a value is refused, or the
-    // content can't follow, all stays as it was and the message says why. A failure that offers a resolution waits for the
-    // commit.
+    // Each does its work whole: formulas and content follow in the same call. When a value is refused, or the content can't
+    // follow, all stays as it was and the message says why; with a success it warns that the shape is still the former one.
+    // A failure that offers a resolution waits for the commit.
     Err setValue(ElementId paramId, const ParamStorage& value, StdMessage* message = nullptr);
     Err setValues(const kvo::Map<ElementId, ParamStorage>& values, StdMessage* message = nullptr);
     Err setCurrentType(int index, StdMessage* message = nullptr);

@@ -9,6 +9,7 @@
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/Expression.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -21,7 +22,6 @@
 #include "TovelDB/Parameters/ParamElem.h"
 
 #include <algorithm>
-#include <cstring>
 #include <vector>
 
 namespace {
@@ -53,13 +53,13 @@ namespace {
 Err checkName(const ADocument* doc, const FamilyParams& params, const AString& name, ElementId itsParam,
               StdMessage* message) {
     ElementId other;
-    const bool isBlank = std::strspn(name.c_str(), " \t") == name.str().size();
-    if (!isBlank && (!params.lookup(doc, name, &other) || other == itsParam))
+    const bool isUsable = NamingHelper::isUsable(name);
+    if (isUsable && (!params.lookup(doc, name, &other) || other == itsParam))
         return Err_Success;
     if (message)
-        *message = isBlank ? StdMessage(ResourceId("IDS_NAME_EMPTY", 60214))
-                           : StdMessage(ResourceId("IDS_PARAM_NAME_TAKEN", 60215), name);
-    return isBlank ? Err_InvalidInput : Err_AlreadyPresent;
+        *message = isUsable ? StdMessage(ResourceId("IDS_PARAM_NAME_TAKEN", 60215), name)
+                            : StdMessage(ResourceId("IDS_NAME_EMPTY", 60214));
+    return isUsable ? Err_AlreadyPresent : Err_InvalidInput;
 }
 
 }  // namespace

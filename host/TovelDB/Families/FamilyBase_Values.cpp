@@ -5,6 +5,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -34,11 +35,12 @@ Err FamilyBase::setCurrentType(int index, StdMessage* message) {
 }
 
 Err FamilyBase::addType(const AString& name, StdMessage* message) {
-    if (name.isEmpty() || m_oTypeTable->exists(name)) {
+    const bool isUsable = NamingHelper::isUsable(name);
+    if (!isUsable || m_oTypeTable->exists(name)) {
         if (message)
-            *message = name.isEmpty() ? StdMessage(ResourceId("IDS_NAME_EMPTY", 60214))
-                                      : StdMessage(ResourceId("IDS_TYPE_NAME_TAKEN", 60216), name);
-        return name.isEmpty() ? Err_InvalidInput : Err_AlreadyPresent;
+            *message = isUsable ? StdMessage(ResourceId("IDS_TYPE_NAME_TAKEN", 60216), name)
+                                : StdMessage(ResourceId("IDS_NAME_EMPTY", 60214));
+        return isUsable ? Err_AlreadyPresent : Err_InvalidInput;
     }
     getFamilyTypeTableForWrite()->appendOne({name, *getDefaultParamsForWrite()}, FamilyTypeTable::MakeCurrent);
     return Err_Success;
@@ -72,8 +74,12 @@ Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, 
         *reason = failure->getDescription();
         result = result == Err_Success ? Err_Failure : result;
     }
-    if (result == Err_Success)
+    if (result == Err_Success) {
+        // The value stands, but the shape does not follow it: whoever set it should know.
+        if (const FailureMessage* warning = doc->getFailures()->findFirst(lastFailure))
+            *reason = warning->getDescription();
         return change.commit();
+    }
     change.rollBack();
     return result;
 }

@@ -7,6 +7,8 @@
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Helpers/HostHelper.h"
 
+#include <algorithm>
+
 Err HostHelper::getCorrespondingCutterRefFromCutter(const GeomStep*, const GeomRef&, Owner<GeomRef>*) const {
     return static_cast<Err>(7);
 }
@@ -18,11 +20,17 @@ Owner<NamingHelper> NamingHelper::createHelper(Element* element) {
     return helper ? std::move(helper) : Owner<NamingHelper>(new NamingHelper(element, nullptr));
 }
 
+bool NamingHelper::isUsable(const AString& name) {
+    const std::string& text = name.str();
+    return std::ranges::any_of(text, [](unsigned char letter) { return letter > ' '; }) &&
+           std::ranges::none_of(text, [](unsigned char letter) { return letter < ' '; });
+}
+
 Err NamingHelper::setName(ADocument*, const AString& name) {
     auto* type = asKindOf<ElementType>(getElement());
     if (!type)
         return static_cast<Err>(7);
-    if (name.isEmpty())
+    if (!isUsable(name))
         return Err_InvalidInput;
     type->setName(name);
     return Err_Success;

@@ -15,7 +15,9 @@ public:
     // The helper for the element's class; the base's answers when nobody registered another.
     static Owner<NamingHelper> createHelper(Element* element);
 
-    // Refuses an empty name: nobody would find the element again.
+    // A name that is found again in a list: something else than blanks, on one line.
+    static bool isUsable(const AString& name);
+    // Refuses what is no usable name.
     virtual Err setName(ADocument* doc, const AString& name);
     virtual bool isNameUnique(ADocument* doc, const AString& name) const;
     // Takes the name, or the name with the lowest number that makes it free.

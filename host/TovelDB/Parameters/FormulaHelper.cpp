@@ -117,9 +117,20 @@ private:
         while (*m_p == ' ' || *m_p == '\t' || *m_p == '\n' || *m_p == '\r')
             ++m_p;
     }
+    // What is still to be read, as far as it helps to find it.
+    AString getPlace() const {
+        constexpr size_t longest = 40;
+        std::string_view rest(m_p);
+        if (rest.size() <= longest)
+            return AString(m_p);
+        size_t length = longest;
+        while (length > 0 && (rest[length] & 0xc0) == 0x80)  // within a letter
+            --length;
+        return AString(std::string(rest.substr(0, length))) + "...";
+    }
     bool syntaxError() {
         skipBlanks();
-        return *m_p ? fail(m_message, "IDS_FORMULA_SYNTAX", 60201, AString(m_p))
+        return *m_p ? fail(m_message, "IDS_FORMULA_SYNTAX", 60201, getPlace())
                     : fail(m_message, "IDS_FORMULA_ENDS_EARLY", 60217);
     }
     bool expect(char c) {

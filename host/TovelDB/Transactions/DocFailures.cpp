@@ -247,6 +247,11 @@ bool DocFailures::isAnyErrorLeft() const {
     });
 }
 
+const FailureMessage* DocFailures::findFirst(int lastKey) const {
+    const auto first = m_waiting.upper_bound(lastKey);
+    return first == m_waiting.end() ? nullptr : first->second.message.get();
+}
+
 const FailureMessage* DocFailures::findFinalError(int lastKey) const {
     for (auto it = m_waiting.upper_bound(lastKey); it != m_waiting.end(); ++it) {
         const FailureMessage& message = *it->second.message;

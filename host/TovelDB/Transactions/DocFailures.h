@@ -71,6 +71,7 @@ public:
     bool isAnyErrorLeft() const;
     // The first error posted after the one with the key that offers no resolution. Null when there is none.
     const FailureMessage* findFinalError(int lastKey) const;
+    const FailureMessage* findFirst(int lastKey) const;  // also a warning
     // The errors that came after the one with the key; they wait no longer.
     std::vector<Owner<FailureMessage>> takeErrors(int lastKey);
 
