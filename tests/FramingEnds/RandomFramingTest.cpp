@@ -25,7 +25,7 @@ namespace {
 struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, RandomEdits {
     Drawing building{&project};
     Level *ground = nullptr, *roof = nullptr;
-    const FamilySymbol *thin = nullptr, *thick = nullptr;
+    const FamilySymbol *thin = nullptr, *thick = nullptr, *deep = nullptr;
     ElementId wallType;
 
     RandomFramingTest() : RandomEdits(&project, GetParam()) {
@@ -36,6 +36,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         });
         thin = ColumnFamily{0.5}.load(&project);
         thick = ColumnFamily{1.0}.load(&project);
+        deep = BeamFamily{.width = 1.0}.load(&project);
         answer = [](FailuresAccessor& failures) { return World::Agree().preprocessFailures_(&failures); };
     }
 
@@ -155,6 +156,11 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
          }},
         {"justify", [&] { justify(); }},
         {"size", [&] { resize(); }},
+        {"type",
+         [&] {
+             if (FamilyInstance* member = anyMember(); member && member->getCategoryId() == OST_StructuralFraming)
+                 member->changeTypeIdInternal((member->getTypeId() == deep->getId() ? type : deep)->getId(), nullptr, false);
+         }},
         {"level", [&] { roof->setElevation_(7 + roll(3)); }},
         {"delete", [&] { remove(); }},
     };

@@ -204,6 +204,8 @@ TEST_F(FurnishedRoomsTest, ACopiedDeskStandsOnTheFloorThatItFinds) {
         slabs[0] = addSlab({0, 0, 3}, {8, 6, 3}, layers, storey);
         slabs[1] = addSlab({10, 0, 3}, {18, 6, 3}, layers, storey);
         EXPECT_EQ(slabs[1]->setHeightAboveLevel(0.5), Err_Success);
+        Floor* gallery = addSlab({10, 0, 3}, {18, 6, 3}, layers, storey);  // further up
+        EXPECT_EQ(gallery->setHeightAboveLevel(3), Err_Success);
     });
     const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family* family) {
         family->addUserParam(FURNITURE_WIDTH, 1.6);

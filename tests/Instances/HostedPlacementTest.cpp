@@ -107,6 +107,9 @@ TEST_F(HostedPlacementTest, ALampKeepsItsPlaceInTheGridOfItsCeiling) {
     });
     const FamilyInstance* lamp = place(type, {3, 1, 8}, ceiling);
     expectTrf(lamp, {3, 1, 8}, {1, 0, 0}, {0, 1, 0});
+    change([&] { const_cast<FamilyInstance*>(lamp)->flipX(); });
+    expectTrf(lamp, {3, 1, 8}, {-1, 0, 0}, {0, -1, 0});
+    ASSERT_TRUE(doc.getTransactions().undo());
     pattern.m_origin = {0.5, 0.25, 0};
     pattern.m_angle = std::acos(0.0);
     change([&] { EXPECT_EQ(grid->setSurfacePattern(pattern), Err_Success); });
@@ -129,6 +132,7 @@ TEST_F(HostedPlacementTest, WhatSlidesOffItsFaceGoesOverToTheNextOrStandsFreely)
         doc.getElementAs<FamilySymbol>(type)->getSymbolFamily()->setWorkPlaneBased(true);
         for (int i : {0, 1})
             floors[i] = Floor::create(&doc, layers, addSlope({10.0 * i, 0, 3}, {10, 0, 0}, {0, 8, 0}));
+        Floor::create(&doc, layers, addSlope({40, 0, 3.5}, {10, 0, 0}, {0, 8, 0}));
     });
     change([&] {
         Arr<int> top;

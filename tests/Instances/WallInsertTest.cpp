@@ -130,6 +130,7 @@ TEST_F(WallInsertTest, DoorsThatFaceEachOtherShareATypeUnlessLayersCloseRoundThe
     change([&] {
         auto* layers = doc.getElementAs<HostObjAttr>(wallType);
         CompoundStructure structure = layers->getCompoundStructure();
+        structure.getLayersForWrite()[0].m_width -= 0.1;  // the wall stays as wide as it is
         structure.getLayersForWrite().insertAt(0, {.m_width = 0.1, .m_isCore = false});
         structure.setOpeningWrapping(LayerWrapping::Exterior);
         EXPECT_EQ(layers->setCompoundStructure(structure), Err_Success);

@@ -338,7 +338,7 @@ TEST_F(Loading, BringsOnlyTheTypesThatWereAskedFor) {
 
 TEST_F(Loading, MakesTheTypesOfACatalog) {
     FileOpenFamilyData catalog;
-    catalog.setData({"", "Height", "Weight"}, {{"Tiny", "1.5", "7"}, {"Huge", "9", "7"}, {"Odd", "tall", "7"}});
+    catalog.setData({"", "Weight", "Height"}, {{"Tiny", "7", "1.5"}, {"Huge", "7", "9"}, {"Odd", "7", "tall"}});
     LoadFamAuxData options;
     options.fileOpenData = &catalog;
     ASSERT_EQ(Err_Success, load(nullptr, &options));
@@ -684,7 +684,8 @@ TEST_F(Loading, FindsAFamilyByTheNameThatItKeeps) {
     const AString name = family->getName();
     World::changeIn(&project, [&] {
         for (Element* element : {static_cast<Element*>(family), static_cast<Element*>(type)})
-            EXPECT_EQ(NamingHelper::createHelper(element)->setName(&project, ""), Err_InvalidInput);
+            for (const char* bad : {"", " ", "Low\nHigh"})
+                EXPECT_EQ(NamingHelper::createHelper(element)->setName(&project, bad), Err_InvalidInput) << bad;
     });
     EXPECT_EQ(family->getName(), name);
     EXPECT_EQ(findType(project, "Low"), type);

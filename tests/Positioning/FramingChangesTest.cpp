@@ -36,6 +36,7 @@ TEST_F(FramingChangesTest, BothPartsOfABeamLieWhereItLay) {
     const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10)));
     set(beam, YZ_JUSTIFICATION, YZJustificationOption::Independent);
     set(beam, END_Z_OFFSET_VALUE, 6);
+    set(beam, START_Y_OFFSET_VALUE, 0.2);
     set(beam, START_Y_JUSTIFICATION, YJustification::Left);
     set(beam, END_Y_JUSTIFICATION, YJustification::Right);
     const Trf before = beam->getTrf();
