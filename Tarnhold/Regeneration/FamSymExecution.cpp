@@ -202,7 +202,7 @@ Err FamSymExecution::runInProject() {
 Err FamSymExecution::regenerateAndGather(Family* family, Swapper& swapper, bool resolvesErrors) {
     if (!A_ASSERT(family))
         return Err_Failure;
-    if (family->isCrvDriven() && family->getNumDummyRefs() == 1) {
+    if (family->isCurveBased() && family->getNumDummyRefs() == 1) {
         int index = -1;
         family->getContents().lookupIndex(family->getDummyRefId(0), &index);
         m_result.m_memberIdxOfDummyCurveRef = index;

@@ -1,9 +1,11 @@
 // Components that are drawn along a line are as long as the line.
 #include "CurveDrivers/CDFamEndControlBase.h"
+#include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Dimensions/TempDimData.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
@@ -38,6 +40,27 @@ struct LineBasedTest : ProjectWithFamily {
     static double getVolume(const FamilyInstance* kerb) { return volumeOf(kerb->getComputedSymbol()); }
     void TearDown() override { expectSamePlacesInFile(doc); }
 };
+
+// A dimension from a plane to the end of a kerb follows it, also into the file.
+TEST_F(LineBasedTest, OthersReferToTheEndsOfAKerb) {
+    FamilyInstance* kerb = nullptr;
+    LinearConstraint* distance = nullptr;
+    change([&] { kerb = drawKerb({1, 1, 0}, {4, 5, 0}); });
+    change([&] {
+        Owner<Pick> end;
+        ASSERT_EQ(kerb->getCurveDriver()->getAppropriatePick(kerb, 1, &end), Err_Success);
+        int which = -1;
+        EXPECT_TRUE(kerb->getGenFamInstCurveDriver()->isDriverPick(kerb, *end, &which));
+        EXPECT_EQ(which, 1);
+        GeomRef ref;
+        ASSERT_TRUE(kerb->convertPickToGeomRef(*end, &ref));
+        distance = LinearConstraint::create(&doc, {refTo(addPlane(0, 0)), ref}, {1, 0, 0}, {0, 0, 1});
+        ASSERT_TRUE(distance);
+    });
+    EXPECT_NEAR(valueOf(distance), 4, 1e-9);
+    change([&] { kerb->getCurveDriverForWrite()->setLineEnd(kerb, 1, {6, 5, 0}); });
+    EXPECT_NEAR(valueOf(distance), 6, 1e-9);
+}
 
 TEST_F(LineBasedTest, KerbsThatMeetStayTogether) {
     FamilyInstance *first = nullptr, *second = nullptr;

@@ -25,6 +25,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
 #include <algorithm>
@@ -87,8 +88,23 @@ public:
     }
 
 private:
+    Err addLineOfComponents(FamSymRegenArgs* args, const FamilyBase* family) const;
+
     const CurveElem* m_curve;
 };
+
+// The line that components are drawn along. Nobody sees it, but others refer to it and to its ends. It is as long as
+// the components, also where nothing in the family holds its ends.
+Err CurveElemFamilyHelper::addLineOfComponents(FamSymRegenArgs* args, const FamilyBase* family) const {
+    Owner<GCurve> curve = m_curve->getCurve()->copy();
+    ParamStorage length;
+    auto* line = asKindOf<GLine>(curve.get());
+    if (line && family &&
+        !family->getDefaultParams()->getParam(family->getADocument(), FAMILY_LINE_LENGTH_PARAM, &length, nullptr))
+        line->dragEnds(line->getEnd(0), line->getEnd(0) + length.getDbl() * line->getDirection());
+    curve->setDisplayCode(DisplayCode::Hidden);
+    return addCurveToFamSym(args, *curve, FamElemVisibility(true), nullptr);
+}
 
 // The lines of a sketch show as the form that is made of them, a reference line as the planes along it.
 Err CurveElemFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
@@ -104,7 +120,9 @@ Err CurveElemFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
                                     isStrong ? FamilyPredefRef::StrongReference : FamilyPredefRef::WeakReference, true,
                                     tag);
         }
-        return Err_Success;
+        if (!args->m_dummyCurveRefs.count(m_curve->getId()))
+            return Err_Success;
+        return addLineOfComponents(args, getFamilyOf(m_curve));
     }
     const FamilyBase* family = getFamilyOf(m_curve);
     if (family && family->isProfile() && m_curve->getCurveElementType() != CurveElem::Type::Detail)
