@@ -72,6 +72,9 @@ struct AnalyticalLinesTest : ColumnProject {
         ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
         const Owner<ADocument> opened = DocumentFile::open(file.path).document;
         ASSERT_TRUE(opened);
+        for (const ElementId id : project.getAllElementIds())
+            if (const auto* member = project.getElementAs<FamilyInstance>(id); member && lineOf(member))
+                EXPECT_TRUE(member->getAnalyticalModel()->getGRep()) << "what is there is shown";
         const auto compare = [&](const char* when) {
             for (const ElementId id : project.getAllElementIds())
                 if (const auto* member = project.getElementAs<FamilyInstance>(id); member && lineOf(member))

@@ -47,6 +47,7 @@ Err GeomRebuild::runStep(Element& element, int stepId, const RegenStepExecutionD
     if (refuseWithin(rebuild.get(), element, didNothing))
         return Err_Success;
     element.preTouch();
+    const bool begins = !rebuild;
     const bool comesInOrder =
         rebuild && (list > rebuild->m_list || (list == rebuild->m_list && index >= rebuild->m_index));
     if (!comesInOrder) {
@@ -54,7 +55,12 @@ Err GeomRebuild::runStep(Element& element, int stepId, const RegenStepExecutionD
             rebuild = std::make_unique<GeomRebuild>(element);
         rebuild->startBefore(list, index);
     }
-    return rebuild->runUpTo(list, index, data, didNothing);
+    const Err result = rebuild->runUpTo(list, index, data, didNothing);
+    if (begins && *didNothing && !rebuild->m_isGivenUp && result == Err_Success) {
+        rebuild->giveUp();  // the finish has no reason to run, so what was there must stay
+        rebuild = nullptr;
+    }
+    return result;
 }
 
 Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bool* didNothing) {
