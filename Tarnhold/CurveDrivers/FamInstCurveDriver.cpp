@@ -2,19 +2,38 @@
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 
+#include "CurveDrivers/OldEndReferences.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/ObjectText.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/Upgrade.h"
+
+namespace {
+
+struct OldFields {
+    GeomRef m_endRefs[2];
+
+    // They can't be looked up before the document is open.
+    static void keepEndRefs(FamInstCurveDriver&, const GeomRef (&refs)[2], const ClassUpgradeContext& context) {
+        const Element* member = context.getTopLevelObjectAsElement();
+        if (context.getDocument() && member && (refs[0].getElementId().isValid() || refs[1].getElementId().isValid()))
+            getUpgradeNotes<OldEndReferences>(context.getDocument()).ofMembers.try_emplace(member->getId(), std::to_array(refs));
+    }
+};
+
+}  // namespace
 
 A_CLASS_DEF(FamInstCurveDriver, StructCurveDriverBase, A_CREATE)
 A_FIELDS(FamInstCurveDriver, 7, A_F(m_attachmentData), A_F(m_setbacks), A_F(m_stickSetbacks), A_F(m_insertionZ),
          A_F(m_insertionS), A_F(m_insertElevAdjZ), A_F(m_refLevelElev), A_F(m_support), A_F(m_structRefs),
          A_F(m_refLevelId), A_F(m_version), A_F(m_vJustification), A_F(m_hJustification), A_F(m_orientation),
-         A_F(m_bAddCutback), A_F(m_noJoinAtEnd), A_F(m_endRefPicks), A_F(m_endRefTypeId))
+         A_F(m_bAddCutback), A_F(m_noJoinAtEnd), A_F(m_endRefPicks), A_F(m_endRefTypeId),
+         A_RETIRED(OldFields, m_endRefs, OldFields::keepEndRefs), A_OBSOLETE("m_endRefFamId"))
 
 namespace {
 bool isEndOrWarn(int end) {

@@ -137,6 +137,7 @@ public:
     double getSetBack(int end) const { return m_setbacks[checkEnd(end)]; }
     double getStickSetback(int end) const { return m_stickSetbacks[checkEnd(end)]; }  // of the single line; -1: none
     bool getAddCutback(int end) const { return m_bAddCutback[checkEnd(end)]; }
+    void initAddCutback(int end, bool addsCutback);  // touches nothing
 
     // ---- How the member lies beside the curve. Setters with an equal value change and touch nothing.
     const BeamHJustification::Enum& getBeamHJustification() const { return m_hJustification; }
@@ -173,7 +174,6 @@ public:
                         RestrictTempElemCreation restriction) const override;  // FramingControls.cpp
 
 protected:
-    void initAddCutback(int end, bool addsCutback);
     bool addGeomJoinedImpl(Element* element, int end, ElementId other, int otherEnd, bool joinGeometry, bool skip,
                            kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed) const override;
     bool getGeomJoinsAtEndImpl(const Element* element, int end, Arr<EndInfo>* joined) const override;

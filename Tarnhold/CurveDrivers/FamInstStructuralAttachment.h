@@ -99,6 +99,10 @@ public:
     void setJustification(FamilyInstance* column, FamInstBaseOrTop::Enum end,
                           ColumnAttachmentJustification::Enum justification);
     void setEndGeometryAlignment(FamilyInstance* column, FamInstBaseOrTop::Enum end, SCEndGeometryAlignment::Enum alignment);
+    // While the column is read; touches nothing.
+    void initEndGeometryAlignment(FamInstBaseOrTop::Enum end, SCEndGeometryAlignment::Enum alignment) {
+        m_geometryAlignment[checkEnd(end)] = alignment;
+    }
 
     Owner<ParameterValue> getParameterValue_(ElementId param) const override;
     Err setParameterValue_(ElementId param, const ParameterValue* value) override;

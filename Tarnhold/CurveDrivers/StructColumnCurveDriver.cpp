@@ -22,10 +22,24 @@
 
 #include <numbers>
 
+namespace {
+
+struct OldFields {
+    bool m_geomOffsetVertically[2] = {true, true};
+
+    static void useLocationLine(StructColumnCurveDriver& driver, const bool (&isVertical)[2], const ClassUpgradeContext&) {
+        for (const auto end : {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top})
+            if (!isVertical[end])
+                driver.attachmentDataPtrFW()->initEndGeometryAlignment(end, SCEndGeometryAlignment::LocationLine);
+    }
+};
+
+}  // namespace
+
 A_CLASS_DEF(StructColumnCurveDriver, StructCurveDriverBase, A_CREATE)
 A_FIELDS(StructColumnCurveDriver, 6, A_F(m_endPlanes), A_F(m_attachmentData), A_F(m_refLevelOffsets),
          A_F(m_orientationAngle), A_F(m_refLevels), A_F(m_type), A_F(m_tagBottomDragCtrl), A_F(m_tagTopDragCtrl),
-         A_F(m_version))
+         A_F(m_version), A_RETIRED(OldFields, m_geomOffsetVertically, OldFields::useLocationLine))
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/AString.h"
+#include "Ostrel/DD.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GLine.h"
@@ -28,6 +29,14 @@ A_CLASS_DEF(StructSetbackSymFamRef, FamilyRef, A_CREATE)
 A_FIELDS(StructSetbackSymFamRef, 4, A_F(m_oBendCurve), A_F(m_oBendDir), A_F(m_SetBack), A_F(m_Length),
          A_F(m_StickSetBack), A_F(m_endIdx), A_F(m_version), A_F(m_bUseJoinCutback), A_F(m_JoinCutback), A_F(m_Extension),
          A_F(m_bAddCutback))
+
+// Older types were cut back wherever they stayed back.
+void StructSetbackSymFamRef::initAddCutback(StructSetbackSymFamRef& end, const ClassUpgradeContext&) {
+    end.m_bAddCutback = end.m_SetBack > 1e-9;
+}
+static const DDInit s_classUpgrades([](DD& dd) {
+    dd.addUpgrade("C69FB2AB-B0B9-4982-ACA2-36A1DA7F926C", &StructSetbackSymFamRef::initAddCutback);
+});
 
 namespace {
 

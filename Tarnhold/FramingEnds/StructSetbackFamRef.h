@@ -7,6 +7,7 @@
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Families/FamilyBaseEnumerations.h"
 
+class ClassUpgradeContext;
 class RefPlane;
 
 // One end of a placed member: what it is set back from.
@@ -54,6 +55,7 @@ public:
 
     // Members of concrete have no gap at joins, and those of wood none of their own.
     void initJoinCutbackForMaterial(StructuralMaterialType::Enum material);
+    static void initAddCutback(StructSetbackSymFamRef& end, const ClassUpgradeContext& context);  // of older documents
 
 private:
     friend class StructSetbackFamRef;

@@ -160,6 +160,28 @@ A_VALUE(double, "double", ZOffset, m_zOffsets, Value::ZOffset)
 A_VALUE(YJustification::Enum, "enum YJustification::Enum", YJustification, m_yJustification, Value::YJust)
 A_VALUE(ZJustification::Enum, "enum ZJustification::Enum", ZJustification, m_zJustification, Value::ZJust)
 
+void GeomPositioningCell::initParameters(const double extensions[], const double cutbacks[],
+                                         YZJustificationOption::Enum yzJustification,
+                                         const YJustification::Enum yJustification[], const double yOffsets[],
+                                         const ZJustification::Enum zJustification[], const double zOffsets[]) {
+    A_ENTRY("void __cdecl GeomPositioningCell::initParameters(double [],double [],enum YZJustificationOption::Enum,"
+            "enum YJustification::Enum [],double [],enum ZJustification::Enum [],double [])");
+    ep.notNull(__LINE__, extensions, "extensions");
+    ep.notNull(__LINE__, cutbacks, "cutbacks");
+    ep.notNull(__LINE__, yJustification, "yJustification");
+    ep.notNull(__LINE__, yOffsets, "yOffsets");
+    ep.notNull(__LINE__, zJustification, "zJustification");
+    ep.notNull(__LINE__, zOffsets, "zOffsets");
+    ep.named(__LINE__, yzJustification, "yzJustification");
+    std::copy_n(extensions, 2, m_extensions);
+    std::copy_n(cutbacks, 2, m_cutbacks);
+    m_yzJustification = yzJustification;
+    std::copy_n(yJustification, 2, m_yJustification);
+    std::copy_n(yOffsets, 2, m_yOffsets);
+    std::copy_n(zJustification, 2, m_zJustification);
+    std::copy_n(zOffsets, 2, m_zOffsets);
+}
+
 void GeomPositioningCell::setYZJustification(YZJustificationOption::Enum justification) {
     A_ENTRY("void __cdecl GeomPositioningCell::setYZJustification(enum YZJustificationOption::Enum)");
     ep.named(__LINE__, justification, "justification");

@@ -28,6 +28,10 @@ public:
     void setYJustification(int idx, YJustification::Enum justification);
     void setZJustification(int idx, ZJustification::Enum justification);
     void setYZJustification(YZJustificationOption::Enum justification);  // to Independent: end 1 begins like end 0
+    // Stores all values of both ends at once, and touches nothing.
+    void initParameters(const double extensions[], const double cutbacks[], YZJustificationOption::Enum yzJustification,
+                        const YJustification::Enum yJustification[], const double yOffsets[],
+                        const ZJustification::Enum zJustification[], const double zOffsets[]);
 
     LocationLineOffsetData& getOffsettingData() { return m_locationLineOffsetData; }
     const LocationLineOffsetData& getOffsettingData() const { return m_locationLineOffsetData; }

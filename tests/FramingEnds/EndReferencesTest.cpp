@@ -10,6 +10,7 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
 #include "tests/Positioning/FramingWorld.h"
+#include "tests/support/OldDocument.h"
 
 namespace {
 
@@ -75,6 +76,32 @@ TEST_F(EndReferencesTest, ABeamReachesToTheWebOfItsGirder) {
     EXPECT_NEAR(getLength(), 5.5, 1e-6) << "on another girder";
     ASSERT_TRUE(opened->getTransactions().undo());
     EXPECT_NEAR(getLength(), 5.95, 1e-6) << "on the old one again";
+}
+
+// Older projects named the face itself, and no type.
+TEST_F(EndReferencesTest, ABeamOfAnOlderProjectReachesToTheSameFace) {
+    const Pick web = pickWeb();
+    change([&] { beam->getFamInstCurveDriverForWrite()->setEndRef(beam, 0, web); });
+    GeomRef face;
+    ASSERT_TRUE(girder->convertPickToGeomRef(web, &face));
+    OldDocument old(project, OldDocument::LastNumber);
+    FileDamage::rewrite(old.file.path, beam->getId(), [&](std::string text) {
+        const auto replace = [&](const char* today, const std::string& old) {
+            const size_t at = text.find(today);
+            EXPECT_NE(at, text.npos) << today;
+            text.replace(at, FileDamage::findEnd(text, at) - at, old);
+        };
+        replace("\"m_endRefTypeId\":", "\"m_endRefFamId\":[0,0]");
+        replace("\"m_endRefPicks\":", "\"m_endRefs\":[{\"@v\":1,\"m_elementId\":" + std::to_string(face.getElementId().getInt()) +
+                                          ",\"m_geomTag\":" + std::to_string(face.getGeomTag()) + ",\"m_inSymbol\":true},{\"@v\":1}]");
+        return text;
+    });
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    const auto* member = opened->getElementAs<FamilyInstance>(beam->getId());
+    EXPECT_NEAR(volumeOf(member) * 2, 5.95, 1e-6);
+    EXPECT_EQ(member->getFamInstCurveDriver()->getEndRefTypeId(0), girder->getTypeId());
+    old.expectDone();
 }
 
 }  // namespace

@@ -58,12 +58,13 @@ struct FileDamage {
         const size_t at = tables[any(tables.size())];
         return text.replace(at, findEnd(text, at) - at, "200000000");
     }
+    // Of an element of the document itself.
     static void rewrite(const std::string& path, ElementId id, const std::function<std::string(std::string)>& change) {
         SqlDatabase db(path, SqlDatabase::OpenExisting);
-        SqlStatement read(db, "SELECT unpack(fields) FROM elements WHERE id = ?");
+        SqlStatement read(db, "SELECT unpack(fields) FROM elements WHERE document = 0 AND id = ?");
         ASSERT_TRUE(read.start(id.getInt()).next());
         const std::string text = change(std::string(read.getText(0)));
-        SqlStatement(db, "UPDATE elements SET fields = ? WHERE id = ?").run(text, id.getInt());
+        SqlStatement(db, "UPDATE elements SET fields = ? WHERE document = 0 AND id = ?").run(text, id.getInt());
     }
 
     // `use` is what somebody does with a document that opens.

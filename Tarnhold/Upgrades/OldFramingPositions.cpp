@@ -1,0 +1,316 @@
+// Beams and braces of older documents lie beside their lines as their driver says, or are extended by formulas of their
+// family. Today their positioning cell says it all; nothing may move when they get one.
+#define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
+#include "Annora/TagNote.h"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Family/Family.h"
+#include "Formex/CurveTools.h"
+#include "Formex/Plane.h"
+#include "FramingEnds/StructSetbackFamRef.h"
+#include "Hosting/FamInstUtil.h"
+#include "Instances/FamilyInstance.h"
+#include "Joins/ConcreteJoinGStep.h"
+#include "Joins/StructJoinCleanup.h"
+#include "Ostrel/DD.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+#include "Positioning/GeomPosUtil.h"
+#include "Positioning/GeomPositioningCell.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double kTolerance = 1e-9;
+
+bool isFraming(const FamilyInstance& instance) {
+    return instance.getStructType() == StructuralType::Beam || instance.getStructType() == StructuralType::Brace;
+}
+
+// The values of a positioning cell.
+struct Position {
+    double extensions[2], cutbacks[2], yOffsets[2], zOffsets[2];
+    YJustification::Enum yJustification[2];
+    ZJustification::Enum zJustification[2];
+    YZJustificationOption::Enum option;
+
+    explicit Position(const GeomPositioningCell& cell) : option(cell.getYZJustification()) {
+        for (const int end : {0, 1}) {
+            extensions[end] = cell.getExtension(end);
+            cutbacks[end] = cell.getCutback(end);
+            yOffsets[end] = cell.getYOffset(end);
+            zOffsets[end] = cell.getZOffset(end);
+            yJustification[end] = cell.getYJustification(end);
+            zJustification[end] = cell.getZJustification(end);
+        }
+    }
+    void store(GeomPositioningCell* cell) const {
+        cell->initParameters(extensions, cutbacks, option, yJustification, yOffsets, zJustification, zOffsets);
+    }
+};
+
+// ---- Braces ------------------------------------------------------------------------------------------------------------
+
+// A brace that ends at a turned beam went to where the beam's solid is, not to its line.
+XYZ findAttachedEnd(const FamilyInstance& brace, const FamInstCurveDriver& driver, int end, const XYZ& onLine) {
+    const auto* beam = driver.isStructJoinedAtEnd(&brace, end, false)
+                           ? brace.Element::getADocument()->getElementAs<FamilyInstance>(driver.getStructRef(end))
+                           : nullptr;
+    const StructCurveDriverBase* ofBeam = beam ? beam->getStructCurveDriverBase() : nullptr;
+    XYZ point;
+    const bool isTurned = ofBeam && GeomPosUtil::isGeomJustificationEnabledForStructType(beam) &&
+                          beam->getStructType() == StructuralType::Beam &&
+                          std::fabs(ofBeam->getUserRotationValue(beam)) > kTolerance;
+    return isTurned && !GeomPosUtil::getAttachmentPoint(beam, driver.attachmentData(), end, point) ? point : onLine;
+}
+
+// How far the solid of the brace lay beside its line: to the side, and upwards.
+void computeBraceAttachmentOffsets(const FamilyInstance& brace, const FamInstCurveDriver& driver, double (&y)[2],
+                                   double (&z)[2]) {
+    XYZ ends[2], attached[2];
+    driver.getEnds(&ends[0], &ends[1]);
+    for (const int end : {0, 1})
+        attached[end] = findAttachedEnd(brace, driver, end, ends[end]);
+    const GLine line(attached[0], attached[1]), driving(ends[0], ends[1]);
+    const XYZ along = attached[1] - attached[0];
+    XYZ upwards;
+    if (GeomPosUtil::getCurveZDir(&brace, &line, upwards, true))
+        return;
+    const XYZ sideways = vecCross(along, upwards);
+    for (const int end : {0, 1}) {
+        XYZ at, up, rest;
+        if (intersectPlaneWithLine(Plane(along, attached[end]), driving, false, false, nullptr, nullptr, &at) !=
+                IntersectionResult::Points ||
+            vecDecompose(at - attached[end], upwards.unit(), &up, &rest))
+            continue;
+        y[end] = std::copysign(vecLength(rest), vecDot(rest, sideways));
+        z[end] = std::copysign(vecLength(up), vecDot(up, upwards));
+    }
+}
+
+// ---- One member after the other ----------------------------------------------------------------------------------------
+
+class FramingUpgrade {
+public:
+    void convert(FamilyInstance* member);
+
+private:
+    // A parameter of the member by which its family extends one end, and the value by which it extends nothing.
+    struct Extension {
+        ElementId param;
+        double neutral = 0.0, current = 0.0;
+        double get() const { return current - neutral; }
+    };
+    // False when the family has no such parameters.
+    bool findExtensions(const FamilyInstance& member, const Family& family, Extension (&extensions)[2]);
+    void findWoodCutbacks(const FamilyInstance& member, const double (&setbacks)[2], const Extension (&extensions)[2],
+                          Position* position);
+    static double getStretchOfArc(const FamilyInstance& member, const GCurve* curve, const Position& position);
+
+    kvo::Map<ElementId, Arr<std::pair<ElementId, double>>> m_extensionsOfFamily;
+    kvo::Map<ElementId, std::pair<double, double>> m_cutbacksOfType;  // of wood
+};
+
+bool FramingUpgrade::findExtensions(const FamilyInstance& member, const Family& family, Extension (&extensions)[2]) {
+    const auto [at, isNew] = m_extensionsOfFamily.try_emplace(family.getId());
+    if (isNew && !GeomPosUtil::findExtensionParamFormulasInFamily(&family, &at->second))
+        at->second.clear();
+    for (int end = 0; end < 2 && at->second.size() == 2; ++end) {
+        const auto& [param, neutral] = at->second[end];
+        if (const Owner<ParameterValue> value = member.getParameterValue(param); value && value->isDouble())
+            extensions[end] = {param, neutral, value->asDouble()};
+    }
+    return extensions[0].param.isValid() && extensions[1].param.isValid();
+}
+
+void FramingUpgrade::findWoodCutbacks(const FamilyInstance& member, const double (&setbacks)[2],
+                                      const Extension (&extensions)[2], Position* position) {
+    const ElementId type = member.getComputedSymbolId();
+    if (!m_cutbacksOfType.contains(type)) {
+        const double current[] = {extensions[0].current, extensions[1].current};
+        if (!GeomPosUtil::calculateCutbackOffsets(&member, setbacks, current, position->cutbacks))
+            return;
+        m_cutbacksOfType[type] = {position->cutbacks[0], position->cutbacks[1]};
+    }
+    std::tie(position->cutbacks[0], position->cutbacks[1]) = m_cutbacksOfType[type];
+}
+
+// How much longer the solid of an arched member is than its line, since it lies beside it.
+double FramingUpgrade::getStretchOfArc(const FamilyInstance& member, const GCurve* curve, const Position& position) {
+    const auto* arc = asKindOf<GArc>(curve);
+    double y = 0.0, z = 0.0;
+    XYZ normal;
+    if (!arc || arc->getRadius() < kTolerance ||
+        GeomPosUtil::computeGeomJustificationOffsets(&member, position.yJustification[0], position.zJustification[0],
+                                                     position.zOffsets[0], y, z, true, false) ||
+        FamInstUtil::getSketchOrComputedPlaneParams(&member, nullptr, &normal, true))
+        return 1.0;
+    const double outwards = vecDot(arc->getNorm(), normal) > 0 ? y : -y;
+    return (arc->getRadius() + outwards) / arc->getRadius();
+}
+
+void FramingUpgrade::convert(FamilyInstance* member) {
+    member->preTouch();
+    GeomPositioningCell* cell = GeomPosUtil::getOrAddGeomPositioningCell(member);
+    const FamInstCurveDriver* driver = member->getFamInstCurveDriver();
+    if (!cell || !driver)
+        return;
+    Position position(*cell);
+    const Family& family = *member->getComputedSymbol()->getSymbolFamily();
+    const StructuralMaterialType::Enum material = family.getStructMaterialType();
+    const bool isBrace = member->getStructType() == StructuralType::Brace;
+    const double setbacks[] = {driver->getSetBack(0), driver->getSetBack(1)};
+
+    Extension extensions[2];
+    const bool isExtended = findExtensions(*member, family, extensions);
+    if (material == StructuralMaterialType::Wood)
+        findWoodCutbacks(*member, setbacks, extensions, &position);
+
+    for (const int end : {0, 1}) {
+        GeomPosUtil::TranslateOldHJust2NewYJust(isBrace ? BeamHJustification::Origin : driver->getBeamHJustification(),
+                                                &position.yJustification[end]);
+        GeomPosUtil::TranslateOldVJust2NewZJust(isBrace ? BeamVJustification::Origin : driver->getBeamVJustification(),
+                                                isBrace ? 0.0 : member->getElevation(), &position.zJustification[end],
+                                                &position.zOffsets[end]);
+    }
+    if (isBrace) {
+        double y[2] = {}, z[2] = {};
+        computeBraceAttachmentOffsets(*member, *driver, y, z);
+        if (!almostEqual(y[0], y[1]) || !almostEqual(z[0], z[1]))
+            position.option = YZJustificationOption::Independent;
+        for (const int end : {0, 1}) {
+            position.yOffsets[end] = y[end];
+            position.zOffsets[end] += z[end];
+        }
+    }
+    if (isExtended && material != StructuralMaterialType::Concrete) {
+        const double stretch = getStretchOfArc(*member, driver->getGeomCurve(), position);
+        for (const int end : {0, 1}) {
+            if (setbacks[end] > kTolerance) {
+                const double more = (stretch - 1) * setbacks[end];
+                position.cutbacks[end] = (position.cutbacks[end] - extensions[end].get()) * stretch;
+                if (std::fabs(more) > kTolerance) {
+                    position.cutbacks[end] += more;
+                    member->markAtomTouched(AtomType::TypeChoice);
+                }
+            } else {
+                position.extensions[end] = extensions[end].get() * stretch;
+            }
+            const DoubleParameterValue neutral(extensions[end].neutral);
+            member->setParameterValue(extensions[end].param, &neutral);
+        }
+    }
+    position.store(cell);
+}
+
+// Cutting wood and concrete back at joins is up to the members now.
+void prepareJoinCutbacks(ADocument& doc) {
+    for (const ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
+        auto* type = doc.getElementAs<FamilySymbol>(id);
+        const Family* family = type->getCategoryId() == OST_StructuralFraming ? type->getSymbolFamily() : nullptr;
+        const auto material = family ? family->getStructMaterialType() : StructuralMaterialType::Undefined;
+        if (material != StructuralMaterialType::Concrete && material != StructuralMaterialType::Wood)
+            continue;
+        type->preTouch();
+        for (int i = 0; i < type->getNumRefs(); ++i)
+            if (auto* end = asKindOf<StructSetbackSymFamRef>(type->getFamilyRef(i)))
+                end->initJoinCutbackForMaterial(material);
+    }
+}
+
+// Tags that showed the old height of a beam above its line show the new one.
+void upgradeStructuralFramingTags(ADocument& doc) {
+    for (const ElementId familyId : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass())) {
+        const auto* family = doc.getElementAs<FamilyBase>(familyId);
+        if (family->getFamilyCategoryId() != OST_StructuralFramingTags)
+            continue;
+        bool isChanged = false;
+        for (const auto& [id, index] : family->getContents()) {
+            auto* tag = doc.getElementAs<TagNote>(id);
+            if (!tag)
+                continue;
+            Arr<ParamFormatting> labels = *tag->getParamFormattingArr();
+            bool hasChanged = false;
+            for (ParamFormatting& label : labels)
+                if (label.m_paramId == BEAM_V_JUSTIFICATION_OTHER_VALUE) {
+                    label.m_paramId = Z_OFFSET_VALUE;
+                    hasChanged = true;
+                }
+            if (!hasChanged)
+                continue;
+            tag->preTouch();
+            tag->setParamFormattingArr(labels);
+            isChanged = true;
+        }
+        if (isChanged)
+            family->markAtomTouched(AtomType::FamilyContents);
+    }
+}
+
+const Upgrade s_positions("GeometryPositioningUpgrader", ReleaseVersion::Release6, "6FE7572E-1CAE-4B82-A41F-8A3722228F90",
+                          [](ADocument& doc) {
+    FramingUpgrade upgrade;
+    for (const StructuralType::Enum type : {StructuralType::Beam, StructuralType::Brace})  // braces look at beams
+        for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+            if (auto* member = doc.getElementAs<FamilyInstance>(id);
+                member->getStructType() == type && !GeomPosUtil::hasGeomPositioningCell(member))
+                upgrade.convert(member);
+    prepareJoinCutbacks(doc);
+    upgradeStructuralFramingTags(doc);
+});
+
+// ---- Ends --------------------------------------------------------------------------------------------------------------
+
+const Upgrade s_cutbacks("InitializeAddCutbackForFamInstCurveDriverUpgrader", ReleaseVersion::Release7,
+                         "F32AC5F0-E286-4ADD-B639-6BFEB9E0739D", [](FamilyInstance& member) {
+    const FamInstCurveDriver* driver = isFraming(member) ? member.getFamInstCurveDriver() : nullptr;
+    for (int end = 0; driver && end < 2; ++end) {
+        const double setback = driver->getSetBack(end);
+        const bool adds = setback > kTolerance ||
+                          (setback < -kTolerance && !DLLAccess_Trussel::getInstance().isPrimaryAtEnd(&member, end, true));
+        if (adds != driver->getAddCutback(end))
+            member.getFamInstCurveDriverForWrite()->initAddCutback(end, adds);
+    }
+});
+
+// Ends of concrete at walls are cleaned otherwise than they were.
+const Upgrade s_endsAtWalls("BeamToWallConcreteJoinGStepUpgrader", ReleaseVersion::Release8,
+                            "0C53868B-9F1C-462C-B054-12FECC4FE258", [](FamilyInstance& member) {
+    const FamInstCurveDriver* driver = isFraming(member) ? member.getFamInstCurveDriver() : nullptr;
+    for (int end = 0; driver && end < 2; ++end) {
+        const ConcreteJoinGStep* step = ConcreteJoinGStep::getConcreteJoinGStep(&member, end);
+        Arr<EndInfo> joined;
+        if (step)
+            driver->getElemsAtControlJoin(end, &joined);
+        for (const EndInfo& other : joined)
+            if (const auto* wall = member.Element::getADocument()->getElementAs<VWall>(other.getElementId());
+                wall && StructJoinCleanup::shouldHaveJoinGeometryCleaned(wall))
+                step->markMyAtomTouched();
+    }
+});
+
+// ---- Stored cells ------------------------------------------------------------------------------------------------------
+
+// Offsets from the left and from the top counted the other way round.
+void turnOffsets(GeomPositioningCell& cell, const ClassUpgradeContext&) {
+    Position position(cell);
+    for (const int end : {0, 1}) {
+        if (position.yJustification[end] == YJustification::Left && std::fabs(position.yOffsets[end]) > kTolerance)
+            position.yOffsets[end] *= -1;
+        if (position.zJustification[end] == ZJustification::Top && std::fabs(position.zOffsets[end]) > kTolerance)
+            position.zOffsets[end] *= -1;
+    }
+    position.store(&cell);
+}
+
+const DDInit s_classUpgrades([](DD& dd) { dd.addUpgrade("4171C694-C3EE-45C8-BBB4-37F1A5AD22DB", turnOffsets); });
+
+}  // namespace

@@ -1,0 +1,126 @@
+// Beams, braces and columns of older projects stay where they were.
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Positioning/GeomPositioningCell.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
+#include "tests/FramingEnds/FramedHall.h"
+#include "tests/Upgrades/UpgradeRows.h"
+
+#include <numbers>
+
+namespace {
+
+struct OldFramingTest : FramedHall {
+    // In old documents the driver alone said how a member lies beside its line.
+    void makeOld(FamilyInstance* member, BeamVJustification::Enum vertical = BeamVJustification::Top,
+                 BeamHJustification::Enum horizontal = BeamHJustification::Origin, double elevation = 0) {
+        member->removeCell(member->getCells().getUniqueCell<GeomPositioningCell>());
+        FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite();
+        driver->setBeamVJustification(member, vertical);
+        driver->setBeamHJustification(member, horizontal);
+        member->setElevation(elevation);
+        driver->computeInsertion(member);
+    }
+    template <class Work>
+    void unnoticed(Work work) {
+        const ADocument::LoadingScope nothingRegenerates(&project);
+        work();
+    }
+};
+
+TEST_F(OldFramingTest, AFloorIsJoinedAsItWas) {
+    for (const auto material : {StructuralMaterialType::Wood, StructuralMaterialType::Material1}) {
+        const double gap = material == StructuralMaterialType::Material1 ? 1.0 / 24 : 0, y = gap > 0 ? 100 : 0;
+        type = BeamFamily{.originAboveBottom = 0.5, .material = material, .name = gap > 0 ? "steel" : "timber"}.load(&project);
+        FamilyInstance* beams[] = {drawLine({0, y, 8}, {10, y, 8}), drawLine({10, y, 8}, {10, y + 8, 8}),
+                                   drawLine({5, y, 8}, {5, y + 6, 8})};
+        join();
+        unnoticed([&] {
+            for (FamilyInstance* beam : beams)
+                makeOld(beam);
+        });
+        OldDocument old(project, OldDocument::LastNumber);
+        ADocument* opened = old.open();
+        ASSERT_TRUE(opened);
+        const auto expectLengths = [&](const double (&lengths)[3], const char* when) {
+            for (int i = 0; i < 3; ++i)
+                EXPECT_NEAR(2 * volumeOf(opened->getElementAs<FamilyInstance>(beams[i]->getId())), lengths[i], 1e-6)
+                    << when << ' ' << i;
+        };
+        expectLengths({10.25, 7.75 - gap, 5.75 - gap}, "opened");
+        EXPECT_EQ(World::changeIn(opened, [&] {
+            transformElements(opened, {beams[0]->getId()}, Trf::translation({0, -1, 0}));
+        }), Err_Success);
+        expectLengths({10.25, 8.75 - gap, 6.75 - gap}, "the girder has moved");
+        EXPECT_TRUE(opened->getTransactions().undo());
+        expectLengths({10.25, 7.75 - gap, 5.75 - gap}, "undone");
+        old.expectDone();
+    }
+}
+
+TEST_F(OldFramingTest, BeamsLieBesideTheirLinesAsTheyDid) {
+    const struct {
+        int documentNumber;
+        BeamVJustification::Enum vertical;
+        BeamHJustification::Enum horizontal;
+        double elevation;
+        XYZ low, high;
+    } rows[] = {{1739, BeamVJustification::Center, BeamHJustification::Origin, 0.3, {0, -0.25, 9.8}, {6, 0.25, 10.8}},
+                {OldDocument::LastNumber, BeamVJustification::Bottom, BeamHJustification::Left, 0, {0, -0.5, 10}, {6, 0, 11}}};
+    for (const auto& row : rows) {
+        FamilyInstance* beam = drawLine({0, 0, 10}, {6, 0, 10});
+        unnoticed([&] { makeOld(beam, row.vertical, row.horizontal, row.elevation); });
+        OldDocument old(project, row.documentNumber);
+        const ADocument* opened = old.open();
+        ASSERT_TRUE(opened);
+        expectBox(opened->getElement(beam->getId()), row.low, row.high, "opened");
+        old.expectDone();
+        change([&] { project.deleteElementAndChildren(beam->getId()); });
+    }
+}
+
+TEST_F(OldFramingTest, MembersAreTurnedAndHeldAsTheyWere) {
+    using std::numbers::pi;
+    FamilyInstance *brace = drawLine({0, 20, 0}, {6, 20, 8}, StructuralType::Brace),
+                   *upright = drawLine({0, 30, 0}, {0, 30, 8}, StructuralType::Brace), *beam = drawLine({0, 40, 20}, {6, 40, 20}),
+                   *leaning = nullptr;
+    const FamilySymbol* post = ColumnFamily().load(&project);
+    FamilyInstance* far = drawColumn(post, {50, 50, 0});
+    ElementId plane;
+    change([&] {
+        plane = building.addSketchPlane(building.addPlane(1, 30))->getId();
+        leaning = building.draw(FamilyInstance::create(&project, new GLine({0, 60, 0}, {4, 60, 8}), post->getId(),
+                                                       StructuralType::Column));
+        leaning->setRefId(0, ground->getId());
+        leaning->setRefId(1, roof->getId());
+    });
+    const auto driverIn = [](const ADocument& doc, const Element* member) {
+        return doc.getElementAs<FamilyInstance>(member->getId())->getFamInstCurveDriver();
+    };
+    expectUpgrades(project, 1233, {
+        {"upgradeUnjoinBadColumnBeamJoins",
+         [&] { beam->getFamInstCurveDriverForWrite()->setStructRef(beam, far->getId(), 0); },
+         [&](const ADocument& doc) { EXPECT_FALSE(driverIn(doc, beam)->getStructRef(0).isValid()); }},
+        {"upgradeGetRidOfBraceSketchPlanes", [&] { upright->storeAssocSketchPlaneId(plane); },
+         [&](const ADocument& doc) {
+             EXPECT_FALSE(doc.getElementAs<FamilyInstance>(upright->getId())->getAssocSketchPlaneId().isValid());
+         }},
+        {"upgradeSetBraceRefLevels", [&] { brace->getFamInstCurveDriverForWrite()->setRefLevelId(brace, ElementId(), false); },
+         [&](const ADocument& doc) { EXPECT_TRUE(driverIn(doc, brace)->getRefLevelId().isValid()); }},
+        {"upgradeBraceRotations", [&] { brace->getFamInstCurveDriverForWrite()->setRotation(brace, pi / 2, false); },
+         [&](const ADocument& doc) { EXPECT_NEAR(driverIn(doc, brace)->getRotation(), -pi / 2, 1e-9); }},
+        {"FormatCrossSectionRotation",
+         [&] { beam->getFamInstCurveDriverForWrite()->setUserRotationValue(beam, 6 * pi + 0.5, false); },
+         [&](const ADocument& doc) {
+             EXPECT_NEAR(driverIn(doc, beam)->getUserRotationValue(doc.getElementAs<FamilyInstance>(beam->getId())), 0.5, 1e-9);
+         }},
+        {"UpgradeSlantedColumnRefLevelOffsets", [&] { leaning->addParamDouble(SLANTED_COLUMN_LEVEL_OFFSET_BASE, 0.5); },
+         [&](const ADocument& doc) {
+             const auto* column = doc.getElementAs<FamilyInstance>(leaning->getId());
+             EXPECT_NEAR(column->getStructColumnCurveDriver()->getStoredRefLevelOffset(0), 0.5, 1e-9);
+             EXPECT_FALSE(column->getDoubleParams().getParam(SLANTED_COLUMN_LEVEL_OFFSET_BASE));
+         }},
+    });
+}
+
+}  // namespace
