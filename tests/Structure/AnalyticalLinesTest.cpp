@@ -62,6 +62,8 @@ struct AnalyticalLinesTest : ColumnProject {
     static void expectLine(const Element* member, const XYZ& start, const XYZ& end, const char* what) {
         const GCurve* line = lineOf(member);
         ASSERT_TRUE(line) << what;
+        Outline box;
+        EXPECT_TRUE(member->getAnalyticalModel()->getBBox(&box)) << what << ": it is not drawn";
         const XYZ from = line->getEnd(0), to = line->getEnd(1);
         EXPECT_TRUE(vecAlmostEqual(from, start, 1e-6) && vecAlmostEqual(to, end, 1e-6))
             << what << ": (" << from.x << ' ' << from.y << ' ' << from.z << ") to (" << to.x << ' ' << to.y << ' ' << to.z << ')';
