@@ -14,6 +14,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Volumo/FaceDivider.h"
@@ -181,9 +182,20 @@ Arr<int> DividedSurface::getTilesToFill() const {
     return tags;
 }
 
+// A panel may have another type than the others. It may not fit any more when its tile is cut off otherwise.
+Element* DividedSurface::findMisfit() const {
+    for (const auto& [tile, panelId] : m_panelIds) {
+        Element* panel = getADocument()->getElement(panelId);
+        if (panel && panel->getTypeId() != m_panelTypeId &&
+            !panel->isValidType(ElemRecAccess(getADocument(), panel->getTypeId())))
+            return panel;
+    }
+    return nullptr;
+}
+
 bool DividedSurface::needsPanels() const {
     const Arr<int> tiles = getTilesToFill();
-    return !std::equal(tiles.begin(), tiles.end(), m_panelIds.begin(), m_panelIds.end(),
+    return findMisfit() || !std::equal(tiles.begin(), tiles.end(), m_panelIds.begin(), m_panelIds.end(),
                        [](int tile, const auto& panel) { return tile == panel.first; });
 }
 
@@ -198,6 +210,10 @@ Err DividedSurface::fillWithPanels() {
             lost.push_back(panelId);
     if (!lost.empty())
         doc->deleteElementsAndChildren(lost);
+    while (Element* misfit = findMisfit())
+        if (misfit->changeTypeIdInternal(m_panelTypeId, nullptr, false) != Err_Success ||
+            misfit->getTypeId() != m_panelTypeId)
+            return Err_Failure;
     for (int tile : tiles)
         if (module && !m_panelIds.count(tile)) {
             ElementId panelId;

@@ -81,6 +81,7 @@ private:
     void store(T* field, const T& value);  // and divides the face anew
     bool isSizeFit(double size) const;
     Arr<int> getTilesToFill() const;
+    Element* findMisfit() const;
     void layGrid(const Face& face);  // a face that has only moved takes its grid along
 
     GeomRef m_face;

@@ -5,6 +5,7 @@
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "tests/Adaptive/TerraceProject.h"
 
@@ -31,6 +32,30 @@ TEST_F(TerraceTest, PanelsAreCutOffWithTheirFloorOrFitted) {
     EXPECT_EQ(terrace->getPanels(), panels);
     EXPECT_TRUE(doc.getTransactions().undo());
     expectVolumes(1.0359);
+}
+
+// What is left of a tile may have as many corners as a whole one. Then the user chooses.
+TEST_F(TerraceTest, APanelOnACutTileIsCroppedOrFitted) {
+    EXPECT_EQ(change([&] {
+                  deletePicks(&doc, {Pick(corner->getId())});
+                  terrace->setTileSize(4);
+              }),
+              Err_Success);
+    FamilyInstance* panel = nullptr;  // on the half of a tile
+    for (const auto& [tile, id] : terrace->getPanels())
+        if (std::abs(doc.getElement(id)->getParameterValue(HOST_AREA_COMPUTED)->asDouble() - 8) < 1e-6)
+            panel = doc.getElementAs<FamilyInstance>(id);
+    ASSERT_TRUE(panel);
+    constexpr ElementId extents = TILE_PATTERN_FAMREF_COMPONENT_EXTENTS;
+    EXPECT_EQ(panel->getParameterValue(extents)->asInteger(), 0) << "its tile was whole";
+    EXPECT_NEAR(volumeOfAll(panel), 1.6, 1e-6);
+    ASSERT_TRUE(panel->isParameterModifiable(extents));
+    for (const bool isCropped : {true, false}) {
+        const IntegerParameterValue choice(isCropped);
+        EXPECT_EQ(change([&] { EXPECT_EQ(panel->setParameterValue(extents, &choice), Err_Success); }), Err_Success);
+        EXPECT_NEAR(volumeOfAll(panel), isCropped ? 4 * (2 + 1.0 / 6) * 0.2 : 1.6, 1e-6);
+        EXPECT_EQ(panel->getGeomSteps().isEmpty(), !isCropped);
+    }
 }
 
 // Parts that are elements of their own are cut with their panel.

@@ -5,6 +5,8 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailuresAccessor.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "tests/support/TempFile.h"
 
@@ -30,8 +32,17 @@ inline void expectSamePlacesInFile(ADocument& doc) {
         }
     };
     expectSame("as read");
+    std::string failures;
+    opened->getFailures()->setHandler([&](FailuresAccessor& accessor) {
+        for (const FailureMessageAccessor& message : accessor.getFailureMessages()) {
+            failures.append(message.getDescriptionText().c_str()).append(" ");
+            for (ElementId id : message.getFailingElementIds())
+                failures.append(std::to_string(id.getInt())).append(" ");
+        }
+        return FailureProcessingResult::Continue;
+    });
     Transaction transaction({}, opened.get(), AString("Regenerate"));
     markAllAtomsTouched(opened.get());
-    EXPECT_EQ(transaction.commit(), Err_Success);
+    EXPECT_EQ(transaction.commit(), Err_Success) << failures;
     expectSame("as computed");
 }
