@@ -53,18 +53,22 @@ GFilterTestData getJoinCleanupFilter() {
                            s_woodToo ? ViewDetailLevel::Middle : ViewDetailLevel::Coarse);
 }
 
+static bool hasSolids(const FamilySymbol* type) {
+    Arr<const Geometry*> solids;
+    if (type && type->getGRep())
+        parseForGeometry(type->getGRep(), getJoinCleanupFilter(), &solids, nullptr, Trf());
+    return std::any_of(solids.begin(), solids.end(), [](const Geometry* solid) { return solid->hasFaces(); });
+}
+
+// While the type of a new length is still being made, the one that it comes from tells.
 bool hasSolidGeometryForJoinCleanup(const FamilyInstance* inst) {
     if (!A_ASSERT(inst))
         return false;
-    const FamilySymbol* type = inst->getComputedSymbol();
-    if (!type) {
+    if (!inst->getComputedSymbol()) {
         A_WARN("No Family Symbol");
         return false;
     }
-    Arr<const Geometry*> solids;
-    if (type->getGRep())
-        parseForGeometry(type->getGRep(), getJoinCleanupFilter(), &solids, nullptr, inst->getTrf());
-    return std::any_of(solids.begin(), solids.end(), [](const Geometry* solid) { return solid->hasFaces(); }) ||
+    return hasSolids(inst->getComputedSymbol()) || hasSolids(inst->getMasterFamilySymbol()) ||
            (s_woodToo && inst->structMaterial() == StructuralMaterialType::Wood);
 }
 

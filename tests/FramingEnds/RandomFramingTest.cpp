@@ -26,6 +26,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
     Drawing building{&project};
     Level *ground = nullptr, *roof = nullptr;
     const FamilySymbol *thin = nullptr, *thick = nullptr, *deep = nullptr;
+    Arr<ElementId> types;
     ElementId wallType;
 
     RandomFramingTest() : RandomEdits(&project, GetParam()) {
@@ -37,18 +38,22 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         thin = ColumnFamily{0.5}.load(&project);
         thick = ColumnFamily{1.0}.load(&project);
         deep = BeamFamily{.width = 1.0}.load(&project);
+        constexpr auto concrete = StructuralMaterialType::Concrete;
+        types = {type->getId(), BeamFamily{.width = 1.0, .height = 2.0, .material = concrete}.load(&project)->getId(),
+                 BeamFamily{.width = 1.0, .material = concrete, .isRound = true, .name = "round"}.load(&project)->getId()};
         answer = [](FailuresAccessor& failures) { return World::Agree().preprocessFailures_(&failures); };
     }
 
     // ---- Edits
+    ElementId anyType() { return types[roll(types.size())]; }
     XYZ anyPlace(double z) { return {5.0 * roll(4), 5.0 * roll(4), z}; }
     void draw(const XYZ& start, const XYZ& end, StructuralType::Enum use) {
         if (!vecAlmostEqual(start, end))
-            project.addElement(FamilyInstance::create(&project, new GLine(start, end), type->getId(), use));
+            project.addElement(FamilyInstance::create(&project, new GLine(start, end), anyType(), use));
     }
     void drawArch() {
         project.addElement(FamilyInstance::create(&project, new GArc(anyPlace(8), {1, 0, 0}, {0, 1, 0}, 5, 0, 1.0 + roll(3)),
-                                                  type->getId(), StructuralType::Beam));
+                                                  anyType(), StructuralType::Beam));
     }
     void drawWall() {
         const XYZ start = anyPlace(0);
@@ -113,6 +118,13 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         if (const auto* member = any<FamilyInstance>())
             project.deleteElementAndChildren(member->getId());
     }
+    void moveEnd() {
+        const int end = roll(2);
+        const XYZ place = anyPlace(8);
+        FamilyInstance* member = anyMember();
+        if (member && !vecAlmostEqual(member->getCurveDriver()->getCurve()->getEnd(1 - end), place))
+            member->getFamInstCurveDriverForWrite()->setCurveEnd(member, end, place, false);
+    }
     void justify() {
         const IntegerParameterValue value(roll(4));
         if (FamilyInstance* member = anyMember())
@@ -144,11 +156,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         {"split", [&] { split(); }},
         {"copy", [&] { copy(); }},
         {"mirror", [&] { mirror(); }},
-        {"end",
-         [&] {
-             if (FamilyInstance* member = anyMember())
-                 member->getFamInstCurveDriverForWrite()->setCurveEnd(member, roll(2), anyPlace(8), false);
-         }},
+        {"end", [&] { moveEnd(); }},
         {"lead",
          [&] {
              if (FamilyInstance* member = anyMember())
@@ -177,6 +185,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
             if (const auto* member = project.getElementAs<FamilyInstance>(id)) {
                 const auto* anew = opened->getElementAs<FamilyInstance>(id);
                 ASSERT_TRUE(anew) << id.getInt();
+                EXPECT_GT(volumeOf(member), 0) << id.getInt() << " has lost its solid";
                 EXPECT_NEAR(volumeOf(anew), volumeOf(member), 1e-6) << id.getInt();
                 const OwnerArr<GCurve> lines = linesOf(member), linesAnew = linesOf(anew);
                 ASSERT_EQ(linesAnew.size(), lines.size()) << id.getInt();
