@@ -39,7 +39,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         thick = ColumnFamily{1.0}.load(&project);
         deep = BeamFamily{.width = 1.0}.load(&project);
         constexpr auto concrete = StructuralMaterialType::Concrete;
-        types = {type->getId(), BeamFamily{.width = 1.0, .height = 2.0, .material = concrete}.load(&project)->getId(),
+        types = {type->getId(), BeamFamily{.width = 1.0, .height = 2.0, .material = concrete, .name = "square"}.load(&project)->getId(),
                  BeamFamily{.width = 1.0, .material = concrete, .isRound = true, .name = "round"}.load(&project)->getId()};
         answer = [](FailuresAccessor& failures) { return World::Agree().preprocessFailures_(&failures); };
     }
