@@ -5,13 +5,33 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 #include <algorithm>
 
+namespace {
+struct OldMessage {
+    int m_nMsgId = 0;
+};
+}  // namespace
+
 A_CLASS_DEF(SkippedStructuralJoinsWarning, PostedWarning, A_CREATE)
 A_FIELDS(SkippedStructuralJoinsWarning, 3, A_F(m_fromId), A_F(m_toId), A_F(m_nArgCount), A_F(m_failureId),
-         A_F(m_strArg1), A_F(m_strArg2), A_F(m_pADoc))
+         A_F(m_strArg1), A_F(m_strArg2), A_F(m_pADoc),
+         A_RETIRED(OldMessage, m_nMsgId, SkippedStructuralJoinsWarning::takeMessageId))
+
+// Failures went by the numbers of their texts.
+void SkippedStructuralJoinsWarning::takeMessageId(SkippedStructuralJoinsWarning& warning, int id, const ClassUpgradeContext&) {
+    if (id == 32792) {
+        warning.m_failureId = EditingFailures::ElementNotEditable;
+    } else if (id == 32812) {
+        warning.m_failureId = AutoJoinFailures::UnexpectedJoinFailure;
+    } else if (id > 0) {
+        A_WARN(AString::format("Deprecated error message id : %d. Please veriry, temprorary convrt to AutoJoinFailures::Unknown", id));
+        warning.m_failureId = AutoJoinFailures::Unknown;
+    }
+}
 
 SkippedStructuralJoinsWarning::SkippedStructuralJoinsWarning(const ADocument* doc, ElementId fromId, ElementId toId,
                                                              int argCount, const FailureDefinitionId& failureId,

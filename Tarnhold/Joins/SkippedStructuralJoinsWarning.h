@@ -5,6 +5,8 @@
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/PostedWarning.h"
 
+class ClassUpgradeContext;
+
 class SkippedStructuralJoinsWarning : public PostedWarning {
     A_CLASS(SkippedStructuralJoinsWarning)
 public:
@@ -26,6 +28,7 @@ public:
 
 private:
     SkippedStructuralJoinsWarning() = default;
+    static void takeMessageId(SkippedStructuralJoinsWarning& warning, int id, const ClassUpgradeContext& context);
 
     ElementId m_fromId, m_toId;
     int m_nArgCount = -1;

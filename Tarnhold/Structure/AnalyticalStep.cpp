@@ -219,6 +219,16 @@ void Step::setNoLongerTransient(bool set) {
 
 // ---- Older documents -------------------------------------------------------------------------------------------------
 
+// They are made anew.
+void Step::dropLinks(Step& step, const ClassUpgradeContext&) {
+    for (Owner<GCurve>* link : {&step.m_rigidLinkHead, &step.m_rigidLinkTail})
+        link->reset();
+}
+void Step::dropSegments(Step& step, const ClassUpgradeContext&) {
+    for (Owner<GCurve>* part : {&step.m_segmentedCurveStart, &step.m_segmentedCurveMid, &step.m_segmentedCurveEnd})
+        part->reset();
+}
+
 const Pick* Step::getTargetPickForUpgrade(int end) const {
     return end == 0 || end == 1 ? m_analyticalPick[end].get() : nullptr;
 }

@@ -13,6 +13,7 @@
 class AnalyticalHelper;
 class AnalyticalModel;
 class Cell;
+class ClassUpgradeContext;
 class FamilyInstance;
 class GLine;
 
@@ -82,6 +83,8 @@ private:
     void preTouchElement() const;
     template <class T>
     void replace(Owner<T>& stored, T* value);
+    static void dropLinks(AnalyticalIsolatedFoundationGStep& step, const ClassUpgradeContext& context);
+    static void dropSegments(AnalyticalIsolatedFoundationGStep& step, const ClassUpgradeContext& context);
 
     Owner<CurveLoop> m_oTessLoop;
     Owner<GCurve> m_analyticalCurve;

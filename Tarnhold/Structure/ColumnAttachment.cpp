@@ -6,6 +6,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Structure/ColumnAttachmentSteps.h"
+#include "Structure/ColumnJoinGStep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -23,6 +24,20 @@ void ColumnAttachment::constructor_(FamilyInstance* column) {
     m_BBoxMax = stand.boxMax;
     m_instOrigin = stand.origin;
     m_instXVec = stand.xVec;
+}
+
+// All old ones cut the column.
+ColumnAttachment::ColumnAttachment(FamilyInstance* column, const ColumnJoinGStep& old) : m_targetId(old.getWithId()) {
+    setElement_(column);
+    const ColumnJoinGStep::Data data = old.getData();
+    m_BBoxMin = data.boxMin;
+    m_BBoxMax = data.boxMax;
+    m_instOrigin = data.origin;
+    m_instXVec = data.xVec;
+    m_attachOffset = data.offset;
+    m_baseOrTop = data.baseOrTop;
+    m_justification = data.justification;
+    m_dormant = data.isDormant;
 }
 
 // ---- What it holds ---------------------------------------------------------------------------------------------------

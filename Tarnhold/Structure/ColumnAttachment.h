@@ -11,6 +11,7 @@
 #include "Structure/StructureEnumerations.h"
 #include "TovelDB/Document/CellInterface.h"
 
+class ColumnJoinGStep;
 class ColumnTarget;
 class FamilyInstance;
 
@@ -21,6 +22,7 @@ public:
     // Stores how the column stands. The caller adds it to the column.
     ColumnAttachment(FamilyInstance* column, ElementId targetId, int baseOrTop, ColumnAttachmentCutStyle::Enum cutStyle,
                      ColumnAttachmentJustification::Enum justification, double attachOffset);
+    ColumnAttachment(FamilyInstance* column, const ColumnJoinGStep& old);
 
     // ---- Attaching and detaching. What is refused is an ArgumentException, and changes nothing.
     static void addColumnAttachment(ADocument* doc, FamilyInstance* column, Element* target, int baseOrTop,

@@ -1,17 +1,54 @@
 // Columns of older documents.
+#define A_SOURCE "Elem\\ColumnAttachment"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
 #include "Family/FamRef.h"
 #include "Instances/FamilyInstance.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
+#include "Structure/ColumnAttachment.h"
+#include "Structure/ColumnJoinGStep.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "Types/FamilySymbol.h"
 
-#include <algorithm>
+namespace {
+
+bool isColumn(const FamilyInstance& instance) {
+    return isOneOf(instance.getCategoryId(), {OST_StructuralColumns, OST_Columns});
+}
+
+// Steps of the column held its ends. They become attachments, the last one first.
+const Upgrade s_attachments("UpgradeColumnAttachmentCell", 2172, [](FamilyInstance& column) {
+    if (!isColumn(column) || !column.hasGeomSteps())
+        return;
+    const OwnerArr<GeomStep>& steps = column.getGeomSteps().getGList(GStepType::NonSolid);
+    for (int i = steps.size() - 1; i >= 0; --i) {
+        const auto* step = asKindOf<ColumnJoinGStep>(steps[i]);
+        if (!step)
+            continue;
+        if (ColumnAttachment::getColumnAttachment(&column, step->getData().baseOrTop))
+            A_WARN("Duplicate column attachments");
+        column.preTouch();
+        column.addCell(new ColumnAttachment(&column, *step));
+        column.getGeomStepsForWrite().nukeGStep(step->getId());
+    }
+});
+
+const Upgrade s_noColumns("removeInvalidAttachments", 2457, [](FamilyInstance& column) {
+    if (!isColumn(column) || ColumnAttachment::isValidColumn(&column))
+        return;
+    for (const int end : {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top})
+        while (const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(&column, end)) {
+            column.preTouch();
+            column.removeCell(attachment);
+        }
+});
 
 // Leaning columns kept the heights of their ends above their levels as parameters.
-static const Upgrade s_levelOffsets("UpgradeSlantedColumnRefLevelOffsets", 2223, [](FamilyInstance& column) {
+const Upgrade s_levelOffsets("UpgradeSlantedColumnRefLevelOffsets", 2223, [](FamilyInstance& column) {
     if (!column.isSlantedColumn())
         return;
     for (const int end : {0, 1}) {
@@ -25,7 +62,7 @@ static const Upgrade s_levelOffsets("UpgradeSlantedColumnRefLevelOffsets", 2223,
 });
 
 // Columns of families without a host refer to no level.
-static const Upgrade s_levelRefs("RemoveLevelRefsForColumnNonHostedByLevelUpgrader", ReleaseVersion::Release8,
+const Upgrade s_levelRefs("RemoveLevelRefsForColumnNonHostedByLevelUpgrader", ReleaseVersion::Release8,
                                  "0353E5C9-7470-445D-ABE2-3DFA7603A723", [](FamilyInstance& column) {
     const FamilySymbol* type = column.getStructType() == StructuralType::Column ? column.getMasterFamilySymbol() : nullptr;
     const Family* family = type ? type->getSymbolFamily() : nullptr;
@@ -36,3 +73,5 @@ static const Upgrade s_levelRefs("RemoveLevelRefsForColumnNonHostedByLevelUpgrad
             return;
     column.clearFamilyRefs();
 });
+
+}  // namespace

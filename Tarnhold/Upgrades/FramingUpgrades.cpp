@@ -1,17 +1,79 @@
-// Beams, braces and columns of older documents.
+// What beams, braces, columns and footings of older documents need for the modules that know them.
+#define A_SOURCE "Elem\\CreateFamInstUserData"
+#include "Instances/CreateFamInstUserData.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
 #include "Loadwise/AnalyticalModel.h"
+#include "Loadwise/DLLAccess_Loadwise.h"
+#include "Structure/AnalyticalStep.h"
+#include "Structure/InPlaceAnalyticalModel.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Volumo/DLLAccess_Volumo.h"
 
-static const Upgrade s_rigidLinks("UpgradeRigidLinks", 1166, [](FamilyInstance& instance) {
+namespace {
+
+// ---- Whose data an instance has ------------------------------------------------------------------------------------------
+
+bool hasDataOfItsCategory(const FamilyInstance& instance) {
+    const FamInstUserData* data = instance.getFamInstUserData();
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    const ElementId category = instance.getCategoryId();
+    return category == OST_Mass                   ? DLLAccess_Volumo::getInstance().isMassUserData(data)
+           : category == OST_StructuralColumns    ? structure.isColumnUserData(data)
+           : category == OST_StructuralFoundation ? structure.isFoundationUserData(data)
+           : category == OST_StructuralFraming    ? structure.isFramingUserData(data)
+                                                  : true;
+}
+
+const Upgrade s_categories("UpgradeStructFixCategory", 1629, [](FamilyInstance& instance) {
+    if (!instance.getFamInstUserData() || hasDataOfItsCategory(instance))
+        return;
+    ADocument* doc = instance.Element::getADocument();
+    if (instance.getCategoryId() == OST_Mass)
+        DLLAccess_Volumo::getInstance().updateForMassCategoryChange(doc, &instance);
+    instance.preTouch();
+    createFamInstUserData(&instance, instance.getCategoryId());
+    addDetermStepsToRegen(&instance, doc, nullptr);
+});
+
+// ---- Analysis ------------------------------------------------------------------------------------------------------------
+
+const Upgrade s_columnLinks("UpgradeRigidLinks", 1166, [](FamilyInstance& instance) {
     if (instance.getStructType() == StructuralType::Column)
         instance.addParamInt(STRUCTURAL_ANALYTICAL_COLUMN_RIGID_LINK, 0);
 });
 
+const Upgrade s_beamLinks("StructAnalyticalModelRigidLinkUpgrade", 2386, [](FamilyInstance& instance) {
+    if (instance.getStructType() != StructuralType::Beam)
+        return;
+    instance.addParamInt(STRUCTURAL_ANALYTICAL_BEAM_RIGID_LINK, 0);
+    instance.markAtomTouched(AtomType::Param, STRUCTURAL_ANALYTICAL_BEAM_RIGID_LINK);
+});
+
+// The step stood at the member itself.
+const Upgrade s_stepVersions("StructAnalyticalModelVersionUpgrade", 1593, [](FamilyInstance& instance) {
+    if (const auto* step = AnalyticalIsolatedFoundationGStep::find(&instance))
+        static_cast<AnalyticalIsolatedFoundationGStep*>(instance.getGeomStepsForWrite().findGStepForWrite(step->getId()))
+            ->upgradeVersion(&instance);
+});
+
+// Bodies that are not analysed kept their lines.
+const Upgrade s_bodies("regenerateInPlaceThatContainAnalyticalModelFamilyInstanceNonStructuralGStep", ReleaseVersion::Release5,
+                       "E0C7350A-3433-45F5-BAD4-C5F5D0B1364B", [](AnalyticalModelFamilyInstanceNonStructural& model) {
+    const FamilyInstance* instance = model.getFamilyInstance();
+    const auto* step = model.getAnalyticalModelFamilyInstanceNonStructuralGStep();
+    if (instance && step && isInPlace(instance) && !step->getAnalyticalCurves().empty() &&
+        !DLLAccess_Loadwise::getInstance().isAnalyticalElement(instance))
+        model.markAtomTouched(AtomType::Finish);
+});
+
 // Members had no lines for the analysis, and few had a model. Those without one get it from the regeneration that follows.
-static const Upgrade s_analyticalLines("AddAnalyticalLines", ReleaseVersion::Release11,
+const Upgrade s_analyticalLines("AddAnalyticalLines", ReleaseVersion::Release11,
                                        "5f0b6a52-0c1d-4d2e-9a57-3b8f6b1e7c94", [](FamilyInstance& instance) {
     if (instance.getStructType() == StructuralType::NonStructural || instance.isInAFamily())
         return;
@@ -24,3 +86,5 @@ static const Upgrade s_analyticalLines("AddAnalyticalLines", ReleaseVersion::Rel
         model->markAtomTouched(AtomType::GeomStep, model->getMainGeomStepId_());
     }
 });
+
+}  // namespace

@@ -3,8 +3,10 @@
 #include "Ostrel/Exceptions.h"
 #include "Pictal/GLine.h"
 #include "Structure/ColumnAttachment.h"
+#include "Structure/ColumnJoinGStep.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -12,6 +14,7 @@
 #include "Wallix/ProfileRoof.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
+#include "tests/support/OldDocument.h"
 
 namespace {
 
@@ -240,6 +243,34 @@ TEST_F(AttachedColumnsTest, WhatCannotBeAttachedIsRefused) {
     EXPECT_EQ(refusal(column, floor, Base, 0, 0, 0), "target") << "it holds the other end";
     EXPECT_TRUE(ColumnAttachment::isValidTarget(column, steep));
     EXPECT_FALSE(ColumnAttachment::getColumnAttachment(column, Base));
+}
+
+// Older projects kept the attachment in a step of the column.
+TEST_F(AttachedColumnsTest, AColumnOfAnOlderProjectStaysAttached) {
+    Floor* floor = nullptr;
+    change([&] {
+        floor = addFloor(12, base);
+        attach(floor, Top, (place({0, 0, 0}), By::Minimum), Cut::CutColumn, 0.5);
+    });
+    {
+        const ADocument::LoadingScope nothingRegenerates(&project);
+        const ColumnAttachment* today = ColumnAttachment::getColumnAttachment(column, Top);
+        ColumnJoinGStep::Data data{.origin = column->getTrf().getOrigin(), .xVec = column->getTrf().getX(), .offset = 0.5};
+        column->getComputedSymbol()->getBBox(&data.boxMin, &data.boxMax);
+        column->getGeomStepsForWrite().addGStep(Owner<GeomStep>(new ColumnJoinGStep(column, floor->getId(), data)));
+        column->removeCell(today);
+    }
+    OldDocument old(project, 2171);
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    expectState(stateOf(*opened), {0, 12, 12}, "opened");
+    const auto* same = opened->getElementAs<FamilyInstance>(column->getId());
+    ASSERT_TRUE(ColumnAttachment::getColumnAttachment(same, Top));
+    EXPECT_EQ(ColumnAttachment::getColumnAttachment(same, Top)->getAttachOffset(), 0.5);
+    EXPECT_EQ(World::changeIn(opened, [&] { opened->getElementAs<Floor>(floor->getId())->setHeightAboveLevel(14); }), Err_Success);
+    expectState(stateOf(*opened), {0, 14, 14}, "the floor has risen");
+    EXPECT_TRUE(opened->getTransactions().undo());
+    old.expectDone();
 }
 
 }  // namespace

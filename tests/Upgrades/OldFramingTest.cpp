@@ -1,8 +1,10 @@
 // Beams, braces and columns of older projects stay where they were.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Instances/CreateFamInstUserData.h"
 #include "Positioning/GeomPositioningCell.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
+#include "Trussel/DLLAccess_Trussel.h"
 #include "tests/FramingEnds/FramedHall.h"
 #include "tests/Upgrades/UpgradeRows.h"
 
@@ -101,6 +103,15 @@ TEST_F(OldFramingTest, MembersAreTurnedAndHeldAsTheyWere) {
         {"upgradeUnjoinBadColumnBeamJoins",
          [&] { beam->getFamInstCurveDriverForWrite()->setStructRef(beam, far->getId(), 0); },
          [&](const ADocument& doc) { EXPECT_FALSE(driverIn(doc, beam)->getStructRef(0).isValid()); }},
+        {"StructAnalyticalModelRigidLinkUpgrade", [] {},
+         [&](const ADocument& doc) {
+             EXPECT_TRUE(doc.getElement(beam->getId())->getParameterValue(STRUCTURAL_ANALYTICAL_BEAM_RIGID_LINK));
+         }},
+        {"UpgradeStructFixCategory", [&] { createFamInstUserData(far, OST_StructuralFraming); },
+         [&](const ADocument& doc) {
+             EXPECT_TRUE(DLLAccess_Trussel::getInstance().isColumnUserData(
+                 doc.getElementAs<FamilyInstance>(far->getId())->getFamInstUserData()));
+         }},
         {"upgradeGetRidOfBraceSketchPlanes", [&] { upright->storeAssocSketchPlaneId(plane); },
          [&](const ADocument& doc) {
              EXPECT_FALSE(doc.getElementAs<FamilyInstance>(upright->getId())->getAssocSketchPlaneId().isValid());
