@@ -29,7 +29,7 @@ Err copyIntoNewDocument(ADocument* doc, kvo::Set<ElementId> ids, ADocument* fami
     PasteToFileOptions options;
     options.title = familyDoc->getTitle();
     options.isAnythingLeft = &isAnythingLeft;
-    if (!pasting || IndependentCutting::pasteToFile(familyDoc, kClipboard, kPasteCommand, false, true, options) || isAnythingLeft)
+    if (!pasting || IndependentCutting::pasteToFile(familyDoc, kClipboard, options) || isAnythingLeft)
         return Err_Failure;
     return getOwnerFamily(familyDoc) ? Err_Success : Err_Failure;
 }

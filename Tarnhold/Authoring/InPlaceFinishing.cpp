@@ -170,21 +170,14 @@ ElementId chooseInPlaceFamilyLevel(const ADocument* doc, const Family& family, c
         if (element->getGRep() && element->getBBox(&own))
             box.addOutline(own);
     });
-    Arr<ElementId> levels;
-    findAllLevels(doc, &levels, family.getDesignOptionId(), family.getUnplacedOwnerId_());
-    ElementId nearest = levels.empty() ? ElementId() : levels[0];
+    const ElementId option = family.getDesignOptionId(), owner = family.getUnplacedOwnerId_();
     if (box.isEmpty()) {
         A_WARN("Family contents: outline was empty");
-        return nearest;
+        return findLowestLevel(doc, option, owner);
     }
     const double height = isFloor ? box.getMax().z : box.getMin().z;
-    const auto distanceTo = [&](ElementId id) {
-        return std::fabs(doc->getElementAs<Level>(id)->getElevation() - height);
-    };
-    for (int i = levels.size() - 1; i >= 0; --i)
-        if (distanceTo(levels[i]) < distanceTo(nearest))
-            nearest = levels[i];
-    return nearest;
+    const Level* nearest = findNearestLevel(doc, height, option, owner);
+    return nearest ? nearest->getId() : ElementId();
 }
 
 // ---- Finishing ----------------------------------------------------------------------------------------------------

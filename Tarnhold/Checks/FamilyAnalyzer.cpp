@@ -200,7 +200,7 @@ void analyzeAllLoadedFamiliesToContext(const ADocument* doc, ADumpContext& out) 
     Run run{doc, out, {}, {}, {}};
     out.printf("FamilyAnalyzer: Begin\n");
     Arr<ElementId> sorted;
-    FamilySorter::sort(doc, &sorted, false, false, nullptr);
+    FamilySorter::sort(doc, &sorted, false, nullptr);
     for (ElementId id : sorted) {
         const auto* family = doc->getElementAs<FamilyBase>(id);
         if (!family->isSavable())

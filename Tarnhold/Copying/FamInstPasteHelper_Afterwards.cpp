@@ -60,7 +60,7 @@ bool isSpanSymbol(const Element* element) {
 // What a panel has added up belongs to the circuits of the old one.
 void clearPanelLoads(FamilyInstance* instance) {
     const int part = instance->partType();
-    if (instance->getCategoryId() != OST_ElectricalEquipment || part < 14 || part > 16)
+    if (instance->getCategoryId() != OST_ElectricalEquipment || part < PartType::Panel14 || part > PartType::Panel16)
         return;
     for (ElementId load : {HYL_ELEC_PANEL_TOTALLOAD_OTHER_PARAM, HYL_ELEC_PANEL_TOTALESTLOAD_OTHER_PARAM,
                            HYL_ELEC_PANEL_TOTALLOAD_POWER_PARAM, HYL_ELEC_PANEL_TOTALESTLOAD_POWER_PARAM,

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "CurveDrivers/CurveDriverEnumerations.h"
+#include "CurveDrivers/SteelGap.h"
 #include "Instances/InstanceEnumerations.h"
 #include "TovelDB/Document/CellInterface.h"
 
@@ -108,7 +109,7 @@ public:
     Err setParameterValue_(ElementId param, const ParameterValue* value) override;
 
 private:
-    double m_attachOffset[2] = {1.0 / 24.0, 1.0 / 24.0};
+    double m_attachOffset[2] = {c_steelGap, c_steelGap};
     ColumnAttachmentJustification::Enum m_justification[2] = {ColumnAttachmentJustification::Tangent,
                                                               ColumnAttachmentJustification::Tangent};
     ColumnAttachmentCutStyle::Enum m_columnCutStyle[2] = {ColumnAttachmentCutStyle::CutColumn,

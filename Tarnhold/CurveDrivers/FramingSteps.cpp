@@ -47,10 +47,9 @@ bool isPlacedByOthers(const FamilyInstance& member) {
 
 ElementId findRefLevel(const FamilyInstance& member, double height) {
     const ElementId mainModel(-2);
-    ElementId found;
-    const Err err = findLevelNear(member.Element::getADocument(), height, height, 0.0, 0.0, true, &found, nullptr, mainModel,
-                                  true, true, 0.0, false, member.getUnplacedOwnerId_());
-    return err ? ElementId() : found;
+    const Level* level =
+        findNearestLevel(member.Element::getADocument(), height, mainModel, member.getUnplacedOwnerId_());
+    return level ? level->getId() : ElementId();
 }
 
 Owner<RegenStep> makeOrderStep(const Atom& atom, const Arr<Atom>& parents, bool isAmbiguous) {
@@ -329,8 +328,8 @@ Err StructCurveEndPointStep::askAboutJoin(ADocument* doc, const FamilyInstance& 
     const EndInfo own(member.getId(), m_end);
     const int count = joined.size(), place = joined.find(own);
     const EndInfo neighbor = joined[(std::max(place, 0) + count - 1) % count];
-    return postUnjoinCallback(doc, own, true, false, ids, {"IDS_UNJOIN", 10540}, new SilentUnjoin(own),
-                              new UnjoinWalls(own, neighbor, true, false, false));
+    return postUnjoinCallback(doc, own, ids, {"IDS_UNJOIN", 10540}, new SilentUnjoin(own),
+                              new UnjoinWalls(own, neighbor));
 }
 
 namespace {
@@ -389,8 +388,8 @@ Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& w
 
 Err StructCurveEndPointStep::report(ADocument* doc, bool lostPlace) const {
     const EndInfo own(getElementId(), m_end);
-    return reportJoinError(doc, own, true, false, {getElementId(), m_drivingId},
-                           new UnjoinWalls(own, EndInfo(m_drivingId, m_drivingEnd), true, false, lostPlace));
+    return reportJoinError(doc, own, {getElementId(), m_drivingId},
+                           new UnjoinWalls(own, EndInfo(m_drivingId, m_drivingEnd)));
 }
 
 // Where the upright plane through the member meets the other one, or where their curves cross in their common plane.

@@ -36,28 +36,13 @@ using IsDeleted = kvo::Closure1<ElementId, bool>;
 
 bool isGone(ElementId id, const IsDeleted& isDeleted) { return id.getInt() >= 0 && isDeleted(id); }
 
-// Of two that are as near the upper one.
 ElementId findNearestSurvivingLevel(const ADocument* doc, const IsDeleted& isDeleted, const XYZ& point) {
     if (!doc) {
         A_WARN("Bad arguments");
         return ElementId();
     }
-    Arr<ElementId> ids;
-    findAllLevels(doc, &ids, ElementId(-2), ElementId());
-    const Level* nearest = nullptr;
-    double least = 1e30;
-    for (ElementId id : ids) {
-        const auto* level = doc->getElementAs<Level>(id);
-        if (!level || isDeleted(id))
-            continue;
-        const double distance = std::abs(level->getElevation() - point.z);
-        const bool isNearer = least - distance > c_vecTolerance;
-        if (isNearer || (std::abs(least - distance) <= c_vecTolerance &&
-                         level->getElevation() - nearest->getElevation() > c_vecTolerance))
-            nearest = level;
-        if (isNearer)
-            least = distance;
-    }
+    const Level* nearest = findNearestLevel(doc, point.z, ElementId(-2), ElementId(),
+                                            [&](const Level& level) { return !isDeleted(level.getId()); });
     return nearest ? nearest->getId() : ElementId();
 }
 

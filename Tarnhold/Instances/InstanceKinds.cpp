@@ -176,6 +176,11 @@ bool hasLevelRefs(const FamilyInstance* instance, bool curveDrivenColumnsToo) {
     return family && hasLevelRefs(family) && (curveDrivenColumnsToo || !instance->isCurveDrivenColumn());
 }
 
+bool isBetweenLevels(const FamilyInstance& instance) {
+    const Family* family = instance.getFamInstFamily();
+    return hasLevelRefs(&instance, true) && !(family && family->isInPlace());
+}
+
 bool useOffsetPosForSymbol(const FamilySymbol* type) {
     return type->isColumn() || type->getCategoryId() == OST_StructuralFoundation;
 }

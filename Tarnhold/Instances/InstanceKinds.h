@@ -64,6 +64,8 @@ bool isVerticalInstance(const FamilyInstance* instance);  // stays upright on a 
 bool concernsRooms(const FamilyInstance* instance);  // may bound rooms, or stand in them
 // Placed between two levels. Columns that follow a curve count with the flag only.
 bool hasLevelRefs(const FamilyInstance* instance, bool curveDrivenColumnsToo);
+// The same for what stands between two levels and was not drawn in place.
+bool isBetweenLevels(const FamilyInstance& instance);
 // Columns and foundations keep their distance to what they were placed beside.
 bool useOffsetPosForSymbol(const FamilySymbol* type);
 

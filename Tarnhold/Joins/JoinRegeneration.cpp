@@ -67,7 +67,6 @@ Err reportFailedEnd(const FamilyInstance* inst, int end, EndInfoListRef joined) 
         if (joined[i].getElementId() == inst->getId())
             before = joined[(i + joined.size() - 1) % joined.size()];
     }
-    UnjoinWalls* resolution =
-        before.getElementId() == inst->getId() ? nullptr : new UnjoinWalls(self, before, true, true, false);
-    return reportJoinError(inst->Element::getADocument(), self, true, false, involved, resolution, false, false);
+    UnjoinWalls* resolution = before.getElementId() == inst->getId() ? nullptr : new UnjoinWalls(self, before);
+    return reportJoinError(inst->Element::getADocument(), self, involved, resolution);
 }

@@ -117,7 +117,7 @@ private:
         Arr<ElementId> sorted, toSeparate;
         if (m_isForImport)
             sorted = Arr<ElementId>(importedIds.begin(), importedIds.end());
-        else if (FamilySorter::sort(m_doc, &sorted, false, true, nullptr) != Err_Success)
+        else if (FamilySorter::sort(m_doc, &sorted, true, nullptr) != Err_Success)
             A_WARN("Can't sort families: this should have been resolved in fixFamilyDependencyCycles");
         kvo::Set<ElementId> visited;
         const bool isReported = DebugModes::enableVerboseVQTS && !m_isForImport;

@@ -84,7 +84,7 @@ Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted) {
     for (int pass = 0;; ++pass) {
         Arr<ElementId> cycle;
         sorted->clear();
-        if (FamilySorter::sort(doc, sorted, false, true, &cycle) == Err_Success)
+        if (FamilySorter::sort(doc, sorted, true, &cycle) == Err_Success)
             break;
         if (cycle.empty())
             A_WARN("family sort failed but no cycles");

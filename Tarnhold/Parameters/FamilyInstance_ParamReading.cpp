@@ -65,11 +65,6 @@ ElementId readId(const FamilyInstance& instance, ElementId param) {
     return getErrFromParameterValue(value) ? ElementId() : value->asElementId();
 }
 
-bool isBetweenLevels(const FamilyInstance& instance) {
-    const Family* family = instance.getFamInstFamily();
-    return hasLevelRefs(&instance, true) && !(family && family->isInPlace());
-}
-
 // ---- Shape -------------------------------------------------------------------------------------------------------
 
 const Element* getShapeOwner(const FamilyInstance& instance) {

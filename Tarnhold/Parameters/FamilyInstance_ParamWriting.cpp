@@ -90,11 +90,6 @@ EndParam getEndParam(ElementId id) {
     return {End::Base, EndParam::None};
 }
 
-bool isBetweenLevels(const FamilyInstance& instance) {
-    const Family* family = instance.getFamInstFamily();
-    return hasLevelRefs(&instance, true) && !(family && family->isInPlace());
-}
-
 bool isLevelPlane(const FamilyInstance& instance) {
     bool isLevel = false;
     instance.getWorkPlaneRefId(&isLevel);

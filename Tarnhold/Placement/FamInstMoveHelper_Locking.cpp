@@ -25,7 +25,7 @@ bool FamilyInstanceMoveHelper::usesElementLock() const {
 
 bool FamilyInstanceMoveHelper::queryCurtainGridLock(bool* flag) const {
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    return grids.isControlledByCurtainGrid(m_instance, flag, true, true);
+    return grids.isControlledByCurtainGrid(m_instance, flag);
 }
 
 bool FamilyInstanceMoveHelper::isSystemControlled() const {

@@ -200,19 +200,11 @@ private:
 
     // The two parts meet at the nearest level, with one offset from it.
     Err splitColumn(ADocument* doc, FamilyInstance* copy, double height) {
-        Arr<ElementId> levels;
-        findAllLevels(doc, &levels, ElementId(-2), ElementId());
-        ElementId nearest;
-        double offset = 1e30;
-        for (ElementId id : levels)
-            if (const double away = height - doc->getElementAs<Level>(id)->getElevation(); std::abs(away) < std::abs(offset)) {
-                nearest = id;
-                offset = away;
-            }
-        if (!nearest.isValid())
+        const Level* nearest = findNearestLevel(doc, height, ElementId(-2), ElementId());
+        if (!nearest)
             return Err_Failure;
-        const ElementIdParameterValue level(nearest);
-        const DoubleParameterValue away(offset);
+        const ElementIdParameterValue level(nearest->getId());
+        const DoubleParameterValue away(height - nearest->getElevation());
         struct Part {
             FamilyInstance* column;
             ElementId level, offset;

@@ -94,7 +94,7 @@ Err FreeInstCreator::initialize() {
         const auto* options =
             asKindOf<DesignOptionMgr>(AppInfo::getAppInfo(m_pDoc, AppInfoType::DesignOptions));
         const ElementId option = options ? options->getActiveOption() : ElementId(-2);
-        const ElementId lowest = findLowestLevel(m_pDoc, true, option, ElementId());
+        const ElementId lowest = findLowestLevel(m_pDoc, option, ElementId());
         if (lowest.isValid() && m_familyPlacementType == PlacementType::TwoLevelsBased)
             setColumnLevelData(lowest, ElementId(), false, 0.0);
         else if (lowest.isValid())

@@ -207,8 +207,8 @@ Err PlaceAnInstanceHelper::getCurLevelIdAndElevation(const InstanceLink& instanc
         const bool isForced = type && type->isDefaultElevationForced();
         ElementId found;
         bool isThere = false;
-        findLevelNear(m_doc, height, height, 0.0, 1e-9, false, &found, &isThere, instance->getDesignOptionId(),
-                      !isForced, true, 0.0, false, instance->getUnplacedOwnerId_());
+        findLevelNear(m_doc, height, 0.0, 1e-9, false, &found, &isThere, instance->getDesignOptionId(),
+                      instance->getUnplacedOwnerId_());
         if (isThere && found.isValid()) {
             *levelId = found;
             offset = 0.0;

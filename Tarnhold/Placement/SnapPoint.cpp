@@ -101,9 +101,8 @@ private:
         const ADocument* doc = m_helper.getADoc();
         if (!m_levelId->isValid()) {
             bool found = false;
-            findLevelNear(doc, m_helper.getHostBaseHeight(), height, m_helper.getDefaultElevation(),
-                          m_helper.getModelPickEps_NON_PERSPECTIVE(), isForced, m_levelId, &found,
-                          host.getDesignOptionId(), option, false, 0.0, false, host.getUnplacedOwnerId_());
+            findLevelNear(doc, height, m_helper.getDefaultElevation(), m_helper.getModelPickEps_NON_PERSPECTIVE(),
+                          isForced, m_levelId, &found, host.getDesignOptionId(), host.getUnplacedOwnerId_());
         }
         A_ASSERT(m_levelId->isValid() || !m_helper.getForceDefaultElev());
         return doc->getElementAs<Level>(*m_levelId);

@@ -2,6 +2,7 @@
 // for both ends. Users see the values as parameters of the member. Every change marks what is computed from it.
 #pragma once
 
+#include "CurveDrivers/SteelGap.h"
 #include "Positioning/LocationLineOffsetData.h"
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Families/FamilyBaseEnumerations.h"
@@ -58,7 +59,7 @@ private:
     void store(T& stored, const T& value, ElementId param);
 
     LocationLineOffsetData m_locationLineOffsetData;
-    double m_cutbacks[2] = {1.0 / 24.0, 1.0 / 24.0};
+    double m_cutbacks[2] = {c_steelGap, c_steelGap};
     double m_extensions[2] = {0.0, 0.0};
     double m_yOffsets[2] = {0.0, 0.0};
     double m_zOffsets[2] = {0.0, 0.0};

@@ -2,6 +2,7 @@
 // and dimensions with it push the planes at the ends. In newer ones the positioning cell of the member says it.
 #define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/SteelGap.h"
 #include "Family/Family.h"
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
@@ -34,10 +35,9 @@ DebugModes::DebugMode s_searchForPlanes(
     "used.");
 
 // The fixed lengths of the formulas, and the values of the other parameter that extend nothing.
-constexpr double s_gap = 1.0 / 24;
 constexpr struct {
     double constant, neutral;
-} s_formulas[] = {{10 + s_gap, -s_gap}, {10, 0}, {3 / 0.3048, 0}, {3 / 0.3048 + s_gap, -s_gap}};
+} s_formulas[] = {{10 + c_steelGap, -c_steelGap}, {10, 0}, {3 / 0.3048, 0}, {3 / 0.3048 + c_steelGap, -c_steelGap}};
 
 bool readExtensionFormula(const Expression* formula, std::pair<ElementId, double>* param) {
     const auto* sum = asKindOf<const BinaryOperatorExpression>(formula);

@@ -234,9 +234,8 @@ Err getZSpans(const Side& side, int position, const Side& partner, int partnerPo
         return Err_Success;
     }
     if (isEndPosition(partnerPosition))
-        return findJoinTargetZSpans(getWideDriver(partner), partnerPosition, side.wall, position, true, spans, true,
-                                    false);
-    if (computeZSpansFromControlId(side.wall, position, false, spans, true, false, false)) {
+        return findJoinTargetZSpans(getWideDriver(partner), partnerPosition, side.wall, position, spans);
+    if (computeZSpans(side.wall, spans)) {
         double whole[2];
         side.wall->getZSpan(whole);
         *spans = {{whole[0], whole[1]}};

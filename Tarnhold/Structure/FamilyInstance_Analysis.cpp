@@ -30,7 +30,8 @@
 
 namespace {
 
-bool isColumn(const FamilyInstance& instance) {
+// Also what another category lets stand as a column.
+bool isUsedAsColumn(const FamilyInstance& instance) {
     return FamilyInstance::getStructTypeFromSymbol_(instance.getMasterFamilySymbol(), &instance) ==
            StructuralType::Column;
 }
@@ -195,7 +196,7 @@ void requestAnalyticalModel(const FamilyInstance& instance) {
 // ---- The planes into which it is moved -------------------------------------------------------------------------
 
 Err FamilyInstance::setBottomAnalyticalPlane(ElementId id, bool) {
-    if (!isColumn(*this))
+    if (!isUsedAsColumn(*this))
         return Err_NotFound;
     if (isDummy() && id.isValid())
         id = ElementId(AnalyticalPlaneCode::ColumnBottomOwn);
@@ -208,7 +209,7 @@ Err FamilyInstance::setBottomAnalyticalPlane(ElementId id, bool) {
 }
 
 Err FamilyInstance::setTopAnalyticalPlane(ElementId id, bool touch) {
-    const bool column = isColumn(*this);
+    const bool column = isUsedAsColumn(*this);
     if (isDummy() && id != ElementId())
         id = column ? ElementId(AnalyticalPlaneCode::ColumnTopOwn) : ElementId(AnalyticalPlaneCode::BeamOwn);
     if (id == m_analyticalTopPlaneId)

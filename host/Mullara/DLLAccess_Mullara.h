@@ -71,7 +71,7 @@ public:
     // ---- Who belongs to a grid
     virtual bool isGridMember(const Element*) const { return false; }
     virtual bool isGridHeldPanel(const Element*) const { return false; }
-    virtual bool isControlledByCurtainGrid(const Element*, bool* /*flag*/, bool, bool) const { return false; }
+    virtual bool isControlledByCurtainGrid(const Element*, bool* /*flag*/) const { return false; }
     virtual ElementId getPanelCarrierId(const Element* /*hostPanel*/) const { return ElementId(); }
     virtual RegenStep* createRegenStep(ElementId /*instance*/) const { return nullptr; }  // the caller's
     virtual Err makeConsistent(ADocument*, Element* /*instance*/) { return Err_Success; }

@@ -18,7 +18,7 @@ public:
 
 class JournalEntryWrapper {
 public:
-    void addDefIntAttribute(int /*attribute*/, int /*value*/, bool, bool) {}
+    void addDefIntAttribute(int /*attribute*/, int /*value*/) {}
 };
 
 inline JournalMgrBase* getJournalMgr() {

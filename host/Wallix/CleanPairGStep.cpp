@@ -64,10 +64,10 @@ void CleanPairGStep::getAllCleaningWithIds(const Element* element, kvo::Set<Elem
                 ids->insert(pair->getWithId());
 }
 
-Err CleanPairGStep::addCleanPairStep(Element* element, ElementId withId, bool, bool) {
+Err CleanPairGStep::addCleanPairStep(Element* element, ElementId withId) {
     return addPairStep(element, Owner<PairBaseGStep>(new CleanPairGStep(element, withId)));
 }
-bool CleanPairGStep::removeCleanPairStep(Element* element, ElementId withId, bool, bool) {
+bool CleanPairGStep::removeCleanPairStep(Element* element, ElementId withId) {
     return withId.isValid() && removePairStep(element, getCleanPairStep(element, withId));
 }
 
@@ -89,11 +89,11 @@ Err CleanPairGStep::regen(Element* element) {
 
 // ---- Questions about elements that may be joined ------------------------------------------------------------------
 
-Err CleanPairGStep::getConstGeomForCleaning(const Element* element, OwnerArr<ElemGeometry>* solids, bool, bool) {
+Err CleanPairGStep::getConstGeomForCleaning(const Element* element, OwnerArr<ElemGeometry>* solids) {
     return addClosedSolids(element, GStepType::Element, solids);
 }
 
-Err CleanPairGStep::getNonConstGeomForCleaning(Element* element, Arr<Geometry*>* solids, bool, bool) {
+Err CleanPairGStep::getNonConstGeomForCleaning(Element* element, Arr<Geometry*>* solids) {
     const kvo::Closure1<const GNode*, int> isSolid = [](const GNode* node) -> int {
         return asKindOf<const Geometry>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
     };

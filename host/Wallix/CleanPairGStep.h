@@ -18,8 +18,8 @@ public:
     static bool cleaningWith(const Element* element, const Element* with, int* index = nullptr);
     static void getAllCleaningWithIds(const Element* element, kvo::Set<ElementId>* ids);
     // One element's share of the pair.
-    static Err addCleanPairStep(Element* element, ElementId withId, bool = true, bool = false);
-    static bool removeCleanPairStep(Element* element, ElementId withId, bool = false, bool = false);
+    static Err addCleanPairStep(Element* element, ElementId withId);
+    static bool removeCleanPairStep(Element* element, ElementId withId);
     // Both.
     static Err addCleanPair(Element* a, Element* b);
     static bool removeCleanPair(Element* a, Element* b);
@@ -27,9 +27,9 @@ public:
     static void cleanViewSpecific(const Element*, const DBView*, const kvo::Set<ElementId>&) {}
 
     // The solids by which joined elements are cleaned, and where they stand: before joins and cuts. Fails without.
-    static Err getConstGeomForCleaning(const Element* element, OwnerArr<ElemGeometry>* solids, bool = false, bool = false);
+    static Err getConstGeomForCleaning(const Element* element, OwnerArr<ElemGeometry>* solids);
     // For changing them: those of the element's own graphics.
-    static Err getNonConstGeomForCleaning(Element* element, Arr<Geometry*>* solids, bool = false, bool = false);
+    static Err getNonConstGeomForCleaning(Element* element, Arr<Geometry*>* solids);
     // Whether two elements, as they are shown, have no place in common. Fails when one has no solid.
     static Err areGRepsDisjoint(const Element* a, const Element* b, bool* disjoint);
 

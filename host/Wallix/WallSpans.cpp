@@ -14,8 +14,8 @@ void WideCurveDriver::set(const Element* element, const CurveDriver* driver, dou
     m_width = width;
 }
 
-Err findJoinTargetZSpans(const WideCurveDriver& other, int otherEnd, const VWall* wall, int position, bool flag,
-                         Arr<ZSpan>* spans, bool first, bool second) {
+Err findJoinTargetZSpans(const WideCurveDriver& other, int otherEnd, const VWall* wall, int position,
+                         Arr<ZSpan>* spans) {
     const GCurve* curve = other.getDriver() ? other.getDriver()->getCurve() : nullptr;
     if (!curve || !wall->getCurve() || otherEnd < 0 || otherEnd > 1)
         return Err_InvalidInput;
@@ -25,10 +25,10 @@ Err findJoinTargetZSpans(const WideCurveDriver& other, int otherEnd, const VWall
     if (wall->getCurve()->closestPoint(end, &nearest) ||
         vecDist2d(end, nearest) > 0.5 * (wall->getWidth() + other.getWidth()) + c_vecTolerance)
         return Err_Failure;
-    return computeZSpansFromControlId(wall, position, flag, spans, first, second, false);
+    return computeZSpans(wall, spans);
 }
 
-Err computeZSpansFromControlId(const VWall* wall, int, bool, Arr<ZSpan>* spans, bool, bool, bool) {
+Err computeZSpans(const VWall* wall, Arr<ZSpan>* spans) {
     double span[2];
     spans->clear();
     if (const Err err = wall->getZSpan(span))

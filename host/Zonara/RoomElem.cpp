@@ -42,8 +42,7 @@ RoomElem* RoomElem::create(ADocument* doc, Owner<CurveLoop> outline, double heig
         room->setParameterStorage(text, AString());
     ElementId levelId;
     bool isFound = false;
-    findLevelNear(doc, 0.0, room->getBase(), 0.0, 1e-6, false, &levelId, &isFound, ElementId(), false, false, 0.0, false,
-                  ElementId());
+    findLevelNear(doc, room->getBase(), 0.0, 1e-6, false, &levelId, &isFound, ElementId(), ElementId());
     if (const auto* level = doc->getElementAs<Level>(levelId)) {
         room->setAssocLevelId_Internal(levelId);
         room->m_heightAboveLevel = room->getBase() - level->getElevation();

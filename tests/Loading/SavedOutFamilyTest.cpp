@@ -282,12 +282,12 @@ TEST_F(SavedOutFamily, IsGivenUpWhenItContainsItself) {
         addNewElementToFamily(&doc, knob, doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())[1]);
     });
     Arr<ElementId> sorted;
-    EXPECT_NE(Err_Success, FamilySorter::sort(&doc, &sorted, false, true, nullptr));
+    EXPECT_NE(Err_Success, FamilySorter::sort(&doc, &sorted, true, nullptr));
     doc.getFailures()->clearShown();
     Err result = Err_Failure;
     change([&] { result = fixFamilyDependencyCycles(&doc, &sorted); }, true);
     EXPECT_EQ(Err_Success, result);
-    EXPECT_EQ(Err_Success, FamilySorter::sort(&doc, &sorted, false, true, nullptr));
+    EXPECT_EQ(Err_Success, FamilySorter::sort(&doc, &sorted, true, nullptr));
     EXPECT_FALSE(doc.getElement(tableId));
     while (claimReport("Why are we copying symbol family?")) {  // asks each type that was made meanwhile
     }

@@ -115,8 +115,7 @@ TEST_F(World, MembersThatCannotStayJoinedAreTakenApartWhenTheUserAgrees) {
     };
     const auto report = [&] {
         for (int i = 0; i < 2; ++i)
-            reportJoinError(&doc, leaving, true, false, {beams[0]->getId(), beams[1]->getId()},
-                            new UnjoinWalls(leaving, staying, true, false, false));
+            reportJoinError(&doc, leaving, {beams[0]->getId(), beams[1]->getId()}, new UnjoinWalls(leaving, staying));
     };
     EXPECT_EQ(getNumJoined(), 3);
     EXPECT_NE(change(report), Err_Success) << "an error that nobody resolves";
@@ -128,8 +127,8 @@ TEST_F(World, MembersThatCannotStayJoinedAreTakenApartWhenTheUserAgrees) {
     EXPECT_EQ(getNumJoined(), 3);
 
     change([&] {
-        postUnjoinCallback(&doc, leaving, true, false, {beams[0]->getId()}, {"IDS_UNJOIN", 10540},
-                           new SilentUnjoin(leaving), new UnjoinWalls(leaving, staying, true, false, false));
+        postUnjoinCallback(&doc, leaving, {beams[0]->getId()}, {"IDS_UNJOIN", 10540}, new SilentUnjoin(leaving),
+                           new UnjoinWalls(leaving, staying));
         EXPECT_EQ(getNumJoined(), 3) << "the user comes first";
     });
     EXPECT_EQ(getNumJoined(), 2);

@@ -39,7 +39,7 @@ Err leave(ADocument* doc, const EndInfo& end) { return isJoined(doc, end) ? unjo
 
 }  // namespace
 
-UnjoinWalls::UnjoinWalls(const EndInfo& leaving, const EndInfo& other, bool, bool, bool)
+UnjoinWalls::UnjoinWalls(const EndInfo& leaving, const EndInfo& other)
     : FailureResolution(FailureCallbackType::SilentUnjoin), m_leaving(leaving), m_other(other) {}
 
 Err UnjoinWalls::execute(const ControlledDocAccess& doc) { return leave(doc, m_leaving); }
@@ -54,8 +54,7 @@ SilentUnjoin::SilentUnjoin(const EndInfo& leaving)
 Err SilentUnjoin::execute(const ControlledDocAccess& doc) { return leave(doc, m_leaving); }
 bool SilentUnjoin::isCallbackStillNecessary(const ADocument* doc) const { return isJoined(doc, m_leaving); }
 
-Err reportJoinError(ADocument* doc, const EndInfo& end, bool, bool, const kvo::Set<ElementId>& involved,
-                    UnjoinWalls* resolution, bool, bool) {
+Err reportJoinError(ADocument* doc, const EndInfo& end, const kvo::Set<ElementId>& involved, UnjoinWalls* resolution) {
     Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotStayJoined, involved));
     if (involved.empty())
         message->setFailingElement(end.getElementId());
@@ -65,8 +64,8 @@ Err reportJoinError(ADocument* doc, const EndInfo& end, bool, bool, const kvo::S
     return Err_Success;
 }
 
-Err postUnjoinCallback(ADocument* doc, const EndInfo& end, bool, bool, const kvo::Set<ElementId>& involved,
-                       const ResourceId&, FailureResolution* silent, FailureResolution* offered, bool) {
+Err postUnjoinCallback(ADocument* doc, const EndInfo& end, const kvo::Set<ElementId>& involved, const ResourceId&,
+                       FailureResolution* silent, FailureResolution* offered) {
     Owner<FailureMessage> message(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, involved));
     if (involved.empty())
         message->setFailingElement(end.getElementId());

@@ -11,7 +11,7 @@ class UnjoinWalls : public FailureResolution {
     A_CLASS(UnjoinWalls)
 public:
     // The second member may be invalid: then the first one leaves everybody.
-    UnjoinWalls(const EndInfo& leaving, const EndInfo& other, bool, bool, bool);
+    UnjoinWalls(const EndInfo& leaving, const EndInfo& other);
     Err execute(const ControlledDocAccess& doc) override;
     bool isCallbackStillNecessary(const ADocument* doc) const override;
 
@@ -33,8 +33,7 @@ private:
 };
 
 // An error that shows the involved elements. The resolution, which it takes over, may be null.
-Err reportJoinError(ADocument* doc, const EndInfo& end, bool, bool, const kvo::Set<ElementId>& involved,
-                    UnjoinWalls* resolution, bool = false, bool = false);
+Err reportJoinError(ADocument* doc, const EndInfo& end, const kvo::Set<ElementId>& involved, UnjoinWalls* resolution);
 // A question: the second resolution is offered, and the first one runs when nobody has taken it. Takes both over.
-Err postUnjoinCallback(ADocument* doc, const EndInfo& end, bool, bool, const kvo::Set<ElementId>& involved,
-                       const ResourceId& caption, FailureResolution* silent, FailureResolution* offered, bool = false);
+Err postUnjoinCallback(ADocument* doc, const EndInfo& end, const kvo::Set<ElementId>& involved,
+                       const ResourceId& caption, FailureResolution* silent, FailureResolution* offered);

@@ -85,27 +85,37 @@ void findAllLevels(const ADocument* doc, Arr<ElementId>* levels, ElementId desig
         levels->push_back(level->getId());
 }
 
-ElementId findLowestLevel(const ADocument* doc, bool, ElementId designOption, ElementId unplacedOwner) {
+ElementId findLowestLevel(const ADocument* doc, ElementId designOption, ElementId unplacedOwner) {
     const Arr<const Level*> levels = getLevels(doc, designOption, unplacedOwner);
     return levels.empty() ? ElementId() : levels[0]->getId();
 }
 
-Err findLevelNear(const ADocument* doc, double, double height, double defaultOffset, double tolerance, bool forced,
-                  ElementId* level, bool* found, ElementId designOption, bool, bool, double, bool,
-                  ElementId unplacedOwner) {
-    const Level* best = nullptr;
-    double bestDistance = 0.0;
-    for (const Level* candidate : getLevels(doc, designOption, unplacedOwner)) {
-        // Forced to stand at the default offset, the nearest level wins; otherwise the highest one that is not above.
-        const double distance = height - defaultOffset - candidate->getElevation();
-        const bool better = forced ? !best || std::abs(distance) < std::abs(bestDistance) : distance >= -tolerance;
-        if (!best || better) {
-            best = candidate;
-            bestDistance = distance;
-        }
+const Level* findNearestLevel(const ADocument* doc, double height, ElementId designOption, ElementId unplacedOwner,
+                              const std::function<bool(const Level&)>& mayBe) {
+    const Level* nearest = nullptr;
+    double least = 0.0;
+    for (const Level* level : getLevels(doc, designOption, unplacedOwner)) {  // upwards
+        const double distance = std::abs(height - level->getElevation());
+        if ((mayBe && !mayBe(*level)) || (nearest && distance > least + c_vecTolerance))
+            continue;
+        nearest = level;
+        least = distance;
     }
+    return nearest;
+}
+
+Err findLevelNear(const ADocument* doc, double height, double defaultOffset, double tolerance, bool forced,
+                  ElementId* level, bool* found, ElementId designOption, ElementId unplacedOwner) {
+    const double wanted = height - defaultOffset;
+    const Level* best = nullptr;
+    if (forced)
+        best = findNearestLevel(doc, wanted, designOption, unplacedOwner);
+    else
+        for (const Level* candidate : getLevels(doc, designOption, unplacedOwner))
+            if (!best || wanted - candidate->getElevation() >= -tolerance)
+                best = candidate;
     if (found)
-        *found = best && std::abs(bestDistance) <= tolerance;
+        *found = best && std::abs(wanted - best->getElevation()) <= tolerance;
     if (level)
         *level = best ? best->getId() : ElementId();
     return best ? Err_Success : Err_Failure;

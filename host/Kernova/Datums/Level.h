@@ -3,6 +3,8 @@
 #include "Kernova/Datums/DatumPlane.h"
 #include "Ostrel/Arr.h"
 
+#include <functional>
+
 class Level : public DatumPlane {
     A_CLASS(Level)
 public:
@@ -33,13 +35,15 @@ private:
 
 // Levels of a design option (-2: the main model) and an unplaced owner, lowest first.
 void findAllLevels(const ADocument* doc, Arr<ElementId>* levels, ElementId designOption, ElementId unplacedOwner);
-ElementId findLowestLevel(const ADocument* doc, bool storeysOnly, ElementId designOption, ElementId unplacedOwner);
+ElementId findLowestLevel(const ADocument* doc, ElementId designOption, ElementId unplacedOwner);
+// Of two levels that are as near, the upper one. Null when none may be it.
+const Level* findNearestLevel(const ADocument* doc, double height, ElementId designOption, ElementId unplacedOwner,
+                              const std::function<bool(const Level&)>& mayBe = nullptr);
 
 // The level for something at a height. One that must stand at the default offset gets the level from which that comes
 // nearest, anything else the highest level that is not above it, or the lowest. `found`: it fits within the tolerance.
-Err findLevelNear(const ADocument* doc, double hostBase, double height, double defaultOffset, double tolerance,
-                  bool forceDefaultOffset, ElementId* level, bool* found, ElementId designOption, bool, bool, double,
-                  bool, ElementId unplacedOwner);
+Err findLevelNear(const ADocument* doc, double height, double defaultOffset, double tolerance, bool forceDefaultOffset,
+                  ElementId* level, bool* found, ElementId designOption, ElementId unplacedOwner);
 
 // The base level of a new document with its plan view (returned); the level's id goes to `level`.
 ElementId addBaseLevelAndPlanView(ADocument* doc, ElementId* level, bool withCeilingPlan);

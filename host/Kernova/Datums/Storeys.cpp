@@ -17,8 +17,7 @@ ElementId findLevelAbove(const ADocument* doc, ElementId id, double rise) {
     ElementId found;
     bool isThere = false;
     if (level)
-        findLevelNear(doc, 0.0, level->getElevation() + rise, 0.0, 1e-6, true, &found, &isThere, ElementId(), false, false,
-                      0.0, false, ElementId());
+        findLevelNear(doc, level->getElevation() + rise, 0.0, 1e-6, true, &found, &isThere, ElementId(), ElementId());
     return isThere ? found : ElementId();
 }
 

@@ -56,8 +56,7 @@ Err IndependentCutting::copyElemIdsFromDocToClipboard(ADocument* doc, const kvo:
     return Err_Success;
 }
 
-Err IndependentCutting::pasteToFile(ADocument* doc, ClipboardType::Enum clipboard, int, bool, bool,
-                                    const PasteToFileOptions& options) {
+Err IndependentCutting::pasteToFile(ADocument* doc, ClipboardType::Enum clipboard, const PasteToFileOptions& options) {
     const ElementCutting* cutting = getClipboardCutting(clipboard);
     if (!cutting)
         return Err_NotFound;

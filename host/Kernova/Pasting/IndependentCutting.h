@@ -25,8 +25,7 @@ struct IndependentCutting {
     static Err copyElemIdsFromDocToClipboard(ADocument* doc, const kvo::Set<ElementId>& ids, const DBView* view,
                                              ClipboardType::Enum clipboard);
     // In a transaction of its own, unless one is open.
-    static Err pasteToFile(ADocument* doc, ClipboardType::Enum clipboard, int coreId, bool, bool,
-                           const PasteToFileOptions& options);
+    static Err pasteToFile(ADocument* doc, ClipboardType::Enum clipboard, const PasteToFileOptions& options);
     static Err deleteElementsAndChildrenSet(ADocument* doc, const kvo::Set<ElementId>& ids);
 
     static bool isRegularProjectView(const DBView* view);  // which a browser lists

@@ -56,7 +56,7 @@ private:
 
 }  // namespace
 
-Err FamilySorter::sort(const ADocument* doc, Arr<ElementId>* sorted, bool, bool topLevelOnly, Arr<ElementId>* cycle) {
+Err FamilySorter::sort(const ADocument* doc, Arr<ElementId>* sorted, bool topLevelOnly, Arr<ElementId>* cycle) {
     kvo::Set<ElementId> families;
     for (ElemIter it(*doc, FamilyBase::s_GetARunTimeClass()); !it.isDone(); it.increment())
         families.insert(it.elementId());
