@@ -71,6 +71,7 @@ public:
     // The document in which the family element stands; null for a null type and for one without master or family.
     ADocument* getADocument() const;
     ElementId getCategoryId() const override;
+    Purging::Enum getPurging() const override { return Purging::WhenUnused; }
     int behaviorType() const;                                       // MEPBehaviorBits
     FamHost::FamilyHosts getFamilyHostType(int variant = 0) const;  // -1 without a family
 

@@ -21,6 +21,7 @@ class GroupType : public ElementType {
 public:
     GroupType(ADocument* doc, const AString& name) : ElementType(doc) { setName(name); }
     int takeNextIndex();  // indices are never given out twice
+    Purging::Enum getPurging() const override { return Purging::WhenUnused; }
 
 protected:
     GroupType() = default;

@@ -35,6 +35,7 @@ public:
     // Takes over the structure, without the materials of its layers and the pattern that stands for them.
     virtual Err copyHostObjAttr(const HostObjAttrCore* core);
 
+    Purging::Enum getPurging() const override { return Purging::ButTheLast; }
     void getAllAtoms(Arr<Atom>* atoms) const override;
 
 protected:

@@ -29,6 +29,16 @@ public:
     virtual ElementType* createIdenticalSymbol(ADocument*) const { return nullptr; }
     virtual int getCreateInstanceCommand(ADocument*, const Element*, const CSExtraData*, Owner<SIMPrep>*) const { return -1; }
 
+    // Whether the type may be deleted when nothing uses it.
+    struct Purging {
+        enum Enum : int {
+            Never = 0,
+            WhenUnused = 1,
+            ButTheLast = 2,  // of its class
+        };
+    };
+    virtual Purging::Enum getPurging() const { return Purging::Never; }
+
     // ---- Masters and slaves -------------------------------------------------------------------------------------
     virtual bool isASlave() const { return false; }
     void getAllMasterIds(kvo::Set<ElementId>* ids) const override;

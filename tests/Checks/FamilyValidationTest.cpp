@@ -1,0 +1,139 @@
+// Checks of families: what is found is true, is told with its elements, and leaves the family as it was.
+#include "Checks/FamilyChangeParamValueRule.h"
+#include "Checks/FamilyContentRules.h"
+#include "Checks/FamilyDimensionRules.h"
+#include "Ostrel/DebugMode.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
+#include "tests/Loading/Shop.h"
+
+namespace {
+
+struct FamilyValidationTest : Shop {
+    FamilyValidationRulesMgr& manager = getFamilyValidationRulesMgr();
+
+    // The texts of all warnings, one after the other.
+    std::string check(ADocument& doc, bool post = false) {
+        const bool isGood = manager.validate(&doc, post);
+        std::string texts;
+        for (int i = 0; i < manager.numWarnings(); ++i)
+            texts += manager.getWarningText(i).c_str();
+        EXPECT_EQ(isGood, texts.empty()) << texts;
+        return texts;
+    }
+    static int countPosted(const ADocument& doc) {
+        return static_cast<int>(doc.getDocWarnings()->getWarnings().size());
+    }
+};
+
+// A block on the floor, 3 high, 1 beside a plane.
+struct Block : FamilyDraft {
+    RefPlane* beside = nullptr;
+    Level* ground = nullptr;
+    ExtrusionElem* block = nullptr;
+    Block() {
+        change([&] {
+            ground = author.addLevel(0);
+            beside = author.addPlane(0, 0);
+            const SketchPlane* plane = author.addSketchPlane(ground);
+            block = ExtrusionElem::create(&doc, author.addSketch(plane, {{1, 0, 0}, {2, 0, 0}, {2, 1, 0}, {1, 1, 0}}),
+                                          0, 3);
+        });
+    }
+    int getLeftSide() const {
+        const Geometry* solid = block->getGeometry();
+        for (int i = 0; i < solid->getNumFaces(); ++i) {
+            XYZ point, normal;
+            solid->getFace(i)->getSurface()->evaluate({0, 0}, &point, &normal);
+            if (std::abs(point.x - 1) < 1e-9 && std::abs(normal.x) > 0.5)
+                return solid->getFace(i)->getTag();
+        }
+        return -1;
+    }
+    LinearConstraint* lock(const Element* from, int tag, const XYZ& along) {
+        LinearConstraint* distance = nullptr;
+        change([&] {
+            distance =
+                LinearConstraint::create(&doc, {Drawing::refTo(from), GeomRef(block->getId(), tag)}, along, {0, 1, 0});
+            distance->setSegLocked(author.evaluator, 0, true);
+        });
+        return distance;
+    }
+};
+
+// As high as an arch with a radius of 2 rises over its width.
+struct Arch : Desk {
+    explicit Arch(const char* rise) : Desk(3) {
+        change([&] { EXPECT_EQ(family->setFormula(depth, rise), Err_Success); });
+        addSize("Narrow", 3);
+        addSize("Wide", 3.8);
+    }
+    double getRise(int row) const {
+        ParamStorage value;
+        (*family->getFamilyTypeTable())[row].m_params.getParam_(depth, &value);
+        return value.getDbl();
+    }
+};
+
+}  // namespace
+
+TEST_F(FamilyValidationTest, ADistanceToTheSideOfABlockIsFound) {
+    Block draft;
+    draft.lock(draft.ground, draft.block->getEndFaceId(1), {0, 0, 1});
+    EXPECT_EQ(check(draft.doc), "");
+    const LinearConstraint* distance = draft.lock(draft.beside, draft.getLeftSide(), {1, 0, 0});
+    EXPECT_NE(check(draft.doc), "");
+    ASSERT_EQ(manager.numWarnings(), 1);
+    EXPECT_EQ(manager.getWarningIds(0), kvo::Set<ElementId>{distance->getId()});
+}
+
+TEST_F(FamilyValidationTest, TypesAreTriedWithOtherValues) {
+    Arch arch("2 ft - sqrt(4 ft * 1 ft - Width * Width / 4)");
+    const double rises[] = {arch.getRise(0), arch.getRise(1)};
+    const int numSteps = arch.doc.getTransactions().getNumUndoSteps();
+    EXPECT_NE(check(arch.doc).find("Wide:  Width/Height"), std::string::npos) << manager.getWarningText(0);
+    EXPECT_EQ(manager.numWarnings(), 1);
+    {
+        const DebugModes::ScopedDebugMode oneByOne("FamilyValidation_CheckParamsOneByOne");
+        EXPECT_NE(check(arch.doc).find("Wide:  Width   \n"), std::string::npos) << manager.getWarningText(0);
+    }
+    for (int row : {0, 1})
+        EXPECT_EQ(arch.getRise(row), rises[row]);
+    EXPECT_EQ(arch.doc.getTransactions().getNumUndoSteps(), numSteps);
+    Arch higher("2.1 ft - sqrt(4.41 ft * 1 ft - Width * Width / 4)");
+    EXPECT_EQ(check(higher.doc), "");
+}
+
+TEST_F(FamilyValidationTest, FindingsArePostedUntilTheNextCheck) {
+    Desk desk;
+    desk.change([&] {
+        desk.author.addParameter("Colour", 1);
+        desk.author.addParameter("Weight", 1);
+        desk.author.addDimension(desk.author.addPlane(0, 5), desk.author.addPlane(0, 7), {1, 0, 0});
+    });
+    desk.doc.setTitle("Desk & Chair");
+    check(desk.doc, true);
+    EXPECT_NE(manager.getWarningText(0).find("Colour/Weight"), AString::npos);
+    EXPECT_EQ(manager.numWarnings(), 3);
+    EXPECT_EQ(countPosted(desk.doc), 3);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&desk.doc, file.path), Err_Success);
+    EXPECT_EQ(countPosted(*DocumentFile::open(file.path).document), 3);
+    getFamilyNameRule().setIsExecute(false);
+    check(desk.doc, true);
+    getFamilyNameRule().setIsExecute(true);
+    EXPECT_EQ(countPosted(desk.doc), 2);
+    ASSERT_TRUE(desk.doc.getTransactions().undo());
+    EXPECT_EQ(countPosted(desk.doc), 3) << "one step";
+}
+
+TEST_F(FamilyValidationTest, NestedFamiliesWithoutUseAreFound) {
+    Desk outer, knob(1);
+    knob.addType("K");
+    ASSERT_EQ(load(&outer.doc, knob.doc, "Knob"), Err_Success);
+    const FamilySymbol* type = findType(outer.doc, "Knob:K");
+    EXPECT_NE(check(outer.doc), "");
+    ASSERT_EQ(manager.numWarnings(), 1);
+    EXPECT_EQ(manager.getWarningIds(0), kvo::Set<ElementId>{type->getSymbolFamilyId()});
+    outer.nest(type);
+    EXPECT_EQ(check(outer.doc), "");
+}
