@@ -89,6 +89,23 @@ Err CutBorderTileGStepBase::regen(Element* element) {
 
 // ---- Of a panel --------------------------------------------------------------------------------------------------------
 
+namespace {
+
+void addBoxesOfParts(const Element* element, Outline* box) {
+    const auto* instance = asKindOf<FamilyInstance>(element);
+    if (!instance)
+        return;
+    for (const auto& [id, index] : instance->getSubInstTable())
+        if (const Element* part = element->getADocument()->getElement(id)) {
+            Outline own;
+            if (part->getBBox(&own))
+                box->addOutline(own);
+            addBoxesOfParts(part, box);
+        }
+}
+
+}  // namespace
+
 void CutBorderTileGStep::getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<Geometry*>* solids) const {
     *trimAway = true;
     cutter->reset();
@@ -98,6 +115,8 @@ void CutBorderTileGStep::getCutter(Owner<Geometry>* cutter, Element* element, bo
         return;
     if (solids)
         *solids = found;
+    else
+        addBoxesOfParts(element, &box);  // the cutter is kept for them too
     BorderTileCutter made = makeBorderTileCutter(*this, box, found[0]->getEpsCntrl());
     *trimAway = made.isTileGone;
     *cutter = std::move(made.solid);
@@ -125,7 +144,7 @@ void CutBorderTileReplicaGStep::getParents(Arr<Atom>* parents) const {
 
 Err CutBorderTileReplicaGStep::regen(Element* element) {
     const auto* panel = asKindOf<FamilyInstance>(element);
-    while (panel && panel->getSuperInstance())
+    while (panel && !isTilePatternFamRef(panel->getFamilyRef(0), nullptr))
         panel = panel->getSuperInstance();
     if (findSuperGStep())  // the panel's own step may be about to go
         return panel && !isBorderTileToTrim(panel) ? Err_Success : CutBorderTileGStepBase::regen(element);

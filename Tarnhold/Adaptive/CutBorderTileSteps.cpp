@@ -161,8 +161,9 @@ CutBorderTileGStepAdder::~CutBorderTileGStepAdder() = default;
 CutBorderTileGStepAdder::CutBorderTileGStepAdder(int cutterType, Owner<Geometry> cutter)
     : m_cutterType(cutterType), m_oGeom(std::move(cutter)) {}
 
+// A panel within a family has a cutter, and so has a part of one, which asks its panel.
 Owner<FamSubInstGStepAdder> getCutBorderTileGeometry(Element* superInstance) {
-    const CutBorderTileGStep* step = findCutBorderTileGStep(superInstance);
+    const auto* step = findStep<CutBorderTileGStepBase>(superInstance, [](const auto&) { return true; });
     Owner<Geometry> cutter;
     bool trimAway = false;
     if (step)

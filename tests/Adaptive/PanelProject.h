@@ -49,7 +49,7 @@ struct PanelProject : DocumentHolder, Drawing, testing::Test {
                                [&](ADocument* drawn) { drawPanel(drawn, corners, thickness); });
     }
     // With a block from (1, 1) to (2, 2) on it, an element of its own in the project.
-    FamilySymbol* loadPanelWithBlock(const std::vector<XYZ>& corners, double thickness) {
+    static FamilySymbol* loadPanelWithBlock(const std::vector<XYZ>& corners, double thickness, ADocument* project) {
         const TempFile blockFile, panelFile;
         const AString blockPath = (blockFile.folder + "/Block").c_str(), path = (panelFile.folder + "/Tray").c_str();
         ADocument block, panel;
@@ -76,10 +76,10 @@ struct PanelProject : DocumentHolder, Drawing, testing::Test {
                                   }),
                   Err_Success);
         EXPECT_EQ(DocumentFile::saveAs(&panel, path), Err_Success);
-        const std::vector<ElementId> known = doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass());
-        loadFamily(&doc, path);
-        for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
-            if (auto* type = doc.getElementAs<FamilySymbol>(id); std::find(known.begin(), known.end(), id) == known.end() &&
+        const std::vector<ElementId> known = project->getElementTable().getIds(FamilySymbol::s_GetARunTimeClass());
+        loadFamily(project, path);
+        for (ElementId id : project->getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+            if (auto* type = project->getElementAs<FamilySymbol>(id); std::find(known.begin(), known.end(), id) == known.end() &&
                                                              Utils::isAdaptiveFamilySymbol(type))
                 return type;
         return nullptr;

@@ -60,7 +60,7 @@ TEST_F(TerraceTest, APanelOnACutTileIsCroppedOrFitted) {
 
 // Parts that are elements of their own are cut with their panel.
 TEST_F(TerraceTest, PartsOfACornerPanelAreCutWithIt) {
-    const FamilySymbol* tray = loadPanelWithBlock({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2);
+    const FamilySymbol* tray = loadPanelWithBlock({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2, &doc);
     ASSERT_TRUE(tray);
     EXPECT_EQ(change([&] { terrace->setPanelTypeId(tray->getId()); }), Err_Success);
     const auto getBlock = [&](const FamilyInstance* panel) {
@@ -113,6 +113,63 @@ TEST_F(TerraceTest, PanelsFollowTheirSurface) {
     EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(slab->getId())}); }), Err_Success);
     EXPECT_EQ(doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size(), 23u);
 }
+
+// A component may have a divided face of its own. Shared parts of its panels are elements in the project, and cut like there.
+struct StageTest : TerraceProject, testing::WithParamInterface<bool> {};
+TEST_P(StageTest, ADividedFaceInAFamilyGivesItsPanelsToTheComponent) {
+    const bool isShared = GetParam();  // then the panels are elements of the project as well
+    const TempFile file;
+    const AString path = (file.folder + "/Stage").c_str();
+    ADocument stage;
+    initStyleSettings(&stage, UnitSystem::Metric);
+    ASSERT_TRUE(createFamilyOfCategory(&stage, OST_GenericModel, false));
+    FamilySymbol* tray = loadPanelWithBlock({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2, &stage);
+    ASSERT_TRUE(tray);
+    if (isShared)
+        EXPECT_EQ(World::changeIn(&stage, [&] { tray->getSymbolFamily()->setShared(true); }), Err_Success);
+    Drawing drawing(&stage);
+    ExtrusionElem* block = nullptr;
+    EXPECT_EQ(World::changeIn(&stage,
+                              [&] {
+                                  const SketchPlane* plane = drawing.addSketchPlane(drawing.addLevel(0));
+                                  block = ExtrusionElem::create(
+                                      &stage, drawing.addSketch(plane, {{0, 0, 0}, {6, 0, 0}, {3, 3, 0}, {0, 3, 0}}), 0, 1);
+                                  TilePatternType::createHardcodedTilePatternTypes(&stage);
+                              }),
+              Err_Success);
+    DividedSurface* top = nullptr;
+    EXPECT_EQ(World::changeIn(&stage,
+                              [&] {
+                                  const GeomRef face(block->getId(), block->getEndFaceId(1));
+                                  top = DividedSurface::create(&stage, face, TilePatternType::find(&stage, 1)->getId(), 3);
+                                  ASSERT_TRUE(top);
+                                  top->setPanelTypeId(tray->getId());
+                              }),
+              Err_Success);
+    EXPECT_EQ(top->getPanels().size(), 2u);
+    EXPECT_EQ(DocumentFile::saveAs(&stage, path), Err_Success);
+    FamilySymbol* type = nullptr;
+    loadFamily(&doc, path);
+    for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+        if (AString name; doc.getElementAs<FamilySymbol>(id)->getSymbolFamily()->getName(&name) == "Stage")
+            type = doc.getElementAs<FamilySymbol>(id);
+    ASSERT_TRUE(type);
+    FamilyInstance* placed = nullptr;
+    EXPECT_EQ(change([&] {
+                  XYZ at(0, 20, 0);
+                  placed = draw(FamilyInstance::create(&doc, at.data(), type->getId()));
+              }),
+              Err_Success);
+    // The block, a whole panel, and half of one, with a strip at the slope.
+    const double strip = std::sqrt(2) / 6, half = (9 - (3 - strip) * (3 - strip) / 2);
+    EXPECT_NEAR(volumeOfAll(placed), isShared ? 13.5 : 13.5 + 0.2 * (9 + half), 1e-4);
+    double all = 0;
+    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+        if (const auto* part = doc.getElementAs<FamilyInstance>(id); part == placed || part->getSuperInstance())
+            all += volumeOfAll(part);
+    EXPECT_NEAR(all, 13.5 + 0.2 * (9 + half) + 1 + 0.7079, 1e-4);
+}
+INSTANTIATE_TEST_SUITE_P(SharedPanels, StageTest, testing::Bool());
 
 // A family that is made for a pattern has its points on the nodes of a tile.
 TEST_F(TerraceTest, AFamilyForAPatternFitsItsTiles) {
