@@ -106,6 +106,39 @@ bool isAlongCurve(const FamilyInstance& instance, int handle, GeomRef* ref, Plan
     return instance.getHandle(handle, ref, plane, nullptr, &along) != Err_Success || along;
 }
 
+void alignWithHandle(FamilyInstance* instance, int handle, const Plane& wanted) {
+    GeomRef ref;
+    Plane hint, present;
+    if (isAlongCurve(*instance, handle, &ref, &hint) ||
+        instance->getUnderlyingRefPlane(GeomSegInPlaneRef(ref), nullptr, &hint, &present, nullptr) != Err_Success)
+        return;
+    XYZ along, across;
+    vecDecompose(wanted.getOrigin() - present.getOrigin(), present.getNorm(), &along, &across);
+    if (!vecIsNull(along))
+        instance->move(along.data(), nullptr);
+}
+
+// The type of a component along a line depends on the line, which can't be moved before that type is found.
+class AlignWithHandleCB : public AfterExecutionCallback {
+public:
+    AlignWithHandleCB(ElementId instance, int handle, const Plane& wanted)
+        : m_instanceId(instance), m_handle(handle), m_wanted(wanted) {}
+    Err operator()(ADocument* doc) const override {
+        if (auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId))
+            alignWithHandle(instance, m_handle, m_wanted);
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        const auto& other = static_cast<const AlignWithHandleCB&>(earlier);
+        return other.m_instanceId == m_instanceId && other.m_handle == m_handle;
+    }
+
+private:
+    ElementId m_instanceId;
+    int m_handle;
+    Plane m_wanted;
+};
+
 class AlignInstWithHandleStep : public RegenStep {
 public:
     AlignInstWithHandleStep(const Atom& atom, ElementId instance, int handle)
@@ -119,17 +152,9 @@ public:
         }
         auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
         const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
-        GeomRef ref;
-        Plane hint, present;
         HandlePlace wanted;
-        if (!type || m_handle >= type->getNumHandles() || isAlongCurve(*instance, m_handle, &ref, &hint) ||
-            !wanted.read(*instance, m_handle) ||
-            instance->getUnderlyingRefPlane(GeomSegInPlaneRef(ref), nullptr, &hint, &present, nullptr) != Err_Success)
-            return Err_Success;
-        XYZ along, across;
-        vecDecompose(wanted.plane.getOrigin() - present.getOrigin(), present.getNorm(), &along, &across);
-        if (!vecIsNull(along))
-            instance->move(along.data(), nullptr);
+        if (type && m_handle < type->getNumHandles() && wanted.read(*instance, m_handle))
+            alignWithHandle(instance, m_handle, wanted.plane);
         return Err_Success;
     }
 
@@ -143,6 +168,13 @@ bool propagateAlignInstWithHandleSteps(const FamilyInstance* instance, int handl
     const FamilySymbol* type = instance->getComputedSymbol();
     if (!type || isAlongCurve(*instance, handle, &ref))
         return false;
+    if (instance->getGenFamInstCurveDriver()) {
+        HandlePlace wanted;
+        if (wanted.read(*instance, handle))
+            instance->Element::getADocument()->postAfterExecutionCallback(
+                new AlignWithHandleCB(instance->getId(), handle, wanted.plane), nullptr);
+        return false;
+    }
     const double still[3] = {0.0, 0.0, 0.0};
     Arr<Atom> moved;
     const_cast<FamilyInstance*>(instance)->moveWithKnownDirFlags(

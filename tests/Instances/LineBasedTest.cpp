@@ -112,6 +112,34 @@ TEST_F(LineBasedTest, AKerbGoesWithItsLineAndItsPlane) {
     EXPECT_EQ(kerb->getAssocSketchPlaneId(), planeId);
 }
 
+TEST_F(LineBasedTest, TheSideOfAKerbIsDragged) {
+    FamilyInstance* kerb = nullptr;
+    change([&] { kerb = drawKerb({0, 0, 0}, {7, 0, 0}); });
+    const auto getBox = [&] {
+        Outline box;
+        EXPECT_TRUE(kerb->getBBox(&box));
+        return box;
+    };
+    const Outline before = getBox();
+    Pick side(kerb->getId());
+    const FamilySymbol* shown = kerb->getComputedSymbol();
+    for (int i = 0; i < shown->getNumHandles(); ++i) {
+        GeomRef ref;
+        Plane plane;
+        if (kerb->getHandle(i, &ref, &plane, nullptr, nullptr) == Err_Success && std::fabs(plane.signedDistance({3, before.getMax().y, 0})) < 1e-9) {
+            side.pushTag(ref.getGeomTag());
+            side.setInstance();
+            side.setSurface();
+            break;
+        }
+    }
+    ASSERT_FALSE(side.isElement());
+    const XYZ step(0, 0.2, 0);
+    EXPECT_EQ(change([&] { EXPECT_EQ(kerb->movePick(step.data(), side, nullptr), Err_Success); }), Err_Success);
+    EXPECT_NEAR(getBox().getMax().y, before.getMax().y + 0.2, 1e-9);
+    EXPECT_NEAR(getBox().getMin().y, before.getMin().y, 1e-9);
+}
+
 // Also one that hangs below its plane, whose height counts downwards.
 TEST_F(LineBasedTest, AKerbIsLifted) {
     FamilyInstance* kerbs[2];

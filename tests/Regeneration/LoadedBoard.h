@@ -54,7 +54,7 @@ struct ProjectWithFamily : FurnitureFamily {
         const DoubleParameterValue value(width);
         return type->setParameterValue(FURNITURE_WIDTH, &value);
     }
-    // A kerb 0.15 wide and 0.3 high along a line, drawn with a length of 2.
+    // A kerb 0.15 wide and 0.3 high along a line, drawn with a length of 2. Each may have a width of its own.
     void drawKerbFamily(Family* kerbs) {
         kerbs->setCurveBased(true);
         kerbs->setIsModel(true);
@@ -69,10 +69,18 @@ struct ProjectWithFamily : FurnitureFamily {
         ends[0]->setReferenceName(FamilyPredefRef::Left);
         ends[1]->setReferenceName(FamilyPredefRef::Right);
         VarSketch* outline = addSketch(plane, {{0, -0.075, 0}, {2, -0.075, 0}, {2, 0.075, 0}, {0, 0.075, 0}});
-        for (int end : {0, 1})
+        kerbs->addUserParam(FURNITURE_WIDTH, 0.15);
+        kerbs->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
+        RefPlane* sides[] = {addPlane(1, -0.075), addPlane(1, 0.075)};
+        sides[0]->setReferenceName(FamilyPredefRef::Front);
+        sides[1]->setReferenceName(FamilyPredefRef::Back);
+        for (int end : {0, 1}) {
             addDimension(ends[end], outline->getCurveElem(end ? 1 : 3), {1, 0, 0}, outline, true);
+            addDimension(sides[end], outline->getCurveElem(end ? 2 : 0), {0, 1, 0}, outline, true);
+        }
         ExtrusionElem::create(&doc, outline, 0, 0.3);
         label(ends[0], ends[1], FAMILY_LINE_LENGTH_PARAM);
+        label(sides[0], sides[1], FURNITURE_WIDTH);
     }
     // The distance of two planes is what the parameter says.
     void label(const RefPlane* first, const RefPlane* second, ElementId param) {
