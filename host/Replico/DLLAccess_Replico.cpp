@@ -11,12 +11,12 @@ namespace {
 class ArrayAccess : public DLLAccess_Replico {
 public:
     bool isArray(const Element* element) const override { return asKindOf<BaseArray>(element) != nullptr; }
-    bool isCopyInArray(const Element* element) const override {
+    ElementId getArrayOfCopy(const Element* element) const override {
         const ADocument* doc = element->getADocument();
         for (ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass()))
             if (doc->getElementAs<BaseArray>(id)->hasCopy(element->getId()))
-                return true;
-        return false;
+                return id;
+        return ElementId();
     }
     void addArraysOf(const ADocument* doc, kvo::Set<ElementId>* elements) const override {
         for (const ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass())) {

@@ -17,7 +17,9 @@ public:
     static DLLAccess_Replico& getInstance() { return *s_pInstance; }
 
     virtual bool isArray(const Element*) const { return false; }
-    virtual bool isCopyInArray(const Element*) const { return false; }  // it follows what the array repeats
+    // The array that has made it, and lets it follow what is repeated; -1 for all others.
+    virtual ElementId getArrayOfCopy(const Element*) const { return ElementId(); }
+    bool isCopyInArray(const Element* element) const { return getArrayOfCopy(element).isValid(); }
     virtual void onFamilyContentsCopied(ADocument* /*target*/) {}
     virtual int getCount(const Element* /*array*/) const { return 0; }
     virtual Err setCount(Element* /*array*/, ADocument*, int /*count*/) { return Err_Failure; }

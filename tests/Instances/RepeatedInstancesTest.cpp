@@ -3,6 +3,7 @@
 #include "Replico/BaseArray.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Instances/FurnishedProject.h"
 
 namespace {
@@ -35,6 +36,36 @@ TEST_F(RepeatedInstancesTest, EachDoorOpensTheWall) {
     const double whole = volumeOf(wall);
     expectSteps(placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {2, 0, 0}, wall));
     EXPECT_NEAR(whole - volumeOf(wall), 3 * 0.9 * 2.1 * 0.3, 1e-6);
+}
+
+// It is not a copy itself, and stays when the first wall changes.
+TEST_F(RepeatedInstancesTest, ADoorIsPutIntoARepeatedWall) {
+    VWall* wall = nullptr;
+    BaseArray* array = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {12, 0, 0}, addLayers(0.3));
+        array = BaseArray::create(&doc, {wall->getId()}, Trf::translation({0, 5, 0}), 2);
+    });
+    const Element* copy = doc.getElement(array->getMember(1)[0]);
+    placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {2, 5, 0}, copy);
+    const double hole = 0.9 * 2.1 * 0.3;
+    EXPECT_NEAR(volumeOf(wall) - volumeOf(copy), hole, 1e-6);
+    change([&] { EXPECT_EQ(wall->setHeight(4), Err_Success); });
+    copy = doc.getElement(array->getMember(1)[0]);
+    EXPECT_NEAR(volumeOf(copy), 12 * 4 * 0.3 - hole, 1e-6);
+}
+
+TEST_F(RepeatedInstancesTest, ACopyStaysUnlessTheWholeRowIsMoved) {
+    const FamilyInstance* desk = place(addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); }), {1, 8, 0});
+    BaseArray* array = nullptr;
+    change([&] { array = BaseArray::create(&doc, {desk->getId()}, Trf::translation({3, 0, 0}), 3); });
+    const ElementId copy = array->getMember(1)[0];
+    const Trf way = Trf::translation({0, 2, 0});
+    EXPECT_NE(change([&] { transformElements(&doc, {copy}, way); }), Err_Success);
+    EXPECT_TRUE(doc.getFailures()->getRefusal().contains("follow the first one"));
+    expectAt(doc.getElementAs<FamilyInstance>(copy), {4, 8, 0});
+    change([&] { transformElements(&doc, {desk->getId(), copy, array->getMember(2)[0]}, way); });
+    expectAt(doc.getElementAs<FamilyInstance>(copy), {4, 10, 0});
 }
 
 // Two tables with four chairs each are ten components, whatever happens to the first.

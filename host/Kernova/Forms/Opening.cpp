@@ -13,6 +13,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -169,18 +170,39 @@ void Opening::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* ch
     Element::addCopyChildren(args, children, copied);
 }
 
-// A copied host is cut only by what was copied with it.
+namespace {
+
+kvo::Set<ElementId> getCutters(const GeomStep& step) {
+    kvo::Set<ElementId> parents, cutters;
+    step.addDeletionParentsGStep(nullptr, &parents, &cutters);
+    cutters.insert(parents.begin(), parents.end());
+    return cutters;
+}
+
+// What was put into the copy itself, such as a door or a drawn opening, names its host.
+bool belongsTo(const ADocument& doc, ElementId cutterId, ElementId hostId) {
+    const Element* cutter = doc.getElement(cutterId);
+    if (const auto* sketch = asKindOf<const Sketch>(cutter))
+        cutter = sketch->getUser();
+    kvo::Set<ElementId> named;
+    if (cutter)
+        collectElementIds(*cutter, &named);
+    return named.count(hostId);
+}
+
+}  // namespace
+
+// A copied host is cut only by what was copied with it, and by what was put into it later.
 static void leaveOtherCuts(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies) {
         Element* host = doc->getElement(id);
         Arr<int> others;
         if (host && host->hasGeomSteps())
             for (const GeomStep* step : host->getGeomSteps().getGList(GStepType::Cut)) {
-                kvo::Set<ElementId> parents, referenced;
-                step->addDeletionParentsGStep(nullptr, &parents, &referenced);
-                referenced.insert(parents.begin(), parents.end());
-                if (std::any_of(referenced.begin(), referenced.end(),
-                                [&](ElementId cutter) { return !copies.count(cutter); }))
+                const kvo::Set<ElementId> cutters = getCutters(*step);
+                if (std::any_of(cutters.begin(), cutters.end(), [&](ElementId cutter) {
+                        return !copies.count(cutter) && !belongsTo(*doc, cutter, id);
+                    }))
                     others.push_back(step->getId());
             }
         for (int step : others) {
@@ -189,7 +211,23 @@ static void leaveOtherCuts(ADocument* doc, const kvo::Set<ElementId>& copies) {
         }
     }
 }
-static const RegisterCopyRepair s_leaveOtherCuts(leaveOtherCuts);
+// A copy that is made anew like its original keeps the holes of its own.
+static void keepOwnCuts(const Element& former, Element* copy) {
+    if (!former.hasGeomSteps() || !copy->hasGeomSteps())
+        return;
+    kvo::Set<ElementId> known;
+    for (const GeomStep* step : copy->getGeomSteps().getGList(GStepType::Cut))
+        for (const ElementId cutter : getCutters(*step))
+            known.insert(cutter);
+    for (const GeomStep* step : former.getGeomSteps().getGList(GStepType::Cut)) {
+        const kvo::Set<ElementId> cutters = getCutters(*step);
+        if (std::any_of(cutters.begin(), cutters.end(), [&](ElementId cutter) {
+                return !known.count(cutter) && belongsTo(*former.getADocument(), cutter, former.getId());
+            }))
+            copy->getGeomStepsForWrite().addGStep(copyObject(step));
+    }
+}
+static const RegisterCopyRepair s_leaveOtherCuts(leaveOtherCuts, nullptr, keepOwnCuts);
 
 // A copied opening cuts its host as well.
 static void cutHostsOfCopiedSketches(ADocument* doc, const kvo::Set<ElementId>& copies) {

@@ -3,6 +3,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Pictal/GCurve.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Document/ElementType.h"
@@ -31,7 +32,7 @@ Owner<ParameterValue> ElemTypeLabelUtil::getParameterValue(const Element* elemen
 }
 
 Err ElemTypeLabelUtil::setParameterValue(Element* element, const ParameterValue* value) {
-    if (isHeldByGroup(*element))
+    if (isHeldByGroup(*element) || DLLAccess_Replico::getInstance().isCopyInArray(element))
         return Err_Forbidden;
     const ADocument* doc = element->getADocument();
     for (ElemIter it(*doc, ElementType::s_GetARunTimeClass()); !it.isDone(); it.increment()) {

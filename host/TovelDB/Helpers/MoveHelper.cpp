@@ -12,6 +12,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 
 #include <cmath>
 
@@ -100,6 +101,16 @@ kvo::Set<ElementId> withPlacingElements(ADocument* doc, const kvo::Set<ElementId
     return all;
 }
 
+constexpr FailureDefinitionId s_copyFollows{"F01D9526-79AB-41F7-9F43-44DBC2DF1313"};
+const RegisterFailureDefinition s_definition = FailureDefinition::createFailureDefinition(
+    s_copyFollows, FailureSeverity::Error, {"String_Replico_CopyFollows", 60604}, A_SOURCE, __LINE__);
+
+// A copy that leaves its place in an array would jump back with the next change of the first member.
+bool isKeptByArray(const Element& element, const kvo::Set<ElementId>& moved) {
+    const ElementId array = DLLAccess_Replico::getInstance().getArrayOfCopy(&element);
+    return array.isValid() && !moved.count(array);
+}
+
 template <class Transform>
 Err transformEach(ADocument* doc, kvo::Set<ElementId> ids, SuppressGenTrfArgs args, const Trf& trf,
                   const Arr<Atom>* atoms, const Transform& transform, const MovePickPredicate* alsoMoved = nullptr) {
@@ -140,6 +151,10 @@ Err transformEach(ADocument* doc, kvo::Set<ElementId> ids, SuppressGenTrfArgs ar
             !helper->canMovePickImpl(whole) || helper->isPickFixed(whole)) {
             isAnyLeftOut = true;
             continue;
+        }
+        if (!atoms && isKeptByArray(*element, ids)) {
+            doc->postError(Owner<FailureMessage>(new FailureMessage(s_copyFollows, {id})));
+            return Err_Forbidden;
         }
         if (!atoms)
             helper->preMoveUpdate(doc, picks, &ids, whole);
