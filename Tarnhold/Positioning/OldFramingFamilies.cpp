@@ -109,7 +109,7 @@ bool GeomPosUtil::findExtensionParamFormulasInFamily(const Family* family,
         const ElementId id = defaults->getNamedParam(i);
         const auto* element = family->getADocument()->getElementAs<ParamElemFamily>(id);
         std::pair<ElementId, double> param;
-        if (!element || !element->isInstanceParam() || !readExtensionFormula(defaults->getExpression(id), &param))
+        if (!element || !defaults->isInstanceParam(id) || !readExtensionFormula(defaults->getExpression(id), &param))
             continue;
         labels.append(id);
         if (params)

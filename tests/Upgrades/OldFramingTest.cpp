@@ -2,6 +2,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/CreateFamInstUserData.h"
+#include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
 #include "Trussel/DLLAccess_Trussel.h"
@@ -79,6 +80,28 @@ TEST_F(OldFramingTest, BeamsLieBesideTheirLinesAsTheyDid) {
         old.expectDone();
         change([&] { project.deleteElementAndChildren(beam->getId()); });
     }
+}
+
+// Old families of steel extended their beams by formulas. Now each beam knows how far it goes on.
+TEST_F(OldFramingTest, BeamsAreAsLongAsTheirFamilyMadeThem) {
+    type = BeamFamily{.originAboveBottom = 0.5, .material = StructuralMaterialType::Material1, .hasOldExtensions = true, .name = "old"}.load(&project);
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    Arr<std::pair<ElementId, double>> params;
+    ASSERT_TRUE(GeomPosUtil::findExtensionParamFormulasInFamily(beam->getFamInstFamily(), &params));
+    const DoubleParameterValue longer(0.25);
+    change([&] { EXPECT_EQ(beam->setParameterValue(params[0].first, &longer), Err_Success); });
+    unnoticed([&] { makeOld(beam); });
+    OldDocument old(project, OldDocument::LastNumber);
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    const auto* same = opened->getElementAs<FamilyInstance>(beam->getId());
+    const auto* lying = same->getCells().getUniqueCell<GeomPositioningCell>();
+    ASSERT_TRUE(lying);
+    EXPECT_NEAR(lying->getExtension(0), 0.25 + 1.0 / 24, 1e-9);
+    EXPECT_NEAR(lying->getExtension(1), 0, 1e-9);
+    for (const auto& [param, neutral] : params)
+        EXPECT_NEAR(same->getParameterValue(param)->asDouble(), neutral, 1e-9);
+    old.expectDone();
 }
 
 TEST_F(OldFramingTest, MembersAreTurnedAndHeldAsTheyWere) {
