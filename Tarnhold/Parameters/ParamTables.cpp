@@ -54,6 +54,7 @@ constexpr Row s_rows[] = {
     {INSTANCE_FREE_HOST_OFFSET_PARAM, Value, Editable, UnitType::Length, AllowedValues::Kind1},
     {INSTANCE_MOVES_WITH_GRID_PARAM, YesNo},
     {INSTANCE_LENGTH_PARAM, Value, Editable, UnitType::Length, AllowedValues::Kind1},
+    {STRUCTURAL_MATERIAL_PARAM, Material},
     {STRUCTURAL_FRAME_CUT_LENGTH, Value, ReadOnly, UnitType::Length, AllowedValues::Kind0},
     {STRUCTURAL_ATTACHMENT_START_VALUE_DISTANCE, Value, Editable, UnitType::Length, AllowedValues::Kind0},
     {STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE, Value, Editable, UnitType::Length, AllowedValues::Kind0},

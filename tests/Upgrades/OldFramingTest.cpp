@@ -4,7 +4,12 @@
 #include "Instances/CreateFamInstUserData.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
+#include "TovelDB/Families/ContentDocAccessor.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
+#include "TovelDB/Views/MaterialElem.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "tests/FramingEnds/FramedHall.h"
 #include "tests/Upgrades/UpgradeRows.h"
@@ -84,7 +89,17 @@ TEST_F(OldFramingTest, BeamsLieBesideTheirLinesAsTheyDid) {
 
 // Old families of steel extended their beams by formulas. Now each beam knows how far it goes on.
 TEST_F(OldFramingTest, BeamsAreAsLongAsTheirFamilyMadeThem) {
-    type = BeamFamily{.originAboveBottom = 0.5, .material = StructuralMaterialType::Material1, .hasOldExtensions = true, .name = "old"}.load(&project);
+    const auto addExtensions = [](Family* family) {
+        Drawing drawing(family->getADocument());
+        for (const char* value : {"Start Extension", "End Extension"}) {
+            const ElementId ids[] = {drawing.addParameter(value, -1.0 / 24),
+                                     drawing.addParameter(AString(value) + " Calculation", 10)};
+            for (const ElementId id : ids)
+                family->getDefaultParamsForWrite()->setInstanceParam(id, true);
+            EXPECT_EQ(family->setFormula(ids[1], AString("120.5 in + ") + value), Err_Success);
+        }
+    };
+    type = BeamFamily{.originAboveBottom = 0.5, .material = StructuralMaterialType::Material1, .drawMore = addExtensions, .name = "old"}.load(&project);
     FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
     Arr<std::pair<ElementId, double>> params;
     ASSERT_TRUE(GeomPosUtil::findExtensionParamFormulasInFamily(beam->getFamInstFamily(), &params));
@@ -155,6 +170,39 @@ TEST_F(OldFramingTest, MembersAreTurnedAndHeldAsTheyWere) {
              EXPECT_FALSE(column->getDoubleParams().getParam(SLANTED_COLUMN_LEVEL_OFFSET_BASE));
          }},
     });
+}
+
+// Families had a material of their own. Now it is that of all structure.
+TEST_F(OldFramingTest, TypesKeepTheirMaterial) {
+    const auto addMaterial = [](Family* family) {
+        ADocument* doc = family->getADocument();
+        Owner<ParamDef> definition(new ParamDefMaterialBrowse);
+        definition->setName_("Beam Material");
+        family->createParam(std::move(definition), ParamStorage(Drawing(doc).draw(new MaterialElem(doc, "Oak"))->getId()));
+    };
+    type = BeamFamily{.drawMore = addMaterial, .name = "old"}.load(&project);
+    const auto findOld = [](const ADocument& doc, const FamilyBase* family) {
+        return family->getDefaultParams()->lookup(&doc, "Beam Material");
+    };
+    ElementId param, pine;
+    ASSERT_TRUE(type->getSymbolFamily()->getDefaultParams()->lookup(&project, "Beam Material", &param));
+    change([&] {
+        pine = building.draw(new MaterialElem(&project, "Pine"))->getId();
+        const ElementIdParameterValue value(pine);
+        EXPECT_EQ(type->setParameterValue(param, &value), Err_Success);
+    });
+    OldDocument old(project, OldDocument::LastNumber);
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    const auto* same = opened->getElementAs<FamilySymbol>(type->getId());
+    const Owner<ParameterValue> material = same->getParameterValue(STRUCTURAL_MATERIAL_PARAM);
+    ASSERT_TRUE(material);
+    EXPECT_EQ(material->asElementId(), pine);
+    EXPECT_FALSE(findOld(*opened, same->getSymbolFamily()));
+    const ContentDocAccessorMutable content(old.opened.document.get(), same->getSymbolFamily()->getFamilyDocument()->getGUID());
+    ASSERT_TRUE(content.getContentDoc());
+    EXPECT_FALSE(findOld(*content.getContentDoc(), content.getContentDoc()->getOwnerFamilyBase()));
+    old.expectDone();
 }
 
 }  // namespace

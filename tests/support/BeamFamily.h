@@ -10,6 +10,8 @@
 #include "tests/Kernova/World.h"
 #include "tests/support/LoadFamily.h"
 
+#include <functional>
+
 struct BeamFamily {
     double width = 0.5, height = 1.0;
     double originAboveBottom = 0.4;
@@ -17,7 +19,7 @@ struct BeamFamily {
     double web = 0.0;  // the thickness between its flanges; 0: no I-joist
     std::vector<XYZ> section = {};  // its corners in y and z; then the sizes do not count
     bool isRound = false;             // as thick as it is wide, about its line
-    bool hasOldExtensions = false;    // each end is extended by a formula with a value of the member
+    std::function<void(Family*)> drawMore = {};
     std::string name = {};            // else by its shape and whole width: families go by their names
 
     // Loads it into a project and answers its type.
@@ -43,15 +45,8 @@ private:
                 drawBeam(&doc, width, height, originAboveBottom, web);
             else
                 drawBeam(&doc, section);
-            if (hasOldExtensions)
-                for (const char* value : {"Start Extension", "End Extension"}) {
-                    Drawing drawing(&doc);
-                    const ElementId ids[] = {drawing.addParameter(value, -1.0 / 24),
-                                             drawing.addParameter(AString(value) + " Calculation", 10)};
-                    for (const ElementId id : ids)
-                        family->getDefaultParamsForWrite()->setInstanceParam(id, true);
-                    EXPECT_EQ(family->setFormula(ids[1], AString("120.5 in + ") + value), Err_Success);
-                }
+            if (drawMore)
+                drawMore(family);
         });
         ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
     }

@@ -1,0 +1,74 @@
+// Old families gave built-in ids to parameters of their own, and labelled dimensions and arrays with them. Each becomes a
+// parameter of the family.
+#include "Family/Family.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Dimensions/Dimension.h"
+#include "Ostrel/ADDTable.h"
+#include "Parameters/ParamReplacement.h"
+#include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
+
+#include <algorithm>
+
+namespace {
+
+kvo::Set<ElementId> findLabels(const FamilyBase& family) {
+    kvo::Set<ElementId> labels;
+    const ADocument* doc = family.getADocument();
+    for (const auto& [id, index] : family.getContents()) {
+        const Element* element = doc->getElement(id);
+        if (const auto* dimension = asKindOf<const Dimension>(element)) {
+            ElementEvaluator evaluator;
+            for (int i = 0; i < dimension->getDimInfo(evaluator).size(); ++i)
+                labels.insert(dimension->getSegParamId(evaluator, i));
+        } else if (element && DLLAccess_Replico::getInstance().isArray(element)) {
+            labels.insert(DLLAccess_Replico::getInstance().getCountParam(element));
+        }
+    }
+    return labels;
+}
+
+// Like the built-in one, with its name.
+ElementId addFamilyParam(FamilyBase& family, ElementId builtIn) {
+    ADocument* doc = family.getADocument();
+    Owner<ParamDef> definition = copyObject(getParamDef(doc, builtIn));
+    auto* element = new ParamElemFamily(doc, family.getId(), family.getDefaultParams()->isInstanceParam(builtIn));
+    const ElementId id = doc->addElement(element);
+    addNewElementToFamily(doc, &family, id);
+    definition->setId_(id);
+    element->acquireParamDef(std::move(definition));
+    return id;
+}
+
+// With the null category in all families.
+void upgradeFamilyUserParams(ADocument* doc, ElementId lowest, ElementId highest, ElementId category) {
+    changeFamilyParams(doc, [&](FamilyBase& family, ReplacedParams* replaced) {
+        if (category.getInt() != -1 && family.getFamilyCategoryId() != category)
+            return;
+        for (const ElementId label : findLabels(family)) {
+            if (label < lowest || highest < label || !family.getDefaultParams()->lookup(label) || !getParamDef(doc, label))
+                continue;
+            const ElementId own = addFamilyParam(family, label);
+            if (family.replaceParam(label, own) == Err_Success)
+                replaced->newIds[label] = own;
+        }
+    });
+}
+
+const Upgrade s_userParams("upgradeFamilyUserParams", {61, 1}, [](ADocument& doc) {
+    const auto [lowest, highest] = std::minmax(FAMILY_PARAM_END, FAMILY_PARAM_START);
+    upgradeFamilyUserParams(&doc, lowest, highest, ElementId());
+});
+
+const Upgrade s_furniture("upgradeFurnitureAndWindowParams", {61, 2}, [](ADocument& doc) {
+    for (const ElementId id : {FURNITURE_HEIGHT, FURNITURE_WIDTH, FURNITURE_THICKNESS})
+        upgradeFamilyUserParams(&doc, id, id, OST_Furniture);
+    for (const ElementId id : {WINDOW_THICKNESS, WINDOW_INSET})
+        upgradeFamilyUserParams(&doc, id, id, OST_Windows);
+});
+
+}  // namespace
