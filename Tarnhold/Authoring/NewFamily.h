@@ -8,8 +8,6 @@
 class ADocument;
 class AString;
 class Family;
-class GLine;
-class GNode;
 class RefPlane;
 
 // Makes the document a family document. Null, with the document as it was, for a category that it does not know and
@@ -29,7 +27,3 @@ void findFramingEndAndCenterPlanes(ADocument* doc, const Family* family, Arr<Ref
 
 // Reports where the elements of a family document and the contents of its family disagree.
 void vetteFamilyContents(ADocument* doc);
-
-// Appends the lines below a node, depth first; the node itself never counts. Without the flag, nothing below a line is
-// looked at.
-void collectGLinesFromGNode(const GNode* node, Arr<const GLine*>* lines, bool descendIntoLines);

@@ -1,12 +1,12 @@
 // Where the light sources of lighting fixtures are.
 #define A_SOURCE "Elem\\FamilyLightUtil"
-#include "Authoring/NewFamily.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
+#include "Parameters/LinesOfNodes.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "Placement/SnapReferences.h"

@@ -174,24 +174,3 @@ bool FamilyInstance::allowShapeHandle(int, const Arr<int>* dims) const {
     FamilyParamsUtil::getRelatedParameters(family, params, &related);
     return std::none_of(related.begin(), related.end(), [this](ElementId param) { return PEP::isBoundProp(this, param); });
 }
-
-Err FamilyInstance::getEnds(XYZOut start, XYZOut end) const {
-    constexpr Err noEnds = Err_NoEnds;
-    if (getStructTypeFromSymbol_(getMasterFamilySymbol(), this) == StructuralType::NonStructural &&
-        getCategoryId() != OST_Columns)
-        return noEnds;
-    XYZ ends[2], low, high, origin;
-    if (const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver()) {
-        driver->getEnds(&ends[0], &ends[1]);
-    } else {
-        const FamilySymbol* type = getComputedSymbol();
-        if (!type || !type->getBBox(&low, &high))
-            return Err_InvalidInput;
-        type->getOrigin(&origin);
-        ends[0] = getTrf().mapPoint({origin.x, origin.y, low.z});
-        ends[1] = getTrf().mapPoint({origin.x, origin.y, high.z});
-    }
-    start = ends[0];
-    end = ends[1];
-    return Err_Success;
-}

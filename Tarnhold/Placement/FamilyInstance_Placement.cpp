@@ -11,6 +11,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
@@ -328,4 +329,27 @@ void FamilyInstance::trfRefPnt(const Trf& trf) {
         return;
     preTouch();
     *m_refPnt = trf * *m_refPnt;
+}
+
+// ---- Ends ------------------------------------------------------------------------------------------------------
+
+Err FamilyInstance::getEnds(XYZOut start, XYZOut end) const {
+    constexpr Err noEnds = Err_NoEnds;
+    if (getStructTypeFromSymbol_(getMasterFamilySymbol(), this) == StructuralType::NonStructural &&
+        getCategoryId() != OST_Columns)
+        return noEnds;
+    XYZ ends[2], low, high, origin;
+    if (const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver()) {
+        driver->getEnds(&ends[0], &ends[1]);
+    } else {
+        const FamilySymbol* type = getComputedSymbol();
+        if (!type || !type->getBBox(&low, &high))
+            return Err_InvalidInput;
+        type->getOrigin(&origin);
+        ends[0] = getTrf().mapPoint({origin.x, origin.y, low.z});
+        ends[1] = getTrf().mapPoint({origin.x, origin.y, high.z});
+    }
+    start = ends[0];
+    end = ends[1];
+    return Err_Success;
 }

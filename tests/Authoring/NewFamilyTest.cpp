@@ -6,6 +6,7 @@
 #include "Module/UserInterfaceHooks.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/ReportSinks.h"
+#include "Parameters/LinesOfNodes.h"
 #include "Pictal/GGroup.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"

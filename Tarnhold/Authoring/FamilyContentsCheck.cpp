@@ -1,0 +1,26 @@
+// Reports where a family and its members disagree about who belongs to it.
+#define A_SOURCE "Elem\\FamilyIO"
+#include "Authoring/NewFamily.h"
+#include "Family/Family.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Search/ElemIter.h"
+
+static const ElemIterTestCoverageContext s_vettingContext("context_FamilyIO_2");
+
+void vetteFamilyContents(ADocument* doc) {
+    const Family* family = getOwnerFamily(doc);
+    if (!A_ASSERT(family))
+        return;
+    for (const auto& [id, index] : family->getContents())
+        if (!doc->getElement(id))
+            A_WARN("Family contents has something spurious.");
+    for (ElemIter it(*doc, s_vettingContext, 33); !it.isDone(); it.increment()) {
+        if (it.getElement() == family)
+            continue;  // it owns the others, and is owned by none
+        if (it.getElement()->getFamilyId() != family->getId())
+            A_WARN("Element doesn't know about its family.");
+        if (!family->containsElementId(it.elementId()))
+            A_WARN("Family contents are lacking");
+    }
+}
