@@ -417,6 +417,7 @@ private:
     friend struct FamilySymbolUpgrades;
     friend class FamSymFinish;  // takes over what the family has made
 
+    struct TypeSearch;
     bool wouldFit(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored, bool hostLayersFlippedY,
                   bool compareRefs, bool* orientationOk, bool* stretchable) const;
     ElementId createSlave(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored, bool hostLayersFlippedY,

@@ -86,6 +86,8 @@ void FamilySymbol::quietlyWipePartitionSurrogateAndSlaveTrackerIds() {
 
 // ---- Which type fits an instance -------------------------------------------------------------------------------
 
+#include <algorithm>
+
 namespace {
 
 // Set while a type is tested or adapted that is not the master: what is changed then is not the user's.
@@ -131,13 +133,16 @@ bool areHostLayerFlipsCompatible(const FamilySymbol& type, const Family& family,
     return true;
 }
 
-// Whether instances are built from the type, without one that asks for itself. They depend on its master.
+// Whether an instance is built from the type, besides one that asks for itself.
 bool isUsedByOthers(const FamilySymbol& type, bool byOneThatAsks) {
-    Arr<ElementId> dependents;
-    ElemRecAccess(type.Element::getADocument(), type.getMasterSymbolId()).getChildren(&dependents);
+    constexpr int kMaxOthers = 8;  // defaults and the like refer to few types
+    const ADocument* doc = type.Element::getADocument();
+    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
+    if (dependencies.getNumPartialChildren(type.getId()) > kMaxOthers)
+        return true;
     int uses = byOneThatAsks ? -1 : 0;
-    for (ElementId id : dependents)
-        if (const auto* instance = type.Element::getADocument()->getElementAs<FamilyInstance>(id))
+    for (ElementId id : dependencies.getPartialChildren(type.getId()))
+        if (const auto* instance = doc->getElementAs<FamilyInstance>(id))
             uses += instance->getComputedSymbolId() == type.getId();
     return uses > 0;
 }
@@ -239,73 +244,112 @@ bool FamilySymbol::becomeAppropriate(OwnerArr<FamilyRef>& refs, const FamilyPara
     return true;
 }
 
-namespace {
-
-// The search among the hidden types of a master. The one that has been stretched least could serve as prototype of another.
-struct SlaveSearch {
+// Looks for a type that shows what somebody wants. Each rule answers null when it finds none; getAppropriateSymbolId asks
+// them in the order in which they count.
+struct FamilySymbol::TypeSearch {
+    FamilySymbol& asking;
+    FamilySymbol& master;
     OwnerArr<FamilyRef>& refs;
     const FamilyParams& params;
     const bool mirrored, hostLayersFlippedY;
-    const FamilySymbol& asking;
-    const bool adaptExisting, skipSelf;
-    const bool wantsPrototype;
-    const FamilySymbol* prototype = nullptr;
+    ADocument* const doc;  // null: types are only looked at
 
-    bool fits(FamilySymbol* slave) {
-        if (!slave || (skipSelf && slave == &asking))
-            return false;
+    // Types without own values take what is wanted, unless others use them.
+    const bool mayAdapt = doc && params.getNumNamedParams() == 0;
+    const bool isByPoints = isShapedByPoints(refs);
+    const bool looksAtItselfFirst =
+        &master != &asking && !isByPoints &&
+        (asking.getCategoryId() == OST_CurtainWallMullions || isSymbolCurtainWallPanel(&asking));
+
+    Owner<kvo::Set<ElementId>> found = {};
+    const kvo::Set<ElementId>* hidden = nullptr;  // the hidden types of the master
+    Arr<FamilySymbol*> invalid = {};                   // those of them that could not be made
+    const FamilySymbol* prototype = nullptr;      // has been stretched least; another could be made from it
+
+    bool fits(const FamilySymbol& type, bool* stretchable = nullptr) const {
+        return type.isAppropriate(refs, params, mirrored, hostLayersFlippedY, true, nullptr, stretchable);
+    }
+    bool becomesFit(FamilySymbol& type) {
+        return type.becomeAppropriate(refs, params, mirrored, hostLayersFlippedY);
+    }
+
+    FamilySymbol* findMaster() {
+        const bool isOfOneInstance = doc && master.getOwnerInstanceId().isValid() && !master.getSymbolFamily()->isAdHoc();
+        return fits(master) || (isOfOneInstance && becomesFit(master)) ? &master : nullptr;
+    }
+
+    // Panels and mullions keep the type that they have, while it does.
+    FamilySymbol* findItself() {
+        if (!looksAtItselfFirst)
+            return nullptr;
         const ModifyingExistingSymbol scope;
-        // Those with references keep them.
-        const bool canAdapt = adaptExisting && !isShapedByPoints(refs) &&
-                              (slave->getFamilyRefs().empty() ||
-                                                slave->getSymbolFamily()->shouldHaveGeomRefHandles());
-        if (canAdapt && !isUsedByOthers(*slave, slave == &asking))
-            return slave->becomeAppropriate(refs, params, mirrored, hostLayersFlippedY);
+        const bool adapts = mayAdapt && !isUsedByOthers(asking, true);
+        return (adapts ? becomesFit(asking) : fits(asking)) ? &asking : nullptr;
+    }
+
+    FamilySymbol* findHidden() {
+        hidden = master.getSlaveIds(found);
+        if (found && doc)
+            FamSymGlobalSlaveCache::registerSlaves(doc, master.getId(), *found);
+        const ADocument* ownDoc = asking.Element::getADocument();
+        const ModifyingExistingSymbol scope;
+        for (ElementId id : *hidden) {  // one that adapts changes what is known, and ends the search
+            auto* type = ownDoc->getElementAs<FamilySymbol>(id);
+            if (!type)
+                continue;
+            if (!(looksAtItselfFirst && type == &asking) && isOrBecomesFit(*type))
+                return type;
+            if (type->m_invalidSymbol)
+                invalid.append(type);
+        }
+        return nullptr;
+    }
+    bool isOrBecomesFit(FamilySymbol& type) {
         // None is better than one that was not stretched, and the exact test alone is much quicker.
-        const bool seeksPrototype = wantsPrototype && !(prototype && prototype->getStretchCount() == 0);
+        const bool seeksPrototype =
+            master.getMayBeStretchable() && !(prototype && prototype->getStretchCount() == 0);
         bool stretchable = false;
-        if (slave->isAppropriate(refs, params, mirrored, hostLayersFlippedY, true, nullptr,
-                                 seeksPrototype ? &stretchable : nullptr))
+        if (fits(type, seeksPrototype ? &stretchable : nullptr))
             return true;
-        if (stretchable && slave->isActive() && (!prototype || slave->getStretchCount() < prototype->getStretchCount()))
-            prototype = slave;
-        return false;
+        if (stretchable && type.isActive() && (!prototype || type.getStretchCount() < prototype->getStretchCount()))
+            prototype = &type;
+        // Those with references keep them. Who uses a type is asked last: it takes a look at all instances of the master.
+        return mayAdapt && !isByPoints &&
+               (type.getFamilyRefs().empty() || type.getSymbolFamily()->shouldHaveGeomRefHandles()) &&
+               !isUsedByOthers(type, &type == &asking) && becomesFit(type);
+    }
+
+    // A type that fits but could not be made would fail again under another id.
+    FamilySymbol* findFailed() {
+        const auto failsAlready = [this](const FamilySymbol* type) {
+            return type->m_invalidSymbol &&
+                   type->wouldFit(refs, params, mirrored, hostLayersFlippedY, true, nullptr, nullptr);
+        };
+        if (failsAlready(&master))
+            return &master;
+        const auto failed = std::find_if(invalid.begin(), invalid.end(), failsAlready);
+        return failed == invalid.end() ? nullptr : *failed;
+    }
+
+    // Each new place of a point would leave a type behind. So the one of the instance that asks takes the new shape, if no
+    // other instance is built from it, or one that is left over.
+    FamilySymbol* reshapeOne() {
+        const ModifyingExistingSymbol scope;
+        FamilySymbol* type = isByPoints ? findTypeToReshape() : nullptr;
+        return type && becomesFit(*type) ? type : nullptr;
+    }
+    FamilySymbol* findTypeToReshape() const {
+        if (asking.isASlave() && asking.isMirrored() == mirrored && !isUsedByOthers(asking, true))
+            return &asking;
+        for (ElementId id : *hidden) {
+            auto* type = asking.Element::getADocument()->getElementAs<FamilySymbol>(id);
+            if (type && isShapedByPoints(type->getFamilyRefs()) && type->isMirrored() == mirrored &&
+                !isUsedByOthers(*type, false))
+                return type;
+        }
+        return nullptr;
     }
 };
-
-}  // namespace
-
-namespace {
-
-// Whether an instance is built from the type, besides one that asks for itself.
-bool hasUsers(const FamilySymbol& type, bool byOneThatAsks) {
-    constexpr int kMaxOthers = 8;  // defaults and the like refer to few types
-    const ADocument* doc = type.Element::getADocument();
-    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
-    if (dependencies.getNumPartialChildren(type.getId()) > kMaxOthers)
-        return true;
-    int uses = byOneThatAsks ? -1 : 0;
-    for (ElementId id : dependencies.getPartialChildren(type.getId()))
-        if (const auto* instance = doc->getElementAs<FamilyInstance>(id))
-            uses += instance->getComputedSymbolId() == type.getId();
-    return uses > 0;
-}
-
-// Each new place of a point would leave a type behind. So the one of the instance that asks takes the new shape, if no other
-// instance is built from it, or one that is left over.
-FamilySymbol* findTypeToReshape(FamilySymbol& asking, const kvo::Set<ElementId>& hiddenTypes, bool mirrored) {
-    if (asking.isASlave() && asking.isMirrored() == mirrored && !hasUsers(asking, true))
-        return &asking;
-    for (ElementId id : hiddenTypes) {
-        auto* type = asking.Element::getADocument()->getElementAs<FamilySymbol>(id);
-        if (type && isShapedByPoints(type->getFamilyRefs()) && type->isMirrored() == mirrored &&
-            !hasUsers(*type, false))
-            return type;
-    }
-    return nullptr;
-}
-
-}  // namespace
 
 ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
                                                bool hostLayersFlippedY, ADocument* doc, const Atom* atom) {
@@ -315,67 +359,26 @@ ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const 
         return ElementId();
     }
     BlockTimerToJournal timer("FSRT:FamilySymbol::getAppropriateSymbolId");
-    if (m_preview)
-        return getId();
-    FamilySymbol* master = getMasterSymbol();
+    FamilySymbol* master = m_preview ? nullptr : getMasterSymbol();
     if (!master)  // it stands for itself
         return getId();
-    auto fits = [&](FamilySymbol* type, bool adapts) {
-        return adapts ? type->becomeAppropriate(refs, params, mirrored, hostLayersFlippedY)
-                      : type->isAppropriate(refs, params, mirrored, hostLayersFlippedY, true);
-    };
-    if (fits(master, false))
-        return master->getId();
+
+    TypeSearch search{*this, *master, refs, params, mirrored, hostLayersFlippedY, doc};
+    if (const FamilySymbol* type = search.findMaster())
+        return type->getId();
     if (family->isAdHoc())
         return ElementId();
-    if (master->getOwnerInstanceId().isValid() && fits(master, doc))
-        return master->getId();
-
-    const bool adaptExisting = doc && params.getNumNamedParams() == 0;
-    const bool skipSelf = master != this && !isShapedByPoints(refs) && (getCategoryId() == OST_CurtainWallMullions || isSymbolCurtainWallPanel(this));
-    if (skipSelf) {
-        const ModifyingExistingSymbol scope;
-        if (fits(this, adaptExisting && !isUsedByOthers(*this, true)))
-            return getId();
-    }
-
-    SlaveSearch search{refs,     params,        mirrored, hostLayersFlippedY,
-                       *this,    adaptExisting, skipSelf, master->getMayBeStretchable()};
-    Owner<kvo::Set<ElementId>> found;
-    const kvo::Set<ElementId>* known = master->getSlaveIds(found);
-    if (found && doc)
-        FamSymGlobalSlaveCache::registerSlaves(doc, master->getId(), *found);
-    if (adaptExisting && !found) {  // adapting one may change what is known
-        found = Owner<kvo::Set<ElementId>>(new kvo::Set<ElementId>(*known));
-        known = found.get();
-    }
-    ADocument* ownDoc = Element::getADocument();
-    Arr<FamilySymbol*> invalid;
-    for (ElementId id : *known) {
-        auto* slave = ownDoc->getElementAs<FamilySymbol>(id);
-        if (search.fits(slave))
-            return id;
-        if (slave && slave->m_invalidSymbol)
-            invalid.append(slave);
-    }
+    if (const FamilySymbol* type = search.findItself())
+        return type->getId();
+    if (const FamilySymbol* type = search.findHidden())
+        return type->getId();
     timer.report();
     if (!doc)
         return getId();
-    // A type that fits but cannot be made would fail again under another id.
-    auto failsAlready = [&](const FamilySymbol* type) {
-        return type && type->m_invalidSymbol && type->wouldFit(refs, params, mirrored, hostLayersFlippedY, true, nullptr, nullptr);
-    };
-    if (failsAlready(master))
-        return master->getId();
-    for (const FamilySymbol* slave : invalid)
-        if (failsAlready(slave))
-            return slave->getId();
-    if (isShapedByPoints(refs)) {
-        const ModifyingExistingSymbol scope;
-        FamilySymbol* type = findTypeToReshape(*this, *known, mirrored);
-        if (type && type->becomeAppropriate(refs, params, mirrored, hostLayersFlippedY))
-            return type->getId();
-    }
+    if (const FamilySymbol* type = search.findFailed())
+        return type->getId();
+    if (const FamilySymbol* type = search.reshapeOne())
+        return type->getId();
     const ElementId slaveId = createSlave(refs, params, mirrored, hostLayersFlippedY, search.prototype, doc);
     if (atom && slaveId.isValid())
         FamilySlaveTrackerElem::registerNewSlaveInRegeneration(doc, master->getId(), slaveId, *atom);
