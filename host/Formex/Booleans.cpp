@@ -8,6 +8,7 @@
 #include "Formex/SolidUpdate.h"
 #include "Formex/Solids.h"
 #include "Formex/ThroughCut.h"
+#include "Ostrel/Trf.h"
 
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <Standard_Failure.hxx>
@@ -92,10 +93,9 @@ SolidUpdate trimShells(const Geometry& target, const Geometry& other, BooleanOpe
 }
 
 // Whether a solid has corners inside another one, or outside.
-bool hasCorners(const Geometry& solid, const Geometry& other, bool inside) {
+bool hasCorners(const Geometry& solid, const Geometry& other, bool inside, double eps = TessEpsCntrl().getVertexEps()) {
     for (int i = 0; i < solid.getNumEdges(); ++i)
-        if (classifyPointInSolid(other, solid.getEdge(i)->getVertex(0), solid.getEpsCntrl().getVertexEps()) ==
-            (inside ? 1 : 0))
+        if (classifyPointInSolid(other, solid.getEdge(i)->getVertex(0), eps) == (inside ? 1 : 0))
             return true;
     return false;
 }
@@ -107,8 +107,16 @@ bool canBeEmpty(const Geometry& target, const Geometry& other, BooleanOperation:
                : !hasCorners(target, other, true) && !hasCorners(other, target, true);
 }
 
+// A cut that changed nothing, though one reaches well into the other.
+bool hasMissed(const Geometry& made, const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
+    constexpr double deep = 1e-3;
+    return operation == BooleanOperation::Difference && made.getNumFaces() == target.getNumFaces() &&
+           almostEqual(made.computeVolume(), target.computeVolume()) &&
+           (hasCorners(other, target, true, deep) || hasCorners(target, other, true, deep));
+}
+
 bool canStand(const Geometry& made, const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
-    if (!made.hasFaces() && !canBeEmpty(target, other, operation))
+    if ((!made.hasFaces() && !canBeEmpty(target, other, operation)) || hasMissed(made, target, other, operation))
         return false;
     const double volume = made.computeVolume();
     return !made.isGeometryOpen() && (volume > 0 || !made.hasFaces()) &&
@@ -144,6 +152,22 @@ bool combineQuickly(Geometry* target, const Geometry& solid, BooleanOperation::E
     }
     return true;
 }
+
+// The solid may stand for the one that names the new faces.
+bool combineByKernel(Geometry* target, const Geometry& solid, const Geometry& source, BooleanOperation::Enum operation,
+                     const BooleanOptions& options, bool isShell) {
+    for (const bool seamsAtCorners : {true, false})
+        try {
+            SolidUpdate update = isShell ? trimShells(*target, solid, operation)
+                                         : KernelSeries(*target, {&solid}, seamsAtCorners).takeNext(*target, operation);
+            if (isShell || canStand(*update.made, *target, solid, operation)) {
+                update.apply(target, &source, options);
+                return true;
+            }
+        } catch (const Standard_Failure&) {
+        }
+    return false;
+}
 }  // namespace
 
 Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, BooleanOperation::Enum operation,
@@ -162,16 +186,16 @@ Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, Bool
         return Err_BadOperand;
     if (combineQuickly(target, solid, operation, options))
         return Err_Success;
-    for (const bool seamsAtCorners : {true, false})
-        try {
-            SolidUpdate update = isShell ? trimShells(*target, solid, operation)
-                                         : KernelSeries(*target, {&solid}, seamsAtCorners).takeNext(*target, operation);
-            if (isShell || canStand(*update.made, *target, solid, operation)) {
-                update.apply(target, &solid, options);
-                return Err_Success;
-            }
-        } catch (const Standard_Failure&) {
-        }
+    if (combineByKernel(target, solid, solid, operation, options, isShell))
+        return Err_Success;
+    // Where round sides cross in one plane or touch, the kernel may find no way. A little beside that it does.
+    const double nudge = 10 * target->getEpsCntrl().getVertexEps();
+    for (const XYZ& way : {XYZ(0.3, -0.2, 1), XYZ(1, 0.3, 0.2), XYZ(-1, -0.3, -0.2), XYZ(-0.2, 1, 0.3)}) {
+        Geometry moved(solid);
+        if (!isShell && !moved.transform(Trf::translation(nudge * way)) &&
+            combineByKernel(target, moved, solid, operation, options, false))
+            return Err_Success;
+    }
     return Err_ModelingFailed;
 }
 

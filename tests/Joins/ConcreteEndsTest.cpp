@@ -1,4 +1,5 @@
 // Where concrete beams meet others, they end in one clean face: no gap stays open, and nothing is counted twice.
+#include "Formex/Solids.h"
 #include "Joins/AdjustEndGStep.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
@@ -107,6 +108,27 @@ TEST_F(ConcreteEndsTest, RoundBeamsMeetInAnEllipse) {
     drawBeam({0, 0, 0}, {12, 0, 0});
     drawBeam({0, 0, 0}, {0, 12, 0});
     expectJoined({9.4248, 9.4248});
+}
+
+// A thin one among three others: all cross in one plane.
+TEST_F(ConcreteEndsTest, RoundBeamsOfTwoSizesShareNoRoom) {
+    const auto load = [&](double width, const char* name) {
+        return BeamFamily{.width = width, .material = StructuralMaterialType::Concrete, .isRound = true, .name = name}.load(&project);
+    };
+    FamilySymbol *thin = load(0.5, "Thin"), *thick = load(1.0, "Thick");
+    for (const double degrees : {270, 240, 75, 210}) {
+        type = degrees == 270 ? thin : thick;
+        drawBeam(polar(12, degrees), {0, 0, 0});
+    }
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    const auto getSolid = [&](int beam) -> const Geometry& { return *findSolids(*project.getElement(beams[beam])->getGRep())[0]; };
+    for (int i = 0; i < beams.size(); ++i)
+        for (int k = 0; k < i; ++k) {
+            Geometry common(getSolid(i));
+            common.setGenerator(nullptr);
+            EXPECT_EQ(booleanSolidsCopySecondOperand(&common, getSolid(k), BooleanOperation::Intersection), Err_Success);
+            EXPECT_LT(common.computeVolume(), 0.01) << i << " and " << k;
+        }
 }
 
 TEST_F(ConcreteEndsTest, ARoundArchGoesOnInAnother) {
