@@ -59,9 +59,10 @@ const RegisterFailureDefinition s_failures[] = {
            {"String_Family_TryingToAttachWhenJoined", 6159}, __LINE__),
 };
 
-const DDInit s_withdrawnUpgrade([](DD& dd) { 
+const DDInit s_withdrawnUpgrade([](DD& dd) {
     dd.addObsoleteUpgrade("A3CE864E-D3D5-42EB-96F4-7541E173ABE0");
     dd.addObsoleteUpgrade("EC041EE9-3520-4DDD-B437-439FECC81DA0");
+    dd.addObsoleteUpgrade("7075F5CC-8491-43C1-BDAF-38BC9399E180");
 });
 
 // ---- Journal ---------------------------------------------------------------------------------------------------

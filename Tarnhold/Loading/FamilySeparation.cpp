@@ -12,21 +12,29 @@
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Journal.h"
 #include "Ostrel/StdMessage.h"
+#include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Copying/CoreElementUtils.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Families/FamilySorter.h"
 #include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Project/DocTemplateScope.h"
 #include "TovelDB/Project/ProgressNotifier.h"
 #include "TovelDB/Search/DebugDump.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
+#include "Types/FamilySymbol.h"
+#include "Types/TypeLists.h"
 
 #include <algorithm>
 #include <memory>
@@ -82,6 +90,29 @@ kvo::Map<GUIDvalue, ElementId> collectNestedFamilyDocGuids(const ADocument& fami
             A_WARN("Unseparated nested family");
     }
     return guids;
+}
+
+// In older documents types may keep values of what their category has, and their family does not know of it. The new document
+// will, and both have to agree.
+void addParamsOfTypes(Family* family) {
+    const ADocument* doc = family->getADocument();
+    const Arr<FamilySymbol*> types = getOwnTypes(doc, family->getId());
+    for (ElementId id : getCategoryParamsForFamily(family, 2)) {
+        const ParamDef* definition = getParamDef(doc, id);
+        for (const FamilySymbol* type : types)
+            if (ParamStorage value; definition && !family->getDefaultParams()->lookup(id) &&
+                                    getParamValue(type, definition, &value) == Err_Success &&
+                                    !(id == UNIFORMAT_CODE && value.getStr().isEmpty()))
+                family->addUserParam(id, value);
+    }
+    for (FamilySymbol* type : types) {
+        if (type->getParams().areParamsSimilar(*family->getDefaultParams()))
+            continue;
+        FamilyParams* params = type->getParamsForWrite();
+        params->makeParamsSimilar(doc, *family->getDefaultParams());
+        for (ElementId id : params->listFamParams(true, true))
+            moveParamToFamilyParams(type, params, id);
+    }
 }
 
 class Separation {
@@ -148,6 +179,8 @@ private:
         }
         const BlockTimerToJournal timer("Separating family " + getFamDbgStr(m_doc, family->getId(), true));
         recaptureStrayFamilyMembers(m_doc, family);
+        if (m_doc->isLoading())
+            addParamsOfTypes(family);
         LoadedFamilySaver saver(m_doc, family->getId());
         saver.isSeparating = true;
         Owner<ADocument> familyDoc;

@@ -21,6 +21,7 @@ bool isHiddenTypeInUse(const FamilySymbol& type) {
                !asKindOf<const FamilyBase>(child) && !asKindOf<const FamilySlaveTrackerElem>(child);
     };
     const ElementDependencies& dependencies = *doc->getElementDependencies();
+    dependencies.update();
     const auto total = dependencies.getTotalChildren(id), partial = dependencies.getPartialChildren(id);
     return std::any_of(total.begin(), total.end(), uses) || std::any_of(partial.begin(), partial.end(), uses);
 }

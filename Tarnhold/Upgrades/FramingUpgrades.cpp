@@ -56,10 +56,28 @@ const Upgrade s_beamLinks("StructAnalyticalModelRigidLinkUpgrade", 2386, [](Fami
 });
 
 // The step stood at the member itself.
+AnalyticalIsolatedFoundationGStep* findOwnStepForWrite(FamilyInstance& instance) {
+    const auto* step = AnalyticalIsolatedFoundationGStep::find(&instance);
+    return step ? static_cast<AnalyticalIsolatedFoundationGStep*>(instance.getGeomStepsForWrite().findGStepForWrite(step->getId()))
+                : nullptr;
+}
+
+const Upgrade s_columnShapes("UpgradeStructAnalyticalGStep", 1168, [](FamilyInstance& instance) {
+    if (instance.getStructType() == StructuralType::Column)
+        if (AnalyticalIsolatedFoundationGStep* step = findOwnStepForWrite(instance))
+            step->setAnalyticalShapeTag(step->updateForCurve(nullptr, CurveHist(CurveHistoryKind::AnalyticalShape, 1)));
+});
+
+const Upgrade s_noLinesInPlace("UpgradeNoAnalyticalModelForInplaceFamilies", 1318, [](FamilyInstance& instance) {
+    if (const auto* step = AnalyticalIsolatedFoundationGStep::find(&instance); step && isInPlace(&instance)) {
+        instance.getGeomStepsForWrite().removeGStep(step->getId());
+        instance.markAtomTouched(AtomType::Finish);
+    }
+});
+
 const Upgrade s_stepVersions("StructAnalyticalModelVersionUpgrade", 1593, [](FamilyInstance& instance) {
-    if (const auto* step = AnalyticalIsolatedFoundationGStep::find(&instance))
-        static_cast<AnalyticalIsolatedFoundationGStep*>(instance.getGeomStepsForWrite().findGStepForWrite(step->getId()))
-            ->upgradeVersion(&instance);
+    if (AnalyticalIsolatedFoundationGStep* step = findOwnStepForWrite(instance))
+        step->upgradeVersion(&instance);
 });
 
 // Bodies that are not analysed kept their lines.

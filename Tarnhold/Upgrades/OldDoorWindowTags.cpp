@@ -40,6 +40,12 @@ void addTag(const FamilyInstance& instance, const DBView& view, ElementId tagTyp
     doc->addElement(new IndependentTag(doc, view.getId(), HostOrLinkElementId(instance.getId()), head, false, 0, tagTypeId));
 }
 
+// Not every category has tags of its own.
+FamilySymbol* findTagType(const ADocument& doc, const SymbolIdMgr& defaults, ElementId category) {
+    const ElementId own = getTagForCategory(category);
+    return doc.getElementAs<FamilySymbol>(defaults.getDefFamilySymId(own.isValid() ? own : OST_MultiCategoryTags));
+}
+
 }  // namespace
 
 void DLLAccess_TarnholdImpl::upgradeDoorWindowTagHeads(ADocument* doc) {
@@ -48,7 +54,7 @@ void DLLAccess_TarnholdImpl::upgradeDoorWindowTagHeads(ADocument* doc) {
     if (doc->getOwnerFamilyId().isValid() || origins.empty() || !defaults)
         return;
     for (ElementId category : {OST_Doors, OST_Windows}) {
-        auto* tagType = doc->getElementAs<FamilySymbol>(defaults->getDefFamilySymId(getTagForCategory(category)));
+        FamilySymbol* tagType = findTagType(*doc, *defaults, category);
         if (!tagType)
             continue;
         tagType->addParamElementId(LEADER_ARROWHEAD, ElementId());

@@ -41,7 +41,9 @@ public:
         for (int i = getNumRefs() - 1; i >= 0; --i) {
             if (isParallel && !isWrong(i))
                 continue;
-            dummies->append(getDummy(i));
+            const Element* dummy = m_family->getADocument()->getElement(getDummy(i));
+            if (dummy && dummy->getFamilyId() == m_family->getId())  // no part of the building itself
+                dummies->append(dummy->getId());
             if (!isParallel)
                 continue;
             m_instance.getRefsForWrite()->removeAt(i);

@@ -14,6 +14,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/KeptPlace.h"
 #include "Wallix/SketchedHost.h"
 
 namespace {
@@ -66,8 +67,12 @@ void DLLAccess_TarnholdImpl::upgradeFreeFamilyHostIds(ADocument* doc) {
             return;
         XYZ origin;
         instance.getInstanceOrigin(&origin, true);
-        if (const ElementId floorId = findFloorAt(origin, *floors, *doc); floorId.isValid())
-            instance.setFreeFamilyHostId(floorId);
+        const ElementId floorId = findFloorAt(origin, *floors, *doc);
+        if (!floorId.isValid())
+            return;
+        const Trf before = instance.getTrf();
+        instance.setFreeFamilyHostId(floorId);
+        keepPlace(instance, before);
     });
 }
 

@@ -1,9 +1,120 @@
-// Instances of older documents whose work plane does not agree with their family.
+// Instances of older documents whose work plane does not agree with their family. None of them moves.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
+#include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/PlaneRef.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Journal.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/Upgrade.h"
+#include "Types/FamilySymbol.h"
+
+static const Upgrade s_planeBased("UpgradeWorkPlaneBasedInst", 1079, [](FamilyInstance& instance) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (family && family->isWorkPlaneBased())
+        instance.setWorkPlaneBasedInst(true);
+});
+
+static const Upgrade s_scheduleLevels("UpgradeWPBScheduleOnlyLevel", 1334, [](FamilyInstance& instance) {
+    const ElementId levelId = instance.getAssocLevelId();
+    if (!instance.isWorkPlaneBasedInst() || !levelId.isValid())
+        return;
+    instance.setAssocLevelId(ElementId());
+    if (!instance.getScheduleOnlyLevelId().isValid())
+        instance.setScheduleOnlyLevelId(levelId, false);
+});
+
+// ---- Those that should stand on no plane ---------------------------------------------------------------------------
+
+namespace {
+
+// It stood on its level before it was taken for one on a plane.
+void putBackOnLevel(FamilyInstance& instance) {
+    instance.setWorkPlaneBasedInst(false);
+    if (!instance.getAssocLevelId().isValid() && instance.getScheduleOnlyLevelId().isValid())
+        instance.setAssocLevelId(instance.getScheduleOnlyLevelId());
+    instance.markAtomTouched(AtomType::InstanceTransform);
+}
+
+}  // namespace
+
+static const Upgrade s_resetInstances("ResetInvalidWPBFamilyInstances", ReleaseVersion::Release9,
+                                      "CEFB9301-43B3-478C-B3DB-947EF517438D", [](FamilyInstance& instance) {
+    if (!instance.isWorkPlaneBasedInst() || instance.shouldBeWorkPlaneBasedInst() || instance.getFreeFamilyHostId().isValid())
+        return;
+    FYI::fyiComment(AString::format("Family instance %d is workplane-based but shouldn't be; resetting", instance.getId().getInt()));
+    putBackOnLevel(instance);
+});
+
+static const Upgrade s_resetFamilies("ResetInvalidWPBFamilies", ReleaseVersion::Release9, "908AF997-79C7-4654-AE7E-2035F672A4A7",
+                                     [](ADocument& doc) {
+    kvo::Set<ElementId> changed;
+    for (ElementId id : doc.getElementTable().getIds(Family::s_GetARunTimeClass())) {
+        auto* family = doc.getElementAs<Family>(id);
+        if (!family->isWorkPlaneBased() || family->mayHaveFreeHost())
+            continue;
+        FYI::fyiComment(AString::format("Family %d should not be workplane-based; unsetting", id.getInt()));
+        family->setWorkPlaneBased(false);
+        if (id == doc.getOwnerFamilyId())
+            continue;
+        family->markAtomTouched(AtomType::FamilyParamsChanged);
+        changed.insert(id);
+    }
+    if (changed.empty())
+        return;
+    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        auto* instance = doc.getElementAs<FamilyInstance>(id);
+        if (!instance->isWorkPlaneBasedInst() || !changed.count(instance->getFamInstFamilyId()))
+            continue;
+        FYI::fyiComment(AString::format("Family instance %d should not be workplane-based; unsetting", id.getInt()));
+        putBackOnLevel(*instance);
+    }
+    Arr<ElementId> hiddenTypes;
+    for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+        if (const auto* type = doc.getElementAs<FamilySymbol>(id); type->isASlave() && changed.count(type->getSymbolFamilyId()))
+            hiddenTypes.append(id);
+    doc.deleteElementsAndChildren(hiddenTypes);
+});
+
+// ---- Those on a face -------------------------------------------------------------------------------------------------
+
+static const Upgrade s_faceNormals("CalculatePointOnFaceDriverNorm", 2007, [](FamilyInstance& instance) {
+    if (PointOnFaceDriver* driver = instance.getPointOnFaceDriver() ? instance.getPointOnFaceDriverForWrite() : nullptr)
+        driver->upgradeToMayBeFrozen(instance.Element::getADocument(), instance.getTrf());
+});
 
 static const Upgrade s_cleanOutDrivers("CleanOutNonWPB_POFDrivers", ReleaseVersion::Release10,
                                        "F600ADCA-B194-42F2-8E6D-981DD6136C26", [](FamilyInstance& instance) {
     if (!instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
         instance.unsetPointOnFaceDriver();
+});
+
+static const Upgrade s_keepWithoutHost("SetWPBPointOnFaceDriverToNotDelete", ReleaseVersion::Release10,
+                                       "193A6502-5366-4897-8ADE-E7A5585192E2", [](FamilyInstance& instance) {
+    if (instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
+        instance.getPointOnFaceDriverForWrite()->setDeleteWithHost(&instance, false);
+});
+
+// ---- Those that have lost their plane --------------------------------------------------------------------------------
+
+static const Upgrade s_dummyPlanes("SetDummyWPBSketchPlane", ReleaseVersion::Release10, "DD06D9BB-D1A9-4C98-93A0-2B6D34C4FAC2",
+                                   [](FamilyInstance& instance) {
+    ADocument* doc = instance.Element::getADocument();
+    if (!instance.isWorkPlaneBasedInst() || instance.getPointOnFaceDriver() || instance.getFreeFamilyHostId().isValid())
+        return;
+    Owner<SketchPlane> candidate(new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(Trf())), ElementId()));
+    const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
+    if (!planeId.isValid()) {
+        A_WARN("Invalid sketch plane");
+        return;
+    }
+    // Its height was counted from the level, and is counted from the plane through the model's origin now.
+    const XYZ place = instance.getTrf().mapPoint({0, 0, 0});
+    instance.setFreeFamilyHostId(planeId);
+    instance.setInstanceOrigin(place, true);
+    instance.markAtomTouched(AtomType::InstanceTransform);
 });

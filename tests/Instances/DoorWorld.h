@@ -35,6 +35,7 @@ struct InsertWorld : ProjectWithFamily {
             type = draw(table->createSymbol());
             type->setName(typeName);
             level = addLevel(levelHeight);
+            wallType = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();  // the family keeps its own
         });
     }
     void nestHandle() {

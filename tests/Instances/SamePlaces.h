@@ -8,9 +8,32 @@
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
 #include "TovelDB/Transactions/Transaction.h"
-#include "tests/support/TempFile.h"
+#include "tests/support/OldDocument.h"
 
 #include <gtest/gtest.h>
+
+inline void expectSamePlace(const FamilyInstance* before, const FamilyInstance* now, const char* when) {
+    for (int i = 0; i < 12; ++i)
+        EXPECT_NEAR(before->getTrf().data()[i], now->getTrf().data()[i], 1e-9)
+            << when << ", value " << i << " of " << before->getId().getInt() << " (category "
+            << before->getCategoryId().getInt() << ")";
+}
+
+// Upgrades of older documents move nothing either. What stands in a family itself goes to the family's own document.
+inline void expectSamePlacesInOldFile(ADocument& doc) {
+    OldDocument old(doc, 59);
+    const ADocument* opened = old.open();
+    ReportSinks::clear();  // some fixtures draw families that no program has loaded
+    ASSERT_TRUE(opened);
+    EXPECT_TRUE(old.opened.leftOut.empty()) << old.opened.leftOut[0];
+    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        const auto *before = doc.getElementAs<FamilyInstance>(id), *now = opened->getElementAs<FamilyInstance>(id);
+        if (before->getFamilyId().isValid())
+            continue;
+        ASSERT_TRUE(now) << "in an old file, category " << before->getCategoryId().getInt();
+        expectSamePlace(before, now, "in an old file");
+    }
+}
 
 // All stand where they stood, and stay there when their places are computed again.
 inline void expectSamePlacesInFile(ADocument& doc) {
@@ -23,10 +46,7 @@ inline void expectSamePlacesInFile(ADocument& doc) {
         for (ElementId id : ids) {
             const auto *before = doc.getElementAs<FamilyInstance>(id), *now = opened->getElementAs<FamilyInstance>(id);
             ASSERT_TRUE(now) << when;
-            for (int i = 0; i < 12; ++i)
-                EXPECT_NEAR(before->getTrf().data()[i], now->getTrf().data()[i], 1e-9)
-                    << when << ", value " << i << " of " << id.getInt() << " (category "
-                    << before->getCategoryId().getInt() << ")";
+            expectSamePlace(before, now, when);
             EXPECT_EQ(before->getHostId(), now->getHostId()) << when;
             EXPECT_EQ(before->getComputedSymbolId(), now->getComputedSymbolId()) << when;
         }
@@ -45,4 +65,5 @@ inline void expectSamePlacesInFile(ADocument& doc) {
     markAllAtomsTouched(opened.get());
     EXPECT_EQ(transaction.commit(), Err_Success) << failures;
     expectSame("as computed");
+    expectSamePlacesInOldFile(doc);
 }

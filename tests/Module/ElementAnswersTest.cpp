@@ -157,6 +157,7 @@ TEST_F(ElementAnswersTest, CutsThatInsertsLeftInAFamilyCanBeRemoved) {
     EXPECT_NEAR(volumeOf(wall) - before, 2 * 0.9 * 2.1 * 0.3, 1e-6);
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_NEAR(volumeOf(wall), before, 1e-6);
+    ASSERT_TRUE(doc.getTransactions().undo());  // the wall belongs to the building again
     setUIIFunInst_askTargetPositionInvalidDummy(nullptr);
     setUIIFunInst_reportTargetPositionInvalidDummy(nullptr);
 }

@@ -2,13 +2,17 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/CreateFamInstUserData.h"
+#include "Loadwise/AnalyticalModel.h"
+#include "Ostrel/ADDTable.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
+#include "Structure/AnalyticalStep.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "tests/FramingEnds/FramedHall.h"
@@ -137,7 +141,15 @@ TEST_F(OldFramingTest, MembersAreTurnedAndHeldAsTheyWere) {
     const auto driverIn = [](const ADocument& doc, const Element* member) {
         return doc.getElementAs<FamilyInstance>(member->getId())->getFamInstCurveDriver();
     };
-    expectUpgrades(project, 1233, {
+    const auto giveOwnStep = [](FamilyInstance* member) {
+        member->getGeomStepsForWrite().addGStep(copyObject(member->getAnalyticalModel()->getMainGeomStep()));
+    };
+    const auto ownStepIn = [](const ADocument& doc, const Element* member) {
+        return AnalyticalIsolatedFoundationGStep::find(doc.getElement(member->getId()));
+    };
+    expectUpgrades(project, 1167, {
+        {"UpgradeStructAnalyticalGStep", [&] { giveOwnStep(far); },
+         [&](const ADocument& doc) { EXPECT_GE(ownStepIn(doc, far)->getAnalyticalShapeTag(), 0); }},
         {"upgradeUnjoinBadColumnBeamJoins",
          [&] { beam->getFamInstCurveDriverForWrite()->setStructRef(beam, far->getId(), 0); },
          [&](const ADocument& doc) { EXPECT_FALSE(driverIn(doc, beam)->getStructRef(0).isValid()); }},
@@ -170,6 +182,7 @@ TEST_F(OldFramingTest, MembersAreTurnedAndHeldAsTheyWere) {
              EXPECT_FALSE(column->getDoubleParams().getParam(SLANTED_COLUMN_LEVEL_OFFSET_BASE));
          }},
     });
+    EXPECT_TRUE(claimReport("Analytical Isolated Foundation regenerating while it does not exist"));
 }
 
 // Families had a material of their own. Now it is that of all structure.

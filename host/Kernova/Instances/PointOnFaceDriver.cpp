@@ -151,7 +151,10 @@ bool PointOnFaceDriver::updateForDeletion(Element* owner, const kvo::Closure1<El
     return true;
 }
 
-void PointOnFaceDriver::upgradeToMayBeFrozen(const ControlledDocAccess&, const Trf& trf) { m_frame = trf; }
+void PointOnFaceDriver::upgradeToMayBeFrozen(const ControlledDocAccess& doc, const Trf& trf) {
+    if (!m_free && !m_frozen && computeFrame(doc, &m_frame) != Err_Success)
+        m_frame = trf;
+}
 
 void PointOnFaceDriver::dump(ADumpContext& out) const {
     out.printf("face %d of %d at (%g, %g)%s%s\n", m_ref.getGeomTag(), m_ref.getElementId().getInt(), m_u, m_v,

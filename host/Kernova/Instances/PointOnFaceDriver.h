@@ -57,6 +57,7 @@ public:
     void addDeletionParents(const Element* owner, DeletionParentsArgs* args, const ADocument* doc,
                             kvo::Set<ElementId>* parents, kvo::Set<ElementId>* referenced) const;
     bool updateForDeletion(Element* owner, const kvo::Closure1<ElementId, bool>& isDeleted, const ADocument* doc);
+    // In older documents only what is on no face had a frame.
     void upgradeToMayBeFrozen(const ControlledDocAccess& doc, const Trf& trf);
     void dump(ADumpContext& out) const override;
 

@@ -83,6 +83,13 @@ void ProjectUpgrade::exec(const DocumentUpgradeRun& upgrades) {
             doc->deleteElementsAndChildren(doc->takeIdsToDelete());
     std::erase_if(m_documents, [](const Document& document) { return !document.doc; });
     tellChanges(outcome);
+    // From here on nothing may be lost. The contents of families go to documents of their own.
+    for (Document& document : m_documents) {
+        document.names = getNames(*document.doc);
+        std::erase_if(document.names, [&](const auto& entry) {
+            return document.doc->getElement(entry.first)->isInUserInaccessibleFamily();
+        });
+    }
     for (const Document& document : m_documents)
         RegisterLoadRepair::callAll(document.doc.get());
 }
@@ -135,8 +142,6 @@ void ProjectUpgrade::separateFamilies() {
 // ---- Regeneration --------------------------------------------------------------------------------------------------
 
 void ProjectUpgrade::regenerate() {
-    for (Document& document : m_documents)
-        document.names = getNames(*document.doc);
     regenerate(m_documents.front());
     std::erase_if(m_documents, [](const Document& document) { return !document.doc; });
     for (const Document& document : m_documents)

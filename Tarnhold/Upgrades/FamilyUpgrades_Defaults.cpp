@@ -1,0 +1,246 @@
+// Families of older documents: what they remember of their contents, their names, and the handles of those drawn in place.
+#define A_SOURCE "Elem\\Family"
+#include "Authoring/NewFamily.h"
+#include "Family/Family.h"
+#include "Family/FamilyMgr.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/RefPlane.h"
+#include "Loading/FamilyCarryOver.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Journal.h"
+#include "Ostrel/Kvo.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/ContentDocAccessor.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Helpers/NamingHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/UnitsElem.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
+
+#include <functional>
+#include <set>
+
+// ---- What a family remembers of its contents -----------------------------------------------------------------------
+
+namespace {
+
+// A family with a document of its own has its contents there. Then the source is the owner family of that document, or none
+// when the document has no such family. False when there is no document.
+bool findSource(Family& family, const Family** source) {
+    *source = &family;
+    if (!family.getFamilyDocument())
+        return true;
+    const Owner<ContentDocAccessorMutable> accessor = family.getFamilyDocument()->getSmallDocMutableAccessor(family.getADocument());
+    if (!accessor || !accessor->getContentDoc()) {
+        A_WARN(accessor ? "No content doc" : "No content doc accessor");
+        return false;
+    }
+    *source = asKindOf<const Family>(accessor->getContentDoc()->getOwnerFamilyBase());
+    return true;
+}
+
+template <void (Family::*compute)(const Family* source)>
+void computeFromSource(Family& family) {
+    const Family* source = nullptr;
+    if (findSource(family, &source))
+        (family.*compute)(source);
+}
+
+}  // namespace
+
+static const Upgrade s_columnHeight("FamilyComputeDefaultColumnHeight", ReleaseVersion::Release5,
+                                    "09e552fd-54a7-4bde-98df-21b51d374415",
+                                    computeFromSource<&Family::computeAndSetDefaultColumnHeight>);
+
+static const Upgrade s_hostThickness("FamilyComputeDefaultHostThicknessAndHeightAboveLevel", ReleaseVersion::Release5,
+                                     "c7b6820f-5c34-47c9-9118-256c46bc0840",
+                                     computeFromSource<&Family::computeAndSetDefaultHostThicknessAndHeightAboveLevel>);
+
+static const Upgrade s_stretchLine("FamilyComputeDefaultStretchLine", ReleaseVersion::Release5,
+                                   "db2f6634-1cbc-47a5-8ad6-ec36a93fb86a",
+                                   computeFromSource<&Family::computeAndSetDefaultStretchLine>);
+
+static const Upgrade s_hasDummyRefs("FamilyComputeHasAnyDummyRefs", ReleaseVersion::Release5,
+                                    "c79c91b3-602c-4e1e-8234-c6d5f3fa4c3e",
+                                    computeFromSource<&Family::computeAndSetHasAnyDummyRefs>);
+
+static const Upgrade s_referenceIndex("ComputeFamilyReferenceIdxMgrUpgrader", ReleaseVersion::Release10,
+                                      "04229286-B323-41BF-BA58-8BE37350DC08", [](Family& family) {
+    if (family.getADocument()->getOwnerFamilyId() != family.getId())
+        computeFromSource<&Family::computeAndSetFamilyReferenceIdxMgr>(family);
+});
+
+static const Upgrade s_trivialParams("FamilyInitTrivialParamIds", ReleaseVersion::Release6,
+                                     "55ae3dd9-a421-4404-a3c5-8d5af0e2d30a", [](Family& family) {
+    const Family* source = nullptr;
+    if (findSource(family, &source) && source)
+        remapTrivialParamIds(source, &family);
+});
+
+static const Upgrade s_orphanTypeIds("FamilyClearOrphanDummyRefTypeIds", ReleaseVersion::Release5,
+                                     "a5bb24c7-7006-40bd-a5df-d2836dc3d3f4", [](Family& family) {
+    // The references of a family with a document of its own are there.
+    if (family.getFamilyDocument() || family.getNumDummyRefs() > 0 || family.getNumDummyRefTypeIds() == 0)
+        return;
+    A_WARN_SEVERITY(5, AString::format("Family id = %d [", family.getId().getInt()) + family.getName() +
+                           AString::format("], category %d has no DummyRefs, but has DummyRefTypeIds -- FIXING!",
+                                           family.getFamilyCategoryId().getInt()));
+    family.clearDummyRefs();
+});
+
+static const Upgrade s_hostsOutside("UpdateOutOfFamilySketchPlaneIds", ReleaseVersion::Release4,
+                                    "D633E21E-5B08-4D4C-BC6D-071A2ED15DE6",
+                                    [](Family& family) { family.initOutOfFamilyHostsForWorkplaneViewer(); });
+
+static const Upgrade s_takeUnits("AbsorbUnitsElemIntoOwnerFamily", 1411, [](ADocument& doc) {
+    FamilyBase* family = doc.getOwnerFamilyBase();
+    const auto* units = doc.getUniqueElement(UniqueElementKind::Units);
+    if (!family)
+        return;
+    if (!units)
+        A_WARN("No UnitsElem");
+    else if (!family->containsElementId(units->getId()) || units->getFamilyId() != family->getId())
+        addNewElementToFamily(&doc, family, units->getId());
+});
+
+static const Upgrade s_centerPlanes("AddStructFramingCenterPlaneRef", 1984, [](Family& family) {
+    RefPlane* center = nullptr;
+    if (family.getFamilyCategoryId() == OST_StructuralFraming && family.isCrvDriven())
+        findFramingEndAndCenterPlanes(family.getADocument(), &family, nullptr, &center);
+    if (center)
+        family.addDummyRefId(center->getId(), ElementId());
+});
+
+// ---- Names ---------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// The names of all loaded families, whatever their case.
+class FamilyNames {
+public:
+    explicit FamilyNames(ADocument& doc) {
+        const FamilyMgr* manager = getFamilyMgr(&doc);
+        for (int i = 0; manager && i < manager->getNumLoadedFamilies(); ++i)
+            if (const Family* family = manager->getLoadedFamily(&doc, i)) {
+                m_loaded.insert(family->getId());
+                m_names.insert(fold(family->getName()));
+            }
+    }
+    void makeUnique(Family& family) {
+        const AString name = family.getName();
+        const bool isLoaded = m_loaded.count(family.getId());
+        if (m_names.count(fold(name)) <= (isLoaded ? 1u : 0u))
+            return;
+        // Numbers that were taken stay so, until a name goes.
+        int& number = m_lastNumbers[fold(name)];
+        AString unique;
+        do
+            unique = AString::format("%s %d", name.c_str(), ++number);
+        while (m_names.count(fold(unique)));
+        if (NamingHelper::createHelper(&family)->setName(family.getADocument(), unique) != Err_Success || !isLoaded)
+            return;
+        m_names.insert(fold(unique));
+        m_names.erase(m_names.find(fold(name)));
+        if (!m_names.count(fold(name)))
+            m_lastNumbers.clear();
+    }
+
+private:
+    static std::string fold(const AString& name) { return name.foldCase().str(); }
+
+    kvo::Set<ElementId> m_loaded;
+    std::multiset<std::string> m_names;
+    std::map<std::string, int> m_lastNumbers;
+};
+
+}  // namespace
+
+static const Upgrade s_uniqueNames("MakeFamilyNamesUniqueUpgrader", ReleaseVersion::Release8,
+                                   "A41BD2A6-30BD-4F04-B233-1B44EFB704F3", [](ADocument& doc) {
+    FamilyNames names(doc);
+    for (ElementId id : doc.getElementTable().getIds(Family::s_GetARunTimeClass())) {
+        auto* family = doc.getElementAs<Family>(id);
+        if (!family->getFamilyId().isValid() || family->getFamilyId() == doc.getOwnerFamilyId())
+            names.makeUnique(*family);
+    }
+});
+
+// ---- Handles of families drawn in place ----------------------------------------------------------------------------
+
+namespace {
+
+// Those of the family, of its type and of its component, which exist only together.
+void forAllHandles(Family& family, const std::function<void(FamilyParams*)>& work) {
+    if (!family.isInPlace() || !family.getDefaultParams()->hasGeomRefHandles())
+        return;
+    const ADocument* doc = family.getADocument();
+    work(family.getDefaultParamsForWrite());
+    auto* type = doc->getElementAs<FamilySymbol>(family.getOwnerSymbolId());
+    if (type)
+        work(type->getParamsForWrite());
+    if (auto* instance = type ? doc->getElementAs<FamilyInstance>(type->getOwnerInstanceId()) : nullptr)
+        work(instance->getInstanceParamsForWrite());
+}
+
+// The same for the type's list of handles that point inwards. Those for which the change answers false are left out.
+void replaceFlippedIds(Family& family, const std::function<bool(ElementId*)>& change) {
+    auto* type = family.getADocument()->getElementAs<FamilySymbol>(family.getOwnerSymbolId());
+    if (!family.isInPlace() || !family.getDefaultParams()->hasGeomRefHandles() || !type ||
+        type->getFlippedGeomRefHandles().empty())
+        return;
+    kvo::Set<GeomRef> changed;
+    for (GeomRef ref : type->getFlippedGeomRefHandles())
+        if (ElementId id = ref.getElementIdIgnoreProtection(); change(&id)) {
+            ref.setElementId(id);
+            changed.insert(ref);
+        }
+    type->getFlippedGeomRefHandlesForWrite() = changed;
+}
+
+}  // namespace
+
+static const Upgrade s_handlesByIndex("ReplaceElemIdWithNegativeIndexInFamGeomRefHandlesForInplaceFamily",
+                                      ReleaseVersion::Release4, "36467369-E37A-4AAE-8358-2FA3B5FEACC9", [](Family& family) {
+    forAllHandles(family, [&](FamilyParams* params) { params->replaceElemIdsWithIndicesInGeomShapeHandles(&family); });
+});
+
+static const Upgrade s_flippedByIndex("upgradeFlippedGeomRefHandles", ReleaseVersion::Release4,
+                                      "9014A037-BF5F-47F9-936D-E2809C44E129", [](Family& family) {
+    replaceFlippedIds(family, [&](ElementId* id) {
+        int index = 0;
+        const bool isMember = id->isValid() && family.getContents().lookupIndex(*id, &index);
+        *id = ElementId(-index);
+        return isMember;
+    });
+}, "ReplaceElemIdWithNegativeIndexInFamGeomRefHandlesForInplaceFamily");
+
+// Index 0 could not be told from an id.
+static const Upgrade s_shiftHandles("ShiftElemIdxInFamGeomRefHandles", ReleaseVersion::Release10,
+                                    "0679F117-1D63-485B-B8F0-95BED8537CB7", [](Family& family) {
+    forAllHandles(family, [](FamilyParams* params) { params->shiftElemIdxInGeomShapeHandles(); });
+    replaceFlippedIds(family, [](ElementId* id) {
+        *id = id->getInt() < 0 ? ElementId(~-id->getInt()) : *id;
+        return true;
+    });
+});
+
+// ---- Placeholders --------------------------------------------------------------------------------------------------
+
+static const Upgrade s_liveDummies("DeleteLiveDummiesInInPlaceFams", ReleaseVersion::Release4,
+                                   "019c2c63-21f2-482e-ae3d-faab83b9d12f", [](Family& family) {
+    if (!family.isInPlace())
+        return;
+    ADocument* doc = family.getADocument();
+    Arr<ElementId> dummies;
+    family.getDummyRefIds(&dummies);
+    for (const auto& [id, index] : family.getContents()) {
+        if (!doc->getElementAs<HostObj>(id) || dummies.contains(id))
+            continue;
+        FYI::fyiComment(AString::format("Deleting live dummy %d in in-place family %d [", id.getInt(), family.getId().getInt()) +
+                        family.getName() + "]; this will likely kill the Family too!");
+        doc->deleteElementDeferred(id);
+    }
+});

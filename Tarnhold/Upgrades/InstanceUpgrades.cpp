@@ -1,0 +1,139 @@
+// Instances of older documents: locks, transforms and graphics that were made with faults, and what stands where it may not.
+#define A_SOURCE "Elem\\FamInst"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Instances/Instance.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/GInstance.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/DocumentUpgradeRun.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/FamilyParamsOrderCell.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Views/CategoryElem.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
+
+// ---- Places --------------------------------------------------------------------------------------------------------
+
+// The grid holds panels and mullions, and not a lock of their own.
+static const Upgrade s_gridLocks("removeLocksFromCurtainPanelsAndMullions", 1272, [](FamilyInstance& instance) {
+    const MoveHelper* helper = instance.isLockedByElement() ? instance.getMoveHelper() : nullptr;
+    if (helper && !helper->usesElementLock())
+        instance.setLocked_(false);
+});
+
+static const Upgrade s_thinCeilings("storeThinOrNot", 1273,
+                                    [](FamilyInstance& instance) { instance.setIfThinHostForPosRelToGrid(); });
+
+static const Upgrade s_ceilingsInPlace("FixInstTrfOnInplaceCeilings", 2511, [](FamilyInstance& instance) {
+    if (isCeilingFamilyInstance(instance.getHostElem()))
+        instance.markAtomTouched(AtomType::InstanceTransform);
+});
+
+// ---- Graphics ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+bool namesGoneComponent(const GNode& node, const ADocument& doc) {
+    for (int i = 0; i < node.numSubNodes(); ++i) {
+        const auto* component = asKindOf<const GComponentRef>(node.getSubNode(i));
+        if (component ? !doc.isElementValid(component->getComponentId()) : namesGoneComponent(*node.getSubNode(i), doc))
+            return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+static const Upgrade s_scheduleBlocks("UpdateTitleBlockSchedule", 2319, [](FamilyInstance& instance) {
+    if (instance.getCategoryId() == OST_TitleBlocks)
+        instance.markAtomTouched(AtomType::TitleBlockSchedules);
+});
+
+static const Upgrade s_goneParts("NukeStaleGComponentRefsInFamInstModelGReps", 2543, [](FamilyInstance& instance) {
+    if (instance.getGRep() && namesGoneComponent(*instance.getGRep(), *instance.Element::getADocument()))
+        instance.markAtomTouched(AtomType::SubInstanceTable);
+});
+
+static const Upgrade s_faceMaterials("AssignGeometryMaterialAsDefaultForEmptyFacesUpgrader", ReleaseVersion::Release8,
+                                     "7F5F1436-F81F-4599-9931-A62423D9064C", [](FamilyInstance& instance) {
+    for (int list : {GStepType::Join, GStepType::Cut, GStepType::Finish})
+        if (!instance.getGeomSteps().getGList(list).empty()) {
+            instance.markAtomTouched(AtomType::Finish);
+            return;
+        }
+});
+
+static const Upgrade s_ownGeometry("TouchFamSymsWithNestedInstanceWithOwnGeometry", ReleaseVersion::Release6,
+                                   "b9a8f450-448f-48a7-b1af-a2bc5475a1d4", [](FamilyInstance& instance) {
+    if (instance.isInUserInaccessibleFamily() && instanceHasOwnGeometry(&instance))
+        instance.Element::getADocument()->markAtomTouched(AtomType::FamilyContents, instance.getFamilyId());
+});
+
+// ---- Values --------------------------------------------------------------------------------------------------------
+
+static const Upgrade s_referenceLevels("FixInvalidRefLevelIdForFramings", ReleaseVersion::Release8,
+                                       "05830B85-9403-4C5B-B97F-1BC5E02ADD10", [](FamilyInstance& instance) {
+    const Owner<ParameterValue> value =
+        instance.getCategoryId() == OST_StructuralFraming ? instance.getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM) : nullptr;
+    const Element* named =
+        value && value->isElementId() ? instance.Element::getADocument()->getElement(value->asElementId()) : nullptr;
+    if (!asKindOf<const CategoryElem>(named) && !asKindOf<const ProjectPhase>(named))
+        return;
+    const ElementIdParameterValue none{ElementId()};
+    instance.setParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM, &none);
+});
+
+static const Upgrade s_paramOrder("ReorderFamilyInstanceParamsOrderCellUpgrader", ReleaseVersion::Release8,
+                                  "F5C43B56-AEE1-468A-A31A-6AB9B839D296", [](ADocument& doc) {
+    kvo::Set<ElementId> placed;
+    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        if (const FamilySymbol* type = doc.getElementAs<FamilyInstance>(id)->getComputedSymbol())
+            placed.insert(type->getSymbolFamilyId());
+        else
+            A_WARN("Where is the FamilySymbol?");
+    }
+    for (ElementId id : placed)
+        if (auto* family = doc.getElementAs<FamilyBase>(id); family && FamilyParamsOrderCell::hasCell(family))
+            family->applyStructuralSectionParamsOrder();
+});
+
+// ---- What stands where it may not ------------------------------------------------------------------------------------
+
+// Heads of levels and sections belong to their datum; alone they stand in legends only.
+static const Upgrade s_loneHeads("DeleteIllegalAnnotationFamInstsUpgrader", ReleaseVersion::Release7,
+                                 "F2EBBA4B-71E7-46D6-99AE-0BD8B9F5672E", [](ADocument& doc) {
+    Arr<ElementId> heads;
+    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        const auto* instance = doc.getElementAs<FamilyInstance>(id);
+        const ElementId category = instance->getCategoryId();
+        if (instance->getSuperInstanceId().isValid() || (category != OST_LevelHeads && category != OST_SectionHeads) ||
+            doc.getElementAs<DBViewLegend>(instance->getOwnerDBViewId()))
+            continue;
+        A_WARN_SEVERITY(5, "Delete FamilyInstance of LevelHeads or SectionHeads " + getNameForUser(*instance));
+        heads.append(id);
+        if (const auto* family = doc.getElementAs<FamilyBase>(instance->getFamilyId()))
+            family->markAtomTouched(AtomType::FamilyContents);
+    }
+    doc.deleteElementsAndChildren(heads);
+});
+
+static const Upgrade s_loneTitleBlocks("RemoveTitleblocksFromBadViewTypes", 788, [](ADocument& doc) {
+    Arr<ElementId> blocks;
+    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        const auto* instance = doc.getElementAs<FamilyInstance>(id);
+        const auto* view = doc.getElementAs<DBView>(instance->getOwnerDBViewId());
+        if (view && view->getViewType() != ViewType::Sheet && instance->getCategoryId() == OST_TitleBlocks)
+            blocks.append(id);
+    }
+    doc.deleteElementsAndChildren(blocks);
+});

@@ -1,0 +1,73 @@
+// Doors of older documents do not say whether they are inner or outer ones. The names of their families tell.
+#include "Family/Family.h"
+#include "Ostrel/FileUtil.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ProjectRef.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kInterior = 0, kExterior = 1;
+
+// Metric families have the same names behind "M_".
+bool isExteriorDoorName(const AString& name) {
+    constexpr const char* kNames[] = {
+        "Exterior Door",          "Exterior Double Door",   "Entrance Door",       "Entrance Door with Sidelights",
+        "Front Door",             "Storefront Door",        "Storefront Double Door", "Patio Door",
+        "Sliding Glass Door",     "Garage Door",            "Overhead Door",       "Revolving Door",
+        "Curtain Wall Door",      "Curtain Wall Double Door"};
+    return std::any_of(std::begin(kNames), std::end(kNames), [&](const char* exterior) {
+        return name.compareNoCase(exterior) == 0 || name.compareNoCase(AString("M_") + exterior) == 0;
+    });
+}
+
+Family* getOwnDoorFamily(const ADocument& doc) {
+    auto* family = doc.isFamilyOwned() ? asKindOf<Family>(doc.getOwnerFamilyBase()) : nullptr;
+    return family && family->getFamilyCategoryId() == OST_Doors ? family : nullptr;
+}
+
+bool isDoorOfProject(const FamilySymbol& type) {
+    return !type.Element::getADocument()->isFamilyOwned() && type.getCategoryId() == OST_Doors;
+}
+
+void setFunction(FamilySymbol& type, int function) {
+    const IntegerParameterValue value(function);
+    type.setParameterValue(FUNCTION_PARAM, &value);
+}
+
+}  // namespace
+
+static const Upgrade s_familyDefaults("setDefaultFunctionValue", {2195, 1}, [](ADocument& doc) {
+    Family* family = getOwnDoorFamily(doc);
+    const Owner<ParameterValue> value = family ? family->getParameterValue(FUNCTION_PARAM) : nullptr;
+    if (family && !(value && value->isInteger()))
+        family->addUserParam(FUNCTION_PARAM, ParamStorage(kInterior));
+});
+
+static const Upgrade s_typeDefaults("setDefaultFunctionValue", {2195, 2}, [](FamilySymbol& type) {
+    if (isDoorOfProject(type))
+        setFunction(type, kInterior);
+});
+
+static const Upgrade s_exteriorFamilies("setExteriorDoorFunctionValue", {2219, 1}, [](ADocument& doc) {
+    Family* family = getOwnDoorFamily(doc);
+    if (!family || !isExteriorDoorName(FileUtil::Split(DocumentStorage(&doc).getDescriptiveModelPath()).name))
+        return;
+    const ParamStorage exterior(kExterior);
+    family->getDefaultParamsForWrite()->setParam(FUNCTION_PARAM, exterior);
+    FamilyTypeTable* types = family->getFamilyTypeTableForWrite();
+    for (int row = 0; row < types->size(); ++row)
+        (*types)[row].m_params.setParam(FUNCTION_PARAM, exterior);
+});
+
+static const Upgrade s_exteriorTypes("setExteriorDoorFunctionValue", {2219, 2}, [](FamilySymbol& type) {
+    if (isDoorOfProject(type) && type.getSymbolFamily() && isExteriorDoorName(type.getSymbolFamily()->getName()))
+        setFunction(type, kExterior);
+});

@@ -1,0 +1,143 @@
+// Beams, braces and columns of older documents: what their ends are joined to, their planes and their use.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/Plane.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/StructChangedElems.h"
+#include "Kernova/Datums/PlaneRef.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "Trussel/DLLAccess_Trussel.h"
+#include "Wallix/CutPairGStep.h"
+
+// ---- Ends ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// An end was joined to up to two elements, and is joined to one now. The second references stand two slots further.
+void keepFirstStructRefs(FamilyInstance& instance, StructuralType::Enum structType) {
+    if (instance.getStructType() != structType || !instance.isCurveDrivenFramer())
+        return;
+    for (int end = 0; end < 2; ++end)
+        if (instance.getStructRef(end).isValid() && instance.getStructRef(end + 2).isValid())
+            instance.addStructRef(ElementId(), end + 2);
+}
+
+}  // namespace
+
+static const Upgrade s_oneColumnPerBeam("UpgradeOneColumnPerBeam", 706,
+                                        [](FamilyInstance& instance) { keepFirstStructRefs(instance, StructuralType::Beam); });
+static const Upgrade s_oneColumnPerBrace("UpgradeOneColumnPerBrace", 789,
+                                         [](FamilyInstance& instance) { keepFirstStructRefs(instance, StructuralType::Brace); });
+
+static const Upgrade s_joinToColumns("FixColumnToBeamJoin", 842, [](ADocument& doc) {
+    Arr<Element*> framing;
+    Arr<ElementId> columns;
+    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        auto* instance = doc.getElementAs<FamilyInstance>(id);
+        if (instance->getCurveDriver())
+            framing.append(instance);
+        else if (instance->getStructType() == StructuralType::Column)
+            columns.append(id);
+    }
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    if (framing.empty() || columns.empty() || !module)
+        return;
+    StructChangedElems changed(framing);
+    for (ElementId id : columns) {
+        bool isChanged = false;
+        kvo::Set<EndInfo> joinedEnds;
+        module->joinStructuralEnd(&doc, ElemRecAccess(&doc, id), changed, &isChanged, &joinedEnds, nullptr);
+    }
+});
+
+static const Upgrade s_braceEnds("UpgradeBracePositionInformation", 944, [](FamilyInstance& instance) {
+    FamInstCurveDriver* driver = instance.getStructType() == StructuralType::Brace ? instance.getFamInstCurveDriverForWrite() : nullptr;
+    if (!driver)
+        return;
+    instance.preTouch();
+    for (int end = 0; end < 2; ++end)
+        driver->updateDistanceRatioInformation(&instance, end);
+});
+
+// Ends that rest on a support and on no wall reach out over it.
+static const Upgrade s_beamExtensions("UpdateBeamExtensionFlags", 2009, [](FamilyInstance& instance) {
+    const FamInstCurveDriver* driver = instance.getStructType() == StructuralType::Beam ? instance.getFamInstCurveDriver() : nullptr;
+    for (int end = 0; driver && end < 2; ++end)
+        if (driver->getSupport(end) == 1 && !driver->isAttachedToWall(&instance, end, nullptr)) {
+            DLLAccess_Trussel::getInstance().setBeamEndExtended(&instance, end, true);
+            DLLAccess_Trussel::getInstance().updateBeamEnd(&instance, end);
+        }
+});
+
+// ---- Shapes --------------------------------------------------------------------------------------------------------
+
+static const Upgrade s_fixBeams("FixBeams", 592, [](FamilyInstance& instance) {
+    if (!instance.getCurveDriver())
+        return;
+    instance.markAtomTouched(AtomType::CurveSketchPlane);
+    instance.markAtomTouched(AtomType::Param, INSTANCE_STRUCT_INSERTION_PARAM);
+    instance.markAtomTouched(AtomType::Elevation);
+});
+
+static const Upgrade s_dragHandles("UpdateGRepToRemoveDragHandleForSlantedColumn", 2314, [](FamilyInstance& instance) {
+    if (instance.isSlantedColumn())
+        instance.markAtomTouched(AtomType::Finish);
+});
+
+static const Upgrade s_coping("RegenCoping", ReleaseVersion::Release4, "DFDFD017-6D74-4EC4-8CB2-6F9CE39630ED",
+                              [](FamilyInstance& instance) {
+    for (const CutPairGStep* step : CutPairGStep::getAllCutPairSteps(&instance))
+        if (step->isCoping())
+            instance.markAtomTouched(AtomType::GeomStep, step->getGeneratorId());
+});
+
+// ---- Values --------------------------------------------------------------------------------------------------------
+
+static const Upgrade s_usages("UpgradeBraceBeamStructUsageParam", 1005, [](FamilyInstance& instance) {
+    using Usage = StructuralInstanceUsage;
+    const Usage::Enum usage = instance.getStructUsage();
+    if (instance.getStructType() == StructuralType::Beam && usage == Usage::Brace)
+        instance.setStructUsage(Usage::Other);
+    else if (instance.getStructType() == StructuralType::Brace && usage != Usage::Other &&
+             usage != Usage::Brace && usage != Usage::BraceOther)
+        instance.setStructUsage(Usage::Brace);
+});
+
+// ---- Planes --------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Braces shared the plane on which they were drawn. Each gets one of its own, where the old one lies.
+void splitBracePlanes(ADocument& doc) {
+    Arr<ElementId> unused;
+    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        auto* brace = doc.getElementAs<FamilyInstance>(id);
+        const ElementId oldId = brace->getAssocSketchPlaneId();
+        const auto* old = doc.getElementAs<SketchPlane>(oldId);
+        Plane plane;
+        if (brace->getStructType() != StructuralType::Brace || !oldId.isValid() || !A_ASSERT(old) ||
+            !A_ASSERT(old->getRestrictedPlaneRefAccess().getPlaneFromPlaneRef(&doc, &plane) == Err_Success))
+            continue;
+        const Arr<ElementId> users = ElemDepFunctions::getChildren(&doc, oldId);
+        if (users.size() == 2 && users.contains(id) && users.contains(oldId))
+            unused.append(oldId);
+        const ElementId newId =
+            doc.addElement(new SketchPlane(&doc, Owner<PlaneRef>(new DummyPlaneRef(plane.getFrame())), ElementId()));
+        brace->storeAssocSketchPlaneId(newId);
+        brace->markAtomTouched(AtomType::CurveSketchPlane);
+    }
+    doc.deleteElementsAndChildren(unused);
+}
+
+}  // namespace
+
+static const Upgrade s_bracePlanes("UpgradeBraceSketchPlane", 943, splitBracePlanes);
+static const Upgrade s_bracePlanesAgain("UpgradeBraceSketchPlane", 1027, splitBracePlanes);

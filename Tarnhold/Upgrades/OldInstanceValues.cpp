@@ -1,0 +1,132 @@
+// What instances of older documents take from their types and families: types, values, visibility and references.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
+#include "Family/Family.h"
+#include "Family/FamilyElemIPFRef.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "Types/FamilySymbol.h"
+
+namespace {
+
+// A family that is drawn in place, its type and its component exist only together. Null for all others.
+FamilySymbol* getOwnType(FamilyInstance& instance) {
+    FamilySymbol* type = instance.getComputedSymbol();
+    return type && type->getOwnerInstanceId() == instance.getId() ? type : nullptr;
+}
+
+template <class Test>
+Arr<ElementId> collectParams(const FamilyParams& params, const Test& test) {
+    Arr<ElementId> ids;
+    for (int i = 0; i < params.getNumNamedParams(); ++i)
+        if (test(params.getNamedParam(i)))
+            ids.append(params.getNamedParam(i));
+    return ids;
+}
+
+void deleteParams(FamilyParams* params, const Arr<ElementId>& ids) {
+    params->deleteParamsIfPredicated([&ids](ElementId id) { return ids.contains(id); });
+}
+
+}  // namespace
+
+// ---- Values of families drawn in place -----------------------------------------------------------------------------
+
+static const Upgrade s_typeFlags("CorrectParamTypnessInFamSyms", 1215, [](FamilySymbol& type) {
+    const FamilyBase* family = type.getOwnerInstanceId().isValid() ? type.getSymbolFamilyBase() : nullptr;
+    if (!family)
+        return;
+    const FamilyParams& ofFamily = *family->getDefaultParams();
+    const auto isWrong = [&](ElementId id) {
+        return ofFamily.lookup(id) && ofFamily.isInstanceParam(id) != type.getParams().isInstanceParam(id);
+    };
+    for (ElementId id : collectParams(type.getParams(), isWrong))
+        type.getParamsForWrite()->setInstanceParam(id, ofFamily.isInstanceParam(id));
+    const Arr<ElementId> foreign = collectParams(type.getParams(), [&](ElementId id) { return !ofFamily.lookup(id); });
+    if (!foreign.empty())
+        deleteParams(type.getParamsForWrite(), foreign);
+});
+
+static const Upgrade s_instanceFlags("RemoveTypeParamsFromInstances", 1216, [](FamilyInstance& instance) {
+    const FamilySymbol* type = getOwnType(instance);
+    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+    if (!family)
+        return;
+    const Arr<ElementId> ofType = collectParams(instance.getInstanceParams(), [&](ElementId id) {
+        return !family->getDefaultParams()->isInstanceParam(id);
+    });
+    if (!ofType.empty())
+        deleteParams(instance.getInstanceParamsForWrite(), ofType);
+});
+
+// The faces of a family that can be dragged are the same for all its components.
+static const Upgrade s_faceHandles("UpgradeToFamGeomRefHandles", 1008, [](ADocument& doc) {
+    kvo::Set<ElementId> changed;
+    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        auto* instance = doc.getElementAs<FamilyInstance>(id);
+        FamilySymbol* type = instance->getComputedSymbol();
+        Family* family = type ? type->getSymbolFamily() : nullptr;
+        if (!family || !family->shouldHaveGeomRefHandles())
+            continue;
+        if (changed.insert(family->getId()).second)
+            family->setFamGeomRefHandles();
+        instance->getInstanceParamsForWrite()->assignGeomRefHandles(*family->getDefaultParams());
+        instance->markAtomTouched(AtomType::TypeChoice);
+    }
+});
+
+// ---- References of families drawn in place ---------------------------------------------------------------------------
+
+// Each reference has two sides now: what stands outside, and its placeholder within the family.
+static const Upgrade s_inPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument& doc) {
+    Arr<ElementId> dimensions;
+    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        auto* instance = doc.getElementAs<FamilyInstance>(id);
+        FamilySymbol* type = getOwnType(*instance);
+        Family* family = type ? type->getSymbolFamily() : nullptr;
+        const int numRefs = instance->getNumRefs();
+        if (!family || !family->isInPlace() || numRefs != type->getNumRefs() || numRefs != family->getNumDummyRefs())
+            continue;
+        for (int i = 0; i < numRefs; ++i) {
+            const ElementId outside = instance->getRefId(i), dummy = family->getDummyRefId(i);
+            instance->setFamilyRef(i, new FamilyElemIPFRef(outside, dummy));
+            type->setFamilyRef(i, new FamilyElemIPFRef(outside, dummy));
+            family->setDummyRef(i, new FamilyElemIPFRef(dummy, outside));
+            if (const auto* sketch = doc.getElementAs<Sketch>(dummy))
+                sketch->appendDimIds(&dimensions);
+        }
+    }
+    doc.deleteElementsAndChildren(dimensions);
+});
+
+// ---- Types -----------------------------------------------------------------------------------------------------------
+
+// Parts of parts were made with the type that their family has, and not with the one that fits them.
+static const Upgrade s_nestedTypes("RegenGoodSymbolInDeeplyNestedSubInstances", ReleaseVersion::Release10,
+                                   "80255B2E-CFAA-470B-8BAC-7E968AF5AC69", [](FamilyInstance& instance) {
+    const FamilyInstance* outer = instance.getSuperInstance();
+    if (outer && outer->getSuperInstanceId().isValid())
+        instance.markAtomTouched(AtomType::TypeChoice);
+});
+
+// ---- Graphics --------------------------------------------------------------------------------------------------------
+
+static const Upgrade s_flatGraphics("UpgradeRemoveModelGRepsFromViewSpecFamInst", 607, [](FamilyInstance& instance) {
+    if (instance.isElementViewSpecific())
+        instance.markAtomTouched(AtomType::Finish);
+});
+
+static const Upgrade s_visibility("UpgradeFamInstVisibilityIfTypeIsWrong", 677, [](FamilyInstance& instance) {
+    const FamElemVisibility& visibility = instance.getVisibility();
+    const FamElemVisType::Enum type = getVisTypeOfFamInst(&instance);
+    const bool fits = type == FamElemVisType::Model    ? visibility.isDefModel()
+                      : type == FamElemVisType::Planar ? visibility.isDefSymbolic()
+                                                       : visibility.isUndefined();
+    if (!fits)
+        instance.setVisibility(type == FamElemVisType::None ? FamElemVisibility(-1)
+                                                            : FamElemVisibility(type == FamElemVisType::Model));
+});

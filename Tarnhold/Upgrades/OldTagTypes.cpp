@@ -1,0 +1,129 @@
+// Types of tags and annotation in older documents: parameters that they lack, and labels that show what is gone.
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Annora/TextNoteData.h"
+#include "Family/Family.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
+#include "Types/FamilySymbol.h"
+
+// ---- Parameters that new types have --------------------------------------------------------------------------------
+
+namespace {
+
+void addIdIfMissing(FamilySymbol& type, ElementId paramId) {
+    const Owner<ParameterValue> value = type.getParameterValue(paramId);
+    if (!value || !value->isElementId())
+        type.addParamElementId(paramId, ElementId());
+}
+
+}  // namespace
+
+static const Upgrade s_tagLeaders("upgradeTagFamSymToHaveLeaderEndCondition", 486, [](FamilySymbol& type) {
+    constexpr ElementId kOthers[] = {OST_RoomTags, OST_GenericAnnotation, OST_AreaTags, OST_MultiCategoryTags, OST_KeynoteTags};
+    if (isFreeModelTagCategory(type.getCategoryId()) || isOneOf(type.getCategoryId(), kOthers))
+        addIdIfMissing(type, LEADER_ARROWHEAD);
+});
+
+static const Upgrade s_spaceTagLeaders("upgradeSpaceTagFamSymToHaveLeaderEndCondition", 2546, [](FamilySymbol& type) {
+    if (type.getCategoryId() == OST_MEPSpaceTags)
+        addIdIfMissing(type, LEADER_ARROWHEAD);
+});
+
+static const Upgrade s_coarseFills("upgradeTagFamSymToHaveCoarseScaleFillParams", 1185, [](FamilySymbol& type) {
+    if (type.getCategoryId() != OST_Columns)
+        return;
+    addIdIfMissing(type, COARSE_SCALE_FILL_PATTERN_ID_PARAM);
+    const Owner<ParameterValue> color = type.getParameterValue(COARSE_SCALE_FILL_PATTERN_COLOR);
+    if (!color || !color->isInteger())
+        type.addParamInt(COARSE_SCALE_FILL_PATTERN_COLOR, 0);
+});
+
+// ---- Labels are made anew ------------------------------------------------------------------------------------------
+
+static const Upgrade s_annotationTexts("upgradeTextInAnnotationFamilies", 646, [](FamilySymbol& type) {
+    const FamilyBase* family = type.getSymbolFamilyBase();
+    if (A_ASSERT(family) && family->is2d() && family->getFamilyCategoryId() != OST_ProfileFamilies &&
+        family->getFamilyCategoryId() != OST_DetailComponents)
+        type.markTouchedAfterParamChange();
+});
+
+static const Upgrade s_sampleTexts("upgradeTagNoteDataToContainSampleText", 1080, [](FamilySymbol& type) {
+    if (!type.getTagNotes().empty())
+        type.Element::getADocument()->markAtomTouched(type.getFirstGStepAtom());
+});
+
+static const Upgrade s_unitsOfLabels("upgradeTagNoteDataHasParamDefValue", 1450,
+                                     [](FamilySymbol& type) { type.setTagNoteDataHasParamDefValue(); });
+
+// ---- Labels that show what is gone ---------------------------------------------------------------------------------
+
+static const Upgrade s_zoneLabels("upgradeRemoveZoneParamsRoomTagSymbolTagNoteData", 1495, [](FamilySymbol& type) {
+    constexpr ElementId kGone[] = {ROOM_ZONE_PARAM_OBSOLETE,
+                                   ROOM_AIR_CHANGES_PARAM_OBSOLETE,
+                                   ROOM_OUTSIDE_AIR_PER_AREA_PARAM_OBSOLETE,
+                                   ROOM_OUTSIDE_AIR_PER_PERSON_PARAM_OBSOLETE,
+                                   ROOM_DESIGN_HEATING_TEMP_PARAM_OBSOLETE,
+                                   ROOM_DESIGN_COOLING_TEMP_PARAM_OBSOLETE};
+    for (TagNoteData* label : type.getTagNotes()) {
+        Arr<ParamFormatting> parts = label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
+        if (parts.empty() || !isOneOf(parts[0].m_paramId, kGone))
+            continue;
+        if (parts.size() > 1)
+            A_WARN("Did not expect there to be more than one parameter in this label");
+        parts[0].m_paramId = ROOM_NUMBER;
+        type.preTouch();
+        label->setParamFormattingArr(parts);
+    }
+});
+
+static const Upgrade s_loadLabels("upgradeSpaceActualLoadsRemoveTagLabel", 2473, [](FamilySymbol& type) {
+    constexpr ElementId kGone[] = {ROOM_ACTUAL_MECHANICAL_LOAD_PARAM_OBSOLETE, ROOM_ACTUAL_OTHER_LOAD_PARAM_OBSOLETE};
+    for (TagNoteData* label : type.getTagNotes()) {
+        Arr<ParamFormatting> parts = label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
+        bool isChanged = false;
+        for (int i = parts.size() - 1; i >= 0; --i) {
+            if (!isOneOf(parts[i].m_paramId, kGone))
+                continue;
+            isChanged = true;
+            if (parts.size() == 1)
+                parts[0].m_paramId = ROOM_NUMBER;  // an empty label could not be found any more
+            else
+                parts.removeAt(i);
+        }
+        if (!isChanged)
+            continue;
+        type.preTouch();
+        label->setParamFormattingArr(parts);
+    }
+});
+
+// The heads of levels refer to no view.
+static const Upgrade s_levelHeads("RemoveUselessParamsFromLevelHeads", 1123, [](ADocument& doc) {
+    Arr<ElementId> useless;
+    for (ElementId familyId : doc.getElementTable().getIds(Family::s_GetARunTimeClass())) {
+        const auto* family = doc.getElementAs<Family>(familyId);
+        if (family->getFamilyCategoryId() != OST_LevelHeads)
+            continue;
+        const int numBefore = useless.size();
+        for (const auto& [id, index] : family->getContents()) {
+            const auto* label = doc.getElementAs<TagNote>(id);
+            const Arr<ParamFormatting>* parts = label ? label->getParamFormattingArr() : nullptr;
+            if (parts && parts->size() == 1 &&
+                ((*parts)[0].m_paramId == VIEW_REFERENCING_DETAIL || (*parts)[0].m_paramId == VIEW_REFERENCING_SHEET))
+                useless.append(id);
+        }
+        Arr<ElementId> types;
+        if (useless.size() > numBefore)
+            family->collectExistingMasterIds(&types, nullptr, nullptr);
+        for (ElementId id : types)
+            if (const auto* type = doc.getElementAs<FamilySymbol>(id))
+                doc.markAtomTouched(type->getFirstGStepAtom());
+    }
+    doc.deleteElementsAndChildren(useless);
+});

@@ -1,0 +1,148 @@
+// What types of older documents store otherwise: heights of cut planes, origins, the age of their visibility, tags of curves.
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Family/Family.h"
+#include "Formex/GeomGenerator.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/FamilyContent/ArrMembHistTable.h"
+#include "Annora/TextNoteData.h"
+#include "Ostrel/DbgWarn.h"
+#include "Pictal/FamElemVisibility.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/CellList.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
+#include "Types/PartTypeFamily.h"
+#include "Wallix/VWall.h"
+
+// ---- Views of the family -------------------------------------------------------------------------------------------
+
+namespace {
+
+// The one takes the place of the other when the family has only one.
+void findPlanAndRCPViews(const Family& family, const DBViewPlan* (&views)[2]) {
+    for (const auto& [id, index] : family.getContents())
+        if (const auto* plan = family.getADocument()->getElementAs<DBViewPlan>(id))
+            views[plan->getViewType() == ViewType::CeilingPlan] = plan;
+    for (int i = 0; i < 2; ++i)
+        if (!views[i])
+            views[i] = views[1 - i];
+}
+
+// Whether the first member that says in which views it shows says so in the old way.
+bool computeFamilyVisibilityIsOld(const FamilyBase& family) {
+    for (const auto& [id, index] : family.getContents()) {
+        const Element* member = family.getADocument()->getElement(id);
+        const FamilyHelper* helper = member ? member->getFamilyHelper() : nullptr;
+        if (!helper || helper->getVisType() == FamElemVisType::None)
+            continue;
+        const FamElemVisibility visibility = helper->getFamElemVisibility();
+        if (!visibility.isUndefined())
+            return visibility.has(FamElemVisibility::Bit::Extrusion);
+    }
+    return false;
+}
+
+}  // namespace
+
+static const Upgrade s_cutPlanes("upgrade_m_cutPlaneHeights", 838, [](FamilySymbol& type) {
+    const Family* family = type.getSymbolFamily();
+    if (!A_ASSERT(family) || family->isInPlace() || family->getFamilyDocument() || !family->isCuttable() ||
+        family->isCuttableInInst())
+        return;
+    const FamilyRef* ref = type.getFamilyRef(0);
+    const Level* level = ref ? type.Element::getADocument()->getElementAs<Level>(ref->getRefId()) : nullptr;
+    const DBViewPlan* views[2] = {};
+    findPlanAndRCPViews(*family, views);
+    for (int i = 0; i < 2; ++i)
+        if (views[i])
+            type.setCutPlaneHeight(i, views[i]->getCutPlaneElev_() +
+                                          (level ? level->getElevation() - views[i]->getLevelElevation_() : 0.0));
+});
+
+static const Upgrade s_visibilityAge("upgradeFamSym_m_visibilityIsOld", 448, [](FamilySymbol& type) {
+    const FamilyBase* family = type.getSymbolFamilyBase();
+    if (type.Element::getADocument()->getOwnerFamilyId().isValid() || !type.getSymbolFamilyId().isValid())
+        return;
+    if (!family)
+        A_WARN("No family!");
+    else if (const bool isOld = computeFamilyVisibilityIsOld(*family); isOld != type.getVisibilityIsOld())
+        type.setVisibilityIsOld(isOld);
+});
+
+// ---- Geometry --------------------------------------------------------------------------------------------------------
+
+static const Upgrade s_mirroredOrigins("UpgradeMirroredWallBasedSymOrigin", 1621, [](FamilySymbol& type) {
+    const Family* family = type.isMirrored() ? type.getSymbolFamily() : nullptr;
+    if (!family || family->isStandAlone() || family->getFamilyDocument())
+        return;
+    bool isForWalls = false;
+    for (int i = 0; i < family->getNumDummyRefs(); ++i)
+        isForWalls |= family->getADocument()->getElementAs<VWall>(family->getDummyRefId(i)) != nullptr;
+    XYZ origin;
+    type.getOrigin(&origin);
+    if (!isForWalls || std::abs(origin.y) < 1e-9)
+        return;
+    type.setOrigin({origin.x, -origin.y, origin.z});
+    type.markAtomTouched(AtomType::TypeOrigin);
+});
+
+static const Upgrade s_arrayMembers("IntroduceArrMembHistTable", 1882, [](FamilySymbol& type) {
+    const FamilyBase* family = type.getSymbolFamilyBase();
+    if (!family)
+        return;
+    if (type.Element::getADocument()->getOwnerFamilyId() != family->getId() && family->hasBaseArrays())
+        type.getOrCreateArrMembHistTableFW()->setAwaitingUpgrade(true);
+});
+
+// Types that are drawn along a line name the curve that was made of it.
+static const Upgrade s_lineTags("SetGeomTagOfDummyCurveRef", ReleaseVersion::Release5, "296807a8-c588-412c-8150-ddb17f6b979f",
+                                [](FamilySymbol& type) {
+    const Family* family = type.getSymbolFamily();
+    if (!family) {
+        A_WARN("Family-less symbol");
+        return;
+    }
+    int index = -1;
+    if (!family->isCurveBased() || family->getFamilyDocument() || family->getNumDummyRefs() == 0 ||
+        !family->getContents().lookupIndex(family->getDummyRefId(0), &index))
+        return;
+    if (const GeomStep* step = type.getFamSymBaseGStep())
+        type.setGeomTagOfDummyCurveRef(step->getCurveId(CurveHist(1, index)));
+    else
+        A_WARN("No base gstep");
+});
+
+// ---- Parts of types ----------------------------------------------------------------------------------------------------
+
+static const Upgrade s_pipeParts("PipePartTypeCellUpgrader", ReleaseVersion::Release6, "38AE9E04-1A50-4AF2-A08A-66F44094AE47",
+                                 [](FamilySymbol& type) {
+    if (type.getCategoryId() != OST_PipeFitting && type.getCategoryId() != OST_PipeAccessory)
+        return;
+    if (!asKindOf<const PartTypeFamilyPiping>(type.getCells().getUniqueCell(PartTypeBaseCell::getUniqueCellClassStatic())))
+        type.addCell(new PartTypeFamilyPiping);
+});
+
+// An earlier upgrade had let all tags show the thickness by one parameter; floors have another.
+static const Upgrade s_floorTags("ReplaceDefaultThicknessByFoundationThicknessInFamilySymbolFix", ReleaseVersion::Release9,
+                                 "C9FB2755-1AB7-4D1E-BD77-16AF051C0880", [](FamilySymbol& type) {
+    constexpr ElementId kDefault{-1001557}, kFoundation{-1001902};
+    if (type.getCategoryId() != OST_FloorTags)
+        return;
+    for (TagNoteData* label : type.getTagNotes()) {
+        Arr<ParamFormatting> parts = label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
+        bool isChanged = false;
+        for (ParamFormatting& part : parts)
+            if (part.m_paramId == kDefault) {
+                part.m_paramId = kFoundation;
+                isChanged = true;
+            }
+        if (!isChanged)
+            continue;
+        type.preTouch();
+        label->setParamFormattingArr(parts);
+    }
+});

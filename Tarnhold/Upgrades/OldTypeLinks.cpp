@@ -1,0 +1,139 @@
+// Types of older documents that have lost their family, or name types of others.
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Family/Family.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Journal.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/FamilyBaseUtils.h"
+#include "TovelDB/Families/SeparatedFamilies.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "Types/FamSubInstDescriptor.h"
+#include "Types/FamilySymbol.h"
+
+// ---- Families that are gone ----------------------------------------------------------------------------------------
+
+// Deleting the id of such a family takes all its types and their components along.
+static const Upgrade s_deleteWithoutFamily("CheckFamSymFamilyUpgrader", ReleaseVersion::Release10,
+                                           "9F6270AD-2EC1-46B7-B5FB-7FD23873C68F", [](ADocument& doc) {
+    kvo::Set<ElementId> gone;
+    for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
+        const ElementId familyId = doc.getElementAs<FamilySymbol>(id)->getSymbolFamilyId();
+        if (doc.getElement(familyId))
+            continue;
+        gone.insert(familyId.isValid() ? familyId : id);
+        FYI::fyiComment(
+            AString::format("Invalid family id %d in FamilySymbol %d; deleting", familyId.getInt(), id.getInt()));
+    }
+    if (!gone.empty())
+        doc.deleteElementsAndChildren(gone);
+});
+
+// ---- Values ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// A type may name types of its family's contents and of shared families only.
+bool isForeignType(const ADocument& doc, const Family& family, const ParamStorage& value) {
+    const bool isElement = value.getStorageType() == StorageTypeEnum::STU_ELEMENTID;
+    const auto* named = isElement ? doc.getElementAs<FamilySymbol>(value.getElemId()) : nullptr;
+    const Family* itsFamily = named ? named->getSymbolFamily() : nullptr;
+    if (named && !itsFamily)
+        A_WARN("FamilySymbol has no family ?");
+    return itsFamily && named->getFamilyId() != family.getId() && !itsFamily->isShared();
+}
+
+void resetOrDelete(FamilySymbol& type, const Family& family, ElementId paramId) {
+    const ADocument* doc = type.Element::getADocument();
+    ParamStorage value;
+    const bool hasDefault = family.getDefaultParams()->getParam(doc, paramId, &value) == Err_Success;
+    FamilyParams* params = type.getParamsForWrite();
+    if ((hasDefault ? params->setParam(paramId, value) : params->deleteParam(paramId)) != Err_Success) {
+        A_WARN(hasDefault ? "Cannot set parameters of family symbol." : "Cannot delete parameters of family symbol.");
+        return;
+    }
+    FYI::fyiComment(AString::format(
+        "CheckAndRepairParamsForFamSyms(%s): Family id = %d, FamilySymbol id = %d, Param id = %d",
+        hasDefault ? "Reset to default" : "Delete", family.getId().getInt(), type.getId().getInt(), paramId.getInt()));
+}
+
+}  // namespace
+
+static const Upgrade s_repairValues("CheckAndRepairParamsForFamSyms", ReleaseVersion::Release7,
+                                    "8d1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", [](FamilySymbol& type) {
+    const ADocument* doc = type.Element::getADocument();
+    const Family* family = type.getSymbolFamily();
+    if (!family) {
+        A_WARN("FamilySymbol has no family ?");
+        return;
+    }
+    // What the families' own documents keep is a reference of another kind.
+    if (family->getFamilyCategoryId() == OST_Truss || family->isInPlace() || !canFamilyBeSeparated(family, true))
+        return;
+    const FamilyParams before = type.getParams();
+    for (int i = 0; i < before.getNumNamedParams(); ++i) {
+        ParamStorage value;
+        const ElementId id = before.getNamedParam(doc, i, &value);
+        if (isForeignType(*doc, *family, value))
+            resetOrDelete(type, *family, id);
+    }
+});
+
+static const Upgrade s_adjustParams("MakeFamSymParamsSimlarToFamily", ReleaseVersion::Release8,
+                                    "ba60bc5e-6686-478b-bcf8-b97fd2d76b32", [](FamilySymbol& type) {
+    const Family* family = type.getSymbolFamily();
+    if (family && !type.Element::getADocument()->isContentDocument() &&
+        !type.getParams().areParamsSimilar(*family->getDefaultParams()))
+        type.markAtomTouched(AtomType::TypeParamsAdjusted);
+});
+
+// ---- Parts -----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// The families in which the type stands, from the inside to the outside.
+kvo::Set<ElementId> getFamilyIds(const FamilySymbol& type) {
+    const ADocument* doc = type.Element::getADocument();
+    kvo::Set<ElementId> ids;
+    for (const auto* family = doc->getElementAs<Family>(type.getFamilyId()); family;
+         family = doc->getElementAs<Family>(family->getFamilyId()))
+        if (!ids.insert(family->getId()).second) {
+            A_WARN("Next family already in the set?");
+            break;
+        }
+    return ids;
+}
+
+// The part's family when it is one of those in which the type itself stands.
+const Family* findEnclosingFamily(const ADocument& doc, const FamSubInstDescriptor& part, const kvo::Set<ElementId>& outer) {
+    const auto* partType = doc.getElementAs<FamilySymbol>(part.m_masterSymId);
+    const Family* family = partType ? partType->getSymbolFamily() : nullptr;
+    if (!family)
+        A_WARN(partType ? "Where is the Family?" : "Where is the MasterSymbol?");
+    return family && outer.count(family->getId()) ? family : nullptr;
+}
+
+}  // namespace
+
+// A type cannot have parts that it stands in.
+static const Upgrade s_eraseOuterParts("EraseBigSubInstFromNestedFamSym", ReleaseVersion::Release6,
+                                       "A486EE86-31C6-4232-A947-C37B579CBEE8", [](FamilySymbol& type) {
+    const ADocument* doc = type.Element::getADocument();
+    const kvo::Set<ElementId> outer = getFamilyIds(type);
+    bool isWrong = false;
+    for (const auto& [key, part] : type.getSubInstData()) {
+        const Family* family = findEnclosingFamily(*doc, part, outer);
+        if (!family)
+            continue;
+        FYI::fyiComment("EraseBigSubInstFromNestedFamSymUpgrader: The " + dbgElementAndMembershipInfoStrForVQTS(&type) +
+                        " contains sub inst data reference to " +
+                        dbgElementAndMembershipInfoStrForVQTS(doc->getElement(part.m_masterSymId)) + " whose family is " +
+                        dbgElementAndMembershipInfoStrForVQTS(family) +
+                        AString::format(".The symbol is active = %d.\n", type.isActive()));
+        isWrong = true;
+    }
+    if (isWrong && !type.isActive())
+        type.clearComputedData();
+});

@@ -1,0 +1,227 @@
+// Types of older documents whose shape or graphics were made with faults that are mended since. Nothing is changed here:
+// they are made anew.
+#define A_SOURCE "Elem\\FamilySymbol"
+#include "Annora/FilledRegion.h"
+#include "Family/Family.h"
+#include "Formex/Face.h"
+#include "Formex/GeomTableIters.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Forms/GenSweep.h"
+#include "Kernova/Forms/GeomCombination.h"
+#include "Kernova/Forms/Text3dElem.h"
+#include "Kernova/Instances/ImportInstance.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Envelope.h"
+#include "Ostrel/Journal.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/FamElemVisibility.h"
+#include "Regeneration/BaseFamilySymbolGStep.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
+
+namespace {
+
+void touchGeometry(const FamilySymbol& type) {
+    type.Element::getADocument()->markAtomTouched(type.getFirstGStepAtom());
+}
+
+// Whether an element passes that stands in the family itself.
+template <class Test>
+bool hasMember(const FamilyBase& family, const Test& test) {
+    const auto& contents = family.getContents();
+    return std::any_of(contents.begin(), contents.end(), [&](const auto& member) {
+        const Element* element = family.getADocument()->getElement(member.first);
+        return element && test(*element);
+    });
+}
+
+}  // namespace
+
+// ---- Solids --------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Faces and edges of cuts whose histories do not say what cut them.
+bool hasBadTags(const GeomStep& step) {
+    for (MatchingFaceHistTableIter it(step, FaceHist(5, -1, -1)); !it.isDone(); it.increment())
+        if (it.getFaceHist()[1] == -1)
+            return true;
+    for (MatchingEdgeHistTableIter it(step, EdgeHist(3, -1, -1, -1)); !it.isDone(); it.increment())
+        if (it.getEdgeHist()[1] == -1)
+            return true;
+    return false;
+}
+
+bool isVisibleSolid(const Element& element) {
+    const bool isSolid = asKindOf<const GenSweep>(&element) || asKindOf<const FamilyGeomCombination>(&element) ||
+                         asKindOf<const Text3dElem>(&element);
+    const FamilyHelper* helper = isSolid ? element.getFamilyHelper() : nullptr;
+    const Geometry* geometry = isSolid ? element.getGeometry() : nullptr;
+    return geometry && geometry->hasFaces() &&
+           (!helper || helper->getFamElemVisibility().has(FamElemVisibility::Bit::Plan));
+}
+
+// A face of a slanted reference plane that reaches out of the type.
+bool reachesOut(const Face& face, const Outline& box) {
+    const auto* plane = asKindOf<const Plane>(face.getSurface());
+    Envelope envelope;
+    if (!plane || plane->getEnvelope(&envelope) != Err_Success)
+        return false;
+    for (int axis = 0; axis < 3; ++axis)
+        if (vecsAreParallelExact(plane->getNorm(), vecGetBasis(axis)))
+            return false;
+    for (int corner = 0; corner < 4; ++corner)
+        if (XYZ point; face.evaluate(envelope.getCorner(corner), &point) == Err_Success && !box.contains(point, 1e-9))
+            return true;
+    return false;
+}
+
+}  // namespace
+
+static const Upgrade s_badCutTags("UpgradeBadlyTaggedSymCutGeom", 547, [](FamilySymbol& type) {
+    for (const GeomStep* step : type.getGeomSteps().getGList(GStepType::Element))
+        if (asKindOf<const BaseFamilySymbolGStep>(step) && hasBadTags(*step)) {
+            type.markTouchedAfterParamChange();
+            return;
+        }
+});
+
+// Columns were cut in plans as if their base stood at 0.
+static const Upgrade s_cutColumns("UpgradeFixCutRepsOfColumns", 610, [](FamilySymbol& type) {
+    const ADocument* doc = type.Element::getADocument();
+    const FamilyBase* family = type.getSymbolFamilyBase();
+    if (doc->getOwnerFamilyId().isValid())
+        return;
+    if (!family) {
+        A_WARN("No family");
+        return;
+    }
+    const Level* levels[2] = {};
+    for (int i = 0; i < 2 && type.getNumRefs() == 2; ++i)
+        levels[i] = type.getFamilyRef(i) ? doc->getElementAs<Level>(type.getFamilyRef(i)->getRefId()) : nullptr;
+    if (!family->isInPlace() && levels[0] && levels[1] &&
+        std::abs(std::min(levels[0]->getElevation(), levels[1]->getElevation())) > 1e-9)
+        touchGeometry(type);
+});
+
+static const Upgrade s_hugeBoxes("SlopingRefPlanesCausingHugeBBox", 898, [](FamilySymbol& type) {
+    const int firstOfCore = type.getIdxOfFirstCoreLayerRefFace();
+    const int numFaces = firstOfCore == -1 ? type.getNumRefFaces() : firstOfCore;
+    for (int i = 0; i < numFaces; ++i)
+        if (const Face* face = type.getRefFace(i); face && reachesOut(*face, type.getOutline())) {
+            FYI::fyiComment("SlopingRefPlanesCausingHugeBBox: " + type.getFullName() +
+                            AString::format(", id = %d", type.getId().getInt()));
+            type.markTouchedAfterParamChange();
+            return;
+        }
+});
+
+static const Upgrade s_snapshots("fixStoredSnashotGStepIds", 902, [](FamilySymbol& type) {
+    const Family* family = type.getSymbolFamily();
+    if (!family || !family->isCuttable() || family->isCuttableInInst() || !type.getGRep() || !hasMember(*family, isVisibleSolid))
+        return;
+    touchGeometry(type);
+    FYI::fyiComment(AString::format("--FamSymUpgrd-- [%6d] ", type.getId().getInt()) + type.getFullName());
+});
+
+static const Upgrade s_moveRestrictions("UpgradeFamMoveRestrictions", 1038, [](FamilySymbol& type) {
+    if (const Family* family = type.getSymbolFamily(); family && family->isInPlace())
+        touchGeometry(type);
+});
+
+static const Upgrade s_materials("GeometryMaterialUpgrader", ReleaseVersion::Release5, "FD56C77D-854A-48E3-A6CD-B94C55E53A6A",
+                                 [](Element& element) {
+    const auto* type = asKindOf<const FamilySymbol>(&element);
+    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+    if (family && !family->is2d())
+        type->markAtomTouched(AtomType::GeometryRebuild);
+    else if (asKindOf<const GenSweep>(&element))
+        element.markAtomTouched(AtomType::Finish);
+});
+
+static const Upgrade s_bentVoids("RegenerateBentVoidsUpgrader", ReleaseVersion::Release9, "C1B38B3F-C51C-4D74-9D26-803132150DFD",
+                                 [](FamilySymbol& type) {
+    if (type.getNumComplexCuts() > 0 && type.getBendingData(nullptr, nullptr, nullptr) == Err_Success)
+        type.markTouchedAfterParamChange();
+});
+
+// ---- Filled regions, imported pictures and texts -------------------------------------------------------------------
+
+namespace {
+
+bool familyContainsFilledRegion(const FamilyBase& family) {
+    return hasMember(family, [&](const Element& member) {
+        const auto* nested = asKindOf<const Family>(&member);
+        return asKindOf<const FilledRegion>(&member) ||
+               (nested && nested != &family && nested->isModel() && familyContainsFilledRegion(*nested));
+    });
+}
+
+bool familyHasViewSpecificImportAlongY(const FamilyBase& family) {
+    return hasMember(family, [](const Element& member) {
+        const FamilyHelper* helper = asKindOf<const ImportInstance>(&member) ? member.getFamilyHelper() : nullptr;
+        if (!helper || helper->getVisType() != FamElemVisType::Planar)
+            return false;
+        double normal[3];
+        if (helper->getPlaneNorm(normal) == Err_Success)
+            return vecGetBaseIndex({normal[0], normal[1], normal[2]}) == 1;
+        A_WARN("ImportInstance could not furnish plane normal!");
+        return false;
+    });
+}
+
+}  // namespace
+
+// Detail within a family that is not flat itself.
+static const Upgrade s_nestedDetail("UpgradeSymbolsWithNestedDetailCompsWithFilledRegions", 853, [](FamilySymbol& type) {
+    ADocument* doc = type.Element::getADocument();
+    const Family* family = type.isInUserInaccessibleFamily() ? type.getSymbolFamily() : nullptr;
+    const auto* owner = doc->getElementAs<Family>(type.getFamilyId());
+    if (!family || !owner || !family->isModel() || !family->is2d() || owner->is2d() || !familyContainsFilledRegion(*family))
+        return;
+    touchGeometry(type);
+    if (type.isActive())
+        owner->markAtomTouched(AtomType::Finish);
+});
+
+static const Upgrade s_mirroredImports("MirrorViewDirSpecImportsProperly", 1823, [](FamilySymbol& type) {
+    const Family* family = type.isMirrored() ? type.getSymbolFamily() : nullptr;
+    if (family && familyHasViewSpecificImportAlongY(*family))
+        touchGeometry(type);
+});
+
+static const Upgrade s_maskingRegions("TouchFamsWithMaskingRegions", 1828, [](Family& family) {
+    const auto isMask = [](const Element& member) {
+        const auto* region = asKindOf<const FilledRegion>(&member);
+        return region && region->isMasking();
+    };
+    if (!family.is2d() && hasMember(family, isMask))
+        family.markAtomTouched(AtomType::FamilyContents);
+});
+
+static const Upgrade s_lightShapes("regenLightSourceDefinitionShapeForFamilySymbol", 2141, [](FamilySymbol& type) {
+    if (type.getCategoryId() == OST_LightingFixtures)
+        type.markAtomTouched(AtomType::Finish);
+});
+
+static const Upgrade s_titleBlocks("TouchTitleblockFamSyms", ReleaseVersion::Release6, "8B2DCFBF-5D33-4B7E-A4A8-ED324836C036",
+                                   [](FamilySymbol& type) {
+    if (type.getCategoryId() == OST_TitleBlocks)
+        touchGeometry(type);
+});
+
+static const Upgrade s_texts("RecreateTextNoteDataUpgrader", ReleaseVersion::Release10, "8FC3B14A-17B7-4E22-AD18-D732A95A8AD0",
+                             [](FamilySymbol& type) {
+    if (!type.getTextNotes().empty())
+        type.markAtomTouched(AtomType::Finish);
+});

@@ -1,0 +1,65 @@
+// Opening a project of an older release costs the same for each of its components and families, however many there are.
+#include "Family/Family.h"
+#include "Family/FamilyMgr.h"
+#include "Instances/FamilyInstance.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/SqlDatabase.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Types/FamilySymbol.h"
+#include "bench/Change.h"
+#include "bench/Ratio.h"
+
+#include <filesystem>
+#include <unistd.h>
+
+namespace {
+
+// A project as it was saved before anything had a GUID: all upgrades are due, and all types and components are made anew.
+struct OldProject {
+    std::string path;
+
+    OldProject(int numFamilies, int numInstances)
+        : path(std::filesystem::temp_directory_path() / ("old-" + std::to_string(getpid()) + "-" + std::to_string(numInstances))) {
+        ADocument doc;
+        initStyleSettings(&doc, UnitSystem::Metric);
+        change(&doc, [&] {
+            ElementId typeId;
+            for (int i = 0; i < numFamilies; ++i) {
+                auto* family = new Family(&doc);
+                doc.addElement(family);
+                family->setFamilyCategoryId(OST_Furniture);
+                family->setName("Desk");
+                getOrCreateFamilyMgr(&doc)->addLoadedFamily(family->getId());
+                typeId = doc.addElement(family->createSymbol());
+            }
+            for (int i = 0; i < numInstances; ++i) {
+                XYZ origin(i % 100, i / 100, 0);
+                doc.addElement(FamilyInstance::create(&doc, origin.data(), typeId));
+            }
+        });
+        if (DocumentFile::saveAs(&doc, path.c_str()))
+            std::abort();
+        SqlDatabase(path, SqlDatabase::OpenExisting)
+            .exec("DELETE FROM upgrades; UPDATE meta SET value = 59 WHERE key = 'document number'");
+    }
+    ~OldProject() { std::filesystem::remove(path); }
+    void open() const {
+        if (!DocumentFile::open(path.c_str()).document)
+            std::abort();
+    }
+};
+
+void openOldProjects(benchmark::State& state, double limit, const OldProject& large, const OldProject& small) {
+    reportRatio(state, limit, [&] { large.open(); }, [&] { small.open(); }, 1);
+}
+
+void tenTimesTheOldInstances(benchmark::State& state) { openOldProjects(state, 12, OldProject(1, 3000), OldProject(1, 300)); }
+BENCHMARK(tenTimesTheOldInstances)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// Each has to get a name of its own.
+void fourTimesTheFamiliesOfOneName(benchmark::State& state) { openOldProjects(state, 6, OldProject(200, 1), OldProject(50, 0)); }
+BENCHMARK(fourTimesTheFamiliesOfOneName)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+}  // namespace

@@ -1,0 +1,69 @@
+// Components of older documents keep their tags, their places and their look.
+#include "Annora/IndependentTag.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Project/SymbolIdMgr.h"
+#include "TovelDB/Views/DBView.h"
+#include "UpgradeRows.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+struct OldInstances : FurnishedProject {
+    void TearDown() override {}  // what they leave is spoiled
+    static const FamilyInstance* get(const ADocument& in, const FamilyInstance* instance) {
+        return in.getElementAs<FamilyInstance>(instance->getId());
+    }
+};
+
+// The tag stood in the door itself, at a place in its own coordinates.
+TEST_F(OldInstances, DoorsGetTheirTagsInEachPlan) {
+    const FamilySymbol* doorType = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
+    const FamilySymbol* tagType = addFamily("Tag", OST_MultiCategoryTags, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
+    const DBView* plan = nullptr;
+    const VWall* wall = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {9, 0, 0}, addLayers(0.3));
+        plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+        getSymbolIdMgrForWrite(&doc)->setDefFamilySymId(OST_MultiCategoryTags, tagType->getId());
+    });
+    const FamilyInstance* doors[] = {placeIn(doorType, {2, 0, 0}, wall), placeIn(doorType, {5, 0, 0}, wall)};
+    OldDocument old(doc, 225);
+    const std::string today = "\"@class\":\"FamilyInstance\",\"@v\":34,";
+    old.rewrite(doors[0]->getId(), today, today + "\"m_planTagOrig\":[0.25,0.5,0],\"m_planTagOrigInited\":true,");
+    const ADocument* opened = old.open();
+    const auto tags = opened->getElementTable().getIds(IndependentTag::s_GetARunTimeClass());
+    ASSERT_EQ(tags.size(), 1u);
+    const auto* tag = opened->getElementAs<IndependentTag>(tags[0]);
+    EXPECT_EQ(tag->getOwnerDBViewId(), plan->getId());
+    EXPECT_EQ(tag->getTypeId(), tagType->getId());
+    EXPECT_TRUE(vecAlmostEqual(tag->getHead(), get(*opened, doors[0])->getTrf().mapPoint({0.25, 0.5, 0})));
+    old.expectDone();
+}
+
+TEST_F(OldInstances, AreMendedWhereTheyStand) {
+    const FamilySymbol* doorType = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
+    const FamilySymbol* deskType = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
+    const FamilySymbol* headType = addFamily("Head", OST_LevelHeads, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
+    VWall *wall = nullptr, *gone = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.3);
+        wall = addWall({0, 0, 0}, {9, 0, 0}, layers);
+        gone = addWall({0, 5, 0}, {9, 5, 0}, layers);
+    });
+    const FamilyInstance *kept = placeIn(doorType, {2, 0, 0}, wall), *hostless = placeIn(doorType, {2, 5, 0}, gone);
+    FamilyInstance *desk = place(deskType, {3, 2, 0}), *head = place(headType, {0, 0, 0});
+    expectUpgrades(doc, 606, {
+        {"UpgradeDeleteInsertsWithInvalidHosts", [&] { doc.removeElement_(gone->getId()); },
+         [&](const ADocument& opened) {
+             EXPECT_FALSE(get(opened, hostless));
+             EXPECT_TRUE(get(opened, kept));
+         }},
+        {"DeleteIllegalAnnotationFamInstsUpgrader", [] {},
+         [&](const ADocument& opened) { EXPECT_FALSE(get(opened, head)); }},
+        {"UpgradeFamInstVisibilityIfTypeIsWrong", [&] { desk->setVisibility(FamElemVisibility(false)); },
+         [&](const ADocument& opened) { EXPECT_TRUE(get(opened, desk)->getVisibility().isUndefined()); }},
+    });
+}
+
+}  // namespace

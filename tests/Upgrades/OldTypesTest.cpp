@@ -1,0 +1,151 @@
+// Types and families of older documents get the data that they have today.
+#include "Annora/TextNoteData.h"
+#include "Kernova/Dimensions/LeaderStyle.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/Viewport.h"
+#include "TovelDB/Views/ViewportAttributes.h"
+#include "UpgradeRows.h"
+
+namespace {
+
+struct OldTypes : FamilyProject {
+    FamilySymbol* addKind(const char* name, ElementId category) {
+        return addFamily(name, category, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
+    }
+    ElementId addText(const char* name) {
+        ElementId id;
+        change([&] {
+            auto* element = draw(new ParamElemFamily(&doc, ElementId(), false));
+            auto* definition = new ParamDefString(element->getId());
+            definition->setName_(name);
+            element->acquireParamDef(definition);
+            id = element->getId();
+        });
+        return id;
+    }
+    FamilySymbol* addHidden(const FamilySymbol* master) {
+        FamilySymbol* type = nullptr;
+        change([&] { type = draw(new FamilySymbol(const_cast<Family*>(master->getSymbolFamily()), master->getId(), false, false)); });
+        return type;
+    }
+    template <class T>
+    static const T* get(const ADocument& in, const T* element) { return in.getElementAs<T>(element->getId()); }
+    static ParamStorage valueOf(const ADocument& in, const Element* element, ElementId paramId) {
+        const Owner<ParameterValue> value = get(in, element)->getParameterValue(paramId);
+        return value ? value->asStorage() : ParamStorage();
+    }
+};
+
+TEST_F(OldTypes, GetTodaysValues) {
+    FamilySymbol* desk = addKind("Desk", OST_Furniture);
+    FamilySymbol* door = addKind("M_exterior door", OST_Doors);
+    FamilySymbol* tag = addKind("Tag", OST_RoomTags);
+    FamilySymbol* label = addFamily("Label", OST_MEPSpaceTags, [&](Family*) {
+        ParamFormatting gone, number;
+        gone.m_paramId = ROOM_ACTUAL_OTHER_LOAD_PARAM_OBSOLETE;
+        number.m_paramId = ROOM_NUMBER;
+        draw(new TagNote(&doc))->setParamFormattingArr({gone, number});
+    });
+    const ElementId ofFamily = addText("Finish"), ofType = addText("Finish"), operation = addText("Operation");
+    expectUpgrades(doc, 63, {
+        {"FixParamsInFamilySymbols",
+         [&] {
+             desk->getSymbolFamily()->getDefaultParamsForWrite()->addParam(&doc, ofFamily, ParamStorage(AString("none")));
+             desk->getParamsForWrite()->addParam(&doc, ofType, ParamStorage(AString("oak")));
+         },
+         [&](const ADocument& opened) {
+             const FamilyParams& params = get(opened, desk)->getParams();
+             ParamStorage value;
+             EXPECT_FALSE(params.lookup(ofType));
+             EXPECT_EQ(params.getParam_(ofFamily, &value), Err_Success);
+             EXPECT_EQ(value, ParamStorage(AString("oak")));
+         }},
+        {"UpgradeRemoveOldIFCParams", [&] { door->addParamAString(operation, "Swing"); },
+         [&](const ADocument& opened) {
+             EXPECT_EQ(valueOf(opened, door, DOOR_OPERATION_TYPE), ParamStorage(AString("Swing")));
+             EXPECT_FALSE(get(opened, door)->getAStringParams().getParam(operation));
+         }},
+        {"setExteriorDoorFunctionValue", [] {},
+         [&](const ADocument& opened) { EXPECT_EQ(valueOf(opened, door, FUNCTION_PARAM), ParamStorage(1)); }},
+        {"upgradeTextAttrAndTagsToHaveLeaderStyleParam",
+         [&] {
+             tag->addParamInt(ARROW_TYPE, 2);
+             tag->addParamDouble(ARROW_SIZE, 0.01);
+         },
+         [&](const ADocument& opened) {
+             const auto* style = opened.getElementAs<LeaderStyle>(valueOf(opened, tag, LEADER_ARROWHEAD).getElemId());
+             ASSERT_TRUE(style);
+             EXPECT_TRUE(style->looksLike(8, false, 0.01, 1.570796326794895));
+             EXPECT_FALSE(get(opened, tag)->getIntParams().getParam(ARROW_TYPE));
+         }},
+        {"upgradeSpaceActualLoadsRemoveTagLabel", [] {},
+         [&](const ADocument& opened) {
+             ASSERT_EQ(get(opened, label)->getTagNotes().size(), 1);
+         }},
+    });
+}
+
+TEST_F(OldTypes, AreDeletedWhereNothingNeedsThem) {
+    FamilySymbol* desk = addKind("Desk", OST_Furniture);
+    FamilySymbol* lost = addKind("Lost", OST_Furniture);
+    FamilyInstance* placed = place(desk, {0, 0, 0});
+    FamilySymbol *used = addHidden(desk), *unused = addHidden(desk), *deviant = addHidden(lost);
+    FamilyInstance* ofDeviant = place(desk, {5, 0, 0});
+    const ElementId lostFamily = lost->getSymbolFamilyId();
+    expectUpgrades(doc, 425, {
+        {"DeleteChildlessSlaveFamSyms", [&] { placed->getInstanceInfoForWrite().setSymbolId(used->getId()); },
+         [&](const ADocument& opened) {
+             EXPECT_TRUE(get(opened, used));
+             EXPECT_FALSE(get(opened, unused));
+         }},
+        {"DeleteDeviantSlaveFamSyms",
+         [&] {
+             ofDeviant->getInstanceInfoForWrite().setSymbolId(deviant->getId());
+             deviant->setFamily(desk->getSymbolFamilyId());
+         },
+         [&](const ADocument& opened) { EXPECT_FALSE(get(opened, deviant)); }},
+        {"CheckFamSymFamilyUpgrader", [&] { doc.removeElement_(lostFamily); },
+         [&](const ADocument& opened) { EXPECT_FALSE(get(opened, lost)); }},
+    });
+    ReportSinks::clear();  // each upgrade says that a type has no family
+}
+
+// By the letter the last one keeps the name.
+TEST_F(OldTypes, OfFamiliesWithOneNameAreToldApart) {
+    const FamilySymbol* kinds[] = {addKind("Desk", OST_Furniture), addKind("Chair", OST_Furniture), addKind("Stool", OST_Furniture)};
+    expectUpgrades(doc, OldDocument::LastNumber, {
+        {"MakeFamilyNamesUniqueUpgrader",
+         [&] {
+             for (const FamilySymbol* kind : kinds)
+                 const_cast<Family*>(kind->getSymbolFamily())->setName("Desk");
+         },
+         [&](const ADocument& opened) {
+             const char* expected[] = {"Desk 1", "Desk 2", "Desk"};
+             for (int i = 0; i < 3; ++i)
+                 EXPECT_EQ(get(opened, kinds[i])->getSymbolFamily()->getName(), expected[i]);
+         }},
+    });
+}
+
+TEST_F(OldTypes, GiveLabelsToViewports) {
+    const FamilySymbol* title = addKind("View title", OST_ViewportLabel);
+    Viewport* viewport = nullptr;
+    change([&] { viewport = draw(new Viewport(&doc, ElementId(), ElementId())); });
+    expectUpgrades(doc, 63, {
+        {"upgradeViewportAttrAndTags", [] {},
+         [&](const ADocument& opened) {
+             const auto* type = opened.getElementAs<ViewportAttributes>(get(opened, viewport)->getTypeId());
+             ASSERT_TRUE(type);
+             EXPECT_EQ(type->getLabelTypeId(), title->getId());
+             AString name;
+             EXPECT_EQ(type->getName(&name), "Viewport 1");
+         }},
+    });
+}
+
+}  // namespace
