@@ -5,6 +5,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Loading/EmptyFamily.h"
 #include "Loading/FamilyReload.h"
+#include "Ostrel/ObjectText.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
@@ -23,6 +24,7 @@
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Helpers/NamingHelper.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -689,6 +691,18 @@ TEST_F(Loading, FindsAFamilyByTheNameThatItKeeps) {
     });
     EXPECT_EQ(family->getName(), name);
     EXPECT_EQ(findType(project, "Low"), type);
+}
+
+TEST_F(Loading, AFamilyThatIsTakenOutStaysAsItIs) {
+    ElementId familyId;
+    ASSERT_EQ(Err_Success, load(&familyId));
+    const auto describe = [&] { return std::string(ObjectWriter().write(*project.getElement(familyId))); };
+    World::changeIn(&project, [&] { project.getElementAs<Family>(familyId)->getFamilyTypeTableForWrite()->setIndex(0); });
+    const std::string before = describe();
+    Owner<ADocument> out;
+    ProjectRef scratch;
+    EXPECT_EQ(Err_Success, LoadedFamilySaver(&project, familyId).exec(scratch, true, &out, nullptr));
+    EXPECT_TRUE(before == describe());
 }
 
 // Its only type bears its name.

@@ -6,11 +6,12 @@
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 
 // The before-image of the family must be taken while it still has its own values: a rollback restores what the image
-// holds.
+// holds. A current row that the family has yet to take waits until the own values are back.
 FamParamSwapper::FamParamSwapper(FamilyBase* family, const FamilyParams& params)
     : m_family(family),
-      m_params(new FamilyParams(*family->getDefaultParamsForWrite())),
+      m_params(new FamilyParams(*family->getDefaultParams())),
       m_typeTable(new FamilyTypeTable(*family->getFamilyTypeTable())) {
+    family->getFamilyTypeTableForWrite()->currentTaken();
     *family->m_oDefaultParams = params;
 }
 
