@@ -72,7 +72,8 @@ FamilyInstance* Module::createFamilyInstance(ADocument* doc, double* origin, Ele
 
 Instance* Module::placeInstance(ADocument* doc, ElementId typeId, const XYZ& point, const Element* host) {
     const auto* type = doc->getElementAs<FamilySymbol>(typeId);
-    if (!type)
+    const bool needsHost = type && !type->isStandAlone();
+    if (!type || (needsHost && !host) || (needsHost && type->getFamilyHostType(0) == FamHost::Wall && !asKindOf<VWall>(host)))
         return nullptr;
     ElementId levelId = host ? host->getAssocLevelId() : ElementId();
     bool isFound = false;

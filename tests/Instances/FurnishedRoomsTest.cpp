@@ -127,6 +127,31 @@ TEST_F(FurnishedRoomsTest, AWindowOpensBothLeavesOfACavityWall) {
     EXPECT_NEAR(volumeOf(lining), 1.62, 1e-9);
 }
 
+// Also when nobody has used its type yet.
+TEST_F(FurnishedRoomsTest, AWindowIsPlacedAtTheSillAtWhichItIsDrawn) {
+    const FamilySymbol* drawn = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0.9}, {0.5, 0, 2});
+    const VWall* wall = nullptr;
+    const Floor* slab = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.3);
+        wall = addWall({0, 0, 0}, {6, 0, 0}, layers);
+        slab = addSlab({0, 0, 0}, {6, 4, 0}, layers, floor);
+        draw(const_cast<Family*>(drawn->getSymbolFamily())->createSymbol())->setName("New");
+    });
+    const ElementType* type = findType("Window", "New");
+    ASSERT_TRUE(type);
+    const Element* window = nullptr;
+    change([&] {
+        for (const Element* wrong : {static_cast<const Element*>(nullptr), static_cast<const Element*>(slab)})
+            EXPECT_FALSE(Drawing::place(type, {3, 0, 0}, wrong));
+        window = Drawing::place(type, {3, 0, 0}, wall);
+    });
+    Outline box;
+    ASSERT_TRUE(window && window->getBBox(&box));
+    EXPECT_NEAR(box.getMin().z, 0.9, 1e-9);
+    EXPECT_NEAR(volumeOf(wall), 0.3 * (18 - 1.1), 1e-9);
+}
+
 TEST_F(FurnishedRoomsTest, AWindowOpensTheNextWallAsLongAsItReachesIntoIt) {
     VWall *first = nullptr, *second = nullptr;
     change([&] {

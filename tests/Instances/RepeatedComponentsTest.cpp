@@ -97,6 +97,31 @@ TEST_F(RepeatedComponentsTest, AnArrayIsMovedAndTurnedAsAWhole) {
     }
 }
 
+TEST_F(RepeatedComponentsTest, ARowOfCupboardsIsPlacedAgainAndGrowsInBothPlaces) {
+    FamilyInstance* first = place(addCupboard(), {1, 0, 0});
+    BaseArray* row = nullptr;
+    ElementGroup *group = nullptr, *second = nullptr;
+    change([&] { row = BaseArray::create(&doc, {first->getId()}, Trf::translation({2, 0, 0}), 2); });
+    change([&] {
+        group = ElementGroup::create(&doc, {first->getId(), row->getMember(1)[0], row->getId()}, "Row");
+        second = group->place(Trf::translation({0, 10, 0}));
+    });
+    ASSERT_TRUE(second);
+    change([&] {
+        group->beginModification();
+        EXPECT_EQ(row->setCount(3), Err_Success);
+        EXPECT_EQ(transformElements(&doc, {first->getId()}, Trf::translation({0, 1, 0})), Err_Success);
+        group->finishModification();
+    });
+    std::vector<XYZ> places;
+    for (const auto& [index, id] : second->getMembers())
+        if (const auto* cupboard = doc.getElementAs<FamilyInstance>(id))
+            places.push_back(cupboard->getTrf().getOrigin());
+    ASSERT_EQ(places.size(), 3u);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_TRUE(vecAlmostEqual(places[i], {1.0 + 2 * i, 11, 0})) << i;
+}
+
 TEST_F(RepeatedComponentsTest, MembersOfAGroupChangeWhileItIsModified) {
     FamilyInstance* cupboard = place(addCupboard(), {0, 0, 0});
     const FamilySymbol* other = addFamily("Shelf", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 2}); });
