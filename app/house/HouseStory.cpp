@@ -1,6 +1,7 @@
 #include "HouseStory.h"
 
 #include "Authoring/NewFamily.h"
+#include "Checks/FamilyValidationRulesMgr.h"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
@@ -23,6 +24,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Project/PerformanceAdviser.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
@@ -51,10 +53,10 @@ HouseStory::~HouseStory() = default;
 
 bool HouseStory::play() {
     void (HouseStory::*const chapters[])() = {
-        &HouseStory::build,         &HouseStory::drawFamilies, &HouseStory::loadFamilies,   &HouseStory::placeInserts,
-        &HouseStory::changeValues,  &HouseStory::moveWalls,    &HouseStory::flipDoor,       &HouseStory::copyStorey,
-        &HouseStory::loadNewVersion, &HouseStory::addCanopy,    &HouseStory::deleteWall,     &HouseStory::refuseBadInput,
-        &HouseStory::drawPictures,   &HouseStory::addLeanTo,    &HouseStory::saveAndReopen};
+        &HouseStory::build,          &HouseStory::drawFamilies, &HouseStory::loadFamilies,  &HouseStory::placeInserts,
+        &HouseStory::changeValues,   &HouseStory::moveWalls,    &HouseStory::flipDoor,      &HouseStory::copyStorey,
+        &HouseStory::loadNewVersion, &HouseStory::addCanopy,    &HouseStory::deleteWall,    &HouseStory::refuseBadInput,
+        &HouseStory::drawPictures,   &HouseStory::addLeanTo,    &HouseStory::saveAndReopen, &HouseStory::checkAll};
     for (const auto chapter : chapters)
         if (m_isRight)
             (this->*chapter)();  // each builds on those before it
@@ -413,6 +415,23 @@ void HouseStory::saveAndReopen() {
     tell("The door is saved out of it as a file of its own. An empty project takes it, with %d types.",
          static_cast<int>(project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size()));
     expect(loaded, "the door's family");
+}
+
+void HouseStory::checkAll() {
+    FamilyValidationRulesMgr& manager = getFamilyValidationRulesMgr();
+    for (const char* name : {"Shelf", "Door"}) {
+        const Owner<ADocument> family = DocumentFile::open((m_folder + "/" + name + ".family").c_str()).document;
+        expect(family.get(), name);
+        const bool isGood = manager.validate(family.get(), false);
+        tell("%s family is checked, and its types are tried with other values:%s", name,
+             isGood ? " nothing is wrong." : "");
+        for (int i = 0; i < manager.numWarnings(); ++i)
+            tell("  %s", manager.getWarningText(i).c_str());
+    }
+    const auto advice = PerformanceAdviser::getPerformanceAdviser()->executeRules(&m_doc);
+    tell("Advice for the house: %s", advice.empty() ? "none." : "");
+    for (const ShownFailure& piece : advice)
+        tell("  %s", piece.text.c_str());
 }
 
 // ---- Families -----------------------------------------------------------------------------------------------------

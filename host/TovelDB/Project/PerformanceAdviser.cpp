@@ -1,8 +1,12 @@
 #include "TovelDB/Project/PerformanceAdviser.h"
 
+#include "Ostrel/Trf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Search/ElementFilter.h"
+#include "TovelDB/Transactions/ElemsOverlapWarning.h"
+#include "TovelDB/Transactions/PostedWarningElem.h"
 
+#include <cmath>
 #include <utility>
 
 IPerformanceAdviserRule::~IPerformanceAdviserRule() = default;
@@ -26,17 +30,59 @@ void PerformanceAdviser::postWarning(const FailureMessage& message) {
                        message.getAllElements()});
 }
 
+namespace {
+
+// Instances of one type that stand in the same place.
+std::vector<kvo::Set<ElementId>> findDuplicates(const ADocument* doc) {
+    constexpr double kStepsInAFoot = 1e5;
+    std::map<std::vector<long long>, kvo::Set<ElementId>> places;
+    for (ElementId id : doc->getAllElementIds()) {
+        const Element* element = doc->getElement(id);
+        Trf trf;
+        if (!element || !element->getTypeId().isValid() || !element->getInstanceTrf(&trf) ||
+            ElementRecord(doc, element).isFromNonOwnerFamily_())
+            continue;
+        std::vector<long long> place = {element->getTypeId().getInt(), element->getOwnerDBViewId().getInt(),
+                                        element->getDesignOptionId().getInt()};
+        for (const XYZ& part : {trf.getOrigin(), trf.getX(), trf.getY(), trf.getZ()})
+            for (int axis = 0; axis < 3; ++axis)
+                place.push_back(std::llround(part.data()[axis] * kStepsInAFoot));
+        places[place].insert(id);
+    }
+    std::vector<kvo::Set<ElementId>> duplicates;
+    for (auto& [place, ids] : places)
+        if (ids.size() > 1)
+            duplicates.push_back(std::move(ids));
+    return duplicates;
+}
+
+// Overlaps are not kept as warnings: they are looked for when a rule asks for them.
+std::vector<Owner<PostedWarningElem>> makeWarningElements(ADocument* doc) {
+    std::vector<Owner<PostedWarningElem>> elements;
+    for (const kvo::Set<ElementId>& ids : findDuplicates(doc))
+        elements.emplace_back(new PostedWarningElem(
+            doc, Owner<PostedWarning>(new ElemsOverlapWarning(ElemsOverlapWarning::Kind::SameInstances, ids))));
+    return elements;
+}
+
+}  // namespace
+
 std::vector<ShownFailure> PerformanceAdviser::executeRules(ADocument* doc) {
     m_found.clear();
+    const std::vector<Owner<PostedWarningElem>> warnings = makeWarningElements(doc);
     for (const auto& [id, rule] : m_rules) {
         rule->checkDocument(doc);
         const ElementFilter* filter = rule->getElementFilter();
-        if (rule->checksElements())
-            for (ElementId elementId : doc->getAllElementIds()) {
-                Element* element = doc->getElement(elementId);
-                if (element && (!filter || filter->passesFilter_(ElementRecord(doc, element))))
-                    rule->checkElement(doc, element);
-            }
+        const auto check = [&](Element* element) {
+            if (element && (!filter || filter->passesFilter_(ElementRecord(doc, element))))
+                rule->checkElement(doc, element);
+        };
+        if (rule->checksElements()) {
+            for (ElementId elementId : doc->getAllElementIds())
+                check(doc->getElement(elementId));
+            for (const Owner<PostedWarningElem>& warning : warnings)
+                check(warning.get());
+        }
         rule->finishDocument(doc);
     }
     return std::exchange(m_found, {});

@@ -21,6 +21,7 @@ struct PostedWarningType {
     enum Enum : int {
         InstanceConnectors = 9,    // In-place family: bad openings were removed; cleared when editing ends
         StructWallJoin = 12,       // Framing rests on a wall that is not bearing (StructWallJoinWarning)
+        ElemsOverlap = 20,         // Elements lie on top of each other (ElemsOverlapWarning)
         BadFamilyConstraint = 28,  // A dimension is overconstrained (BadFamConstrWarning)
         SkippedStructuralJoins =
             33,                 // A join was skipped, as an element may not be edited (SkippedStructuralJoinsWarning)

@@ -1,5 +1,5 @@
-// A warning that is kept in the document as an element. Warnings live beside the elements here: the class is only known
-// by its kind.
+// A warning in the form of an element. Documents keep their warnings beside the elements, so this one only lives as
+// long as somebody looks at it.
 #pragma once
 
 #include "TovelDB/Document/Element.h"
@@ -9,8 +9,10 @@ class PostedWarning;
 class PostedWarningElem : public Element {
     A_CLASS(PostedWarningElem)
 public:
-    const PostedWarning* getWarning() const { return nullptr; }
+    PostedWarningElem(ADocument* doc, Owner<PostedWarning> warning);
+    ~PostedWarningElem() override;
+    const PostedWarning* getWarning() const { return m_warning.get(); }
 
-protected:
-    using Element::Element;
+private:
+    Owner<PostedWarning> m_warning;
 };

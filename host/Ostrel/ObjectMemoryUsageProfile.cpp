@@ -1,0 +1,6 @@
+#include "Ostrel/ObjectMemoryUsageProfile.h"
+
+#include "Ostrel/ObjectText.h"
+
+ObjectMemoryUsageProfile::ObjectMemoryUsageProfile(const AObject& object)
+    : m_totalSize(ObjectWriter().write(object).size()) {}

@@ -1,0 +1,90 @@
+// Advice for projects: what is unused, there twice or heavy is named, and nothing else.
+#include "Kernova/Instances/ImportInstance.h"
+#include "TovelDB/Project/PerformanceAdviser.h"
+#include "TovelDB/Views/DBView.h"
+#include "tests/Loading/Shop.h"
+
+namespace {
+
+struct PerformanceAdviceTest : Shop {
+    Desk desk;
+    FamilyInstance* placed[2];
+
+    PerformanceAdviceTest() {
+        desk.addSize("Narrow", 1);
+        desk.addSize("Wide", 3);
+    }
+    void placeDesks() {
+        ASSERT_EQ(load(desk, "Desk"), Err_Success);
+        placed[0] = place("Desk:Narrow");
+        placed[1] = place("Desk:Wide", {10, 0, 0});
+    }
+    // What each piece of advice is about.
+    std::vector<kvo::Set<ElementId>> advise() { return advise(project); }
+    static std::vector<kvo::Set<ElementId>> advise(ADocument& doc) {
+        std::vector<kvo::Set<ElementId>> found;
+        for (const ShownFailure& advice : PerformanceAdviser::getPerformanceAdviser()->executeRules(&doc)) {
+            EXPECT_FALSE(advice.text.empty());
+            found.push_back(advice.elements);
+        }
+        return found;
+    }
+    using Sets = std::vector<kvo::Set<ElementId>>;
+};
+
+}  // namespace
+
+TEST_F(PerformanceAdviceTest, TypesThatNobodyUsesAnyMore) {
+    placeDesks();
+    EXPECT_EQ(advise(), Sets{});
+    EXPECT_EQ(set(placed[1], "Height", 5.0), Err_Success);  // so it has a hidden type
+    change([&] { project.deleteElementAndChildren(placed[1]->getId()); });
+    EXPECT_EQ(advise(), Sets{{findType("Desk:Wide")->getId()}});
+    change([&] { project.deleteElementAndChildren(placed[0]->getId()); });
+    const ElementId narrow = findType("Desk:Narrow")->getId(), wide = findType("Desk:Wide")->getId();
+    EXPECT_EQ(advise(), (Sets{{narrow, wide, findType("Desk:Wide")->getSymbolFamilyId()}}));
+}
+
+TEST_F(PerformanceAdviceTest, ComponentsInTheSamePlace) {
+    placeDesks();
+    const FamilyInstance* second = place("Desk:Wide", {10, 0, 0});
+    EXPECT_EQ(advise(), (Sets{{placed[1]->getId(), second->getId()}}));
+    change([&] { placed[1]->flipX(); });
+    EXPECT_EQ(advise(), Sets{});
+}
+
+TEST_F(PerformanceAdviceTest, WhatFamiliesCarryWithoutNeed) {
+    Desk knob(1);
+    knob.addType("K");
+    ASSERT_EQ(load(&desk.doc, knob.doc, "Knob"), Err_Success);
+    placeDesks();
+    const ElementId familyId = findType("Desk:Wide")->getSymbolFamilyId();
+    const auto adviseOnFamily = [&] {
+        const Sets found = advise();
+        return std::count_if(found.begin(), found.end(), [&](const auto& ids) { return ids.count(familyId); });
+    };
+    EXPECT_EQ(adviseOnFamily(), 1) << "a knob that it does not show";
+    desk.nest(findType(desk.doc, "Knob:K"));
+    ElementId importId;
+    desk.change([&] {
+        OwnerArr<GCurve> lines;
+        lines.append(new GLine({0, 0, 0}, {1, 0, 0}));
+        importId = desk.author.draw(new ImportInstance(&desk.doc, std::move(lines)))->getId();
+    });
+    setFamilyReloadAnswer({true, true, false});
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    EXPECT_EQ(adviseOnFamily(), 0) << "the import shows everywhere";
+    desk.change([&] {
+        const auto* plan = desk.author.draw(new DBViewPlan(&desk.doc, ElementId(), desk.author.addLevel(1)->getId()));
+        desk.doc.getElement(importId)->setOwnerDBViewId(plan->getId());
+    });
+    EXPECT_EQ(advise(desk.doc), (Sets{{desk.family->getId(), importId}})) << "now in one view only";
+}
+
+TEST_F(PerformanceAdviceTest, SolidsApartInAFamilyDrawnInPlace) {
+    desk.change([&] { desk.addBox(desk.width, desk.depth, desk.height); });
+    placeDesks();
+    EXPECT_EQ(advise(), Sets{}) << "loaded families may have them";
+    change([&] { project.getElementAs<Family>(findType("Desk:Wide")->getSymbolFamilyId())->setInPlace(true); });
+    EXPECT_EQ(advise(), (Sets{{placed[0]->getId()}, {placed[1]->getId()}}));
+}
