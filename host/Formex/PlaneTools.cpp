@@ -10,10 +10,12 @@ double planePntDist(const Plane& plane, const XYZ& point) {
     return distPointToPlane(point, plane.getOrigin(), plane.getNorm());
 }
 
-double planePlaneDist(const Plane& first, const Plane& second) { return planePntDist(first, second.getOrigin()); }
+double planePlaneDist(const Plane& first, const Plane& second) {
+    return planePlaneDist(first.getOrigin(), first.getNorm(), second.getOrigin(), second.getNorm());
+}
 
-double planePlaneDist(const XYZ& firstOrigin, const XYZ& firstNormal, const XYZ& secondOrigin, const XYZ&) {
-    return distPointToPlane(secondOrigin, firstOrigin, firstNormal);
+double planePlaneDist(const XYZ& firstOrigin, const XYZ& firstNormal, const XYZ& secondOrigin, const XYZ& secondNormal) {
+    return vecsAreParallel(firstNormal, secondNormal) ? distPointToPlane(secondOrigin, firstOrigin, firstNormal) : 0.0;
 }
 
 int vecsAreParallel2d(const XYZ& a, const XYZ& b) { return vecsAreParallel({a.x, a.y, 0}, {b.x, b.y, 0}); }

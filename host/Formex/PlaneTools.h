@@ -3,7 +3,7 @@
 
 #include "Formex/Plane.h"
 
-// Never negative. Of two planes that are not parallel: how far the second one's origin lies from the first.
+// Never negative. Planes that cross have no distance.
 double planePntDist(const Plane& plane, const XYZ& point);
 double planePlaneDist(const Plane& first, const Plane& second);
 double planePlaneDist(const XYZ& firstOrigin, const XYZ& firstNormal, const XYZ& secondOrigin, const XYZ& secondNormal);
