@@ -86,6 +86,26 @@ bool turnsOverWithInstance(const PointElement* point) {
 
 }  // namespace
 
+// The axes of an instance turn over with it. Points that hang on these take the opposite place, to stay where they are.
+void FlexGeomInstFamRef::onFlipped(ADocument* doc) {
+    moveHeldPoints(doc, Trf({1, 0, 0}, {0, -1, 0}, {0, 0, -1}, XYZ()));
+}
+
+void FlexGeomInstFamRef::moveHeldPoints(ADocument* doc, const Trf& withinAxes) const {
+    const auto* csys = doc->getElementAs<PointElement>(m_csysId);
+    if (!csys)
+        return;
+    csys->markAtomTouched(csys->getPointAtom().getType());  // no point needs to move for that
+    const Trf& frame = csys->getCoordinateSystem();
+    const Trf otherSide = frame * withinAxes * frame.invert();
+    for (const auto& [id, ref] : m_geomRefMap) {
+        auto* point = doc->getElementAs<PointElement>(ref.getElementId());
+        const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
+        if (membership && membership->pointHasCSysHost())
+            point->setPosition(otherSide.mapPoint(point->getPosition()));
+    }
+}
+
 Err FlexGeomInstFamRef::mirror(FamilyInstance* instance, Arr<Atom>* atoms) {
     if (FlexGeomInstFamRefBase::mirror(instance, atoms) != Err_Success) {
         A_WARN("Could not mirror the FamilyInstance");
@@ -99,6 +119,8 @@ Err FlexGeomInstFamRef::mirror(FamilyInstance* instance, Arr<Atom>* atoms) {
         A_WARN("Where is the FamilySymbol?");
         return Err_Failure;
     }
+    // Its axes are mirrored by now as well.
+    moveHeldPoints(instance->Element::getADocument(), Trf({1, 0, 0}, {0, 1, 0}, {0, 0, -1}, XYZ()));
     int count = -1;
     if (getNumberOfPlacementPoints(family, &count) != Err_Success || count < 0) {
         A_WARN("No placement points?");

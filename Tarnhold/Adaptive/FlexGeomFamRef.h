@@ -32,6 +32,8 @@ public:
 
 private:
     FlexGeomInstFamRef() = default;
+    void onFlipped(ADocument* doc) override;
+    void moveHeldPoints(ADocument* doc, const Trf& withinAxes) const;
 
     GeomRefMap m_geomRefMap;
     ElementId m_csysId;

@@ -423,6 +423,7 @@ Err FlexGeomInstFamRefBase::setFlipped(FamilyInstance* instance, bool flipped) {
         return Err_Success;
     instance->preTouch();
     m_bFlipped = flipped;
+    onFlipped(instance->Element::getADocument());
     const bool hasMirroredType = usesMirroredSymbol(instance->Element::getADocument()) && !enableMirrorTrfForFamInst();
     if (instance->flippedX() != hasMirroredType)
         instance->flipX();

@@ -54,6 +54,7 @@ public:
 
 protected:
     FlexGeomInstFamRefBase() = default;
+    virtual void onFlipped(ADocument*) {}
     void cookupSubInstRefsImpl(const SubInstFamRefData& data, OwnerArr<FamilyRef>* out) const override;
 
 private:

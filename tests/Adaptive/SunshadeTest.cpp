@@ -1,5 +1,6 @@
 // Panels that hang on points of their own bend with them.
 #include "Formex/Plane.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/DeletePicks.h"
@@ -134,6 +135,55 @@ TEST_F(SunshadeTest, AShadeBecomesAnOrdinaryComponentAndBack) {
     EXPECT_EQ(points().size(), 5u);
     EXPECT_NEAR(volumeOfAll(shade), 1.6, 1e-6);
     EXPECT_TRUE(shade->getTrf().isEqual(stood, 1e-9));
+}
+
+// A roof of four corners with a tip, which is a shape handle: it places nothing, and may be held by the instance.
+struct TipTest : PanelProject {
+    FamilyInstance* placeWith(AdaptivePointConstraintType::Enum constraint) {
+        return place(loadDrawnFamily(&doc, "Tip", OST_GenericModel, [&](ADocument* drawn) {
+            Arr<ReferencePoint*> points;
+            drawPanel(drawn, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {2, 6, 0}, {0, 4, 0}}, 0.1, &points);
+            points[3]->setFlexiblePoint(true, false);
+            AdaptiveOwnerFamBaseCell* cell = getAdaptiveOwnerFamBaseCellFW(drawn->getOwnerFamilyBase());
+            EXPECT_EQ(cell->setElementConstraintType(points[3]->getId(), constraint), Err_Success);
+        }));
+    }
+    PointElement* getTip(const FamilyInstance* roof) {
+        Arr<ElementId> ids;
+        EXPECT_EQ(Utils::getInstanceShapeHandlePointElementRefIds(roof, &ids), Err_Success);
+        return ids.empty() ? nullptr : doc.getElementAs<PointElement>(ids[0]);
+    }
+};
+
+TEST_F(TipTest, AFreeTipBendsThePanelAndMovesWithIt) {
+    FamilyInstance* roof = placeWith(AdaptivePointConstraintType::None);
+    PointElement* tip = getTip(roof);
+    ASSERT_TRUE(tip);
+    EXPECT_NEAR(volumeOfAll(roof), 2, 1e-6);
+    const Trf stood = roof->getTrf();
+    EXPECT_EQ(change([&] { tip->setPosition({2, 8, 0}); }), Err_Success);
+    EXPECT_NEAR(volumeOfAll(roof), 2.4, 1e-6);
+    EXPECT_TRUE(roof->getTrf().isEqual(stood, 1e-9));
+    EXPECT_EQ(change([&] { transformElements(&doc, {roof->getId()}, Trf::translation({10, 0, 5})); }), Err_Success);
+    EXPECT_LT(vecLength(tip->getPosition() - XYZ(12, 8, 5)), 1e-9);
+    EXPECT_NEAR(volumeOfAll(roof), 2.4, 1e-6);
+}
+
+TEST_F(TipTest, ATipThatIsHeldStaysInThePlaneOfItsPanel) {
+    FamilyInstance* roof = placeWith(AdaptivePointConstraintType::PlaneXY);
+    PointElement* tip = getTip(roof);
+    ASSERT_TRUE(tip);
+    EXPECT_EQ(change([&] { tip->setPosition({2, 8, 3}); }), Err_Success);
+    EXPECT_LT(vecLength(tip->getPosition() - XYZ(2, 8, 0)), 1e-9);
+    EXPECT_EQ(change([&] { rotateElements(&doc, {roof->getId()}, GLine({0, 0, 0}, {1, 0, 0}), M_PI / 2); }), Err_Success);
+    EXPECT_LT(vecLength(tip->getPosition() - XYZ(2, 0, 8)), 1e-9);
+    EXPECT_NEAR(volumeOfAll(roof), 2.4, 1e-6);
+    EXPECT_EQ(change([&] { mirrorElements(&doc, {roof->getId()}, Plane({1, 0, 0}, {0, 0, 0})); }), Err_Success);
+    EXPECT_LT(vecLength(tip->getPosition() - XYZ(-2, 0, 8)), 1e-9);
+    EXPECT_NEAR(volumeOfAll(roof), 2.4, 1e-6);
+    EXPECT_EQ(change([&] { EXPECT_EQ(Utils::setInstanceFlipped(roof, false), Err_Success); }), Err_Success);
+    EXPECT_LT(vecLength(tip->getPosition() - XYZ(-2, 0, 8)), 1e-9);
+    EXPECT_NEAR(volumeOfAll(roof), 2.4, 1e-6);
 }
 
 }  // namespace
