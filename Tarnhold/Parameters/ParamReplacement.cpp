@@ -31,9 +31,15 @@ void carryOver(FamilySymbol& type, const Change& change) {
         if (type.getParams().isInstanceParam(to) != isOfInstances)
             type.getParamsForWrite()->setInstanceParam(to, isOfInstances);
     }
-    const FamilyParams* defaults = type.getSymbolFamilyBase()->getDefaultParams();
-    if (!type.getParams().areParamsSimilar(*defaults))
-        type.getParamsForWrite()->makeParamsSimilar(type.Element::getADocument(), *defaults);
+    const ADocument* doc = type.Element::getADocument();
+    const FamilyParams& defaults = *type.getSymbolFamilyBase()->getDefaultParams();
+    for (int i = 0; i < defaults.getNumNamedParams(); ++i) {
+        ParamStorage value;
+        const ElementId id = defaults.getNamedParam(doc, i, &value);
+        if (type.getParams().lookup(id) || type.getParamsForWrite()->addParam(doc, id, value) != Err_Success)
+            continue;
+        type.getParamsForWrite()->setInstanceParam(id, defaults.isInstanceParam(id));
+    }
 }
 
 void carryOver(FamilyInstance& instance, const Change& change) {

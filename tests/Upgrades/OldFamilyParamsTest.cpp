@@ -1,4 +1,5 @@
 // Parameters of older families become those of today, and their types keep what they had.
+#include "Parameters/FamilyParamSetUtil.h"
 #include "Parameters/ParamReplacement.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -12,10 +13,15 @@ struct OldFamilyParamsTest : FamilyProject {
     static const FamilyParams& paramsIn(const ADocument& in, const FamilySymbol* type) {
         return *in.getElementAs<FamilySymbol>(type->getId())->getSymbolFamilyBase()->getDefaultParams();
     }
-    static void addMaterial(Family* family, const char* name, ElementId value) {
-        Owner<ParamDef> definition(new ParamDefMaterialBrowse);
+    static ParamSetKey keyOf(StructuralType::Enum use, StructuralMaterialType::Enum material) {
+        return ParamSetKey(5, OST_StructuralFraming, getParamSetKeyOther(use, material));
+    }
+    static void addParam(Family* family, ParamDef* definition, const char* name, const ParamStorage& value) {
         definition->setName_(name);
-        family->createParam(std::move(definition), ParamStorage(value));
+        family->createParam(Owner<ParamDef>(definition), value);
+    }
+    static void addMaterial(Family* family, const char* name, ElementId value) {
+        addParam(family, new ParamDefMaterialBrowse, name, ParamStorage(value));
     }
 };
 
@@ -40,6 +46,11 @@ TEST_F(OldFamilyParamsTest, TypesKeepTheirValues) {
         family->setWorkPlaneBased(true);
         addBlock({0, 0, 0}, {0.1, 0.1, 0.1});
     });
+    const FamilySymbol* kerb = addFamily("Kerb", OST_GenericModel, [&](Family* family) {
+        family->setCrvDriven(true);
+        addParam(family, new ParamDefValue, "Length", 2.0);
+        addBlock({0, 0, 0}, {2, 0.2, 0.2});
+    });
     const double width = 3;
     expectUpgrades(doc, 60, {
         {"upgradeFurnitureAndWindowParams", [] {},
@@ -58,6 +69,36 @@ TEST_F(OldFamilyParamsTest, TypesKeepTheirValues) {
              ASSERT_TRUE(paramsIn(opened, footing).lookup(&opened, "Finish", &finish));
              EXPECT_EQ(type->getParameterValue(finish)->asElementId(), plaster);
              EXPECT_FALSE(paramsIn(opened, footing).lookup(&opened, "Footing Material"));
+         }},
+        {"Move_ANALYTIC_CONSTRUCTION_GBXML_TYPEID_IntoBaseClass",
+         [&] {
+             auto* type = doc.getElementAs<FamilySymbol>(desk->getId());
+             type->getParamsForWrite()->addParam(&doc, ANALYTIC_CONSTRUCTION_GBXML_TYPEID, ParamStorage(7));
+         },
+         [&](const ADocument& opened) {
+             const auto* type = opened.getElementAs<FamilySymbol>(desk->getId());
+             EXPECT_FALSE(type->getParams().lookup(ANALYTIC_CONSTRUCTION_GBXML_TYPEID));
+             EXPECT_EQ(type->getParameterValue(ANALYTIC_CONSTRUCTION_GBXML_TYPEID)->asInteger(), 7);
+         }},
+        {"SplitFamInstParamSetKeyForAllMaterials",
+         [&] {
+             getSymbolIdMgrForWrite(&doc)->getParamSetForWrite(keyOf(StructuralType::Brace, StructuralMaterialType::Undefined))
+                 ->setParameterValue(STRUCTURAL_MATERIAL_PARAM, ElementIdParameterValue(stone));
+         },
+         [&](const ADocument& opened) {
+             for (const auto use : {StructuralType::Beam, StructuralType::Brace}) {
+                 const ParamSet* ofWood = getSymbolIdMgr(&opened)->getParamSet(keyOf(use, StructuralMaterialType::Wood));
+                 ASSERT_TRUE(ofWood);
+                 EXPECT_TRUE(ofWood->getParameterValue(STRUCTURAL_MATERIAL_PARAM));
+             }
+         }},
+        {"NukeDuplicateLengthParamForBeams", [] {},
+         [&](const ADocument& opened) {
+             ParamStorage value;
+             EXPECT_FALSE(paramsIn(opened, kerb).lookup(&opened, "Length"));
+             EXPECT_EQ(opened.getElementAs<FamilySymbol>(kerb->getId())->getParams().getParam(&opened, INSTANCE_LENGTH_PARAM, &value),
+                       Err_Success);
+             EXPECT_NEAR(value.getDbl(), 2, 1e-9);
          }},
         {"FamParamFix4WPBFams", [] {},
          [&](const ADocument& opened) { EXPECT_TRUE(paramsIn(opened, shelf).lookup(FAMILY_WPB_DEFAULT_ELEVATION)); }},

@@ -1,0 +1,49 @@
+// Speed target of older projects: opening one takes as long as it has beams to be brought up to date.
+#include "Instances/FamilyInstance.h"
+#include "Positioning/GeomPositioningCell.h"
+#include "bench/Change.h"
+#include "bench/Ratio.h"
+#include "tests/support/BeamFamily.h"
+#include "tests/support/OldDocument.h"
+
+namespace {
+
+struct OldFraming {
+    ADocument doc;
+    std::unique_ptr<OldDocument> file;
+
+    explicit OldFraming(int numBeams) {
+        change(&doc, [&] { initStyleSettings(&doc, UnitSystem::Metric); });
+        const FamilySymbol* type = BeamFamily().load(&doc);
+        std::vector<FamilyInstance*> beams;
+        change(&doc, [&] {
+            for (int i = 0; i < numBeams; ++i) {
+                const XYZ at(10.0 * (i % 100), 2.0 * (i / 100), 0);
+                beams.push_back(FamilyInstance::create(&doc, new GLine(at, at + XYZ(8, 0, 0)), type->getId(), StructuralType::Beam));
+                doc.addElement(beams.back());
+            }
+        });
+        const ADocument::LoadingScope nothingRegenerates(&doc);
+        for (FamilyInstance* beam : beams)
+            beam->removeCell(beam->getCells().getUniqueCell<GeomPositioningCell>());
+        file = std::make_unique<OldDocument>(doc, OldDocument::LastNumber);
+    }
+    double measure() const {
+        const double start = getNanosecondsOfThread();
+        if (!DocumentFile::open(file->file.path).document)
+            std::abort();
+        return getNanosecondsOfThread() - start;
+    }
+};
+
+void OpenOldFraming(benchmark::State& state) {
+    const OldFraming many(10000), few(1000);
+    double ratio = 0;
+    for (auto _ : state)
+        ratio = many.measure() / std::min({few.measure(), few.measure(), few.measure()});
+    state.counters["ratio"] = ratio;
+    state.counters["limit"] = 12;
+}
+BENCHMARK(OpenOldFraming)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+}  // namespace
