@@ -103,8 +103,9 @@ Err FamilyInstancePasteHelper::updateAfterPasteInto(ADocument* doc, const kvo::S
             return refuse(FamilyFailures::NonGenericAnnotationsOutsideLegend, true);
     }
     clearPanelLoads(m_instance);
-    m_instance->markAtomTouched(AtomType::InstancePasted);
-    m_instance->markAtomTouched(AtomType::SubInstanceTable);
+    if (!args || !args->m_isComputed)
+        for (const int atom : {AtomType::InstancePasted, AtomType::SubInstanceTable})
+            m_instance->markAtomTouched(atom);
     return PasteHelper::updateAfterPasteInto(doc, copied, others, args);
 }
 

@@ -17,6 +17,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/DebugTexts.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
 
 #include <algorithm>
@@ -128,6 +129,7 @@ void ElementCutting::cut(const IdSet& ids) {
         m_viewIds.erase(id);
     collectParents();
 
+    m_numTouches = doc.getTransactions().getNumTouches();
     m_copies.clear();
     for (const ElementId id : m_elements)
         m_copies.emplace(id, doc.copyElemAndGRep(ElemRecAccess(&doc, id)));

@@ -74,6 +74,7 @@ private:
     CuttingEnvOptionsOut* m_messages;
     IdSet m_request, m_elements, m_roots, m_cutParents, m_retainedParents, m_parents, m_origParents, m_viewIds;
     kvo::Map<ElementId, Owner<ElementAndGRep>> m_copies;
+    long m_numTouches = 0;  // of the source, up to the cut
 
     WeakPointer<ADocument> m_destination;
     IdMap m_pastedToOriginal;

@@ -1,6 +1,7 @@
 // How copies enter a document: they get new ids, name what stands there for what they named before, and forget the
 // rest.
 #include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/ObjectText.h"
 #include "TovelDB/Copying/CopiedFamilies.h"
 #include "TovelDB/Copying/CopyRelatedContentDocs.h"
 #include "TovelDB/Copying/CoreHelper.h"
@@ -23,6 +24,7 @@
 #include "TovelDB/Pasting/ProjectStandardsUtils.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/Refusal.h"
@@ -113,6 +115,9 @@ struct Paster {
     const IdSet originals;
     const IdSet leftBehind;  // by their families
     const bool isOfOneView;  // then it goes into the view in which it is pasted
+    const bool isUntouched;  // nothing has changed in the source since the cut
+    const IdSet waiting;     // for a regeneration
+    mutable ObjectWriter writers[2] = {};
 
     ElementId find(ElementId id) const {
         if (id.getInt() < 0)
@@ -131,7 +136,15 @@ struct Paster {
         return std::all_of(parents.begin(), parents.end(), [this](ElementId id) { return find(id).isValid(); });
     }
 
-    Owner<Element> makeCopy(const Element& held, ElementId viewId) const {
+    // The original, while it is as it was cut. What was computed for it holds for its copy too.
+    const Element* findUnchanged(const Element& held) const {
+        const Element* original =
+            source == destination && !waiting.count(held.getId()) ? source->getElement(held.getId()) : nullptr;
+        return original && (isUntouched || writers[0].write(*original) == writers[1].write(held)) ? original : nullptr;
+    }
+
+    // `isElsewhere` tells whether it names others than its original did, but for what was copied with it.
+    Owner<Element> makeCopy(const Element& held, ElementId viewId, bool* isElsewhere) const {
         Owner<Element> copy = ADocument::copyOfCopy(held);
         RegisterCopyRepair::prepare(copy.get(), originals);
         const kvo::Closure1<ElementId, bool> isGone = [this](ElementId id) { return !find(id).isValid(); };
@@ -144,8 +157,11 @@ struct Paster {
             copy->updateForDeletion(&args, isGone, source);
         }
         IdMap references;
-        for (const ElementId id : named)
+        *isElsewhere = false;
+        for (const ElementId id : named) {
             references.emplace(id, find(id));
+            *isElsewhere |= references[id] != id && !newIds.count(id);
+        }
         remapElementIds(copy.get(), references);
         remapDocumentPointers(copy.get(), Element::s_GetARunTimeClass(), source, destination);
         if (viewId.isValid() && held.isElementViewSpecific() && !newIds.count(held.getOwnerDBViewId()) &&
@@ -154,6 +170,15 @@ struct Paster {
         return copy;
     }
 };
+
+IdSet findWaiting(const ADocument& doc) {
+    kvo::Set<Atom> atoms;
+    doc.getRegenStepRepository()->getAllAtoms(&atoms);
+    IdSet ids;
+    for (const Atom& atom : atoms)
+        ids.insert(atom.getElementId());
+    return ids;
+}
 
 Err refuseHomeless(ADocument* doc, const Element& element) {
     const CategoryInfo* category = getCategoryInfo(doc, element.getCategoryId());
@@ -221,13 +246,19 @@ Err ElementCutting::pasteInto(ADocument* destination, ElementId viewId, const Pa
         for (int i = 0; i < toPaste.size(); ++i)
             copies.insert(copyOf[toPaste[i]] = ElementId(base.getInt() + i));
         const Paster paster{source, destination, counterparts, copyOf, IdSet(toPaste.begin(), toPaste.end()),
-                            findMembersLeftBehind(*source, m_elements), m_viewIds.size() == 1};
+                            findMembersLeftBehind(*source, m_elements), m_viewIds.size() == 1,
+                            source->getTransactions().getNumTouches() == m_numTouches, findWaiting(*source)};
         for (const ElementId id : toPaste)
             if (!m_cutParents.count(id) && !paster.canLive(*getCopy(id)))
                 return refuseHomeless(destination, *getCopy(id));
         Arr<Element*> elements;
+        IdSet computed;
         for (const ElementId id : toPaste) {
-            Owner<Element> copy = paster.makeCopy(*getCopy(id), viewId);
+            const Element* original = paster.findUnchanged(*getCopy(id));
+            bool isElsewhere = true;
+            Owner<Element> copy = paster.makeCopy(original ? *original : *getCopy(id), viewId, &isElsewhere);
+            if (original && !isElsewhere)
+                computed.insert(copyOf[id]);
             if (m_cutParents.count(id))
                 copy->setPlaceholder(true);
             elements.push_back(copy.release());
@@ -241,9 +272,11 @@ Err ElementCutting::pasteInto(ADocument* destination, ElementId viewId, const Pa
         args.m_cutting = this;
         for (const ElementId id : copies)
             if (Element* copy = destination->getElement(id)) {
+                args.m_isComputed = computed.count(id);
                 if (const Err err = copy->getPasteHelper()->updateAfterPasteInto(destination, copies, copies, &args))
                     return err;
-                addDetermStepsToRegen(copy, destination, nullptr);
+                if (!args.m_isComputed)
+                    addDetermStepsToRegen(copy, destination, nullptr);
             }
         return Err_Success;
     };

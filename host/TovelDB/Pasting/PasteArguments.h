@@ -22,6 +22,7 @@ public:
 class UpdateAfterPasteArgs {
 public:
     const ElementCutting* m_cutting = nullptr;
+    bool m_isComputed = false;  // the copy stands where its unchanged original does: what was computed holds
 };
 
 class UpdateForPasteArgs {
