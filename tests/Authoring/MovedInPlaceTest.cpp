@@ -78,7 +78,11 @@ TEST_F(MovedInPlaceTest, CopiesOfACounterStandBesideIt) {
     BaseArray* array = nullptr;
     change([&] { array = BaseArray::create(&doc, {id}, Trf::translation({0, 8, 0}), 2); });
     expectBox(array->getMember(1)[0], {2, 10, 0}, {5, 11, 1}, "in an array");
-    expectBox(id, {2, 2, 0}, {5, 3, 1}, "the original");
+    change([&] { move(doc.getElement(id), {1, 0, 0}); });
+    expectBox(array->getMember(1)[0], {3, 10, 0}, {6, 11, 1}, "moved with the first");
+    EXPECT_NE(doc.getElementAs<FamilyInstance>(array->getMember(1)[0])->getFamInstFamily()->getName(),
+              doc.getElementAs<FamilyInstance>(id)->getFamInstFamily()->getName());
+    expectBox(id, {3, 2, 0}, {6, 3, 1}, "the original");
 }
 
 TEST_F(MovedInPlaceTest, ACounterStaysOnItsLevelAndTheUserHearsWhy) {

@@ -56,7 +56,10 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         Owner<Element> twin = doc->copyElement(id);
         RegisterCopyRepair::prepare(twin.get(), withTwins);
         remapElementIds(twin.get(), *twins);
-        RegisterCopyRepair::handOver(*doc->getElement(twins->at(id)), twin.get());
+        const Element& former = *doc->getElement(twins->at(id));
+        RegisterCopyRepair::handOver(former, twin.get());
+        if (auto* family = asKindOf<FamilyBase>(twin.get()))
+            family->setName(static_cast<const FamilyBase&>(former).getName());  // no two have the same
         if (const Err err = doc->replaceElement(twins->at(id), twin.release()))
             return err;
     }
