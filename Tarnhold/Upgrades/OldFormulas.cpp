@@ -48,10 +48,16 @@ void convertFormula(const ADocument* doc, FamilyParams* params, ElementId id, co
     const ParamDef* definition = getParamDef(doc, id);
     FormulaUnits units;
     Owner<Expression> formula;
-    if (definition && definition->getFormulaUnits(&units) &&
-        parseExpression(FamilyFormulaParseHelper(doc, *params), getAUnitsForFormula(doc), text, units, &formula) &&
-        params->setExpression(id, upgradeExpInExpression(*formula), doc) == Err_Success)
+    if (!definition)
+        A_WARN("Missing ParamDef in formula upgrade");
+    else if (!definition->getFormulaUnits(&units))
+        A_WARN("ParamDef not acceptable in formulas in formula upgrade");
+    else if (!parseExpression(FamilyFormulaParseHelper(doc, *params), getAUnitsForFormula(doc), text, units, &formula))
+        A_WARN_SEVERITY(5, AString::format("Error parsing formula in upgrade: %s", text.c_str()));
+    else if (params->setExpression(id, upgradeExpInExpression(*formula), doc) == Err_Success)
         return;
+    else
+        A_WARN("Error setting family expression in upgrade");
     params->setExpression(id, nullptr);
     getUpgradeNotes<UpgradeRemarks>(doc).texts.insert(
         "The formula of " + (definition ? definition->getName() : AString("a parameter")) +

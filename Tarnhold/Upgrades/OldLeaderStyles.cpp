@@ -139,11 +139,12 @@ static const Upgrade s_retiredArrows("upgradeLeaderStylesRemoveTickTypeNone", {2
     for (FamilySymbol* type : getAll<FamilySymbol>(doc))
         if (isTagWithLeader(*type))
             dropRetiredArrow(*type);
-    LeaderStyle* substitute = getDefaultLeaderStyle(doc);
+    LeaderStyle* const byDefault = getDefaultLeaderStyle(doc);
     for (DimensionStyle* dimensions : getAll<DimensionStyle>(doc)) {
-        const LeaderStyle* style = dimensions->getLeaderStyle();
-        if (!substitute || !style || style->getTickType() != TickType::None)
+        LeaderStyle* const style = dimensions->getLeaderStyle();
+        if (!style || style->getTickType() != TickType::None)
             continue;
+        LeaderStyle* const substitute = byDefault ? byDefault : style;  // dimensions can't do without one
         if (substitute->getTickType() == TickType::None)
             substitute->setTickType(TickType::Replacement);
         dimensions->addParamElementId(LEADER_ARROWHEAD, substitute->getId());

@@ -72,6 +72,8 @@ static const Upgrade s_zoneLabels("upgradeRemoveZoneParamsRoomTagSymbolTagNoteDa
                                    ROOM_DESIGN_COOLING_TEMP_PARAM_OBSOLETE};
     for (TagNoteData* label : type.getTagNotes()) {
         Arr<ParamFormatting> parts = label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
+        if (label && parts.empty())
+            A_WARN("Only expected there to be 1 parameter associated with this tag.");
         if (parts.empty() || !isOneOf(parts[0].m_paramId, kGone))
             continue;
         if (parts.size() > 1)
@@ -114,8 +116,10 @@ static const Upgrade s_levelHeads("RemoveUselessParamsFromLevelHeads", 1123, [](
         for (const auto& [id, index] : family->getContents()) {
             const auto* label = doc.getElementAs<TagNote>(id);
             const Arr<ParamFormatting>* parts = label ? label->getParamFormattingArr() : nullptr;
-            if (parts && parts->size() == 1 &&
-                ((*parts)[0].m_paramId == VIEW_REFERENCING_DETAIL || (*parts)[0].m_paramId == VIEW_REFERENCING_SHEET))
+            if (label && (!parts || parts->size() != 1))
+                A_WARN("Only expected there to be exactly 1 parameter associated with this tag.");
+            else if (label && ((*parts)[0].m_paramId == VIEW_REFERENCING_DETAIL ||
+                               (*parts)[0].m_paramId == VIEW_REFERENCING_SHEET))
                 useless.append(id);
         }
         Arr<ElementId> types;

@@ -1,10 +1,10 @@
 // What types of older documents store otherwise: heights of cut planes, origins, the age of their visibility, tags of curves.
 #define A_SOURCE "Elem\\FamilySymbol"
+#include "Annora/TextNoteData.h"
 #include "Family/Family.h"
 #include "Formex/GeomGenerator.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/FamilyContent/ArrMembHistTable.h"
-#include "Annora/TextNoteData.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/FamElemVisibility.h"
 #include "TovelDB/Document/AtomType.h"

@@ -81,6 +81,8 @@ TEST_F(OldShelves, KeepFormulasThatWereStoredAsWords) {
     OldDocument old(doc, 1000);
     ADocument* opened = old.open();
     EXPECT_TRUE(old.tells("Shelves * 2"));
+    while (claimReport("Error parsing formula in upgrade: Shelves * 2")) {  // of the family and of each type
+    }
     const FamilyParams& params = opened->getElementAs<FamilySymbol>(small->getId())->getParams();
     EXPECT_FALSE(params.getExpression(FURNITURE_HEIGHT));
     ParamStorage height;

@@ -1,5 +1,6 @@
 // Types and families of older documents get the data that they have today.
 #include "Annora/TextNoteData.h"
+#include "Kernova/Dimensions/DimensionStyle.h"
 #include "Kernova/Dimensions/LeaderStyle.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -128,6 +129,22 @@ TEST_F(OldTypes, OfFamiliesWithOneNameAreToldApart) {
              const char* expected[] = {"Desk 1", "Desk 2", "Desk"};
              for (int i = 0; i < 3; ++i)
                  EXPECT_EQ(get(opened, kinds[i])->getSymbolFamily()->getName(), expected[i]);
+         }},
+    });
+}
+
+TEST_F(OldTypes, OfDimensionsKeepAnArrowhead) {
+    LeaderStyle* arrow = nullptr;
+    change([&] {
+        arrow = draw(new LeaderStyle(&doc, "Arrow"));
+        arrow->setTickType(TickType::None);
+        draw(new DimensionStyle(&doc))->addParamElementId(LEADER_ARROWHEAD, arrow->getId());
+    });
+    expectUpgrades(doc, 237, {
+        {"upgradeLeaderStylesRemoveTickTypeNone", [] {},
+         [&](const ADocument& opened) {
+             ASSERT_TRUE(get(opened, arrow));
+             EXPECT_EQ(get(opened, arrow)->getTickType(), TickType::Replacement);
          }},
     });
 }
