@@ -1,5 +1,6 @@
 // What the instance stands in and cuts. Sub-instances of nested families follow each change.
 #define A_SOURCE "Elem\\FamInst"
+#include "Copying/LinkedHostCell.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -114,6 +115,7 @@ void FamilyInstance::setFreeFamilyHostId(ElementId hostId) {
         m_hostId = stored;
         markAtomTouched(AtomType::Appearance);
     }
+    updateFamInstMonitorRelationshipCell(this);
     forEachSubInstance("setFreeFamilyHostId(hostId)",
                        [&](FamilyInstance* instance) { instance->setFreeFamilyHostId(hostId); });
 }

@@ -7,6 +7,7 @@
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
@@ -99,13 +100,35 @@ const GeomRef* getDefiningRef(const SketchPlane& plane) {
     return ref ? ref->getDefiningGeomRef() : nullptr;
 }
 
-// What the work plane belongs to, and its face there. Null, and -1, for a free plane.
-const Element* getWorkPlaneHostInfo(const FamilyInstance& instance, int* geomTag = nullptr) {
+// What a work plane belongs to, perhaps in a linked document, and its face there.
+struct WorkPlaneHost {
+    const Element* element = nullptr;  // null for a free plane
+    const ADocument* doc = nullptr;
+    const TvlLinkInstance* link = nullptr;  // null in the instance's own document
+    int geomTag = -1;
+};
+
+WorkPlaneHost getWorkPlaneHostInfo(const FamilyInstance& instance) {
+    WorkPlaneHost host;
+    host.doc = instance.Element::getADocument();
     const SketchPlane* plane = getWorkPlane(instance);
     const GeomRef* ref = plane ? getDefiningRef(*plane) : nullptr;
-    if (geomTag)
-        *geomTag = ref ? ref->getGeomTag() : -1;
-    return ref ? plane->getRefElem_() : nullptr;
+    if (!ref)
+        return host;
+    const Element* element = plane->getRefElem_();
+    if (const auto* link = asKindOf<TvlLinkInstance>(element)) {
+        if (!link->getOtherADoc())
+            return host;
+        host.doc = link->getOtherADoc();
+        host.link = link;
+        const GeomRef there = getGeomRefThere(*ref);
+        host.element = host.doc->getElement(there.getElementId());
+        host.geomTag = there.getGeomTag();
+        return host;
+    }
+    host.element = element;
+    host.geomTag = ref->getGeomTag();
+    return host;
 }
 
 // The transform leads from the face's coordinates to the model's. Err_NotApplicable when the plane is
@@ -133,11 +156,11 @@ Err getHostFaceOfInst(const FamilyInstance& instance, const Face** face, Trf* tr
 }
 
 bool isOnTopOrBottomFaceOfHostObj(const FamilyInstance& instance) {
-    int tag = -1;
-    const auto* host = asKindOf<HostObj>(getWorkPlaneHostInfo(instance, &tag));
+    const WorkPlaneHost found = getWorkPlaneHostInfo(instance);
+    const auto* host = asKindOf<HostObj>(found.element);
     Arr<int> top, bottom;
     return host && !host->getTopOrBottomFaces(true, &top) && !host->getTopOrBottomFaces(false, &bottom) &&
-           (top.contains(tag) || bottom.contains(tag));
+           (top.contains(found.geomTag) || bottom.contains(found.geomTag));
 }
 
 class FindNewHost4GenHostInstCB : public AfterExecutionCallback {
@@ -207,21 +230,25 @@ namespace {
 class FaceSearch {
 public:
     // The transform leads from the plane's coordinates to the model's.
-    FaceSearch(const ADocument& doc, const FamilyInstance& instance, const Face& plane, const Trf& planeTrf,
-               bool ignoreHoles)
+    FaceSearch(const ADocument& doc, const WorkPlaneHost& formerHost, const FamilyInstance& instance, const Face& plane,
+               const Trf& planeTrf, bool ignoreHoles)
         : m_doc(doc),
+          m_formerHost(formerHost),
           m_instance(instance),
           m_plane(plane),
           m_planeTrf(planeTrf),
           m_ignoreHoles(ignoreHoles),
           m_origin(instance.getComputedInstOrigin()) {}
 
-    // Null when there is none.
-    const Face* findAmong(const ARuntimeClass* kind, GeomRef* ref) const {
+    // On elements like the former host, in the same document. Null when there is none.
+    const Face* find(GeomRef* ref) const {
+        const TvlLinkInstance* link = m_formerHost.link;
+        if (link && !mayStandOn(*link))
+            return nullptr;
         const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Coarse);
-        for (ElemIter it(m_doc, kind); !it.isDone(); it.increment()) {
+        for (ElemIter it(*m_formerHost.doc, m_formerHost.element->getRuntimeClass()); !it.isDone(); it.increment()) {
             const Element* candidate = it.getElement();
-            if (!candidate || candidate == &m_instance || !candidate->getGRep() || !mayStandOn(*candidate))
+            if (!candidate || candidate == &m_instance || !candidate->getGRep() || (!link && !mayStandOn(*candidate)))
                 continue;
             Arr<const Geometry*> solids;
             Arr<Trf> trfs;
@@ -232,8 +259,10 @@ public:
                     A_WARN("Can't figure it out");
                     continue;
                 }
-                if (const Face* face = findIn(*solids[i], trfs[i])) {
+                if (const Face* face = findIn(*solids[i], link ? link->getTrf() * trfs[i] : trfs[i])) {
                     *ref = GeomRef(candidate->getId(), face->getTag(), isInType);
+                    if (link)
+                        *ref = makeLinkedGeomRef(link->getId(), *ref);
                     return face;
                 }
             }
@@ -268,6 +297,7 @@ private:
     }
 
     const ADocument& m_doc;
+    const WorkPlaneHost m_formerHost;
     const FamilyInstance& m_instance;
     const Face& m_plane;
     const Trf m_planeTrf;
@@ -293,14 +323,13 @@ void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* ins
     } else if (getHostFaceOfInst(*instance, &plane, &planeTrf)) {
         return;
     }
-    const Element* formerHost = getWorkPlaneHostInfo(source ? *source : *instance);
-    if (!formerHost) {
+    const WorkPlaneHost formerHost = getWorkPlaneHostInfo(source ? *source : *instance);
+    if (!formerHost.element) {
         A_WARN("Where is that host?");
         return;
     }
     GeomRef ref;
-    const Face* face =
-        FaceSearch(*doc, *instance, *plane, planeTrf, ignoreHoles).findAmong(formerHost->getRuntimeClass(), &ref);
+    const Face* face = FaceSearch(*doc, formerHost, *instance, *plane, planeTrf, ignoreHoles).find(&ref);
     if (isOwn)
         *isOwn = face && face == plane;
     if (face && face != plane)

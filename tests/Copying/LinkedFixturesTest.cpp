@@ -1,5 +1,6 @@
 // Lamps and sockets of a linked building are copied into one's own. Later a list names each copy whose original has
 // changed, and one click puts it right.
+#include "Authoring/FaceHostConverter.h"
 #include "Copying/FixtureCopyWatch.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Kernova/Instances/TvlLinkSymbol.h"
@@ -13,9 +14,7 @@
 
 namespace {
 
-// The architect's.
-struct OtherBuilding : FurnishedProject {
-    void TestBody() override {}
+struct FixtureProject : FurnishedProject {
     FamilySymbol* addWallFixture(const char* name, ElementId category, const XYZ& low, const XYZ& high) {
         return addFamily(name, category, [&](Family* family) {
             const VWall* place = addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.3));
@@ -54,6 +53,11 @@ struct OtherBuilding : FurnishedProject {
     FamilySymbol* addSocket() {
         return addWallFixture("Socket", OST_ElectricalFixtures, {-0.2, 0.15, 0}, {0.2, 0.35, 0.4});
     }
+};
+
+// The architect's.
+struct OtherBuilding : FixtureProject {
+    void TestBody() override {}
     VWall* addOuterWall(const XYZ& from, const XYZ& to) {
         VWall* wall = nullptr;
         change([&] { wall = addWall(from, to, addLayers(0.3), 4); });
@@ -63,7 +67,7 @@ struct OtherBuilding : FurnishedProject {
     TempFile file;
 };
 
-struct LinkedFixturesTest : FurnishedProject {
+struct LinkedFixturesTest : FixtureProject {
     OtherBuilding other;
     VWall* wall = other.addOuterWall({0, 0, 0}, {10, 0, 0});
     TvlLinkSymbol* link = nullptr;
@@ -297,6 +301,52 @@ TEST_F(LinkedFixturesTest, ColumnsStandWhereThoseThereStand) {
     change([&] { differences[0].actions[1]->execute(&doc, *differences[0].cell, differences[0].rule); });
     EXPECT_TRUE(vecAlmostEqual(column->getTrf().getOrigin() - before, {1, 2, 0}, 1e-6));
     EXPECT_TRUE(getDifferences().empty());
+}
+
+TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
+    Ceiling* ceiling = nullptr;
+    other.change([&] {
+        ceiling = Ceiling::create(
+            &other.doc, other.addLayers(0.2),
+            other.addSketch(other.addSketchPlane(other.addLevel(3)), {{0, 0, 3}, {9, 0, 3}, {9, 9, 3}, {0, 9, 3}}));
+    });
+    Arr<int> faces;
+    ASSERT_EQ(ceiling->getTopOrBottomFaces(false, &faces), Err_Success);
+    Pick there;
+    ceiling->convertGeomRefToPick(ceiling->getGeomRefForGeomTag(faces[0]), &there);
+    Plane below;
+    ASSERT_EQ(ceiling->getPlaneFromGeomRef(ceiling->getGeomRefForGeomTag(faces[0]), &below, nullptr), Err_Success);
+    const FamilySymbol* type = addFixture("Lamp", FamHost::Ceiling);
+    change([&] { FamilyUtils::convertFamilyToFaceHostBased(&doc, type->getSymbolFamily()->getId()); });
+    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
+    auto* placed = doc.getElementAs<TvlLinkInstance>(properties->getLinkInstanceId());
+    Pick pick(placed->getId());
+    pick.setForeignPart(there);
+    const XYZ at(95, 54, below.getOrigin().z + 2);
+    FamilyInstance* lamp = nullptr;
+    ASSERT_EQ(change([&] {
+                  return FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, type->getId(), pick, at,
+                                                                         {1, 0, 0}, floor->getId(), &lamp, false);
+              }),
+              Err_Success);
+    ASSERT_TRUE(lamp);
+    expectAt(lamp, at);
+    claimReport("no DBView that can own RefPlane");
+    expectBox(lamp, at + XYZ(-0.1, 0.15, 0.1), at + XYZ(0.3, 0.25, 0.6));
+    EXPECT_TRUE(getDifferences().empty());
+    changeAndBack(
+        [&] {
+            move(placed, {0, 0, 0.5});
+        },
+        [&](const ADocument& document, bool isChanged) {
+            expectAt(in(document, lamp), at + XYZ(0, 0, isChanged ? 0.5 : 0));
+        });
+    other.change([&] { other.doc.deleteElementAndChildren(ceiling->getId()); });
+    reload();
+    expectAt(lamp, at + XYZ(0, 0, 0.5));
+    const auto differences = getDifferences();
+    ASSERT_EQ(differences.size(), 1u);
+    EXPECT_EQ(differences[0].copyId, lamp->getId());
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "Formex/Plane.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Kernova/Instances/TvlLinkInstance.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
@@ -298,7 +299,10 @@ Element* SketchPlane::getRefElem_() const {
     return getADocument() ? getADocument()->getElement(getRefElemId_()) : nullptr;
 }
 
-HostOrLinkElementId SketchPlane::getRefHostOrLinkElemId_() const { return HostOrLinkElementId(getRefElemId_()); }
+HostOrLinkElementId SketchPlane::getRefHostOrLinkElemId_() const {
+    const GeomRef* ref = m_oPlaneRef->getDefiningGeomRef();
+    return ref ? getReferencedElement(*ref) : HostOrLinkElementId(getRefElemId_());
+}
 
 bool SketchPlane::refersToElement(ElementId element) const { return element.isValid() && getRefElemId_() == element; }
 

@@ -5,6 +5,7 @@
 #include "TovelDB/Copying/CopyRelatedContentDocs.h"
 #include "TovelDB/Copying/CoreHelper.h"
 #include "TovelDB/Copying/XDocCopyFamElems.h"
+#include "TovelDB/Document/CellList.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/NamedStyleElem.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -99,24 +100,25 @@ LinkedCopies copyFromLink(ADocument* doc, CopyWatchProperties* properties, const
 
 // ---- Watching ----------------------------------------------------------------------------------------------------
 
-// Whether the original is still there.
-class HostInLinkStillExistsRule : public WatchRule {
-    A_CLASS(HostInLinkStillExistsRule)
-public:
-    ResourceId getNameId() const override { return {"IDS_LINKED_ORIGINAL_GONE", 60711}; }
-
-protected:
-    Err checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId*, WatchRuleStatus::Enum* status) override {
+// Null when it lies in no link any more.
+static Pick getWatchedPick(const MonitorRelationshipCell& cell) {
+    if (!cell.getHelper()) {
         const auto* watch = asKindOf<WatchElem>(cell.getElement_());
-        const Element* original = nullptr;
-        Trf trf;
-        const bool isThere =
-            watch && !getElementAndTrfForCopyWatch(watch->getADocument(), watch->getWatchedPick(), &original, &trf);
-        const bool isNew = !isThere && *status == WatchRuleStatus::Holds;
-        *status = isThere ? WatchRuleStatus::Holds : WatchRuleStatus::Broken;
-        return isNew ? Err_Failure : Err_Success;
+        return watch ? watch->getWatchedPick() : Pick();
     }
-};
+    const HostOrLinkElementId id = cell.getHelper()->getIdOfMonitoredElement(cell.getElement_());
+    return id.isLinked() ? makeLinkedPick(id.hostId(), id.linkedElement()) : Pick();
+}
+
+Err HostInLinkStillExistsRule::checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId*,
+                                                 WatchRuleStatus::Enum* status) {
+    const Element* watched = nullptr;
+    Trf trf;
+    const bool isThere = !getElementAndTrfForCopyWatch(cell.getDocument_(), getWatchedPick(cell), &watched, &trf);
+    const bool isNew = !isThere && *status == WatchRuleStatus::Holds;
+    *status = isThere ? WatchRuleStatus::Holds : WatchRuleStatus::Broken;
+    return isNew ? Err_Failure : Err_Success;
+}
 A_CLASS_DEF(HostInLinkStillExistsRule, WatchRule, A_CREATE)
 A_FIELDS(HostInLinkStillExistsRule, 1)
 
@@ -144,31 +146,36 @@ void stopWatching(ADocument* doc, ElementId watchElemId) {
 
 static bool canBeRead(const ADocument& doc, const Pick& watched) {
     const auto* link = watched.isForeign() ? doc.getElementAs<TvlLinkInstance>(watched.getElemId()) : nullptr;
-    return !watched.isForeign() || (link && link->getOtherADoc());
+    return !watched.isNull() && (!watched.isForeign() || (link && link->getOtherADoc()));
 }
 
 std::vector<WatchedDifference> findWatchedDifferences(ADocument* doc) {
     std::vector<WatchedDifference> found;
-    for (const ElementId id : doc->getElementTable().getIds(WatchElem::s_GetARunTimeClass())) {
-        const auto* watch = doc->getElementAs<WatchElem>(id);
-        MonitorRelationshipCell* cell =
-            watch && canBeRead(*doc, watch->getWatchedPick()) ? watch->getMonitorCell() : nullptr;
-        if (!cell)
-            continue;
+    const auto check = [&](Element* owner, ElementId watchingId) {
+        const auto* cell = owner ? owner->getCells().getUniqueCell<MonitorRelationshipCell>() : nullptr;
+        const Pick watched = cell ? getWatchedPick(*cell) : Pick();
+        if (!canBeRead(*doc, watched))
+            return;
+        auto* writable = const_cast<MonitorRelationshipCell*>(cell);
         for (WatchRule* rule : cell->getRules()) {
             ResourceId message;
-            rule->checkRule(cell, &message);
+            rule->checkRule(writable, &message);
             if (rule->getCurrentStatus() == WatchRuleStatus::Holds)
                 continue;
             WatchedDifference difference;
             difference.message = AString::loadStr(message);
-            difference.copyId = watch->getWatchingId();
-            difference.original = watch->getWatchedPick();
-            difference.cell = cell;
+            difference.copyId = watchingId;
+            difference.original = watched;
+            difference.cell = writable;
             difference.rule = rule;
             rule->addAllApplicableActions(*cell, difference.actions);
             found.push_back(std::move(difference));
         }
-    }
+    };
+    for (const ElementId id : doc->getElementTable().getIds(WatchElem::s_GetARunTimeClass()))
+        if (const auto* watch = doc->getElementAs<WatchElem>(id))
+            check(doc->getElement(id), watch->getWatchingId());
+    for (const ElementId id : doc->getElementTable().getIds(Instance::s_GetARunTimeClass()))
+        check(doc->getElement(id), id);
     return found;
 }

@@ -44,6 +44,17 @@ LinkedCopies copyFromLink(ADocument* doc, CopyWatchProperties* properties, const
 Err watchElement(ADocument* doc, ElementId watching, const Pick& watched);
 void stopWatching(ADocument* doc, ElementId watchElemId);
 
+// Whether what is watched is still there.
+class HostInLinkStillExistsRule : public WatchRule {
+    A_CLASS(HostInLinkStillExistsRule)
+public:
+    ResourceId getNameId() const override { return {"IDS_LINKED_ORIGINAL_GONE", 60711}; }
+
+protected:
+    Err checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,
+                          WatchRuleStatus::Enum* status) override;
+};
+
 struct WatchedDifference {
     AString message;
     ElementId copyId;

@@ -1,8 +1,11 @@
 #include "Kernova/Instances/TvlLinkInstance.h"
 
+#include "Formex/Plane.h"
 #include "Kernova/Instances/TvlLinkSymbol.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/Pick.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/GeomRef.h"
 
 A_CLASS_DEF(TvlLinkInstance, Instance, A_CREATE)
 A_FIELDS(TvlLinkInstance, 1)
@@ -17,6 +20,77 @@ const TvlLinkSymbol* TvlLinkInstance::getTvlLinkSymbol() const { return asKindOf
 const ADocument* TvlLinkInstance::getOtherADoc() const {
     const TvlLinkSymbol* type = getTvlLinkSymbol();
     return type ? type->getOtherADoc() : nullptr;
+}
+
+// ---- References --------------------------------------------------------------------------------------------------
+
+GeomRef makeLinkedGeomRef(ElementId linkInstanceId, const GeomRef& there) {
+    GeomRef next = there;
+    next.setForeignElementId(there.getElementId());
+    next.setElementId(ElementId());
+    GeomRef linked(linkInstanceId, there.isWholeElement() ? -1 : 0);
+    linked.setNextGRef(&next);
+    return linked;
+}
+
+GeomRef getGeomRefThere(const GeomRef& linked) {
+    GeomRef there = linked.getNextRef() ? *linked.getNextRef() : GeomRef();
+    there.setElementId(there.getForeignElementId());
+    there.setForeignElementId(ElementId());
+    return there;
+}
+
+HostOrLinkElementId getReferencedElement(const GeomRef& ref) {
+    const GeomRef* next = ref.getNextRef();
+    return HostOrLinkElementId(ref.getElementId(), ForeignElemRef(next ? next->getForeignElementId() : ElementId()));
+}
+
+static const Element* getElementThere(const TvlLinkInstance& link, ElementId id) {
+    const ADocument* other = link.getOtherADoc();
+    return other ? other->getElement(id) : nullptr;
+}
+
+bool TvlLinkInstance::convertPickToGeomRef(const Pick& pick, GeomRef* ref) const {
+    if (!pick.isForeign())
+        return Instance::convertPickToGeomRef(pick, ref);
+    const Element* element = getElementThere(*this, pick.getForeignPart()->getElemId());
+    GeomRef there;
+    if (!element || !element->convertPickToGeomRef(*pick.getForeignPart(), &there))
+        return false;
+    *ref = makeLinkedGeomRef(getId(), there);
+    return true;
+}
+
+bool TvlLinkInstance::convertGeomRefToPick(const GeomRef& ref, Pick* pick) const {
+    if (!ref.getNextRef())
+        return Instance::convertGeomRefToPick(ref, pick);
+    const GeomRef there = getGeomRefThere(ref);
+    const Element* element = getElementThere(*this, there.getElementId());
+    Pick part;
+    if (!element || !element->convertGeomRefToPick(there, &part))
+        return false;
+    *pick = Pick(getId());
+    pick->setForeignPart(part);
+    return true;
+}
+
+// Whoever refers to a file that can't be read follows it as soon as it can.
+Err TvlLinkInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
+    if (!ref.getNextRef())
+        return Instance::getPlaneFromGeomRef(ref, plane, parents);
+    if (parents) {
+        parents->append(Atom(AtomType::InstanceTransform, getId()));
+        parents->append(Atom(AtomType::LinkedDocument, getTypeId()));
+        return Err_Success;
+    }
+    const GeomRef there = getGeomRefThere(ref);
+    const Element* element = getElementThere(*this, there.getElementId());
+    Plane found;
+    if (!element || element->getPlaneFromGeomRef(there, &found, nullptr))
+        return Err_Failure;
+    if (plane)
+        *plane = Plane(getTrf() * found.getFrame());
+    return Err_Success;
 }
 
 Element* getElementFromCorrectDocument(const ControlledConstDocAccess& doc, const HostOrLinkElementId& id,

@@ -17,6 +17,11 @@ public:
     bool isTopLevel_() const { return true; }                 // links of links are not followed
     const DBView* getProxyDBView() const { return nullptr; }  // shows the linked document as the view here does
 
+    // Element
+    bool convertPickToGeomRef(const Pick& pick, GeomRef* ref) const override;
+    bool convertGeomRefToPick(const GeomRef& ref, Pick* pick) const override;
+    Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
+
 protected:
     TvlLinkInstance() = default;
 };
@@ -25,6 +30,11 @@ protected:
 Element* getElementFromCorrectDocument(const ControlledConstDocAccess& doc, const HostOrLinkElementId& id,
                                        const DBView* = nullptr);
 ElementId getCategoryIdInHostDocument(const ControlledConstDocAccess& doc, const HostOrLinkElementId& id);
+
+// What is referenced in a linked document. There it is a reference to an element of that document.
+GeomRef makeLinkedGeomRef(ElementId linkInstanceId, const GeomRef& there);
+GeomRef getGeomRefThere(const GeomRef& linked);
+HostOrLinkElementId getReferencedElement(const GeomRef& ref);
 
 // ---- What is watched in a linked document
 Pick makeLinkedPick(ElementId linkInstanceId, ForeignElemRef element);

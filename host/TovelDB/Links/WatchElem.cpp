@@ -8,7 +8,9 @@
 A_CLASS_DEF(WatchRule, AObject, A_ABSTRACT)
 A_FIELDS(WatchRule, 1, A_F(m_status))
 A_CLASS_DEF(MonitorRelationshipCell, Cell, A_CREATE)
-A_FIELDS(MonitorRelationshipCell, 1, A_F(m_rules))
+A_FIELDS(MonitorRelationshipCell, 1, A_F(m_rules), A_F(m_oHelper))
+A_CLASS_DEF(MonitorRelationshipCellHelper, AObject, A_ABSTRACT)
+A_FIELDS(MonitorRelationshipCellHelper, 1)
 A_CLASS_DEF(WatchElem, Element, A_CREATE)
 A_FIELDS(WatchElem, 1, A_F(m_watchingId), A_F(m_watched))
 
@@ -21,6 +23,11 @@ Err WatchRule::checkRule(MonitorRelationshipCell* cell, ResourceId* message) {
     const Err result = checkRuleInternal(*cell, message, &status);
     m_status = status;
     return result;
+}
+
+MonitorRelationshipCell::MonitorRelationshipCell(Owner<MonitorRelationshipCellHelper> helper)
+    : m_oHelper(std::move(helper)) {
+    m_oHelper->addRulesToCell(this);
 }
 
 void MonitorRelationshipCell::addRule(Owner<WatchRule> rule) {

@@ -5,6 +5,7 @@
 #include "Ostrel/AObject.h"
 #include "Ostrel/AString.h"
 #include "Ostrel/Err.h"
+#include "Ostrel/HostOrLinkElementId.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/ResourceId.h"
@@ -33,7 +34,8 @@ public:
 
     // Remembers what it has seen, so it belongs in a transaction. Non-zero for a difference that is new.
     Err checkRule(MonitorRelationshipCell* cell, ResourceId* message);
-    virtual void addAllApplicableActions(const MonitorRelationshipCell&, OwnerArr<WatchRuleAction>& /*actions*/) const {}
+    virtual void addAllApplicableActions(const MonitorRelationshipCell&, OwnerArr<WatchRuleAction>& /*actions*/) const {
+    }
 
     // Elements here that the rule names.
     virtual void addReferenced(kvo::Set<ElementId>* /*ids*/) const {}
@@ -48,10 +50,22 @@ private:
     WatchRuleStatus::Enum m_status = WatchRuleStatus::Holds;
 };
 
-// The rules of one element that watches another.
+// What an element watches that has a cell of its own.
+class MonitorRelationshipCellHelper : public AObject {
+    A_CLASS(MonitorRelationshipCellHelper)
+public:
+    virtual HostOrLinkElementId getIdOfMonitoredElement(const Element* element) const = 0;
+    virtual void addRulesToCell(MonitorRelationshipCell* cell) const = 0;
+};
+
+// The rules of one element that watches another. It belongs to a WatchElem, or with a helper to the watching element.
 class MonitorRelationshipCell : public Cell {
     A_CLASS(MonitorRelationshipCell)
 public:
+    MonitorRelationshipCell() = default;
+    explicit MonitorRelationshipCell(Owner<MonitorRelationshipCellHelper> helper);
+
+    const MonitorRelationshipCellHelper* getHelper() const { return m_oHelper.get(); }
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
     const OwnerArr<WatchRule>& getRules() const { return m_rules; }
     void addRule(Owner<WatchRule> rule);
@@ -63,4 +77,5 @@ public:
 
 private:
     OwnerArr<WatchRule> m_rules;
+    Owner<MonitorRelationshipCellHelper> m_oHelper;  // null for a WatchElem
 };
