@@ -102,6 +102,17 @@ TEST_F(ConcreteEndsTest, ABeamGoesOnWhereAnArchEnds) {
         continue;
 }
 
+// Level, then sloping. Both share the face between them, whichever way they were drawn.
+TEST_F(ConcreteEndsTest, ARampBendsWithoutAGap) {
+    const XYZ level(-12, 0, 0), high(12, 0, 2);
+    for (int drawn = 0; drawn < 4; ++drawn) {
+        const XYZ shift(0, 10.0 * drawn, 0);
+        drawBeam(drawn & 1 ? level + shift : shift, drawn & 1 ? shift : level + shift);
+        drawBeam(drawn & 2 ? high + shift : shift, drawn & 2 ? shift : high + shift);
+    }
+    expectJoined({24.1655, 24.4966, 24.1655, 24.4966, 24.1655, 24.4966, 24.1655, 24.4966});
+}
+
 // A section without corners.
 TEST_F(ConcreteEndsTest, RoundBeamsMeetInAnEllipse) {
     type = BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(&project);

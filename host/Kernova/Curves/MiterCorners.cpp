@@ -56,16 +56,17 @@ Err getMiterCorners(const Element* member, int end, const Element* other, int ot
         return Err_Failure;
     const Plane plane(normal.z < c_vecTolerance ? -normal : normal, point);
     FlatMember flat, otherFlat;
-    if (flat.make(member, end, plane) || !flat.left || !flat.right || otherFlat.make(other, otherEnd, plane))
+    if (flat.make(member, end, plane) || otherFlat.make(other, otherEnd, plane))
         return Err_Failure;
 
-    // Left meets left where one member ends and the other begins.
+    // Left meets left where one member ends and the other begins. A member whose line is one of its edges has nothing on the
+    // other side: there its line ends.
     const bool isContinued = end != otherEnd;
     const GCurve* besideLeft = isContinued ? otherFlat.left : otherFlat.right;
     const GCurve* besideRight = isContinued ? otherFlat.right : otherFlat.left;
     XYZ atLeft = flat.center->getEnd(end), atRight = atLeft;
-    const bool hasLeft = besideLeft && intersectCurvesNearPnt(*flat.left, *besideLeft, point, false, false, &atLeft);
-    const bool hasRight = besideRight && intersectCurvesNearPnt(*flat.right, *besideRight, point, false, false, &atRight);
+    const bool hasLeft = flat.left && besideLeft && intersectCurvesNearPnt(*flat.left, *besideLeft, point, false, false, &atLeft);
+    const bool hasRight = flat.right && besideRight && intersectCurvesNearPnt(*flat.right, *besideRight, point, false, false, &atRight);
     const bool isRightFirst = (angle < 0) == (end == 0);
     corners[0] = isRightFirst ? atRight : atLeft;
     corners[1] = isRightFirst ? atLeft : atRight;
