@@ -1,9 +1,11 @@
 #define A_SOURCE "Elem\\FamilyAnalyzer"
 #include "Checks/FamilyAnalyzer.h"
 
+#include "Family/Family.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/Exceptions.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DeletionParentsAdder.h"
 #include "TovelDB/Document/ElementDependencies.h"
@@ -194,22 +196,58 @@ void analyzeFamily(const FamilyBase& family, Run* run) {
     FamilyAnalyzerInternal(family, run).analyze();
 }
 
-}  // namespace
+void refuseNull(const void* argument, const char* name) {
+    if (!argument)
+        throw ArgumentNullException(FunctionId(A_SOURCE, __LINE__, "FamilyAnalyzer"), name);
+}
 
-void analyzeAllLoadedFamiliesToContext(const ADocument* doc, ADumpContext& out) {
+template <class Analyze>
+void runAnalysis(const ADocument* doc, ADumpContext& out, Analyze&& analyze) {
     Run run{doc, out, {}, {}, {}};
     out.printf("FamilyAnalyzer: Begin\n");
-    Arr<ElementId> sorted;
-    FamilySorter::sort(doc, &sorted, false, nullptr);
-    for (ElementId id : sorted) {
-        const auto* family = doc->getElementAs<FamilyBase>(id);
-        if (!family->isSavable())
-            A_WARN("Why are we analyzing non savable families?");
-        else
-            analyzeFamily(*family, &run);
-    }
+    analyze(&run);
     out.printf("FamilyAnalyzer: End\n\nFamily Structure of families printed above:\n");
     FamilyBaseUtils::printFamilyStructure(doc, run.m_reportedFamilies, out);
     out.printf("\n");
     out.Flush();
+}
+
+}  // namespace
+
+void analyzeAllLoadedFamiliesToContext(const ADocument* doc, ADumpContext& out) {
+    runAnalysis(doc, out, [&](Run* run) {
+        Arr<ElementId> sorted;
+        FamilySorter::sort(doc, &sorted, false, nullptr);
+        for (ElementId id : sorted) {
+            const auto* family = doc->getElementAs<FamilyBase>(id);
+            if (!family->isSavable())
+                A_WARN("Why are we analyzing non savable families?");
+            else
+                analyzeFamily(*family, run);
+        }
+    });
+}
+
+void FamilyAnalyzer::analyzeAllLoadedFamilies(const ADocument* aDoc) {
+    refuseNull(aDoc, "aDoc");
+    analyzeAllLoadedFamiliesToContext(aDoc, dbgOut(true, true, true));
+}
+
+void FamilyAnalyzer::analyzeSingleFamily(const Family* family) {
+    refuseNull(family, "family");
+    if (isOwnerFamilyBase(family)) {
+        A_WARN("Can't analyze owner family");
+        return;
+    }
+    runAnalysis(family->getADocument(), dbgOut(true, true, true), [&](Run* run) { analyzeFamily(*family, run); });
+}
+
+AString FamilyAnalyzer::dbgElementAndMembershipInfoStrForVQTS(const Element* element) {
+    refuseNull(element, "element");
+    return ::dbgElementAndMembershipInfoStrForVQTS(element);
+}
+
+AString FamilyAnalyzer::dbgFamilyInfoStrForVQTS(const Family* family) {
+    refuseNull(family, "family");
+    return ::dbgFamilyInfoStrForVQTS(family);
 }

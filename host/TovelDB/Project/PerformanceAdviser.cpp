@@ -6,6 +6,8 @@
 #include "TovelDB/Transactions/ElemsOverlapWarning.h"
 #include "TovelDB/Transactions/PostedWarningElem.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -32,27 +34,45 @@ void PerformanceAdviser::postWarning(const FailureMessage& message) {
 
 namespace {
 
-// Instances of one type that stand in the same place.
-std::vector<kvo::Set<ElementId>> findDuplicates(const ADocument* doc) {
+struct Place {
+    std::array<long long, 15> key;  // type, view, design option, and the transform in small steps
+    ElementId id;
+    auto operator<=>(const Place&) const = default;
+};
+
+Arr<Place> findPlaces(const ADocument* doc) {
     constexpr double kStepsInAFoot = 1e5;
-    std::map<std::vector<long long>, kvo::Set<ElementId>> places;
+    Arr<Place> places;
     for (ElementId id : doc->getAllElementIds()) {
         const Element* element = doc->getElement(id);
         Trf trf;
         if (!element || !element->getTypeId().isValid() || !element->getInstanceTrf(&trf) ||
             ElementRecord(doc, element).isFromNonOwnerFamily_())
             continue;
-        std::vector<long long> place = {element->getTypeId().getInt(), element->getOwnerDBViewId().getInt(),
-                                        element->getDesignOptionId().getInt()};
+        Place place{{element->getTypeId().getInt(), element->getOwnerDBViewId().getInt(),
+                     element->getDesignOptionId().getInt()},
+                    id};
+        int next = 3;
         for (const XYZ& part : {trf.getOrigin(), trf.getX(), trf.getY(), trf.getZ()})
             for (int axis = 0; axis < 3; ++axis)
-                place.push_back(std::llround(part.data()[axis] * kStepsInAFoot));
-        places[place].insert(id);
+                place.key[next++] = std::llround(part.data()[axis] * kStepsInAFoot);
+        places.append(place);
     }
+    return places;
+}
+
+// Instances of one type that stand in the same place.
+std::vector<kvo::Set<ElementId>> findDuplicates(const ADocument* doc) {
+    Arr<Place> places = findPlaces(doc);
+    std::sort(places.begin(), places.end());
     std::vector<kvo::Set<ElementId>> duplicates;
-    for (auto& [place, ids] : places)
-        if (ids.size() > 1)
-            duplicates.push_back(std::move(ids));
+    for (int i = 1; i < places.size(); ++i) {
+        if (places[i].key != places[i - 1].key)
+            continue;
+        if (i < 2 || places[i - 2].key != places[i].key)
+            duplicates.push_back({places[i - 1].id});
+        duplicates.back().insert(places[i].id);
+    }
     return duplicates;
 }
 
