@@ -120,7 +120,8 @@ struct Neighbour {
     bool makeLine(const Plane& plane) {
         middle = projectCurveOnToPlane(*driver->getCurve(), plane);
         const double offset = clampJoinOffset(record.getOffset(), getHalfJoinWidth(element));
-        line = middle ? middle->offset(getSide() == 0 ? offset : -offset, plane.getNorm()) : nullptr;
+        if (middle)  // a round wall looks like an ellipse from a sloping member, and an ellipse has no curve beside it
+            line = offset == 0.0 ? middle->copy() : middle->offset(getSide() == 0 ? offset : -offset, plane.getNorm());
         return line != nullptr;
     }
     bool getDirection(const XYZ& point, XYZ* direction) const {
