@@ -2,6 +2,7 @@
 // place, and which family of another document is the same one.
 #define A_SOURCE "Elem\\Family"
 #include "Copying/InPlaceMembers.h"
+#include "Copying/VersionKey.h"
 #include "Family/Family.h"
 #include "Family/FamilyElemIPFRef.h"
 #include "Family/FamilyMgr.h"
@@ -27,13 +28,6 @@ static DebugMode FamilyMatchByGUIDOnly("FamilyMatchByGUIDOnly", 5,
 static DebugMode RequireInstanceRefsInPaste("RequireInstanceRefsInPaste", 5, "");
 }  // namespace DebugModes
 
-namespace {
-
-using IdSet = kvo::Set<ElementId>;
-
-// ---- The same family in another document --------------------------------------------------------------------------
-
-// A family whose last change made the very version that it claims to be of was changed since it was loaded.
 bool hasCorruptVersionKey(const Family& family) {
     const ADocument* doc = family.getADocument();
     const DocumentHistoryAccess history(doc);
@@ -41,6 +35,12 @@ bool hasCorruptVersionKey(const Family& family) {
         history.ptr() ? history->getEpisode(ElementHistoryAccess(doc, family.getId()).getEpisodeId()) : nullptr;
     return episode && episode->guid() == family.getFamDocGUID();
 }
+
+namespace {
+
+using IdSet = kvo::Set<ElementId>;
+
+// ---- The same family in another document --------------------------------------------------------------------------
 
 // Loading a family beside another version of it appends a number to its name.
 struct BaseName {

@@ -5,7 +5,6 @@
 #include "Kernova/Dimensions/LeaderStyle.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
@@ -14,18 +13,11 @@
 #include "TovelDB/Views/Viewport.h"
 #include "TovelDB/Views/ViewportAttributes.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
 
 #include <optional>
 
 namespace {
-
-template <class T>
-std::vector<T*> getAll(const ADocument& doc) {
-    std::vector<T*> elements;
-    for (ElementId id : doc.getElementTable().getIds(T::s_GetARunTimeClass()))
-        elements.push_back(doc.getElementAs<T>(id));
-    return elements;
-}
 
 bool isTagWithLeader(const FamilySymbol& type) {
     return !type.isASlave() && (isFreeModelTagCategory(type.getCategoryId()) || type.getCategoryId() == OST_RoomTags);

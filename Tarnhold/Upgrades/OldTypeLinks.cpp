@@ -12,6 +12,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "Types/FamSubInstDescriptor.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/EnclosingFamilies.h"
 
 // ---- Families that are gone ----------------------------------------------------------------------------------------
 
@@ -91,13 +92,10 @@ static const Upgrade s_adjustParams("MakeFamSymParamsSimlarToFamily", ReleaseVer
 
 // ---- Parts -----------------------------------------------------------------------------------------------------------
 
-namespace {
-
-// The families in which the type stands, from the inside to the outside.
-kvo::Set<ElementId> getFamilyIds(const FamilySymbol& type) {
-    const ADocument* doc = type.Element::getADocument();
+kvo::Set<ElementId> getFamilyIds(const Element& element) {
+    const ADocument* doc = element.getADocument();
     kvo::Set<ElementId> ids;
-    for (const auto* family = doc->getElementAs<Family>(type.getFamilyId()); family;
+    for (const auto* family = doc->getElementAs<Family>(element.getFamilyId()); family;
          family = doc->getElementAs<Family>(family->getFamilyId()))
         if (!ids.insert(family->getId()).second) {
             A_WARN("Next family already in the set?");
@@ -105,6 +103,8 @@ kvo::Set<ElementId> getFamilyIds(const FamilySymbol& type) {
         }
     return ids;
 }
+
+namespace {
 
 // The part's family when it is one of those in which the type itself stands.
 const Family* findEnclosingFamily(const ADocument& doc, const FamSubInstDescriptor& part, const kvo::Set<ElementId>& outer) {

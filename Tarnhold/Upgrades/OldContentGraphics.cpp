@@ -1,0 +1,233 @@
+// Families of older documents whose values name types that they may not take, and graphics that name what is gone.
+#define A_SOURCE "Elem\\UpgradesForVQTSTarnhold"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "Kernova/Instances/ImportSymbol.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
+#include "Ostrel/Journal.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Copying/CoreHelper.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Families/FamilyBaseUtils.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Views/GStyleElem.h"
+#include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
+
+namespace DebugModes {
+static DebugMode DisableRegenGRepsContainingOutsideRefsUpgrader(
+    "DisableRegenGRepsContainingOutsideRefsUpgrader", 5,
+    "Disable upgrade that regenerates GReps of elements that contain outside references");
+static DebugMode AllowRegenGRepsContainingOutsideRefsUpgraderOnlyForNonOwnerFamilyElems(
+    "AllowRegenGRepsContainingOutsideRefsUpgraderOnlyForNonOwnerFamilyElems", 5,
+    "Allow upgrade that regenerates GReps of elements that contain outside references only for non owner family elements");
+static DebugMode RegenGRepsContainingOutsideRefsUpgrader_PrintMore(
+    "RegenGRepsContainingOutsideRefsUpgrader_PrintMore", 5,
+    "Print more illegal refs in RegenGRepsContainingOutsideRefsUpgrader");
+static DebugMode TestExtrusionHeightTripleUpgrader_ForVQTS("TestExtrusionHeightTripleUpgrader_ForVQTS", 5,
+                                                           "Test ExtrusionHeightTripleUpgrader (DO NOT USE)");
+}  // namespace DebugModes
+
+// ---- Values that are types of families -------------------------------------------------------------------------------
+
+namespace {
+
+// The types that each parameter of a family may take.
+class PossibleTypes {
+public:
+    explicit PossibleTypes(const Family& family) : m_doc(family.getADocument()) {
+        for (ElementId id : family.getDefaultParams()->listFamParams(true, true)) {
+            const auto* element = id.isBuiltIn() ? nullptr : m_doc->getElementAs<ParamElem>(id);
+            if (!id.isBuiltIn() && !element)
+                A_WARN("Where is the ParamElem");
+            if (const auto* definition = element ? asKindOf<const ParamDefFamType>(element->getParamDef()) : nullptr)
+                ParamDefFamType::addPossibleValues(m_doc, &family, definition->getCategoryId(), &m_values[id], true);
+        }
+    }
+    bool empty() const { return m_values.empty(); }
+
+    // Calls the work for each value that is no longer allowed, with the type of the same name that is.
+    template <class Work>
+    void forAllWrong(const Element& element, const FamilyParams& params, const Work& work) const {
+        for (const auto& [paramId, allowed] : m_values) {
+            ParamStorage value;
+            if (!params.lookup(paramId))
+                continue;
+            if (params.getParam_(paramId, &value) != Err_Success) {
+                A_WARN("Can't get the value of parameter?");
+                continue;
+            }
+            const ElementId id = value.getElemId();
+            if (id.getInt() < 0 || allowed.count(id))
+                continue;
+            if (const ElementId replacement = findSameNamedFamType(paramId, id, allowed); replacement.isValid())
+                work(paramId, ParamStorage(replacement));
+            else
+                A_WARN_SEVERITY(5, "Should not happen: " + dbgElementAndMembershipInfoStrForVQTS(&element) +
+                                       AString::format(" parameter[%d] has a value [%d] may not be valid.", paramId.getInt(),
+                                                       id.getInt()));
+        }
+    }
+
+private:
+    ElementId findSameNamedFamType(ElementId paramId, ElementId typeId, const kvo::Set<ElementId>& allowed) const {
+        const auto* definition = asKindOf<const ParamDefFamType>(getParamDef(m_doc, paramId));
+        const auto getName = [&](ElementId id, AString* name) {
+            const bool isNamed = definition && definition->getValueText(m_doc, id, name);
+            if (!isNamed)
+                A_WARN("Can't get the display name of the family type");
+            return isNamed;
+        };
+        AString name, other;
+        if (getName(typeId, &name))
+            for (ElementId id : allowed)
+                if (getName(id, &other) && other == name)
+                    return id;
+        return {};
+    }
+
+    const ADocument* m_doc;
+    kvo::Map<ElementId, kvo::Set<ElementId>> m_values;
+};
+
+void fixOwnValues(Family& family, const PossibleTypes& types) {
+    types.forAllWrong(family, *family.getDefaultParams(), [&](ElementId id, const ParamStorage& value) {
+        family.getDefaultParamsForWrite()->setParam(id, value);
+    });
+    for (int row = 0; row < family.getFamilyTypeTable()->size(); ++row)
+        types.forAllWrong(family, (*family.getFamilyTypeTable())[row].m_params, [&](ElementId id, const ParamStorage& value) {
+            (*family.getFamilyTypeTableForWrite())[row].m_params.setParam(id, value);
+        });
+}
+
+void fixValues(Element& element, const FamilyParams& params, const PossibleTypes& types) {
+    const FamilyParams before = params;
+    types.forAllWrong(element, before, [&](ElementId id, const ParamStorage& value) {
+        element.setParameterValue(id, ParameterValue::create(value).get());
+    });
+}
+
+// What depends on an element and stands beside it.
+template <class T, class Work>
+void forAllChildren(const Element& parent, const Work& work) {
+    ADocument* doc = parent.getADocument();
+    for (ElementId id : ElemDepFunctions::getChildren(doc, parent.getId()))
+        if (T* child = doc->getElementAs<T>(id); child && child->getFamilyId() == parent.getFamilyId())
+            work(*child);
+}
+
+}  // namespace
+
+static const Upgrade s_typeValues("FixInvalidFamTypeParameterValues", ReleaseVersion::Release7,
+                                  "32AEB5CF-9E21-4CBF-AD3C-4535140D5910", [](Family& family) {
+    if (family.getFamilyId() != family.getADocument()->getOwnerFamilyId())
+        return;
+    const PossibleTypes types(family);
+    if (types.empty())
+        return;
+    fixOwnValues(family, types);
+    forAllChildren<FamilySymbol>(family, [&](FamilySymbol& type) {
+        if (type.getSymbolFamilyId() != family.getId())
+            return;
+        fixValues(type, type.getParams(), types);
+        forAllChildren<FamilyInstance>(type, [&](FamilyInstance& instance) {
+            if (instance.getFamInstFamilyId() == family.getId())
+                fixValues(instance, instance.getInstanceParams(), types);
+        });
+    });
+});
+
+// ---- Graphics --------------------------------------------------------------------------------------------------------
+
+namespace {
+
+void report(const char* fault, const AString& text) {
+    FYI::fyiComment(AString("RegenGRepsContainingOutsideRefsUpgrader::") + fault + ": " + text + ".\n");
+}
+
+// What belongs to no family may be named from everywhere.
+bool isOutsideRef(const Element& element, ElementId id) {
+    const Element* named = element.getADocument()->getElement(id);
+    if (!named) {
+        report("RefElemMissing", "The GRep of " + dbgElementAndMembershipInfoStrForVQTS(&element) +
+                                     AString::format(" contains reference to a deleted Element id = %d", id.getInt()));
+        return true;
+    }
+    if (!named->getFamilyId().isValid() || named->getFamilyId() == element.getFamilyId() || CoreHelper::isCore_(named))
+        return false;
+    report("CrossFamilyRef", "The GRep of " + dbgElementAndMembershipInfoStrForVQTS(&element) + " contains reference to " +
+                                 dbgElementAndMembershipInfoStrForVQTS(named));
+    return true;
+}
+
+bool containsOutsideRefs(const Element& element) {
+    const bool printsAll = DebugModes::RegenGRepsContainingOutsideRefsUpgrader_PrintMore;
+    const GRep* graphics = element.getGRep();
+    if (!graphics) {
+        if (printsAll)
+            report("NoGRep", "Element [" + dbgElementAndMembershipInfoStrForVQTS(&element) + "] has no GRep");
+        return false;
+    }
+    const ElementId styleId = graphics->getGStyleId();
+    if (styleId.getInt() >= 0 && !element.getADocument()->getElementAs<GStyleElem>(styleId)) {
+        report("BadGStyleId", "The GRep of [" + dbgElementAndMembershipInfoStrForVQTS(&element) +
+                                  AString::format("] uses a bad GStyle id = %d", styleId.getInt()));
+        return true;
+    }
+    kvo::Set<ElementId> ids;
+    collectElementIds(*graphics, &ids);
+    bool isFound = false;
+    for (ElementId id : ids)
+        if ((!isFound || printsAll) && id.getInt() >= 0)
+            isFound |= isOutsideRef(element, id);
+    return isFound;
+}
+
+}  // namespace
+
+static const Upgrade s_outsideRefs("RegenGRepsContainingOutsideRefs", ReleaseVersion::Release7,
+                                   "CF8C015A-B644-4732-9C4D-720FB71EE31B", [](ADocument& doc) {
+    if (DebugModes::DisableRegenGRepsContainingOutsideRefsUpgrader)
+        return;
+    for (const Element* element : getAll<Element>(doc)) {
+        if (DebugModes::AllowRegenGRepsContainingOutsideRefsUpgraderOnlyForNonOwnerFamilyElems &&
+            !element->isInUserInaccessibleFamily())
+            continue;
+        if (!containsOutsideRefs(*element))
+            continue;
+        if (asKindOf<const ImportSymbol>(element)) {
+            A_WARN_SEVERITY(5, "There is already a dedicated upgrader InvalidateMissingAndCrossRefsInImportSymbolGRepUpgrader to "
+                               "deal with invalid element ids in ImportSymbol GRep. Why not work?");
+            continue;
+        }
+        if (element->hasGeomSteps())
+            element->markAtomTouched(AtomType::GeometryRebuild);
+        element->markAtomTouched(AtomType::Finish);
+    }
+});
+
+// ---- For tests of upgrades -------------------------------------------------------------------------------------------
+
+static const Upgrade s_tripleHeights("ExtrusionHeightTriple", ReleaseVersion::Release7, "901EBF23-2349-4476-9EAB-0D008B48E5DE",
+                                     [](ExtrusionElem& extrusion) {
+    if (!DebugModes::TestExtrusionHeightTripleUpgrader_ForVQTS || !extrusion.isInUserInaccessibleFamily())
+        return;
+    extrusion.setEndParam(1, extrusion.getEndParam(1) * 3.0);
+    const auto* family = extrusion.getADocument()->getElementAs<Family>(extrusion.getFamilyId());
+    if (!family) {
+        A_WARN("Where is the Family?");
+        return;
+    }
+    family->markAtomTouched(AtomType::FamilyContents);
+    FYI::fyiComment("ExtrusionHeightTripleUpgrader: Multiplied the height of " +
+                    dbgElementAndMembershipInfoStrForVQTS(&extrusion) + "by three.\n");
+});
