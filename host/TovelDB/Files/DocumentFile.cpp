@@ -4,6 +4,7 @@
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/FileUtil.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/DocumentFileState.h"
@@ -12,6 +13,7 @@
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Files/DocumentTables.h"
 #include "TovelDB/Files/FileBeside.h"
+#include "TovelDB/Files/MissingElements.h"
 #include "TovelDB/Files/ProjectUpgrade.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Files/RegisterPreDocLoadCallback.h"
@@ -220,6 +222,17 @@ void markDamagedFamilies(ADocument& doc, const DocumentTables& tables, std::vect
         leftOut->push_back("The file is damaged. These families can't be edited: " + getFamilyNames(doc, damaged) + ".");
 }
 
+void deleteDamagedElements(ADocument* doc) {
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    if (!module)
+        return;
+    Transaction transaction({"TovelDB\\DocumentFile", __LINE__}, doc, "Delete damaged elements");
+    module->deleteInvalidSketchElements(doc);
+    transaction.commit();
+    module->checkDeleteInvalidElements(doc);
+    doc->getTransactions().clearHistory();
+}
+
 }  // namespace
 
 DocumentFile::OpenResult DocumentFile::open(const AString& path) {
@@ -251,9 +264,13 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
                 markDamagedFamilies(*doc, tables, &result.leftOut);
             }
             finishReading(*doc, upgrades, &result);
+            if (const AString names = nameElementsWithoutParents(*doc); !names.isEmpty())
+                result.leftOut.push_back("The file has lost what these need: " + names + ".");
             state.onlySaveAs = !result.leftOut.empty();
         }
         doc->getTransactions().setOpened();
+        if (DebugModes::LoadCorruptFiles)
+            deleteDamagedElements(doc.get());
         result.document = std::move(doc);
     } catch (const SqlError& error) {
         result.problem = error.getKind() == SqlError::NameTaken ? Problem::Unreadable : findProblem(path);

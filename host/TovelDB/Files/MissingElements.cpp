@@ -6,6 +6,7 @@
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Files/DocumentUpgradeRun.h"
 #include "TovelDB/Search/ElemIter.h"
 
 #include <algorithm>
@@ -43,4 +44,21 @@ bool forgetMissingElements(ADocument* doc, const ARuntimeClass* itsClass, const 
         A_WARN(
             AString::format("%d %s named elements that are not there and have forgotten them", numFound, what.c_str()));
     return numFound > 0;
+}
+
+AString nameElementsWithoutParents(const ADocument& doc) {
+    const IsMissing isMissing(&doc);
+    AString names;
+    for (const ElementId id : doc.getAllElementIds()) {
+        kvo::Set<ElementId> parents;
+        const Element& element = *doc.getElement(id);
+        element.addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
+        if (std::none_of(parents.begin(), parents.end(), [&](ElementId parent) { return isMissing(parent); }))
+            continue;
+        const AString name = getNameForUser(element);
+        names += AString::format(names.isEmpty() ? "element %d" : ", element %d", id.getInt());
+        if (!name.isEmpty())
+            names += " (" + name + ")";
+    }
+    return names;
 }

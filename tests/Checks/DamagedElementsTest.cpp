@@ -1,0 +1,55 @@
+// Files that have lost an element: the user reads what needed it, and a developer's switch deletes that.
+#include "Loadwise/AnalyticalModel.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/DebugMode.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "tests/support/ColumnFamily.h"
+#include "tests/support/FileDamage.h"
+
+namespace {
+
+struct DamagedElementsTest : ColumnProject {
+    DamagedElementsTest() : ColumnProject(ColumnFamily(), 0, 10) {}
+    static auto countModels(const ADocument& in) {
+        return in.getElementTable().getIds(AnalyticalModel::s_GetARunTimeClass()).size();
+    }
+};
+
+TEST_F(DamagedElementsTest, WhatLacksAnElementIsNamedOrDeleted) {
+    const FamilyInstance* lost = nullptr;
+    change([&] {
+        lost = ColumnFamily::place(&building, type, {0, 0, 0}, base, top);
+        ColumnFamily::place(&building, type, {5, 0, 0}, base, top);
+    });
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    EXPECT_TRUE(DocumentFile::open(file.path).leftOut.empty());
+    SqlDatabase(file.path, SqlDatabase::OpenExisting)
+        .exec(("DELETE FROM elements WHERE document = 0 AND id = " + std::to_string(lost->getId().getInt())).c_str());
+    const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
+    ASSERT_TRUE(opened.document);
+    EXPECT_EQ(opened.leftOut.size(), 1);
+    EXPECT_EQ(countModels(*opened.document), 2);
+
+    const DebugModes::ScopedDebugMode deleteThem("LoadCorruptFiles");
+    const DocumentFile::OpenResult mended = DocumentFile::open(file.path);
+    ASSERT_TRUE(mended.document);
+    EXPECT_EQ(mended.leftOut.size(), 1);
+    EXPECT_EQ(countModels(*mended.document), 1) << "the sound ones stay";
+}
+
+TEST_F(DamagedElementsTest, SoundElementsAreLeftAsTheyAre) {
+    change([&] { ColumnFamily::place(&building, type, {0, 0, 0}, base, top); });
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    const auto ids = project.getAllElementIds();
+    const int steps = project.getTransactions().getNumUndoSteps();
+    module->checkDeleteInvalidElements(&project);
+    change([&] { module->deleteInvalidSketchElements(&project); });
+    EXPECT_EQ(project.getAllElementIds(), ids);
+    EXPECT_EQ(project.getTransactions().getNumUndoSteps(), steps);
+    EXPECT_TRUE(module->dumpFamilyMembers(&project, type->getSymbolFamilyId(), stdOut()));
+    EXPECT_FALSE(module->dumpFamilyMembers(&project, type->getId(), stdOut()));
+}
+
+}  // namespace
