@@ -191,6 +191,14 @@ void joinEnds(const CDAutoJoin& request, Element* element, Element* other, bool*
         addCut(element, other);
         *changed = true;
     }
+    // In the corner of walls all of them are in the way.
+    const auto* member = asKindOf<FamilyInstance>(element);
+    if (!member || !asKindOf<VWall>(other) || !isEnd(end.getEnd()))
+        return;
+    for (const EndInfo& info : expandWallSideJoins(*member, {otherEnd}, end.getEnd()))
+        if (Element* wall = element->getADocument()->getElement(info.getElementId());
+            wall && wall != other && !areCut(element, wall) && addCut(element, wall))
+            *changed = true;
 }
 
 }  // namespace

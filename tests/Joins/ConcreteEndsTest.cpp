@@ -2,6 +2,7 @@
 #include "Formex/Solids.h"
 #include "Joins/AdjustEndGStep.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
@@ -31,6 +32,16 @@ struct ConcreteEndsTest : FramingWorld {
     static void expectVolumes(const ADocument* doc, const Arr<ElementId>& ids, const std::vector<double>& volumes, const char* when) {
         for (int i = 0; i < ids.size(); ++i)
             EXPECT_NEAR(volumeOf(doc->getElementAs<FamilyInstance>(ids[i])), volumes[i], 1e-4) << when << ", beam " << i;
+    }
+    void expectNoRoomShared(const Arr<ElementId>& ids) {
+        const auto getSolid = [&](int i) -> const Geometry& { return *findSolids(*project.getElement(ids[i])->getGRep())[0]; };
+        for (int i = 0; i < ids.size(); ++i)
+            for (int k = 0; k < i; ++k) {
+                Geometry common(getSolid(i));
+                common.setGenerator(nullptr);
+                EXPECT_EQ(booleanSolidsCopySecondOperand(&common, getSolid(k), BooleanOperation::Intersection), Err_Success);
+                EXPECT_LT(common.computeVolume(), 0.01) << i << " and " << k;
+            }
     }
     // Joined, after undo and redo, and when a file is opened and its beams are moved.
     void expectJoined(const std::vector<double>& volumes) {
@@ -132,14 +143,7 @@ TEST_F(ConcreteEndsTest, RoundBeamsOfTwoSizesShareNoRoom) {
         drawBeam(polar(12, degrees), {0, 0, 0});
     }
     change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
-    const auto getSolid = [&](int beam) -> const Geometry& { return *findSolids(*project.getElement(beams[beam])->getGRep())[0]; };
-    for (int i = 0; i < beams.size(); ++i)
-        for (int k = 0; k < i; ++k) {
-            Geometry common(getSolid(i));
-            common.setGenerator(nullptr);
-            EXPECT_EQ(booleanSolidsCopySecondOperand(&common, getSolid(k), BooleanOperation::Intersection), Err_Success);
-            EXPECT_LT(common.computeVolume(), 0.01) << i << " and " << k;
-        }
+    expectNoRoomShared(beams);
 }
 
 TEST_F(ConcreteEndsTest, ARoundArchGoesOnInAnother) {
@@ -224,15 +228,26 @@ TEST_F(ConcreteEndsTest, ADimensionFollowsTheEnd) {
 
 // The corner of two walls 0.5 thick, and a beam that comes from outside.
 TEST_F(ConcreteEndsTest, ABeamMeetsBothWallsOfACorner) {
+    Arr<ElementId> all;
     change([&] {
         const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
         const ElementId level = building.addLevel(-5)->getId();
-        for (const XYZ& end : {XYZ(10, 0, -5), XYZ(0, 10, -5)})
-            makeNewWall(WallClass::Basic, &project, GLine({0, 0, -5}, end), wallType, level, 8)->setStructurallySignificant_(true);
+        for (const XYZ& end : {XYZ(10, 0, -5), XYZ(0, 10, -5)}) {
+            VWall* wall = makeNewWall(WallClass::Basic, &project, GLine({0, 0, -5}, end), wallType, level, 8);
+            wall->setStructurallySignificant_(true);
+            all.push_back(wall->getId());
+        }
         EXPECT_EQ(autoJoin(&project, true, {}), Err_Success);
     });
     drawBeam({-8, -8, 0}, {0, 0, 0});
     expectJoined({22.4203});
+    change([&] {
+        Element* beam = project.getElement(beams[0]);
+        EXPECT_EQ(beam->getCurveDriverForWrite()->setLineEnd(beam, 0, {-8, -8, 1}), Err_Success);
+        EXPECT_EQ(autoJoin(&project, true, {}), Err_Success);
+    });
+    all.push_back(beams[0]);
+    expectNoRoomShared(all);  // it slopes
 }
 
 }  // namespace
