@@ -3,7 +3,9 @@
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/ExtrusionElem.h"
+#include "Kernova/Instances/ImageSymbol.h"
 #include "Kernova/Instances/ImportSymbol.h"
+#include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Journal.h"
@@ -213,6 +215,49 @@ static const Upgrade s_outsideRefs("RegenGRepsContainingOutsideRefs", ReleaseVer
             element->markAtomTouched(AtomType::GeometryRebuild);
         element->markAtomTouched(AtomType::Finish);
     }
+});
+
+// ---- Pictures --------------------------------------------------------------------------------------------------------
+
+namespace {
+
+using Partners = kvo::Map<ElementId, ElementId>;  // what each element names
+
+// One line for each element whose partner does not name it. The labels: it names none, one that is gone, one that names
+// none, and one that names another.
+void reportUnpaired(const ADocument& doc, const Partners& elements, const Partners& others, const char* (&&nouns)[2],
+                    const char* (&&labels)[4]) {
+    for (const auto& [id, partnerId] : elements) {
+        const ElementId* back = kvo::find(others, partnerId);
+        if (back && *back == id)
+            continue;
+        const int fault = !partnerId.isValid() ? 0 : !back ? 1 : !back->isValid() ? 2 : 3;
+        AString text = AString("ImageSymbolAndImageHolderDiagonosticsUpgrader::") + labels[fault];
+        const auto add = [&](const char* noun, ElementId named) {
+            text += AString(" ") + noun + " = " + dbgElementAndMembershipInfoStrForVQTS(doc.getElement(named));
+        };
+        add(nouns[0], id);
+        if (fault > 0)
+            add(nouns[1], partnerId);
+        if (fault == 3)
+            add(nouns[0], *back);
+        dbgOut(false, false, true, false, false).printf("%s", (text + ".\n").c_str());
+    }
+}
+
+}  // namespace
+
+static const Upgrade s_pictures("ImageSymbolAndImageHolderDiagonostics", ReleaseVersion::Release8,
+                                "B0025B74-AECC-4E6F-8F92-241122E2EED9", [](ADocument& doc) {
+    Partners symbols, holders;
+    for (const ImageSymbol* symbol : getAll<ImageSymbol>(doc))
+        symbols[symbol->getId()] = symbol->getImageHolderId();
+    for (const ImageHolder* holder : getAll<ImageHolder>(doc))
+        holders[holder->getId()] = holder->getImageSymbolId();
+    reportUnpaired(doc, symbols, holders, {"Symbol", "Holder"},
+                   {"Symbol_NoHolder:", "Symbol_CorruptHolder:", "Symbol_Holder_NoSymbol:", "Symbol_Holder_BadSymbol:"});
+    reportUnpaired(doc, holders, symbols, {"Holder", "Symbol"},
+                   {"Holder_NoSymbol:", "Holder_CorruptSymbol:", "Holder_Symbol_NoHolder: ", "Holder_Symbol_BadHolder:"});
 });
 
 // ---- For tests of upgrades -------------------------------------------------------------------------------------------

@@ -21,6 +21,7 @@
 #include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
@@ -38,6 +39,7 @@
 #include "Wallix/VWall.h"
 
 #include <cmath>
+#include <filesystem>
 #include <optional>
 #include <set>
 
@@ -56,7 +58,8 @@ bool HouseStory::play() {
         &HouseStory::build,          &HouseStory::drawFamilies, &HouseStory::loadFamilies,  &HouseStory::placeInserts,
         &HouseStory::changeValues,   &HouseStory::moveWalls,    &HouseStory::flipDoor,      &HouseStory::copyStorey,
         &HouseStory::loadNewVersion, &HouseStory::addCanopy,    &HouseStory::deleteWall,    &HouseStory::refuseBadInput,
-        &HouseStory::drawPictures,   &HouseStory::addLeanTo,    &HouseStory::saveAndReopen, &HouseStory::checkAll};
+        &HouseStory::drawPictures,   &HouseStory::addLeanTo,    &HouseStory::saveAndReopen, &HouseStory::openOld,
+        &HouseStory::checkAll};
     for (const auto chapter : chapters)
         if (m_isRight)
             (this->*chapter)();  // each builds on those before it
@@ -415,6 +418,29 @@ void HouseStory::saveAndReopen() {
     tell("The door is saved out of it as a file of its own. An empty project takes it, with %d types.",
          static_cast<int>(project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size()));
     expect(loaded, "the door's family");
+}
+
+// As one of the first releases would have left it: all that was ever changed in documents is done again.
+void HouseStory::openOld() {
+    const std::string path = m_folder + "/OldHouse.project";
+    std::filesystem::copy_file(m_folder + "/House.project", path, std::filesystem::copy_options::overwrite_existing);
+    SqlDatabase(path, SqlDatabase::OpenExisting)
+        .exec("DELETE FROM upgrades; UPDATE meta SET value = 59 WHERE key = 'document number'");
+    const DocumentFile::OpenResult opened = DocumentFile::open(path.c_str());
+    expect(opened.document && opened.leftOut.empty(), "the old house");
+    int numPlaced = 0, numSame = 0;
+    for (ElementId id : m_doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        const auto* now = opened.document ? opened.document->getElementAs<FamilyInstance>(id) : nullptr;
+        Outline before, after;
+        ++numPlaced;
+        numSame += now && m_doc.getElement(id)->getBBox(&before) == now->getBBox(&after) &&
+                   vecAlmostEqual(before.getMin(), after.getMin(), 1e-6) && vecAlmostEqual(before.getMax(), after.getMax(), 1e-6);
+    }
+    tell("Opened as a project of an old release, it is brought up to date. %d of %d components stand where they stood.", numSame,
+         numPlaced);
+    for (const AString& change : opened.changes)
+        tell("  %s", change.c_str());
+    expect(numSame == numPlaced, "the places in the old house");
 }
 
 void HouseStory::checkAll() {

@@ -32,6 +32,7 @@ private:
     void drawPictures();
     void addLeanTo();
     void saveAndReopen();
+    void openOld();
     void checkAll();
 
     void saveFamily(const char* name, ElementId category, const std::vector<std::pair<const char*, double>>& types,

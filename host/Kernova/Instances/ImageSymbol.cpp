@@ -1,5 +1,13 @@
 #include "Kernova/Instances/ImageSymbol.h"
 
-#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/ADDTable.h"
 
-A_CLASS_DEF(ImageSymbol, ElementType, A_KIND_ONLY)
+A_CLASS_DEF(ImageSymbol, ElementType, A_CREATE)
+A_FIELDS(ImageSymbol, 1, A_F(m_holderId))
+A_CLASS_DEF(ImageHolder, Element, A_CREATE)
+A_FIELDS(ImageHolder, 1, A_F(m_symbolId))
+
+void ImageSymbol::setImageHolderId(ElementId id) {
+    preTouch();
+    m_holderId = id;
+}

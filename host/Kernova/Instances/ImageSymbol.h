@@ -1,10 +1,32 @@
-// The type of a placed picture. They are not built here: the class is only known by its kind.
+// The type of a placed picture, and what holds the picture. Both name each other. Pictures are not built here; older documents
+// bring them.
 #pragma once
 
 #include "TovelDB/Document/ElementType.h"
 
 class ImageSymbol : public ElementType {
     A_CLASS(ImageSymbol)
-protected:
+public:
     using ElementType::ElementType;
+    ElementId getImageHolderId() const { return m_holderId; }
+    void setImageHolderId(ElementId id);
+
+protected:
+    ImageSymbol() = default;
+
+private:
+    ElementId m_holderId;
+};
+
+class ImageHolder : public Element {
+    A_CLASS(ImageHolder)
+public:
+    ImageHolder(ADocument* doc, ElementId symbolId) : Element(doc), m_symbolId(symbolId) {}
+    ElementId getImageSymbolId() const { return m_symbolId; }
+
+protected:
+    ImageHolder() = default;
+
+private:
+    ElementId m_symbolId;
 };

@@ -27,12 +27,6 @@ std::map<ElementId, AString> getNames(const ADocument& doc) {
     return names;
 }
 
-// Where something stands that the user does not find in the project itself.
-AString getPlace(const ADocument& doc) {
-    const FamilyBase* family = doc.isContentDocument() ? doc.getOwnerFamilyBase() : nullptr;
-    return family ? " in the family " + family->getName() : AString();
-}
-
 // Answers the families of the document that have documents of their own.
 std::vector<FamilyBase*> getSeparatedFamilies(const ADocument& doc) {
     std::vector<FamilyBase*> families;
@@ -66,6 +60,16 @@ void ProjectUpgrade::openContents() {
         if (doc && std::none_of(m_documents.begin(), m_documents.end(), isThis))
             open(doc);
     }
+    // Their own documents leave the names to those that hold them.
+    for (const Document& document : m_documents)
+        for (const FamilyBase* family : getSeparatedFamilies(*document.doc))
+            m_familyNames[m_project->getContentTable()->findOpenDocument(family->getFamilyDocument()->getGUID())] = family->getName();
+}
+
+// Where something stands that the user does not find in the project itself.
+AString ProjectUpgrade::getPlace(const Document& document) const {
+    const AString* family = kvo::find(m_familyNames, document.doc.get());
+    return family ? " in the family " + *family : AString();
 }
 
 void ProjectUpgrade::leaveOut(const AString& text) { m_result->leftOut.push_back(text); }
@@ -94,11 +98,11 @@ void ProjectUpgrade::exec(const DocumentUpgradeRun& upgrades) {
         RegisterLoadRepair::callAll(document.doc.get());
 }
 
-std::vector<AString> ProjectUpgrade::findGone(const Document& document) {
+std::vector<AString> ProjectUpgrade::findGone(const Document& document) const {
     std::vector<AString> gone;
     for (const auto& [id, name] : document.names)
         if (!document.doc->getElement(id))
-            gone.push_back(name + getPlace(*document.doc));
+            gone.push_back(name + getPlace(document));
     return gone;
 }
 
@@ -113,7 +117,7 @@ void ProjectUpgrade::tellChanges(const UpgradeOutcome& outcome) {
                 if (const Element* element = document.doc->getElement(id); element && document.names.count(id))
                     ++numChanged[categories.getCategoryName(element->getCategoryId())];
         for (const auto& [category, count] : numChanged)
-            m_result->changes.push_back(category + getPlace(*document.doc) + AString::format(": %d changed", count));
+            m_result->changes.push_back(category + getPlace(document) + AString::format(": %d changed", count));
         for (const AString& name : findGone(document))
             m_result->changes.push_back("Deleted: " + name);
         for (const AString& remark : getUpgradeNotes<UpgradeRemarks>(document.doc.get()).texts)
@@ -165,6 +169,6 @@ void ProjectUpgrade::regenerate(Document& document) {
     }
     document.doc->getRegenDependencyIndex().rebuild();
     if (!document.doc->getTransactions().finishLoading(true))
-        leaveOut("Not everything" + getPlace(*document.doc) + " could be computed anew.");
+        leaveOut("Not everything" + getPlace(document) + " could be computed anew.");
     document.doc->getFileState()->mustWriteAll = true;
 }

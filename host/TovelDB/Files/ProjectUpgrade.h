@@ -40,10 +40,12 @@ private:
     void repair();
     void regenerate(Document& document);
     void tellChanges(const UpgradeOutcome& outcome);
-    static std::vector<AString> findGone(const Document& document);
+    AString getPlace(const Document& document) const;
+    std::vector<AString> findGone(const Document& document) const;
     void leaveOut(const AString& text);
 
     ADocument* m_project;
     DocumentFile::OpenResult* m_result;
     std::vector<Document> m_documents;  // the project first
+    std::map<const ADocument*, AString> m_familyNames;  // by the families' own documents
 };
