@@ -1,6 +1,7 @@
 #include "Types/StructuralSection.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/EntryPoint.h"
 #include "Ostrel/EnumNames.h"
 
 #define A_VALUE_FIELD(Name, member) A_F(member),
@@ -43,7 +44,32 @@ StructuralSection::StructuralSection(const StructuralSection& other)
       m_sectionNameKey(other.m_sectionNameKey) {}
 StructuralSection::~StructuralSection() = default;
 
-AString StructuralSection::getStructuralSectionShapeName() const { return Enum::getText(getStructuralSectionShape_()); }
+#define A_ENTRY(signature) \
+    static constexpr EntryPoint ep { "gensrc\\StructuralSection.gen", signature }
+
+StructuralSectionShape::Enum StructuralSection::getStructuralSectionShape() const {
+    A_ENTRY("enum StructuralSectionShape::Enum __cdecl StructuralSection::getStructuralSectionShape(void) const");
+    return ep.translate([&] { return getStructuralSectionShape_(); });
+}
+
+StructuralSectionGeneralShape::Enum StructuralSection::getStructuralSectionGeneralShape() const {
+    A_ENTRY("enum StructuralSectionGeneralShape::Enum __cdecl StructuralSection::getStructuralSectionGeneralShape(void) const");
+    return ep.translate([&] { return getStructuralSectionGeneralShape_(); });
+}
+
+UV StructuralSection::getBoundarySize() const {
+    A_ENTRY("class UV __cdecl StructuralSection::getBoundarySize(void) const");
+    return ep.translate([&] { return getBoundarySize_(); });
+}
+
+AString StructuralSection::getStructuralSectionShapeName() const { return Enum::getText(getStructuralSectionShape()); }
+
+void StructuralSection::acquireAnalysisParams(Owner<StructuralSectionAnalysisParams>* params) {
+    if (!params)
+        m_oAnalysisParams.reset();
+    else if (params != &m_oAnalysisParams)
+        m_oAnalysisParams = std::move(*params);
+}
 
 StructuralSectionAnalysisParams& StructuralSection::getParamsForWrite() {
     if (!m_oAnalysisParams)

@@ -52,6 +52,15 @@ private:
 #undef A_VALUE_MEMBER
 };
 
+// What shapes of one kind have in common.
+struct StructuralSectionGeneralShape {
+    enum Enum : int {
+        Other = 0,
+        Rectangular = 1,
+        Round = 2,
+    };
+};
+
 class StructuralSection : public AObject, public ReferenceableClass {
     A_CLASS(StructuralSection)
 public:
@@ -59,11 +68,19 @@ public:
 
     virtual Owner<StructuralSection> copyImpl_() const = 0;
     virtual StructuralSectionShape::Enum getStructuralSectionShape_() const = 0;
+    virtual StructuralSectionGeneralShape::Enum getStructuralSectionGeneralShape_() const = 0;
     virtual UV getBoundarySize_() const = 0;
-    Owner<StructuralSection> copy() const { return copyImpl_(); }
+
+    // What others ask. Whatever goes wrong below the shape is an InternalException.
+    Owner<StructuralSection> copy() const { return copyImpl(); }
+    Owner<StructuralSection> copyImpl() const { return copyImpl_(); }
+    StructuralSectionShape::Enum getStructuralSectionShape() const;
+    StructuralSectionGeneralShape::Enum getStructuralSectionGeneralShape() const;
+    UV getBoundarySize() const;
     AString getStructuralSectionShapeName() const;
 
     const StructuralSectionAnalysisParams* getAnalysisParams() const { return m_oAnalysisParams.get(); }  // may be null
+    void acquireAnalysisParams(Owner<StructuralSectionAnalysisParams>* params);  // null: it has none any more
     const AString& getSectionNameKey() const { return m_sectionNameKey; }
     void setSectionNameKey(const AString& key) { m_sectionNameKey = key; }
 

@@ -31,7 +31,10 @@ public:
     explicit PlateSection(const StructuralSectionAnalysisParams* params = nullptr) : StructuralSection(params) {}
     Owner<StructuralSection> copyImpl_() const override { return Owner<StructuralSection>(new PlateSection(*this)); }
     StructuralSectionShape::Enum getStructuralSectionShape_() const override { return StructuralSectionShape::Other; }
-    UV getBoundarySize_() const override { return {}; }
+    StructuralSectionGeneralShape::Enum getStructuralSectionGeneralShape_() const override {
+        return StructuralSectionGeneralShape::Rectangular;
+    }
+    UV getBoundarySize_() const override { return UV(2, 0.1); }
 };
 A_CLASS_DEF(PlateSection, StructuralSection, A_CREATE)
 A_FIELDS(PlateSection, 1)
@@ -245,6 +248,15 @@ TEST_F(TypeTest, AColumnTypeKeepsItsSection) {
     const Owner<StructuralSection> kept = type->getStructuralSection();
     ASSERT_TRUE(kept);
     EXPECT_EQ(kept->getSectionNameKey(), "PL 20");
+    EXPECT_EQ(kept->getStructuralSectionGeneralShape(), StructuralSectionGeneralShape::Rectangular);
+    EXPECT_DOUBLE_EQ(kept->getBoundarySize().u, 2);
+    Owner<StructuralSectionAnalysisParams> light(new StructuralSectionAnalysisParams);
+    light->setSectionArea(0.5);
+    plate.acquireAnalysisParams(&light);
+    EXPECT_FALSE(light);
+    EXPECT_DOUBLE_EQ(plate.getSectionArea(), 0.5);
+    plate.acquireAnalysisParams(nullptr);
+    EXPECT_DOUBLE_EQ(plate.getSectionArea(), 0);
     const double read[] = {kept->getPrincipalAxesAngle(),
                            kept->getSectionArea(),
                            kept->getPerimeter(),
