@@ -14,6 +14,7 @@
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/HostOrLinkElementId.h"
 #include "Ostrel/DebugMode.h"
 #include "Parameters/FamilyPlantUtil.h"
 #include "Pictal/GBendVisitor.h"
@@ -266,7 +267,7 @@ private:
                 notes->append(place(copyObject(*note), turns));
         }
         for (const TagNoteData* label : m_type.getTagNotes())
-            if (Owner<TextNoteData> note = createTextNoteData(m_instance.Element::getADocument(), m_instance.getId(),
+            if (Owner<TextNoteData> note = createTextNoteData(m_instance.Element::getADocument(), HostOrLinkElementId(m_instance.getId()),
                                                               m_instance.getCategoryId(), label))
                 notes->append(place(std::move(note), isPerNote ? !label->m_keepUnrotated : rotates));
     }

@@ -9,6 +9,7 @@
 #include "Formex/GeomHist.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
@@ -61,8 +62,7 @@ HostOrLinkElementId PartMakerMethodForFamilyInstance::getSourceFamilyInstanceId(
 }
 
 const FamilyInstance* PartMakerMethodForFamilyInstance::getSourceFamilyInstance() const {
-    const HostOrLinkElementId id = getSourceFamilyInstanceId();
-    return id.isValid() && !id.isLinked() ? getDocument_()->getElementAs<FamilyInstance>(id.hostId()) : nullptr;
+    return asKindOf<FamilyInstance>(getElementFromCorrectDocument(getDocument_(), getSourceFamilyInstanceId()));
 }
 
 namespace {
@@ -84,6 +84,15 @@ bool canBeDivided(const Geometry& solid) {
     return solid.getTag() >= 0;
 }
 
+// Those of another document.
+void forgetStyles(Geometry* solid) {
+    solid->setGStyleId(ElementId());
+    for (int i = 0; i < solid->getNumFaces(); ++i) {
+        solid->getFace(i)->setGStyleId(ElementId());
+        solid->getFace(i)->setRenderStyleId(ElementId());
+    }
+}
+
 }  // namespace
 
 Err PartMakerMethodForFamilyInstance::getSourceFamInstGeometries(Arr<Solid>* solids) const {
@@ -93,6 +102,10 @@ Err PartMakerMethodForFamilyInstance::getSourceFamInstGeometries(Arr<Solid>* sol
         A_WARN("Cell lost its source family instance.");
         return Err_Failure;
     }
+    const HostOrLinkElementId sourceId = getSourceFamilyInstanceId();
+    Trf link;
+    if (sourceId.isLinked())
+        link = getDocument_()->getElementAs<TvlLinkInstance>(sourceId.hostId())->getTrf();
     Arr<std::pair<const FamilyInstance*, int>> instances;
     addInstances(*source, 0, &instances);
     const GFilterTestData view(ViewType::ThreeD, nullptr, nullptr, false, 3);
@@ -102,7 +115,7 @@ Err PartMakerMethodForFamilyInstance::getSourceFamInstGeometries(Arr<Solid>* sol
         GRepAccessSetter::parseForGeometries(instance, &found, &view, &trfs);
         for (int i = 0; i < found.size(); ++i)
             if (const auto* solid = asKindOf<const Geometry>(found[i]); solid && canBeDivided(*solid))
-                solids->append({solid, index, trfs[i]});
+                solids->append({solid, index, link * trfs[i]});
     }
     return Err_Success;
 }
@@ -111,7 +124,8 @@ bool PartMakerMethodForFamilyInstance::canMakePartsFromElementImpl_(const HostOr
     return DPartHelper::canCreateParts(getDocument_(), source);
 }
 
-kvo::Set<HostOrLinkElementId> PartMakerMethodForFamilyInstance::getSourceElementIdsForDPart_(const DPartKey& key) const {
+kvo::Set<HostOrLinkElementId> PartMakerMethodForFamilyInstance::getSourceElementIdsForDPart_(
+    const DPartKey& key) const {
     const auto* own = asKindOf<const DPartKeyForFamilyInstance>(&key);
     return own ? kvo::Set<HostOrLinkElementId>{own->getSourceId()} : kvo::Set<HostOrLinkElementId>();
 }
@@ -120,7 +134,8 @@ void PartMakerMethodForFamilyInstance::getParentsForUpdateDPartsStep_(Arr<Atom>*
     if (const auto* maker = asKindOf<const PartMaker>(getElement_()))
         for (const HostOrLinkElementId& id : maker->getSourceElementIds_())
             if (!id.isLinked())
-                for (const int type : {AtomType::SettledTypeAndTransform, AtomType::Finish})  // divided is what it shows
+                for (const int type :
+                     {AtomType::SettledTypeAndTransform, AtomType::Finish})  // divided is what it shows
                     parents->append(Atom(type, id.hostId()));
 }
 
@@ -145,7 +160,7 @@ bool PartMakerMethodForFamilyInstance::beforeRegenAllDPartDataChecksImpl_() {
     ADocument* doc = getDocument_();
     Owner<FailureMessage> message(new FailureMessage(DPartFailures::PartsCannotBeCreatedFromInvalidGeom));
     message->setFailingElement(maker->getId());
-    message->setAdditionalElements({source->getId()});
+    message->setAdditionalElements({getSourceFamilyInstanceId().hostId()});
     message->setShouldIgnoreAtoms(true);
     doc->postFailure(std::move(message));
     doc->deleteElementDeferred(maker->getId());
@@ -162,6 +177,8 @@ OwnerArr<DPartData> PartMakerMethodForFamilyInstance::regenerateAllDPartData_(Ge
     for (const Solid& solid : solids) {
         Owner<Geometry> copy = solid.geometry->copy(GeomCopyData(&generator, index++));
         copy->transform(solid.trf);
+        if (getSourceFamilyInstanceId().isLinked())
+            forgetStyles(copy.get());
         splitFacesWithMultipleOuterLoops(copy.get());
         const DPartKeyForFamilyInstance key(getSourceFamilyInstanceId(), solid.instIndex, solid.geometry->getTag());
         OwnerArr<DPartData> ofSolid = DPartData::createFromGeomComponents(key, std::move(copy));
@@ -182,7 +199,9 @@ HostOrLinkElementId PartMakerMethodForFamilyInstance::getMaterialOfDPart_(const 
     const auto* own = asKindOf<const DPartKeyForFamilyInstance>(&key);
     const ElementId material =
         source && own && own->getGeomTag() != -1 ? source->getMaterialIdForGeomTag(own->getGeomTag()) : ElementId();
-    return HostOrLinkElementId(material);
+    const HostOrLinkElementId sourceId = getSourceFamilyInstanceId();
+    return sourceId.isLinked() && material.isValid() ? HostOrLinkElementId(sourceId.hostId(), ForeignElemRef(material))
+                                                     : HostOrLinkElementId(material);
 }
 
 Arr<Atom> PartMakerMethodForFamilyInstance::getMaterialChangedAtomsOfDPart_(const DPartKey&) const {
@@ -195,6 +214,8 @@ ElementId PartMakerMethodForFamilyInstance::getDPartBaseLevelIdFromSourceImpl_(c
         A_WARN("No source family instance.");
         return ElementId();
     }
+    if (getSourceFamilyInstanceId().isLinked())  // its level stands there too
+        return ElementId();
     if (source->getAssocLevelId().isValid())
         return source->getAssocLevelId();
     const Owner<ParameterValue> level = source->getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM);
@@ -241,7 +262,8 @@ PartMakerMethod::FaceOrigin::Enum PartMakerMethodForFamilyInstance::getFaceOrigi
         A_WARN_SEVERITY(5, "Should have single source family instance.");
         return answer(FaceOrigin::Unknown, "Not found - logical error");
     }
-    const auto* source = getDocument_()->getElementAs<FamilyInstance>(sources.begin()->hostId());
+    const HostOrLinkElementId sourceId = *sources.begin();
+    const auto* source = asKindOf<FamilyInstance>(getElementFromCorrectDocument(getDocument_(), sourceId));
     if (!source) {
         A_WARN_SEVERITY(5, "Cannot get source family instance.");
         return answer(FaceOrigin::Unknown, "Not found - logical error");
@@ -249,9 +271,12 @@ PartMakerMethod::FaceOrigin::Enum PartMakerMethodForFamilyInstance::getFaceOrigi
     if (sourceFace)
         *sourceFace = tag;
     if (pick) {
-        *pick = Pick(source->getId());
-        pick->setInstance(!instanceHasOwnGeometry(source));
-        pick->pushTag(tag);
+        Pick face(source->getId());
+        face.setInstance(!instanceHasOwnGeometry(source));
+        face.pushTag(tag);
+        *pick = sourceId.isLinked() ? Pick(sourceId.hostId()) : face;
+        if (sourceId.isLinked())
+            pick->setForeignPart(face);
     }
     return answer(FaceOrigin::SourceFace, AString::format("Host face[%d]", tag));
 }
@@ -260,7 +285,8 @@ PartMakerMethod::FaceOrigin::Enum PartMakerMethodForFamilyInstance::getFaceOrigi
 
 namespace {
 
-DebugModes::DebugMode s_divideAll("EnableCreatePartsForFamilyInstance", 5, "Expose part creation for family instances.");
+DebugModes::DebugMode s_divideAll("EnableCreatePartsForFamilyInstance", 5,
+                                  "Expose part creation for family instances.");
 
 class FamilyInstanceDPartHelper : public DPartHelper {
 public:
@@ -281,8 +307,8 @@ public:
                     A_WARN("Should be an in-place family instance.");
                 return isInPlaceFamily;
             }
-        for (ElementId divided : {OST_Columns, OST_GenericModel, OST_StructuralColumns, OST_StructuralFraming,
-                                  OST_StructuralFoundation})
+        for (ElementId divided :
+             {OST_Columns, OST_GenericModel, OST_StructuralColumns, OST_StructuralFraming, OST_StructuralFoundation})
             if (category == divided)
                 return true;
         return false;

@@ -279,6 +279,8 @@ public:
         const XYZ x = m_instance.getTrf().getX(), y = m_instance.getTrf().getY();
         const FamInstCurveDriver* driver = m_instance.getFamInstCurveDriver();
         const auto isJoined = [&](int end) { return driver && driver->isStructJoinedAtEnd(&m_instance, end, false); };
+        if (asKindOf<Face>(m_type.getGeometryFromId(4)))
+            add(GeomRef(m_instance.getId(), 4, true), x, false, kFreeDistance, 2);
         addTag(4, y, kFreeDistance);
         addTag(4, -y, kFreeDistance);
         if (!isJoined(0))

@@ -1,5 +1,6 @@
 // Instances of older documents: locks, transforms and graphics that were made with faults, and what stands where it may not.
 #define A_SOURCE "Elem\\FamInst"
+#include "Copying/LinkedHostCell.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -33,6 +34,9 @@ static const Upgrade s_gridLocks("removeLocksFromCurtainPanelsAndMullions", 1272
 
 static const Upgrade s_thinCeilings("storeThinOrNot", 1273,
                                     [](FamilyInstance& instance) { instance.setIfThinHostForPosRelToGrid(); });
+
+static const Upgrade s_linkedHosts("AddMonitorRelationshipCellToFamInstUpgrade", 2403,
+                                   [](FamilyInstance& instance) { updateFamInstMonitorRelationshipCell(&instance); });
 
 static const Upgrade s_ceilingsInPlace("FixInstTrfOnInplaceCeilings", 2511, [](FamilyInstance& instance) {
     if (isCeilingFamilyInstance(instance.getHostElem()))

@@ -61,7 +61,7 @@ Err addTextNoteToGGroup(const ControlledConstDocAccess& doc, const TextNoteData*
 
 Err addTagNoteToGGroup(const ControlledConstDocAccess& doc, const TagNoteData* label, int index, const DBView* view,
                        const Trf& trf, const HostOrLinkElementId& tagged, GGroup* group, bool keepReadable) {
-    const Owner<TextNoteData> note = createTextNoteData(doc, tagged.hostId(), ElementId(), label);
+    const Owner<TextNoteData> note = createTextNoteData(doc, tagged, ElementId(), label);
     Owner<GText> text = note && group ? placeText(doc, *note, view, trf, keepReadable) : nullptr;
     if (!text)
         return Err_InvalidInput;
@@ -106,11 +106,11 @@ void addTagLabelParents(const ControlledConstDocAccess& doc, const OwnerArr<TagN
             owner->getParameterValueAtoms(params[i], parents);
 }
 
-Owner<TextNoteData> createTextNoteData(const ControlledConstDocAccess& doc, ElementId taggedId, ElementId,
-                                       const TagNoteData* label) {
+Owner<TextNoteData> createTextNoteData(const ControlledConstDocAccess& doc, const HostOrLinkElementId& tagged,
+                                       ElementId, const TagNoteData* label) {
     Owner<TextNoteData> note(new TextNoteData);
-    if (!label || TagFormatting::formatTagText(doc, HostOrLinkElementId(taggedId), label->getParamFormattingArr(),
-                                               &note->m_text) != Err_Success)
+    if (!label ||
+        TagFormatting::formatTagText(doc, tagged, label->getParamFormattingArr(), &note->m_text) != Err_Success)
         return nullptr;
     static_cast<TextData&>(*note) = *label;
     TextNoteAttributes::measure(note->m_text, TextNoteAttributes::getTextSizeOf(doc, label->m_attributesId),

@@ -37,5 +37,5 @@ struct TagFormatting {
 void addTagLabelParents(const ControlledConstDocAccess& doc, const OwnerArr<TagNoteData>& labels, ElementId taggedId,
                         Arr<Atom>* parents);
 // The label as a plain text, with the values that it shows now. Null without an element.
-Owner<TextNoteData> createTextNoteData(const ControlledConstDocAccess& doc, ElementId taggedId, ElementId categoryId,
-                                       const TagNoteData* label);
+Owner<TextNoteData> createTextNoteData(const ControlledConstDocAccess& doc, const HostOrLinkElementId& tagged,
+                                       ElementId categoryId, const TagNoteData* label);

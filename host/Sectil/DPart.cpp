@@ -37,7 +37,8 @@ public:
             return Err_Success;
         Owner<Geometry> solid = data->getSolid()->copy(GeomCopyData(this));
         const PartMakerMethod* method = part->getPartMaker()->getPartMakerMethod_();
-        const ElementId material = method ? method->getMaterialOfDPart_(data->getKey()).hostId() : ElementId();
+        const HostOrLinkElementId found = method ? method->getMaterialOfDPart_(data->getKey()) : HostOrLinkElementId();
+        const ElementId material = found.isLinked() ? ElementId() : found.hostId();
         for (int i = 0; i < solid->getNumFaces(); ++i)
             if (!solid->getFace(i)->getRenderStyleId().isValid())
                 solid->getFace(i)->setRenderStyleId(material);

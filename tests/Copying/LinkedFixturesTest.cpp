@@ -5,12 +5,15 @@
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Kernova/Instances/TvlLinkSymbol.h"
 #include "Ostrel/ReportSinks.h"
+#include "Sectil/DPart.h"
+#include "TovelDB/Helpers/DPartHelper.h"
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/GStyleElem.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/ColumnFamily.h"
+#include "tests/support/OldDocument.h"
 
 namespace {
 
@@ -347,6 +350,31 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
     const auto differences = getDifferences();
     ASSERT_EQ(differences.size(), 1u);
     EXPECT_EQ(differences[0].copyId, lamp->getId());
+    // Older projects did not watch for it.
+    change([&] { lamp->removeCell(lamp->getCells().getUniqueCell<MonitorRelationshipCell>()); });
+    OldDocument old(doc, 2402);
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    World::changeIn(opened, [&] { EXPECT_EQ(findWatchedDifferences(opened).size(), 1u); });
+}
+
+TEST_F(LinkedFixturesTest, PartsAreMadeOfWhatStandsThere) {
+    FamilyInstance* bench = other.place(other.addFamily("Bench", OST_GenericModel,
+                                                        [&](Family*) {
+                                                            other.addBlock({0, 0, 0}, {2, 1, 0.5});
+                                                        }),
+                                        {4, 1, 0});
+    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
+    const HostOrLinkElementId source(properties->getLinkInstanceId(), ForeignElemRef(bench->getId()));
+    ASSERT_TRUE(DPartHelper::canCreateParts(&doc, source));
+    change([&] { DPartHelper::createHelper(bench)->createPartMaker_(&doc, source); });
+    const auto check = [](const ADocument& document) {
+        const std::vector<ElementId> parts = document.getElementTable().getIds(DPart::s_GetARunTimeClass());
+        ASSERT_EQ(parts.size(), 1u);
+        expectBox(document.getElement(parts[0]), {98, 54, 2}, {99, 56, 2.5});
+    };
+    check(doc);
+    check(*reopen());
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Face.h"
 #include "Formex/Plane.h"
+#include "Kernova/Dimensions/TempDimData.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Positioning/GeomPosUtil.h"
@@ -83,6 +84,16 @@ TEST_F(FramingChangesTest, TheEndFacesOfABeamAreDraggedAlongIt) {
     int which = 7;
     EXPECT_FALSE(GeomPosUtil::isBeamEndFacePick(beam, Pick(beam->getId()), &which));
     EXPECT_EQ(which, -1);
+}
+
+TEST_F(FramingChangesTest, TheyOfferTheirAngle) {
+    const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(6, 6, 10)));
+    const Pick whole(beam->getId());
+    Arr<TempDimData> offered;
+    ASSERT_EQ(beam->getRefsToDimensionFrom(true, &whole, &offered), Err_Success);
+    ASSERT_EQ(offered.size(), 5);
+    EXPECT_EQ(offered[0].m_dimensionType, 2);
+    EXPECT_TRUE(vecAlmostEqual(offered[0].m_direction, XYZ(1, 1, 0).unit()));
 }
 
 }  // namespace

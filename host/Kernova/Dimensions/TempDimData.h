@@ -22,7 +22,7 @@ public:
     XYZ m_direction;
     double m_value = 0.0;
     bool m_flag = false;
-    int m_dimensionType =
-        0;  // of the offered dimension, and of the one that it becomes when it is kept: 1 along an arc
+    // Of the offered dimension, and of the one that it becomes when it is kept: 1 along an arc, 2 an angle.
+    int m_dimensionType = 0;
     int m_newDimensionType = 0;
 };

@@ -1,9 +1,8 @@
 #include "TovelDB/Helpers/DPartHelper.h"
 
-#include "TovelDB/Document/ADocument.h"
+#include "Kernova/Instances/TvlLinkInstance.h"
 
 bool DPartHelper::canCreateParts(const ADocument* doc, const HostOrLinkElementId& source) {
-    Element* element = source.isLinked() ? nullptr : const_cast<Element*>(doc->getElement(source.hostId()));
-    const Owner<DPartHelper> helper = createHelper(element);
+    const Owner<DPartHelper> helper = createHelper(getElementFromCorrectDocument(doc, source));
     return helper && helper->canCreateParts_();
 }

@@ -14,7 +14,6 @@ public:
     using ElementHelper::ElementHelper;
     // Null for elements that have no parts.
     static Owner<DPartHelper> createHelper(Element* element);
-    // Of an element of the document; elements of linked ones are not divided.
     static bool canCreateParts(const ADocument* doc, const HostOrLinkElementId& source);
 
     virtual bool canCreateParts_() const = 0;
