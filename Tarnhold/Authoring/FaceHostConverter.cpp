@@ -25,7 +25,7 @@
 #include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/Exceptions.h"
+#include "Ostrel/EntryPoint.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -550,11 +550,20 @@ Err FamilyUtils::convertFamilyToFaceHostBased_(ADocument* doc, ElementId familyI
     return Err_Success;
 }
 
+bool FamilyUtils::familyCanConvertToFaceHostBased(const ADocument* document, ElementId familyId) {
+    static constexpr EntryPoint ep{
+        "gensrc\\FamilyUtils.gen",
+        "bool __cdecl FamilyUtils::familyCanConvertToFaceHostBased(class ADocument *,const class ElementId &)"};
+    ep.notNull(__LINE__, document, "document");
+    return ep.translate([&] { return familyCanConvertToFaceHostBased_(document, familyId); });
+}
+
 Err FamilyUtils::convertFamilyToFaceHostBased(ADocument* document, ElementId familyId) {
-    const FunctionId here("gensrc\\FamilyUtils.gen", __LINE__, "FamilyUtils::convertFamilyToFaceHostBased");
-    if (!document)
-        throw ArgumentNullException(here, "document");
-    if (!familyCanConvertToFaceHostBased_(document, familyId))
-        throw ArgumentException(here, "familyId", "The input familyId cannot be converted to face host based.");
-    return convertFamilyToFaceHostBased_(document, familyId);
+    static constexpr EntryPoint ep{
+        "gensrc\\FamilyUtils.gen",
+        "enum Err __cdecl FamilyUtils::convertFamilyToFaceHostBased(class ADocument *,const class ElementId &)"};
+    ep.notNull(__LINE__, document, "document");
+    ep.check<ArgumentException>(__LINE__, familyCanConvertToFaceHostBased(document, familyId), "familyId",
+                                "The input familyId cannot be converted to face host based.");
+    return ep.translate([&] { return convertFamilyToFaceHostBased_(document, familyId); });
 }

@@ -14,7 +14,8 @@ namespace FamilyUtils {
 bool familyCanConvertToFaceHostBased_(const ADocument* doc, ElementId familyId);
 // 7: it needs no conversion. After any other failure all is as it was.
 Err convertFamilyToFaceHostBased_(ADocument* doc, ElementId familyId);
-// The same for callers outside: throws for a family that cannot be converted.
+// The same for callers outside, which check what they are given.
+bool familyCanConvertToFaceHostBased(const ADocument* document, ElementId familyId);
 Err convertFamilyToFaceHostBased(ADocument* document, ElementId familyId);
 
 }  // namespace FamilyUtils

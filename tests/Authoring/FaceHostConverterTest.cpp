@@ -84,7 +84,7 @@ struct FaceHostConverterTest : LoadedFamily {
 };
 
 TEST_F(FaceHostConverterTest, ARoofFanFitsOnAFloor) {
-    ASSERT_TRUE(FamilyUtils::familyCanConvertToFaceHostBased_(&familyDoc, family->getId()));
+    ASSERT_TRUE(FamilyUtils::familyCanConvertToFaceHostBased(&familyDoc, family->getId()));
     change(&familyDoc,
            [&] { EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased(&familyDoc, family->getId()), Err_Success); });
     EXPECT_FALSE(familyDoc.getElement(roofId));
