@@ -1,5 +1,6 @@
 // Beams, braces and columns of older projects stay where they were.
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/FamInstStructuralAttachment.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/CreateFamInstUserData.h"
 #include "Loadwise/AnalyticalModel.h"
@@ -183,6 +184,27 @@ TEST_F(OldFramingTest, MembersAreTurnedAndHeldAsTheyWere) {
          }},
     });
     EXPECT_TRUE(claimReport("Analytical Isolated Foundation regenerating while it does not exist"));
+}
+
+TEST_F(OldFramingTest, BeamsAtColumnsKeepTheirHeight) {
+    using Type = FamInstStructuralAttachment::AttachmentType;
+    drawColumn(ColumnFamily().load(&project), {0, 80, 0});
+    FamilyInstance* beam = drawLine({0, 80, 6}, {6, 80, 6});
+    join();
+    ASSERT_TRUE(beam->getFamInstCurveDriver()->isAttachedToColumn(beam, 0, nullptr));
+    expectUpgrades(project, 2479, {
+        {"BeamAttachmentDataUpgrader",
+         [&] {
+             for (int end = 0; end < 2; ++end)
+                 beam->getFamInstCurveDriverForWrite()->attachmentDataPtrFW()->setMeasuredType(beam, end, Type::None);
+         },
+         [&](const ADocument& doc) {
+             const auto* driver = doc.getElementAs<FamilyInstance>(beam->getId())->getFamInstCurveDriver();
+             EXPECT_EQ(driver->attachmentDataPtr()->getAttachmentType(0), Type::EndElevation);
+             EXPECT_EQ(driver->attachmentDataPtr()->getAttachmentType(1), Type::None);
+             EXPECT_TRUE(vecAlmostEqual(driver->getCurve()->getEnd(0), beam->getCurveDriver()->getCurve()->getEnd(0), 1e-6));
+         }},
+    });
 }
 
 // Families had a material of their own. Now it is that of all structure.
