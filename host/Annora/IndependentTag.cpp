@@ -1,6 +1,7 @@
 #include "Annora/IndependentTag.h"
 
 #include "Annora/KeynoteTag.h"
+#include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Outline.h"
@@ -45,7 +46,9 @@ public:
 MoveHelper* IndependentTag::getMoveHelper() { return makeOnce<TagMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* IndependentTag::getMoveHelper() const { return const_cast<IndependentTag*>(this)->getMoveHelper(); }
 
-Err IndependentTag::move(const double* vector, Arr<Atom>* atoms) { return transformTag(Trf::translation(vector), atoms); }
+Err IndependentTag::move(const double* vector, Arr<Atom>* atoms) {
+    return transformTag(Trf::translation(vector), atoms);
+}
 
 Err IndependentTag::transformTag(const Trf& trf, Arr<Atom>* atoms) {
     if (atoms) {
@@ -74,26 +77,33 @@ Err IndependentTag::moveLeaderEnd(const XYZ& vector) {
 
 namespace {
 
-// What the leader reaches of a component is the module's to say.
-XYZ getLeaderEnd(const IndependentTag& tag, const Element& tagged) {
+// What the leader reaches of a component is the module's to say. The link, if any, leads from the component's document.
+XYZ getLeaderEnd(const IndependentTag& tag, const Element& tagged, const Trf& link) {
     Outline box;
-    XYZ point = tagged.getBBox(&box) ? 0.5 * (box.getMin() + box.getMax()) : tag.getHead();
+    const XYZ head = link.invert().mapPoint(tag.getHead());
+    XYZ point = tagged.getBBox(&box) ? 0.5 * (box.getMin() + box.getMax()) : head;
     if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
-        module->getModelTestPointForIndependentTag(tag.getOwnerDBView(), &tagged, tag.getHead(), &point);
-    return point;
+        module->getModelTestPointForIndependentTag(tag.getOwnerDBView(), &tagged, head, &point);
+    return link.mapPoint(point);
 }
 
 }  // namespace
 
 Err IndependentTag::finishOrGetParents(Arr<Atom>* parents) {
-    const Element* tagged = getADocument()->getElement(m_tagged.hostId());
-    if (parents && m_oLeader && tagged)
+    const auto* link = m_tagged.isLinked() ? getADocument()->getElementAs<TvlLinkInstance>(m_tagged.hostId()) : nullptr;
+    const Element* tagged = getElementFromCorrectDocument(getADocument(), m_tagged);
+    if (parents && m_oLeader && link) {
+        parents->push_back(Atom(AtomType::InstanceTransform, link->getId()));
+        parents->push_back(Atom(AtomType::LinkedDocument, link->getTypeId()));
+    } else if (parents && m_oLeader && tagged) {
         parents->push_back(Atom(AtomType::Finish, tagged->getId()));
-    else if (m_oLeader && tagged && m_oLeader->isAttached())
-        if (const XYZ end = getLeaderEnd(*this, *tagged); vecDist(end, m_oLeader->getEnd()) > c_vecTolerance) {
+    } else if (m_oLeader && tagged && m_oLeader->isAttached()) {
+        const XYZ end = getLeaderEnd(*this, *tagged, link ? link->getTrf() : Trf());
+        if (vecDist(end, m_oLeader->getEnd()) > c_vecTolerance) {
             preTouch();
             m_oLeader->setEnd(end);
         }
+    }
     return Element::finishOrGetParents(parents);
 }
 

@@ -1,5 +1,9 @@
 // Lamps and sockets of a linked building are copied into one's own. Later a list names each copy whose original has
 // changed, and one click puts it right.
+#include "Annora/IndependentTag.h"
+#include "Annora/NoteGraphics.h"
+#include "Annora/TagNote.h"
+#include "Annora/TextNoteData.h"
 #include "Authoring/FaceHostConverter.h"
 #include "Copying/FixtureCopyWatch.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
@@ -10,6 +14,7 @@
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/GStyleElem.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/ColumnFamily.h"
@@ -375,6 +380,41 @@ TEST_F(LinkedFixturesTest, PartsAreMadeOfWhatStandsThere) {
     };
     check(doc);
     check(*reopen());
+}
+
+TEST_F(LinkedFixturesTest, TagsPointAtWhatStandsThere) {
+    FamilyInstance* bench = other.place(other.addFamily("Bench", OST_Furniture,
+                                                        [&](Family*) {
+                                                            other.addBlock({0, 0, 0}, {2, 1, 1});
+                                                        }),
+                                        {4, 1, 0});
+    other.change([&] { bench->addParamDouble(FURNITURE_WIDTH, 1200.0 / 304.8); });
+    const FamilySymbol* tagType = addFamily("Tag", OST_WindowTags, [&](Family*) {
+        ParamFormatting width;
+        width.m_paramId = FURNITURE_WIDTH;
+        draw(new TagNote(&doc))->setParamFormattingArr({width});
+    });
+    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
+    auto* placed = doc.getElementAs<TvlLinkInstance>(properties->getLinkInstanceId());
+    const HostOrLinkElementId tagged(placed->getId(), ForeignElemRef(bench->getId()));
+    IndependentTag* tag = nullptr;
+    change([&] {
+        const auto* plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+        tag = draw(new IndependentTag(&doc, plan->getId(), tagged, {90, 50, 0}, true, 0, tagType->getId()));
+    });
+    AString text;
+    TagFormatting::formatTagText(&doc, tagged, tagType->getTagNotes()[0]->getParamFormattingArr(), &text);
+    EXPECT_EQ(text, "1200 mm");
+    const auto expectEnd = [&](double x, double y) {
+        const XYZ end = tag->getLeader()->getEnd();
+        EXPECT_TRUE(vecAlmostEqual({end.x, end.y, 0}, {x, y, 0})) << end.x << ' ' << end.y;
+    };
+    expectEnd(98.5, 55);
+    change([&] { move(placed, {1, 0, 0}); });
+    expectEnd(99.5, 55);
+    other.change([&] { move(bench, {1, 0, 0}); });
+    reload();
+    expectEnd(99.5, 56);
 }
 
 }  // namespace
