@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\Adaptive\\FlexGeomFamRef"
 #include "Adaptive/FlexGeomFamRef.h"
 
+#include "Adaptive/OldPointArrays.h"
 #include "Family/Family.h"
 #include "Family/SubInstFamRefData.h"
 #include "Instances/FamilyInstance.h"
@@ -15,8 +16,19 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Types/FamilySymbol.h"
 
+namespace {
+
+struct OldFields {
+    Arr<GeomRef> m_geomRefs;
+};
+
+}  // namespace
+
 A_CLASS_DEF(FlexGeomInstFamRef, FlexGeomInstFamRefBase, A_CREATE)
-A_FIELDS(FlexGeomInstFamRef, 6, A_F(m_geomRefMap), A_F(m_csysId))
+A_FIELDS(FlexGeomInstFamRef, 6, A_F(m_geomRefMap), A_F(m_csysId),
+         A_RETIRED(OldFields, m_geomRefs, [](auto&, const auto& array, const auto& context) {
+             OldPointArrays::keep(&OldPointArrays::drivingRefs, array, context);
+         }))
 A_CLASS_DEF(FlexGeomSymbFamRef, FlexGeomSymbFamRefBase, A_CREATE)
 A_FIELDS(FlexGeomSymbFamRef, 2)
 A_CLASS_DEF(FlexGeomSubInstFamRef, FlexGeomSymbFamRefBase, A_CREATE)

@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\Adaptive\\FlexGeomFamRefBase"
 #include "Adaptive/FlexGeomFamRefBase.h"
 
+#include "Adaptive/OldPointArrays.h"
 #include "Family/Family.h"
 #include "Family/SubInstFamRefData.h"
 #include "Instances/FamilyInstance.h"
@@ -27,8 +28,19 @@
 
 #include <algorithm>
 
+namespace {
+
+struct OldFields {
+    Arr<GeomRef> m_geomRefsArr;
+};
+
+}  // namespace
+
 A_CLASS_DEF(FlexGeomInstFamRefBase, FamilyRef, A_ABSTRACT)
-A_FIELDS(FlexGeomInstFamRefBase, 4, A_F(m_bFlipped))
+A_FIELDS(FlexGeomInstFamRefBase, 4, A_F(m_bFlipped),
+         A_RETIRED(OldFields, m_geomRefsArr, [](auto&, const auto& array, const auto& context) {
+             OldPointArrays::keep(&OldPointArrays::drivingRefs, array, context);
+         }))
 
 namespace {
 

@@ -1,6 +1,7 @@
 // What a type keeps of the points of its instances, and how it tells its family.
 #define A_SOURCE "Elem\\Adaptive\\FlexGeomFamRefBase"
 #include "Adaptive/FlexGeomFamRefBase.h"
+#include "Adaptive/OldPointArrays.h"
 #include "Family/Family.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Kernova/FamilyContent/ContentSwitches.h"
@@ -13,8 +14,19 @@
 
 #include <algorithm>
 
+namespace {
+
+struct OldFields {
+    Arr<Trf> m_locations;
+};
+
+}  // namespace
+
 A_CLASS_DEF(FlexGeomSymbFamRefBase, FamilyRef, A_CREATE)
-A_FIELDS(FlexGeomSymbFamRefBase, 7, A_F(m_locationMap), A_F(m_geomDataMap_adaptiveCurveProto))
+A_FIELDS(FlexGeomSymbFamRefBase, 7, A_F(m_locationMap), A_F(m_geomDataMap_adaptiveCurveProto),
+         A_RETIRED(OldFields, m_locations, [](auto&, const auto& array, const auto& context) {
+             OldPointArrays::keep(&OldPointArrays::locations, array, context);
+         }))
 
 bool isShapedByPoints(const OwnerArr<FamilyRef>& refs) {
     return refs.size() == 1 && asKindOf<FlexGeomSymbFamRefBase>(refs[0]);

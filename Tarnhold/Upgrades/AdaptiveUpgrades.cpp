@@ -1,0 +1,177 @@
+// Adaptive components of older documents: their points get names, and belong to them again.
+#define A_SOURCE "Elem\\Adaptive\\FlexGeomUpgrades"
+#include "Adaptive/FlexGeomFamRef.h"
+#include "Adaptive/ManageFlexGeomFamRef.h"
+#include "Adaptive/OldPointArrays.h"
+#include "Adaptive/PointAdaptiveInstanceMembership.h"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/PointElement.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/DD.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
+
+// Once tied points to their component. Nobody makes it any more.
+class FlexGeomRefMembership : public GroupMembership {
+    A_CLASS(FlexGeomRefMembership)
+public:
+    FlexGeomRefMembership() = default;
+    int getRank() const override { return 1; }
+    // The point outlives its group.
+    void addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
+                            kvo::Set<ElementId>* referenced) const override {
+        if (referenced && getMemberOfId().isValid())
+            referenced->insert(getMemberOfId());
+    }
+};
+A_CLASS_DEF(FlexGeomRefMembership, GroupMembership, A_CREATE)
+A_FIELDS(FlexGeomRefMembership, 3)
+
+namespace {
+
+// ---- Points ------------------------------------------------------------------------------------------------------------
+
+// Of the family that is drawn in the document.
+bool isAdaptive(const PointElement& point) {
+    const AdaptiveOwnerFamBaseCell* cell = getAdaptiveOwnerFamBaseCell(point.getADocument()->getOwnerFamilyBase());
+    return cell && cell->getElementIndexInDataArr(point.getId()) >= 0;
+}
+
+const Upgrade s_showPlanes("AdaptivePointsShowPlanesUpgrade", 2507, [](PointElement& point) {
+    if (!isAdaptive(point))
+        return;
+    point.setShowPlanes(2);
+    point.setShowNormalReferencePlaneOnly(false);
+});
+
+const Upgrade s_finishPoints("AdaptivePointsFinishStepUpgrade", 2524, [](PointElement& point) {
+    if (isAdaptive(point) || point.isFlexGeomRefMember())
+        point.markAtomTouched(AtomType::Finish);
+});
+
+// ---- Types -------------------------------------------------------------------------------------------------------------
+
+// The component makes itself a new one.
+void dropHiddenType(FamilyInstance& instance) {
+    instance.markAtomTouched(AtomType::TypeChoice);
+    const FamilySymbol *type = instance.getComputedSymbol(), *master = instance.getMasterFamilySymbol();
+    if (type && master && type != master)
+        instance.Element::getADocument()->deleteElementDeferred(type->getId());
+}
+
+const Upgrade s_dropTypes("FlexGeomInstFamRefUpgradeDelSlaveSymbols", 2557, [](FamilyInstance& instance) {
+    if (asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0)))
+        dropHiddenType(instance);
+});
+
+const Upgrade s_chooseTypes("FlexGeomInstFamRefUpgradeGoodSymbol", ReleaseVersion::Release4,
+                            "CB376F65-CC45-458B-9121-30C9D7D1A493", [](FamilyInstance& instance) {
+    if (!asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
+        return;
+    instance.markAtomTouched(AtomType::InstanceTransform);
+    dropHiddenType(instance);
+});
+
+// ---- Points by name ----------------------------------------------------------------------------------------------------
+
+template <class T>
+const Arr<T>* findOld(const Element& element, kvo::Map<ElementId, Arr<T>> OldPointArrays::*arrays) {
+    return kvo::find(getUpgradeNotes<OldPointArrays>(element.getADocument()).*arrays, element.getId());
+}
+
+// False for a component that does not fit its family.
+bool getDrivingPoints(const FamilyInstance& instance, const Family& family, GeomRefMap* map) {
+    const Arr<GeomRef>* old = findOld(instance, &OldPointArrays::drivingRefs);
+    if (!old)
+        return asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0))->getDrivingGeomRefMap(&family, map) == Err_Success;
+    const Arr<AUID> names = AUID::getFamAUIDs(&family);
+    if (names.size() != old->size()) {
+        A_WARN("Invalid size of array");
+        return false;
+    }
+    for (int i = 0; i < names.size(); ++i)
+        (*map)[names[i]] = (*old)[i];
+    return true;
+}
+
+bool makeMember(const FamilyInstance& instance, ElementId pointId) {
+    auto* point = instance.Element::getADocument()->getElementAs<PointElement>(pointId);
+    ElementId owner;
+    if (!point)
+        A_WARN("Where is the PointElement?");
+    else if (!point->isFlexGeomRefMember(&owner) || owner != instance.getId())
+        point->addCell(new PointAdaptiveInstanceMembership(instance.getId()));
+    return point;
+}
+
+const Upgrade s_nameDrivingPoints("FlexGeomDetachGeomRefsArrUpgrader", ReleaseVersion::Release5,
+                                  "A7BAFB5B-88D2-4205-A7A5-B6CECC012E89", [](FamilyInstance& instance) {
+    ADocument* doc = instance.Element::getADocument();
+    const auto* ref = asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0));
+    if (!ref)
+        return;
+    const FamilySymbol* type = instance.getMasterFamilySymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family) {
+        A_WARN(type ? "Where is the Family pointer?" : "Where is the FamilySymbol?");
+        return;
+    }
+    GeomRefMap map;
+    if (!getDrivingPoints(instance, *family, &map))
+        return;
+    for (const auto& [name, point] : map)
+        makeMember(instance, point.getElementId());
+    ElementId csysId = ref->getCSysId();
+    if (!csysId.isValid()) {
+        csysId = createAdaptiveDrivingPoint(doc, instance.getId(), instance.getTrf());
+        if (auto* csys = doc->getElementAs<PointElement>(csysId)) {
+            csys->setCreateAxes(true);
+            addDetermStepsToRegen(csys, doc, nullptr);
+        }
+    }
+    if (!makeMember(instance, csysId))
+        return;
+    addOrUpdateFlexGeomInstRefInFamInst(doc, instance.getId(), map, csysId);
+    instance.markAtomTouched(AtomType::TypeChoice);
+});
+
+// Those that do not fit the family stay as they are.
+template <class T>
+void nameLocations(T& element, const FamilyBase* family) {
+    const Arr<Trf>* old = findOld(element, &OldPointArrays::locations);
+    auto* ref = asKindOf<FlexGeomSymbFamRefBase>(element.getFamilyRef(0));
+    if (!old || !ref)
+        return;
+    if (!family) {
+        A_WARN("Where is the Family pointer?");
+        return;
+    }
+    const Arr<AUID> names = AUID::getFamAUIDs(family);
+    if (names.size() != old->size())
+        return;
+    AdaptiveGeomDataMap places;
+    for (int i = 0; i < names.size(); ++i)
+        places.emplace(names[i], new AdaptivePointGeomData((*old)[i]));
+    element.preTouch();
+    ref->upgrade_geomMapData(places);
+}
+
+const Upgrade s_nameLocations("FlexGeomDetachLocationsArrUpgrader", ReleaseVersion::Release5,
+                              "947491AB-6128-4D0C-BDE5-F0F8846992D0", [](ADocument& doc) {
+    for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+        const FamilySymbol* type = instance->getMasterFamilySymbol();
+        nameLocations(*instance, type ? type->getSymbolFamilyBase() : nullptr);
+    }
+    for (FamilySymbol* type : getAll<FamilySymbol>(doc))
+        nameLocations(*type, type->getSymbolFamilyBase());
+});
+
+const DDInit s_withdrawn([](DD& dd) { dd.addObsoleteUpgrade("AB1BA3DD-E159-4b77-BDC7-4B77A8E00F6E"); });
+
+}  // namespace
