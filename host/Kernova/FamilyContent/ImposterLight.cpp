@@ -4,8 +4,13 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/GImposter.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
 
 A_CLASS_DEF(ImposterLight, Element, A_CREATE)
 A_FIELDS(ImposterLight, 1, A_F(m_definitionBits), A_F(m_frame))
@@ -51,4 +56,36 @@ Err ImposterLight::finishOrGetParents(Arr<Atom>* parents) {
         addGRep(std::move(sign));
     }
     return Element::finishOrGetParents(parents);
+}
+
+// ---- Values that follow the family -----------------------------------------------------------------------------------
+
+namespace {
+
+std::vector<ImposterLight*> getLights(const FamilyBase* family) {
+    std::vector<ImposterLight*> lights;
+    for (const auto& [id, index] : family->getContents())
+        if (auto* light = family->getADocument()->getElementAs<ImposterLight>(id))
+            lights.push_back(light);
+    return lights;
+}
+
+}  // namespace
+
+void restoreLightSourceSpotBindings(const FamilyBase* family) {
+    for (ImposterLight* light : getLights(family))
+        for (ElementId angle : {QRZ_LIGHT_SPOT_BEAM_ANGLE, QRZ_LIGHT_SPOT_FIELD_ANGLE, QRZ_LIGHT_SPOT_TILT_ANGLE})
+            if (ParamStorage value; family->getDefaultParams()->getParam_(angle, &value) == Err_Success) {
+                light->setParameterStorage(angle, value);
+                PEP::bindProp(light, angle, angle);
+            }
+}
+
+void deleteXYZRotationOffsets(const FamilyBase* family) {
+    for (ImposterLight* light : getLights(family))
+        for (ElementId offset :
+             {QRZ_LIGHT_X_ROTATION_OFFSET_OOPS, QRZ_LIGHT_Y_ROTATION_OFFSET_OOPS, QRZ_LIGHT_Z_ROTATION_OFFSET_OOPS}) {
+            PEP::bindProp(light, offset, ElementId());
+            light->removeParamDouble(offset);
+        }
 }

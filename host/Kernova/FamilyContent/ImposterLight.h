@@ -4,6 +4,8 @@
 #include "Ostrel/Trf.h"
 #include "TovelDB/Document/Element.h"
 
+class FamilyBase;
+
 class ImposterLight : public Element {
     A_CLASS(ImposterLight)
 public:
@@ -26,3 +28,8 @@ private:
     Trf m_frame;
     Owner<FamilyHelper> m_oFamilyHelper;
 };
+
+// The angles of the light sources follow the family's parameters of the same kind.
+void restoreLightSourceSpotBindings(const FamilyBase* family);
+// Light sources are no longer turned by parameters.
+void deleteXYZRotationOffsets(const FamilyBase* family);

@@ -1,0 +1,23 @@
+// The parameter values of a family, wherever it keeps them.
+#pragma once
+
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+
+// The defaults, then all rows of the type table.
+template <class Change>
+void changeValues(FamilyBase& family, Change change) {
+    change(*family.getDefaultParamsForWrite());
+    FamilyTypeTable& rows = *family.getFamilyTypeTableForWrite();
+    for (int i = 0; i < rows.size(); ++i)
+        change(rows[i].m_params);
+}
+
+// Those that the family has.
+template <size_t N>
+void removeParams(FamilyBase& family, const ElementId (&ids)[N]) {
+    for (const ElementId id : ids)
+        if (family.getDefaultParams()->lookup(id))
+            family.removeUserParam(id);
+}
