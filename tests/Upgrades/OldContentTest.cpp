@@ -1,7 +1,9 @@
 // What was broken in families of older projects is mended; what is sound stays as it is.
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/LeaderStyle.h"
 #include "Kernova/Dimensions/SpotElevationStyle.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/DocumentHistory.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/FamilyFormulaUpgrade.h"
@@ -96,6 +98,38 @@ TEST_F(OldContent, IsMendedWhereItIsBroken) {
          [&](const ADocument& opened) { EXPECT_TRUE(get(opened, view) && !get(opened, second)); }},
     });
     ReportSinks::clear();  // each upgrade says what it deletes
+}
+
+TEST(OldDetails, LieInTheMiddlePlaneOfTheirFamily) {
+    ADocument shelf;
+    initStyleSettings(&shelf, UnitSystem::Metric);
+    ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&shelf, AString(), OST_Furniture));
+    FamilyInstance* detail = nullptr;
+    EXPECT_EQ(World::changeIn(&shelf, [&] {
+        Drawing drawing(&shelf);
+        const FamIdSetter ofShelf(&shelf, shelf.getOwnerFamilyId());
+        auto* kind = drawing.draw(new Family(&shelf));
+        kind->setName("Section");
+        kind->setFamilyCategoryId(OST_DetailComponents);
+        kind->setIs2d(true);
+        kind->setIsModel(true);
+        const FamilySymbol* type = drawing.draw(kind->createSymbol());
+        XYZ at(1, 2, 0);
+        detail = drawing.draw(FamilyInstance::create(&shelf, at.data(), type->getId()));
+    }), Err_Success);
+    {
+        const ADocument::LoadingScope unnoticed(&shelf);
+        detail->setWorkPlaneBasedInst(false);
+    }
+    OldDocument old(shelf, 1753);
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    const auto* now = opened->getElementAs<FamilyInstance>(detail->getId());
+    ASSERT_TRUE(now);
+    EXPECT_TRUE(now->isWorkPlaneBasedInst());
+    EXPECT_TRUE(opened->getElementAs<SketchPlane>(now->getFreeFamilyHostId()));
+    EXPECT_TRUE(vecAlmostEqual(now->getTrf().mapPoint({0, 0, 0}), {1, 2, 0}));
+    ReportSinks::clear();
 }
 
 // Counts what it is given.
