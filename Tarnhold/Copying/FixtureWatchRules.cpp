@@ -21,15 +21,23 @@
 
 A_CLASS_DEF(MaintainFixturePositionRule, WatchRule, A_CREATE)
 A_FIELDS(MaintainFixturePositionRule, 5, A_F(m_storedBasePos), A_F(m_storedChildPos), A_F(m_origBasePos),
-         A_F(m_origChildPos), A_F(m_needsUpgradeFixturePositions))
+         A_F(m_origChildPos), A_F(m_needsUpgradeFixturePositions),
+         A_UPGRADER(4, [](MaintainFixturePositionRule& rule, const ClassUpgradeContext&) {
+             rule.m_needsUpgradeFixturePositions = true;
+         }))
 A_CLASS_DEF(MaintainFixturePhaseRule, WatchRule, A_CREATE)
 A_FIELDS(MaintainFixturePhaseRule, 6, A_F(m_baseCreatedPhaseId), A_F(m_storedBaseCreatedPhaseId),
          A_F(m_baseDemolishedPhaseId), A_F(m_storedBaseDemolishedPhaseId), A_F(m_childCreatedPhaseId),
          A_F(m_storedChildCreatedPhaseId), A_F(m_childDemolishedPhaseId), A_F(m_storedChildDemolishedPhaseId),
-         A_F(m_error))
+         A_F(m_error), A_UPGRADER(5, [](MaintainFixturePhaseRule& rule, const ClassUpgradeContext&) {
+             rule.storePhases(rule.getAccepted());
+         }))
 A_CLASS_DEF(MaintainFixtureTypeRule, WatchRule, A_CREATE)
 A_FIELDS(MaintainFixtureTypeRule, 6, A_F(m_baseTypeId), A_F(m_storedBaseTypeId), A_F(m_childTypeId),
-         A_F(m_storedChildTypeId))
+         A_F(m_storedChildTypeId), A_UPGRADER(5, [](MaintainFixtureTypeRule& rule, const ClassUpgradeContext&) {
+             rule.m_storedBaseTypeId = rule.m_baseTypeId;
+             rule.m_storedChildTypeId = rule.m_childTypeId;
+         }))
 
 namespace {
 
@@ -149,6 +157,22 @@ void MaintainFixturePositionRule::recomputeRule(const XYZ& original, const XYZ& 
     m_origChildPos = m_storedChildPos = copy;
 }
 
+// Older documents kept where the families have their origins, and not where the components stand.
+void MaintainFixturePositionRule::upgradeAfterLinkLoading(const WatchedInstance& now) {
+    const auto rebase = [&](const FamilyInstance& instance, const XYZ& position, XYZ* stored, XYZ* accepted) {
+        XYZ origin;
+        instance.getInstanceOrigin(&origin, true);
+        if (vecAlmostEqual(origin, instance.getComputedInstOrigin()))
+            return;
+        if (getCurrentStatus() == WatchRuleStatus::Holds)
+            *stored = position;
+        *accepted = position;
+    };
+    rebase(*now.original, now.getOriginalPosition(), &m_storedBasePos, &m_origBasePos);
+    rebase(*now.copy, now.getCopyPosition(), &m_storedChildPos, &m_origChildPos);
+    m_needsUpgradeFixturePositions = false;
+}
+
 Err MaintainFixturePositionRule::checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,
                                                    WatchRuleStatus::Enum* status) {
     constexpr double tolerance = 1e-9;
@@ -156,6 +180,8 @@ Err MaintainFixturePositionRule::checkRuleInternal(const MonitorRelationshipCell
     if (!watch)
         return Err_Failure;
     const WatchedInstance now(*watch);
+    if (now && m_needsUpgradeFixturePositions)
+        upgradeAfterLinkLoading(now);
     const XYZ original = now ? now.getOriginalPosition() : XYZ(), copy = now ? now.getCopyPosition() : XYZ();
     if (!now || vecDist(original, copy) <= tolerance ||
         (vecDist(original, m_origBasePos) <= tolerance && vecDist(copy, m_origChildPos) <= tolerance)) {

@@ -35,11 +35,13 @@ protected:
                           WatchRuleStatus::Enum* status) override;
 
 private:
+    void upgradeAfterLinkLoading(const WatchedInstance& now);
+
     XYZ m_storedBasePos;
     XYZ m_storedChildPos;
     XYZ m_origBasePos;
     XYZ m_origChildPos;
-    bool m_needsUpgradeFixturePositions = false;
+    bool m_needsUpgradeFixturePositions = false;  // when the linked document can be read
 };
 
 class MaintainFixturePhaseRule : public WatchRule {

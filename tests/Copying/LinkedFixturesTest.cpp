@@ -12,6 +12,7 @@
 #include "Sectil/DPart.h"
 #include "TovelDB/Helpers/DPartHelper.h"
 #include "TovelDB/Links/CopyWatchProperties.h"
+#include "TovelDB/Links/WatchElem.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
@@ -285,6 +286,38 @@ TEST_F(LinkedFixturesTest, TellWhenTheirOriginalHasAnotherTypeOrGoes) {
     EXPECT_EQ(differences[0].message, AString("The original is no longer in the linked document."));
     change([&] { doc.deleteElementAndChildren(copied->getId()); });
     EXPECT_TRUE(getDifferences().empty());
+}
+
+// Their rules knew where families have their origins, and nothing of what was seen last.
+TEST_F(LinkedFixturesTest, OldOnesAreNoNews) {
+    const FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
+    addLink(Trf());
+    const FamilyInstance* copied = copy(original);
+    const ElementId watch = doc.getElementTable().getIds(WatchElem::s_GetARunTimeClass())[0];
+    OldDocument old(doc, OldDocument::LastNumber);
+    FileDamage::rewrite(old.file.path, watch, [&](std::string text) {
+        const auto replace = [&](const std::string& after, const std::string& name, const std::string& value) {
+            const size_t at = text.find("\"" + name + "\":", text.find("\"" + after + "\"")) + name.size() + 3;
+            text.replace(at, text.find_first_of(",}", text[at] == '[' ? text.find(']', at) : at) - at, value);
+        };
+        for (const char* rule : {"MaintainFixturePositionRule", "MaintainFixturePhaseRule", "MaintainFixtureTypeRule"})
+            replace(rule, "@v", "3");
+        replace("MaintainFixtureTypeRule", "m_storedChildTypeId", "-1");
+        const auto setPlace = [&](const FamilyInstance* instance, const char* stored, const char* accepted) {
+            XYZ at;
+            instance->getInstanceOrigin(&at, true);
+            char place[100];
+            std::snprintf(place, sizeof place, "[%.17g,%.17g,%.17g]", at.x, at.y, at.z);
+            replace("MaintainFixturePositionRule", stored, place);
+            replace("MaintainFixturePositionRule", accepted, place);
+        };
+        setPlace(original, "m_storedBasePos", "m_origBasePos");
+        setPlace(copied, "m_storedChildPos", "m_origChildPos");
+        return text;
+    });
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    World::changeIn(opened, [&] { EXPECT_TRUE(findWatchedDifferences(opened).empty()); });
 }
 
 TEST_F(LinkedFixturesTest, ColumnsStandWhereThoseThereStand) {
