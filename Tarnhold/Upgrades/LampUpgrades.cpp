@@ -120,9 +120,10 @@ void upgradeLamp(FamilySymbol& type) {
     FamilyParams& params = *type.getParamsForWrite();
     OldLight light;
     light.read([&](ElementId id, ParamStorage* value) {
-        const bool isThere = getParamValue(&type, id, value) == Err_Success;
-        type.removeParamDouble(id);  // types once kept them beside the others
-        return isThere;
+        const bool isBeside = type.getParameterStorage(id, value);  // types once kept them beside the others
+        if (isBeside)
+            type.removeParamDouble(id);
+        return isBeside || params.getParam_(id, value) == Err_Success;
     });
     light.fill(doc, params, family ? getLightBits(*family) : 0);
     if (!params.lookup(QRZ_LIGHT_SPOT_BEAM_ANGLE_OOPS))

@@ -10,6 +10,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
 #include "tests/Upgrades/UpgradeRows.h"
 
 namespace {
@@ -68,6 +69,8 @@ TEST_F(OldLampsAndPlants, LampsShineAsBefore) {
                                            draw(new ImposterLight(&doc, 3, Trf::translation({0.5, 0.5, 0.5})));
                                            family->setLightSource(true);
                                        });
+    FamilySymbol* candle = addKind("Candle", OST_LightingFixtures, {}, [](Family*) {});
+    change([&] { candle->addParamDouble(QRZ_LIGHT_LIMUNOUS_FLUX, 500); });
     OldDocument old(doc, 2031);
     const ADocument* opened = old.open();
     ASSERT_TRUE(opened);
@@ -82,6 +85,9 @@ TEST_F(OldLampsAndPlants, LampsShineAsBefore) {
     for (const ElementId id : {QRZ_LIGHT_BALLAST_LOSS_OOPS, QRZ_LIGHT_SPOT_BEAM_ANGLE_OOPS, QRZ_LIGHT_EMIT_SHAPE_VISIBLE,
                                QRZ_LIGHT_X_ROTATION_OFFSET_OOPS, QRZ_LIGHT_Z_ROTATION_OFFSET_OOPS})
         EXPECT_FALSE(has(*opened, lamp, id)) << id.getInt();
+    EXPECT_NEAR(numberIn(*opened, candle, QRZ_LIGHT_LIMUNOUS_INTENSITY), 39.7887, 1e-4);
+    EXPECT_TRUE(opened->getElementAs<FamilySymbol>(candle->getId())->getDoubleParams().isEmpty());
+
     const auto* light = findContent<ImposterLight>(*opened, lamp);
     ASSERT_TRUE(light);
     ElementId angle;
