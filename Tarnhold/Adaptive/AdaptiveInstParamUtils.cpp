@@ -11,6 +11,7 @@
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -104,7 +105,7 @@ bool isOnUprightPlane(const PointOnFaceData& carrier) {
     Trf placement;
     const Face* face = carrier.getFace(&placement);
     const auto* surface = face ? asKindOf<const Plane>(face->getSurface()) : nullptr;
-    return surface && std::abs(placement.mapVector(surface->getNorm()).z) < 1e-9;
+    return surface && std::abs(placement.mapVector(surface->getNorm()).z) < c_vecTolerance;
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Journal.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GOutliner.h"
 #include "TovelDB/Regeneration/GeomStep.h"
@@ -175,14 +176,14 @@ private:
             Outline box;
             XYZ point;
             (*parts)[i]->addToBBox(&box);
-            if (!box.intersects(m_boundaryBox, 1e-9))
+            if (!box.intersects(m_boundaryBox, c_vecTolerance))
                 continue;
             if ((*parts)[i]->evaluateAtCenterOfEnvelope(&point) != Err_Success) {
                 report("Failed to evaluate trimmed face component at center of envelope");
                 continue;
             }
             const double distance = vecLength(point - m_boundaryBox.getCenter());
-            if (nearest < 0 || distance < least - 1e-9) {
+            if (nearest < 0 || distance < least - c_vecTolerance) {
                 nearest = i;
                 least = distance;
             }

@@ -26,6 +26,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/EntryPoint.h"
+#include "Ostrel/VecOps.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -214,7 +215,7 @@ private:
             XYZ direction;
             view->getViewDirections(nullptr, nullptr, &direction);
             if (!owner && view->getFamilyId() == m_family->getId() &&
-                std::fabs(vecDot(direction, m_host.direction)) > 1e-9)
+                std::fabs(vecDot(direction, m_host.direction)) > c_vecTolerance)
                 owner = view;
         }
         auto* sketchPlane = m_doc->getElementAs<SketchPlane>(m_host.form->getWorkPlaneId());
@@ -443,7 +444,7 @@ private:
     }
     // In the same frame, so that what is drawn in it keeps its place there.
     ElementId makeOffsetSketchPlane(const SketchPlane& plane, const XYZ& offset) const {
-        if (std::fabs(vecDot(plane.getZVector(), offset)) <= 1e-9)
+        if (std::fabs(vecDot(plane.getZVector(), offset)) <= c_vecTolerance)
             return ElementId();
         SketchPlane* shifted = createNewSketchPlane(m_doc, Plane(Trf::translation(offset) * plane.getFrame()));
         registerElementWithFamily(m_doc, shifted, -1);

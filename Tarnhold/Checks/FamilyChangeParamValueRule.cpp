@@ -5,6 +5,7 @@
 #include "Module/ModuleStatics.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Journal.h"
+#include "Ostrel/VecOps.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
@@ -35,7 +36,7 @@ protected:
 };
 
 constexpr int kDefaults = -1;  // the row that stands for the values of a family without types
-constexpr double kZero = 1e-9, kInsteadOfZero = 0.1;
+constexpr double kZero = c_vecTolerance, kInsteadOfZero = 0.1;
 
 const FamilyParams& getParams(const Family& family, int row) {
     return row == kDefaults ? *family.getDefaultParams() : (*family.getFamilyTypeTable())[row].m_params;

@@ -10,14 +10,13 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Journal.h"
 #include "Ostrel/ReportSinks.h"
+#include "Ostrel/VecOps.h"
 
 #include <cmath>
 
 #define A_SOURCE "Elem\\FamDimConstrImpl"
 
 namespace {
-
-constexpr double Eps = 1e-9;
 
 void subtractScaled(double* row, double factor, const double* other, int count) {
     for (int i = 0; i < count; ++i)
@@ -31,7 +30,7 @@ void scale(double* row, double factor, int count) {
 
 // 0 for a value that has no root.
 double checkedSqrt(double value) {
-    if (!std::isfinite(value) || value < -Eps)
+    if (!std::isfinite(value) || value < -c_vecTolerance)
         reportMathProblem();
     return std::isfinite(value) && value > 0.0 ? std::sqrt(value) : 0.0;
 }
@@ -151,7 +150,7 @@ Err DimConstrSys::addDimConstr(const DimValueExpr& value, const GrefAndDirExpr& 
         return Err_Failure;
     }
     dimExprToConstrExprRow(&value, nullptr, true);  // gives its segments their columns
-    if (options.mayMergeDofs && roots.size() == 2 && std::fabs(roots.begin()->second + roots.rbegin()->second) <= Eps) {
+    if (options.mayMergeDofs && roots.size() == 2 && std::fabs(roots.begin()->second + roots.rbegin()->second) <= c_vecTolerance) {
         mergeDofs(roots, value, decomposition.get());
         return Err_Success;
     }
@@ -168,10 +167,10 @@ Err DimConstrSys::reduceToRoots(const GrefAndDirExpr& references, Roots* roots, 
         DOF* root = nullptr;
         const DimValueExpr* offset = dofs[i]->findRoot(&root);
         (*roots)[root] += coefficients[i];
-        if (offset && std::fabs(coefficients[i]) > Eps)
+        if (offset && std::fabs(coefficients[i]) > c_vecTolerance)
             *decomposition = combineDimValueExprs(decomposition->get(), 1.0, offset, coefficients[i]);
     }
-    std::erase_if(*roots, [](const auto& root) { return std::fabs(root.second) <= Eps; });
+    std::erase_if(*roots, [](const auto& root) { return std::fabs(root.second) <= c_vecTolerance; });
     return Err_Success;
 }
 
@@ -194,10 +193,10 @@ void DimConstrSys::mergeDofs(const Roots& roots, const DimValueExpr& value, cons
     for (int i = 0; i < m_basis.numRows(); ++i) {
         double* row = m_basis[i];
         double removed = row[mergedColumn];
-        if (std::fabs(row[column]) <= Eps && std::fabs(removed) <= Eps)
+        if (std::fabs(row[column]) <= c_vecTolerance && std::fabs(removed) <= c_vecTolerance)
             continue;
         touched.append(i);
-        if (std::fabs(removed) <= Eps)
+        if (std::fabs(removed) <= c_vecTolerance)
             continue;
         row[column] += removed;
         row[mergedColumn] = 0.0;
@@ -227,13 +226,13 @@ void DimConstrSys::restoreOrthonormality(const Arr<int>& touched, const Arr<int>
             if (k >= r && std::binary_search(modified.begin(), modified.end(), k))
                 continue;
             double d = dotProduct(m_basis[k], m_basis[r], numCols);
-            if (std::fabs(d) <= Eps)
+            if (std::fabs(d) <= c_vecTolerance)
                 continue;
             subtractScaled(m_basis[r], d, m_basis[k], numCols);
             subtractScaled(m_constrExprs[r], d, m_constrExprs[k], numSegments);
         }
         double squaredLength = dotProduct(m_basis[r], m_basis[r], numCols);
-        if (squaredLength <= Eps) {
+        if (squaredLength <= c_vecTolerance) {
             A_WARN("zero row");
             continue;
         }
@@ -257,10 +256,10 @@ Err DimConstrSys::addExprRow(const Arr<double>& newRow, const DimValueExpr& valu
         subtractScaled(row.data(), 1.0, known.data(), known.size());
     }
     for (int i = 0; i < last; ++i) {
-        if (std::fabs(projections[i]) > Eps)
+        if (std::fabs(projections[i]) > c_vecTolerance)
             subtractScaled(row.data(), projections[i], m_constrExprs[i], row.size());
     }
-    if (std::fabs(projections[last]) <= Eps) {
+    if (std::fabs(projections[last]) <= c_vecTolerance) {
         if (DebugModes::FamDimConstrDebug) {
             ADumpContext& out = dbgOut();
             out.printf("Degenerate row in addDimConstr.\nDimConstrSys basis:\n");
@@ -331,7 +330,7 @@ bool DimConstrSys::isConsistent(const ConstrData& data, const DimValueExpr* equi
                 sums[ElementIdIntPair(segment->m_labelParamId, 0)] += entry.m_coeff;
         }
     }
-    return std::all_of(sums.begin(), sums.end(), [](const auto& sum) { return std::fabs(sum.second) <= Eps; });
+    return std::all_of(sums.begin(), sums.end(), [](const auto& sum) { return std::fabs(sum.second) <= c_vecTolerance; });
 }
 
 bool DimConstrSys::exprHasDriver(const DimValueExpr* expression) const {
@@ -402,7 +401,7 @@ Err DimConstrSys::constrExprRowToDimExpr(const Arr<double>& row, Owner<DimValueE
     }
     *expression = Owner<DimValueExpr>(new DimValueExpr(row[0]));
     for (const auto& [key, column] : m_constrMap) {
-        if (column.index > 0 && std::fabs(row[column.index]) > Eps)
+        if (column.index > 0 && std::fabs(row[column.index]) > c_vecTolerance)
             appendDimValueExprEntry(&(*expression)->m_entries, key, row[column.index], column.mayBeDriven);
     }
     return Err_Success;
@@ -421,7 +420,7 @@ bool DimConstrSys::checkBasis() const {
     for (int i = 0; i < m_basis.numRows(); ++i) {
         for (int j = i; j < m_basis.numRows(); ++j) {
             double d = dotProduct(m_basis[i], m_basis[j], m_basis.numCols());
-            if (i == j ? almostEqual(d, 1.0) : std::fabs(d) <= Eps)
+            if (i == j ? almostEqual(d, 1.0) : std::fabs(d) <= c_vecTolerance)
                 continue;
             isGood = false;
             if (DebugModes::FamDimConstrDebug && i == j)

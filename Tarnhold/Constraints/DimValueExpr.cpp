@@ -2,6 +2,7 @@
 #include "Constraints/DimValueExpr.h"
 
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 
 #include <cmath>
 
@@ -44,7 +45,7 @@ Owner<DimValueExpr> combineDimValueExprs(const DimValueExpr* a, double factorA, 
             if (i->m_mayBeDriven != j->m_mayBeDriven)
                 A_WARN("MayBeDriven out of sync");
             sum.m_mayBeDriven = i->m_mayBeDriven && j->m_mayBeDriven;
-            if (std::fabs(sum.m_coeff) > 1e-9)
+            if (std::fabs(sum.m_coeff) > c_vecTolerance)
                 entries.append(sum);
             ++i;
             ++j;

@@ -13,6 +13,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -47,8 +48,6 @@ static const RegisterFailureDefinition s_formulaInTheWay =
                            &RemoveExpression::s_GetARunTimeClass);
 
 namespace {
-
-constexpr double kTolerance = 1e-9;
 
 class ParameterProposals {
 public:
@@ -179,7 +178,7 @@ bool ParameterProposals::isPreferred(const ParamStorage& value, const ParamStora
         return type == StorageTypeEnum::STU_ELEMENTID;
     }
     if (type == StorageTypeEnum::STU_DOUBLE)
-        return value.getDbl() > to.getDbl() + kTolerance;
+        return value.getDbl() > to.getDbl() + c_vecTolerance;
     if (type == StorageTypeEnum::STU_INT)
         return value.getInt() > to.getInt();
     A_WARN("Comparing Storage type that is not STU_INT or STU_DOUBLE");

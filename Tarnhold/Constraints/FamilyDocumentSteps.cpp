@@ -13,6 +13,7 @@
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -243,7 +244,7 @@ Err UpdateRefPlaneFromFamilyStep::executeOrGetParents(const ControlledDocAccess&
     if (!plane || !family || family->getAndClearDatumPlaneOffset(getElementId(), &offset, &trf, true))
         return Err_Success;
     moveDatumPlaneAlongNormal(plane, offset);
-    if (!trf.isIdentity(1e-9))
+    if (!trf.isIdentity(c_vecTolerance))
         plane->getMoveHelper()->transform(trf, nullptr);
     return Err_Success;
 }

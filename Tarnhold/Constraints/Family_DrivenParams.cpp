@@ -6,6 +6,7 @@
 #include "Kernova/Dimensions/ParamExpr.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Matrix.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -15,8 +16,6 @@
 #define A_SOURCE "Elem\\FamDimConstr"
 
 namespace {
-
-constexpr double Eps = 1e-9;
 
 // The equations as an orthonormal basis; value i is what row i gives on the solution.
 class ParamEquations {
@@ -32,7 +31,7 @@ public:
         Arr<double> projections;
         A_ASSERT(!matVecMult(m_basis, row, &projections) && projections.size() == m_values.size() + 1);
         const int last = m_values.size();
-        if (std::fabs(projections[last]) < Eps) {
+        if (std::fabs(projections[last]) < c_vecTolerance) {
             m_basis.deleteRow(last);
             return Err_Failure;
         }
@@ -104,7 +103,7 @@ Err Family::updateDrivenElemParams(ElementId id, const kvo::Set<Atom>& regenerat
         const double driverValue = expressions->evalDriver();
         Arr<double> row(params.size());
         for (int k = 0; k < expression->getNumEntries(); ++k) {
-            if (std::fabs(expression->getCoef(k)) < Eps)
+            if (std::fabs(expression->getCoef(k)) < c_vecTolerance)
                 A_WARN("0 coefficient in driven param expression");
             else
                 row[columns[expression->getParamId(k)]] += expression->getCoef(k);
@@ -143,7 +142,7 @@ Err Family::updateDrivenElemParams(ElementId id, const kvo::Set<Atom>& regenerat
     bool isChanged = false;
     for (const auto& [param, column] : columns) {
         double current = 0.0;
-        if (!getNumber(*element, param, &current) || std::fabs(current - solution[column]) <= Eps)
+        if (!getNumber(*element, param, &current) || std::fabs(current - solution[column]) <= c_vecTolerance)
             continue;
         const DoubleParameterValue value(solution[column]);
         if (element->setParameterValue(param, &value))
@@ -156,7 +155,7 @@ Err Family::updateDrivenElemParams(ElementId id, const kvo::Set<Atom>& regenerat
 
     for (const DependentExpr& each : dependent) {
         const double value = each.expression->evaluate(getADocument());
-        if (std::fabs(value - each.driverValue) > Eps && !isElemDrivingParametersSuspended(id))
+        if (std::fabs(value - each.driverValue) > c_vecTolerance && !isElemDrivingParametersSuspended(id))
             m_oFamDimConstrMgr->reportOverconstrainedParamExpr(id, each.expression, value, each.driverValue);
     }
     return Err_Success;

@@ -22,6 +22,7 @@
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Matrix.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
@@ -35,7 +36,6 @@
 
 namespace {
 
-constexpr double Eps = 1e-9;
 constexpr XYZ Orientation(1.23, 2.34, 3.45);
 DebugModes::DebugMode s_dump("FamRegenDumpRefPlanes", 5, "");
 
@@ -301,7 +301,7 @@ Err RefPlaneSolver::extendBasis(const PlaneRow& row) {
         }
     }
     int pivot = -1;
-    double largest = 1e-9;
+    double largest = c_vecTolerance;
     for (const auto& [column, coefficient] : rest)
         if (std::fabs(coefficient) > largest) {
             largest = std::fabs(coefficient);
@@ -548,7 +548,7 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
             continue;
         if (!isEqual) {
             const double value = dimension.getSegValue(evaluator, s);
-            hasRow = value >= -Eps;
+            hasRow = value >= -c_vecTolerance;
             if (hasRow)
                 addDistanceRow(value);
         } else if (isEqualValueKnown) {
@@ -679,8 +679,8 @@ void RefPlaneSolver::recordMoves() {
         auto rotation = m_rotations.find(m_classes.findRoot(column));
         if (rotation != m_rotations.end())
             applyRotation(rotation->second, &delta, &trf);
-        const bool isTurned = !trf.isIdentity(Eps);
-        if (std::fabs(delta) <= Eps && !isTurned)
+        const bool isTurned = !trf.isIdentity(c_vecTolerance);
+        if (std::fabs(delta) <= c_vecTolerance && !isTurned)
             continue;
         m_family.addDatumPlaneOffset(id, delta, trf);
         if (!s_dump)

@@ -11,6 +11,7 @@
 #include "Kernova/Instances/TvlLinkSymbol.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Links/CopyWatchUtil.h"
@@ -175,7 +176,6 @@ void MaintainFixturePositionRule::upgradeAfterLinkLoading(const WatchedInstance&
 
 Err MaintainFixturePositionRule::checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,
                                                    WatchRuleStatus::Enum* status) {
-    constexpr double tolerance = 1e-9;
     const WatchElem* watch = getWatch(cell);
     if (!watch)
         return Err_Failure;
@@ -183,8 +183,8 @@ Err MaintainFixturePositionRule::checkRuleInternal(const MonitorRelationshipCell
     if (now && m_needsUpgradeFixturePositions)
         upgradeAfterLinkLoading(now);
     const XYZ original = now ? now.getOriginalPosition() : XYZ(), copy = now ? now.getCopyPosition() : XYZ();
-    if (!now || vecDist(original, copy) <= tolerance ||
-        (vecDist(original, m_origBasePos) <= tolerance && vecDist(copy, m_origChildPos) <= tolerance)) {
+    if (!now || vecDist(original, copy) <= c_vecTolerance ||
+        (vecDist(original, m_origBasePos) <= c_vecTolerance && vecDist(copy, m_origChildPos) <= c_vecTolerance)) {
         *status = WatchRuleStatus::Holds;
         if (now)
             recomputeRule(original, copy);

@@ -6,6 +6,7 @@
 #include "Hosting/HostRay.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Terrane/DLLAccess_Terrane.h"
 #include "TovelDB/Document/ADocument.h"
@@ -23,7 +24,6 @@
 
 namespace {
 
-constexpr double s_tolerance = 1e-9;
 const XYZ s_up(0, 0, 1);
 
 class InstancePlacementCallback : public AfterExecutionCallback {
@@ -132,7 +132,7 @@ Err findSiteHostUnderPoint(ADocument* doc, ElementId instanceId, double x, doubl
             !site.intersectSurface(surface, GLine::unbounded({x, y, 0}, s_up), &hit, &normal, nullptr))
             continue;
         const double distance = std::abs(hit.z - height);
-        if (!found.isValid() || distance < nearest + s_tolerance) {
+        if (!found.isValid() || distance < nearest + c_vecTolerance) {
             found = id;
             nearest = distance;
         }
@@ -166,7 +166,7 @@ Err getHostElevationAtPoint(const FamilyInstance* instance, ElementId hostId, bo
     const FamilySymbol* type = instance->getComputedSymbol();
     XYZ low, high, origin;
     if (isSite && instance->getCategoryId() == OST_Parking && type && type->getBBox(&low, &high) &&
-        high.x - low.x >= s_tolerance && high.y - low.y >= s_tolerance) {
+        high.x - low.x >= c_vecTolerance && high.y - low.y >= c_vecTolerance) {
         type->getOrigin(&origin);
         return RestingPlane(*host, *point).compute(low - origin, high - origin, hit, point, normal);
     }

@@ -11,6 +11,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
@@ -140,7 +141,7 @@ Err LineBasedFamInstParamStep::executeOrGetParents(const ControlledDocAccess& do
         return Err_Success;
     }
     double length = 0.0, value = 0.0;
-    if (getLengths(inst, &length, &value) && std::fabs(length - value) > 1e-9) {
+    if (getLengths(inst, &length, &value) && std::fabs(length - value) > c_vecTolerance) {
         const DoubleParameterValue changed(length);
         inst->setParameterValue(FAMILY_LINE_LENGTH_PARAM, &changed);
     }
@@ -153,7 +154,7 @@ bool LineBasedFamInstParamStep::isAboutToDoNothing(const ControlledConstDocAcces
     double length = 0.0, value = 0.0;
     if (!getLengths(inst, &length, &value))
         return inst != nullptr;
-    return std::fabs(length - value) <= 1e-9;
+    return std::fabs(length - value) <= c_vecTolerance;
 }
 
 // ---- Grips ---------------------------------------------------------------------------------------------------------

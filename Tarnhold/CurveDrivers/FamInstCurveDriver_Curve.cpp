@@ -10,6 +10,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
@@ -133,7 +134,7 @@ Err FamInstCurveDriver::regenForSketchPlane(Element* element) {
         feet[0].z -= 0.01;
         feet[1].z += 0.01;
     }
-    const auto isOff = [&](int end) { return std::abs(ways[end]) > 1e-9; };
+    const auto isOff = [&](int end) { return std::abs(ways[end]) > c_vecTolerance; };
     if (asKindOf<const GLine>(getCurve())) {
         if (isOff(0) || isOff(1))
             CDUtil::setLineEnds(inst, feet[0], feet[1]);
@@ -145,9 +146,9 @@ Err FamInstCurveDriver::regenForSketchPlane(Element* element) {
     XYZ place, lifted;
     double way = 0.0;
     inst->getInstanceOrigin(&place);
-    if (!FamInstUtil::projectVerticalyOntoPlane(origin, normal, place, &lifted, &way) && way > 1e-9)
+    if (!FamInstUtil::projectVerticalyOntoPlane(origin, normal, place, &lifted, &way) && way > c_vecTolerance)
         inst->setInstanceOrigin(lifted);
-    if (inst->getStructType() == StructuralType::Beam && std::abs(normal.z) <= 1e-9)
+    if (inst->getStructType() == StructuralType::Beam && std::abs(normal.z) <= c_vecTolerance)
         doc->postAfterExecutionCallback(new DetachFromSketchPlaneCB(inst->getId(), -1, XYZ()), nullptr);
     return Err_Success;
 }
@@ -177,7 +178,7 @@ void FamInstCurveDriver::setRefLevelId(FamilyInstance* inst, ElementId levelId, 
 void FamInstCurveDriver::updateRefLevelElev(FamilyInstance* inst) {
     const ADocument* doc = inst->Element::getADocument();
     const auto* level = doc ? doc->getElementAs<Level>(m_refLevelId) : nullptr;
-    if (!level || std::abs(level->getElevation() - m_refLevelElev) <= 1e-9)
+    if (!level || std::abs(level->getElevation() - m_refLevelElev) <= c_vecTolerance)
         return;
     inst->preTouch();
     m_refLevelElev = level->getElevation();

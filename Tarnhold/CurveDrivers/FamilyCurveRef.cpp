@@ -31,7 +31,6 @@ A_FIELDS(FamilySymLineRef, 1)
 namespace {
 
 constexpr Err kNoLine = Err(7);
-constexpr double kTolerance = 1e-9;
 
 // The column's centre curve and how far its ends lie inside that curve.
 Err getCenterCurveAndSetbacks(const FamilyInstance& column, Owner<GCurve>* curve, double* start, double* end) {
@@ -56,7 +55,7 @@ FamilyRef* cookColumnCurve(const FamilyInstance& column, const CurveDriver& driv
     return FamilySymCurveRef::create(driver.getCurve(), 0.0, 0.0);
 }
 
-int compare(double a, double b) { return a < b - kTolerance ? -1 : a > b + kTolerance ? 1 : 0; }
+int compare(double a, double b) { return a < b - c_vecTolerance ? -1 : a > b + c_vecTolerance ? 1 : 0; }
 
 }  // namespace
 

@@ -12,6 +12,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
@@ -45,7 +46,7 @@ Owner<GLine> makeLineBetweenLevels(const FamilyInstance& column) {
         heights[end] = level->getElevation() + offset->asDouble();
     }
     const auto [low, high] = std::minmax(heights[0], heights[1]);
-    if (high - low < 1e-9)
+    if (high - low < c_vecTolerance)
         return nullptr;
     const XYZ foot = column.getTrf().getOrigin();
     return Owner<GLine>(new GLine({foot.x, foot.y, low}, {foot.x, foot.y, high}));
@@ -246,7 +247,7 @@ bool FamilyInstance::sameProfilePolycurves(const GPolyCurve* a, const GPolyCurve
     for (int shift = 0; shift < count; ++shift) {
         int i = 0;
         while (i < count && arcsOrLinesAreTheSame(*a->getCurve((shift + i) % count), *b->getCurve(i),
-                                                  std::max(tolerance, 1e-9)))
+                                                  std::max(tolerance, c_vecTolerance)))
             ++i;
         if (i == count)
             return true;

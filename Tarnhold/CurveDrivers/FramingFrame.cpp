@@ -7,6 +7,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -73,7 +74,7 @@ Err getNormalOfTrussPlane(const FamilyInstance& member, const XYZ& along, XYZ* n
         return Err_Failure;
     if (const Err err = vecCrossUnit(trussWay, vecIsNull2d(across) ? XYZ(0, 0, 1) : along, normal))
         return err;
-    if (normal->z < -1e-9)
+    if (normal->z < -c_vecTolerance)
         *normal = -*normal;
     return Err_Success;
 }

@@ -10,6 +10,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
@@ -49,9 +50,9 @@ Err FamInstCurveDriver::getCenterCurveImpl(const Element* element, Owner<GCurve>
         sideways -= computeInsertionS(inst, BeamHJustification::Right);
     else if (horizontal == HCurveShiftDir::Side2)
         sideways -= computeInsertionS(inst, BeamHJustification::Left);
-    if (std::abs(up) <= 1e-9 && std::abs(sideways) <= 1e-9)
+    if (std::abs(up) <= c_vecTolerance && std::abs(sideways) <= c_vecTolerance)
         return Err_Success;
-    if (const double r = getRotation(); std::abs(r) > 1e-9) {
+    if (const double r = getRotation(); std::abs(r) > c_vecTolerance) {
         const double before = sideways;
         sideways = std::cos(r) * before - std::sin(r) * up;
         up = std::sin(r) * before + std::cos(r) * up;
@@ -59,9 +60,9 @@ Err FamInstCurveDriver::getCenterCurveImpl(const Element* element, Owner<GCurve>
     XYZ normal;
     if (FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &normal, true))
         return Err_Success;
-    if (std::abs(up) > 1e-9)
+    if (std::abs(up) > c_vecTolerance)
         out->move(up * normal);
-    if (std::abs(sideways) > 1e-9) {
+    if (std::abs(sideways) > c_vecTolerance) {
         Owner<GCurve> beside = out->offset(sideways, normal);
         if (!beside)
             return Err_Failure;
@@ -102,7 +103,7 @@ struct Span {
         low = std::min(low, param);
         high = std::max(high, param);
     }
-    bool hasLength() const { return low + 1e-9 < high; }
+    bool hasLength() const { return low + c_vecTolerance < high; }
 };
 
 void addEdges(const Geometry& solid, const Trf& place, const GCurve& curve, Span* span) {
@@ -157,10 +158,10 @@ Err FamInstCurveDriver::getRoundedLength(const FamilyInstance* inst, double* len
         return Err_Failure;
     double rounded = getLength();
     const Owner<ParameterValue> roundOff = family->getParameterValue(FRAMING_LENGTH_ROUNDOFF);
-    if (roundOff && roundOff->isDouble() && roundOff->asDouble() > 1e-9) {
+    if (roundOff && roundOff->isDouble() && roundOff->asDouble() > c_vecTolerance) {
         double setbacks[] = {m_setbacks[0], m_setbacks[1]};
         for (int end = 0; end < 2; ++end)
-            if (inst->structMaterial() != StructuralMaterialType::Wood && setbacks[end] > 1e-9)
+            if (inst->structMaterial() != StructuralMaterialType::Wood && setbacks[end] > c_vecTolerance)
                 setbacks[end] += getJoinCutback(inst, end);
         GeomPosUtil::roundLengthAndSetback_(rounded, setbacks[0], setbacks[1], roundOff->asDouble());
     }
@@ -199,9 +200,9 @@ Err FamInstCurveDriver::getBendDirection(const FamilyInstance* inst, XYZOut dire
     if (!isCurvedBeam(inst))
         return Err_NotApplicable;
     const double r = getRotation();
-    if (std::abs(r) <= 1e-9)
+    if (std::abs(r) <= c_vecTolerance)
         direction = XYZ(0, 0, 1);
-    else if (std::abs(r - std::numbers::pi / 2) <= 1e-9)
+    else if (std::abs(r - std::numbers::pi / 2) <= c_vecTolerance)
         direction = XYZ(0, 1, 0);
     else
         direction = XYZ(0, std::sin(r), std::cos(r));
@@ -224,7 +225,7 @@ Err FamInstCurveDriver::getVerticalCurvedBeamTopSide(const FamilyInstance* inst,
     for (const double param : params) {
         XYZ up;
         if (!vecCrossUnit(across, curve->getTangent(param, false), &up) && !vecsAreOrthogonal(up, {0, 0, 1}))
-            balance += up.z > 1e-9 ? -1 : 1;
+            balance += up.z > c_vecTolerance ? -1 : 1;
     }
     *side = balance > 0 ? 1 : 0;
     return Err_Success;
@@ -353,14 +354,14 @@ private:
         const Owner<Surface> surface = face.getSurface()->copy();
         XYZ normal, point;
         if (surface->transform(place) || surface->evaluateAtCenterOfEnvelope(nullptr, &normal) ||
-            std::abs(vecDot(normal, m_tangent)) <= 1e-9)
+            std::abs(vecDot(normal, m_tangent)) <= c_vecTolerance)
             return;
         double param = 0.0;
         if (!intersectSurfWithCurveNearEnd(*surface, *m_curve, m_end, &param, &point))
             return;
         const double way = std::abs(m_own - param);
-        const bool isBehindOther = m_own < m_other ? param > m_other + 1e-9 : param < m_other - 1e-9;
-        if (way > m_best + 1e-9 || way > std::abs(m_other - param) + 1e-9 || isBehindOther || !isWithin(*surface, point))
+        const bool isBehindOther = m_own < m_other ? param > m_other + c_vecTolerance : param < m_other - c_vecTolerance;
+        if (way > m_best + c_vecTolerance || way > std::abs(m_other - param) + c_vecTolerance || isBehindOther || !isWithin(*surface, point))
             return;
         m_curve->setEndParam(m_end, param);
         m_best = way;

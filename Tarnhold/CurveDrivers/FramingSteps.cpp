@@ -14,6 +14,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
@@ -117,7 +118,7 @@ Err RefLevelHeightStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<
     if (!level || driver->getRefLevelElev() >= 1e30)
         return Err_Success;
     const XYZ way(0, 0, level->getElevation() - driver->getRefLevelElev());
-    if (std::abs(way.z) > 1e-9 && !isPlacedByOthers(*member))
+    if (std::abs(way.z) > c_vecTolerance && !isPlacedByOthers(*member))
         member->movePick(way.data(), member->getWholeElementPick(), nullptr);
     member->getFamInstCurveDriverForWrite()->updateRefLevelElev(member);
     return Err_Success;
@@ -347,7 +348,7 @@ struct Nearest {
     XYZ point = {};
     double way = 1e30;
     void visit(const XYZ& candidate) {
-        if (const double distance = vecDist(candidate, to); distance < way - 1e-9) {
+        if (const double distance = vecDist(candidate, to); distance < way - c_vecTolerance) {
             way = distance;
             point = candidate;
         }
@@ -405,9 +406,9 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
         return true;
     }
     XYZ normal = planeNormal;
-    if (std::abs(normal.z) > 1e-9) {
+    if (std::abs(normal.z) > c_vecTolerance) {
         const XYZ along = own->getEnd(1) - own->getEnd(0);
-        if (vecLength(along) > 1e-9)
+        if (vecLength(along) > c_vecTolerance)
             vecCrossUnit(normal, along, &normal);
     }
     const Plane upright(normal, own->getEnd(0));
@@ -434,7 +435,7 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
         Plane common;
         XYZ crossing;
         if (curvesAreCoplanar(*own, *theirs, &areParallel, &areCollinear, &common) &&
-            (areParallel || std::abs(common.getNorm().z) <= 1e-9)) {
+            (areParallel || std::abs(common.getNorm().z) <= c_vecTolerance)) {
             if (intersectCurvesNearPnt(*own, *theirs, end, false, false, &crossing)) {
                 *point = crossing;
                 return true;
@@ -444,7 +445,7 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
             double distance = 0.0;
             if (ownLine && line && vecsAreParallel(ownLine->getDirection(), line->getDirection()) &&
                 (vecAlmostEqual(end, line->getEnd(0)) || vecAlmostEqual(end, line->getEnd(1)) ||
-                 (!isAtEnd && !line->closestPoint(end, nullptr, nullptr, false, &distance) && distance <= 1e-9))) {
+                 (!isAtEnd && !line->closestPoint(end, nullptr, nullptr, false, &distance) && distance <= c_vecTolerance))) {
                 *point = end;
                 return true;
             }
@@ -473,14 +474,14 @@ Err StructCurveEndPointStep::followMember(ADocument* doc, FamilyInstance* member
 Err StructCurveEndPointStep::moveEnd(ADocument* doc, FamilyInstance* member, const XYZ& point) {
     XYZ ends[2], origin, normal(0, 0, 1);
     const CurveDriver* driver = member->getCurveDriver();
-    if (driver->getEnds(&ends[0], &ends[1]) || vecDist(point, ends[m_end]) <= 1e-9) {
+    if (driver->getEnds(&ends[0], &ends[1]) || vecDist(point, ends[m_end]) <= c_vecTolerance) {
         setStepDidNothing();
         return Err_Success;
     }
-    if (vecDist(point, ends[1 - m_end]) < 1e-9)  // nothing would be left of it
+    if (vecDist(point, ends[1 - m_end]) < c_vecTolerance)  // nothing would be left of it
         return report(doc, false);
     if (FamInstUtil::getSketchOrComputedPlaneParams(member, &origin, &normal, true) || member->hasComputedSketchPlane() ||
-        std::abs(vecDot(point - origin, normal)) <= 1e-9) {
+        std::abs(vecDot(point - origin, normal)) <= c_vecTolerance) {
         setEnd(member, m_end, point);
         return Err_Success;
     }

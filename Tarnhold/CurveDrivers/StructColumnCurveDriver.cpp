@@ -9,6 +9,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
@@ -66,7 +67,7 @@ bool readLiveColumn(const FamilyInstance& column, StructColumnCurveDriverCreatio
 
 StructColumnCurveDriver* StructColumnCurveDriver::create(FamilyInstance* column,
                                                          StructColumnCurveDriverCreationOptions& options) {
-    constexpr XYZ up(0, 0, 1), halfLength(0, 0, 1e-9);
+    constexpr XYZ up(0, 0, 1), halfLength(0, 0, c_vecTolerance);
     if (!column || !options.refDir.isUnit())
         return nullptr;
     XYZ ends[2] = {options.origin - halfLength, options.origin + halfLength};

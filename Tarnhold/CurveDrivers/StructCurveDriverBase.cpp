@@ -9,6 +9,7 @@
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GNurbSpline.h"
 #include "Positioning/GeomPosUtil.h"
@@ -190,7 +191,7 @@ Err StructCurveDriverBase::rotTrfAfterFlipIfRequired(FamilyInstance* inst) {
     if (!inst)
         return Err_InvalidInput;
     Err err = Err_Success;
-    if (std::abs(m_rotation) > 1e-9)
+    if (std::abs(m_rotation) > c_vecTolerance)
         turnAboutUprightLine(inst, -2.0 * m_rotation, &err);
     return err;
 }

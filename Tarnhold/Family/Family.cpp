@@ -7,6 +7,7 @@
 #include "Family/FamDimConstrMgr.h"
 #include "Family/FamilyReferenceIdxMgr.h"
 #include "Module/FamilySwitches.h"
+#include "Ostrel/VecOps.h"
 #include "Placement/FreeInstCreator.h"
 #include "Kernova/Sketches/SketchTooBigWarning.h"
 #include "Gathra/DLLAccess_Gathra.h"
@@ -75,8 +76,6 @@ const DDInit s_withdrawnUpgrades([](DD& dd) {
 
 namespace {
 
-constexpr double kElevationTolerance = 1e-9;
-
 template <class T>
 bool isKind(const Element* element) {
     return asKindOf<T>(element) != nullptr;
@@ -119,7 +118,7 @@ void Family::setIsUserCreated(bool userCreated) {
 double Family::getInplaceFamElevation() const { return isInPlace() ? m_inplaceFamElevation : 0.0; }
 
 void Family::setInplaceFamElevation(double elevation) {
-    if (!isInPlace() || std::abs(elevation - m_inplaceFamElevation) <= kElevationTolerance)
+    if (!isInPlace() || std::abs(elevation - m_inplaceFamElevation) <= c_vecTolerance)
         return;
     preTouch();
     m_inplaceFamElevation = elevation;

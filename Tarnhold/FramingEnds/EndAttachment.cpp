@@ -12,6 +12,7 @@
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GEllipse.h"
 #include "Pictal/Pick.h"
 #include "Positioning/GeomPosUtil.h"
@@ -222,14 +223,14 @@ Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, in
     }
     refEnd = useStoredRefEnd ? driver->attachmentDataPtr()->getEndOfReferencedElement(end) : -1;
     if (refEnd == -1)
-        refEnd = std::abs(params[1] - param) - 1e-9 <= std::abs(params[0] - param) ? 1 : 0;
+        refEnd = std::abs(params[1] - param) - c_vecTolerance <= std::abs(params[0] - param) ? 1 : 0;
     // The part between the point and that end.
     double part[2] = {refEnd == 0 ? params[0] : param, refEnd == 0 ? param : params[1]};
     if (part[0] > part[1])
         std::swap(part[0], part[1]);
     curve->setEndParam(0, part[0]);
     curve->setEndParam(1, part[1]);
-    distance = part[1] - part[0] <= 1e-9 ? 0.0 : curve->exactLengthSlowlyComputed();
+    distance = part[1] - part[0] <= c_vecTolerance ? 0.0 : curve->exactLengthSlowlyComputed();
     if (isUprightSupport(*support)) {
         const double low = std::min(curve->getEnd(0).z, curve->getEnd(1).z),
                      high = std::max(curve->getEnd(0).z, curve->getEnd(1).z);
@@ -237,7 +238,7 @@ Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, in
                    : (refEnd == 0) == isWithin ? high - getBaseElevation(*support)
                                                : low - getBaseElevation(*support);
     }
-    ratio = std::abs(distance) < 1e-9 ? 0.0 : distance / std::max(length, 1e-9);
+    ratio = std::abs(distance) < c_vecTolerance ? 0.0 : distance / std::max(length, c_vecTolerance);
     return Err_Success;
 }
 

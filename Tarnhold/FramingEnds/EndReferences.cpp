@@ -11,6 +11,7 @@
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Placement/SnapReferences.h"
 #include "TovelDB/Document/ADocument.h"
@@ -78,8 +79,8 @@ bool cutsMember(const GNode* node, const Trf& place, const GCurve& curve) {
     if (plane.transform(place))
         return false;
     const double start = plane.signedDistance(curve.getPoint(0));
-    return std::abs(start - plane.signedDistance(curve.getPoint(0.5))) > 1e-9 ||
-           std::abs(start - plane.signedDistance(curve.getPoint(1))) > 1e-9;
+    return std::abs(start - plane.signedDistance(curve.getPoint(0.5))) > c_vecTolerance ||
+           std::abs(start - plane.signedDistance(curve.getPoint(1))) > c_vecTolerance;
 }
 
 }  // namespace

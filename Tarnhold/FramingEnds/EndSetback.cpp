@@ -15,6 +15,7 @@
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "Positioning/GeomPosTools.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/GeomRef.h"
@@ -26,7 +27,6 @@
 #include <algorithm>
 
 namespace {
-constexpr double kTolerance = 1e-9;
 constexpr double kNone = -1e30;
 
 bool isFramingWith(const FamilyInstance& inst, StructuralType::Enum type) { return inst.getStructType() == type; }
@@ -106,11 +106,11 @@ public:
         EndSetback result;
         if (m_driver.computeSetback(&m_inst, m_end, other, &result.solid, &result.stick) == Err_NotFound)
             result = m_driver.computeSetback(&m_inst, m_end, other);
-        if (result.solid > m_best.solid + kTolerance) {
+        if (result.solid > m_best.solid + c_vecTolerance) {
             m_best.solid = result.solid;
             m_id = other;
         }
-        if (result.stick > m_best.stick + kTolerance)
+        if (result.stick > m_best.stick + c_vecTolerance)
             m_best.stick = result.stick;
     }
 
@@ -330,11 +330,11 @@ Err computeExtensionToJoinedMember(const FamilyInstance& inst, const FamilyInsta
     double place = 0.0;
     bool isOnCurve = false;
     const bool isFound = !line->projectPoint(reached, nullptr, &place, true, &isOnCurve) &&
-                         (isOnCurve || (otherEnd == 0 ? place < 1 - kTolerance : place > kTolerance));
+                         (isOnCurve || (otherEnd == 0 ? place < 1 - c_vecTolerance : place > c_vecTolerance));
     *isBeyond = !isFound;
     const bool isFraming =
         isFramingWith(other, StructuralType::Beam) || isFramingWith(other, StructuralType::Brace);
-    const bool isShort = isFraming && std::abs(span.outer - atEnd) < kTolerance;
+    const bool isShort = isFraming && std::abs(span.outer - atEnd) < c_vecTolerance;
     *length = GeomPosTools::getLengthBetween(*center, atEnd, isShort ? span.outermost : span.outer) * (isShort ? -1.0 : 1.0);
     return Err_Success;
 }
@@ -439,7 +439,7 @@ void FamInstCurveDriver::resetSetback(FamilyInstance* inst, int end) {
         if (!leads || computeSetbackAtJoinForExtension(inst, end, &setback)) {
             bool fromEndRef = false;
             other = getOtherElementAtJoinForSetback(inst, end, &setback.solid, &setback.stick, &fromEndRef);
-            addsCutback = setback.solid > kTolerance || (!leads && setback.solid < -kTolerance) || fromEndRef;
+            addsCutback = setback.solid > c_vecTolerance || (!leads && setback.solid < -c_vecTolerance) || fromEndRef;
         }
     }
     const auto store = [&](auto& stored, auto value, bool isSame) {

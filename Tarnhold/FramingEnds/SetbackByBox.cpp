@@ -8,6 +8,7 @@
 #include "FramingEnds/SetbackInfo.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Wallix/VWall.h"
@@ -17,7 +18,7 @@
 
 namespace {
 
-constexpr double kTolerance = 1e-9, kSmallest = 2e-9;
+constexpr double kTolerance = c_vecTolerance, kSmallest = 2e-9;
 constexpr double kNone = -1e30;
 
 const GLine* getLine(const CurveDriver* driver) { return driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr; }

@@ -10,6 +10,7 @@
 #include "Joins/StructJoinCleanup.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Positioning/GeomPosTools.h"
 #include "TovelDB/Document/ADocument.h"
 #include "Trussel/DLLAccess_Trussel.h"
@@ -142,7 +143,7 @@ Err findJoinPlane(const SetbackInfo& member, const SetbackInfo& joined, const XY
     const bool isUprightColumn = other && other->getStructType() == StructuralType::Column && !other->getCurveDriver();
     XYZ across;
     vecDecompose(own, theirs, nullptr, &across);
-    const bool isAbove = !isUprightColumn && std::abs(across.x) <= 1e-9 && std::abs(across.y) <= 1e-9;
+    const bool isAbove = !isUprightColumn && std::abs(across.x) <= c_vecTolerance && std::abs(across.y) <= c_vecTolerance;
     if (!isAbove && !vecsAreParallel(own, theirs))
         return plane->setArbitraryPlane(vecCross(own, theirs), point);
     return getPlaneOf(asKindOf<const FamilyInstance>(member.getElement()), plane);
@@ -205,7 +206,7 @@ Err findInnerCorner(const SetbackInfo& joined, const GCurve& theirs, int otherEn
     for (int i = 0; i < 2; ++i)
         if (theirs.projectPoint(miter.points[i], nullptr, &params[i]))
             return Err_Failure;
-    const bool isSecond = otherEnd == 0 ? params[1] < params[0] + 1e-9 : params[1] > params[0] + 1e-9;
+    const bool isSecond = otherEnd == 0 ? params[1] < params[0] + c_vecTolerance : params[1] > params[0] + c_vecTolerance;
     Arr<XYZ> corners;
     if (getDefiningCurvePointsAlong(joined, miter.points[isSecond], vecCross(along, miter.getWay()), &corners))
         return Err_Failure;
@@ -288,7 +289,7 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
         if (findInnerCorner(joined, *theirs, otherEnd, miter, own, along, &corner) || liesWithin(member, corner, &isWithin))
             return Err_Failure;
         const XYZ square = vecCross(miter.getWay(), plane.getNorm());
-        isOnSameSide = vecDot(along, square) * vecDot(own, square) > 1e-9;
+        isOnSameSide = vecDot(along, square) * vecDot(own, square) > c_vecTolerance;
         if (isWithin && vecDot(own, along) <= 0) {
             double param = 0.0;
             return center->projectPoint(corner, nullptr, &param) ? Err_NotApplicable
@@ -306,7 +307,7 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
         const bool isOn = findOnCurve(*center, crossing, &param, &err);
         if (err)
             return Err_Failure;
-        if (isOn && (end == 0 ? param >= furthest + 1e-9 : param <= furthest + 1e-9))
+        if (isOn && (end == 0 ? param >= furthest + c_vecTolerance : param <= furthest + c_vecTolerance))
             furthest = param;
     }
     return give(getLengthFromEnd(*center, end, furthest));

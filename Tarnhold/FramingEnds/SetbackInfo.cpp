@@ -9,6 +9,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Wallix/VWall.h"
 
@@ -216,7 +217,7 @@ bool isSameCrossingSense(const GCurve* edge, const GCurve* center, const GCurve*
     if (vecsAreParallel(own, theirs))
         return true;
     return getTangentAt(*edge, point, &ownEdge) && getTangentAt(*otherEdge, point, &theirEdge) &&
-           vecDot(vecCross(own, theirs), vecCross(ownEdge, theirEdge)) > 1e-9;
+           vecDot(vecCross(own, theirs), vecCross(ownEdge, theirEdge)) > c_vecTolerance;
 }
 
 // ---- The cross-section -----------------------------------------------------------------------------------------------
@@ -246,7 +247,7 @@ void getSectionUpDirection(const FamilyInstance* inst, XYZOut up) {
     const StructCurveDriverBase* driver = inst->getStructCurveDriverBase();
     const double rotation = driver ? driver->getRotation() : 0.0;
     Trf turn;
-    if (std::abs(rotation) > 1e-9 && driver->getGeomCurve())
+    if (std::abs(rotation) > c_vecTolerance && driver->getGeomCurve())
         if (const XYZ axis = getTurningAxis(*inst, *driver); !vecIsNull(axis))
             turn.setToRotation(axis, rotation);
     up = turn.mapVector(direction);

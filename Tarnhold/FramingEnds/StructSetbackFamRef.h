@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Family/FamRef.h"
+#include "Ostrel/VecOps.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Families/FamilyBaseEnumerations.h"
 
@@ -60,7 +61,7 @@ public:
 private:
     friend class StructSetbackFamRef;
 
-    bool hasStickSetBack() const { return m_version != 0 && m_StickSetBack >= -1e-9; }
+    bool hasStickSetBack() const { return m_version != 0 && m_StickSetBack >= -c_vecTolerance; }
     double getStickSetBack() const { return hasStickSetBack() ? m_StickSetBack : -1.0; }
     bool isSameBut(const StructSetbackSymFamRef& other, bool compareLength) const;
     bool isBentAlike(const StructSetbackSymFamRef& other) const;

@@ -11,6 +11,7 @@
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/StdMessage.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GElement.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
@@ -220,7 +221,7 @@ Err ControlIconElem::getUnderlyingRefPlane(const SegInPlaneRef& ref, const doubl
     const GeomRef* curve = ref.getDefiningGeomRef();
     const int line = curve ? findRefCurve(*curve) : -1;
     const XYZ along = m_pControlIcon->getBaseDir(), normal = sketchPlane->getNorm();
-    if (line < 0 || std::fabs(vecDot(normal, along)) > 1e-9)
+    if (line < 0 || std::fabs(vecDot(normal, along)) > c_vecTolerance)
         return Element::getUnderlyingRefPlane(ref, direction, sketchPlane, plane, parents);
     if (parents)
         parents->append(Atom(AtomType::ControlIconLine, getId(), line));

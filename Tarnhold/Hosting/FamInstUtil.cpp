@@ -7,6 +7,7 @@
 #include "Loadwise/AnalyticalModel.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -97,7 +98,7 @@ Err FamInstUtil::projectVerticalyOntoPlane(const XYZ& planeOrigin, const XYZ& pl
     if (const Err err = vecUnit(&normal))
         return err;
     const double height = vecDot(planeOrigin - point, normal);
-    const bool isUpright = std::abs(normal.z) <= 1e-9;
+    const bool isUpright = std::abs(normal.z) <= c_vecTolerance;
     const double way = isUpright ? std::abs(height) : height / normal.z;
     result = isUpright ? point + height * normal : point + XYZ(0, 0, way);
     if (distance)

@@ -4,6 +4,7 @@
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
@@ -17,7 +18,7 @@ static Owner<Surface> makeArcWallClosureSurface(const ArcWall* wall, const Plane
     UV uv;
     if (!circle || plane.projectPntToSurf(circle->getCenter(), &uv, &radius))
         return Owner<Surface>();
-    if (radius < -1e-9)
+    if (radius < -c_vecTolerance)
         A_WARN("Negative radius for GArc.");
     return Owner<Surface>(new Cylinder(circle->getCenter(), {0, 0, 1}, std::max(radius, 0.0)));
 }

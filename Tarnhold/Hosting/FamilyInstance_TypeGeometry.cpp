@@ -8,6 +8,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
@@ -82,8 +83,6 @@ bool FamilyInstance::instanceHasOnlyLinearCuts() const {
 
 namespace {
 
-constexpr double kSame = 1e-9;
-
 // Corners, and two points within each round part.
 Arr<XYZ> sampleCuts(const FamilySymbol* type) {
     Arr<XYZ> points;
@@ -106,11 +105,11 @@ bool mirrorsOntoThemselves(const Arr<XYZ>& points, const XYZ& onPlane, const XYZ
     Arr<XYZ> unmatched;
     for (const XYZ& point : points) {
         const double height = vecDot(point - onPlane, normal);
-        if (std::abs(height) < kSame)
+        if (std::abs(height) < c_vecTolerance)
             continue;
         const XYZ image = point - 2 * height * normal;
         const auto partner = std::find_if(unmatched.begin(), unmatched.end(),
-                                          [&](const XYZ& other) { return vecAlmostEqual(other, image, kSame); });
+                                          [&](const XYZ& other) { return vecAlmostEqual(other, image, c_vecTolerance); });
         if (partner == unmatched.end())
             unmatched.push_back(point);
         else
@@ -133,7 +132,7 @@ bool FamilyInstance::instanceSymmAboutPlane() const {
         for (int j = i + 1; j < int(points.size()); ++j) {
             const XYZ middle = (points[i] + points[j]) / 2;
             XYZ normal = points[i] - points[j], toCenter = center - middle;
-            if (vecUnit(&normal) || (!vecUnit(&toCenter) && std::abs(vecDot(toCenter, normal)) > kSame))
+            if (vecUnit(&normal) || (!vecUnit(&toCenter) && std::abs(vecDot(toCenter, normal)) > c_vecTolerance))
                 continue;
             if (mirrorsOntoThemselves(points, middle, normal))
                 return true;

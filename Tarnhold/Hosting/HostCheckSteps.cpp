@@ -9,6 +9,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -254,7 +255,7 @@ public:
             Arr<Trf> trfs;
             parseForGeometry(candidate->getGRep(), in3d, &solids, &trfs);
             for (int i = 0; i < solids.size(); ++i) {
-                const bool isInType = !trfs[i].isIdentity(1e-9);
+                const bool isInType = !trfs[i].isIdentity(c_vecTolerance);
                 if (isInType && !asKindOf<Instance>(candidate)) {
                     A_WARN("Can't figure it out");
                     continue;
@@ -289,7 +290,7 @@ private:
             bool isSameSense = false;
             int state = 0;
             if (face->isPlanar() && !face->isHidden() && face->getTag() >= 0 &&
-                facesAreCoincident(*face, m_plane, &isSameSense, 1e-9, &fromPlane) && isSameSense &&
+                facesAreCoincident(*face, m_plane, &isSameSense, c_vecTolerance, &fromPlane) && isSameSense &&
                 !face->pntxyzWithinFace(point, TessEpsCntrl(), &state, m_ignoreHoles) && state == 1)
                 return face;
         }

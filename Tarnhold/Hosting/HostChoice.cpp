@@ -7,6 +7,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
@@ -175,7 +176,7 @@ public:
             if (intersectHostWithRay(&element, GLine::unbounded(m_point, {0, 0, 1}), &hit, &normal))
                 return true;
         }
-        return candidate.isWall && candidate.width + 1e-9 > candidate.distance;
+        return candidate.isWall && candidate.width + c_vecTolerance > candidate.distance;
     }
 
 private:
@@ -234,9 +235,9 @@ void FamInstUtil::findHostForPaste(const ADocument& doc, const DBView* view, boo
         if (search.isAtPoint(*element, found))
             return answer(found);
         if (found.isWall) {
-            if (found.distance < nearestWall.distance - 1e-9)
+            if (found.distance < nearestWall.distance - c_vecTolerance)
                 nearestWall = found;
-        } else if (!highest.id.isValid() || found.elevation > highest.elevation + 1e-9) {
+        } else if (!highest.id.isValid() || found.elevation > highest.elevation + c_vecTolerance) {
             highest = found;
         }
     }

@@ -6,6 +6,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -53,7 +54,7 @@ bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double of
             return true;
         elevations[i] = level->getElevation() + (i == end ? offset : instance->getRefLevelOffset(i));
     }
-    if (std::abs(elevations[1] - elevations[0]) > 1e-9 || instance->isCurveDrivenColumn())
+    if (std::abs(elevations[1] - elevations[0]) > c_vecTolerance || instance->isCurveDrivenColumn())
         return true;
     Owner<FailureMessage> message(new FailureMessage(kInvalidColumnOffsets));
     message->setRefsToShow(instance->getId());

@@ -3,6 +3,7 @@
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Formex/Face.h"
 #include "Formex/FaceTools.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Terrane/DLLAccess_Terrane.h"
@@ -29,7 +30,7 @@ bool intersectTop(const CeilingAndFloor& host, const GLine& ray, XYZOut point, X
     for (int id : faceIds) {
         const auto* face = asKindOf<Face>(host.getGeometryFromId(id));
         Arr<UV> hits;
-        if (!face || !intersectFaceWithLine(*face, ray, &hits, 1e-9, within || faceIds.size() > 1) || hits.empty())
+        if (!face || !intersectFaceWithLine(*face, ray, &hits, c_vecTolerance, within || faceIds.size() > 1) || hits.empty())
             continue;
         face->evaluate(hits[0], point, normal);
         if (isPlanar)

@@ -6,6 +6,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "Wallix/HostObjAttr.h"
 
@@ -22,7 +23,7 @@ void setTotalWidth(CompoundStructure* structure, double width) {
         if (layer.m_isCore && (!core || layer.m_width > core->m_width))
             core = &layer;
     const double total = structure->getTotalWidth();
-    if (core && core->m_width + width - total > 1e-9)
+    if (core && core->m_width + width - total > c_vecTolerance)
         core->m_width += width - total;
     else
         for (CompoundLayer& layer : layers)
@@ -39,7 +40,7 @@ void InplaceFamHostSymRef::updateRef(Family* family, int index) const {
         A_WARN("Expected a FamilyElemRef here.");
         return;
     }
-    if (!(m_width > 1e-9))
+    if (!(m_width > c_vecTolerance))
         return;
     ADocument* doc = family->getADocument();
     auto* type = doc->getElementAs<HostObjAttr>(dummy->getCookedRefId(doc));
@@ -62,7 +63,7 @@ bool InplaceFamHostSymRef::isLessForSorting(const FamilyRef* other, const Family
     const auto* ref = asKindOf<InplaceFamHostSymRef>(other);
     if (!ref || ref->m_isActive != m_isActive)
         return ref && !m_isActive;
-    return m_width < ref->m_width - 1e-9;
+    return m_width < ref->m_width - c_vecTolerance;
 }
 
 InplaceFamHostSymRef* makeInplaceFamHostSymRef(const Family* family, ElementId hostId, ElementId insertId) {

@@ -9,6 +9,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Regeneration/GStepType.h"
@@ -87,9 +88,9 @@ private:
             return;
         const XYZ normal = vecDot(up, m_normal) < 0.0 ? -m_normal : m_normal;
         const double across = vecDot(m_x, normal), rise = vecDot(up, normal);
-        if (std::abs(rise) > 1e-9 && std::abs(across) > 1e-9) {
+        if (std::abs(rise) > c_vecTolerance && std::abs(across) > c_vecTolerance) {
             m_x = (m_x - (across / rise) * up).unit();
-            A_ASSERT(std::abs(vecDot(m_x, normal)) < 1e-9);
+            A_ASSERT(std::abs(vecDot(m_x, normal)) < c_vecTolerance);
             m_z = normal;
             m_y = vecCross(m_z, m_x);
             if (isMirrored())

@@ -9,6 +9,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
@@ -47,7 +48,7 @@ struct FaceTest {
     bool rejects(const XYZ& normal) const {
         constexpr double kCosOfFiveDegrees = 0.99619469809174555;
         const double along = vecDot(normal, direction);
-        return kind == NotAlong ? std::abs(along) > kCosOfFiveDegrees : kind == NotTowards && along > 1e-9;
+        return kind == NotAlong ? std::abs(along) > kCosOfFiveDegrees : kind == NotTowards && along > c_vecTolerance;
     }
 };
 

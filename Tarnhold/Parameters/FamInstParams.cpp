@@ -7,6 +7,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -19,14 +20,12 @@
 
 namespace {
 
-constexpr double s_tolerance = 1e-9;
-
 // Upright planes let an instance be moved up and down, as far as the face goes along.
 bool isWorkPlaneVertical(const FamilyInstance& instance) {
     XYZ normal, origin;
     if (instance.getSketchPlaneParams(&origin, &normal))
         instance.getInstZAxis(&normal);
-    if (std::abs(normal.z) >= s_tolerance)
+    if (std::abs(normal.z) >= c_vecTolerance)
         return false;
     const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
     if (!driver || driver->isFree())
@@ -37,7 +36,7 @@ bool isWorkPlaneVertical(const FamilyInstance& instance) {
         A_WARN("Bad PointOnFaceDriver");
         return false;
     }
-    return std::abs(vecDot(frame.getZ(), XYZ(0, 0, 1))) < s_tolerance;
+    return std::abs(vecDot(frame.getZ(), XYZ(0, 0, 1))) < c_vecTolerance;
 }
 
 }  // namespace

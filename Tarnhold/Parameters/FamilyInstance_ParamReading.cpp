@@ -22,6 +22,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/ResourceId.h"
+#include "Ostrel/VecOps.h"
 #include "Parameters/FamInstParams.h"
 #include "Parameters/FramingParams.h"
 #include "Pictal/GBRep.h"
@@ -46,7 +47,6 @@ namespace {
 
 using Value = Owner<ParameterValue>;  // null: not this source's parameter
 
-constexpr double s_tolerance = 1e-9;
 constexpr int s_viewType3d = 4;
 
 template <class T>
@@ -88,10 +88,10 @@ Value readVolume(const FamilyInstance& instance) {
         double total = 0.0;
         visitSolids(*owner, detailLevel, [&](const Geometry& solid) {
             const double volume = solid.computeVolume();
-            if (volume >= s_tolerance)
+            if (volume >= c_vecTolerance)
                 total += volume;
         });
-        if (total >= s_tolerance)
+        if (total >= c_vecTolerance)
             return give(total);
     }
     return refuse(Err_Failure);
@@ -133,7 +133,7 @@ Value readFaceArea(const FamilyInstance& instance) {
                 total += face.getArea();
         }
     });
-    return total > s_tolerance ? give(total) : refuse(Err_Failure);
+    return total > c_vecTolerance ? give(total) : refuse(Err_Failure);
 }
 
 Value readArea(const FamilyInstance& instance, const Value& ofElement) {
@@ -143,7 +143,7 @@ Value readArea(const FamilyInstance& instance, const Value& ofElement) {
         return give(tile->getTileArea(instance.Element::getADocument()));
     const Value width = instance.getParameterValue(CURTAIN_WALL_PANELS_WIDTH);
     const Value height = instance.getParameterValue(CURTAIN_WALL_PANELS_HEIGHT);
-    if (width && height && width->asDouble() > s_tolerance && height->asDouble() > s_tolerance)
+    if (width && height && width->asDouble() > c_vecTolerance && height->asDouble() > c_vecTolerance)
         return give(width->asDouble() * height->asDouble());
     return readFaceArea(instance);
 }
@@ -165,7 +165,7 @@ Err getInPlaceRoofSlope(const FamilyInstance& instance, double* slope) {
                 continue;
             }
             const double angle = std::acos(std::clamp((face.isReversed() ? -1.0 : 1.0) * plane->getNorm().z, -1.0, 1.0));
-            if (angle > M_PI_2 - 1e-9)
+            if (angle > M_PI_2 - c_vecTolerance)
                 continue;
             isEqual = isEqual && (common < 0.0 || almostEqual(common, angle));
             common = angle;

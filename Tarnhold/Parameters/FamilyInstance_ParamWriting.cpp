@@ -18,6 +18,7 @@
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/VecOps.h"
 #include "Parameters/FamInstParams.h"
 #include "Parameters/FamInstValueSteps.h"
 #include "Parameters/FamilyParamUtil.h"
@@ -47,8 +48,6 @@
 namespace {
 
 using End = FamInstBaseOrTop;
-
-constexpr double s_tolerance = 1e-9;
 
 FailureDefinition defineError(const FailureDefinitionId& id, const char* text) {
     return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, {text, 0}, A_SOURCE, __LINE__);
@@ -343,7 +342,7 @@ private:
     }
 
     Err setHeight(double height) {
-        if (std::abs(height - m_instance.getHeightAboveLevel()) <= s_tolerance)
+        if (std::abs(height - m_instance.getHeightAboveLevel()) <= c_vecTolerance)
             return Err_Success;
         m_instance.setHeightAboveLevel(height);
         if (FamInstUserData* data = m_instance.getFamInstUserData();
@@ -363,7 +362,7 @@ private:
         bool isVertical = false;
         if (calcWorkPlaneElevation(&m_instance, &current, &isVertical))
             return Err_Failure;
-        if (std::abs(value - current) <= s_tolerance || !isVertical)
+        if (std::abs(value - current) <= c_vecTolerance || !isVertical)
             return Err_Success;
         XYZ origin;
         m_instance.getInstanceOrigin(&origin);
@@ -558,7 +557,7 @@ bool FamilyInstance::isValidParameterValueImpl(ElementId id, const ParameterValu
     if (id != STRUCTURAL_BEND_DIR_ANGLE)
         return InsertableInst::isValidParameterValueImpl(id, value, failure);
     const double full = AUnits::getUniversalUnits(degrees, 360.0);
-    if (value->asDouble() - -full > s_tolerance && full - value->asDouble() > s_tolerance)
+    if (value->asDouble() - -full > c_vecTolerance && full - value->asDouble() > c_vecTolerance)
         return true;
     if (failure) {
         const ADocument* doc = Element::getADocument();

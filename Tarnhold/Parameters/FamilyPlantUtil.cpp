@@ -4,6 +4,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/VecOps.h"
 #include "Parameters/FamSymParamDefs.h"
 #include "Pictal/GInstance.h"
 #include "TovelDB/Document/ADocument.h"
@@ -59,12 +60,11 @@ const ParamTableInit s_renderFile([](ParamTable* table) {
 // ---- Height -----------------------------------------------------------------------------------------------------
 
 constexpr double kDefaultHeight = 15.0;
-constexpr double kNoHeight = 1e-9;
 constexpr double kUnnoticed = 0.05;  // a plant that is nearly right keeps its size
 
 bool findHeight(const ControlledConstDocAccess& doc, const FamilyParams& params, double* height) {
     ParamStorage value;
-    if (params.getParam(doc, RENDER_PLANT_HEIGHT, &value) != Err_Success || !(value.getDbl() > kNoHeight))
+    if (params.getParam(doc, RENDER_PLANT_HEIGHT, &value) != Err_Success || !(value.getDbl() > c_vecTolerance))
         return false;
     *height = value.getDbl();
     return true;
@@ -89,7 +89,7 @@ void applyPlantHeightScale(const ControlledConstDocAccess& doc, const FamilyPara
     double wanted = kDefaultHeight, own = 0;
     findHeight(doc, params, &wanted);
     XYZ low, high;
-    if (type->getBBox(&low, &high) && high.z - low.z > kNoHeight)
+    if (type->getBBox(&low, &high) && high.z - low.z > c_vecTolerance)
         own = high.z - low.z;
     else if (!findHeight(doc, type->getParams(), &own))
         return;

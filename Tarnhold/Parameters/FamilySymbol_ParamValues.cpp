@@ -5,6 +5,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/FileUtil.h"
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/VecOps.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "Parameters/FamilySymbolParams.h"
 #include "Parameters/ParamValueEnumerations.h"
@@ -62,7 +63,7 @@ Owner<ParameterValue> FamilySymbol::getParameterValueImpl(ElementId paramId) con
                    : noValue(Err_NotFound);
     if (paramId == ANALYTICAL_THERMAL_RESISTANCE) {
         const Owner<ParameterValue> conductance = getParameterValue(ANALYTICAL_HEAT_TRANSFER_COEFFICIENT);
-        if (conductance && conductance->isDouble() && std::fabs(conductance->asDouble()) > 1e-9)
+        if (conductance && conductance->isDouble() && std::fabs(conductance->asDouble()) > c_vecTolerance)
             return make<DoubleParameterValue>(1.0 / conductance->asDouble());
     }
 

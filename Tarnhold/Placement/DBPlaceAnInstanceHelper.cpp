@@ -7,6 +7,7 @@
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GRep.h"
 #include "Placement/SnapPoint.h"
@@ -152,7 +153,7 @@ Err DBPlaceAnInstanceHelper::flipForNewHost(Element* newHost, const XYZ& point) 
     if (!instance)
         return Err_Failure;
     const bool runsAgainst = m_hostType == FamHost::Wall &&
-                             vecDot(getDirectionAt(instance->getHost(), point), getDirectionAt(newHost, point)) < -1e-9;
+                             vecDot(getDirectionAt(instance->getHost(), point), getDirectionAt(newHost, point)) < -c_vecTolerance;
     bool facing = getIsLeftOut() == runsAgainst, wasFlipped = false, hand = false;
     return flipElementsIfNecessaryInternal(true, false, &facing, &wasFlipped, &hand);
 }

@@ -5,6 +5,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/HeightHelper.h"
@@ -72,7 +73,7 @@ public:
         const double rise = old && level ? level->getElevation() - old->getElevation() : 0.0;
         const double height = own.getHeightAboveLevel();
         own.setAssocLevelId(levelId);
-        if (!standsBetweenLevels() && std::abs(rise) > 1e-9)
+        if (!standsBetweenLevels() && std::abs(rise) > c_vecTolerance)
             own.setHeightAboveLevel(height - rise);
         return Err_Success;
     }

@@ -7,6 +7,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
@@ -86,7 +87,7 @@ Err FamilyInstanceMoveHelper::getElementMoveDir(const Pick* pick, double* direct
         if (m_instance->hasComputedSketchPlane())
             along.z = 0.0;
         const XYZ across = vecCross({0, 0, 1}, along);
-        if (vecLength(across) > 1e-9)
+        if (vecLength(across) > c_vecTolerance)
             return give(across, direction);
     }
     const FamilySymbol* type = m_instance->getComputedSymbol();

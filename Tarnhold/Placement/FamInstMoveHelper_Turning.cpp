@@ -18,6 +18,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
@@ -41,7 +42,7 @@ namespace {
 DebugModes::DebugMode s_turnAboutOrigin("RotateFamilyInstanceAboutOrigin", 5,
                                         "Rotate single FamilyInstance about its origin not about bbox center");
 
-constexpr double s_tolerance = 1e-9, s_tenthDegree = 0.0017453292519943279;
+constexpr double s_tolerance = c_vecTolerance, s_tenthDegree = 0.0017453292519943279;
 
 FailureDefinition defineError(const FailureDefinitionId& id, const ResourceId& text) {
     return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, text, A_SOURCE, __LINE__)

@@ -5,6 +5,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/RelToGridPosInfo.h"
 #include "Module/FamilySwitches.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Helpers/PatternHelper.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/InsertHosts.h"
@@ -64,8 +65,8 @@ Trf getTrfAtTypeOrigin(const FamilyInstance& instance) {
 // Upright, turned to the side that is less steep already.
 void makeUpright(Trf* trf) {
     XYZ x = trf->getX(), y = trf->getY();
-    const XYZ z(0, 0, trf->getZ().z > -1e-9 ? 1 : -1);
-    if (std::abs(y.z) - 1e-9 > std::abs(x.z)) {
+    const XYZ z(0, 0, trf->getZ().z > -c_vecTolerance ? 1 : -1);
+    if (std::abs(y.z) - c_vecTolerance > std::abs(x.z)) {
         y = vecCross(z, x).unit();
         x = vecCross(y, z).unit();
     } else {
@@ -218,9 +219,9 @@ bool FamilyInstance::followGrid() {
     XYZ refDir = isMirrored() ? -trf.getX() : trf.getX(), z = trf.getZ();
     const XYZ y = trf.getY();
     const Family* family = type->getSymbolFamily();
-    if (family && family->isVertical() && std::abs(z.z) < 0.999999999 && std::abs(refDir.z) > 1e-9) {
-        z = {0, 0, z.z > -1e-9 ? 1.0 : -1.0};
-        refDir = std::abs(y.z) - 1e-9 > std::abs(refDir.z) ? refDir - vecDot(refDir, z) * z : vecCross(y, z);
+    if (family && family->isVertical() && std::abs(z.z) < 0.999999999 && std::abs(refDir.z) > c_vecTolerance) {
+        z = {0, 0, z.z > -c_vecTolerance ? 1.0 : -1.0};
+        refDir = std::abs(y.z) - c_vecTolerance > std::abs(refDir.z) ? refDir - vecDot(refDir, z) * z : vecCross(y, z);
         vecUnit(&refDir);
     }
     storePlacement(refDir, z, trf.getOrigin());

@@ -25,6 +25,7 @@
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Matrix.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/SnapReferences.h"
@@ -45,8 +46,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr double s_tolerance = 1e-9;
 
 XYZ getWorkPlaneNormal(const FamilyInstance& instance) {
     Trf workPlane;
@@ -139,7 +138,7 @@ Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* 
         return Err_InvalidInput;
     if (const ElementId param = getColumnControlParam(*this, pick); param != ElementId()) {
         if (!atoms) {
-            if (vecLength(step) > s_tolerance)
+            if (vecLength(step) > c_vecTolerance)
                 raiseColumnEnd(this, param, step.z);
             return Err_Success;
         }
@@ -219,7 +218,7 @@ Err FamilyInstance::moveWithKnownDirFlags(const double* vector, const Pick& pick
         return *done;
     if (m_superInstanceId.isValid()) {
         FamilyInstance* super = getSuperInstance();
-        return super && vecLength(step) > s_tolerance ? super->move(vector, atoms) : Err_Success;
+        return super && vecLength(step) > c_vecTolerance ? super->move(vector, atoms) : Err_Success;
     }
     if (getGenFamInstCurveDriver())
         moveDrivingCurve(step, atoms);
@@ -266,7 +265,7 @@ std::optional<Err> FamilyInstance::moveHandle(const XYZ& step, const Pick& pick,
             return Err_Success;
         }
         const double by = vecDot(step, direction);
-        if (std::abs(by) <= s_tolerance)
+        if (std::abs(by) <= c_vecTolerance)
             return Err_Success;
         getInstanceParamsForWrite()->setGeomRefHandle(paramRef, sign * by + base);
         if (DebugModes::DebugFamGeomRefHandles)
@@ -291,7 +290,7 @@ bool FamilyInstance::dragHandle(int handle, const XYZ& step) {
     XYZ derivative;
     double param = 0.0;
     if (getDriverParamForShapeHandle(handle, &param, derivative.data()) ||
-        vecDot(derivative, derivative) <= s_tolerance) {
+        vecDot(derivative, derivative) <= c_vecTolerance) {
         A_WARN_SEVERITY(5, "Zero driver curve derivative");
         return false;
     }
@@ -422,7 +421,7 @@ void FamilyInstance::moveDrivingCurve(const XYZ& step, Arr<Atom>* atoms) {
     CDUtil::moveCurve(this, allowed);
     if (isVerticalColumn)
         setInstanceOrigin(m_instOrigin + allowed, true);
-    if (std::abs(away) > s_tolerance && driver->isOffsetVariable(this))
+    if (std::abs(away) > c_vecTolerance && driver->isOffsetVariable(this))
         setHeightAboveLevel(getHeightAboveLevel() + (m_workPlaneFlipped ? -away : away));
 }
 
@@ -521,7 +520,7 @@ Err FamilyInstance::getPreferredMoveNormVector(const Pick* pick, double* normal,
     Matrix restrictions;
     getMoveRestrictionBasis(&restrictions);
     const XYZ workPlane = m_workPlaneBased ? getWorkPlaneNormal(*this) : XYZ();
-    if (m_workPlaneBased && isVerticalInstance(this) && std::abs(workPlane.z) < s_tolerance)
+    if (m_workPlaneBased && isVerticalInstance(this) && std::abs(workPlane.z) < c_vecTolerance)
         addToBasis(workPlane.data(), &restrictions);
     if (restrictions.numRows() == 1)
         return giveNormal({restrictions[0][0], restrictions[0][1], restrictions[0][2]}, true, normal, found);

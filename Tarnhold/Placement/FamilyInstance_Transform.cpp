@@ -14,6 +14,7 @@
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Matrix.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Placement/PlacementAdjustments.h"
 #include "Terrane/DLLAccess_Terrane.h"
@@ -108,7 +109,7 @@ private:
             Trf correction;
             computeArcWallInsertTrf(&m_instance, wall, m_typeOrigin.x, m_instance.flippedX(), &m_axes.origin,
                                     &correction);
-            if (!correction.isIdentity(1e-9)) {
+            if (!correction.isIdentity(c_vecTolerance)) {
                 m_axes.x = correction.mapVector(m_axes.x);
                 m_axes.y = correction.mapVector(m_axes.y);
                 m_axes.z = correction.mapVector(m_axes.z);

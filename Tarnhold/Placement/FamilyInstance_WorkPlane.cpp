@@ -12,6 +12,7 @@
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Exceptions.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -197,9 +198,9 @@ void FamilyInstance::setWorkPlaneId(ADocument* doc, ElementId id) {
     if (!changesPlane)
         return;
     const double sense = vecDot(formerNormal, getNormal());
-    if (std::abs(sense + 1.0) < 1e-9)
+    if (std::abs(sense + 1.0) < c_vecTolerance)
         setWorkPlaneFlipped(!m_workPlaneFlipped);
-    else if (std::abs(sense - 1.0) > 1e-9)
+    else if (std::abs(sense - 1.0) > c_vecTolerance)
         A_WARN_SEVERITY(5, "Strange work plane normal");
 }
 

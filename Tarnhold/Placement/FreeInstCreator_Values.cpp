@@ -11,6 +11,7 @@
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Document/AtomType.h"
@@ -163,7 +164,7 @@ Err FreeInstCreator::setLevelDataInColumn(ADocument* doc, FamilyInstance* column
                 return Err_InvalidInput;
             height = std::abs(base->getElevation() - top->getElevation());
         }
-        if (std::abs(height) < 1e-9)
+        if (std::abs(height) < c_vecTolerance)
             height = defaultColumnHeight(family);
         const DoubleParameterValue offset(levelIsColumnTop ? -height : height);
         column->setParameterValue(levelIsColumnTop ? FAMILY_BASE_LEVEL_OFFSET_PARAM : FAMILY_TOP_LEVEL_OFFSET_PARAM,

@@ -10,6 +10,7 @@
 #include "Kernova/Instances/RegenSplitterElem.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Matrix.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Placement/SnapReferences.h"
@@ -44,13 +45,13 @@ bool getWidthInWall(const FamilyInstance* instance, bool isOld, double* width, d
             A_WARN_SEVERITY(5, "should not be placing Y-asymmetrical instances in arc walls");
             return false;
         }
-        if (!(*width > 1e-9) || getCutsXExtent(instance, false, &min, &max))
+        if (!(*width > c_vecTolerance) || getCutsXExtent(instance, false, &min, &max))
             return false;
         *width = max - min;
     } else {
         double x[3];
         getRefFaceXPositions(instance, x);
-        if (x[2] - x[0] >= -1e-9) {
+        if (x[2] - x[0] >= -c_vecTolerance) {
             *width = x[2] - x[0];
             *center = 0.5 * (x[0] + x[2]);
         }
@@ -91,7 +92,7 @@ void computeArcWallInsertTrf(const FamilyInstance* instance, const VWall* wall, 
     // The insert stands on a chord of the face that it looks out of.
     const double radius = instance->flippedY() ? outer : inner;
     *origin = *origin + (std::sqrt(radius * radius - halfChord) - radius) * outward;
-    if (std::abs(center) <= 1e-9)
+    if (std::abs(center) <= c_vecTolerance)
         return;
     *origin = *origin - center * along;
     XYZ turned = *origin - arc->getCenter();
@@ -182,10 +183,10 @@ void alignAxesToHostNormal(const XYZ& up, const XYZ& hostNormal, const XYZ& type
     if (!vecsAreParallel(up, hostNormal)) {
         const XYZ normal = vecDot(up, hostNormal) < 0.0 ? -hostNormal : hostNormal;
         const double across = vecDot(axes->x, normal), rise = vecDot(up, normal);
-        if (std::abs(rise) > 1e-9 && std::abs(across) > 1e-9) {
+        if (std::abs(rise) > c_vecTolerance && std::abs(across) > c_vecTolerance) {
             // x slides along the old z into the host's surface: seen from above the instance keeps its direction.
             axes->x = (axes->x - (across / rise) * up).unit();
-            A_ASSERT(std::abs(vecDot(axes->x, normal)) < 1e-9);
+            A_ASSERT(std::abs(vecDot(axes->x, normal)) < c_vecTolerance);
             axes->z = normal;
             axes->y = vecCross(axes->z, axes->x);
             if (mirrored)

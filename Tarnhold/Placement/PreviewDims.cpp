@@ -9,6 +9,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Views/Controls.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Placement/InsertFit.h"
 #include "TovelDB/Document/ADocument.h"
@@ -26,9 +27,7 @@
 
 namespace {
 
-constexpr double kTolerance = 1e-9;
-
-double snapToZero(double value) { return std::fabs(value) <= kTolerance ? 0.0 : value; }
+double snapToZero(double value) { return std::fabs(value) <= c_vecTolerance ? 0.0 : value; }
 
 Err regeneratePreview(ADocument* doc) {
     return doc->regenerate(RegenerateOptions("placeAnInstanceUtils::snapPreviewDims")) ? Err_Failure : Err_Success;
@@ -267,7 +266,7 @@ private:
         if (m_hostType != FamHost::WorkPlane) {
             const CanHostAcceptInserts accepts(m_helper->canCutArcWalls(), m_helper->areRefsSymmetricAboutY());
             if (const Err err = placeAnInstanceUtils::testInsertFitsInHost(m_silent, m_doc, instance->getId(), m_host,
-                                                                           kTolerance, &extraHosts, accepts,
+                                                                           c_vecTolerance, &extraHosts, accepts,
                                                                            m_helper->getInsertFitFailureHolder()))
                 return err;
         }

@@ -6,6 +6,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
@@ -134,7 +135,7 @@ private:
             m_helper.getDBView()->getViewDirections(nullptr, nullptr, &towardsViewer);
             *m_isLeftOut = (vecDot(towardsViewer, getLeftOf(*curve, foot)) >= 0.0) == m_isFrontLeft;
         }
-        if (m_point.z + m_helper.getHalfHeight() < m_helper.getHostBaseHeight() - 1e-9)
+        if (m_point.z + m_helper.getHalfHeight() < m_helper.getHostBaseHeight() - c_vecTolerance)
             return Err_Failure;
         take(wall);
         return Err_Success;

@@ -11,6 +11,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/SketchedHost.h"
@@ -18,7 +19,6 @@
 
 namespace {
 
-constexpr double s_same = 1e-9;
 constexpr double s_unbounded = 1e30;
 constexpr double s_gridTolerance = 2.0;
 
@@ -74,7 +74,7 @@ public:
         const bool isInGrid_ = isInGrid(m_instance);
         if (isInGrid_ || isMullion(&m_instance))
             widen(s_gridTolerance);
-        if (isInGrid_ && vecLength(m_size) > s_gridTolerance + s_same)
+        if (isInGrid_ && vecLength(m_size) > s_gridTolerance + c_vecTolerance)
             widen(vecLength(m_size));
         if (const auto* wall = asKindOf<VWall>(&m_host))
             addForWall(*wall);
@@ -123,9 +123,9 @@ private:
 bool getGroupMemberTrf(const FamilyInstance& instance, GroupMemberTrf* result) {
     if (!isPlaceComparable(instance))
         return false;
-    const double inPlan = s_strictInGroups ? s_same : TessEpsCntrl().getVertexEps();
+    const double inPlan = s_strictInGroups ? c_vecTolerance : TessEpsCntrl().getVertexEps();
     result->m_trf = instance.getTrf();
-    result->m_tolerance = {inPlan, inPlan, s_same};
+    result->m_tolerance = {inPlan, inPlan, c_vecTolerance};
     const Family* family = instance.getFamInstFamily();
     if (const Element* host = instance.getHostElem()) {
         if (isMullion(&instance) && asKindOf<RoofBase>(host))

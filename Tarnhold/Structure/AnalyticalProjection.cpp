@@ -11,6 +11,7 @@
 #include "Loadwise/DLLAccess_Loadwise.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Structure/FamInstAnalyticalHelper.h"
@@ -204,7 +205,7 @@ Owner<GCurve> Helper::fitAnalyticalModelCurveToPoints(const GCurve* curve, const
     Trf::findTrf(makeFrame(ends[0], chord, reference), makeFrame(points[0], target, reference), &way);
     fitted->transform(way);
     const double length = vecLength(chord), targetLength = vecLength(target);
-    if (std::fabs(targetLength - length) > 1e-9) {
+    if (std::fabs(targetLength - length) > c_vecTolerance) {
         Trf scale;
         scale.scaleLeft(targetLength / length);
         fitted->transform(Trf::translation(points[0]) * scale * Trf::translation(-points[0]));

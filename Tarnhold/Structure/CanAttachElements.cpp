@@ -15,6 +15,7 @@
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "TovelDB/Document/ADocument.h"
@@ -128,7 +129,7 @@ bool canCurveDrivenMeet(const Side& a, const Side& b) {
         return true;  // it lies in every plane through its axis
     XYZ originA, normalA, originB, normalB;
     return getPlaneOf(a, b, &originA, &normalA) && getPlaneOf(b, a, &originB, &normalB) &&
-           std::fabs(planePlaneDist(originA, normalA, originB, normalB)) <= 1e-9;
+           std::fabs(planePlaneDist(originA, normalA, originB, normalB)) <= c_vecTolerance;
 }
 
 struct Heights {

@@ -9,6 +9,7 @@
 #include "Kernova/Datums/RefPlane.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Structure/ColumnAttachment.h"
 #include "Structure/ColumnAttachmentSteps.h"
@@ -80,7 +81,7 @@ XYZ ColumnAttachment::calculateColumnProperties() const {
             point.z = level;
         } else {
             const double rise = end.z - start.z;
-            point = std::fabs(rise) <= 1e-9 ? start : start + ((level - start.z) / rise) * (end - start);
+            point = std::fabs(rise) <= c_vecTolerance ? start : start + ((level - start.z) / rise) * (end - start);
         }
     } else if (!column.isCurveDrivenColumn()) {
         column.getInstanceOrigin(&point);
@@ -245,7 +246,7 @@ bool ColumnAttachment::leavesHeight(double offset) const {
     const int otherEnd = 1 - m_baseOrTop;
     const double own = getLevelElev(column, m_baseOrTop) + offset;
     const double other = getLevelElev(column, otherEnd) + getOffset(otherEnd);
-    return isAtTop() ? own > other + 1e-9 : own < other - 1e-9;
+    return isAtTop() ? own > other + c_vecTolerance : own < other - c_vecTolerance;
 }
 
 void ColumnAttachment::postHeightFailure() const {

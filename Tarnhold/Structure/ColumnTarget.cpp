@@ -7,6 +7,7 @@
 #include "Formex/SolidQueries.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Wallix/CleanPairGStep.h"
 
 #include <cmath>
@@ -59,14 +60,14 @@ XYZ findNormal(const TargetHitStruct& hit, const XYZ& point, const Trf& toModel)
         return normal;
     UV uv;
     double distance = 0.0;
-    if (other->projectPntToSurf(point, &uv, &distance) || distance > 1e-9) {
+    if (other->projectPntToSurf(point, &uv, &distance) || distance > c_vecTolerance) {
         A_WARN("Point edge should be on face");
         return normal;
     }
     XYZ otherNormal;
     other->evaluate(uv, nullptr, &otherNormal);
     otherNormal = toModel.mapVector(otherNormal);
-    return std::fabs(normal.z) <= std::fabs(otherNormal.z) + 1e-9 ? otherNormal : normal;
+    return std::fabs(normal.z) <= std::fabs(otherNormal.z) + c_vecTolerance ? otherNormal : normal;
 }
 
 }  // namespace

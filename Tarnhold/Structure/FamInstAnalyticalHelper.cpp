@@ -8,6 +8,7 @@
 #include "Loadwise/AnalyticalOutline.h"
 #include "Loadwise/DLLAccess_Loadwise.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Structure/AnalyticalStep.h"
 #include "TovelDB/Document/ADocument.h"
@@ -25,8 +26,6 @@ using Step = AnalyticalIsolatedFoundationGStep;
 
 namespace {
 
-constexpr double kTolerance = 1e-9;
-
 // Whether they run through the same places, in either direction. Else the flags say how they differ.
 bool compareAnalyticalCurves(const GCurve* a, const GCurve* b, unsigned char* flags) {
     *flags = 0;
@@ -39,16 +38,16 @@ bool compareAnalyticalCurves(const GCurve* a, const GCurve* b, unsigned char* fl
     XYZ ofA[2], ofB[2];
     a->getEnds(ofA);
     b->getEnds(ofB);
-    const bool isSame = vecDist(ofA[0], ofB[0]) < kTolerance && vecDist(ofA[1], ofB[1]) < kTolerance;
-    const bool isReversed = vecDist(ofA[0], ofB[1]) < kTolerance && vecDist(ofA[1], ofB[0]) < kTolerance;
-    if ((isSame || isReversed) && std::fabs(a->approxLength() - b->approxLength()) <= kTolerance &&
+    const bool isSame = vecDist(ofA[0], ofB[0]) < c_vecTolerance && vecDist(ofA[1], ofB[1]) < c_vecTolerance;
+    const bool isReversed = vecDist(ofA[0], ofB[1]) < c_vecTolerance && vecDist(ofA[1], ofB[0]) < c_vecTolerance;
+    if ((isSame || isReversed) && std::fabs(a->approxLength() - b->approxLength()) <= c_vecTolerance &&
         curvesAreCoincident(*a, *b))
         return true;
     for (int end = 0; end < 2; ++end) {
         const XYZ way = ofB[end] - ofA[end];
-        if (std::fabs(way.z) > kTolerance)
+        if (std::fabs(way.z) > c_vecTolerance)
             *flags |= AnalyticalOutline::HeightChange;
-        if (std::fabs(way.x) > kTolerance || std::fabs(way.y) > kTolerance)
+        if (std::fabs(way.x) > c_vecTolerance || std::fabs(way.y) > c_vecTolerance)
             *flags |= AnalyticalOutline::PlanChange;
     }
     return false;

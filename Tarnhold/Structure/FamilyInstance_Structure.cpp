@@ -8,6 +8,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
@@ -76,8 +77,7 @@ void FamilyInstance::setStructType(StructuralType::Enum structType, bool slanted
         isColumn ? static_cast<CurveDriver*>(new StructColumnCurveDriver(SlantedOrVericalColumnType::CT_EndPointDriven))
                  : new FamInstCurveDriver);
     // A placeholder that has the direction only, until the real curve comes.
-    constexpr double kHalfLength = 1e-9;
-    m_pCurveDriver->setCurve(this, Owner<GCurve>(new GLine(-kHalfLength * m_RefDir, kHalfLength * m_RefDir)), false,
+    m_pCurveDriver->setCurve(this, Owner<GCurve>(new GLine(-c_vecTolerance * m_RefDir, c_vecTolerance * m_RefDir)), false,
                              true);
     if (isColumn) {
         addRef(new FamilyCurveRef(ElementId()));

@@ -9,6 +9,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -59,7 +60,7 @@ const Upgrade s_sketchPlanes("upgradeGetRidOfBraceSketchPlanes", 1422, [](Family
     driver->getEnds(&ends[0], &ends[1]);
     const XYZ along = (ends[1] - ends[0]).unit();
     const auto* plane = brace.Element::getADocument()->getElementAs<SketchPlane>(brace.getAssocSketchPlaneId());
-    const bool isUpright = std::fabs(along.x) < 1e-9 && std::fabs(along.y) < 1e-9;
+    const bool isUpright = std::fabs(along.x) < c_vecTolerance && std::fabs(along.y) < c_vecTolerance;
     const bool hasNormal = isUpright && plane && !plane->getNormFromPlaneRef(&normal);
     brace.setAssocSketchPlaneId(ElementId(), false);
     if (Trf trf; hasNormal && !driver->computeTrfFromLineForSketchPlane(&brace, &trf, &normal))

@@ -12,6 +12,7 @@
 #include "Joins/ConcreteJoinGStep.h"
 #include "Joins/StructJoinCleanup.h"
 #include "Ostrel/DD.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Positioning/GeomPosUtil.h"
@@ -28,8 +29,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr double kTolerance = 1e-9;
 
 bool isFraming(const FamilyInstance& instance) {
     return instance.getStructType() == StructuralType::Beam || instance.getStructType() == StructuralType::Brace;
@@ -68,7 +67,7 @@ XYZ findAttachedEnd(const FamilyInstance& brace, const FamInstCurveDriver& drive
     XYZ point;
     const bool isTurned = ofBeam && GeomPosUtil::isGeomJustificationEnabledForStructType(beam) &&
                           beam->getStructType() == StructuralType::Beam &&
-                          std::fabs(ofBeam->getUserRotationValue(beam)) > kTolerance;
+                          std::fabs(ofBeam->getUserRotationValue(beam)) > c_vecTolerance;
     return isTurned && !GeomPosUtil::getAttachmentPoint(beam, driver.attachmentData(), end, point) ? point : onLine;
 }
 
@@ -148,7 +147,7 @@ double FramingUpgrade::getStretchOfArc(const FamilyInstance& member, const GCurv
     const auto* arc = asKindOf<GArc>(curve);
     double y = 0.0, z = 0.0;
     XYZ normal;
-    if (!arc || arc->getRadius() < kTolerance ||
+    if (!arc || arc->getRadius() < c_vecTolerance ||
         GeomPosUtil::computeGeomJustificationOffsets(&member, position.yJustification[0], position.zJustification[0],
                                                      position.zOffsets[0], y, z, true, false) ||
         FamInstUtil::getSketchOrComputedPlaneParams(&member, nullptr, &normal, true))
@@ -194,10 +193,10 @@ void FramingUpgrade::convert(FamilyInstance* member) {
     if (isExtended && material != StructuralMaterialType::Concrete) {
         const double stretch = getStretchOfArc(*member, driver->getGeomCurve(), position);
         for (const int end : {0, 1}) {
-            if (setbacks[end] > kTolerance) {
+            if (setbacks[end] > c_vecTolerance) {
                 const double more = (stretch - 1) * setbacks[end];
                 position.cutbacks[end] = (position.cutbacks[end] - extensions[end].get()) * stretch;
-                if (std::fabs(more) > kTolerance) {
+                if (std::fabs(more) > c_vecTolerance) {
                     position.cutbacks[end] += more;
                     member->markAtomTouched(AtomType::TypeChoice);
                 }
@@ -274,8 +273,8 @@ const Upgrade s_cutbacks("InitializeAddCutbackForFamInstCurveDriverUpgrader", Re
     const FamInstCurveDriver* driver = isFraming(member) ? member.getFamInstCurveDriver() : nullptr;
     for (int end = 0; driver && end < 2; ++end) {
         const double setback = driver->getSetBack(end);
-        const bool adds = setback > kTolerance ||
-                          (setback < -kTolerance && !DLLAccess_Trussel::getInstance().isPrimaryAtEnd(&member, end, true));
+        const bool adds = setback > c_vecTolerance ||
+                          (setback < -c_vecTolerance && !DLLAccess_Trussel::getInstance().isPrimaryAtEnd(&member, end, true));
         if (adds != driver->getAddCutback(end))
             member.getFamInstCurveDriverForWrite()->initAddCutback(end, adds);
     }
@@ -303,9 +302,9 @@ const Upgrade s_endsAtWalls("BeamToWallConcreteJoinGStepUpgrader", ReleaseVersio
 void turnOffsets(GeomPositioningCell& cell, const ClassUpgradeContext&) {
     Position position(cell);
     for (const int end : {0, 1}) {
-        if (position.yJustification[end] == YJustification::Left && std::fabs(position.yOffsets[end]) > kTolerance)
+        if (position.yJustification[end] == YJustification::Left && std::fabs(position.yOffsets[end]) > c_vecTolerance)
             position.yOffsets[end] *= -1;
-        if (position.zJustification[end] == ZJustification::Top && std::fabs(position.zOffsets[end]) > kTolerance)
+        if (position.zJustification[end] == ZJustification::Top && std::fabs(position.zOffsets[end]) > c_vecTolerance)
             position.zOffsets[end] *= -1;
     }
     position.store(&cell);

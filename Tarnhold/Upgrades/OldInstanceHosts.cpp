@@ -7,6 +7,7 @@
 #include "Kernova/Forms/ExtrusionHelper.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -115,7 +116,7 @@ public:
             return Err_Success;
         type->getOrigin(&origin);
         const double shift = origin.z - m_typeOriginZ;
-        if (std::abs(shift) > 1e-9 && almostEqual(low.z, m_typeOriginZ))
+        if (std::abs(shift) > c_vecTolerance && almostEqual(low.z, m_typeOriginZ))
             instance->setElevation(instance->getElevation() + shift);
         return Err_Success;
     }

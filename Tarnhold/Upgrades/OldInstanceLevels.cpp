@@ -9,6 +9,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -20,8 +21,6 @@
 #include "Upgrades/KeptPlace.h"
 
 namespace {
-
-constexpr double kTolerance = 1e-9;
 
 Family* getFamily(const FamilyInstance& instance) {
     auto* type = const_cast<FamilySymbol*>(instance.getComputedSymbol());
@@ -109,7 +108,7 @@ static const Upgrade s_freeOrigins("UpgradeFreeInstanceWithOrigin", 880, [](Fami
         return;
     XYZ typeOrigin;
     type->getOrigin(&typeOrigin);
-    if (std::abs(typeOrigin.x) <= kTolerance && std::abs(typeOrigin.y) <= kTolerance)
+    if (std::abs(typeOrigin.x) <= c_vecTolerance && std::abs(typeOrigin.y) <= c_vecTolerance)
         return;
     const Trf before = instance.getTrf();
     Trf now;
@@ -134,7 +133,7 @@ static const Upgrade s_boundElevations("UpgradeInstElevationToOffsetParam", 977,
 static const Upgrade s_upright("UpgradeCheckVerticalInstances", 1323, [](FamilyInstance& instance) {
     const XYZ up = instance.getTrf().mapVector({0, 0, 1});
     if (isVerticalInstance(&instance) && asKindOf<const FamilyInstance>(instance.getHostElem()) &&
-        (std::abs(up.x) >= kTolerance || std::abs(up.y) >= kTolerance))
+        (std::abs(up.x) >= c_vecTolerance || std::abs(up.y) >= c_vecTolerance))
         instance.markAtomTouched(AtomType::InstanceTransform);
 });
 

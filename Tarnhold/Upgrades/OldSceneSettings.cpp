@@ -10,6 +10,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Journal.h"
 #include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GOutliner.h"
 #include "Pictal/GRep.h"
@@ -38,7 +39,6 @@ struct Scene {
 
 // False when the family does not stand on one side of one wall along the x axis.
 bool computeViewlarkSceneOrientation(const Family& family, Scene* scene) {
-    constexpr double kTolerance = 1e-9;
     const GLine* wallLine = nullptr;
     Outline box;
     for (const auto& [id, index] : family.getContents()) {
@@ -62,9 +62,9 @@ bool computeViewlarkSceneOrientation(const Family& family, Scene* scene) {
     if (!wallLine || box.isEmpty())
         return false;
     const double wallY = wallLine->getEnd(0).y;
-    const bool isBehind = box.getMax().y - wallY < -kTolerance;
+    const bool isBehind = box.getMax().y - wallY < -c_vecTolerance;
     scene->front = {0, isBehind ? 1.0 : -1.0, 0};
-    return isBehind || box.getMin().y - wallY > kTolerance;
+    return isBehind || box.getMin().y - wallY > c_vecTolerance;
 }
 
 bool standsOnWall(const Family& family) {

@@ -6,6 +6,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/FamilyContent/ArrMembHistTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/FamElemVisibility.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -84,7 +85,7 @@ static const Upgrade s_mirroredOrigins("UpgradeMirroredWallBasedSymOrigin", 1621
         isForWalls |= family->getADocument()->getElementAs<VWall>(family->getDummyRefId(i)) != nullptr;
     XYZ origin;
     type.getOrigin(&origin);
-    if (!isForWalls || std::abs(origin.y) < 1e-9)
+    if (!isForWalls || std::abs(origin.y) < c_vecTolerance)
         return;
     type.setOrigin({origin.x, -origin.y, origin.z});
     type.markAtomTouched(AtomType::TypeOrigin);

@@ -81,7 +81,7 @@ bool reachesOut(const Face& face, const Outline& box) {
         if (vecsAreParallelExact(plane->getNorm(), vecGetBasis(axis)))
             return false;
     for (int corner = 0; corner < 4; ++corner)
-        if (XYZ point; face.evaluate(envelope.getCorner(corner), &point) == Err_Success && !box.contains(point, 1e-9))
+        if (XYZ point; face.evaluate(envelope.getCorner(corner), &point) == Err_Success && !box.contains(point, c_vecTolerance))
             return true;
     return false;
 }
@@ -110,7 +110,7 @@ static const Upgrade s_cutColumns("UpgradeFixCutRepsOfColumns", 610, [](FamilySy
     for (int i = 0; i < 2 && type.getNumRefs() == 2; ++i)
         levels[i] = type.getFamilyRef(i) ? doc->getElementAs<Level>(type.getFamilyRef(i)->getRefId()) : nullptr;
     if (!family->isInPlace() && levels[0] && levels[1] &&
-        std::abs(std::min(levels[0]->getElevation(), levels[1]->getElevation())) > 1e-9)
+        std::abs(std::min(levels[0]->getElevation(), levels[1]->getElevation())) > c_vecTolerance)
         touchGeometry(type);
 });
 

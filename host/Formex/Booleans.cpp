@@ -9,6 +9,7 @@
 #include "Formex/Solids.h"
 #include "Formex/ThroughCut.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <Standard_Failure.hxx>
@@ -50,7 +51,7 @@ void traceParts(BRepAlgoAPI_BooleanOperation& operation, const KernelModel& mode
 
 // No result can be smaller or larger than its operands allow. The kernel does not always say that it failed.
 bool isPlausible(double volume, double target, double other, BooleanOperation::Enum operation) {
-    const double slack = 1e-6 * (target + other) + 1e-9;
+    const double slack = 1e-6 * (target + other) + c_vecTolerance;
     switch (operation) {
         case BooleanOperation::Union: return volume >= std::max(target, other) - slack && volume <= target + other + slack;
         case BooleanOperation::Difference: return volume >= target - other - slack && volume <= target + slack;

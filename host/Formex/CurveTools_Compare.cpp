@@ -3,6 +3,7 @@
 #include "Formex/KernelShapes.h"
 #include "Formex/Plane.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 
 #include <algorithm>
@@ -52,7 +53,7 @@ Err curveLiesInPlane(const GCurve& curve, const Plane& plane, bool* lies) {
     XYZ point, directions[2];
     if (const Err err = curve.findAffineSpan(&dimension, &point, &directions[0], &directions[1]))
         return err;
-    *lies = dimension < 3 && std::abs(plane.signedDistance(point)) <= 1e-9;
+    *lies = dimension < 3 && std::abs(plane.signedDistance(point)) <= c_vecTolerance;
     for (int i = 0; i < std::min(dimension, 2); ++i)
         *lies = *lies && vecsAreOrthogonal(directions[i], plane.getNorm());
     return Err_Success;

@@ -3,6 +3,7 @@
 #include "Formex/Cylinder.h"
 #include "Formex/KernelShapes.h"
 #include "Formex/Plane.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GEllipse.h"
 #include "Pictal/GLine.h"
@@ -85,7 +86,7 @@ Result searchCrossings(const Surface& surface, const GCurve& curve, std::vector<
 Result crossPlane(const Plane& plane, const GCurve& curve, std::vector<double>* params) {
     if (const GLine* line = asLine(curve)) {
         double slope = vecDot(line->getDirection(), plane.getNorm()), away = plane.signedDistance(line->getOrigin());
-        if (std::fabs(slope) <= 1e-9)
+        if (std::fabs(slope) <= c_vecTolerance)
             return std::fabs(away) <= c_near ? IntersectionResult::CurveInSurface : IntersectionResult::None;
         params->push_back(-away / slope);
         return IntersectionResult::Points;
@@ -251,7 +252,7 @@ Result searchCurves(const GCurve& a, const GCurve& b, std::vector<Crossing>* fou
             if (std::fabs(last - s) < 1e-13)
                 break;
         }
-        near += distance <= c_near && std::fabs(s - a.rawParam(double(i) / samples)) <= 1e-9;
+        near += distance <= c_near && std::fabs(s - a.rawParam(double(i) / samples)) <= c_vecTolerance;
         if (distance <= c_near && std::none_of(found->begin(), found->end(), [&](const Crossing& other) {
                 return vecDist(a.getPoint(other.a, false), a.getPoint(s, false)) <= 1e-5;
             }))
@@ -340,7 +341,7 @@ bool intersectCurvesNearPnt(const GCurve& a, const GCurve& b, const XYZ& near, b
 namespace {
 void crossPlaneAndCylinder(const Plane& plane, const Cylinder& cylinder, OwnerArr<GCurve>* curves) {
     double slope = vecDot(plane.getNorm(), cylinder.getAxis()), radius = cylinder.getRadius();
-    if (std::fabs(slope) <= 1e-9) {  // along the axis: no, one or two lines
+    if (std::fabs(slope) <= c_vecTolerance) {  // along the axis: no, one or two lines
         double away = plane.signedDistance(cylinder.getCenter());
         if (std::fabs(away) > radius + c_near)
             return;
@@ -401,7 +402,7 @@ Err intersectThreeSurfsLoc(const Surface& a, const Surface& b, const Surface& c,
             heights[i] = vecDot(foot, normals[i]);
         }
         double volume = vecVolume(normals[0], normals[1], normals[2]);
-        if (!(std::fabs(volume) > 1e-9))
+        if (!(std::fabs(volume) > c_vecTolerance))
             return Err_Failure;
         for (int i = 0; i < 3; ++i)
             next += heights[i] / volume * vecCross(normals[(i + 1) % 3], normals[(i + 2) % 3]);

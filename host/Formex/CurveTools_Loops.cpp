@@ -3,6 +3,7 @@
 #include "Formex/Plane.h"
 #include "Formex/Profile.h"
 #include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 
 #include <algorithm>
@@ -13,7 +14,7 @@ Err tessellateCurve(const GCurve& curve, const TessellationTols& tols, Arr<XYZ>*
         return Err_InvalidInput;
     const double range = curve.getEndParam(1) - curve.getEndParam(0);
     int pieces = curve.curveType() == CurveType::Line  ? 1
-                 : curve.curveType() == CurveType::Arc ? std::max(1, int(std::ceil(range / tols.maxAngle - 1e-9)))
+                 : curve.curveType() == CurveType::Arc ? std::max(1, int(std::ceil(range / tols.maxAngle - c_vecTolerance)))
                                                        : 0;
     if (!pieces) {  // other curves by how much their tangent turns
         double turned = 0;

@@ -4,6 +4,7 @@
 #include "Formex/GeomEdit.h"
 #include "Formex/Plane.h"
 #include "Ostrel/Matrix.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 
 #include <algorithm>
@@ -174,7 +175,7 @@ Err FaceMover::placeEdge(const Edge& edge) {
     curve->projectPoint(start, nullptr, &from);
     curve->projectPoint(end, nullptr, &to);
     if (curve->isParamCyclic(&period)) {
-        while (to <= from + 1e-9)
+        while (to <= from + c_vecTolerance)
             to += period;
     } else if (curve->isClosed()) {  // where it closes is its start as well as its end
         if (vecAlmostEqual(start, curve->getEnd(0), 1e-6))

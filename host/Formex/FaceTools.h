@@ -5,6 +5,7 @@
 #include "Formex/Face.h"
 #include "Formex/TessEpsCntrl.h"
 #include "Ostrel/Arr.h"
+#include "Ostrel/VecOps.h"
 
 class GLine;
 class Geometry;
@@ -15,12 +16,12 @@ class Trf;
 // face in which its own opening is. Answers whether there is a hit.
 
 // Within: the face itself, its boundary included; otherwise all of its surface.
-bool intersectFaceWithLine(const Face& face, const GLine& line, Arr<UV>* hits, double eps = 1e-9, bool within = true);
+bool intersectFaceWithLine(const Face& face, const GLine& line, Arr<UV>* hits, double eps = c_vecTolerance, bool within = true);
 // Also what goes through a hole.
 bool doesLineIntFaceInOuterBd(const Face& face, const GLine& line, Arr<UV>* hits);
 
 // Whether they lie on the same surface; the bounds are not compared. The transform leads from b's coordinates to a's.
-bool facesAreCoincident(const Face& a, const Face& b, bool* sameSense = nullptr, double eps = 1e-9, const Trf* relative = nullptr);
+bool facesAreCoincident(const Face& a, const Face& b, bool* sameSense = nullptr, double eps = c_vecTolerance, const Trf* relative = nullptr);
 // Whether a part of the edge lies in the face.
 Err edgeOverlapsFace(const Edge& edge, const Face& face, double eps, bool* overlaps);
 

@@ -7,6 +7,7 @@
 #include "Formex/FaceUV.h"
 #include "Formex/GeomEdit.h"
 #include "Formex/Plane.h"
+#include "Ostrel/VecOps.h"
 
 #include <algorithm>
 
@@ -152,7 +153,7 @@ Owner<Face> OffsetBoundaryBySideFaceHelper::makeCore() const {
             GCurve &side = *sides[k], &next = *sides[(k + 1) % count];
             double end = 0, start = 0;
             XYZ corner = loop.getUses()[k].end();
-            if (vecAlmostEqual(side.getEnd(1), next.getEnd(0), 1e-9))
+            if (vecAlmostEqual(side.getEnd(1), next.getEnd(0), c_vecTolerance))
                 continue;
             if (!intersectCurvesNearPnt(side, next, corner, false, false, nullptr, &end, &start))
                 return nullptr;

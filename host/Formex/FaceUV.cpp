@@ -5,6 +5,7 @@
 #include "Formex/GeomEdit.h"
 #include "Formex/KernelShapes.h"
 #include "Formex/Plane.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 
 #include <algorithm>
@@ -40,7 +41,7 @@ int BoundarySide::pieces() const {
     if (!curve)
         return 1;
     double turned = curve->getEndParam(1) - curve->getEndParam(0);
-    return curve->curveType() == CurveType::Arc ? std::max(1, int(std::ceil(turned / (c_pi / 8) - 1e-9))) : 32;
+    return curve->curveType() == CurveType::Arc ? std::max(1, int(std::ceil(turned / (c_pi / 8) - c_vecTolerance))) : 32;
 }
 
 namespace {
@@ -98,7 +99,7 @@ bool isPole(const std::vector<double>& poles, UV place) {
 double turnAtPole(double from, double to, double period, bool isPoleAbove) {
     const double sense = isPoleAbove ? -1 : 1;
     const double turn = sense * (to - from) - period * std::floor(sense * (to - from) / period);
-    return turn > period - 1e-9 ? 0 : sense * turn;
+    return turn > period - c_vecTolerance ? 0 : sense * turn;
 }
 
 namespace {

@@ -2,6 +2,7 @@
 
 #include "Formex/EdgeNames.h"
 #include "Formex/GeomEdit.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 
 #include <algorithm>
@@ -97,7 +98,7 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
             GeomEdit::setLoops(old[source.index], std::move(loops));
             GeomEdit::updateEnvelope(old[source.index]);
             if (auto area = areas.find(old[source.index]);
-                area != areas.end() && std::fabs(old[source.index]->getArea() - area->second) <= 1e-9 * (1 + area->second))
+                area != areas.end() && std::fabs(old[source.index]->getArea() - area->second) <= c_vecTolerance * (1 + area->second))
                 GeomEdit::setFormerLoops(old[source.index], nullptr);  // nothing of it went
             continue;
         }

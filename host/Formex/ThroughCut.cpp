@@ -7,6 +7,7 @@
 #include "Formex/OpenShells.h"
 #include "Formex/SolidUpdate.h"
 #include "Formex/Solids.h"
+#include "Ostrel/VecOps.h"
 
 #include <algorithm>
 #include <numeric>
@@ -60,7 +61,7 @@ struct Prism {
             const XYZ along = (upright->getVertex(end) - corners.back()).unit();
             if (direction == XYZ())
                 direction = along;
-            if (!vecAlmostEqual(along, direction, 1e-9))
+            if (!vecAlmostEqual(along, direction, c_vecTolerance))
                 return false;
         }
         for (int i = 0; i < count; ++i) {

@@ -1,5 +1,7 @@
 #include "Ostrel/Trf.h"
 
+#include "Ostrel/VecOps.h"
+
 #include <algorithm>
 
 namespace {
@@ -153,7 +155,7 @@ bool Trf::isEqual(const Trf& other, double tolerance) const {
 
 bool Trf::isConformal(double* scale, bool* mirrored) const {
     XYZ x = getX(), y = getY(), z = getZ();
-    double length = vecLength(x), slack = 1e-9 * std::max(1.0, length);
+    double length = vecLength(x), slack = c_vecTolerance * std::max(1.0, length);
     if (!(length > c_vecTolerance) || !(std::fabs(vecLength(y) - length) <= slack) ||
         !(std::fabs(vecLength(z) - length) <= slack) || !vecsAreOrthogonalExact(x, y) || !vecsAreOrthogonalExact(y, z) ||
         !vecsAreOrthogonalExact(z, x))

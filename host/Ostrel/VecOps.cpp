@@ -5,7 +5,7 @@
 
 namespace {
 constexpr double c_pi = std::numbers::pi;
-constexpr double c_sine = 1e-6, c_sineExact = 1e-9, c_sineApprox = 0.1 * c_pi / 180;
+constexpr double c_sine = 1e-6, c_sineExact = c_vecTolerance, c_sineApprox = 0.1 * c_pi / 180;
 
 // Null vectors are parallel and orthogonal to nothing.
 int parallelSense(const XYZ& a, const XYZ& b, double sine) {

@@ -7,6 +7,10 @@
 #include <cmath>
 #include <cstddef>
 
+// Feet, or the sine of an angle: what differs by less is the same place, length or direction. It decides whether lines
+// meet, faces are level and values have changed. Smaller, and what was only turned forth and back counts as changed, so
+// that types multiply and regenerations do not end; larger, and short edges of fine details vanish. Solids, which are
+// measured less exactly, compare with tolerances of their own.
 inline constexpr double c_vecTolerance = 1e-9;
 
 // Three doubles to write to: an XYZ or a plain array.

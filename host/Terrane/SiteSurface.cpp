@@ -57,7 +57,7 @@ bool SiteSurface::intersect(const GLine& line, XYZ* point, XYZ* normal) const {
         return false;
     const XYZ start = line.getEnd(0);
     const XYZ hit = start - plane->signedDistance(start) / slope * line.getDirection();
-    if (!face->isPntWithinFace(hit, 1e-9))
+    if (!face->isPntWithinFace(hit, c_vecTolerance))
         return false;
     *point = hit;
     *normal = plane->getNorm();

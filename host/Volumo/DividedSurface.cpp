@@ -7,6 +7,7 @@
 #include "Kernova/Sketches/TilePatternType.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Validation.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
@@ -449,7 +450,7 @@ Err DividedSurfaceCellGStep::regen(Element* element) {
                 shape.push_back(point.data()[i]);
     }
     setStepDidNothing(std::equal(shape.begin(), shape.end(), m_shape.begin(), m_shape.end(),
-                                 [](double a, double b) { return std::abs(a - b) <= 1e-9; }));
+                                 [](double a, double b) { return std::abs(a - b) <= c_vecTolerance; }));
     m_shape = shape;
     return Err_Success;
 }

@@ -105,7 +105,7 @@ double RoomElem::getBase() const { return m_oOutline ? m_oOutline->getCurve(0)->
 
 bool RoomElem::transformOutline(const Trf& trf) {
     Owner<CurveLoop> moved = m_oOutline ? m_oOutline->transformLoop(trf) : Owner<CurveLoop>();
-    if (!moved || std::abs(trf.getZ().x) > 1e-9 || std::abs(trf.getZ().y) > 1e-9 || !makeFloor(*moved)->hasFaces())
+    if (!moved || std::abs(trf.getZ().x) > c_vecTolerance || std::abs(trf.getZ().y) > c_vecTolerance || !makeFloor(*moved)->hasFaces())
         return false;  // it must stay level
     preTouch();
     m_oOutline = std::move(moved);
@@ -149,5 +149,5 @@ bool RoomElem::contains(const XYZ& point) const {
         return false;
     const double base = m_oOutline->getCurve(0)->getEnd(0).z, rise = point.z - base;
     return rise >= -c_vecTolerance && rise <= m_height + c_vecTolerance &&
-           m_oFloor->getFace(0)->isPntWithinFace({point.x, point.y, base}, 1e-9);
+           m_oFloor->getFace(0)->isPntWithinFace({point.x, point.y, base}, c_vecTolerance);
 }

@@ -2,6 +2,7 @@
 
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
@@ -28,7 +29,7 @@ bool findCrossing(const ADocument& doc, const GCurve& curve, int end, const Arr<
 }
 
 bool isElsewhere(double param, const GCurve& curve, int end) {
-    return std::fabs(param - curve.getEndParam(end)) > 1e-9;
+    return std::fabs(param - curve.getEndParam(end)) > c_vecTolerance;
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "Kernova/Curves/PlanIndex.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
+#include "Ostrel/VecOps.h"
 
 class ElemRecAccess;
 class Element;
@@ -12,7 +13,7 @@ class Element;
 class ChangedElemsWithQuadTree {
 public:
     // Elements that lie no further apart than the tolerance count as touching.
-    explicit ChangedElemsWithQuadTree(const Arr<Element*>& elements, double tolerance = 1e-9);
+    explicit ChangedElemsWithQuadTree(const Arr<Element*>& elements, double tolerance = c_vecTolerance);
 
     const Arr<Element*>& getElements() const { return m_elements; }
 
@@ -30,7 +31,7 @@ private:
 
 class StructChangedElems : public ChangedElemsWithQuadTree {
 public:
-    explicit StructChangedElems(const Arr<Element*>& elements, double tolerance = 1e-9);
+    explicit StructChangedElems(const Arr<Element*>& elements, double tolerance = c_vecTolerance);
     // The place of an element in the list, for what is recorded beside it when braces are broken up; -1 for others.
     int getBraceBreakupIdx(ElementId id) const;
 

@@ -10,6 +10,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -77,7 +78,7 @@ public:
         if (parents && carrier)
             carrier->addParents(parents);
         Trf frame;
-        if (!parents && carrier && carrier->getTrf(&frame) == Err_Success && !frame.isEqual(point->m_frame, 1e-9)) {
+        if (!parents && carrier && carrier->getTrf(&frame) == Err_Success && !frame.isEqual(point->m_frame, c_vecTolerance)) {
             point->preTouch();
             point->m_frame = frame;
         }
@@ -123,7 +124,7 @@ Err PointElement::setPosition(const XYZ& position) {
 Err PointElement::setCoordinateSystem(const Trf& frame) {
     if (!DoubleValidation::isPoint_(frame.getOrigin()))
         return Err_InvalidInput;
-    if (frame.isEqual(m_frame, 1e-9))
+    if (frame.isEqual(m_frame, c_vecTolerance))
         return Err_Success;
     preTouch();
     m_frame = frame;
@@ -275,7 +276,7 @@ Err PointElement::finishOrGetParents(Arr<Atom>* parents) {
     if (parents && m_oReference)
         m_oReference->addPositionParents(parents);
     Trf frame;
-    if (!parents && m_oReference && m_oReference->getTrf(&frame) == Err_Success && !frame.isEqual(m_frame, 1e-9))
+    if (!parents && m_oReference && m_oReference->getTrf(&frame) == Err_Success && !frame.isEqual(m_frame, c_vecTolerance))
         markAtomTouched(getPointAtom().getType());
     return Element::finishOrGetParents(parents);
 }

@@ -39,9 +39,8 @@ A_FIELDS(SketchPlane, 2, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_
          A_UPGRADER(2, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_isRefFrameOld = true; }))
 
 namespace {
-constexpr double Same = 1e-9;
 
-bool isSameFrame(const Trf& a, const Trf& b) { return a.isEqual(b, Same); }
+bool isSameFrame(const Trf& a, const Trf& b) { return a.isEqual(b, c_vecTolerance); }
 
 // The motion that takes one frame to another.
 Trf motionBetween(const Trf& from, const Trf& to) { return to * from.invert(); }
@@ -455,7 +454,7 @@ Err SketchPlane::transformPlane(const Trf& trf, Arr<Atom>* atoms) {
 
 bool SketchPlane::isKeptInPlaceBy(const Trf& trf) const {
     const XYZ normal = getZVector(), shift = trf.mapPoint(getOrigin()) - getOrigin();
-    return vecsAreParallel(normal, trf.mapVector(normal)) == 1 && std::abs(vecDot(shift, normal)) < Same;
+    return vecsAreParallel(normal, trf.mapVector(normal)) == 1 && std::abs(vecDot(shift, normal)) < c_vecTolerance;
 }
 
 SketchPlane::Motion SketchPlane::getMotion(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const {
@@ -574,5 +573,5 @@ bool sketchPlanesAreSame(const SketchPlane* first, const SketchPlane* second, in
     if (option == 0)
         return first->getRefElemId_() == second->getRefElemId_() && isSameFrame(first->getFrame(), second->getFrame());
     const double distance = vecDot(second->getOrigin() - first->getOrigin(), first->getZVector());
-    return parallel != 0 && std::abs(distance) < Same;
+    return parallel != 0 && std::abs(distance) < c_vecTolerance;
 }

@@ -5,6 +5,7 @@
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -94,7 +95,7 @@ Err AUID::updateRef(FamilyBase* family, const AdaptiveGeomData* data) const {
 
 namespace {
 
-constexpr double c_placeTolerance = 1e-9;  // what is closer counts as the same place, and shares its types
+constexpr double c_placeTolerance = c_vecTolerance;  // what is closer counts as the same place, and shares its types
 
 bool isFrameLess(const Trf& a, const Trf& b) {
     for (int i = 0; i < 12; ++i)

@@ -12,6 +12,7 @@
 #include "Kernova/Sketches/SketchUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
@@ -295,7 +296,7 @@ Err CutoutSketchGStep::regen(Element* host) {
         const double volume = solid->computeVolume();
         if (cutThrough(solid, *loop, sketch->getResultNorm(), options) != Err_Success)
             reportFormFailure(getDocument(), sketch->getUserId());
-        else if (solid->getNumFaces() == numFaces && std::fabs(solid->computeVolume() - volume) < 1e-9)
+        else if (solid->getNumFaces() == numFaces && std::fabs(solid->computeVolume() - volume) < c_vecTolerance)
             continue;
         hasCut = true;
     }

@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr double Tolerance = 1e-9;
-
 const OffsetPosInfo* findRecord(const Element* instance, int index) {
     const RegenHelper* helper = instance ? instance->getRegenHelper() : nullptr;
     const OffsetPosInfo* record =
@@ -47,7 +45,7 @@ public:
         }
         double distance = 0.0;
         Pick pick;
-        if (!measure(doc, *instance, *record, &distance) || std::fabs(record->getDistance() - distance) <= Tolerance ||
+        if (!measure(doc, *instance, *record, &distance) || std::fabs(record->getDistance() - distance) <= c_vecTolerance ||
             !findChildPick(*instance, *record, &pick))
             return Err_Success;
         const XYZ way = (record->getDistance() - distance) * record->getOffsetDir();

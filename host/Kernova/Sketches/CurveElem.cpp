@@ -214,7 +214,7 @@ void CurveElem::placeBySketch(Owner<GCurve> curve) {
 
 void CurveElem::followPlane() {
     const SketchPlane* plane = getSketchPlane();
-    if (!plane || plane->getFrame().isEqual(m_planeFrame, 1e-9))
+    if (!plane || plane->getFrame().isEqual(m_planeFrame, c_vecTolerance))
         return;
     const Trf motion = plane->getFrame() * m_planeFrame.invert();
     preTouch();

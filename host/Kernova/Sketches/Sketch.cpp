@@ -316,7 +316,7 @@ bool Sketch::isTakenAlong(const MovePickPredicate& moved, const SuppressGenTrfAr
 // Where the sketch plane went, the curves and dimensions go.
 void Sketch::followPlane() {
     const SketchPlane* plane = getSketchPlane();
-    if (!plane || plane->getFrame().isEqual(m_curveFrame, 1e-9))
+    if (!plane || plane->getFrame().isEqual(m_curveFrame, c_vecTolerance))
         return;
     const Trf motion = plane->getFrame() * m_curveFrame.invert();
     preTouch();

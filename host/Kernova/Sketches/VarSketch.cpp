@@ -30,7 +30,6 @@ A_FIELDS(VarSketch, 1, A_F(m_needsAutodim), A_F(m_joints), A_F(m_numJoints), A_F
 
 namespace {
 constexpr double JoinDistance = 1e-5;  // the vertex tolerance of model geometry
-constexpr double Moved = 1e-9;
 constexpr int MaxJoints = 1'000'000;
 
 using Row = std::vector<SketchSystem::Term>;
@@ -78,9 +77,9 @@ public:
     Row along(int joint, const XYZ& dir, double factor = 1.0) const {
         Row row;
         const double u = vecDot(m_u, dir), v = vecDot(m_v, dir);
-        if (std::abs(u) > 1e-9)
+        if (std::abs(u) > c_vecTolerance)
             row.push_back({2 * joint, factor * u});
-        if (std::abs(v) > 1e-9)
+        if (std::abs(v) > c_vecTolerance)
             row.push_back({2 * joint + 1, factor * v});
         return row;
     }
@@ -372,7 +371,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     for (const SketchEquations::Curve& curve : equations.getCurves()) {
         const XYZ ends[2] = {getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)};
         const GCurve* now = curve.element->getCurve();
-        if (vecDist(ends[0], now->getEnd(0)) > Moved || vecDist(ends[1], now->getEnd(1)) > Moved)
+        if (vecDist(ends[0], now->getEnd(0)) > c_vecTolerance || vecDist(ends[1], now->getEnd(1)) > c_vecTolerance)
             getADocument()
                 ->getElementAs<CurveElem>(curve.element->getId())
                 ->placeBySketch(moveCurveToEnds(now, ends, getNorm()));
@@ -380,7 +379,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     }
     for (const SketchEquations::Point& point : equations.getPoints()) {
         const XYZ position = equations.getSolvedPoint(equations.jointOf(point.tag, 0));
-        if (vecDist(position, point.element->getPosition()) > Moved)
+        if (vecDist(position, point.element->getPosition()) > c_vecTolerance)
             getADocument()->getElementAs<PointElement>(point.element->getId())->placeBySketch(position);
         settle(point.tag);
     }
@@ -489,7 +488,7 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool touch) {
                     continue;
                 const AutodimTarget& target = *std::min_element(
                     targets.begin(), targets.end(), [&](const AutodimTarget& a, const AutodimTarget& b) {
-                        return std::abs(a.position - position) < std::abs(b.position - position) - 1e-9;
+                        return std::abs(a.position - position) < std::abs(b.position - position) - c_vecTolerance;
                     });
                 GeomRef ref = curve.element->getWholeElementGeomRef();
                 if (!equations.isAcross(curve.element, dir))

@@ -4,6 +4,7 @@
 #include "TovelDB/Parameters/Expression.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Parameters/FormulaHelper.h"
 
 #include <cmath>
@@ -147,7 +148,7 @@ bool Expression::isEqual(const Expression& other) const {
     if (auto* number = asKindOf<const NumberConstantExpression>(this)) {
         auto* otherNumber = static_cast<const NumberConstantExpression*>(&other);
         return number->getUnitType() == otherNumber->getUnitType() &&
-               std::fabs(number->getValue() - otherNumber->getValue()) <= 1e-9;
+               std::fabs(number->getValue() - otherNumber->getValue()) <= c_vecTolerance;
     }
     if (compareNode(other) != 0)
         return false;
@@ -287,7 +288,7 @@ Err BinaryOperatorExpression::evaluate(const FormulaEvaluateHelper& values, Para
         case FormulaOperator::Multiply: return storeNumber(a * b, result);
         case FormulaOperator::Divide: return std::fabs(b) < 1e-12 ? Err_Failure : storeNumber(a / b, result);
         case FormulaOperator::Power: return storeNumber(std::pow(a, b), result);
-        default: *result = ParamStorage(int(compareWith(m_operator, a, b, std::fabs(a - b) <= 1e-9)));
+        default: *result = ParamStorage(int(compareWith(m_operator, a, b, std::fabs(a - b) <= c_vecTolerance)));
     }
     return Err_Success;
 }
@@ -342,9 +343,9 @@ double computeFunction(FormulaFunction::Enum function, double x) {
         case FormulaFunction::Ln: return std::log(x);
         case FormulaFunction::Log: return std::log10(x);
         // A value that noise put just beside a whole number counts as that number.
-        case FormulaFunction::Round: return std::floor(x + 0.5 + 1e-9);
-        case FormulaFunction::RoundUp: return std::ceil(x - 1e-9);
-        case FormulaFunction::RoundDown: return std::floor(x + 1e-9);
+        case FormulaFunction::Round: return std::floor(x + 0.5 + c_vecTolerance);
+        case FormulaFunction::RoundUp: return std::ceil(x - c_vecTolerance);
+        case FormulaFunction::RoundDown: return std::floor(x + c_vecTolerance);
         case FormulaFunction::Sin: return std::sin(x);
         case FormulaFunction::Cos: return std::cos(x);
         case FormulaFunction::Tan: return std::tan(x);

@@ -11,6 +11,7 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Parameters/ParamEnumerations.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 
@@ -51,7 +52,7 @@ public:
 
     // Err 138 for a missing table, 1 for anything that has no value, such as a division by zero.
     virtual Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const = 0;
-    // Same tree; numbers within 1e-9.
+    // Same tree; numbers within c_vecTolerance.
     bool isEqual(const Expression& other) const;
     int compare(const Expression& other) const;  // an exact total order
 

@@ -4,6 +4,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Formex/Plane.h"
 #include "Ostrel/ADumpContext.h"
+#include "Ostrel/VecOps.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
@@ -29,7 +30,7 @@ bool FamGeomRefHandles::isEqual(const FamGeomRefHandles& other) const {
     if (m_offsets.size() != other.m_offsets.size())
         return false;
     for (auto a = m_offsets.begin(); a != m_offsets.end(); ++a, ++b)
-        if (a->first < b->first || b->first < a->first || std::fabs(a->second - b->second) > 1e-9)
+        if (a->first < b->first || b->first < a->first || std::fabs(a->second - b->second) > c_vecTolerance)
             return false;
     return true;
 }

@@ -5,6 +5,7 @@
 #include "Ostrel/AObject.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/GeomRef.h"
 
 class ADocument;
@@ -21,7 +22,7 @@ public:
     void setHandle(const GeomRef& ref, double offset);
     const kvo::Map<GeomRef, double>& getHandles() const { return m_offsets; }
 
-    // Same references, offsets within 1e-9.
+    // Same references, offsets within c_vecTolerance.
     bool isEqual(const FamGeomRefHandles& other) const;
 
     // The unit direction in which the handle moves: the normal of the plane that it refers to.

@@ -5,6 +5,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/FileUtil.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/AUnits.h"
@@ -161,7 +162,7 @@ Err FamilySizeTableManager::lookUp(const AString& tableName, const AString& colu
         return Err_Success;
     for (int row = 0; row < table->getNumRows(); ++row) {
         int key = 0;
-        while (key < keys.size() && std::fabs(table->getCell(row, key) - keys[key]) <= 1e-9)
+        while (key < keys.size() && std::fabs(table->getCell(row, key) - keys[key]) <= c_vecTolerance)
             ++key;
         if (key < keys.size())
             continue;

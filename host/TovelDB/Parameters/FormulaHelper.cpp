@@ -11,6 +11,7 @@
 #include "TovelDB/Parameters/FormulaHelper.h"
 
 #include "Ostrel/StdMessage.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Parameters/FamilyFormulaUpgrade.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -531,7 +532,7 @@ bool computeBinaryUnits(const FormulaParseHelper& helper, const BinaryOperatorEx
         return failInconsistent(message);
     for (int i = 0; i < FormulaUnits::NumBases; ++i) {
         const double power = left.m_exponents[i] * exponent->getValue();
-        if (std::fabs(power - std::round(power)) > 1e-9)
+        if (std::fabs(power - std::round(power)) > c_vecTolerance)
             return failInconsistent(message);
         units->m_exponents[i] = static_cast<signed char>(std::lround(power));
     }

@@ -2,6 +2,7 @@
 #include "TovelDB/Parameters/LightParams.h"
 
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -92,7 +93,7 @@ void recalcFrom(FamilyParams* params, int method) {
     params->setParam(QRZ_LIGHT_LIMUNOUS_FLUX, ParamStorage(flux));
     params->setParam(QRZ_LIGHT_LIMUNOUS_INTENSITY, ParamStorage(flux / (4.0 * kPi)));
     params->setParam(QRZ_LIGHT_ILLUMINANCE, ParamStorage(flux / (4.0 * kPi * distance * distance)));
-    if (method != Wattage && watts > 1e-9)
+    if (method != Wattage && watts > c_vecTolerance)
         params->setParam(QRZ_LIGHT_EFFICACY, ParamStorage(flux / watts));
 }
 

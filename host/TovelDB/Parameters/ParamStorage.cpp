@@ -2,6 +2,7 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/VecOps.h"
 
 #include <cmath>
 
@@ -16,7 +17,7 @@ bool ParamStorage::operator==(const ParamStorage& other) const {
     switch (m_type) {
         case StorageTypeEnum::STU_INT: return m_int == other.m_int;
         case StorageTypeEnum::STU_DOUBLE:
-            return std::fabs(m_double - other.m_double) <= 1e-9 || m_double == other.m_double ||
+            return std::fabs(m_double - other.m_double) <= c_vecTolerance || m_double == other.m_double ||
                    (std::isnan(m_double) && std::isnan(other.m_double));
         case StorageTypeEnum::STU_STRING: return m_string == other.m_string;
         case StorageTypeEnum::STU_ELEMENTID: return m_id == other.m_id;

@@ -14,6 +14,7 @@
 #include "Ostrel/AObject.h"
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
+#include "Ostrel/VecOps.h"
 
 struct StorageTypeEnum {
     enum Enum : int {
@@ -48,7 +49,7 @@ public:
     bool isFinite() const;     // false for NaN and infinities
     AString asString() const;  // for dumps
 
-    // Same kind and value; numbers within 1e-9, so that rounding noise is no change.
+    // Same kind and value; numbers within c_vecTolerance, so that rounding noise is no change.
     bool operator==(const ParamStorage& other) const;
     bool operator!=(const ParamStorage& other) const { return !(*this == other); }
     // An exact total order: negative, 0 or positive.

@@ -144,7 +144,7 @@ int DBViewPlan::getViewCondition(const Element* element) const {
     // The slab and the beams of a level end there. So do the walls of the storey below, which belong to its own plan.
     const ElementId levelId = element->getAssocLevelId();
     if (almostEqual(nearest, bottom) && levelId.isValid() && levelId != m_levelId)
-        return nearest < depth - 1e-9 ? PlanViewCondition::BelowOrAbove : 0;
+        return nearest < depth - c_vecTolerance ? PlanViewCondition::BelowOrAbove : 0;
     return nearest <= bottom ? PlanViewCondition::Projection : nearest <= depth ? PlanViewCondition::BelowOrAbove : 0;
 }
 

@@ -84,7 +84,7 @@ public:
             }
             if (isPiece && m_farthest > m_frame.cut - 1e-6)
                 m_shape.kind = ViewPicture::Kind::Cut;
-            if ((isPiece || m_farthest < m_frame.cut + 1e-6) && areaOf(m_shape) > 1e-9)
+            if ((isPiece || m_farthest < m_frame.cut + 1e-6) && areaOf(m_shape) > c_vecTolerance)
                 end();
         }
     }
@@ -121,7 +121,7 @@ private:
         if (!curve.isBounded() || tessellateCurve(curve, TessellationTols(), &points))
             return;
         for (const XYZ& point : points)
-            if (m_points.empty() || vecDist(m_points.back(), point) > 1e-9)
+            if (m_points.empty() || vecDist(m_points.back(), point) > c_vecTolerance)
                 m_points.push_back(point);
     }
     void endOutline(const Trf& trf) {
