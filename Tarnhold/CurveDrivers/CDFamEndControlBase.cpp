@@ -2,6 +2,7 @@
 #include "CurveDrivers/CDFamEndControlBase.h"
 
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/MultilineData.h"
 #include "Kernova/Views/Controls.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
@@ -18,7 +19,6 @@ A_FIELDS(GenericCDFamilyEndControl, 1)
 namespace {
 
 constexpr int kMiddle = 2, kFirstQuarter = 3, kLastQuarter = 6;
-constexpr int kFirstTag = 1000;  // of the points of bent lines
 
 const CurveDriver* getDriver(const Element* instance) { return instance ? instance->getCurveDriver() : nullptr; }
 
@@ -57,8 +57,14 @@ Err CDFamEndControlBase::regenAtomic(const RegenStepExecutionData*) {
     const GCurve* curve = driver ? driver->getCurve() : nullptr;
     if (!curve)
         return errToReturnWhenNoCurve(instance);
-    if (m_end >= kFirstTag)
-        return Err_Failure;  // no curve driver has lines with bends
+    if (m_end >= MultilineData::FirstTag) {
+        const auto* data = asKindOf<const MultilineData>(driver->getControlData());
+        const XYZ* point = data ? data->findPoint(m_end) : nullptr;
+        if (!point)
+            return Err_Failure;
+        setOrigin(*point);
+        return Err_Success;
+    }
     if (m_end == 0 || m_end == 1) {
         setOrigin(curve->getEnd(m_end));
     } else if (m_end == kMiddle) {

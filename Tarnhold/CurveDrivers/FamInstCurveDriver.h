@@ -6,6 +6,7 @@
 #include "Pictal/Pick.h"
 
 class Face;
+class GGroup;
 class Geometry;
 class Outline;
 class SetbackInfo;
@@ -172,6 +173,8 @@ public:
     void visitEmbeddedCells(CellInterfaceVisitor& visitor) const override;
     void createControls(const Element* element, ADocument* doc, Arr<ElementId>* created, ElementId viewId, const GView* shown,
                         RestrictTempElemCreation restriction) const override;  // FramingControls.cpp
+    // The curve and the points that steer it; null when none do.
+    Owner<GGroup> generateGraphicsForControlData(const Element* inst) const;
 
 protected:
     bool addGeomJoinedImpl(Element* element, int end, ElementId other, int otherEnd, bool joinGeometry, bool skip,

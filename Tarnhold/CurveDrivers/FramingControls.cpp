@@ -1,15 +1,20 @@
-// The grips that beams and braces show when they are selected. The structure module makes them.
+// The grips and lines that beams and braces show when they are selected. The structure module makes the grips.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/MultilineData.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Views/Controls.h"
 #include "Ostrel/DebugMode.h"
 #include "Pictal/GCurve.h"
+#include "Pictal/GGroup.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/AUnits.h"
+#include "TovelDB/Views/CategoryTableInterface.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/GView.h"
+#include "TovelDB/Views/StyleSettings.h"
 #include "Trussel/DLLAccess_Trussel.h"
 
 namespace {
@@ -60,6 +65,9 @@ void FamInstCurveDriver::createControls(const Element* element, ADocument* doc, 
         finish(structure.createEndControl(doc, id, 2));
     for (int quarter = 3; curveType == CurveType::ClosedCurve && quarter <= 6; ++quarter)
         finish(structure.createEndControl(doc, id, quarter));
+    if (const auto* points = asKindOf<const MultilineData>(getControlData()); points && isAllowed(kNotOnCurve))
+        for (int i = 0; i < points->getPoints().size(); ++i)
+            finish(structure.createEndControl(doc, id, MultilineData::idxToTag(i)));
     const FamInstUserData* data = inst->getFamInstUserData();
     if (!data)
         return;
@@ -78,4 +86,24 @@ void FamInstCurveDriver::createControls(const Element* element, ADocument* doc, 
         data->createShapeHandleControls(doc, shown, id, viewId, created);
     if (!DebugModes::DisallowJoinForStructuralFramingEndDisabled)
         data->createJoinControls(doc, shown, id, viewId, created);
+}
+
+Owner<GGroup> FamInstCurveDriver::generateGraphicsForControlData(const Element* inst) const {
+    const auto* points = asKindOf<const MultilineData>(getControlData());
+    if (!points || !getCurve())
+        return nullptr;
+    const CategoryTableInterface* categories = inst->getADocument()->getStyleSettings()->getCategoryTable();
+    Owner<GGroup> graphics(new GGroup);
+    graphics->setGStyleId(categories->getGStyleId(OST_Lines, GStyleType::Projection));
+    graphics->attachSubNode(Owner<GNode>(getCurve()->copy()));
+    OwnerArr<GCurve> lines;
+    if (points->generateGraphics(&lines)) {
+        Owner<GGroup> ghost(new GGroup);
+        ghost->setGStyleId(categories->getGStyleId(OST_IOSGhost, GStyleType::Projection));
+        ghost->setDisplayCode(points->showsLines() ? DisplayCode::Normal : DisplayCode::Mass);
+        for (int i = 0; i < lines.size(); ++i)
+            ghost->attachSubNode(Owner<GNode>(lines.release(i)));
+        graphics->attachSubNode(Owner<GNode>(ghost.release()));
+    }
+    return graphics;
 }

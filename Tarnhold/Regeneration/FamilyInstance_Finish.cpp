@@ -3,6 +3,7 @@
 #include "Annora/Leader.h"
 #include "Annora/NoteGraphics.h"
 #include "CurveDrivers/CurvedBeamGStep.h"
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
 #include "Formex/Edge.h"
@@ -199,6 +200,9 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
             for (int i = 0; i < groups.size(); ++i)
                 graphics->attachSubNode(std::move(groups.ownerAt(i)));
         }
+        if (const FamInstCurveDriver* driver = getFamInstCurveDriver())
+            if (Owner<GGroup> steering = driver->generateGraphicsForControlData(this))
+                graphics->attachSubNode(Owner<GNode>(steering.release()));
         addVoidGraphics(*this, graphics);
     }
     setHideAnalyticalCurvesInInPlaceFamilies();

@@ -3,6 +3,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/MiterCorners.h"
+#include "Kernova/Curves/MultilineData.h"
 #include "Kernova/Curves/TrimExtendAdapter.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Views/Controls.h"
@@ -106,6 +107,11 @@ public:
         const GCurve* curve = driver ? driver->getCurve() : nullptr;
         if (!curve)
             return nullptr;
+        if (place >= MultilineData::FirstTag) {
+            const auto* data = asKindOf<const MultilineData>(driver->getControlData());
+            const XYZ* point = data ? data->findPoint(place) : nullptr;
+            return point ? new MemberEndControl(doc, id, place, *point) : nullptr;
+        }
         constexpr double places[] = {0, 1, 0.5, 0, 0.25, 0.5, 0.75};  // along the curve
         return new MemberEndControl(doc, id, place, curve->getPoint(places[place]));
     }

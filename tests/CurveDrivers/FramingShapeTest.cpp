@@ -1,13 +1,18 @@
 // The box around framing, and how long its solid is.
+#include "CurveDrivers/CDFamEndControlBase.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Geometry.h"
 #include "Instances/CreateFamInstUserData.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/MultilineData.h"
 #include "Kernova/Curves/SplineData.h"
 #include "Kernova/Views/Controls.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Views/StyleSettings.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "tests/Positioning/FramingWorld.h"
 
@@ -155,6 +160,41 @@ TEST_F(FramingShapeTest, ASplineStaysOnTheEndsOfItsBeam) {
         EXPECT_TRUE(vecAlmostEqual(driver->spline.getGeomCurve()->getEnd(end), driver->getCurve()->getEnd(end), 1e-6)) << end;
     while (claimReport("Bending wrong ref plane"))
         continue;
+}
+
+struct SteeredBeamDriver : FamInstCurveDriver {
+    MultilineData data{{{2, 1, 0}, {5, 3, 0}, {8, 1, 0}}};
+    const AObject* getControlData() const override { return &data; }
+};
+
+TEST_F(FramingShapeTest, PointsThatSteerABeamAreDrawnAndHaveGrips) {
+    FamilyInstance* beam = draw(new GLine({0, 0, 0}, {10, 0, 0}));
+    auto* driver = new SteeredBeamDriver;
+    Arr<ElementId> ids;
+    GenericCDFamilyEndControl* follower = nullptr;
+    change([&] {
+        createFamInstUserData(beam, beam->getCategoryId());
+        beam->acquireCurveDriver(driver);
+        driver->setCurve(beam, Owner<GCurve>(new GLine({0, 0, 0}, {11, 0, 0})), true, true);
+    });
+    change([&] {
+        driver->createControls(beam, &project, &ids, ElementId(), nullptr, {});
+        follower = new GenericCDFamilyEndControl(&project, beam->getId(), MultilineData::idxToTag(2));
+        finishCreatingControl(follower, &project, &ids, ElementId());
+    });
+    ASSERT_EQ(ids.size(), 6);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_TRUE(vecAlmostEqual(project.getElementAs<EndControl>(ids[i])->getOrigin(), driver->data.getPoints()[i])) << i;
+    EXPECT_TRUE(vecAlmostEqual(follower->getOrigin(), {8, 1, 0}));
+
+    const ElementId style =
+        project.getStyleSettings()->getCategoryTable()->getGStyleId(OST_IOSGhost, GStyleType::Projection);
+    int lines = 0;
+    for (int i = 0; i < beam->getGRep()->numSubNodes(); ++i)
+        if (const GNode* group = beam->getGRep()->getSubNode(i); group->numSubNodes() == 2)
+            if (const GNode* ghost = group->getSubNode(1); ghost->getGStyleId() == style)
+                lines += ghost->numSubNodes();
+    EXPECT_EQ(lines, 2);
 }
 
 }  // namespace
