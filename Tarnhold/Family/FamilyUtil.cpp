@@ -1,9 +1,9 @@
 #define A_SOURCE "Elem\\FamilyUtil"
 #include "Family/FamilyUtil.h"
 
+#include "Annora/DBViewSchedule.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
-#include "Kernova/Views/DBViewSchedule.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"

@@ -1,9 +1,9 @@
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilyMerge.h"
 
+#include "Annora/DBViewSchedule.h"
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
-#include "Kernova/Views/DBViewSchedule.h"
 #include "Loading/NestedTypeMatching.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"

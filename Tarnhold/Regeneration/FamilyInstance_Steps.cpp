@@ -27,6 +27,7 @@
 #include "Placement/InsertableInstTrfRegenStep.h"
 #include "Placement/PlacementSteps.h"
 #include "Regeneration/InstanceTypeSteps.h"
+#include "Regeneration/TitleBlockSchedules.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -75,6 +76,11 @@ void addPhaseStep(const FamilyInstance& instance, Steps* steps) {
     for (const ElementId param : {ElementId(PHASE_CREATED), ElementId(PHASE_DEMOLISHED)})
         step->addParent(Atom(AtomType::Param, instance.getRawHostId(), param.getInt()));
     steps->append(step);
+}
+
+void addScheduleStep(const FamilyInstance& instance, Steps* steps) {
+    if (instance.getCategoryId() == OST_TitleBlocks)
+        steps->append(new TitleBlockScheduleStep(instance.getId()));
 }
 
 void addFittingSteps(const FamilyInstance& instance, Steps* steps) {
@@ -185,6 +191,7 @@ constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addPhaseStep,
     &addFaceSteps,
     &addColumnStep,
+    &addScheduleStep,
     &addFittingSteps,
     &addFamilySteps,
     &addValueSteps,

@@ -1,0 +1,45 @@
+#include "Annora/DBViewSchedule.h"
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/AtomType.h"
+
+A_CLASS_DEF(ScheduleSchema, AObject, A_CREATE)
+A_FIELDS(ScheduleSchema, 1, A_F(m_title), A_F(m_headings), A_F(m_titleBlockId))
+A_CLASS_DEF(ScheduleData, AObject, A_CREATE)
+A_FIELDS(ScheduleData, 1, A_F(m_widths), A_F(m_height))
+A_CLASS_DEF(DBViewSchedule, DBView, A_CREATE)
+A_FIELDS(DBViewSchedule, 1, A_F(m_schema), A_F(m_data), A_F(m_titleTextTypeId), A_F(m_headerTextTypeId))
+
+DBViewSchedule::DBViewSchedule(ElementId viewTypeId, ADocument* doc, const ScheduleSchema& schema, const ScheduleData& data)
+    : DBView(doc, viewTypeId), m_schema(schema), m_data(data) {}
+
+void DBViewSchedule::setSchema(const ScheduleSchema& schema) {
+    preTouch();
+    m_schema = schema;
+    markAtomTouched(AtomType::Finish);
+}
+
+void DBViewSchedule::setTextTypeIds(ElementId title, ElementId header) {
+    preTouch();
+    m_titleTextTypeId = title;
+    m_headerTextTypeId = header;
+    markAtomTouched(AtomType::Finish);
+}
+
+void DBViewSchedule::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                        DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    DBView::addDeletionParents(args, parents, dependencies, referenced);
+    if (getTitleblockInstId_().isValid())
+        parents->insert(getTitleblockInstId_());
+    for (const ElementId id : {m_titleTextTypeId, m_headerTextTypeId})
+        if (referenced && id.isValid())
+            referenced->insert(id);
+}
+
+void DBViewSchedule::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                       ADocument* doc) {
+    DBView::updateForDeletion(args, isDeleted, doc);
+    for (ElementId* id : {&m_titleTextTypeId, &m_headerTextTypeId})
+        if (id->isValid() && isDeleted(*id))
+            *id = ElementId();
+}

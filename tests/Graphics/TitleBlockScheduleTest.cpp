@@ -1,0 +1,90 @@
+// The schedules that a family of title blocks holds appear on each sheet with such a block.
+#include "Annora/ScheduleInstance.h"
+#include "Authoring/NewFamily.h"
+#include "FamilyProject.h"
+#include "Pictal/GRep.h"
+#include "Pictal/GText.h"
+#include "TovelDB/Search/ElemIter.h"
+#include "tests/support/LoadFamily.h"
+
+namespace {
+
+struct TitleBlockScheduleTest : FamilyProject {
+    // From a family file of its own.
+    const FamilySymbol* loadBlock(const char* name, const ScheduleSchema& schema) {
+        ADocument drawn;
+        initStyleSettings(&drawn, UnitSystem::Metric);
+        EXPECT_TRUE(createFamilyOfCategory(&drawn, OST_TitleBlocks, false));
+        World::changeIn(&drawn, [&] {
+            const ElementId schedule = drawn.addElement(new DBViewSchedule(ElementId(), &drawn, schema));
+            drawn.addElement(new ScheduleInstance(&drawn, schedule, {70, 50, 0}));
+            drawn.addElement(new ScheduleInstance(&drawn, schedule, {10, 50, 0}));
+        });
+        const TempFile file;
+        const AString path = (file.folder + "/" + name).c_str();
+        EXPECT_EQ(DocumentFile::saveAs(&drawn, path), Err_Success);
+        return loadFamily(&doc, path);
+    }
+    DBView* addSheet() {
+        DBView* sheet = nullptr;
+        change([&] {
+            sheet = draw(new DBViewDrafting(ElementId(), &doc, true));
+            sheet->setViewFrameInfo(1.0, nullptr, nullptr, nullptr, nullptr);
+        });
+        return sheet;
+    }
+    FamilyInstance* addTo(DBView* sheet, const FamilySymbol* type, XYZ origin = XYZ()) {
+        FamilyInstance* block = nullptr;
+        change([&] {
+            auto* made = FamilyInstance::create(&doc, origin.data(), type->getId());
+            made->setOwnerDBView(sheet);
+            block = draw(made);
+        });
+        return block;
+    }
+    // What stands on a sheet: the name of the schedule, where, and its texts.
+    static std::vector<std::string> read(const ADocument& in, ElementId sheet) {
+        std::vector<std::string> found;
+        for (ElemIter it(in, ScheduleInstance::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+            const auto* instance = static_cast<const ScheduleInstance*>(it.getElement());
+            if (instance->getOwnerDBViewId() != sheet)
+                continue;
+            std::string text = instance->getSchedule_()->getName().c_str();
+            text += " at " + std::to_string(std::lround(instance->getPoint().x)) + ":";
+            const GRep* graphics = instance->getGRep();
+            for (int i = 0; graphics && i < graphics->numSubNodes(); ++i)
+                if (const auto* node = asKindOf<GText>(graphics->getSubNode(i)))
+                    text += std::string(" ") + node->getText().c_str();
+            found.push_back(text);
+        }
+        return found;
+    }
+};
+
+using Texts = std::vector<std::string>;
+
+TEST_F(TitleBlockScheduleTest, SchedulesComeAndGoWithTheBlock) {
+    const FamilySymbol* type = loadBlock("A1", ScheduleSchema("Revisions", {"No.", "Date"}));
+    const FamilySymbol* otherType = loadBlock("A2", ScheduleSchema("Changes", {"Date"}));
+    ASSERT_TRUE(type && otherType);
+    const ElementId first = addSheet()->getId(), second = addSheet()->getId();
+    const Texts none, one{"Revision Schedule at 70: Revisions No. Date", "Revision Schedule at 10: Revisions No. Date"},
+        other{"Revision Schedule 2 at 75: Revisions No. Date", "Revision Schedule 2 at 15: Revisions No. Date"};
+    const ElementId block = addTo(doc.getElementAs<DBView>(first), type)->getId();
+    EXPECT_EQ(read(doc, first), one);
+    addTo(doc.getElementAs<DBView>(second), type, {5, 0, 0});
+    EXPECT_EQ(read(doc, second), other);
+    EXPECT_EQ(read(*reopen(), second), other);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(read(doc, second), none);
+    EXPECT_EQ(read(doc, first), one);
+
+    change([&] { doc.getElement(block)->changeTypeIdInternal(otherType->getId(), nullptr, false); });
+    EXPECT_EQ(read(doc, first), (Texts{"Revision Schedule at 70: Changes Date", "Revision Schedule at 10: Changes Date"}));
+    change([&] { doc.deleteElementAndChildren(block); });
+    EXPECT_EQ(read(doc, first), none);
+    for (const DBView* view : doc.getAllDBViews())
+        EXPECT_FALSE(asKindOf<DBViewSchedule>(view));
+}
+
+}  // namespace
