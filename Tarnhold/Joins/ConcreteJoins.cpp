@@ -276,7 +276,10 @@ void StructJoinCleanup::updateCleanupGStepsAtEnd(FamilyInstance* inst, int end, 
     const OwnerArr<GeomStep>& steps = inst->getGeomSteps().getGList(GStepType::Join);
     for (int i = 0; i < steps.size();)
         if (getCleanedEnd(steps[i]) != end || isNeeded) {
-            isNeeded = isNeeded && getCleanedEnd(steps[i]) != end;  // one is enough
+            if (isNeeded && getCleanedEnd(steps[i]) == end) {
+                steps[i]->markMyAtomTouched();  // it meets others now
+                isNeeded = false;  // one is enough
+            }
             ++i;
         } else {
             inst->preTouch();

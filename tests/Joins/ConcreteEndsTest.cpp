@@ -87,6 +87,16 @@ TEST_F(ConcreteEndsTest, ThreeBeamsMakeAStar) {
     expectJoined({21.1547, 18.8453, 19.1340});
 }
 
+// Those that stay run into each other as if there had never been a third.
+TEST_F(ConcreteEndsTest, ABeamLeavesACornerOfThree) {
+    for (const double degrees : {0.0, 90.0, 180.0})
+        drawBeam({0, 0, 0}, polar(10, degrees));
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    expectVolumes(&project, beams, {21, 19, 19}, "joined");
+    change([&] { EXPECT_EQ(transformElements(&project, {beams[1]}, Trf::translation({100, 0, 0})), Err_Success); });
+    expectVolumes(&project, beams, {20, 20, 20}, "moved away");
+}
+
 TEST_F(ConcreteEndsTest, ASharpCornerIsFilled) {
     drawBeam({0, 0, 0}, {12, 0, 0});
     drawBeam({0, 0, 0}, polar(12, 45));
