@@ -32,7 +32,7 @@ void DBViewSchedule::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
     if (getTitleblockInstId_().isValid())
         parents->insert(getTitleblockInstId_());
     for (const ElementId id : {m_titleTextTypeId, m_headerTextTypeId})
-        if (referenced && id.isValid())
+        if (referenced && id.getInt() >= 0)
             referenced->insert(id);
 }
 
@@ -40,6 +40,6 @@ void DBViewSchedule::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
                                        ADocument* doc) {
     DBView::updateForDeletion(args, isDeleted, doc);
     for (ElementId* id : {&m_titleTextTypeId, &m_headerTextTypeId})
-        if (id->isValid() && isDeleted(*id))
+        if (id->getInt() >= 0 && isDeleted(*id))
             *id = ElementId();
 }

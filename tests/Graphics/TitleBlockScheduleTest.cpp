@@ -1,5 +1,6 @@
 // The schedules that a family of title blocks holds appear on each sheet with such a block.
 #include "Annora/ScheduleInstance.h"
+#include "Annora/TextNoteAttributes.h"
 #include "Authoring/NewFamily.h"
 #include "FamilyProject.h"
 #include "Pictal/GRep.h"
@@ -16,7 +17,10 @@ struct TitleBlockScheduleTest : FamilyProject {
         initStyleSettings(&drawn, UnitSystem::Metric);
         EXPECT_TRUE(createFamilyOfCategory(&drawn, OST_TitleBlocks, false));
         World::changeIn(&drawn, [&] {
-            const ElementId schedule = drawn.addElement(new DBViewSchedule(ElementId(), &drawn, schema));
+            const ElementId large = drawn.addSymbol(new TextNoteAttributes(&drawn, "Large", 0.02), ElementId());
+            auto* made = new DBViewSchedule(ElementId(), &drawn, schema);
+            made->setTextTypeIds(large, ElementId());
+            const ElementId schedule = drawn.addElement(made);
             drawn.addElement(new ScheduleInstance(&drawn, schedule, {70, 50, 0}));
             drawn.addElement(new ScheduleInstance(&drawn, schedule, {10, 50, 0}));
         });
@@ -51,7 +55,7 @@ struct TitleBlockScheduleTest : FamilyProject {
                 continue;
             std::string text = instance->getSchedule_()->getName().c_str();
             text += " at " + std::to_string(std::lround(instance->getPoint().x)) + ":";
-            const GRep* graphics = instance->getGRep();
+            const Owner<GRep> graphics = instance->getOwnerDBView()->getGRep(instance);
             for (int i = 0; graphics && i < graphics->numSubNodes(); ++i)
                 if (const auto* node = asKindOf<GText>(graphics->getSubNode(i)))
                     text += std::string(" ") + node->getText().c_str();
@@ -81,10 +85,26 @@ TEST_F(TitleBlockScheduleTest, SchedulesComeAndGoWithTheBlock) {
 
     change([&] { doc.getElement(block)->changeTypeIdInternal(otherType->getId(), nullptr, false); });
     EXPECT_EQ(read(doc, first), (Texts{"Revision Schedule at 70: Changes Date", "Revision Schedule at 10: Changes Date"}));
+    change([&] { EXPECT_EQ(doc.getElement(block)->move(XYZ(3, 0, 0).data(), nullptr), Err_Success); });
+    EXPECT_EQ(read(doc, first), (Texts{"Revision Schedule at 73: Changes Date", "Revision Schedule at 13: Changes Date"}));
     change([&] { doc.deleteElementAndChildren(block); });
     EXPECT_EQ(read(doc, first), none);
     for (const DBView* view : doc.getAllDBViews())
         EXPECT_FALSE(asKindOf<DBViewSchedule>(view));
+}
+
+TEST_F(TitleBlockScheduleTest, TextsAreAsLargeAsInTheFamily) {
+    const FamilySymbol* type = loadBlock("A1", ScheduleSchema("Revisions", {"Date"}));
+    ASSERT_TRUE(type);
+    addTo(addSheet(), type);
+    std::vector<double> sizes;
+    ElemIter it(doc, ScheduleInstance::s_GetARunTimeClass());
+    ASSERT_FALSE(it.isDone());
+    const GRep* graphics = it.getElement()->getGRep();
+    for (int i = 0; i < graphics->numSubNodes(); ++i)
+        if (const auto* text = asKindOf<GText>(graphics->getSubNode(i)))
+            sizes.push_back(text->getSize());
+    EXPECT_EQ(sizes, (std::vector{0.02, TextNoteAttributes::DefaultTextSize}));
 }
 
 }  // namespace

@@ -1,8 +1,9 @@
 #define A_SOURCE "Family\\FamilyOwnedButExposedHelper"
 #include "TovelDB/Families/FamilyOwnedButExposedHelper.h"
 
-#include "TovelDB/Document/ADocument.h"
 #include "Formex/GeometryEnumerations.h"
+#include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Views/CategoryElem.h"
 #include "TovelDB/Views/GStyleElem.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -32,6 +33,17 @@ private:
     ElementId m_categoryId;
 };
 
+// The texts in the family's types refer to them.
+class TextTypeHelper : public FamilyOwnedButExposedHelper {
+public:
+    explicit TextTypeHelper(const Element* element) : m_element(element) {}
+    bool isFamilyOwnedButExposed() const override { return m_element->getFamilyId().getInt() >= 0; }
+    void getExposedIds(kvo::Set<ElementId>* ids) const override { ids->insert(m_element->getId()); }
+
+private:
+    const Element* m_element;
+};
+
 }  // namespace
 
 Owner<FamilyOwnedButExposedHelper> FamilyOwnedButExposedHelper::createHelper(const Element* element) {
@@ -39,5 +51,8 @@ Owner<FamilyOwnedButExposedHelper> FamilyOwnedButExposedHelper::createHelper(con
         return Owner<FamilyOwnedButExposedHelper>(new SubcategoryHelper(element, element->getId()));
     if (auto* style = asKindOf<const GStyleElem>(element))
         return Owner<FamilyOwnedButExposedHelper>(new SubcategoryHelper(element, style->getStyledCategoryId()));
+    const ARuntimeClass* textType = ARuntimeClass::findClassByPersistentName("TextNoteAttributes");
+    if (element && textType && element->isKindOf(textType))
+        return Owner<FamilyOwnedButExposedHelper>(new TextTypeHelper(element));
     return Owner<FamilyOwnedButExposedHelper>();
 }

@@ -1,5 +1,5 @@
 // Elements that a loaded family owns and the project sees all the same: the subcategories that it brought, with their
-// styles.
+// styles, and the types of its texts.
 #pragma once
 
 #include "Ostrel/ElementId.h"
