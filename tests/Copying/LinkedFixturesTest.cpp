@@ -13,6 +13,7 @@
 #include "TovelDB/Helpers/DPartHelper.h"
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Links/WatchElem.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
@@ -382,18 +383,34 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
         [&](const ADocument& document, bool isChanged) {
             expectAt(in(document, lamp), at + XYZ(0, 0, isChanged ? 0.5 : 0));
         });
+    Arr<ElementId> pasted;
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {lamp->getId()}), Err_Success);
+    PasteOptions beside;
+    beside.trf = Trf::translation({1, 0, 0});
+    ASSERT_EQ(change([&] { return pasteFromClipboard(&doc, nullptr, beside, &pasted); }), Err_Success);
+    clearClipboards();
+    const FamilyInstance* second = nullptr;
+    for (const ElementId id : pasted)
+        if (const auto* found = doc.getElementAs<FamilyInstance>(id))
+            second = found;
+    ASSERT_TRUE(second);
+    expectAt(second, at + XYZ(1, 0, 0.5));
+    change([&] { move(placed, {0, 0, 0.5}); });
+    expectAt(second, at + XYZ(1, 0, 1));
+    change([&] { move(placed, {0, 0, -0.5}); });
     other.change([&] { other.doc.deleteElementAndChildren(ceiling->getId()); });
     reload();
     expectAt(lamp, at + XYZ(0, 0, 0.5));
     const auto differences = getDifferences();
-    ASSERT_EQ(differences.size(), 1u);
+    ASSERT_EQ(differences.size(), 2u);
     EXPECT_EQ(differences[0].copyId, lamp->getId());
+    EXPECT_EQ(differences[1].copyId, second->getId());
     // Older projects did not watch for it.
     change([&] { lamp->removeCell(lamp->getCells().getUniqueCell<MonitorRelationshipCell>()); });
     OldDocument old(doc, 2402);
     ADocument* opened = old.open();
     ASSERT_TRUE(opened);
-    World::changeIn(opened, [&] { EXPECT_EQ(findWatchedDifferences(opened).size(), 1u); });
+    World::changeIn(opened, [&] { EXPECT_EQ(findWatchedDifferences(opened).size(), 2u); });
 }
 
 TEST_F(LinkedFixturesTest, PartsAreMadeOfWhatStandsThere) {

@@ -1,4 +1,4 @@
-// Ways of copying, pasting and watching.
+// Ways of copying and pasting.
 #pragma once
 
 struct ClipboardType {
@@ -27,13 +27,5 @@ struct RemapHostObjsContextType {
     enum Enum : int {
         Default = 0,    // ordinary paste
         Alternate = 4,  // alternate context of the paste
-    };
-};
-
-struct WatchRuleStatus {
-    enum Enum : int {
-        Holds = 0,      // the rule holds
-        Violated = 1,   // new violation
-        NoActions = 4,  // no actions are offered
     };
 };
