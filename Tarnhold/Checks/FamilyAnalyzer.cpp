@@ -5,7 +5,7 @@
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/Exceptions.h"
+#include "Ostrel/EntryPoint.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DeletionParentsAdder.h"
 #include "TovelDB/Document/ElementDependencies.h"
@@ -196,10 +196,7 @@ void analyzeFamily(const FamilyBase& family, Run* run) {
     FamilyAnalyzerInternal(family, run).analyze();
 }
 
-void refuseNull(const void* argument, const char* name) {
-    if (!argument)
-        throw ArgumentNullException(FunctionId(A_SOURCE, __LINE__, "FamilyAnalyzer"), name);
-}
+constexpr const char* kGenerated = "gensrc\\FamilyAnalyzer.gen";
 
 template <class Analyze>
 void runAnalysis(const ADocument* doc, ADumpContext& out, Analyze&& analyze) {
@@ -229,12 +226,16 @@ void analyzeAllLoadedFamiliesToContext(const ADocument* doc, ADumpContext& out) 
 }
 
 void FamilyAnalyzer::analyzeAllLoadedFamilies(const ADocument* aDoc) {
-    refuseNull(aDoc, "aDoc");
+    static constexpr EntryPoint ep{kGenerated,
+                                   "void __cdecl FamilyAnalyzer::analyzeAllLoadedFamilies(const class ADocument *)"};
+    ep.notNull(__LINE__, aDoc, "aDoc");
     analyzeAllLoadedFamiliesToContext(aDoc, dbgOut(true, true, true));
 }
 
 void FamilyAnalyzer::analyzeSingleFamily(const Family* family) {
-    refuseNull(family, "family");
+    static constexpr EntryPoint ep{kGenerated,
+                                   "void __cdecl FamilyAnalyzer::analyzeSingleFamily(const class Family *)"};
+    ep.notNull(__LINE__, family, "family");
     if (isOwnerFamilyBase(family)) {
         A_WARN("Can't analyze owner family");
         return;
@@ -243,11 +244,16 @@ void FamilyAnalyzer::analyzeSingleFamily(const Family* family) {
 }
 
 AString FamilyAnalyzer::dbgElementAndMembershipInfoStrForVQTS(const Element* element) {
-    refuseNull(element, "element");
+    static constexpr EntryPoint ep{
+        kGenerated,
+        "class AString __cdecl FamilyAnalyzer::dbgElementAndMembershipInfoStrForVQTS(const class Element *)"};
+    ep.notNull(__LINE__, element, "element");
     return ::dbgElementAndMembershipInfoStrForVQTS(element);
 }
 
 AString FamilyAnalyzer::dbgFamilyInfoStrForVQTS(const Family* family) {
-    refuseNull(family, "family");
+    static constexpr EntryPoint ep{
+        kGenerated, "class AString __cdecl FamilyAnalyzer::dbgFamilyInfoStrForVQTS(const class Family *)"};
+    ep.notNull(__LINE__, family, "family");
     return ::dbgFamilyInfoStrForVQTS(family);
 }

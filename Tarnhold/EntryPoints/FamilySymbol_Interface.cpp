@@ -54,7 +54,7 @@ Owner<SymbolPredicate> DLLAccess_TarnholdImpl::newFamilySymbolPredicate(ElementI
 }
 
 void DLLAccess_TarnholdImpl::orderParameters(ElementId categoryId, Arr<ElementId>* params) {
-    PartTypeFamily::orderParameters_(categoryId, params);
+    PartTypeFamily::orderParameters(categoryId, params);
 }
 
 // ---- Kinds -----------------------------------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
+#include "Formex/TrfRange.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kitwise/DLLAccess_Kitwise.h"
@@ -11,9 +12,9 @@
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/EntryPoint.h"
 #include "Pictal/GFilterTestData.h"
 #include "TovelDB/Assemblies/AssemblyMemberDifference.h"
-#include "Formex/TrfRange.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/AssemblyHelper.h"
@@ -100,8 +101,8 @@ FamInstAssemblyComponentDescriptor::FamInstAssemblyComponentDescriptor(const Fam
       m_categoryId(instance.getCategoryId()),
       m_masterTypeId(instance.getTypeId()),
       m_mirrored(!s_useGeometry && instance.isMirrored()),
-      m_needsGeomComparison(s_useGeometry || useInstanceGeometryInMatching_(&instance)),
-      m_useSymbolGeometry(!useInstanceGeometryInMatching_(&instance)) {
+      m_needsGeomComparison(s_useGeometry || useInstanceGeometryInMatching(&instance)),
+      m_useSymbolGeometry(!useInstanceGeometryInMatching(&instance)) {
     const FamilySymbol* type = instance.getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family) {
@@ -174,7 +175,11 @@ void FamInstAssemblyComponentDescriptor::takeGeometry(const FamilyInstance& inst
         m_geometryDatas.append(std::move(data));
 }
 
-bool FamInstAssemblyComponentDescriptor::useInstanceGeometryInMatching_(const FamilyInstance* instance) {
+bool FamInstAssemblyComponentDescriptor::useInstanceGeometryInMatching(const FamilyInstance* instance) {
+    static constexpr EntryPoint ep{"gensrc\\FamInstAssemblyComponentDescriptor.gen",
+                                   "bool __cdecl FamInstAssemblyComponentDescriptor::useInstanceGeometryInMatching("
+                                   "const class FamilyInstance *)"};
+    ep.notNull(__LINE__, instance, "inst");
     if (!instanceHasOwnGeometry(instance) || !instance->hasGeomSteps())
         return false;
     const GeomStepList& steps = instance->getGeomSteps();

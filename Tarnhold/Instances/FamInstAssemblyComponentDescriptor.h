@@ -18,7 +18,7 @@ public:
     ~FamInstAssemblyComponentDescriptor() override;
 
     // Whether the instance has a shape of its own: cut, or joined.
-    static bool useInstanceGeometryInMatching_(const FamilyInstance* instance);
+    static bool useInstanceGeometryInMatching(const FamilyInstance* instance);
 
     ElementId getCategoryId() const { return m_categoryId; }
     ElementId getFamId() const { return m_famId; }  // -1 for families drawn in place, as is the type

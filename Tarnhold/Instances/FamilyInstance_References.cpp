@@ -12,6 +12,7 @@
 #include "Loadwise/DLLAccess_Loadwise.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/EntryPoint.h"
 #include "Pictal/Pick.h"
 #include "Placement/SnapReferences.h"
 #include "TovelDB/Document/ADocument.h"
@@ -121,36 +122,60 @@ Owner<Pick> makePickOfRef(const FamilyInstance& instance, const FamilySymbol& ty
     return isFound ? std::move(pick) : Owner<Pick>();
 }
 
+constexpr const char* kGenerated = "gensrc\\FamilyInstance.gen";
+
 }  // namespace
 
 FamilyInstanceReferenceType::Enum FamilyInstance::getReferenceType(const Pick* reference) const {
-    const int index = getRefIndex(*this, reference);
-    const FamilyReferenceIdxMgr* refs = index < 0 ? nullptr : getNamedRefs(getComputedSymbol());
-    return refs ? refs->getReferenceType(index) : FamilyInstanceReferenceType::NotAReference;
+    static constexpr EntryPoint ep{
+        kGenerated,
+        "enum FamilyInstanceReferenceType::Enum __cdecl FamilyInstance::getReferenceType(const class Pick *) const"};
+    ep.notNull(__LINE__, reference, "reference");
+    return ep.translate([&] {
+        const int index = getRefIndex(*this, reference);
+        const FamilyReferenceIdxMgr* refs = index < 0 ? nullptr : getNamedRefs(getComputedSymbol());
+        return refs ? refs->getReferenceType(index) : FamilyInstanceReferenceType::NotAReference;
+    });
 }
 
 AString FamilyInstance::getReferenceName(const Pick* reference) const {
-    const int index = getRefIndex(*this, reference);
-    const FamilyReferenceIdxMgr* refs = index < 0 ? nullptr : getNamedRefs(getComputedSymbol());
-    return refs ? refs->getReferenceName(index) : AString();
+    static constexpr EntryPoint ep{kGenerated,
+                                   "class AString __cdecl FamilyInstance::getReferenceName(const class Pick *) const"};
+    ep.notNull(__LINE__, reference, "reference");
+    return ep.translate([&] {
+        const int index = getRefIndex(*this, reference);
+        const FamilyReferenceIdxMgr* refs = index < 0 ? nullptr : getNamedRefs(getComputedSymbol());
+        return refs ? refs->getReferenceName(index) : AString();
+    });
 }
 
 OwnerArr<Pick> FamilyInstance::getReferences(FamilyInstanceReferenceType::Enum referenceType) const {
-    OwnerArr<Pick> picks;
-    const FamilySymbol* type = getComputedSymbol();
-    Arr<int> indices;
-    if (const FamilyReferenceIdxMgr* refs = getNamedRefs(type))
-        refs->getIndicesOfType(referenceType, &indices);
-    for (int index : indices)
-        if (Owner<Pick> pick = makePickOfRef(*this, *type, index))
-            picks.append(std::move(pick));
-    return picks;
+    static constexpr EntryPoint ep{kGenerated,
+                                   "class OwnerArr<class Pick> __cdecl FamilyInstance::getReferences("
+                                   "const enum FamilyInstanceReferenceType::Enum) const"};
+    ep.check<ArgumentOutOfRangeException>(__LINE__, Enum::getNameAsConstChar(referenceType), "referenceType",
+                                          "Please refer to const FamilyInstanceReferenceType.");
+    return ep.translate([&] {
+        OwnerArr<Pick> picks;
+        const FamilySymbol* type = getComputedSymbol();
+        Arr<int> indices;
+        if (const FamilyReferenceIdxMgr* refs = getNamedRefs(type))
+            refs->getIndicesOfType(referenceType, &indices);
+        for (int index : indices)
+            if (Owner<Pick> pick = makePickOfRef(*this, *type, index))
+                picks.append(std::move(pick));
+        return picks;
+    });
 }
 
 Owner<Pick> FamilyInstance::getReferenceByName(const AString& name) const {
-    const FamilySymbol* type = getComputedSymbol();
-    const FamilyReferenceIdxMgr* refs = getNamedRefs(type);
-    return refs ? makePickOfRef(*this, *type, refs->findIndexByName(name)) : Owner<Pick>();
+    static constexpr EntryPoint ep{
+        kGenerated, "class Owner<class Pick> __cdecl FamilyInstance::getReferenceByName(const class AString &) const"};
+    return ep.translate([&] {
+        const FamilySymbol* type = getComputedSymbol();
+        const FamilyReferenceIdxMgr* refs = getNamedRefs(type);
+        return refs ? makePickOfRef(*this, *type, refs->findIndexByName(name)) : Owner<Pick>();
+    });
 }
 
 // ---- Picks -------------------------------------------------------------------------------------------------------

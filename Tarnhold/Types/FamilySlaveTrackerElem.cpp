@@ -6,6 +6,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/EntryPoint.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
@@ -175,6 +176,10 @@ FamilySlaveTrackerElem::FamilySlaveTrackerElem(ADocument* doc, ElementId masterI
 }
 
 FamilySlaveTrackerElem* FamilySlaveTrackerElem::createFamilySlaveTrackerElem(ADocument* doc, ElementId masterId) {
+    static constexpr EntryPoint ep{"gensrc\\FamilySlaveTrackerElem.gen",
+                                   "class FamilySlaveTrackerElem *__cdecl FamilySlaveTrackerElem::"
+                                   "createFamilySlaveTrackerElem(class ADocument *,class ElementId)"};
+    ep.notNull(__LINE__, doc, "ADoc");
     return new FamilySlaveTrackerElem(doc, masterId);
 }
 

@@ -4,6 +4,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/EntryPoint.h"
 #include "Ostrel/Exceptions.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -226,6 +227,17 @@ void FamilySlaveTrackerGlobal::setMasterOfInstance(ElementId instanceId, Element
 
 int FamilySlaveTrackerGlobal::getUniqueElementKey() const { return UniqueElementKind::FamilySlaveTrackerGlobal; }
 int FamilySlaveTrackerGlobal::getPartitionTypeForGoesToSystemPartition() const { return PartitionType::SystemPartition; }
+
+Atom FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobalAtom(const ADocument* doc) {
+    static constexpr EntryPoint ep{
+        "gensrc\\FamilySlaveTrackerElem.gen",
+        "class Atom __cdecl FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobalAtom(const class ADocument *)"};
+    ep.notNull(__LINE__, doc, "pDocument");
+    if (const FamilySlaveTrackerGlobal* global = getFamilySlaveTrackerGlobal(doc))
+        return global->getAtom();
+    A_WARN("No FamilySlaveTrackerGlobal");
+    return Atom(AtomType::GlobalSlaveTracker, ElementId());
+}
 
 Atom FamilySlaveTrackerGlobal::getAtom() const { return Atom(AtomType::GlobalSlaveTracker, getId()); }
 

@@ -15,6 +15,8 @@ public:
     // Adds instances that are built from slaves of the master.
     static void rebuildForMaster(ADocument* doc, ElementId masterId, const kvo::Set<ElementId>& instances);
 
+    // Its atom; that of the invalid id when the document has none.
+    static Atom getFamilySlaveTrackerGlobalAtom(const ADocument* doc);
     Atom getAtom() const;
     const kvo::Map<ElementId, ElementId>& getInstanceToMasterMap() const { return m_instanceToMasterMap; }
     void setMasterOfInstance(ElementId instanceId, ElementId masterId);  // -1: built from no slave

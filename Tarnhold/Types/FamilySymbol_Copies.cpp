@@ -54,7 +54,7 @@ ElementType* FamilySymbol::createIdenticalSymbol(ADocument*) const {
             copy->addCell(copyObject(cell).release());
     const PartTypeBaseCell* part = getCells().getUniqueCell<PartTypeBaseCell>();
     if (const auto* ofPipes = asKindOf<PartTypeFamilyPiping>(part))
-        ofPipes->copyParamsTo_(copy);
+        ofPipes->copyParamsTo(copy);
     return copy;
 }
 

@@ -12,8 +12,42 @@
 #include "Types/StructuralSection.h"
 
 namespace {
+
 constexpr const char* kGenerated = "gensrc\\FamilySymbol.gen";
+
+// Null takes them away.
+void writeThermalProperties(FamilySymbol& type, const FamilyThermalProperties* properties) {
+    const FunctionId here(A_SOURCE, __LINE__,
+                          "void __cdecl FamilySymbol::setThermalProperties_(const class FamilyThermalProperties *)");
+    if (!properties) {  // the name empties the others
+        const StringParameterValue none;
+        type.setParameterValue(ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, &none);
+        return;
+    }
+    if (!properties->isValid())
+        throw ArgumentException(here, "thermalProperties", "The thermal properties are not valid for assignment.");
+
+    const StringParameterValue name(properties->getAnalyticConstructionName());
+    const StringParameterValue typeId(properties->getAnalyticConstructionTypeId());
+    const DoubleParameterValue heat(properties->getHeatTransferCoefficient());
+    const DoubleParameterValue sun(properties->getSolarHeatGainCoefficient());
+    const DoubleParameterValue light(properties->getVisualLightTransmittance());
+    // The name comes first: it brings the values of a known construction, which the given ones then replace.
+    const struct {
+        ElementId id;
+        const char* text;
+        const ParameterValue& value;
+    } writes[] = {{ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, "ANALYTIC_CONSTRUCTION_LOOKUP_TABLE", name},
+                  {ANALYTIC_CONSTRUCTION_GBXML_TYPEID, "ANALYTIC_CONSTRUCTION_GBXML_TYPEID", typeId},
+                  {ANALYTICAL_HEAT_TRANSFER_COEFFICIENT, "ANALYTICAL_HEAT_TRANSFER_COEFFICIENT", heat},
+                  {ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT, "ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT", sun},
+                  {ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE, "ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE", light}};
+    for (const auto& write : writes)
+        if (type.setParameterValue(write.id, &write.value) != Err_Success)
+            throw InternalException(here, AString::format("Unable to set parameter %s.", write.text));
 }
+
+}  // namespace
 
 // ---- Thermal properties ----------------------------------------------------------------------------------------
 
@@ -52,33 +86,7 @@ void FamilySymbol::setThermalProperties(const FamilyThermalProperties* propertie
         kGenerated, "void __cdecl FamilySymbol::setThermalProperties(const class FamilyThermalProperties *)"};
     ep.check<InvalidOperationException>(__LINE__, hasThermalProperties(),
                                         "This FamilySymbol does not contain thermal properties.");
-    if (!properties) {  // the name empties the others
-        const StringParameterValue none;
-        setParameterValue(ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, &none);
-        return;
-    }
-    if (!properties->isValid())
-        throw ArgumentException(A_FUNCTION_ID, "thermalProperties",
-                                "The thermal properties are not valid for assignment.");
-
-    const StringParameterValue name(properties->getAnalyticConstructionName());
-    const StringParameterValue typeId(properties->getAnalyticConstructionTypeId());
-    const DoubleParameterValue heat(properties->getHeatTransferCoefficient());
-    const DoubleParameterValue sun(properties->getSolarHeatGainCoefficient());
-    const DoubleParameterValue light(properties->getVisualLightTransmittance());
-    // The name comes first: it brings the values of a known construction, which the given ones then replace.
-    const struct {
-        ElementId id;
-        const char* text;
-        const ParameterValue& value;
-    } writes[] = {{ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, "ANALYTIC_CONSTRUCTION_LOOKUP_TABLE", name},
-                  {ANALYTIC_CONSTRUCTION_GBXML_TYPEID, "ANALYTIC_CONSTRUCTION_GBXML_TYPEID", typeId},
-                  {ANALYTICAL_HEAT_TRANSFER_COEFFICIENT, "ANALYTICAL_HEAT_TRANSFER_COEFFICIENT", heat},
-                  {ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT, "ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT", sun},
-                  {ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE, "ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE", light}};
-    for (const auto& write : writes)
-        if (setParameterValue(write.id, &write.value) != Err_Success)
-            throw InternalException(A_FUNCTION_ID, AString::format("Unable to set parameter %s.", write.text));
+    ep.translate([&] { writeThermalProperties(*this, properties); });
 }
 
 // ---- Structural section ----------------------------------------------------------------------------------------
@@ -89,7 +97,10 @@ bool FamilySymbol::canHaveStructuralSection() const {
 }
 
 Owner<StructuralSection> FamilySymbol::getStructuralSection() {
-    Owner<AObject> section = DLLAccess_Trussel::getInstance().getStructuralSection(Element::getADocument(), getId());
+    static constexpr EntryPoint ep{
+        kGenerated, "class Owner<class StructuralSection> __cdecl FamilySymbol::getStructuralSection(void)"};
+    Owner<AObject> section = ep.translate(
+        [&] { return DLLAccess_Trussel::getInstance().getStructuralSection(Element::getADocument(), getId()); });
     return asKindOf<StructuralSection>(section.get())
                ? Owner<StructuralSection>(static_cast<StructuralSection*>(section.release()))
                : Owner<StructuralSection>();
@@ -101,5 +112,6 @@ void FamilySymbol::setStructuralSection(const StructuralSection* section) {
     ep.notNull(__LINE__, section, "structuralSection");
     ep.check<InvalidOperationException>(__LINE__, canHaveStructuralSection(),
                                         "This FamilySymbol cannot have a structural section.");
-    DLLAccess_Trussel::getInstance().setStructuralSection(Element::getADocument(), getId(), section);
+    ep.translate(
+        [&] { DLLAccess_Trussel::getInstance().setStructuralSection(Element::getADocument(), getId(), section); });
 }

@@ -4,6 +4,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/EntryPoint.h"
 #include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -139,10 +140,13 @@ void FamilySymbol::setActive(bool active, ADocument* doc) {
 }
 
 void FamilySymbol::activateForAPI() {
+    static constexpr EntryPoint ep{"gensrc\\FamilySymbol.gen", "void __cdecl FamilySymbol::activateForAPI(void)"};
     if (m_active)
         return;
-    setActive(true, getADocument());
-    markTouchedAfterParamChange();
+    ep.translate([&] {
+        setActive(true, getADocument());
+        markTouchedAfterParamChange();
+    });
 }
 
 // Other elements look for these types by themselves.

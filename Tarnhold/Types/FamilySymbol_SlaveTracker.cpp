@@ -3,6 +3,7 @@
 #include "Family/Family.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/EntryPoint.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Types/FamilySlaveTrackerElem.h"
@@ -16,6 +17,10 @@ bool FamilySymbol::needsFamilySlaveTracker() const {
 }
 
 ElementId FamilySymbol::attachFamilySlaveTrackerIfNeeded(ADocument* doc) {
+    static constexpr EntryPoint ep{
+        "gensrc\\FamilySymbol.gen",
+        "class ElementId __cdecl FamilySymbol::attachFamilySlaveTrackerIfNeeded(class ADocument *)"};
+    ep.notNull(__LINE__, doc, "ADoc");
     if (!needsFamilySlaveTracker() || m_slaveTrackerId.isValid())
         return ElementId();
     if (!getId().isValid()) {

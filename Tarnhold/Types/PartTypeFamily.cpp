@@ -6,6 +6,7 @@
 #include "Family/Family.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DD.h"
+#include "Ostrel/EntryPoint.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -62,7 +63,11 @@ ElementId PartTypeFamily::getCategory_() const {
     return family ? family->getFamilyCategoryId() : ElementId();
 }
 
-void PartTypeFamily::orderParameters_(ElementId categoryId, Arr<ElementId>* params) {
+void PartTypeFamily::orderParameters(ElementId categoryId, Arr<ElementId>* params) {
+    static constexpr EntryPoint ep{
+        "gensrc\\PartTypeFamily.gen",
+        "void __cdecl PartTypeFamily::orderParameters(const class ElementId &,class Arr<class ElementId> *)"};
+    ep.notNull(__LINE__, params, "pParamIds");
     if (categoryId == OST_PipeFitting || categoryId == OST_PipeAccessory)
         PartTypeFamilyPiping().sortParams(params);
 }
@@ -88,9 +93,10 @@ TrueFalseMaybe PartTypeFamilyPiping::isParameterModifiable_(ElementId paramId) c
                : PartTypeFamily::isParameterModifiable_(paramId);
 }
 
-Err PartTypeFamilyPiping::copyParamsTo_(FamilySymbol* target) const {
-    if (!target)
-        return Err_InvalidInput;
+Err PartTypeFamilyPiping::copyParamsTo(FamilySymbol* target) const {
+    static constexpr EntryPoint ep{"gensrc\\PartTypeFamilyPiping.gen",
+                                   "enum Err __cdecl PartTypeFamilyPiping::copyParamsTo(class FamilySymbol *) const"};
+    ep.notNull(__LINE__, target, "familySymbol");
     const FamilySymbol* type = getType();
     if (!type)
         return Err_Failure;

@@ -11,7 +11,7 @@ class PartTypeFamily : public PartTypeBaseCell {
 public:
     ~PartTypeFamily() override;
     // For categories whose types have such an order; others stay as they are.
-    static void orderParameters_(ElementId categoryId, Arr<ElementId>* params);
+    static void orderParameters(ElementId categoryId, Arr<ElementId>* params);
 
 protected:
     PartType::Enum getPartType_() const override;
@@ -26,7 +26,7 @@ private:
 class PartTypeFamilyPiping : public PartTypeFamily {
     A_CLASS(PartTypeFamilyPiping)
 public:
-    Err copyParamsTo_(FamilySymbol* target) const;
+    Err copyParamsTo(FamilySymbol* target) const;
     // From the connectors of the family. What these do not say stays as it was.
     void updateConnectionTypes() { updateConnectionTypes_(); }
     void updateGenderTypes() { updateGenderTypes_(); }

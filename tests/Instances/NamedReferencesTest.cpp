@@ -4,6 +4,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/FamInstUserData.h"
+#include "Ostrel/Exceptions.h"
 #include "Pictal/GArc.h"
 #include "Pictal/Pick.h"
 #include "Placement/SnapReferences.h"
@@ -49,6 +50,14 @@ TEST_F(NamedReferencesTest, AreFoundByKindAndNameAndSayWhatTheyAre) {
                 EXPECT_TRUE(board->getReferenceByName(name));
         }
     EXPECT_GT(found, 0);
+}
+
+TEST_F(NamedReferencesTest, AreNotAskedForWithoutAPickOrByAKindThatIsNone) {
+    EXPECT_THROW(board->getReferenceType(nullptr), ArgumentNullException);
+    EXPECT_THROW(board->getReferenceName(nullptr), ArgumentNullException);
+    for (int type : {-1, FamilyInstanceReferenceType::NotAReference + 1})
+        EXPECT_THROW(board->getReferences(FamilyInstanceReferenceType::Enum(type)), ArgumentOutOfRangeException)
+            << type;
 }
 
 // A type without closure planes closes in its own plane. In a round wall that becomes a cylinder about the wall's axis.

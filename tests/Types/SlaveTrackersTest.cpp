@@ -3,6 +3,7 @@
 #include "Kernova/Forms/Opening.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/Exceptions.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -65,6 +66,14 @@ struct SlaveTrackersTest : TrackersOn, LoadedBoard {
         return draw(FamilyInstance::create(&doc, at.data(), type->getId()));
     }
 };
+
+TEST_F(SlaveTrackersTest, AreNotMadeWithoutADocument) {
+    EXPECT_THROW(small->attachFamilySlaveTrackerIfNeeded(nullptr), ArgumentNullException);
+    EXPECT_THROW(FamilySlaveTrackerElem::createFamilySlaveTrackerElem(nullptr, small->getId()), ArgumentNullException);
+    EXPECT_THROW(FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobalAtom(nullptr), ArgumentNullException);
+    EXPECT_EQ(FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobalAtom(&doc),
+              FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&doc)->getAtom());
+}
 
 TEST_F(SlaveTrackersTest, InstancesOfOneWidthShareAHiddenType) {
     FamilyInstance *first = nullptr, *second = nullptr;

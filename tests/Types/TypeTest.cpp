@@ -228,6 +228,10 @@ TEST_F(TypeTest, ThermalValuesCountOnceAConstructionIsChosen) {
     EXPECT_DOUBLE_EQ(read->getSolarHeatGainCoefficient(), 0.7);
     EXPECT_DOUBLE_EQ(number(ANALYTICAL_THERMAL_RESISTANCE), 0.5);
 
+    const FamilyThermalProperties unnamed;
+    EXPECT_THROW(type->setThermalProperties(&unnamed), ArgumentException);
+    EXPECT_THROW(type->setThermalProperties(&glass), InvalidOperationException) << "outside of a transaction";
+
     change([&] { type->setThermalProperties(nullptr); });
     EXPECT_FALSE(type->getThermalProperties());
 
@@ -298,10 +302,11 @@ TEST_F(TypeTest, PartsOfPipesHaveTheirValuesInOrderAndConnectorTextsThatNobodyTy
     EXPECT_EQ(part->getCategory(), OST_PipeFitting);
     EXPECT_EQ(part->getPartType(), family->partType());
     Arr<ElementId> params{ElementId(7), PIPING_GENDER_TYPE, HYL_PART_TYPE};
-    PartTypeFamily::orderParameters_(OST_Doors, &params);
+    PartTypeFamily::orderParameters(OST_Doors, &params);
     EXPECT_EQ(params[0], ElementId(7));
     DLLAccess_Tarnhold::getInstance()->orderParameters(OST_PipeFitting, &params);
     EXPECT_EQ(params, (Arr<ElementId>{HYL_PART_TYPE, PIPING_GENDER_TYPE, ElementId(7)}));
+    EXPECT_THROW(PartTypeFamily::orderParameters(OST_PipeFitting, nullptr), ArgumentNullException);
     for (const ElementId id : {PIPING_CONNECTION_TYPE, PIPING_GENDER_TYPE})
         addParam(id, ParamStorage(AString("Flanged")));
     EXPECT_FALSE(type->isParameterModifiable(PIPING_GENDER_TYPE));

@@ -40,6 +40,13 @@ std::vector<ElementId> getElementIds(const UndoItemList::Items& items) {
     return ids;
 }
 
+// The caller's mistake, however deep the change lies that finds it.
+class NoTransactionException : public InvalidOperationException {
+public:
+    using InvalidOperationException::InvalidOperationException;
+    bool passesEntryPoints() const override { return true; }
+};
+
 }  // namespace
 
 DocTransactions::DocTransactions(ADocument* doc) : m_doc(doc) {}
@@ -337,7 +344,7 @@ bool DocTransactions::preTouch(Element* element) {
 
 void DocTransactions::checkMayWrite() const {
     if (m_hadTransaction && !isOpen() && !m_isExchanging && !m_doc->isLoading())
-        throw InvalidOperationException(A_FUNCTION_ID, "The document can only be changed in a transaction.");
+        throw NoTransactionException(A_FUNCTION_ID, "The document can only be changed in a transaction.");
 }
 
 void DocTransactions::elementAdded(ElementId id) {
