@@ -15,6 +15,7 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "PlacementTool.h"
+#include "RectangleSection.h"
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -46,6 +47,7 @@
 namespace {
 
 constexpr double Length = 10000, Depth = 8000, StoreyHeight = 2800, Thickness = 300;  // of the house, in millimetres
+constexpr double BeamWidth = 120, BeamHeight = 240;
 
 }  // namespace
 
@@ -55,11 +57,11 @@ HouseStory::~HouseStory() = default;
 
 bool HouseStory::play() {
     void (HouseStory::*const chapters[])() = {
-        &HouseStory::build,          &HouseStory::drawFamilies, &HouseStory::loadFamilies,  &HouseStory::placeInserts,
-        &HouseStory::changeValues,   &HouseStory::moveWalls,    &HouseStory::flipDoor,      &HouseStory::copyStorey,
-        &HouseStory::loadNewVersion, &HouseStory::addCanopy,    &HouseStory::deleteWall,    &HouseStory::refuseBadInput,
-        &HouseStory::drawPictures,   &HouseStory::addLeanTo,    &HouseStory::saveAndReopen, &HouseStory::openOld,
-        &HouseStory::checkAll};
+        &HouseStory::build,          &HouseStory::drawFamilies, &HouseStory::loadFamilies, &HouseStory::placeInserts,
+        &HouseStory::changeValues,   &HouseStory::moveWalls,    &HouseStory::flipDoor,     &HouseStory::copyStorey,
+        &HouseStory::loadNewVersion, &HouseStory::addCanopy,    &HouseStory::measureBeams, &HouseStory::deleteWall,
+        &HouseStory::refuseBadInput, &HouseStory::drawPictures, &HouseStory::addLeanTo,    &HouseStory::saveAndReopen,
+        &HouseStory::openOld,        &HouseStory::checkAll};
     for (const auto chapter : chapters)
         if (m_isRight)
             (this->*chapter)();  // each builds on those before it
@@ -302,6 +304,22 @@ void HouseStory::addCanopy() {
     showBeam(beams[1], 5250);
 }
 
+// Engineers read them from the type; what a rectangle is, only this module knows.
+void HouseStory::measureBeams() {
+    FamilySymbol* type = findType("Beam", "Beam");
+    const RectangleSection section(BeamWidth * Millimetre, BeamHeight * Millimetre);
+    expect(!change(m_doc, "Section", [&] { type->setStructuralSection(&section); }), "a section");
+    const Owner<StructuralSection> kept = type->getStructuralSection();
+    expect(kept.get(), "the section of the beams");
+    if (!kept)
+        return;
+    constexpr double Centimetre = 10 * Millimetre, Area = Centimetre * Centimetre;
+    const double area = kept->getSectionArea() / Area, strong = kept->getMomentOfInertiaStrongAxis() / (Area * Area),
+                 weak = kept->getMomentOfInertiaWeakAxis() / (Area * Area);
+    tell("The beams get a section: %.0f cm2, and moments of inertia of %.0f and %.0f cm4.", area, strong, weak);
+    expect(isAbout(area, 288) && isAbout(strong, 13824) && isAbout(weak, 3456), "the values of the section");
+}
+
 void HouseStory::deleteWall() {
     const std::string before = contentAsText(m_doc);
     const ElementId wall = m_walls[4]->getId(), window = m_inserts[3]->getId();
@@ -496,10 +514,11 @@ void HouseStory::saveFrameFamily(const char* name, ElementId category) {
     Family* family = createFamilyOfCategory(&doc, category, false);
     expect(family && !change(doc, name, [&] {
                family->setStructMaterialType(StructuralMaterialType::Wood);
+               family->setStructuralSectionShape(StructuralSectionShape::Other);
                if (category == OST_StructuralColumns)
                    drawPost(&doc, 150 * Millimetre);
                else
-                   drawBeam(&doc, 120 * Millimetre, 240 * Millimetre, 240 * Millimetre);
+                   drawBeam(&doc, BeamWidth * Millimetre, BeamHeight * Millimetre, BeamHeight * Millimetre);
            }),
            name);
     expect(!DocumentFile::saveAs(&doc, (m_folder + "/" + name + ".family").c_str()), "the family's file");

@@ -27,6 +27,7 @@ private:
     void copyStorey();
     void loadNewVersion();
     void addCanopy();
+    void measureBeams();
     void deleteWall();
     void refuseBadInput();
     void drawPictures();
