@@ -33,7 +33,7 @@ Err getElemsAtJoinOfEnd(const Element* element, int& end, const EndInfo& other, 
             return Err_Failure;
     } else {
         int index = end - 2;
-        if (other.getElementId().isValid()) {
+        if (other.getElementId().isValid() && !isJoinedAsWhole(other)) {
             const int side =
                 isEnd(other.getEnd())
                     ? whichSideIsJoinOn(element->getADocument(), other.getElementId(), other.getEnd(), element->getId())
