@@ -60,8 +60,7 @@ void pruneSideJoinedElems(const FamilyInstance* inst, int end, bool keepThosePas
 template void pruneSideJoinedElems(const FamilyInstance*, int, bool, Arr<EndInfo>*);
 template void pruneSideJoinedElems(const FamilyInstance*, int, bool, Arr<OffsetEndInfo>*);
 
-// Whether an end of another member lies elsewhere.
-static bool hasGoneApart(const FamilyInstance* inst, int end, EndInfoListRef joined) {
+bool hasGoneApart(const FamilyInstance* inst, int end, EndInfoListRef joined) {
     XYZ own, theirs;
     bool isApart = false;
     for (int i = 0; i < joined.size() && !inst->getCurveDriver()->getControlPnt(end, &own); ++i) {

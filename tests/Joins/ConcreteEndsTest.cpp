@@ -89,12 +89,24 @@ TEST_F(ConcreteEndsTest, ThreeBeamsMakeAStar) {
 
 // Those that stay run into each other as if there had never been a third.
 TEST_F(ConcreteEndsTest, ABeamLeavesACornerOfThree) {
-    for (const double degrees : {0.0, 90.0, 180.0})
-        drawBeam({0, 0, 0}, polar(10, degrees));
-    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
-    expectVolumes(&project, beams, {21, 19, 19}, "joined");
-    change([&] { EXPECT_EQ(transformElements(&project, {beams[1]}, Trf::translation({100, 0, 0})), Err_Success); });
-    expectVolumes(&project, beams, {20, 20, 20}, "moved away");
+    const struct {
+        double degrees[3];
+        std::vector<double> joined, apart;
+    } rows[] = {{{0, 90, 180}, {21, 19, 19}, {20, 20, 20}},
+                {{0, 120, 240}, {21.1547, 18.8453, 19.1340}, {21.1547, 20, 18.8453}}};
+    for (const auto& row : rows) {
+        beams.clear();
+        for (const double degrees : row.degrees)
+            drawBeam({0, 0, 0}, polar(10, degrees));
+        change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+        expectVolumes(&project, beams, row.joined, "joined");
+        change([&] { EXPECT_EQ(transformElements(&project, {beams[1]}, Trf::translation({0, 0, 40})), Err_Success); });
+        expectVolumes(&project, beams, row.apart, "moved away");
+        change([&] {
+            for (const ElementId id : beams)
+                project.deleteElementAndChildren(id);
+        });
+    }
 }
 
 TEST_F(ConcreteEndsTest, ASharpCornerIsFilled) {
