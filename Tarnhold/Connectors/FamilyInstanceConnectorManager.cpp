@@ -104,9 +104,9 @@ bool FamilyInstanceConnectorManager::createDefaultConnectors() {
 void FamilyInstanceConnectorManager::removeObsolete(const kvo::Set<int>& familyIndices) {
     for (const Connector* connector : getConnectors(ConnectorType::MaskFamily)) {
         const ConnectorId id = connector->connectorId();
-        const auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(connector);
-        const bool isSlave = id.m_type == ConnectorType::SurfaceSlave && data;
-        if (familyIndices.contains(isSlave ? data->getMasterIndex() : id.m_index))
+        const bool isSlave = id.m_type == ConnectorType::SurfaceSlave;
+        if (familyIndices.contains(isSlave ? id.m_index / FamilySurfaceConnectorIndex::SurfaceConnectorBase
+                                           : id.m_index))
             continue;
         Arr<ElementId> connected;
         getConnectedObjects(id, &connected, ConnectorType::MaskPhysical);

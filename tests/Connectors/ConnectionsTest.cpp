@@ -148,6 +148,19 @@ TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
     expectSamePlacesInFile(doc);
 }
 
+TEST_F(ElbowBetweenPipes, WhatSitsOnAConnectorStaysAsLongAsThisOne) {
+    auto* connectors = static_cast<FamilyInstanceConnectorManager*>(elbow->getConnectorManagerForWrite());
+    const int master = connectors->getAt(1)->connectorId().m_index;
+    change([&] {
+        for (const int index : {1000 * master + 1, 900001})
+            connectors->addConnector(new Connector(elbow, ConnectorType::SurfaceSlave), index);
+        EXPECT_TRUE(connectors->createDefaultConnectors());
+    });
+    const Arr<Connector*> left = connectors->getSlaveConnectors(master);
+    EXPECT_EQ(left.size(), 1);
+    EXPECT_EQ(connectors->numConnectors(), 3);
+}
+
 TEST_F(ElbowBetweenPipes, ConnectedPiecesAreNotFlipped) {
     Arr<CoreId::Enum> commands;
     EXPECT_EQ(elbow->getFlipCapabilityAndCommands(&commands), FlipCapability::None);
