@@ -121,8 +121,9 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     if (vecAlmostEqual(way, XYZ(), c_joinTolerance) || standsOn(*instance, from, own))
         return;
     setStepDidNothing(false);
-    if (seat == Err_TakeoffMoved && instance->getCategoryId() != OST_DuctTerminal &&
-        !instance->Element::getADocument()->isLoading())
+    const ADocument* doc = instance->Element::getADocument();
+    if (seat == Err_TakeoffMoved && instance->getCategoryId() != OST_DuctTerminal && !doc->isLoading() &&
+        !doc->isBeforeDocUpgrade())
         calculation->postTakeoffPlacementPointWarning(&own);
     straighten(instance);
     instance->move(way.data(), nullptr);
