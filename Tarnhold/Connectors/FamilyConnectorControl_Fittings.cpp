@@ -210,11 +210,17 @@ Err FamilyConnectorControl::flipFitting(ADocument* doc) {
 
 namespace {
 
+// 0 when several elements share a connector: no other fitting could take them all over.
 int countConnected(const FamilyInstance& fitting) {
     const ConnectorManager* manager = fitting.getConnectorManager();
     int count = 0;
-    for (const Connector* connector : manager ? manager->getConnectors(ConnectorType::MaskPhysical) : Arr<Connector*>())
-        count += manager->isOccupied(connector->connectorId(), ConnectorType::MaskPhysical);
+    for (const Connector* connector : manager ? manager->getConnectors(ConnectorType::MaskPhysical) : Arr<Connector*>()) {
+        Arr<ElementId> connected;
+        manager->getConnectedObjects(connector->connectorId(), &connected, ConnectorType::MaskPhysical);
+        if (connected.size() > 1)
+            return 0;
+        count += connected.size();
+    }
     return count;
 }
 

@@ -78,6 +78,10 @@ TEST_F(FittingChangesTest, TeesBecomeElbowsAndTeesAgain) {
     expectPipes();
 
     FamilySymbol* elbowType = addElbow("Elbow", 1);
+    MEPCurve* second = addPipe({0, 5, 0}, {9, 0, 0});  // an elbow could not take over two pipes at one connector
+    join(second->getEndConnector(1), getConnector(fitting, 0));
+    change([&] { EXPECT_EQ(minus[0]->downgradeTeeToElbow(&doc, fitting), Err_Failure); });
+    change([&] { second->getEndConnector(1)->removeAllRefs(); });
     minus = select(fitting, CoreId::TeeToElbow);
     change([&] { EXPECT_EQ(minus[0]->downgradeTeeToElbow(&doc, fitting), Err_Success); });
     EXPECT_EQ(fitting->getComputedSymbol()->getSymbolFamilyId(), elbowType->getSymbolFamilyId());
