@@ -119,7 +119,10 @@ Err JoinSolidParams::computeSolidParams() {
     const double nearHalfWidth = isBlunt ? m_halfWidth1 : m_halfWidth0;
     m_memberSpan = getJoinElemSpan(m_pMember);
     m_extension = std::fabs(std::cos(angle)) * nearHalfWidth + std::sin(angle) * m_setback;
-    if (m_pJoined->getCurveDriver() && asKindOf<const GLine>(m_pJoined->getCurveDriver()->getGeomCurve()))
+    const CurveDriver* joined = m_pJoined->getCurveDriver();
+    // Without a set-back the end lies behind a bent neighbour already, unless both run almost the same way.
+    const bool isBehind = m_setback == 0 && std::sin(angle) > std::sin(50 * c_parallelLines);
+    if (joined && (isBehind || asKindOf<const GLine>(joined->getGeomCurve())))
         m_extension += std::max(getJoinElemSpan(m_pJoined) / 2, getLengthBehind(*m_pMember));
     if (const Err err = computeFootprint(angle, nearHalfWidth))
         return err;

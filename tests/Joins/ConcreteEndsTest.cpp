@@ -135,6 +135,18 @@ TEST_F(ConcreteEndsTest, ABeamGoesOnWhereAnArchEnds) {
         continue;
 }
 
+// The line at which the beam ends runs beside the arch, on either side.
+TEST_F(ConcreteEndsTest, ABeamMeetsAnArchBesideItsLine) {
+    for (const double aside : {0.75, -0.75}) {
+        const XYZ center(0, 40 * aside, 0);
+        set(draw(new GArc(center, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2)), Y_OFFSET_VALUE, aside);
+        drawBeam(center + polar(20, 45), center + polar(10, 45));
+    }
+    expectJoined({20.5086, 17.5074});
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+}
+
 // Level, then sloping. Both share the face between them, whichever way they were drawn.
 TEST_F(ConcreteEndsTest, ARampBendsWithoutAGap) {
     const XYZ level(-12, 0, 0), high(12, 0, 2);
