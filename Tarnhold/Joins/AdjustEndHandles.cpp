@@ -6,7 +6,6 @@
 #include "Hosting/FamInstUtil.h"
 #include "Joins/AdjustEndGStep.h"
 #include "Joins/AdjustEndTarget.h"
-#include "Joins/JoinsOnColumns.h"
 #include "Joins/StructJoinCleanup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/DbgWarn.h"
@@ -117,11 +116,20 @@ void moveHandleIfApplicable(FamilyInstance* inst, const double* move, const Pick
     }
 }
 
+// Perhaps besides a footing.
+static bool isOnColumn(const FamilyInstance& inst, int end) {
+    const ADocument* doc = inst.Element::getADocument();
+    const auto isColumn = [&](int slot) {
+        const auto* carrier = doc->getElementAs<FamilyInstance>(inst.getStructRef(slot));
+        return carrier && carrier->getCategoryId() == OST_StructuralColumns;
+    };
+    return isColumn(end) || isColumn(end + 2);
+}
+
 void removeDetachedFootingJoins(FamilyInstance* inst) {
     for (int end = 0; end < 2; ++end) {
         AdjustEndGStep* step = AdjustEndGStep::getAdjustEndGStepForWrite(inst, end);
-        const FamilyInstance* column = getColumnAtEnd(inst, end);
-        if (!step || !step->hasColumnOrFootingJoined() || (column && column->getCategoryId() == OST_StructuralColumns))
+        if (!step || !step->hasColumnOrFootingJoined() || isOnColumn(*inst, end))
             continue;
         int index = -1;
         const FamilyInstance* carrier = step->getNonCDGeomJoiner(&index);
