@@ -120,14 +120,17 @@ Err JoinSolidParams::computeSolidParams() {
     m_memberSpan = getJoinElemSpan(m_pMember);
     m_extension = std::fabs(std::cos(angle)) * nearHalfWidth + std::sin(angle) * m_setback;
     const CurveDriver* joined = m_pJoined->getCurveDriver();
-    // Without a set-back the end lies behind a bent neighbour already, unless both run almost the same way.
-    const bool isBehind = m_setback == 0 && std::sin(angle) > std::sin(50 * c_parallelLines);
-    if (joined && (isBehind || asKindOf<const GLine>(joined->getGeomCurve())))
+    if (joined && (isBehindBent(angle) || asKindOf<const GLine>(joined->getGeomCurve())))
         m_extension += std::max(getJoinElemSpan(m_pJoined) / 2, getLengthBehind(*m_pMember));
     if (const Err err = computeFootprint(angle, nearHalfWidth))
         return err;
     keepWithinRoundWall();
     return Err_Success;
+}
+
+// Without a set-back the end lies behind a bent neighbour already, unless both run almost the same way.
+bool JoinSolidParams::isBehindBent(double angle) const {
+    return m_setback == 0 && std::sin(angle) > std::sin(50 * c_parallelLines);
 }
 
 // How much of the member lies behind the line of a straight one that it has crossed.
@@ -172,7 +175,7 @@ OwnerArr<GLine> JoinSolidParams::getSideLines(double angle, double nearHalfWidth
                              asKindOf<const GLine>(m_pMember->getCurveDriver()->getGeomCurve()) &&
                              asKindOf<const GLine>(m_pJoined->getCurveDriver()->getGeomCurve());
     const double width = areStraight ? m_halfWidth0 + m_halfWidth1 : nearHalfWidth;
-    const double behind = width * std::fabs(std::cos(angle)) / std::sin(angle);
+    const double behind = (width * std::fabs(std::cos(angle)) + (isBehindBent(angle) ? m_extension : 0)) / std::sin(angle);
     for (int side = 0; side < 2; ++side) {
         const XYZ corner = m_oCrossLine->getEnd(side);
         lines.append(new GLine(corner - behind * m_memberDir, corner + m_setback * m_memberDir));

@@ -33,6 +33,7 @@ private:
     Err computeHalfWidths();
     Err computeSolidParams();
     Err getJoinPlane(Plane* plane) const;  // in which the stretch is measured
+    bool isBehindBent(double angle) const;
     double getLengthBehind(const FamilyInstance& member) const;
     OwnerArr<GLine> getSideLines(double angle, double nearHalfWidth) const;
     Err computeFootprint(double angle, double nearHalfWidth);

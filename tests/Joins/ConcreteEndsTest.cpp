@@ -140,9 +140,9 @@ TEST_F(ConcreteEndsTest, ABeamMeetsAnArchBesideItsLine) {
     for (const double aside : {0.75, -0.75}) {
         const XYZ center(0, 40 * aside, 0);
         set(draw(new GArc(center, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2)), Y_OFFSET_VALUE, aside);
-        drawBeam(center + polar(20, 45), center + polar(10, 45));
+        drawBeam(center + polar(10, 45) + polar(10, 75), center + polar(10, 45));
     }
-    expectJoined({20.5086, 17.5074});
+    expectJoined({20.5934, 17.1752});
     while (claimReport("Bending wrong ref plane"))
         continue;
 }
