@@ -1,6 +1,6 @@
 #include "Ostrel/FileUtil.h"
 
-#include "Ostrel/NotBuilt.h"
+#include "Ostrel/ResourceId.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -11,6 +11,7 @@
 #include <cstring>
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <utility>
 
 namespace {
@@ -144,6 +145,32 @@ Err FileUtil::deleteFile(const AString& path, AString* message) {
     return ::unlink(disk.c_str()) == 0 ? Err_Success : failed(disk, message);
 }
 
-FileUtil::FileFromResource::FileFromResource(const ResourceId&, const AString&, int) {
-    reportNotBuilt("FileUtil::FileFromResource");
+// ---- Files among the resources ---------------------------------------------------------------------------------------
+
+static std::map<int, FileUtil::FileResource::Write>& getFileResources() {
+    static auto* writers = new std::map<int, FileUtil::FileResource::Write>;
+    return *writers;
+}
+
+FileUtil::FileResource::FileResource(int number, Write write) : m_number(number) { getFileResources()[number] = write; }
+FileUtil::FileResource::~FileResource() { getFileResources().erase(m_number); }
+
+FileUtil::FileFromResource::FileFromResource(const ResourceId& id, const AString& fileName, int) {
+    const auto writer = getFileResources().find(id.getNumber());
+    if (writer == getFileResources().end() || !isPlainName(fileName.str()))
+        return;
+    std::error_code error;
+    std::string folder = (std::filesystem::temp_directory_path(error) / "resourceXXXXXX").string();
+    if (error || !::mkdtemp(folder.data()))
+        return;
+    m_folder = folder;
+    const AString path((folder + "/" + fileName.str()).c_str());
+    if (writer->second(path) == Err_Success)
+        m_path = path;
+}
+
+FileUtil::FileFromResource::~FileFromResource() {
+    std::error_code ignored;
+    if (!m_folder.empty())
+        std::filesystem::remove_all(m_folder, ignored);
 }

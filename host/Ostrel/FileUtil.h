@@ -37,13 +37,31 @@ Err fileToString(const AString& path, std::string* bytes, AString* message = nul
 Err stringToFile(const AString& path, std::string_view bytes, AString* message = nullptr);
 Err deleteFile(const AString& path, AString* message = nullptr);
 
-// Writes a file that is kept among the resources. They hold message texts only, so the path is empty and names no file.
+// The resources hold texts only. A file among them is written by a function that is registered for its number, and that
+// answers 0 when the file stands:
+//
+//     static const FileUtil::FileResource s_head(9802, [](const AString& path) { return drawHead(path); });
+class FileResource {
+public:
+    using Write = Err (*)(const AString& path);
+    FileResource(int number, Write write);
+    ~FileResource();
+    FileResource(const FileResource&) = delete;
+
+private:
+    int m_number;
+};
+
+// Such a file, in a folder of its own that goes with the object. The path is empty when it could not be written.
 class FileFromResource {
 public:
     FileFromResource(const ResourceId& id, const AString& fileName, int pathKind);
+    ~FileFromResource();
+    FileFromResource(const FileFromResource&) = delete;
     const AString& getFullPath() const { return m_path; }
 
 private:
+    std::string m_folder;
     AString m_path;
 };
 

@@ -1,0 +1,139 @@
+// Older documents drew the bubbles of grids and levels and the tails of sections by sizes in their types. Each size becomes a
+// type of an annotation family.
+#define A_SOURCE "Elem\\GridLevelHeadUpgrade"
+#include "Kernova/Views/MarkTypes.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Parameters/AUnits.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
+#include "Upgrades/HeadFamilies.h"
+
+#include <cmath>
+#include <numeric>
+
+namespace {
+
+constexpr double c_thirtySecondOfInch = 1.0 / 384;
+
+// In inches, to the nearest 32nd.
+AString formatFracSheetLength(double length) {
+    const long parts = std::lround(length / c_thirtySecondOfInch), whole = parts / 32, rest = parts % 32;
+    const long divisor = std::gcd(rest, 32L);
+    if (rest == 0)
+        return AString::format("%ld\"", whole);
+    const AString fraction = AString::format("%ld/%ld\"", rest / divisor, 32 / divisor);
+    return whole ? AString::format("%ld ", whole) + fraction : fraction;
+}
+
+// The types of one family that the old types of a document need.
+class SizedHeads {
+public:
+    SizedHeads(ADocument& doc, const HeadFamily& family) : m_doc(doc), m_family(family) {}
+
+    // The type that the family came with.
+    FamilySymbol* getBase() {
+        if (!m_base)
+            m_base = loadHeadFamily(m_doc, m_family);
+        if (!m_base)
+            A_WARN("Failed to load a family");
+        return m_base;
+    }
+    // One for each size; -1 when the family can't be loaded.
+    ElementId get(const std::vector<double>& sizes) {
+        if (const ElementId* made = kvo::find(m_made, sizes))
+            return *made;
+        FamilySymbol* type = getBase() ? addTypeLike(*m_base, makeName(sizes)) : nullptr;
+        if (!type)
+            return {};
+        FamilyParams* params = type->getParamsForWrite();
+        for (size_t i = 0; i < sizes.size(); ++i)
+            A_ASSERT(params->setParam(params->lookup_(&m_doc, AString::loadStr(m_family.sizes[i])), ParamStorage(sizes[i])) ==
+                     Err_Success);
+        return m_made[sizes] = type->getId();
+    }
+    void deleteBase() {
+        if (m_base)
+            m_doc.deleteElementAndChildren(m_base->getId());
+    }
+
+private:
+    AString makeName(const std::vector<double>& sizes) {
+        AString plain;
+        for (const double size : sizes)
+            plain += (plain.isEmpty() ? AString() : AString(" ")) + formatFracSheetLength(size);
+        AString name = plain;
+        for (int i = 1; !m_names.insert(name).second; ++i)
+            name = plain + AString::format(" %d", i);
+        return name;
+    }
+
+    ADocument& m_doc;
+    const HeadFamily& m_family;
+    FamilySymbol* m_base = nullptr;
+    kvo::Map<std::vector<double>, ElementId> m_made;
+    kvo::Set<AString> m_names;
+};
+
+bool isImperial(const ADocument& doc) { return getAUnits(&doc)->getUniversalUnitSystem_() != UnitSystem::Metric; }
+
+// ---- Grids and levels ------------------------------------------------------------------------------------------------
+
+// A type that gets no head keeps its old bubble.
+template <class DatumType>
+void giveHeads(ADocument& doc, const HeadFamily& withBubble, const HeadFamily& withoutBubble) {
+    const FamilyBase* owner = doc.getOwnerFamilyBase();
+    if (!isImperial(doc) || (owner && owner->is2d()))
+        return;
+    const auto& old = getUpgradeNotes<OldMarks<OldDatumBubble>>(&doc).byType;
+    SizedHeads bubbles(doc, withBubble), plain(doc, withoutBubble);
+    const auto findHead = [&](double radius) {
+        if (radius >= c_vecTolerance)
+            return bubbles.get({radius});
+        FamilySymbol* head = plain.getBase();
+        if (head)
+            head->setName(AString::loadStr({"String_Family_Nobubble", 6071}));
+        return head ? head->getId() : ElementId();
+    };
+    for (DatumType* type : getAll<DatumType>(doc)) {
+        const OldDatumBubble* bubble = kvo::find(old, type->getId());
+        const ElementId head = findHead(bubble ? bubble->m_bubbleRadius : 0);
+        if (!head.isValid())
+            continue;
+        type->setFamilyTagId(head);
+        if (bubble && doc.getElement(bubble->m_bubbleCategoryId))
+            doc.deleteElementAndChildren(bubble->m_bubbleCategoryId);
+    }
+    bubbles.deleteBase();
+}
+
+const Upgrade s_levelHeads("addFamilyBasedHeads::upgraderLevelBubble", {671, 0}, [](ADocument& doc) {
+    giveHeads<LevelAttributes>(doc, c_levelHead, c_levelHeadWithoutBubble);
+});
+const Upgrade s_gridHeads("addFamilyBasedHeads::upgraderGridBubble", {671, 1}, [](ADocument& doc) {
+    giveHeads<GridAttributes>(doc, c_gridHead, c_gridHeadWithoutBubble);
+});
+
+// ---- Sections --------------------------------------------------------------------------------------------------------
+
+// Families hold no sections.
+const Upgrade s_sectionTails("addSectionTailFamily::LoadFamilyUpgrader", 748, [](ADocument& doc) {
+    if (!isImperial(doc) || doc.getOwnerFamilyBase())
+        return;
+    SizedHeads tails(doc, c_sectionTail);
+    for (SectionAttributes* type : getAll<SectionAttributes>(doc)) {
+        const OldSectionTail* old = kvo::find(getUpgradeNotes<OldMarks<OldSectionTail>>(&doc).byType, type->getId());
+        if (!old || old->m_tailLength < c_vecTolerance)
+            continue;
+        const ElementId tail = tails.get(
+            {std::max(old->m_tailWidth, c_thirtySecondOfInch), std::max(old->m_tailLength, c_thirtySecondOfInch)});
+        if (tail.isValid())
+            type->setSectionTailFamilyTagId(tail);
+    }
+    tails.deleteBase();
+});
+
+}  // namespace

@@ -1,0 +1,41 @@
+#include "Kernova/Views/MarkTypes.h"
+
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ObjectText.h"
+#include "TovelDB/Files/Upgrade.h"
+
+// For a retired field: notes its value until the upgrades run.
+template <class Old, class T>
+static auto note(T Old::*member) {
+    return [member](const Element& type, const T& value, const ClassUpgradeContext& context) {
+        if (context.getDocument())
+            getUpgradeNotes<OldMarks<Old>>(context.getDocument()).byType[type.getId()].*member = value;
+    };
+}
+
+A_CLASS_DEF(GridAttributes, ElementType, A_CREATE)
+A_FIELDS(GridAttributes, 1, A_F(m_familyTagId),
+         A_RETIRED(OldDatumBubble, m_bubbleRadius, note(&OldDatumBubble::m_bubbleRadius)),
+         A_RETIRED(OldDatumBubble, m_bubbleCategoryId, note(&OldDatumBubble::m_bubbleCategoryId)))
+A_CLASS_DEF(LevelAttributes, ElementType, A_CREATE)
+A_FIELDS(LevelAttributes, 1, A_F(m_familyTagId),
+         A_RETIRED(OldDatumBubble, m_bubbleRadius, note(&OldDatumBubble::m_bubbleRadius)))
+A_CLASS_DEF(SectionAttributes, ElementType, A_CREATE)
+A_FIELDS(SectionAttributes, 1, A_F(m_sectionTailFamilyTagId),
+         A_RETIRED(OldSectionTail, m_tailWidth, note(&OldSectionTail::m_tailWidth)),
+         A_RETIRED(OldSectionTail, m_tailLength, note(&OldSectionTail::m_tailLength)))
+
+void GridAttributes::setFamilyTagId(ElementId id) {
+    preTouch();
+    m_familyTagId = id;
+}
+
+void LevelAttributes::setFamilyTagId(ElementId id) {
+    preTouch();
+    m_familyTagId = id;
+}
+
+void SectionAttributes::setSectionTailFamilyTagId(ElementId id) {
+    preTouch();
+    m_sectionTailFamilyTagId = id;
+}
