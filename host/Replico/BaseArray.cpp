@@ -122,15 +122,16 @@ Err BaseArray::addMember() {
 
 Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals) {
     ADocument* doc = getADocument();
-    kvo::Map<ElementId, ElementId>& twins = m_copies[index - 1].m_twins;
+    if (const Err err = updateTwins(doc, originals, &m_copies[index - 1].m_twins))
+        return err;
+    // What the copy has no more goes last: by now nothing of it hangs on that.
     Arr<ElementId> gone;
-    for (const auto& [original, twin] : twins)
+    for (const auto& [original, twin] : m_copies[index - 1].m_twins)
         if (originals.count(original) == 0)
             gone.push_back(twin);
     if (!gone.empty())
         doc->deleteElementsAndChildren(gone);  // the array is told, and forgets them
-    if (const Err err = updateTwins(doc, originals, &twins))
-        return err;
+    const kvo::Map<ElementId, ElementId>& twins = m_copies[index - 1].m_twins;
     for (const auto& [original, twin] : twins)
         PEP::clearBindings(doc->getElement(twin));  // they follow the original, also where they stand higher
     Element* group = doc->getElement(getGroupId());

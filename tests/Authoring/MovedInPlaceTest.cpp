@@ -4,6 +4,7 @@
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -22,6 +23,13 @@ struct MovedInPlaceTest : Building {
         EXPECT_TRUE(vecAlmostEqual(box.getMin(), low, 1e-6) && vecAlmostEqual(box.getMax(), high, 1e-6))
             << what << ": " << box.getMin().x << ' ' << box.getMin().y << ' ' << box.getMin().z << " to "
             << box.getMax().x << ' ' << box.getMax().y << ' ' << box.getMax().z;
+    }
+    void TearDown() override {
+        for (const ElementId id : doc.getElementTable().getIds(Family::s_GetARunTimeClass()))
+            for (const ElementId member : doc.getElementAs<Family>(id)->getContents().getIds())
+                EXPECT_EQ(doc.getElement(member) ? doc.getElement(member)->getFamilyId() : ElementId(), id)
+                    << "a family names " << member.getInt() << ", which is none of its own";
+        Building::TearDown();
     }
 };
 
@@ -83,6 +91,9 @@ TEST_F(MovedInPlaceTest, CopiesOfACounterStandBesideIt) {
     EXPECT_NE(doc.getElementAs<FamilyInstance>(array->getMember(1)[0])->getFamInstFamily()->getName(),
               doc.getElementAs<FamilyInstance>(id)->getFamInstFamily()->getName());
     expectBox(id, {3, 2, 0}, {6, 3, 1}, "the original");
+    change([&] { doc.getElementAs<FamilyInstance>(id)->flipY(); });
+    ASSERT_EQ(array->getCount(), 2) << "it has another hidden type now, and its copy stays";
+    expectBox(id, {3, -3, 0}, {6, -2, 1}, "the flipped original");
 }
 
 TEST_F(MovedInPlaceTest, ACounterStaysOnItsLevelAndTheUserHearsWhy) {

@@ -31,6 +31,13 @@ kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>&
     return all;
 }
 
+// Members that have come to the original's family alone, such as its hidden types, are none of the copy.
+static void forgetMembersWithoutTwin(FamilyBase* copy, const kvo::Set<ElementId>& twins) {
+    for (const ElementId id : copy->getContents().getIds())
+        if (!twins.count(id))
+            copy->getContentsForWrite()->erase(id);
+}
+
 Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins) {
     Arr<ElementId> toCopy, toReplace;
     for (ElementId id : originals)
@@ -56,6 +63,8 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         Owner<Element> twin = doc->copyElement(id);
         RegisterCopyRepair::prepare(twin.get(), withTwins);
         remapElementIds(twin.get(), *twins);
+        if (auto* family = asKindOf<FamilyBase>(twin.get()))
+            forgetMembersWithoutTwin(family, all);
         const Element& former = *doc->getElement(twins->at(id));
         RegisterCopyRepair::handOver(former, twin.get());
         if (auto* family = asKindOf<FamilyBase>(twin.get()))
