@@ -13,14 +13,12 @@
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
-#include "Regeneration/BaseFamilySymbolGStep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
-#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/FilteredElementCollector.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "Types/FamilySymbol.h"
@@ -284,31 +282,6 @@ void DLLAccess_TarnholdImpl::upgradeComplexOpenings(ADocument* doc) {
             if (doc->getElementAs<ComplexOpening>(id))
                 family.markAtomTouched(AtomType::Finish);
     });
-}
-
-namespace {
-
-bool upgradeFamSymVersion(ADocument* doc, FamilySymbol& type) {
-    const Atom atom = type.getFirstGStepAtom();
-    const GeomStep* step = type.hasGeomSteps() ? type.getGeomSteps().findGStep(atom.getOtherData()) : nullptr;
-    if (!asKindOf<BaseFamilySymbolGStep>(step)) {
-        A_WARN("Failed to find symbol's gstep");
-        return false;
-    }
-    if (step->getVersion() == BaseFamilySymbolGStep::CurrentVersion)
-        return false;
-    doc->preTouchElement(&type);
-    type.getGeomStepsForWrite().findGStepForWrite(step->getId())->setVersion(BaseFamilySymbolGStep::CurrentVersion);
-    type.markAtomTouched(atom.getType(), atom.getOtherData());
-    return true;
-}
-
-}  // namespace
-
-Err DLLAccess_TarnholdImpl::upgradeFamSymVersions(ADocument* doc) {
-    bool isAnyChanged = false;
-    forAll<FamilySymbol>(doc, [&](FamilySymbol& type) { isAnyChanged |= upgradeFamSymVersion(doc, type); });
-    return isAnyChanged ? doc->regenerate(RegenerateOptions("upgradeFamSymVersions")) : Err_Success;
 }
 
 // Types that were never named.

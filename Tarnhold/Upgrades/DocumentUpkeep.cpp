@@ -1,12 +1,14 @@
 // Maintenance of whole documents, which the host asks for when it opens or upgrades one.
 #define A_SOURCE "Standard\\Export"
 #include "Checks/GhostSlaves.h"
+#include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DebugMode.h"
@@ -14,11 +16,13 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "Types/FamilySlaveTrackerGlobal.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
 
 namespace {
 DebugModes::DebugMode s_repairGhostSlaves("GhostSlavesRepairOnFileOpen", 5, "Fix ghost slaves on file open.");
@@ -88,6 +92,24 @@ void DLLAccess_TarnholdImpl::upgradeSketchPlaneRefs(ADocument* doc) {
     for (ElemIter iter(*doc, SketchPlane::s_GetARunTimeClass(), 33); !iter.isDone(); iter.increment())
         markRefOfSketchPlane(doc, *static_cast<SketchPlane*>(iter.getElement()));
 }
+
+// ---- Families drawn in their place -----------------------------------------------------------------------------
+
+// Dimensions of sketches that belong to another family, or to none.
+static const Upgrade s_strayDimensions("upgradeFamilyDimensions", 63, [](ADocument& doc) {
+    kvo::Set<ElementId> stray;
+    for (const Family* family : getAll<Family>(doc)) {
+        if (!family->isInPlace())
+            continue;
+        for (const auto& [id, index] : family->getContents()) {
+            const auto* dimension = doc.getElementAs<Dimension>(id);
+            const Sketch* sketch = dimension ? dimension->getSketchAny() : nullptr;
+            if (sketch && (dimension->getFamilyId() != sketch->getFamilyId() || dimension->getFamilyId() != family->getId()))
+                stray.insert(id);
+        }
+    }
+    doc.deleteElementsAndChildren(stray);
+});
 
 // ---- Shared parameters of loaded families ----------------------------------------------------------------------
 

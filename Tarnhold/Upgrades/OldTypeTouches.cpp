@@ -12,6 +12,7 @@
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Kernova/Instances/ImportInstance.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Envelope.h"
 #include "Ostrel/Journal.h"
@@ -25,7 +26,9 @@
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
 
 #include <algorithm>
 
@@ -225,3 +228,29 @@ static const Upgrade s_texts("RecreateTextNoteDataUpgrader", ReleaseVersion::Rel
     if (!type.getTextNotes().empty())
         type.markAtomTouched(AtomType::Finish);
 });
+
+// ---- Types made by an older version of their step ------------------------------------------------------------------
+
+static bool upgradeFamSymVersion(FamilySymbol& type) {
+    const Atom atom = type.getFirstGStepAtom();
+    const GeomStep* step = type.hasGeomSteps() ? type.getGeomSteps().findGStep(atom.getOtherData()) : nullptr;
+    if (!asKindOf<BaseFamilySymbolGStep>(step)) {
+        A_WARN("Failed to find symbol's gstep");
+        return false;
+    }
+    if (step->getVersion() == BaseFamilySymbolGStep::CurrentVersion)
+        return false;
+    type.preTouch();
+    type.getGeomStepsForWrite().findGStepForWrite(step->getId())->setVersion(BaseFamilySymbolGStep::CurrentVersion);
+    type.markAtomTouched(atom.getType(), atom.getOtherData());
+    return true;
+}
+
+Err DLLAccess_TarnholdImpl::upgradeFamSymVersions(ADocument* doc) {
+    bool isAnyChanged = false;
+    for (FamilySymbol* type : getAll<FamilySymbol>(*doc))
+        isAnyChanged |= upgradeFamSymVersion(*type);
+    return isAnyChanged ? doc->regenerate(RegenerateOptions("upgradeFamSymVersions")) : Err_Success;
+}
+
+static const Upgrade s_typeVersions("upgradeFamSymVersions", 2651, [](FamilySymbol& type) { upgradeFamSymVersion(type); });
