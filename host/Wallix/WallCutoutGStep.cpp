@@ -7,10 +7,12 @@
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/ObjectText.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -20,12 +22,27 @@
 #include "Wallix/HostSolids.h"
 #include "Wallix/InsertCutters.h"
 #include "Wallix/InsertHosts.h"
+#include "Wallix/OldCutIndexes.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
 
+namespace {
+
+struct OldFields {
+    int m_cutIdx;
+
+    static void keepCutIdx(const WallCutoutGStepBase& step, int cut, const ClassUpgradeContext& context) {
+        const Element* host = context.getTopLevelObjectAsElement();
+        if (context.getDocument() && host)
+            getUpgradeNotes<OldCutIndexes>(context.getDocument()).ofHosts[host->getId()][step.getId()] = cut;
+    }
+};
+
+}  // namespace
+
 A_CLASS_DEF(WallCutoutGStepBase, GeomStep, A_ABSTRACT)
-A_FIELDS(WallCutoutGStepBase, 1, A_F(m_insertId), A_F(m_isExplicit))
+A_FIELDS(WallCutoutGStepBase, 1, A_F(m_insertId), A_F(m_isExplicit), A_RETIRED(OldFields, m_cutIdx, OldFields::keepCutIdx))
 A_CLASS_DEF(WallCutoutGStep, WallCutoutGStepBase, A_CREATE)
 A_FIELDS(WallCutoutGStep, 1)
 

@@ -1,5 +1,4 @@
-// The mark that a cut in the neighbour leaves in a wall of an older document. Cuts reach neighbours by themselves
-// today: the class is only known by its kind.
+// The mark that a cut in the neighbour leaves in a wall of an older document. Cuts reach neighbours by themselves today.
 #pragma once
 
 #include "Wallix/WallCutoutGStep.h"
@@ -7,8 +6,16 @@
 class WallShadowCutoutGStep : public WallCutoutGStepBase {
     A_CLASS(WallShadowCutoutGStep)
 public:
-    static bool hasShadowCutoutSteps(const Element*, Arr<const WallShadowCutoutGStep*>* /*steps*/) { return false; }
+    static bool hasShadowCutoutSteps(const Element* element, Arr<const WallShadowCutoutGStep*>* steps);
+
+    ElementId getOtherWallId() const { return m_otherWallId; }
+    int getOtherStepId() const { return m_otherStepId; }  // the one that cuts the other wall
 
 protected:
+    WallShadowCutoutGStep() = default;
     using WallCutoutGStepBase::WallCutoutGStepBase;
+
+private:
+    ElementId m_otherWallId;
+    int m_otherStepId = -1;
 };
