@@ -6,23 +6,30 @@
 #include "Annora/TextNoteAttributes.h"
 #include "Authoring/NewFamily.h"
 #include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
 #include "Kernova/Drawing.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/FileUtil.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 #include "Upgrades/AllOfClass.h"
 
+#include <cmath>
 #include <numbers>
 
 static constexpr ResourceId s_radius("IDS_RADIUS", 116), s_width("IDS_WIDTH", 10132), s_length("IDS_LENGTH", 343);
 
-const HeadFamily c_levelHead{{"IDR_BINARYFILE_LEVELHEADUPGRADE", 9801}, {"String_Family_Levelheadupgrade", 6067}, {s_radius}};
-const HeadFamily c_gridHead{{"IDR_BINARYFILE_GRIDHEADUPGRADE", 9802}, {"String_Family_Gridheadupgrade", 6069}, {s_radius}};
+const HeadFamily c_levelHead{
+    {"IDR_BINARYFILE_LEVELHEADUPGRADE", 9801}, {"String_Family_Levelheadupgrade", 6067}, {s_radius}};
+const HeadFamily c_gridHead{
+    {"IDR_BINARYFILE_GRIDHEADUPGRADE", 9802}, {"String_Family_Gridheadupgrade", 6069}, {s_radius}};
 const HeadFamily c_levelHeadWithoutBubble{
     {"IDR_BINARYFILE_LEVELHEADUPGRADENOBUBBLE", 9803}, {"String_Family_Levelheadupgradenobubble", 6068}, {}};
 const HeadFamily c_gridHeadWithoutBubble{
@@ -30,11 +37,33 @@ const HeadFamily c_gridHeadWithoutBubble{
 const HeadFamily c_sectionTail{
     {"IDR_BINARYFILE_SECTIONTAILUPGRADE", 9805}, {"String_Family_Sectiontailupgrade", 6072}, {s_width, s_length}};
 
-// ---- Drawing them ----------------------------------------------------------------------------------------------------
+const ElevationMarkFamily c_squareElevationMark{
+    {{"IDR_BINARYFILE_ELEVATIONTAGSQUARE", 10131}, {"String_Family_SquareElevationUpgrade", 6328}, {}},
+    {"String_Family_SquareElevationArrowUpgrade", 6329}};
+const ElevationMarkFamily c_circleElevationMark{
+    {{"IDR_BINARYFILE_ELEVATIONTAGCIRCLE", 10132}, {"String_Family_CircleElevationUpgrade", 6342}, {}},
+    {"String_Family_CircleElevationArrowUpgrade", 6343}};
+
+AString ElevationMarkParam::nameOf(Label label, int position) {
+    static constexpr ResourceId labels[NumLabels] = {{"String_Family_ElevationUpgradeParamText", 6332},
+                                                     {"String_Family_ElevationUpgradeParamViewName", 6330},
+                                                     {"String_Family_ElevationUpgradeParamReferenceLabel", 6331}};
+    static constexpr ResourceId positions[NumPositions] = {{"String_Family_ElevationUpgradeParamOutsideLeft", 6334},
+                                                           {"String_Family_ElevationUpgradeParamOutsideCenter", 6336},
+                                                           {"String_Family_ElevationUpgradeParamOutsideRight", 6335},
+                                                           {"String_Family_ElevationUpgradeParamInside", 6333}};
+    return AString::formatRes({"String_Family_ElevationUpgradeLabelParamTemplate", 6337},
+                              AString::loadStr(labels[label]), AString::loadStr(positions[position]));
+}
+
+// ---- Drawing them ---------------------------------------------------------------------------------------------------
 
 namespace {
 
 constexpr double Inch = 1.0 / 12;
+
+// Of the document that a family is drawn for: it takes none with other units.
+UnitSystem::Enum s_units = UnitSystem::Imperial;
 
 struct HeadDrawing : Drawing {
     const RefPlane *upright, *level;  // through the end of the line
@@ -43,9 +72,13 @@ struct HeadDrawing : Drawing {
     explicit HeadDrawing(ADocument* doc)
         : Drawing(doc), upright(addPlane(0, 0)), level(addPlane(1, 0)), sheet(addSketchPlane(addPlane(2, 0))) {}
 
-    // White, so that it hides the line below.
-    void fill(VarSketch* outline) {
-        FilledRegion::create(paper, getAll<FilledRegionAttributes>(*paper).at(0)->getId(), outline);
+    // White, so that it hides the line below, or black.
+    FilledRegion* fill(VarSketch* outline, bool isBlack = false) {
+        const FilledRegionAttributes& white = *getAll<FilledRegionAttributes>(*paper).at(0);
+        ElementId type = white.getId();
+        if (isBlack)
+            type = paper->addSymbol(new FilledRegionAttributes(paper, "Black", white.getFillPatternId()), ElementId());
+        return FilledRegion::create(paper, type, outline);
     }
     // Between a plane and a line of the sketch, or the end of an arc.
     void keepAt(const VarSketch* sketch, const RefPlane* plane, const GeomRef& ref, const XYZ& way, ElementId size) {
@@ -54,10 +87,13 @@ struct HeadDrawing : Drawing {
     }
     void addBubble() {
         const double radius = Inch / 4;
-        const ElementId size = addParameter(AString::loadStr(s_radius), radius);
+        addCircle(radius, addParameter(AString::loadStr(s_radius), radius));
+    }
+    void addCircle(double radius, ElementId size) {
         VarSketch* circle = draw(new VarSketch(paper, sheet->getId()));
         for (const double from : {0.0, std::numbers::pi})
-            circle->addCurve(Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, radius, from, from + std::numbers::pi)));
+            circle->addCurve(
+                Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, radius, from, from + std::numbers::pi)));
         for (int end = 0; end < 2; ++end)
             keepAt(circle, upright, GeomRef(circle->getCurveElem(0)->getId(), -1, end), {1, 0, 0}, size);
         fill(circle);
@@ -73,21 +109,26 @@ struct HeadDrawing : Drawing {
         keepAt(bar, level, refTo(bar->getCurveElem(2)), {0, 1, 0}, widthId);
         fill(bar);
     }
-    // The name of the grid or level.
-    void addLabel() {
-        const ElementId type = paper->addSymbol(new TextNoteAttributes(paper, "3/32\"", Inch * 3 / 32), ElementId());
-        TagNote* label = draw(new TagNote(paper, type, XYZ()));
-        ParamFormatting name;
-        name.m_paramId = DATUM_TEXT;
-        label->setParamFormattingArr({name});
+    TagNote* addLabel(ElementId param, const XYZ& place) {
+        if (!m_textType.isValid())
+            m_textType = paper->addSymbol(new TextNoteAttributes(paper, "3/32\"", Inch * 3 / 32), ElementId());
+        TagNote* label = draw(new TagNote(paper, m_textType, place));
+        ParamFormatting shown;
+        shown.m_paramId = param;
+        label->setParamFormattingArr({shown});
+        return label;
     }
+
+private:
+    ElementId m_textType;
 };
 
 template <class Draw>
-Err drawFamily(const AString& path, ElementId category, Draw drawContent) {
+Err drawFamily(const AString& path, ElementId category, Draw drawContent, const AString& nested = AString()) {
     ADocument doc;
-    initStyleSettings(&doc, UnitSystem::Imperial);
-    if (!createFamilyOfCategory(&doc, category, false))
+    initStyleSettings(&doc, s_units);
+    if (!createFamilyOfCategory(&doc, category, false) ||
+        (!nested.isEmpty() && Drawing(&doc).load(nested) != Err_Success))
         return Err_Failure;
     Transaction transaction({A_SOURCE, __LINE__}, &doc, "Draw Head");
     HeadDrawing drawing(&doc);
@@ -102,28 +143,135 @@ Err drawHead(const AString& path) {
         if (hasBubble)
             drawing.addBubble();
         if (hasBubble || category == OST_LevelHeads)
-            drawing.addLabel();
+            drawing.addLabel(DATUM_TEXT, XYZ());
     });
 }
 
-const FileUtil::FileResource s_files[] = {
-    {9801, drawHead<OST_LevelHeads, true>},
-    {9802, drawHead<OST_GridHeads, true>},
-    {9803, drawHead<OST_LevelHeads, false>},
-    {9804, drawHead<OST_GridHeads, false>},
-    {9805, [](const AString& path) {
-         return drawFamily(path, OST_SectionHeads, [](HeadDrawing& drawing) { drawing.addTail(); });
-     }}};
+// ---- Marks of interior elevations
+
+struct ElevationDrawing {
+    HeadDrawing& drawing;
+    ADocument* doc = drawing.paper;
+    const double radius = Inch / 4;
+    const ElementId widthId = drawing.addParameter(AString::loadStr(ElevationMarkParam::Width), 2 * radius);
+    const ElementId radiusId = addFormula(AString::loadStr(ElevationMarkParam::Radius), radius,
+                                          AString::loadStr(ElevationMarkParam::Width) + " / 2");
+
+    template <class Definition>
+    ElementId addParameter(Owner<Definition> definition, const AString& name, const ParamStorage& value) {
+        definition->setName_(name);
+        return doc->getOwnerFamilyBase()->createParam(std::move(definition), value);
+    }
+    ElementId addSwitch(const AString& name, bool isOn) {
+        return addParameter(Owner<ParamDef>(new ParamDefYesNo), name, ParamStorage(isOn ? 1 : 0));
+    }
+    ElementId addFormula(const AString& name, double value, const AString& formula) {
+        const ElementId id = drawing.addParameter(name, value);
+        A_ASSERT(doc->getOwnerFamilyBase()->setFormula(id, formula) == Err_Success);
+        return id;
+    }
+
+    void addSquare() {
+        VarSketch* square = drawing.addSketch(
+            drawing.sheet, {{-radius, -radius, 0}, {radius, -radius, 0}, {radius, radius, 0}, {-radius, radius, 0}});
+        for (int i = 0; i < 4; ++i)
+            drawing.keepAt(square, i % 2 ? drawing.upright : drawing.level, Drawing::refTo(square->getCurveElem(i)),
+                           vecGetBasis(i % 2 ? 0 : 1), radiusId);
+        drawing.fill(square);
+    }
+    void addPointerInside() {
+        const FamilySymbol* pointer = getAll<FamilySymbol>(*doc).at(0)->getMasterSymbol();
+        const ElementId id = addParameter(Owner<ParamDef>(new ParamDefFamType(ElementId(), OST_ElevationMarks)),
+                                          AString::loadStr(ElevationMarkParam::PointerType), pointer->getId());
+        XYZ at;
+        auto* instance = FamilyInstance::create(doc, at.data(), pointer->getId());
+        instance->setOwnerDBView(doc->getAllDBViews()[0]);
+        A_ASSERT(PEP::bindSymbol(drawing.draw(instance), id) == Err_Success);
+    }
+
+    // An arrowhead that touches the mark: a square at its corners, a circle where its sides are tangents.
+    void addArrow(bool isSquare) {
+        const AString r = AString::loadStr(ElevationMarkParam::Radius),
+                      angle = AString::loadStr(ElevationMarkParam::Angle);
+        const double right = std::numbers::pi / 2, slope = std::sin(right / 2);
+        addParameter(Owner<ParamDef>(new ParamDefValue(ElementId(), UnitType::Angle)), angle, ParamStorage(right));
+        const AString half = "(" + angle + " / 2)";
+        const double side = isSquare ? radius : radius * slope, tip = isSquare ? 2 * radius : radius / slope;
+        const ElementId sideId = isSquare ? radiusId : addFormula("Arrow Side", side, r + " * cos" + half);
+        const ElementId baseId = isSquare ? radiusId : addFormula("Arrow Base", side, r + " * sin" + half);
+        const ElementId tipId =
+            addFormula("Arrow Tip", tip, isSquare ? r + " + " + r + " / tan" + half : r + " / sin" + half);
+        const ElementId filledId = addSwitch(AString::loadStr(ElevationMarkParam::Filled), true);
+        for (const bool isFilled : {false, true}) {
+            VarSketch* arrow = drawing.addSketch(drawing.sheet, {{-side, side, 0}, {side, side, 0}, {0, tip, 0}});
+            const auto cornerOf = [&](int line) { return GeomRef(arrow->getCurveElem(line)->getId(), -1, 0); };
+            drawing.keepAt(arrow, drawing.upright, cornerOf(0), {1, 0, 0}, sideId);
+            drawing.keepAt(arrow, drawing.upright, cornerOf(1), {1, 0, 0}, sideId);
+            drawing.keepAt(arrow, drawing.level, Drawing::refTo(arrow->getCurveElem(0)), {0, 1, 0}, baseId);
+            drawing.keepAt(arrow, drawing.level, cornerOf(2), {0, 1, 0}, tipId);
+            FilledRegion* region = drawing.fill(arrow, isFilled);
+            if (isFilled)
+                A_ASSERT(PEP::bindProp(region, IS_VISIBLE_PARAM, filledId) == Err_Success);
+        }
+    }
+    void addLabels() {
+        using namespace ElevationMarkParam;
+        const ElementId shown[NumLabels] = {VIEW_REFERENCING_DETAIL, DATUM_TEXT, VIEW_REFERENCING_SHEET};
+        const XYZ places[NumPositions] = {{-3 * radius, 0, 0}, {0, 3 * radius, 0}, {3 * radius, 0, 0}, {0, 0, 0}};
+        for (int label = 0; label < NumLabels; ++label)
+            for (int position = 0; position < NumPositions; ++position) {
+                TagNote* note = drawing.addLabel(shown[label], places[position] - XYZ(0, label * Inch / 8, 0));
+                const ElementId id =
+                    addSwitch(nameOf(static_cast<Label>(label), position), label == Text && position == 3);
+                A_ASSERT(PEP::bindProp(note, IS_VISIBLE_PARAM, id) == Err_Success);
+            }
+    }
+};
+
+template <bool isSquare>
+Err drawElevationMark(const AString& path) {
+    const ElevationMarkFamily& family = isSquare ? c_squareElevationMark : c_circleElevationMark;
+    const AString pointer = FileUtil::Split(path).folder + "\\" + AString::loadStr(family.pointerName) + ".zpk";
+    const auto drawPointer = [](HeadDrawing& drawing) {
+        ElevationDrawing content{drawing};
+        drawing.paper->getOwnerFamilyBase()->setShared(true);
+        content.addArrow(isSquare);
+        content.addLabels();
+    };
+    const auto drawBody = [](HeadDrawing& drawing) {
+        ElevationDrawing content{drawing};
+        drawing.paper->getOwnerFamilyBase()->setElevationMarkBody(true);
+        content.addPointerInside();
+        if (isSquare)
+            content.addSquare();
+        else
+            drawing.addCircle(content.radius, content.radiusId);
+    };
+    const Err result = drawFamily(pointer, OST_ElevationMarks, drawPointer);
+    return result == Err_Success ? drawFamily(path, OST_ElevationMarks, drawBody, pointer) : result;
+}
+
+const FileUtil::FileResource s_files[] = {{10131, drawElevationMark<true>},
+                                          {10132, drawElevationMark<false>},
+                                          {9801, drawHead<OST_LevelHeads, true>},
+                                          {9802, drawHead<OST_GridHeads, true>},
+                                          {9803, drawHead<OST_LevelHeads, false>},
+                                          {9804, drawHead<OST_GridHeads, false>},
+                                          {9805, [](const AString& path) {
+                                               return drawFamily(path, OST_SectionHeads,
+                                                                 [](HeadDrawing& drawing) { drawing.addTail(); });
+                                           }}};
 
 }  // namespace
 
-// ---- Using them ------------------------------------------------------------------------------------------------------
+// ---- Using them -----------------------------------------------------------------------------------------------------
 
 FamilySymbol* loadHeadFamily(ADocument& doc, const HeadFamily& family) {
+    s_units = getAUnits(&doc)->getUniversalUnitSystem_();
     const FileUtil::FileFromResource file(family.file, AString::loadStr(family.fileName), 1);
     ElementId familyId;
-    if (!FileUtil::fileExists(file.getFullPath()) ||
-        ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&doc, file.getFullPath(), &familyId) != Err_Success)
+    if (!FileUtil::fileExists(file.getFullPath()) || ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(
+                                                         &doc, file.getFullPath(), &familyId) != Err_Success)
         return nullptr;
     for (FamilySymbol* type : getAll<FamilySymbol>(doc))
         if (type->getSymbolFamilyId() == familyId && !type->isASlave())

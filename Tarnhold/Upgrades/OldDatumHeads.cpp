@@ -1,5 +1,5 @@
-// Older documents drew the bubbles of grids and levels and the tails of sections by sizes in their types. Each size becomes a
-// type of an annotation family.
+// Older documents drew the bubbles of grids and levels and the tails of sections by sizes in their types. Each size
+// becomes a type of an annotation family.
 #define A_SOURCE "Elem\\GridLevelHeadUpgrade"
 #include "Kernova/Views/MarkTypes.h"
 #include "Ostrel/DbgWarn.h"
@@ -51,8 +51,8 @@ public:
             return {};
         FamilyParams* params = type->getParamsForWrite();
         for (size_t i = 0; i < sizes.size(); ++i)
-            A_ASSERT(params->setParam(params->lookup_(&m_doc, AString::loadStr(m_family.sizes[i])), ParamStorage(sizes[i])) ==
-                     Err_Success);
+            A_ASSERT(params->setParam(params->lookup_(&m_doc, AString::loadStr(m_family.sizes[i])),
+                                      ParamStorage(sizes[i])) == Err_Success);
         return m_made[sizes] = type->getId();
     }
     void deleteBase() {
@@ -80,7 +80,7 @@ private:
 
 bool isImperial(const ADocument& doc) { return getAUnits(&doc)->getUniversalUnitSystem_() != UnitSystem::Metric; }
 
-// ---- Grids and levels ------------------------------------------------------------------------------------------------
+// ---- Grids and levels -----------------------------------------------------------------------------------------------
 
 // A type that gets no head keeps its old bubble.
 template <class DatumType>
@@ -98,26 +98,29 @@ void giveHeads(ADocument& doc, const HeadFamily& withBubble, const HeadFamily& w
             head->setName(AString::loadStr({"String_Family_Nobubble", 6071}));
         return head ? head->getId() : ElementId();
     };
+    kvo::Set<ElementId> replaced;
     for (DatumType* type : getAll<DatumType>(doc)) {
         const OldDatumBubble* bubble = kvo::find(old, type->getId());
         const ElementId head = findHead(bubble ? bubble->m_bubbleRadius : 0);
         if (!head.isValid())
             continue;
         type->setFamilyTagId(head);
-        if (bubble && doc.getElement(bubble->m_bubbleCategoryId))
-            doc.deleteElementAndChildren(bubble->m_bubbleCategoryId);
+        if (bubble)
+            replaced.insert(bubble->m_bubbleCategoryId);
     }
+    for (const ElementId category : replaced)
+        if (doc.getElement(category))
+            doc.deleteElementAndChildren(category);
     bubbles.deleteBase();
 }
 
 const Upgrade s_levelHeads("addFamilyBasedHeads::upgraderLevelBubble", {671, 0}, [](ADocument& doc) {
     giveHeads<LevelAttributes>(doc, c_levelHead, c_levelHeadWithoutBubble);
 });
-const Upgrade s_gridHeads("addFamilyBasedHeads::upgraderGridBubble", {671, 1}, [](ADocument& doc) {
-    giveHeads<GridAttributes>(doc, c_gridHead, c_gridHeadWithoutBubble);
-});
+const Upgrade s_gridHeads("addFamilyBasedHeads::upgraderGridBubble", {671, 1},
+                          [](ADocument& doc) { giveHeads<GridAttributes>(doc, c_gridHead, c_gridHeadWithoutBubble); });
 
-// ---- Sections --------------------------------------------------------------------------------------------------------
+// ---- Sections -------------------------------------------------------------------------------------------------------
 
 // Families hold no sections.
 const Upgrade s_sectionTails("addSectionTailFamily::LoadFamilyUpgrader", 748, [](ADocument& doc) {

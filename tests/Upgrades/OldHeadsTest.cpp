@@ -1,4 +1,5 @@
-// Older documents drew the heads of grids and levels and the tails of sections by sizes. They get annotations of these sizes.
+// Older documents drew the heads of grids and levels and the tails of sections by sizes. They get annotations of these
+// sizes.
 #include "Kernova/Views/MarkTypes.h"
 #include "Ostrel/Outline.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -7,6 +8,8 @@
 #include "Types/FamilySymbol.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/OldDocument.h"
+
+#include <cmath>
 
 namespace {
 
@@ -34,7 +37,9 @@ struct OldHeads : testing::Test {
         AString name;
         return type ? (type->getFamilyName() + ": " + type->getName(&name)).c_str() : "";
     }
-    static size_t countTypes(const ADocument& in) { return in.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size(); }
+    static size_t countTypes(const ADocument& in) {
+        return in.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size();
+    }
 };
 
 TEST_F(OldHeads, BubblesOfEqualRadiusShareAType) {
@@ -44,8 +49,9 @@ TEST_F(OldHeads, BubblesOfEqualRadiusShareAType) {
     OldDocument old(doc, 670);
     const char* radii[] = {"0.03125", "0.03125", "0.0625", "0.0626", "0"};
     for (int i = 0; i < 5; ++i)
-        setOld(old, grids[i], std::string("\"m_bubbleRadius\":") + radii[i] +
-                                  (i == 4 ? ",\"m_bubbleCategoryId\":" + std::to_string(category.getInt()) : ""));
+        setOld(old, grids[i],
+               std::string("\"m_bubbleRadius\":") + radii[i] +
+                   (i == 4 ? ",\"m_bubbleCategoryId\":" + std::to_string(category.getInt()) : ""));
     setOld(old, level, "\"m_bubbleRadius\":0.03125");
     const ADocument* opened = old.open();
     ASSERT_TRUE(opened);
@@ -55,7 +61,8 @@ TEST_F(OldHeads, BubblesOfEqualRadiusShareAType) {
     EXPECT_EQ(nameOf(*opened, headOf(2)), "Grid head with bubble: 3/4\"");
     EXPECT_EQ(nameOf(*opened, headOf(3)), "Grid head with bubble: 3/4\" 1");
     EXPECT_EQ(nameOf(*opened, headOf(4)), "Grid head without bubble: No bubble");
-    EXPECT_EQ(nameOf(*opened, opened->getElementAs<LevelAttributes>(level)->getFamilyTagId()), "Level head with bubble: 3/8\"");
+    EXPECT_EQ(nameOf(*opened, opened->getElementAs<LevelAttributes>(level)->getFamilyTagId()),
+              "Level head with bubble: 3/8\"");
     EXPECT_FALSE(opened->getElement(category));
     for (const auto& [i, radius] : {std::pair(0, 0.03125), {2, 0.0625}}) {
         const XYZ size = opened->getElementAs<FamilySymbol>(headOf(i))->getOutline().getSize();
@@ -76,7 +83,9 @@ TEST_F(OldHeads, SectionsGetTailsOfTheirSize) {
         setOld(old, sections[i], sizes[i]);
     const ADocument* opened = old.open();
     ASSERT_TRUE(opened);
-    const auto tailOf = [&](int i) { return opened->getElementAs<SectionAttributes>(sections[i])->getSectionTailFamilyTagId(); };
+    const auto tailOf = [&](int i) {
+        return opened->getElementAs<SectionAttributes>(sections[i])->getSectionTailFamilyTagId();
+    };
     EXPECT_EQ(nameOf(*opened, tailOf(0)), "Section tail: 1/4\" 1/2\"");
     EXPECT_EQ(tailOf(1), tailOf(0));
     EXPECT_FALSE(tailOf(2).isValid());
@@ -89,17 +98,65 @@ TEST_F(OldHeads, SectionsGetTailsOfTheirSize) {
     old.expectDone();
 }
 
+TEST_F(OldHeads, EachElevationTypeGetsAMarkOfItsOwn) {
+    const ElementId types[] = {add<InteriorElevAttributes>("A"), add<InteriorElevAttributes>("B")};
+    OldDocument old(doc, 2415);
+    for (int shape : {0, 1})
+        setOld(
+            old, types[shape],
+            "\"m_pointerShape\":" + std::to_string(shape) +
+                ",\"m_width\":0.02,\"m_arrowAngle\":1.0471975511965976,\"m_isFilled\":" + (shape ? "true" : "false") +
+                ",\"m_textPosition\":3,\"m_viewNamePosition\":1,\"m_referenceLabelPosition\":3");
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    for (const AString& text : old.opened.leftOut)
+        ADD_FAILURE() << text;
+    for (int shape : {0, 1}) {
+        const ElementId id = opened->getElementAs<InteriorElevAttributes>(types[shape])->getElevationSymbolId();
+        EXPECT_EQ(nameOf(*opened, id), shape ? "Elevation mark, circle: B" : "Elevation mark, square: A");
+        const auto* mark = opened->getElementAs<FamilySymbol>(id);
+        ASSERT_TRUE(mark);
+        const auto read = [&](const FamilySymbol* type, const char* name) {
+            ParamStorage value;
+            EXPECT_EQ(type->getParams().getParam_(type->getParams().lookup_(opened, name), &value), Err_Success)
+                << name;
+            return value;
+        };
+        const auto* pointer = opened->getElementAs<FamilySymbol>(read(mark, "Pointer Type").getElemId());
+        ASSERT_TRUE(pointer);
+        EXPECT_EQ(nameOf(*opened, pointer->getId()),
+                  shape ? "Elevation pointer, circle: B" : "Elevation pointer, square: A");
+        for (const FamilySymbol* type : std::initializer_list<const FamilySymbol*>{mark, pointer}) {
+            EXPECT_EQ(read(type, "Width").getDbl(), 0.02);
+            EXPECT_EQ(read(type, "Radius").getDbl(), 0.01);
+        }
+        EXPECT_EQ(read(pointer, "Filled").getInt(), shape);
+        const std::pair<const char*, int> labels[] = {{"Text Inside", 1},
+                                                      {"Text Outside Left", 0},
+                                                      {"View Name Outside Center", 0},
+                                                      {"Reference Label Inside", 1}};
+        for (const auto& [name, shown] : labels)
+            EXPECT_EQ(read(pointer, name).getInt(), shown) << name;
+        // The tip of the arrow, at 60 degrees.
+        EXPECT_NEAR(pointer->getOutline().getMax().y, shape ? 0.02 : 0.01 * (1 + std::sqrt(3.0)), 1e-6);
+        EXPECT_NEAR(mark->getOutline().getMin().y, -0.01, 1e-6);
+    }
+    old.expectDone();
+}
+
 struct OldMetricHeads : OldHeads {
     OldMetricHeads() : OldHeads(UnitSystem::Metric) {}
 };
 
-TEST_F(OldMetricHeads, StayAsTheyAre) {
-    const ElementId grid = add<GridAttributes>("A");
+TEST_F(OldMetricHeads, StayAsTheyAreButForElevationMarks) {
+    const ElementId grid = add<GridAttributes>("A"), elevation = add<InteriorElevAttributes>("B");
     OldDocument old(doc, 670);
+    setOld(old, elevation, "\"m_width\":0.02,\"m_arrowAngle\":1.5");
     setOld(old, grid, "\"m_bubbleRadius\":0.03125");
     const ADocument* opened = old.open();
     ASSERT_TRUE(opened);
     EXPECT_FALSE(opened->getElementAs<GridAttributes>(grid)->getFamilyTagId().isValid());
+    EXPECT_TRUE(opened->getElementAs<InteriorElevAttributes>(elevation)->getElevationSymbolId().isValid());
 }
 
 }  // namespace

@@ -24,6 +24,16 @@ A_CLASS_DEF(SectionAttributes, ElementType, A_CREATE)
 A_FIELDS(SectionAttributes, 1, A_F(m_sectionTailFamilyTagId),
          A_RETIRED(OldSectionTail, m_tailWidth, note(&OldSectionTail::m_tailWidth)),
          A_RETIRED(OldSectionTail, m_tailLength, note(&OldSectionTail::m_tailLength)))
+A_CLASS_DEF(InteriorElevAttributes, ElementType, A_CREATE)
+A_FIELDS(InteriorElevAttributes, 1, A_F(m_elevationSymbolId),
+         A_RETIRED(OldElevationMark, m_pointerShape, note(&OldElevationMark::m_pointerShape)),
+         A_RETIRED(OldElevationMark, m_width, note(&OldElevationMark::m_width)),
+         A_RETIRED(OldElevationMark, m_arrowAngle, note(&OldElevationMark::m_arrowAngle)),
+         A_RETIRED(OldElevationMark, m_isFilled, note(&OldElevationMark::m_isFilled)),
+         A_RETIRED(OldElevationMark, m_showsViewName, note(&OldElevationMark::m_showsViewName)),
+         A_RETIRED(OldElevationMark, m_textPosition, note(&OldElevationMark::m_textPosition)),
+         A_RETIRED(OldElevationMark, m_viewNamePosition, note(&OldElevationMark::m_viewNamePosition)),
+         A_RETIRED(OldElevationMark, m_referenceLabelPosition, note(&OldElevationMark::m_referenceLabelPosition)))
 
 void GridAttributes::setFamilyTagId(ElementId id) {
     preTouch();
@@ -38,4 +48,9 @@ void LevelAttributes::setFamilyTagId(ElementId id) {
 void SectionAttributes::setSectionTailFamilyTagId(ElementId id) {
     preTouch();
     m_sectionTailFamilyTagId = id;
+}
+
+void InteriorElevAttributes::setElevationSymbolId(ElementId id) {
+    preTouch();
+    m_elevationSymbolId = id;
 }

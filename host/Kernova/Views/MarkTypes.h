@@ -1,5 +1,5 @@
-// The types of grids, levels and sections say which annotations stand at the ends of their lines. No view draws these yet;
-// the types come with older documents, which had sizes in place of annotations.
+// The types of grids, levels, sections and interior elevations say which annotations mark them. No view draws these
+// yet; the types come with older documents, which had sizes in place of annotations.
 #pragma once
 
 #include "Ostrel/Kvo.h"
@@ -47,14 +47,39 @@ private:
     ElementId m_sectionTailFamilyTagId;
 };
 
+class InteriorElevAttributes : public ElementType {
+    A_CLASS(InteriorElevAttributes)
+public:
+    using ElementType::ElementType;
+    ElementId getElevationSymbolId() const { return m_elevationSymbolId; }
+    void setElevationSymbolId(ElementId id);
+
+protected:
+    InteriorElevAttributes() = default;
+
+private:
+    ElementId m_elevationSymbolId;
+};
+
 // What older documents had. An upgrade finds it among the notes of the document, by the ids of the types.
 struct OldDatumBubble {
-    double m_bubbleRadius = 0;      // 0: none
+    double m_bubbleRadius = 0;     // 0: none
     ElementId m_bubbleCategoryId;  // of grids: the bubble's own category
 };
 struct OldSectionTail {
     double m_tailWidth = 0;
     double m_tailLength = 0;
+};
+struct OldElevationMark {
+    int m_pointerShape = 0;  // 0: square, else a circle
+    double m_width = 0;
+    double m_arrowAngle = 0;
+    bool m_isFilled = false;
+    bool m_showsViewName = false;
+    // 0 to 2: outside, from left to right; 3: inside
+    int m_textPosition = 0;
+    int m_viewNamePosition = 0;
+    int m_referenceLabelPosition = 0;
 };
 template <class Old>
 struct OldMarks {
