@@ -210,7 +210,7 @@ Err FamilyConnectorControl::flipFitting(ADocument* doc) {
 
 namespace {
 
-// 0 when several elements share a connector: no other fitting could take them all over.
+// 0 when several elements share a connector: such a fitting stays as it is.
 int countConnected(const FamilyInstance& fitting) {
     const ConnectorManager* manager = fitting.getConnectorManager();
     int count = 0;

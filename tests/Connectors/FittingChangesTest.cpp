@@ -78,7 +78,7 @@ TEST_F(FittingChangesTest, TeesBecomeElbowsAndTeesAgain) {
     expectPipes();
 
     FamilySymbol* elbowType = addElbow("Elbow", 1);
-    MEPCurve* second = addPipe({0, 5, 0}, {9, 0, 0});  // an elbow could not take over two pipes at one connector
+    MEPCurve* second = addPipe({0, 5, 0}, {9, 0, 0});  // with two pipes at one connector it stays a tee
     join(second->getEndConnector(1), getConnector(fitting, 0));
     change([&] { EXPECT_EQ(minus[0]->downgradeTeeToElbow(&doc, fitting), Err_Failure); });
     change([&] { second->getEndConnector(1)->removeAllRefs(); });
