@@ -60,8 +60,7 @@ void upgradeFamilyUserParams(ADocument* doc, ElementId lowest, ElementId highest
 }
 
 const Upgrade s_userParams("upgradeFamilyUserParams", {61, 1}, [](ADocument& doc) {
-    const auto [lowest, highest] = std::minmax(FAMILY_PARAM_END, FAMILY_PARAM_START);
-    upgradeFamilyUserParams(&doc, lowest, highest, ElementId());
+    upgradeFamilyUserParams(&doc, FAMILY_PARAM_END, FAMILY_PARAM_START, ElementId());
 });
 
 const Upgrade s_furniture("upgradeFurnitureAndWindowParams", {61, 2}, [](ADocument& doc) {

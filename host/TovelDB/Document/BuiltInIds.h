@@ -114,8 +114,9 @@ inline constexpr ElementId FAMILY_HEIGHT_PARAM{-9000047};
 inline constexpr ElementId FAMILY_HOSTING_BEHAVIOR{-9000048};
 inline constexpr ElementId FAMILY_LEVEL_PARAM{-1001352};
 inline constexpr ElementId FAMILY_LINE_LENGTH_PARAM{-9000049};
-inline constexpr ElementId FAMILY_PARAM_END{-9000050};
-inline constexpr ElementId FAMILY_PARAM_START{-9000051};
+// Older families kept parameters of their own under the ids between these two.
+inline constexpr ElementId FAMILY_PARAM_END{-9001999};
+inline constexpr ElementId FAMILY_PARAM_START{-9001000};
 inline constexpr ElementId FAMILY_TOP_LEVEL_OFFSET_PARAM{-1001358};
 inline constexpr ElementId FAMILY_TOP_LEVEL_PARAM{-1001351};
 inline constexpr ElementId FAMILY_WIDTH_PARAM{-9000052};
