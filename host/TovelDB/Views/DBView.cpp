@@ -23,10 +23,14 @@ A_RECORD_DEF(ViewDisplayMgr)
 A_FIELDS(ViewDisplayMgr, 0, A_F(m_backgroundType), A_F(m_backgroundColor), A_F(m_skyColor), A_F(m_groundColor))
 A_CLASS_DEF(DBViewType, ElementType, A_CREATE)
 A_FIELDS(DBViewType, 0, A_F(m_family), A_F(m_pocheMaterialId))
+A_CLASS_DEF(DrawFilter, AObject, A_ABSTRACT)
+A_FIELDS(DrawFilter, 0)
+A_CLASS_DEF(ElemIdDrawFilter, DrawFilter, A_CREATE)
+A_FIELDS(ElemIdDrawFilter, 0, A_F(m_ids))
 A_CLASS_DEF(DBView, Element, A_ABSTRACT)
 A_FIELDS(DBView, 0, A_F(m_name), A_F(m_viewTypeId), A_F(m_scale), A_F(m_origin), A_F(m_right), A_F(m_up), A_F(m_view),
          A_F(m_detailLevel), A_F(m_detailLevels), A_F(m_hiddenCategories), A_F(m_phaseId), A_F(m_viewer),
-         A_F(m_display), A_F(m_overrides))
+         A_F(m_display), A_F(m_overrides), A_F(m_drawFilters))
 A_CLASS_DEF(DBViewPlan, DBView, A_CREATE)
 A_FIELDS(DBViewPlan, 0, A_F(m_levelId), A_F(m_isCeilingPlan), A_F(m_cutPlaneOffset), A_F(m_topOffset),
          A_F(m_bottomOffset), A_F(m_depthOffset))

@@ -5,6 +5,7 @@
 #include "Formex/GeometryEnumerations.h"
 #include "Ostrel/AString.h"
 #include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Views/GraphicOverrides.h"
@@ -18,6 +19,25 @@ class GFilterTestData;
 class GenericCutterBase;
 class Plane;
 class Viewer;
+
+// Narrows down what a view shows.
+class DrawFilter : public AObject {
+    A_CLASS(DrawFilter)
+public:
+    virtual bool isShown(const Element& element) const = 0;
+};
+
+// Only chosen elements.
+class ElemIdDrawFilter : public DrawFilter {
+    A_CLASS(ElemIdDrawFilter)
+public:
+    ElemIdDrawFilter() = default;
+    explicit ElemIdDrawFilter(const kvo::Set<ElementId>& ids) : m_ids(ids) {}
+    bool isShown(const Element& element) const override { return m_ids.count(element.getId()) > 0; }
+
+private:
+    kvo::Set<ElementId> m_ids;
+};
 
 class DBView : public Element {
     A_CLASS(DBView)
@@ -53,6 +73,8 @@ public:
     bool isCategoryHidden(ElementId categoryId) const;
     void hideCategoryTemporary(ElementId categoryId);
     bool isElementVisible(const Element* element) const;
+    const OwnerArr<DrawFilter>& getDrawFilters() const { return m_drawFilters; }  // what is shown passes all of them
+    void addDrawFilter(Owner<DrawFilter> filter);
     const ViewDisplayMgr& getViewDisplayMgr() const { return m_display; }
     void setViewDisplayMgr(const ViewDisplayMgr& display, int = 0, bool = false);
     DrawOrderMgr* getDetailDrawOrderMgrForWrite();
@@ -108,6 +130,7 @@ private:
     Owner<Viewer> m_viewer;
     ViewDisplayMgr m_display;
     GraphicOverrides m_overrides;
+    OwnerArr<DrawFilter> m_drawFilters;
 };
 
 // A floor plan or a ceiling plan of a level.

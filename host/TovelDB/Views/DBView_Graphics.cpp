@@ -46,7 +46,13 @@ bool DBView::isElementVisible(const Element* element) const {
     return !isCategoryHidden(element->getCategoryId()) && element->isVisible(this) &&
            (!element->isElementViewSpecific() || element->getOwnerDBViewId() == getId()) &&
            element->getDesignOptionId().getInt() < 0 && isOfPhase(*element, m_phaseId) &&
-           !element->getRejectedViewRules(&record).getBit(getViewType());
+           !element->getRejectedViewRules(&record).getBit(getViewType()) &&
+           std::all_of(m_drawFilters.begin(), m_drawFilters.end(), [&](const DrawFilter* filter) { return filter->isShown(*element); });
+}
+
+void DBView::addDrawFilter(Owner<DrawFilter> filter) {
+    preTouch();
+    m_drawFilters.append(std::move(filter));
 }
 
 void DBView::setGraphicOverrides(const GraphicOverrides& overrides) {
