@@ -345,10 +345,7 @@ void Capture::settleContentFamily() {
     source->setFamDocGUID(GUIDvalue());
     source->setShared(false);
     copyExtensibleStorage(source, m_family);
-    destroyESEntityCell_(source);
-    for (ElementId id : m_content->getAllElementIds())
-        if (Element* element = m_content->getElement(id); isSharedFamRelated(m_content, element))
-            destroyESEntityCell_(element);
+    removeExtensibleStorageFromContentDoc(m_content);
     source->computeFamSymDepObjs();
     choosePreviewView(m_content, ElementId(), {}, source->is2d());
 }
@@ -373,3 +370,11 @@ void Capture::deriveFamilyData() {
 }  // namespace
 
 Family* captureFamilyADoc(FamilyMoveIn* move) { return Capture(move).exec(); }
+
+void removeExtensibleStorageFromContentDoc(ADocument* content) {
+    if (FamilyBase* family = content->getOwnerFamilyBase())
+        destroyESEntityCell_(family);
+    for (ElementId id : content->getAllElementIds())
+        if (Element* element = content->getElement(id); isSharedFamRelated(content, element))
+            destroyESEntityCell_(element);
+}

@@ -6,6 +6,7 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
 
+class ADocument;
 class Element;
 class Family;
 class FamilyBase;
@@ -13,6 +14,8 @@ struct FamilyMoveIn;
 
 // Null when the changes of the copy can't be committed.
 Family* captureFamilyADoc(FamilyMoveIn* move);
+// What other programs keep with the family and with shared ones is kept where the family is loaded.
+void removeExtensibleStorageFromContentDoc(ADocument* content);
 
 // ---- What a family owns and its host sees all the same ------------------------------------------------------------
 // With it the set takes what belongs to the element; it may be null.

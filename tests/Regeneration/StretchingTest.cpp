@@ -5,6 +5,7 @@
 #include "Ostrel/DebugMode.h"
 #include "Pictal/GRep.h"
 #include "Regeneration/StretchableSymMgr.h"
+#include "TovelDB/Files/DocumentUpgradeRun.h"
 #include "TypeText.h"
 
 namespace {
@@ -131,6 +132,18 @@ TEST_F(HandrailWithStub, WhatKeepsItsLengthIsNotStretched) {
     for (const FamilySymbol* rail : rails)
         EXPECT_EQ(rail->getStretchCount(), 0u);
     EXPECT_EQ(getVerdict(), StretchVerdict::NotStretchable);
+}
+
+// Seen before anything is regenerated.
+TEST_F(Handrail, OfAnOlderDocumentIsAskedAgainWhetherItStretches) {
+    const ADocument::LoadingScope unnoticed(&doc);
+    master->setMayBeStretchable(false);
+    master->setConfirmedStretchable(true);
+    DocumentUpgradeState stored = DocumentUpgradeState::current();
+    stored.documentNumber = 1995;
+    EXPECT_TRUE(DocumentUpgradeRun(stored).exec({WeakPointer<ADocument>(&doc)}).failed.empty());
+    EXPECT_TRUE(master->getMayBeStretchable());
+    EXPECT_FALSE(master->getConfirmedStretchable());
 }
 
 }  // namespace

@@ -117,7 +117,7 @@ void DocumentUpgradeState::addThoseOfLastNumber() {
             done.insert(upgrade->getGuid());
 }
 
-DocumentUpgradeRun::DocumentUpgradeRun(const DocumentUpgradeState& stored) {
+DocumentUpgradeRun::DocumentUpgradeRun(const DocumentUpgradeState& stored) : m_storedNumber(stored.documentNumber) {
     for (const Upgrade* upgrade : getRegister())
         if (upgrade->isNamed() && !stored.done.count(upgrade->getGuid()))
             m_named.push_back(upgrade);
@@ -129,6 +129,8 @@ DocumentUpgradeRun::DocumentUpgradeRun(const DocumentUpgradeState& stored) {
 
 UpgradeOutcome DocumentUpgradeRun::exec(const std::vector<WeakPointer<ADocument>>& docs) const {
     UpgradeOutcome outcome;
+    for (const WeakPointer<ADocument>& doc : docs)
+        getUpgradeNotes<StoredDocumentNumber>(doc.get()).value = m_storedNumber;
     for (const WeakPointer<ADocument>& doc : docs)
         for (const Upgrade* upgrade : m_numbered)
             execUpgrade(*upgrade, doc.get(), &outcome);

@@ -45,6 +45,7 @@ public:
     static AString findFault();
 
 private:
+    int m_storedNumber;
     std::vector<const Upgrade*> m_numbered;
     std::vector<const Upgrade*> m_named;
 };

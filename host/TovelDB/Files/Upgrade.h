@@ -104,9 +104,14 @@ private:
     std::function<void(Element&)> m_elementWork;
 };
 
-// What the user is told of a document's upgrades. Which elements were changed or deleted is found without it.
+// What the user is told of its upgrades. Which elements were changed or deleted is found without it.
 struct UpgradeRemarks {
     kvo::Set<AString> texts;
+};
+
+// The number with which the document was stored.
+struct StoredDocumentNumber {
+    int value = 0;
 };
 
 // What the reading of a document leaves to a later upgrade, such as the values of fields that are gone. It belongs to that
