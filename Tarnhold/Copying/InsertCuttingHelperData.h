@@ -59,12 +59,7 @@ public:
 
     // ---- The group ------------------------------------------------------------------------------------------------
     FamHost::FamilyHosts getHostType() const { return m_hostType; }  // -1 when there are no inserts
-    bool isMostlyUnflipped() const { return m_mostlyUnflipped; }
-    bool isElevationForced() const { return m_elevationForced; }
     double getBottomOffset() const { return m_bottomOffset; }  // of the lowest insert above the base level
-    double getHeightSpan() const { return m_heightSpan; }
-    double getMaxDepth() const { return m_maxDepth; }
-    double getWidthSpan() const { return m_widthSpan; }
     // A frame on the host in the middle of the group.
     const Trf& getPseudoOrigin() const;
     void setPseudoOrigin(const Trf& trf);

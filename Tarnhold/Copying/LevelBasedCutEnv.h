@@ -25,7 +25,6 @@ class InsertAndLevelCuttingBaseCutEnv : public KrnCuttingEnvironment {
 public:
     using KrnCuttingEnvironment::KrnCuttingEnvironment;
 
-    CutKind::Enum getCutKind() const { return m_cutAs; }
     const InsertCuttingHelperData* getInsertData() const { return m_pInsertData.get(); }  // null for most kinds
     Err suggestedOrigin(Trf* trf) const override;
     void setLevelId(ElementId levelId) override { m_levelId = levelId; }

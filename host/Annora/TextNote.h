@@ -19,7 +19,6 @@ public:
     void setText(const AString& text);
     const XYZ& getOrigin() const { return m_origin; }
     const XYZ& getBaseVec() const { return m_baseVec; }  // along the line of text
-    bool isKeptUnrotated() const { return m_keepUnrotated; }
     void setKeepUnrotated(bool keep);  // stays readable when the annotation turns
     Err transformNote(const Trf& trf, Arr<Atom>* atoms);
 

@@ -21,12 +21,6 @@ public:
                           double* flowFactor = nullptr) const {
         return getLoadCalculated_(load, configuration, flowFactor);
     }
-    Err getDemandCalculated(double& demand, bool* determined = nullptr) const {
-        return getDemandCalculated_(demand, determined);
-    }
-    Err getSectionCalculated(int& section, bool* determined = nullptr) const {
-        return getSectionCalculated_(section, determined);
-    }
     Err getCoefficient(double& coefficient) const { return getCoefficient_(coefficient); }
     Err getVelocityPressure(double& pressure) const { return getVelocityPressure_(pressure); }
     Err getActualFlow(double& flow) const { return getActualFlow_(flow); }

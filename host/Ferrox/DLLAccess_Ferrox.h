@@ -27,10 +27,6 @@ public:
     virtual ElementId getFamilyOfShape(const Element* /*type*/) const { return ElementId(); }
     // Where the shapes of a family keep the values of their types; null for all other families.
     virtual FamilyTypeTable* getTypeTable(FamilyBase*) { return nullptr; }
-    // What puts the shape of a loaded family in its place; null when there is nothing to do.
-    virtual Owner<AObject> createRebarShapeSetter(ADocument*, ElementId /*reserved*/, ADocument* /*content*/) {
-        return nullptr;
-    }
     // The elements that a family of rebar shapes takes along into another document.
     virtual void getElementsToCopy(const ADocument*, kvo::Set<ElementId>*) const {}
     virtual bool hasValidCouplerParams(const ADocument*, ElementId /*type*/, bool) const { return true; }

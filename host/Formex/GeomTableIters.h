@@ -63,7 +63,6 @@ class MatchingCurveHistTableIter : public GeomHistTableIter<CurveHist> {
 public:
     explicit MatchingCurveHistTableIter(const GeomGenerator& generator, const CurveHist& pattern = CurveHist(), bool activeOnly = false)
         : GeomHistTableIter(generator, generator.getCurveHists(), pattern, activeOnly) {}
-    CurveHist getCurveHist() const { return getHist(); }
 };
 using MatchingFaceTableIter = MatchingFaceHistTableIter;
 

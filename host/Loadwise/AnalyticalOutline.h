@@ -12,9 +12,7 @@ public:
 
     explicit AnalyticalOutline(const Outline& box) : m_box(box) {}
     const Outline& getOutline() const { return m_box; }
-    const Arr<Outline>& getSubOutlines() const { return m_parts; }
     void addSubOutline(const Outline& part) { m_parts.push_back(part); }
-    unsigned char getChangeFlags() const { return m_flags; }
     void setChangeFlags(unsigned char flags) { m_flags = flags; }
 
     // The boxes of both curves, without one that is missing. False when there is none.

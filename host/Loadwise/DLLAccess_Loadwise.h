@@ -33,15 +33,9 @@ public:
     virtual Err acceptInstance(Element* /*instance*/) { return Err_Success; }  // else the model is not linked
     virtual ElementId getAnalyticalModelId(const Element* /*instance*/) const { return ElementId(); }
     virtual void setAnalyticalModelId(Element* /*instance*/, ElementId) {}
-    virtual void updateParentOfSurface(AnalyticalModel* /*parent*/, bool) {}
     virtual void addAnalyticalParents(const Element* /*instance*/, Arr<Atom>*) const {}
     // As the member lies, without the user's adjustments. Nothing is written without one.
     virtual void getNoAutoAdjustCurve(const Element* /*instance*/, Owner<GCurve>*) const {}
-
-    // A member was divided into itself and a copy
-    virtual void splitAtPlane(ADocument*, AnalyticalModel* /*first*/, AnalyticalModel* /*second*/, const Plane&) {}
-    virtual void splitReleases(AnalyticalModel* /*first*/, AnalyticalModel* /*second*/) {}
-    virtual void splitLoads(ADocument*, AnalyticalModel* /*first*/, AnalyticalModel* /*second*/, double /*param*/) {}
 
 private:
     static DLLAccess_Loadwise* s_pInstance;

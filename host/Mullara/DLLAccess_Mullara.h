@@ -89,7 +89,6 @@ public:
     virtual int getMullionGridLine(const FamilyRef*) const { return -1; }
     virtual int getPanelGridLine(const FamilyRef*, bool /*isConstV*/) const { return -1; }
     virtual int getMullionEdge(int* /*segment*/, ElementId /*instance*/, int, int* /*tag*/) const { return -1; }
-    virtual int getGridEdgeTag(const Element* /*instance*/, const Pick&) const { return -1; }
     virtual bool updateForDeletion(FamilyRef*, const kvo::Closure1<ElementId, bool>& /*isDeleted*/, ADocument*,
                                    ElementId /*instance*/) {
         return false;

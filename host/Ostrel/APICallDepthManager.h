@@ -4,7 +4,6 @@
 class APICallDepthManager {
 public:
     static bool isTovelInAPIMode() { return s_inAPIMode; }
-    static void setInAPIMode(bool on) { s_inAPIMode = on; }
 
 private:
     static thread_local bool s_inAPIMode;

@@ -15,8 +15,6 @@ public:
     virtual ~DetachedVirtualSlot();
     DetachedVirtualSlot(const DetachedVirtualSlot&) = delete;
 
-    const ARuntimeClass* getAttachedClass() const { return m_class; }
-
     // The nearest one from the class up through its bases; null when there is none.
     template <class Slot>
     static const Slot* find(const ARuntimeClass* startingAt) {

@@ -4,6 +4,4 @@
 class InterfaceBase {
 public:
     virtual ~InterfaceBase() = default;
-    // False once whatever stands behind the object is gone.
-    virtual bool isInterfaceValid() const { return true; }
 };

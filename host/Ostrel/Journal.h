@@ -87,7 +87,6 @@ public:
     JournalDataClass& operator=(const JournalDataClass&) = delete;
 
     const char* getName() const { return m_name; }
-    const char* getPhaseOutVersion() const { return m_phaseOutVersion; }
     void create() const { m_create(); }
     // Null when there is none of that name.
     static const JournalDataClass* find(std::string_view name);

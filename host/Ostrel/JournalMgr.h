@@ -12,13 +12,11 @@ public:
 
 class JournalArchiveBase {
 public:
-    bool isReading() const { return false; }
     JournalArchiveBase& operator>>(int&) { return *this; }
 };
 
 class JournalEntryWrapper {
 public:
-    void addDefIntAttribute(int /*attribute*/, int /*value*/) {}
 };
 
 inline JournalMgrBase* getJournalMgr() {

@@ -69,7 +69,6 @@ public:
     ADocument* getDocument() const;  // null for an object read on its own
     // The data version that the object was stored with.
     int getStoredVersion() const { return m_storedVersion; }
-    AObject* getTopLevelObject() const { return m_topLevel; }
     Element* getTopLevelObjectAsElement() const;  // null when it is none
     // Old records hold numbers from 0 to 255 in what is a bool today.
     int getStoredNumber(const bool& field) const;

@@ -17,7 +17,6 @@ public:
     virtual void _establishIdentity() {}
     // Runs before the destructor: whoever asks for the singleton from now on gets a new one.
     virtual void _breakIdentity() {}
-    virtual void detachFromThread() {}
 
     // The latest first, including any made meanwhile.
     static void _nukeAllFromOneDll(DllRoots* roots);

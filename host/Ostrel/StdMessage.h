@@ -12,8 +12,6 @@ public:
     StdMessage(const ResourceId& id, Arr<AString> arguments) : m_id(id), m_arguments(std::move(arguments)) {}
     template <class... Args>
     StdMessage(const ResourceId& id, const Args&... arguments) : m_id(id), m_arguments{AString(arguments)...} {}
-    const ResourceId& getResourceId() const { return m_id; }
-    const Arr<AString>& getArguments() const { return m_arguments; }
     bool isEmpty() const { return !m_id.isValid(); }
     AString getText() const;
 

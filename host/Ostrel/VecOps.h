@@ -37,9 +37,6 @@ inline constexpr double vecDot(const XYZ& a, const XYZ& b) { return a.x * b.x + 
 inline constexpr XYZ vecCross(const XYZ& a, const XYZ& b) {
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
-inline constexpr XYZ vecAdd(const XYZ& a, const XYZ& b) { return a + b; }
-inline constexpr XYZ vecSub(const XYZ& a, const XYZ& b) { return a - b; }
-inline constexpr XYZ vecScale(double factor, const XYZ& v) { return factor * v; }
 inline constexpr XYZ vecLinCom(double a, const XYZ& u, double b, const XYZ& v) { return a * u + b * v; }
 inline constexpr double vecVolume(const XYZ& a, const XYZ& b, const XYZ& c) { return vecDot(vecCross(a, b), c); }
 inline double vecLength(const XYZ& v) { return std::sqrt(vecDot(v, v)); }

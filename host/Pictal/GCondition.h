@@ -29,7 +29,6 @@ class GConditionInt : public GCondition {
 public:
     GConditionInt() = default;
     GConditionInt(int subject, int comparison, int value) : m_subject(subject), m_comparison(comparison), m_value(value) {}
-    int getSubject() const { return m_subject; }        // FilterConditionType: ViewType or DetailLevel
     int getComparison() const { return m_comparison; }  // see FilterComparison
     int getValue() const { return m_value; }
 
@@ -58,7 +57,6 @@ public:
 
     int getComparison() const { return m_comparison; }
     const XYZ& getDirection() const { return m_direction; }
-    void unsetRange() { m_hasRange = false; }
     bool getRange(double* min, double* max) const;
     Owner<GConditionDir> cloneWithRange(double min, double max) const;
 

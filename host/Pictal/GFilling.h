@@ -14,7 +14,6 @@ public:
     ElementId getStyleId() const { return m_styleId; }
     void setStyleId(ElementId id) { m_styleId = id; }
     ElementId getPatternId() const { return m_patternId; }
-    void setPatternId(ElementId id) { m_patternId = id; }
     unsigned long getColor() const { return m_color; }
     double getScale() const { return m_scale; }
     bool isPlaced() const { return m_placed; }

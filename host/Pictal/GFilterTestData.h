@@ -18,7 +18,6 @@ public:
 
     int getViewType() const { return m_viewType; }  // see ViewType
     int getDetailLevel() const { return m_detailLevel; }
-    void setDetailLevel(int level) { m_detailLevel = level; }
     const XYZ* getDirection() const { return m_hasDirection ? &m_direction : nullptr; }
     const XYZ* getPoint() const { return m_hasPoint ? &m_point : nullptr; }
     void setViewDir(const XYZ* direction, const XYZ* point);

@@ -13,7 +13,6 @@ public:
     void attachSubNode(Owner<GNode> node, int index = -1);
     void attachSubNode(GNode* node, int index = -1) { attachSubNode(Owner<GNode>(node), index); }
     Owner<GNode> detachSubNode(int index);  // null when there is none
-    Owner<GNode> detachLastSubNode() { return detachSubNode(numSubNodes() - 1); }
     void clear();
 
     // GNode

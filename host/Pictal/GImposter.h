@@ -10,7 +10,6 @@ class GImposter : public GNode {
 public:
     GImposter() = default;
     GImposter(ElementId content, const Trf& trf, const Outline& box) : m_contentId(content), m_trf(trf), m_box(box) {}
-    ElementId getContentId() const { return m_contentId; }
     const Trf& getTrf() const { return m_trf; }
 
     // GNode

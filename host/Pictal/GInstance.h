@@ -24,8 +24,6 @@ public:
     const GRep* getSymbolGRep() const { return getSymbolGRep_(nullptr); }
     const GRep* getSymbolGRep_(const DBView* view) const;
     void embedViewSpecificSymbolGRep(Owner<GRep> grep) { m_ownGRep = std::move(grep); }
-    bool hasEmbeddedGRep() const { return bool(m_ownGRep); }
-    int getMarker() const { return m_marker; }  // 10: part of a nested instance
     void setMarker(int marker) { m_marker = marker; }
 
     // Who knows the elements says how to find the graphics of a type. The view may be null.

@@ -23,7 +23,6 @@ public:
     void setFlags(unsigned flags) { m_flags = flags; }
     bool hasFlag(unsigned flag) const { return (m_flags & flag) != 0; }
     void setFlag(unsigned flag, bool on = true) { m_flags = on ? m_flags | flag : m_flags & ~flag; }
-    unsigned getFlags2() const { return m_flags2; }
     void setFlags2(unsigned flags) { m_flags2 = flags; }
     // How the node is shown, see DisplayCode.
     int getDisplayCode() const { return (m_flags & NodeFlag::DisplayCodeMask) >> 5; }
@@ -72,8 +71,6 @@ public:
     virtual Err transform(const Trf& trf) = 0;
     // Adds the node's own extent; what has none adds nothing.
     virtual void addToBBox(Outline* /*box*/) const {}
-
-    bool hasOwner() const { return m_hasOwner; }
 
 protected:
     GNode() = default;

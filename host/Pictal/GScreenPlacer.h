@@ -8,8 +8,6 @@ class GScreenPlacer : public GGroup {
     A_CLASS(GScreenPlacer)
 public:
     explicit GScreenPlacer(const XYZ& anchor = XYZ(), int mode = 2) : m_anchor(anchor), m_mode(mode) {}
-    const XYZ& getAnchor() const { return m_anchor; }
-    int getMode() const { return m_mode; }
 
     // GNode
     Err transform(const Trf& trf) override;

@@ -23,7 +23,6 @@ public:
     double getSize() const { return m_size; }
     // Its size is then that on the screen, whatever the view's scale.
     void setTextFixedScreenSize(int mode) { m_fixedScreenSize = mode; }
-    int getTextFixedScreenSize() const { return m_fixedScreenSize; }
 
     // GNode
     Err transform(const Trf& trf) override;

@@ -21,13 +21,9 @@ public:
 
 protected:
     virtual Owner<DPartKey> clone_() const = 0;
-    virtual bool isValidDPartKey_() const { return true; }
-    virtual void dumpPartKey_(ADumpContext&, const ADocument*) const {}
     virtual void addDeletionParents_(kvo::Set<ElementId>*) const {}
     virtual bool updateForDeletion_(const kvo::Closure1<ElementId, bool>&) { return false; }
     virtual int specializedCompare_(const DPartKey& other, bool flag) const = 0;  // of the same class
-    virtual bool isAdjacent_(const DPartKey&) const { return false; }
-    virtual void transformInternals_(const Trf&) {}
 };
 
 // A part that is made from one element only.

@@ -28,7 +28,6 @@ public:
     virtual bool canMakePartsFromElementImpl_(const HostOrLinkElementId& source) const = 0;
     virtual kvo::Set<HostOrLinkElementId> getSourceElementIdsForDPart_(const DPartKey& key) const = 0;
     virtual void getParentsForUpdateDPartsStep_(Arr<Atom>* parents) const = 0;
-    virtual void getNonBRepGeomPtrsForUpdateDPartsStep_(Arr<const Geometry*>*) const {}
     virtual bool beforeRegenAllDPartDataChecksImpl_() { return false; }  // true: no parts are made
     virtual OwnerArr<DPartData> regenerateAllDPartData_(GeomGenerator& generator, bool& flag) = 0;
     virtual void afterRegenAllDPartDataChecksImpl_() {}

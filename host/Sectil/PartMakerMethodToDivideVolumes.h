@@ -9,7 +9,6 @@ class PartMakerMethodToDivideVolumes : public PartMakerMethod {
 public:
     PartMakerMethodToDivideVolumes() = default;
 
-    const kvo::Set<double>& getGapWidths() const { return m_gapWidths; }
     kvo::Set<double>& getGapWidthsFW();
     ElementId getProfileTypeId() const { return m_profileTypeId; }
     void setProfileTypeId(ElementId id);

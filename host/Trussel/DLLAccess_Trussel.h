@@ -49,7 +49,6 @@ public:
 
     // ---- Systems and trusses
     virtual bool placesItself(const Element*) const { return false; }  // its system says where the member lies
-    virtual bool isInTrussOf(const Element*, ElementId /*host*/) const { return false; }
     virtual bool isTrussOwner(const Element*) const { return false; }
     virtual bool isStructuralHost(const Element*) const { return false; }
     virtual bool isMemberOfHost(const Element* /*host*/, ElementId) const { return false; }

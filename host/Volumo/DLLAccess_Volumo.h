@@ -15,7 +15,6 @@ public:
     DLLAccess_Volumo(const DLLAccess_Volumo&) = delete;
     static DLLAccess_Volumo& getInstance() { return *s_pInstance; }
 
-    virtual bool isMassForm(const Element*) const { return false; }  // drawn in a family
     virtual bool isMassInstance(const Element*) const { return false; }
     virtual bool isEnergyAnalysisElement(const Element*) const { return false; }
     virtual bool ownsElement(const ADocument*, ElementId) const { return false; }

@@ -42,7 +42,6 @@ public:
 
     ElementId getTilePatternId() const { return m_patternId; }
     const TilePatternType* getTilePattern() const;
-    double getTileSize() const { return m_tileSize; }
     Err setTileSize(double size);
     BorderTileMode::Enum getBorderTileMode() const { return m_borderMode; }
     void setBorderTileMode(BorderTileMode::Enum mode);

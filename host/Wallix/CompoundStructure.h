@@ -50,8 +50,6 @@ public:
 
     LayerWrapping::Enum getOpeningWrapping() const { return LayerWrapping::Enum(m_openingWrapping); }
     void setOpeningWrapping(LayerWrapping::Enum wrapping) { m_openingWrapping = wrapping; }
-    LayerWrapping::Enum getEndCap() const { return LayerWrapping::Enum(m_endCap); }
-    void setEndCap(LayerWrapping::Enum endCap) { m_endCap = endCap; }
     void setEndCapNone() { m_endCap = LayerWrapping::None; }
 
     // What fills the cut when the layers are not drawn.

@@ -27,7 +27,6 @@ public:
 
     // A notch that lets the cutter pass, rather than a cut by all of it. The user may have asked for it.
     bool isCoping() const { return m_isCoping; }
-    bool isUserSet() const { return m_isUserSet; }
     static void setUserSetForAllCopingSteps(Element* element, bool userSet);
 
     // GeomStep

@@ -51,7 +51,6 @@ public:
     virtual bool hasCurtainWallType_() const { return false; }
     bool isStructural_(bool = true) const { return m_isStructural; }  // carries loads
     void setStructurallySignificant_(bool significant);
-    int getWallStructuralUsage() const { return m_structuralUsage; }
     void setWallStructuralUsage(int usage);
     // Kinds of walls that are made of others, or stand in them.
     virtual bool isSubWall_() const { return false; }

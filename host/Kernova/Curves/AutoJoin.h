@@ -20,7 +20,6 @@ Err joinCurves(ADocument* doc, const Arr<ElementId>& ids, Arr<CDAutoJoin>* made)
 // Asks an element whether it is joined by the regeneration itself, for all kinds of joins or for none in particular.
 class NeedAutoJoinData {
 public:
-    bool needsAllAutoJoins() const { return m_all; }
     void setNeedAllAutoJoins() { m_all = true; }
 
 private:

@@ -105,9 +105,6 @@ public:
         *changed = false;
         return Err_Success;
     }
-    bool getGeomJoinsAtEnd(const Element* element, int end, Arr<EndInfo>* out) const {
-        return getGeomJoinsAtEndImpl(element, end, out);
-    }
 
     // What auto-joining asks
     virtual double getWidth(const Element*) const { return 0.0; }
@@ -129,11 +126,6 @@ public:
                                    Arr<int>* theirEnds = nullptr) const {
         return shouldUnjoinEndInAutojoinImpl(element, end, other, processed, toUnjoin, theirEnds);
     }
-    bool shouldPreferMidJoin(const Element* element) const { return shouldPreferMidJoinImpl(element); }
-    bool forceEndJoinInWorksets(const ControlledConstDocAccess& doc, const Arr<ElementId>& ids) const {
-        return forceEndJoinInWorksetsImpl(doc, ids);
-    }
-    virtual bool allowGeomJoinsToDuplicateRealJoins() const { return false; }
     virtual void updateAfterJoinChange(Element* element, int end);  // once for each end whose join changed
 
     // References and picks
@@ -155,7 +147,6 @@ public:
     }
 
     virtual bool canSplit(const Element* element, const XYZ& point, double* param) const;
-    virtual bool allowCurveTypeChange(const Element*) const { return true; }
     // What to say of a curve slightly off an axis; the null id: nothing.
     virtual FailureDefinitionId getInaccurateCurveIDS(const Element*) const { return FailureDefinitionId(); }
     virtual bool suppressInaccurateCurveCheck(const Element*) const { return false; }

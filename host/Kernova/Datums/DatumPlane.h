@@ -42,9 +42,6 @@ public:
     const AString& getDatumName() const { return m_name; }
     void setDatumName(const AString& name);
 
-    // The drafting or elevation view that the plane was drawn in, -1 for none.
-    ElementId getGenViewId() const { return m_viewId; }
-
     // Turns or shifts the plane and tells the elements that follow it; 5 when a number is not a length.
     Err transformDatum(const Trf& trf, Arr<Atom>* atoms);
 

@@ -20,7 +20,6 @@ public:
     explicit ElementEvaluator(int code, const Element* element = nullptr) : m_code(code) { addElementToTrack(element); }
 
     void addElementToTrack(const Element* element);
-    int getCode() const { return m_code; }
     const kvo::Set<ElementId>& getTrackedIds() const { return m_tracked; }
 
 private:

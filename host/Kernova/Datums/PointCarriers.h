@@ -109,7 +109,6 @@ class PointOnIntersectionBase : public PointElementReference {
     A_CLASS(PointOnIntersectionBase)
 public:
     const GeomRef& getRef(int index) const { return m_refs[index]; }
-    int getOrderFlag() const { return m_order; }
     const GeomRef& getDrivingRef() const { return m_refs[m_order]; }
     const GeomRef& getOtherRef() const { return m_refs[1 - m_order]; }
 

@@ -39,7 +39,6 @@ public:
     bool isWallClosure() const { return m_isWallClosure; }
     void setWallClosure(bool isClosure);
 
-    bool usesConstVForDatumLine3dRep() const { return m_constVIn3d; }
     void setUseConstVForDatumLine3dRep(bool value);
 
     // Brings the stored graphics up to date at once, outside a regeneration.

@@ -24,7 +24,6 @@ class DimSegInfo {
 
 public:
     double getValue() const { return m_value; }
-    double getLockedValue() const { return m_lockedValue; }
     ElementId getParamId() const { return m_paramId; }
     bool isLocked() const { return m_locked; }
     bool isAmongEquals() const { return m_amongEquals; }
@@ -76,7 +75,6 @@ public:
     void getDimPlane(Plane* plane) const;
     XYZ getDimPlaneNormal() const;
     virtual XYZ getDimDir() const;
-    const Trf& getDimFrame() const { return m_frame; }
     // Takes the dimension along when what it measures is moved or turned. With atoms it only says what that touches.
     virtual Err transformDimension(const Trf& trf, Arr<Atom>* atoms);
 

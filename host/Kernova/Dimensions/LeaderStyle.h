@@ -11,10 +11,7 @@ public:
 
     int getTickType() const { return m_tickType; }  // a TickType, or an older kind
     void setTickType(int type);
-    bool isArrowFilled() const { return m_isFilled; }
     void setArrowFilled(bool isFilled);
-    double getArrowSize() const { return m_size; }  // on paper
-    double getArrowWidthAngle() const { return m_angle; }
     void setArrowSizeAndAngle(double size, double angle);
 
     bool looksLike(int tickType, bool isFilled, double size, double angle) const;

@@ -113,7 +113,6 @@ public:
     virtual bool isLessForSorting(const AdaptiveGeomData& other) const = 0;
     virtual AdaptiveElementType::Enum getAdaptiveElementType() const = 0;
     virtual const Trf& getLocation() const { return m_location; }
-    virtual void setLocation(const Trf& location) { m_location = location; }
     Owner<AdaptiveGeomData> copy() const { return Owner<AdaptiveGeomData>(copyVirtual()); }
 
 protected:

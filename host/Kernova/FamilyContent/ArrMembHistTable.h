@@ -14,8 +14,6 @@ class ArrMembHistTable : public AObject {
 public:
     bool isEmpty() const { return m_leadingIdx < 0; }  // no regeneration has used it yet, also one without arrays
     void startUsing() { m_leadingIdx = std::max(m_leadingIdx, FirstIdx - 1); }
-    int getLeadingIdx() const { return m_leadingIdx; }  // the index given out last
-    bool isAwaitingUpgrade() const { return m_awaitingUpgrade; }
     void setAwaitingUpgrade(bool awaiting) { m_awaitingUpgrade = awaiting; }
 
     // The index for one part of an array's member: always the same one, a new one the first time.

@@ -11,7 +11,6 @@ public:
 
     int getConnectorIdx() const { return m_connectorIdx; }
     const Trf& getConnectorTrf() const { return m_trf; }  // out of the element is its z direction
-    void setConnectorTrf(const Trf& trf) { m_trf = trf; }
 
 private:
     int m_connectorIdx = -1;

@@ -12,7 +12,6 @@ public:
     explicit DirFlags(const XYZ& normal);
 
     bool operator[](int axis) const { return m_flags[axis]; }
-    bool allowsAll() const { return m_flags[0] && m_flags[1] && m_flags[2]; }
     bool operator==(const DirFlags&) const = default;
 
 private:

@@ -10,8 +10,6 @@ public:
     // Among the contents of the family.
     static ElementId createViewlarkSettingsElemInFamily(ADocument* doc, ElementId familyId);
 
-    const XYZ& getSceneUp() const { return m_sceneUp; }
-    const XYZ& getSceneFront() const { return m_sceneFront; }
     void setSceneUpAndFront(const XYZ& up, const XYZ& front);
 
 protected:

@@ -8,7 +8,6 @@ public:
     // Null when a sketch has a user already, or the profile's plane does not cross the path square to it.
     static SweepElem* create(ADocument* doc, Sketch* path, Sketch* profile, bool isVoid = false);
 
-    ElementId getPathSketchId() const { return m_pathSketchId; }
     Sketch* getPathSketch() const;
 
     // GenSweep: a side face belongs to a curve of the profile and one of the path.

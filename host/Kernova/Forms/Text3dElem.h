@@ -21,7 +21,6 @@ public:
                               double height, double depth);
 
     const AString& getText() const { return m_text; }
-    double getTextHeight() const { return m_height; }
     double getDepth() const { return m_depth; }
     // 5, and no change, for what create refuses.
     Err setText(const AString& text);

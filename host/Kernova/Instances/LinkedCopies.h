@@ -24,7 +24,6 @@ public:
     virtual Err copyElementFnc(ADocument* doc, const ADocument* linked, const Arr<ElementId>* ids,
                                Arr<ElementId>* newIds, kvo::Map<ElementId, ElementId>* originals,
                                CopyWatchProperties* properties) const = 0;
-    virtual bool allowsNestedLinks() const { return false; }
 };
 
 // Types with their families, among others. What both documents have, such as styles, is not copied, and a family whose

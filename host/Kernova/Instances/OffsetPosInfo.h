@@ -19,7 +19,6 @@ public:
     const SegInPlaneRef* getParentRef() const { return m_oParent.get(); }
     const XYZ& getOffsetDir() const { return m_offsetDir; }
     double getDistance() const { return m_distance; }
-    void setDistance(double distance) { m_distance = distance; }
 
     // The plane in which the distance is measured.
     void setPlane(const Plane& plane);

@@ -18,7 +18,6 @@ public:
     static Arr<TilePatternType::Node> getGridPositionsFromTilePatternId(const ControlledConstDocAccess& doc,
                                                                         ElementId patternId);
 
-    int getNumDivisions(int direction) const { return direction ? m_numV : m_numU; }
     void setNumDivisions(int numU, int numV);
     XYZ getNode(int u, int v) const { return {u * m_cellWidth, v * m_cellHeight, 0.0}; }
 

@@ -20,7 +20,6 @@ class EndControl : public Element {
     A_CLASS(EndControl)
 public:
     EndControl(const ControlledDocAccess& doc, ElementId controlled, int end, const XYZ& origin);
-    ElementId getControlledId() const { return m_controlledId; }
     int getEnd() const { return m_end; }
     const XYZ& getOrigin() const { return m_origin; }
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,

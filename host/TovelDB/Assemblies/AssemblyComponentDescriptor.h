@@ -41,9 +41,6 @@ public:
     // 1 when the descriptor changed.
     Err updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) { return updateForDeletion_(isDeleted); }
 
-    // The element that holds the descriptor; it is pre-touched before a field changes.
-    void setOwner(Element* owner) { m_owner = owner; }
-
 protected:
     void preTouch() const { DataAccessToken(m_owner).preTouchElement(); }
 

@@ -30,10 +30,8 @@ public:
     explicit SubstitutionData(SubstitutionStrategy::Enum strategy = SubstitutionStrategy::Editor,
                               SubstitutionNodeType::Enum nodeType = SubstitutionNodeType::Substituted)
         : m_strategy(strategy), m_nodeType(nodeType) {}
-    SubstitutionStrategy::Enum getStrategy() const { return m_strategy; }
     SubstitutionNodeType::Enum getNodeType() const { return m_nodeType; }
     // Geometry of the old element and what stands for it now; null when references keep their geometry.
-    const kvo::Map<GeomRef, GeomRef>* getReferenceMap() const { return m_referenceMap; }
     void setReferenceMap(const kvo::Map<GeomRef, GeomRef>* map) { m_referenceMap = map; }
 
 private:

@@ -185,7 +185,6 @@ public:
     bool partitionsEnabled() const { return false; }
     GUIDvalue getPartitionGUIDOf(ElementId) const { return GUIDvalue(); }
     int getPasteModeState() const { return m_pasteModeState; }
-    void setPasteModeState(int state) { m_pasteModeState = state; }
 
     AppInfoManager* getAppInfos() const { return m_appInfos.get(); }
     DocumentHistory* getHistory() const { return m_history.get(); }
@@ -221,11 +220,9 @@ public:
     Arr<DBDrawing*> getAllDBDrawings();  // one for each view; made on first request
     DBView* getDefDBView() const;
     void setDBViewIdForNextWindow(ElementId viewId) { m_viewIdForNextWindow = viewId; }
-    ElementId getDBViewIdForNextWindow() const { return m_viewIdForNextWindow; }
     // Recorded; nothing is drawn.
     void updateAllViews(const void* sender, int hint, const void* data = nullptr);
     void changeAppearance(const Arr<ElementId>& ids);
-    int getNumViewUpdates() const { return m_numViewUpdates; }
     int getMassDisplayTemporaryOverrideType() const { return 0; }
 
     // True from now on until the result goes; everything is always accessible here.

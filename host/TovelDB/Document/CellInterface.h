@@ -83,7 +83,6 @@ public:
     virtual void addAppearanceParents(const Element*, Arr<Atom>*) const {}
     virtual void addFinishParents(const Element*, Arr<Atom>*) const {}
     virtual Err onFinishStep(Element*) { return Err_Success; }
-    virtual void addToViewSpecificGRep(const Element*, const DBView*, GRep*) const {}
     virtual void visitEmbeddedCells(CellInterfaceVisitor&) const {}
     virtual bool existingElemIsValidInDocumentProtectedVirtual() const { return true; }
 
@@ -103,8 +102,6 @@ public:
     virtual void getAtomsMappedToParameters_(kvo::Map<ElementId, Arr<Atom>>*) const {}
 
     virtual Err postRegenCheck_(ADocument*, const kvo::Set<ElementId>&) { return Err_Success; }
-    virtual bool shouldTrackElements_() const { return false; }
-    virtual void getIgnoreElemsForPickOcclusion_(kvo::Set<ElementId>*) const {}
 
 private:
     Element* m_pElement = nullptr;

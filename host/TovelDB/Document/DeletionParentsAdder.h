@@ -29,7 +29,6 @@ public:
     // For saving a family. Parents that are left out end in one of these: slave types, whose loss the copies learn later, in
     // the second, everything else that was to be ignored in the first. Family helpers name further parents to ignore.
     void setOutputsForLeftOut(kvo::Set<ElementId>* idsToDrop, kvo::Set<ElementId>* idsToReserve);
-    void setOutputForUnmapped(kvo::Set<ElementId>* idsToLeaveUnmapped) { m_idsToLeaveUnmapped = idsToLeaveUnmapped; }
 
     // Adds the parents of the element, not the element itself. Both sets may be one; either may be null.
     void add(ElementId id, kvo::Set<ElementId>* totalParents, kvo::Set<ElementId>* partialParents);

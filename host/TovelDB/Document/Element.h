@@ -318,11 +318,6 @@ public:
     virtual Err tweakGRepsInView(const DBView* view, const Arr<ElementId>& tweaked) const;
     virtual bool isVisible(const DBView*) const { return true; }
     virtual int overloadedGetCreateSimilarCommand() const { return -1; }
-    Err getEffectiveSegInPlane(const SegInPlaneRef& ref, const Plane& plane, ElementId viewId, GLine* line, GArc* arc,
-                               Owner<GCurve>* curve, Arr<Atom>* atoms) const {
-        return getEffectiveSegInPlane_(ref, plane, viewId, line, arc, curve, atoms);
-    }
-    bool hasViewDependentGeometry(ElementId viewId) const { return hasViewDependentGeometry_(viewId); }
 
     // ---- Geometry steps: how the solids are made (Element_Graphics.cpp) ------------------------------------------
     const GeomStepList& getGeomSteps() const;
@@ -379,21 +374,14 @@ public:
     virtual const DesignPropertyManager* getDesignPropertyManager() const { return nullptr; }
     virtual DesignPropertyManager* getDesignPropertyManagerForWrite() { return nullptr; }
     virtual DesignPropertyManager* createDefaultDesignPropertyManager() { return nullptr; }
-    bool canHaveAnalyticalModel() const { return canHaveAnalyticalModel_(); }
     const AnalyticalModel* getAnalyticalModel() const { return getAnalyticalModel_(); }
     AnalyticalModel* getAnalyticalModelForWrite() { return getAnalyticalModelForWrite_(); }
     ElementId getAnalyticalModelId() const { return getAnalyticalModelId_(); }
     void setAnalyticalModelId(ElementId id) { setAnalyticalModelId_(id); }
-    TrimExtendAdapter* getTrimExtendAdapter() const { return getTrimExtendAdapter_(); }
-    TrimExtendAdapter* getTrimExtendAdapterFw() { return getTrimExtendAdapterFw_(); }
     bool shouldUseRegenDependenciesForAutoJoin(const NeedAutoJoinData& data) const {
         return shouldUseRegenDependenciesForAutoJoin_(data);
     }
     void getSelectionFilterPath(Arr<AString>* path) const { getSelectionFilterPath_(path); }
-    bool confusingButLegalDesignOptionReference(const ADocument* doc, ElementId referenced, FailureDefinitionId* failure,
-                                                FailureSeverity::Enum severity, RefType::Enum type) const {
-        return confusingButLegalDesignOptionReference_(doc, referenced, failure, severity, type);
-    }
 
 protected:
     Element();  // when a document is read

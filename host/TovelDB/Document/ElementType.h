@@ -54,7 +54,6 @@ public:
     virtual double getMinWidth() const { return 0.0; }
     virtual double getMinHeight() const { return 0.0; }
     bool canBeCopied() const { return canBeCopied_(); }
-    bool isValidDefaultFamilyType(ElementId categoryId) const { return isValidDefaultFamilyType_(categoryId); }
 
 protected:
     ElementType() = default;  // when a document is read

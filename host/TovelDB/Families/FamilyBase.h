@@ -131,14 +131,12 @@ public:
     void setFamDocGUID(const GUIDvalue& guid);
     // Missing, unreadable or without an owner family. To know that, the document is read if nobody has yet.
     bool isFamilyContentDocCorrupt() const;
-    void setFamilyContentDocCorrupt(bool corrupt) { m_isContentDocCorrupt = corrupt; }  // not stored
     void checkAndJournalContentDocCorruption() const;
     const OwnerArr<DBViewInfoForPreview>& getDBViewInfoForPreview() const { return m_previewViews; }
     OwnerArr<DBViewInfoForPreview>& getDBViewInfoForPreviewFW();
 
     // ---- Versions: which release of the module loaded the family (FamilyBase.cpp) --------------------------------
     enum : int { NeverLoaded = -2 };
-    int getAppVersionAtLoadFam() const { return m_appVersionAtLoad; }
     void setAppVersionAtLoadFam(int version);
     int getAppVersionAtInitialLoadFam() const { return m_appVersionAtInitialLoad; }
     void setAppVersionAtInitialLoadFam(int version);
@@ -263,15 +261,11 @@ public:
     bool trackingLabeledDimensions() const { return isInPlace(); }
     bool hasLabeledDimensions() const { return m_hasLabeledDimensions; }
     void setHasLabeledDimensions(bool has);
-    bool isDrivenDimsUpdatePending() const { return m_drivenDimsUpdatePending; }
     void setDrivenDimsUpdatePending(bool pending) { m_drivenDimsUpdatePending = pending; }
     // Turns the dimension driver off for this family alone.
     bool isDimDriverOff() const { return m_isDimDriverOff; }
-    void setDimDriverOff(bool off) { m_isDimDriverOff = off; }
     bool areLabeledDimsAlwaysConstraints() const { return m_labeledDimsAreConstraints; }
-    ElementId getRegeneratingGroupId() const { return m_regeneratingGroupId; }
     void freezePredefinedLimit();  // no name that the application predefines is given out from now on
-    bool isPredefinedLimitFrozen() const { return m_isPredefinedLimitFrozen; }
 
     // Counts labelled dimensions as locked for a scope, as a family regenerates with given values.
     class LabeledDimsAreAlwaysConstraintsSetter {

@@ -9,7 +9,6 @@ public:
     FamilySurrogate(ADocument* doc, ElementId familyId, const AString& name, bool isAdaptive, const GUIDvalue& partition)
         : FamilySurrogateBase(doc, familyId, name), m_isAdaptive(isAdaptive), m_partitionGUID(partition) {}
     bool isAdaptive() const { return m_isAdaptive; }
-    const GUIDvalue& getPartitionGUID() const { return m_partitionGUID; }
     void setPartitionGUID(const GUIDvalue& guid);
     bool isPartitionLoaded() const { return true; }
     Err loadPartition(ADocument*) { return Err_Success; }

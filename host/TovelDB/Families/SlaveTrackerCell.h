@@ -59,7 +59,6 @@ public:
     virtual void getUnprocessedInstanceIds_(kvo::Set<ElementId>*) const {}
     virtual void getUnprocessedSlaveIds_(kvo::Set<ElementId>*) const {}
     virtual void onSlaveRemoved(ElementId) {}
-    virtual bool deletesUnusedSlaves() const { return false; }
     virtual bool isAffectedByAtoms(const kvo::Set<Atom>&) const { return false; }
     virtual void checkAfterUpdate(const SlaveTrackerUpdateContext*) const {}
 

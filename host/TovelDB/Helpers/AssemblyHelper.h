@@ -16,11 +16,7 @@ public:
     // Null for elements that are in no assembly.
     static Owner<AssemblyHelper> createHelper(Element* element);
 
-    virtual bool canBeComparedByDescriptor_() const { return true; }
     virtual bool canBeComponentOfAssembly_(ElementId /*assemblyId*/) const { return false; }
-    virtual bool isSupplementalOnly_() const { return false; }
     virtual Owner<AssemblyComponentDescriptor> createAssemblyComponentDescriptor_() const = 0;
     virtual void getAssemblyComponentDescriptorParents_(Arr<Atom>*) const {}
-    virtual bool hasLowPriorityForNamingCategory_() const { return false; }
-    virtual void getSupplementalElementsForAssembly_(kvo::Set<ElementId>*) const {}
 };

@@ -12,7 +12,6 @@ class WatchElem;
 class CopyWatchHelper {
 public:
     virtual ~CopyWatchHelper() = default;
-    virtual bool canBeUnwatched(const Element*) const { return true; }
     virtual bool canBeWatchingElement(const Element*) const { return true; }
     bool canWatchPick(const Element* element, const Pick* watched) const {
         return canBeWatchingElement(element) && canWatchPickInternal(element, watched);

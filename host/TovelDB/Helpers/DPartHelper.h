@@ -19,8 +19,4 @@ public:
     virtual bool canCreateParts_() const = 0;
     virtual void createPartMaker_(ADocument* doc, const HostOrLinkElementId& source) const = 0;
     virtual bool canBeDivided() const { return true; }
-    virtual bool canOffsetFace_LEGACY(int /*faceId*/) const { return false; }
-    virtual bool getBetterWorkPlaneRef(HostOrLinkElementId*) const { return false; }
-    virtual ElementId getMaterialIdOfSourceElement() const { return ElementId(); }
-    virtual Atom getMaterialIdAtom() const { return Atom(); }
 };

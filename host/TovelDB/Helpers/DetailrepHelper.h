@@ -17,15 +17,12 @@ public:
     // Whether the element shows the detail of a profile family in the view.
     virtual bool hasCustomProfile(const Element*, const DBView*) const { return false; }
     virtual bool replacesOwnGeometry() const { return false; }
-    virtual bool allOneDirection() const { return false; }
     // The loops stand in the model, and the transform turns the profile's graphics there. `source`: the element whose
     // profile it is, then the family or type that has the graphics.
     virtual Err getCustomProfilePlacement(const Element*, const DBView*, OwnerArr<CurveLoop>*, Trf*,
                                           const Element** /*source*/) const {
         return Err_NotApplicable;
     }
-    virtual void getCustomProfileData(const Element*, const DBView*, OwnerArr<CurveLoop>*) const {}
-    virtual void adjustTransformForLocation(const Element*, Trf*) const {}
 
     // Draws the details of profiles on what the view shows. Profiles are not drawn yet: the graphics stay as they are.
     void addDetailForCustomProfile(const DBView*, GRep*, const Element*) const {}

@@ -52,7 +52,6 @@ public:
     virtual bool isUserCreated() const { return false; }
     // An element that uses a nested type without keeping it active.
     virtual bool dontActivateParentSymbols() const { return false; }
-    virtual bool canSetCategoryId(ElementId) const { return false; }
     virtual Err setCategoryId(ElementId) { return Err_Failure; }
 
     // ---- Saving the family into a document of its own ------------------------------------------------------------
@@ -61,10 +60,8 @@ public:
 
     // ---- Regeneration of a type ----------------------------------------------------------------------------------
     virtual void addFamSymGStepParentAtoms(const FamilyParams*, Arr<Atom>* atoms) const;
-    virtual void addFamSymFinishParentAtoms(const FamilyParams*, Arr<Atom>*) const {}
     // 0 done; 88 the element is left out; 7 it contributes nothing; others end the regeneration.
     virtual Err generateModelGNodes4FamSym(FamSymRegenArgs*) { return Err_NotApplicable; }
-    virtual Err generateSymbolicGNodes4FamSym(FamSymRegenArgs*) { return Err_NotApplicable; }
     virtual Owner<FamSymRegenData> createFamSymRegenData(FamSymRegenArgs*) const;
     virtual bool contributesToFamSym() const { return getVisType() != FamElemVisType::None; }
     virtual bool isSharedFamilyRelated() const { return false; }
@@ -76,7 +73,6 @@ public:
     // ---- Editing -------------------------------------------------------------------------------------------------
     virtual bool allowFamilyChange() const { return true; }
     virtual bool allowTypeChange() const { return true; }
-    virtual void addElemsWithSharedPropBindings(kvo::Set<ElementId>*) const {}
 
     // ---- Constraints inside the element, for the dimension driver ------------------------------------------------
     // 0 when a reference of the family stands for the given one along the direction.
@@ -93,7 +89,6 @@ public:
 
     virtual ElementId getFamilyIdForEditing() const { return ElementId(); }
     virtual bool structFramingIsBeam() const { return false; }
-    virtual bool shouldBeHalftoneAndTransparentInThisView(const DBView*) const { return false; }
     virtual OwnerArr<FamSymDepObj> getFamSymDepObjs() const;
 
     // ---- A copy in another document and its original -------------------------------------------------------------

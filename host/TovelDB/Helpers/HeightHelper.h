@@ -18,13 +18,9 @@ public:
     virtual Err getHeightParams(bool base, ElementId* levelParam, ElementId* offsetParam, double* value) const = 0;
     virtual Err changeOffset(ADocument* doc, bool base, double offset) = 0;
     virtual double getLevelOffset(bool base) const = 0;
-    virtual bool allowLevelForPasteAndPossiblyWarn(ElementId) const { return true; }
     virtual bool hasLevels() const { return getNumLevels() > 0; }
-    virtual Err getHeightsAlongCurve(double* /*start*/, double* /*end*/) const { return static_cast<Err>(7); }
-    virtual bool isSameHostForRailings(ElementId) const { return false; }
     virtual int getNumLevels() const = 0;
     virtual ElementId getLevelId(int index) const = 0;
-    virtual ElementId getSketchLevelId() const { return ElementId(); }
     virtual Err setLevelId(ADocument* doc, int index, ElementId levelId) = 0;
 
     // Copies that stand on placeholders of levels go over to the levels that these mean, at the same height. The map

@@ -77,7 +77,6 @@ public:
     virtual Err rotatePick(const GLine* axis, double angle, const Pick* pick, Arr<Atom>* atoms);
     virtual Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms);
     virtual Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms);
-    virtual Err scaleInPlane(const Plane&, double /*factor*/, Arr<Atom>*) { return static_cast<Err>(7); }
     // From outside, for one element or part of it (null: as a whole), or for many that are shifted together. The
     // predicate tells what else moves: an instance whose level goes along keeps its height above it.
     static Err genericTrf(Element* element, const Pick* pick, const MovePickPredicate& moved, const TrfInfo& trf,
@@ -88,19 +87,15 @@ public:
     virtual void addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const;
     virtual void preMoveUpdate(ADocument*, const Arr<Pick*>& /*picks*/, const kvo::Set<ElementId>* /*ids*/, const Pick&) {}
     virtual Err updateAfterMove(ADocument*, const void* /*args*/, ElementId /*viewId*/, bool* /*changed*/) { return Err_Success; }
-    virtual void afterMoveTouchPlanTopology(ADocument*) const {}
 
     // ---- What is allowed ----------------------------------------------------------------------------------------
     virtual bool movesWithLevel() const { return true; }
-    virtual bool preferMoveInWorkPlane() const { return false; }
     virtual bool canMovePickImpl(const Pick&) const { return true; }
     virtual bool isPickFixed(const Pick&) const { return false; }
     virtual bool canRotatePick(const Pick&) const { return true; }
     virtual bool canMirror() const { return true; }
     virtual bool canMirrorDespiteRestrictions() const { return false; }
-    virtual bool disallowMirrorOfDeleteablePick() const { return false; }
     virtual bool allowMirrorOrRotateZ() const { return true; }
-    virtual bool getScaleConstraintsInternal(const Pick&, double*) const { return false; }
     virtual bool QuilletProto_canScaleSubPick(const Pick&) const { return false; }
     virtual Err QuilletProto_scaleSubPick(const Pick&, double) { return static_cast<Err>(7); }
 
@@ -111,12 +106,8 @@ public:
     virtual bool getMoveConstraintGeometry(const Pick*, Owner<AObject>*, double* /*centre*/, bool* /*centreSet*/) const;
     virtual bool getRotationPlane(const Pick*, double* /*normal*/, double* /*origin*/) const { return false; }
     virtual bool getReferencePointTrf(Trf*) const { return false; }
-    virtual bool implementsElementPosition() const { return false; }
-    virtual bool getCurrentPosition(double*) const { return false; }
-    virtual bool trfToTrfAtFacePnt(const Trf&, Trf*) const { return false; }
     virtual bool getShapeHandleControlDataImpl(ADocument*, const DBView*, const Pick&, ShapeHandleControlData*) const { return false; }
     virtual void expandMovePick(const Pick&, OwnerArr<Pick>*) const {}
-    virtual void getElemTrfRegenStepsOrAtoms(Arr<Atom>*) const {}
 
     // ---- Locking ------------------------------------------------------------------------------------------------
     virtual bool setLocked(bool) { return false; }  // true: handled here
@@ -126,10 +117,6 @@ public:
     virtual bool isSystemControlled() const { return false; }
     virtual bool isSystemOrGridControlled() const { return isSystemControlled(); }
 
-    virtual void setRefRadius(double) {}
-    virtual int getRefClassification(const Pick&) const { return 0; }
-    virtual void* getTempDimDataCache() { return nullptr; }
-    virtual bool allowModifyTrfHackImpl() const { return false; }
     virtual bool classAndAllSubclassesConvertedToGenTrf() const { return true; }
     static bool classConvertedToGenTrf() { return true; }
 

@@ -25,8 +25,6 @@ public:
     virtual AString uniqifyName(ADocument* doc, const AString& name) const;
     virtual AString getDistinguishingText(const ADocument* doc) const;
     virtual void getNaturalName(const ADocument* doc, AString* name, bool flag) const;
-    // Names must differ among elements of one class of equivalence.
-    virtual int getNameEquivalenceClass() const { return 0; }
     AString getNameForPick(const Pick& pick) const { return getNameForPick_(pick); }
 
 protected:

@@ -84,24 +84,16 @@ public:
     }
     virtual bool createsNewPartitions() const;
     virtual bool deleteMyPartitionWithMeImpl(const ADocument*, PartitionId) const { return false; }
-    virtual bool initiallyGoesToViewsLevelsGridsWorkset() const { return false; }
     virtual bool mayHaveSubordinates() const { return false; }
     virtual bool goesToPartitionOfOtherElement(PartitionMembershipOwner*) const { return false; }
-    virtual void onDisablePartitions() {}
-    virtual void debugOnPretouch() const {}
-    virtual void debugAtTransactionEnd() const {}
 
     // ---- Merging and design options -----------------------------------------------------------------------------
     virtual bool containsRuntimeElementIds() const { return false; }
     virtual void remapIdsInSafeMerge(const MergeIdMaps&) {}
     virtual void onElementDeletion(ElementId) {}
     virtual bool elementNeverInDesignOption(FailureDefinitionId*) const { return false; }
-    virtual bool ignoreOwnerForOption() const { return false; }
     virtual bool elementHidesDesignOptionParameter() const { return false; }
-    virtual ElementId getVisibleDesignOption() const { return ElementId(); }
     virtual void OnChangeOldElementOption() {}
-    virtual bool hasTemporaryChanges() const { return false; }
-    virtual void commitTemporaryChanges() {}
 
 private:
     Element* m_element;

@@ -56,7 +56,6 @@ public:
     virtual bool canParticipateInDBViewBasedCutting() const;  // what belongs to a view can
     virtual bool alsoCopyGRepAcrossDocuments() const { return false; }
     bool canGroupElement(int* reason) const { return canGroupElementImpl(reason); }
-    virtual bool considerAsCutRequest() const { return false; }
     virtual bool includeLevelParentsInPaste() const { return false; }
     virtual void getCopyPointAndInsertionLevel(CopyPointAndInsertionLevelInfo*) const {}
     virtual Owner<const CopyWatchHelper> getCopyWatchHelper() const;
@@ -71,13 +70,6 @@ public:
     virtual ElementId getMatchingElementInOtherDocument(const ADocument* /*other*/, ElementId*, MatchType::Enum*) const {
         return ElementId();
     }
-    virtual ElementId getMatchingElementInOtherDocumentExt(const ADocument* other, ElementId* id, MatchType::Enum* type) const {
-        return getMatchingElementInOtherDocument(other, id, type);
-    }
-    virtual void getMatchingOrderParentIds(kvo::Set<ElementId>*) const {}
-    virtual ElementId getMatchingOwnedElement(const ADocument*, ElementId) const { return ElementId(); }
-    ElementId getSymbolIdToBeReplacedWithMasterOnPaste() const { return getSymbolIdToBeReplacedWithMasterOnPasteImpl(); }
-    ElementId getMasterSymbolIdFromSlaveSymbolOnPaste() const { return getMasterSymbolIdFromSlaveSymbolOnPasteImpl(); }
 
     // ---- Afterwards ---------------------------------------------------------------------------------------------
     // Finds its place in the view that it was pasted into. 7: the element goes with the others.
@@ -92,7 +84,6 @@ public:
     void makeNameUniqueIfNeeded(ADocument* doc);  // of a copy that stands in the document
     virtual void patchPasteDeficiencies() {}
     void insertSpecificDBViewIds(kvo::Set<ElementId>* ids) const { insertSpecificDBViewIdsInternal(ids); }
-    virtual bool showElemAsFaintInView(const DBView*) const { return false; }
     virtual bool shouldRebuildCorruptedContainerImpl(const void*, const AString&, Owner<CorruptedContainerCleanupCB>*) const {
         return false;
     }
@@ -101,7 +92,6 @@ public:
     virtual ElementId getSketchPlaneParentId() const { return ElementId(); }
     virtual Err setSketchPlaneParentId(ElementId) { return static_cast<Err>(7); }
     virtual Err setSketchId(ElementId) { return static_cast<Err>(7); }
-    virtual Err setSketchTrf(const Trf&) { return static_cast<Err>(7); }
 
 protected:
     virtual bool canCopyInternal(const PickPredicate&, ResourceId*, const ElementCuttingOptions&, CanCopyArgs*) const { return true; }

@@ -15,9 +15,6 @@ public:
     // Null for elements that follow the general rules.
     static Owner<ViewUpdateHelper> createHelper(Element* element);
 
-    virtual bool alwaysUseViewSpecificPlanGRep() const { return false; }
-    virtual bool forceViewSpecificPlanGRepForUnderlay() const { return false; }
-    virtual void addParentsOfGenerateGRep(const DBView*, Arr<Atom>*) const {}
     // Simplified graphics may stand in for the real ones, which are made later.
     virtual bool allowsDeferredGRep() const { return false; }
     virtual bool canGRepBeSimplified(const DBView*, double /*scale*/, double* /*size*/) const { return false; }

@@ -43,9 +43,7 @@ public:
 
     UnitSystem::Enum getUniversalUnitSystem_() const { return m_system; }
     UnitSystem::Enum getDisplayUnitSystem_() const { return m_displaySystem; }
-    void setUnitSystem(UnitSystem::Enum system) { m_system = m_displaySystem = system; }
     char getDecimalSymbol() const { return m_decimalSymbol; }
-    void setDecimalSymbol(char symbol) { m_decimalSymbol = symbol; }
 
     // Picks the value of the document's system; the answer is in feet.
     double getUniversalUnits_(double feet, double metres) const;

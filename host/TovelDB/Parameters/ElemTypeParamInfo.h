@@ -25,8 +25,6 @@ public:
     virtual bool getValueName(const ControlledConstDocAccess& doc, ElementId typeId, AString* name) const = 0;
     virtual bool isAcceptableType(const ElemRecAccess& type, const void* context = nullptr) const = 0;
     virtual void getCategories(Arr<ElementId>* categories) const = 0;
-    virtual bool hasDefaultCategory() const { return false; }
-    virtual bool isAccessibleInDocument(const ADocument*) const { return true; }
 };
 
 struct ElemTypeParamInfo {

@@ -41,8 +41,6 @@ public:
 
     bool hasSizeTable(const AString& name) const { return findSizeTable(name) != nullptr; }
     const FamilySizeTable* findSizeTable(const AString& name) const;
-    int getNumSizeTables() const { return m_tables.size(); }
-    const FamilySizeTable& getSizeTable(int index) const { return m_tables[index]; }
     bool removeSizeTable(const AString& name);
     // Named after the file. A table with bad cells is taken, and the first of them reported; false when the file cannot be
     // read at all.

@@ -57,7 +57,6 @@ public:
     bool isReadOnly() const { return m_isReadOnly; }
     void setReadOnly(bool readOnly) { m_isReadOnly = readOnly; }
     bool getRequireUnique() const { return m_requireUnique; }  // two elements must not have the same value
-    void setRequireUnique(bool unique) { m_requireUnique = unique; }
 
     // False when the value cannot be shown, or the text read; then the value stays, and the error text says why.
     bool formatString(const ADocument* doc, const ParamStorage& value, AString* text,
@@ -71,15 +70,7 @@ public:
     int compareValues(const ADocument* doc, const ParamStorage& a, const ParamStorage& b) const {
         return compareValuesImpl(doc, a, b);
     }
-    // With parts that stand above or below the line. False where the plain text says it all.
-    bool formatAsGText(const ADocument* doc, const ParamStorage& value, GText* text) const {
-        return formatAsGTextImpl(doc, value, text);
-    }
-    virtual bool isNumeric() const { return getStorageType() == StorageTypeEnum::STU_DOUBLE; }
     virtual bool isAcceptableInFormulas() const;
-    virtual bool isDirectlyVisibleAndEditable() const { return true; }  // false: only through a dialog of its own
-    // Which values a list for filtering offers; null: all.
-    virtual const kvo::Closure1<ParamStorage, bool>* getValueListFilter() const { return nullptr; }
 
     // What the values are made of; false for a parameter that formulas cannot use.
     virtual bool getFormulaUnits(FormulaUnits*) const { return false; }
@@ -111,7 +102,6 @@ public:
                            AllowedValues::Enum allowed = AllowedValues::Kind1, bool flag = false)
         : ParamDef(id), m_unitType(unitType), m_allowed(allowed), m_flag(flag) {}
     UnitType::Enum getUnitType() const { return m_unitType; }
-    AllowedValues::Enum getAllowedValues() const { return m_allowed; }
     bool getFormulaUnits(FormulaUnits* units) const override;
     bool getTypeSpec(ParamTypeSpec* type) const override;
 
@@ -135,7 +125,6 @@ public:
     explicit ParamDefInt(ElementId id = ElementId(), int lowest = INT_MIN, int highest = INT_MAX)
         : ParamDef(id), m_lowest(lowest), m_highest(highest) {}
     int getLowest() const { return m_lowest; }
-    int getHighest() const { return m_highest; }
     bool getFormulaUnits(FormulaUnits* units) const override;
     bool getTypeSpec(ParamTypeSpec* type) const override;
 

@@ -23,11 +23,9 @@ public:
     FindNewHostArgs(ADocument* doc, const Element* element, IdMap* dummyToHostIds, ElementCutting* cutting,
                     RemapHostObjsContext* context);
 
-    // From a placeholder or a copied parent to what stands for it in the target.
-    const IdMap& getDummyToHostIdMap() const { return *m_dummyToHostIds; }
-    ElementId getMappedId(ElementId id) const;  // -1 when the map lacks it
+    // What stands in the target for a placeholder or a copied parent; -1 when the map lacks it.
+    ElementId getMappedId(ElementId id) const;
     ElementCutting* getCutting() const { return m_cutting; }
-    RemapHostObjsContext* getContext() const { return m_context; }
     // From new elements to those that they were copied from; null unless these are in the same document.
     const IdMap* getPastedToOriginalMap(const ADocument* doc) const;
     // What the placeholder was copied from, when that is in the same document and the element may refer to it.
@@ -40,9 +38,7 @@ public:
     void setPasteAlignedToLevelId(ElementId levelId) { m_pasteAlignedToLevelId = levelId; }
     ElementId getPasteAlignedToLevelId() const { return m_pasteAlignedToLevelId; }
     void setLevelInfo(const LevelCutLevelInfoSet* levels) { m_levels = levels; }  // that the target has
-    const LevelCutLevelInfoSet* getLevelInfo() const { return m_levels; }
     void setLevelMap(const LevelMap* map) { m_levelMap = map; }  // placeholders of levels: the level, and how far above
-    const LevelMap* getLevelMap() const { return m_levelMap; }
     void setCanKeepDummyHost(bool can) { m_canKeepDummyHost = can; }
     bool canKeepDummyHost() const { return m_canKeepDummyHost; }
     void setModifyElementsIfNoHostFound(bool modify) { m_modifiesElements = modify; }

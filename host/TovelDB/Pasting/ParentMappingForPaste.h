@@ -15,8 +15,6 @@ public:
 
     ParentMappingForPaste(const ADocument* source, const ADocument* destination,
                           const kvo::Map<ElementId, ElementId>* initial = nullptr);
-    const ADocument* getSourceDocument() const { return m_source; }
-    const ADocument* getDestinationDocument() const { return m_destination; }
 
     // -1 for a parent without counterpart. 5 and unchanged when the target has no such element.
     Err addMapping(ElementId parent, ElementId destination, int requestType = 0, Err* error = nullptr);

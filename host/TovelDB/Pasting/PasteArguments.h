@@ -61,7 +61,6 @@ public:
     }
     // Whether the map from new to old elements names the parents too that came along.
     bool areParentsMapped() const { return m_areParentsMapped; }
-    void setParentsMapped(bool mapped) { m_areParentsMapped = mapped; }
 
 private:
     const DuplicateTypeNamesHandler* m_duplicateTypeNamesHandler = nullptr;
@@ -72,7 +71,6 @@ private:
 class CuttingEnvOptionsOut {
 public:
     using Messages = kvo::Map<ResourceId, kvo::Set<ElementId>>;
-    const Messages& getMessages() const { return m_messages; }
     void add(const ResourceId& message, ElementId id) { m_messages[message].insert(id); }
     void add(const CuttingEnvOptionsOut& other) {
         for (const auto& [message, ids] : other.m_messages)

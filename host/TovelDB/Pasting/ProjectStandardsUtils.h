@@ -12,7 +12,6 @@ struct ProjectStandardsUtils {
 class TransferProjectStandardsOptions {
 public:
     bool getIncludeWhenCopyingSettings() const { return m_includeWhenCopyingSettings; }
-    void setIncludeWhenCopyingSettings(bool include) { m_includeWhenCopyingSettings = include; }
 
 private:
     bool m_includeWhenCopyingSettings = true;

@@ -22,7 +22,6 @@ public:
                                   DeletionWarningMode::Enum mode = DeletionWarningMode::Default)
         : m_type(type), m_mode(mode) {}
     RemapHostObjsContextType::Enum getType() const { return m_type; }
-    DeletionWarningMode::Enum getDeletionWarningMode() const { return m_mode; }
 
     // The elements that found nothing, and those that go with them or with the placeholders.
     void computeDeletionReport(ADocument* doc, const kvo::Set<ElementId>& dummies, const Arr<ElementId>& failed,

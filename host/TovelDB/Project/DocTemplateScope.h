@@ -9,7 +9,6 @@ public:
     ElementId getFamCatToUse() const { return m_famCatToUse; }
     void setFamCatToUse(ElementId categoryId) { m_famCatToUse = categoryId; }
 
-    bool isSavingLoadedFamily() const { return m_isSavingLoadedFamily; }
     // Holds until the result goes.
     class SavingScope {
     public:

@@ -11,7 +11,6 @@ public:
     explicit PreviewTempElementsTracking(ADocument* doc) : AppInfo(doc) {}
     int getInfoType() const override { return AppInfoType::PreviewElements; }
     bool isTracking() const { return m_isTracking; }
-    void setTracking(bool isTracking) { m_isTracking = isTracking; }  // not stored
     bool copyAppInfoForUndo() const override { return false; }
 
 protected:

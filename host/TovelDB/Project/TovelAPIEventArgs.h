@@ -25,7 +25,6 @@ public:
     bool isCancelled() const { return m_isCancelled; }
     // Calls all observers in order of registration, also after one of them cancelled.
     void raise_(AObject* raisingObject);
-    AObject* getRaisingObject() const { return m_raisingObject; }
 
     int m_source = 0;     // the place that raises the event
     int m_occasion = 0;   // why it does

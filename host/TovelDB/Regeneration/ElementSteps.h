@@ -25,7 +25,6 @@ public:
     ElementSteps& operator=(ElementSteps&&);
     ~ElementSteps();
 
-    std::vector<Own>& getSteps() { return m_steps; }
     Own* find(const Atom& atom);
     // Steps of the element that name its atom as parent; index -1 reaches those that name any index.
     void collectFollowers(const Atom& atom, std::vector<Own*>* followers);

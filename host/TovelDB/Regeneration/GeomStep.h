@@ -38,7 +38,6 @@ public:
     void markMyAtomTouched() const;
     unsigned getVersion() const { return m_version; }
     void setVersion(unsigned version) { m_version = version; }
-    bool getBitFlag(int bit) const { return m_bitFlags >> bit & 1u; }
     void setBitFlag(int bit, bool on);
     unsigned getBitFlags() const { return m_bitFlags; }
     void assignBitFlags(unsigned flags) { m_bitFlags = flags; }
@@ -70,40 +69,24 @@ public:
     virtual bool updateForDeletionGStep(UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>&, ADocument*) {
         return false;
     }
-    virtual bool stepAlwaysDeletesElement() const { return false; }
     virtual bool isFaultyStepForPostError() const { return false; }
     virtual Owner<FailureMessage> getFailureMessageForCircularChain(const kvo::Set<ElementId>& ids, bool error) const;
 
     // ---- What the step has to do with the geometry of others -----------------------------------------------------
     virtual void getNonBRepGeomPtrs(Arr<const GNode*>* nodes) const;
-    virtual void getAffectedGeometries(Arr<const GBRep*>*) const {}
     virtual void getGeneratingElementIds(kvo::Set<ElementId>*) const {}
     virtual bool replaceRef(int /*geomId*/, int* /*newGeomId*/, ElementId* /*newElementId*/) const { return false; }
     virtual void adjustGRepCurves(GRep*) const {}
     virtual Err checkSnapshotConstancyForGeomStep(const RegenStep* step, bool* first, bool* second) const;
     virtual Err getGeomForSnapshotConstancyCheck(Arr<const GBRep*>* geometries) const;
     Err snapshotChangeIsRemoteFromGeom(const RegenStep* step, bool* isRemote) const;
-    virtual bool usePreviousSnapshotForRegen() const { return false; }
-    virtual bool couldInactivateEdgesOfPreviousSteps() const { return true; }
-    virtual bool needsGRepBBoxForQuickRejects() const { return false; }
-    virtual bool canAffectOnlyEdges() const { return false; }
     virtual bool removeDegenFacesOnCompletion() const { return false; }
-    virtual bool guessEdgeVisibility() const { return false; }
-    virtual Err postLoopIntersectError() const { return Err_Success; }
     // Whether its cuts and joins may leave bodies that touch along an edge only.
     virtual bool booleansHandleNonManifoldConditions() const { return false; }
     // What a history came from; nobody here needs more than the history itself.
     virtual void getParentNodes(const CurveHist&, Arr<const GNode*>* nodes) const { nodes->clear(); }
     virtual void getParentNodes(const EdgeHist&, Arr<const GNode*>* nodes) const { nodes->clear(); }
     virtual void getParentNodes(const FaceHist&, Arr<const GNode*>* nodes) const { nodes->clear(); }
-    virtual bool oldCutWithPlaneHistoryKeys() const { return false; }
-    virtual bool flipEdgeHistoriesForMirror() const { return false; }
-    virtual bool usesReverseEdgeLookup() const { return false; }
-    virtual void onDegenerateEdgesDetected() {}
-    virtual bool nothingToHeal() const { return true; }
-    virtual bool willHeal() const { return false; }
-    virtual void getHealingParents(Arr<Atom>*) const {}
-    virtual Err heal() { return Err_Success; }
 
     const GeomTable& getGeomTable() const override;
     GeomTable& getGeomTableForWrite() override;

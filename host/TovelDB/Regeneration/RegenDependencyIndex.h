@@ -45,7 +45,6 @@ public:
     // many as the atoms that it stands for.
     void collectClasses(const Atom& atom, std::vector<Atom>* named) const;
     void collectNaming(const Atom& parent, std::vector<Atom>* dependants) const;
-    bool hasDependants(const Atom& atom) const { return m_dependants.count(atom) != 0; }
 
     // ---- Storing ------------------------------------------------------------------------------------------------
     // One text for each element that depends on others; an empty one for the rest.

@@ -39,7 +39,6 @@ public:
     // ---- Around a regeneration ----------------------------------------------------------------------------------
     // Once a run, when the element's first atom joins it.
     virtual Err preRegenUpdate(ADocument*) { return Err_Success; }
-    virtual void getMoreIdsToPreRegenUpdate(kvo::Set<ElementId>*) const {}
     // At the end of the run, with the elements that were regenerated.
     virtual void postRegenUpdate(ADocument*, const kvo::Set<ElementId>& /*regenerated*/) {}
     virtual Err postRegenCheck(ADocument* doc, const kvo::Set<ElementId>& regenerated);  // asks the cells
@@ -48,40 +47,24 @@ public:
     virtual void getConstrainedElements(Arr<ElementId>*) const {}
     // Offered each changed atom of those elements; adds steps to the repository and answers whether it did.
     virtual bool getConstraintStepsGuessed(const Atom&, RegenStepRepository*, bool* /*out*/, int /*mode*/) { return false; }
-    virtual bool getConstraintStepsForced(const Atom&, RegenStepRepository*, bool*, int) { return false; }
-    virtual bool neverSuppressForcedPropagation() const { return false; }
 
     // ---- Which steps run, and after what ------------------------------------------------------------------------
     // The base skips the steps of dummies.
     virtual bool shouldNotExecuteStep(const Atom& atom) const;
     virtual void addAppearanceParents(Arr<Atom>* parents) const;
     virtual void addOrderOnlyParents(const RegenStep*, Arr<Atom>*) const {}
-    virtual void addNecessaryParentsForFinish(Arr<Atom>*) const {}
-    virtual void getFinishDeferredTouchParents(Arr<Atom>*) const {}
     virtual void getDeferredPropagationParents(kvo::Set<ElementId>*) const {}
     virtual Owner<FailureMessage> getFailureMessageForCircularChain(const ControlledConstDocAccess& doc,
                                                                     const kvo::Set<ElementId>& ids, bool error) const;
     virtual bool allowAtomToBeTouched(const ADocument*, const Atom&, const CollectedAtoms&) const { return true; }
     virtual bool shouldRegenerateImmediately(const Atom&) const { return false; }
-    virtual bool shouldRegen() const { return true; }
-    virtual void touchAtomsForRegenAll(ADocument*) const {}
-    virtual bool requireAdditionalDependencyUpdate() const { return false; }
-    virtual void getProtectedRefElemIds(kvo::Set<ElementId>*) const {}
     virtual bool isConstChild(const Atom&) const { return false; }
-    virtual bool checkParentToAvoid(const Atom&) const { return false; }
     virtual bool wildcardDependencyIsValid(const Element*) const { return false; }
-    virtual bool ignoreAtomHistoriesInDelayedPropagation() const { return false; }
-    virtual void addPreprocessForMulithreading() {}
 
     // ---- Offset positions ---------------------------------------------------------------------------------------
     virtual OffsetPosInfo* getOffsetPosInfoForWrite(int) { return nullptr; }
     virtual const OffsetPosInfo* getOffsetPosInfo(int) const { return nullptr; }
     virtual int getNumOffsetPos() const { return 0; }
-
-    // ---- Automatic joins ----------------------------------------------------------------------------------------
-    virtual bool definesNeedAutoJoin() const { return false; }
-    virtual bool needsAutojoin() const { return false; }
-    virtual void setNeedsAutojoin(bool) {}
 
     // ---- Comparing and geometry ---------------------------------------------------------------------------------
     virtual Err getControlParamTolerance(double* tolerance) const;
@@ -89,22 +72,12 @@ public:
     virtual bool canTakeSnapshot() const;
     virtual bool needToStealGRep(const RegenStepRepository*) const { return false; }
     virtual void extractGeometryForSteal(const GRep&, Arr<const GNode*>&) const {}
-    virtual GGroup* getGhostGRep() const { return nullptr; }
-    virtual bool keepsNonGeomTableTags() const { return false; }
-    virtual bool deleteWithGeomStep() const { return false; }
     virtual Err getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeometry>& geometries, Arr<const Face*>& faces,
                                     ElementId& typeId) const;
     virtual bool getGRepAndTrfFromElementForElemGeometryData(const GRep** grep, Trf* trf, GStepType::Enum stepType) const;
     virtual bool isRoomBounding() const { return false; }
-    virtual bool hasInteriorSeparationType() const { return false; }
-    virtual Err getRoomRegionSeeds(double, RegionSeed&, const Trf&) const { return static_cast<Err>(7); }
 
-    virtual ElementId startRTElementCache() { return ElementId(); }
-    virtual void stopRegenRTcache() {}
-    virtual bool isSlavedForUndo() const { return false; }
-    virtual bool isReferenceable() const { return true; }
     virtual bool canChangeCategory() const { return false; }
-    virtual bool matchChangeTypeByAtom(const ChangeType*, const Atom&) const { return false; }
 
 private:
     Element* m_element;

@@ -22,7 +22,6 @@ public:
     RegenLog& operator=(const RegenLog&) = delete;
 
     const std::vector<Atom>& getExecuted() const { return m_executed; }
-    const std::vector<AString>& getLabels() const { return m_labels; }
     // A line for each step: its name, its element, and what changed last of all that it depends on, as in
     // "InstanceTransform of FamilyInstance 210, after HostParam of FamilyInstance 210".
     AString getText() const;

@@ -84,7 +84,6 @@ public:
     // Atoms after which the step runs, although their change is no reason to run it.
     virtual void getOrderOnlyParents(const ControlledConstDocAccess&, Arr<Atom>* /*parents*/) const {}
     virtual void getNecessaryParents(const ControlledConstDocAccess&, Arr<Atom>* /*parents*/) const {}
-    virtual void getDeferredTouchParents(const ControlledConstDocAccess&, Arr<Atom>* /*parents*/) const {}
     // True skips the step. What was found out on the way can be handed to the execution; data may be null.
     virtual bool isAboutToDoNothing(const ControlledConstDocAccess&, const kvo::Set<Atom>* /*regenerating*/,
                                     Owner<IsAboutToDoNothingData>* /*data*/) const {
@@ -95,25 +94,17 @@ public:
     // Asked of the steps of a ring; the first message given is shown.
     virtual Owner<FailureMessage> getFailureMessageForCircularChain(const ControlledConstDocAccess& doc,
                                                                     const kvo::Set<ElementId>& ids, bool error) const;
-    virtual void getOtherChangedElemIds(kvo::Set<ElementId>* /*ids*/) const {}
     virtual void appendStepName(AString* text) const;
 
     // ---- What kind of step it is --------------------------------------------------------------------------------
     virtual bool isBRepGeomStep() const { return false; }
-    virtual bool isSnapshotStep() const { return false; }
     virtual bool isDoNothingStep() const { return false; }
-    virtual bool isElemTrfRegenStep() const { return false; }
-    virtual bool isADontTouchStep() const { return false; }
     virtual bool isFaultyStepForPostError() const { return false; }
-    virtual bool canHealGeometry() const { return false; }
     virtual bool wildcardDependencyIsValid(const Atom&) const { return true; }
-    virtual bool doNotPropagateInRubberbanding() const { return false; }
     virtual bool isParallelizableStep() const { return false; }
     virtual RegenStep* getParallelizableRegenStep() { return nullptr; }
     virtual const RegenStep* getParallelizableRegenStep() const { return nullptr; }
-    virtual bool getPrevAffectedGeomStepAtom(Atom*) const { return false; }
     virtual bool merge(const RegenStep*) { return false; }
-    virtual bool shouldUnpostErrorIfAboutToDoNothing() const { return true; }
     virtual bool stealGrepImmediately() const { return false; }
 
     // ---- Asked from outside -------------------------------------------------------------------------------------

@@ -168,7 +168,6 @@ void RegenStepRepository::touchAtomsDeferred(const Arr<Atom>& atoms) {
 }
 
 void RegenStepRepository::onElementParentsChanged(ElementId id, const ControlledConstDocAccess&, bool) {
-    m_elementIds.insert(id);
     m_doc->getRegenDependencyIndex().markChanged(id);
     if (m_running)
         m_running->onParentsChanged(id);

@@ -92,9 +92,6 @@ public:
     // What the steps of the element depend on has changed: they are asked again.
     void onElementParentsChanged(ElementId id, const ControlledConstDocAccess& doc, bool flag = false);
     void tellOuterRuns(ElementId id);  // a regeneration within a running step has asked the element again
-    // Elements about which somebody wants to know in the same regeneration.
-    void addElementId(ElementId id) { m_elementIds.insert(id); }
-    const kvo::Set<ElementId>& getElementIds() const { return m_elementIds; }
 
     // ---- Direct manipulation: what the user is changing, and what must stay in place meanwhile -------------------
     const kvo::Set<ElementId>& getManipulatedIds() const { return m_manipulatedIds; }
@@ -184,7 +181,6 @@ private:
     std::vector<WorkedOff> m_workedOff;  // since before the innermost transaction
     std::vector<const ElemRecIterTest*> m_elemTests;
     Owner<CollectedAtoms> m_collected;
-    kvo::Set<ElementId> m_elementIds;
     kvo::Set<ElementId> m_manipulatedIds;
     OwnerArr<AObject> m_manipulatedRefs;
     ElementId m_regeneratingFamilyId;

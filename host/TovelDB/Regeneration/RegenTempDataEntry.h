@@ -19,7 +19,6 @@ class WildcardRegenTempDataEntry : public RegenTempDataEntry {
     A_CLASS(WildcardRegenTempDataEntry)
 public:
     WildcardRegenTempDataEntry(const Atom& wildcard, bool flag) : RegenTempDataEntry(flag), m_wildcard(wildcard) {}
-    const Atom& getWildcardAtom() const { return m_wildcard; }
 
 private:
     Atom m_wildcard;

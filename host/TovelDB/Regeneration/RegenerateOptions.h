@@ -15,7 +15,6 @@ public:
     BoolCallback* getTimeoutCallback() const { return m_timeout; }
     void setTimeoutCallback(BoolCallback* timeout) { m_timeout = timeout; }
     // A family is being regenerated for values; recorded with the run.
-    bool isFamilyRegen() const { return m_familyRegen; }
     void setFamilyRegen(bool familyRegen) { m_familyRegen = familyRegen; }
     // The run happens within another: the checks after it are left to the outer one unless they are forced.
     bool isNestedRegen() const { return m_nestedRegen; }

@@ -22,7 +22,6 @@ public:
     virtual ElementFilter* clone_() const = 0;
     // Fast filters run first.
     virtual int getFilterSpeed_() const = 0;
-    virtual void performSort_() {}
     bool isInverted() const { return m_inverted; }
 
 protected:

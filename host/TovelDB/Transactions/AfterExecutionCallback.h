@@ -15,7 +15,6 @@ class AfterExecutionCallback : public kvo::Closure1<ADocument*, Err> {
 public:
     AfterExecutionCallback() = default;
     ~AfterExecutionCallback() override;
-    virtual bool doPartitionOverride() const { return false; }
     virtual void appendDebugString(AString* text) const;
     // A step that runs again in a commit posts again. True: this one makes needless what the step posted the last time, of
     // the same class and not run yet.

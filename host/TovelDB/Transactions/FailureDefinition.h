@@ -65,8 +65,6 @@ public:
     const std::vector<ResolutionType>& getResolutionTypes() const { return m_resolutionTypes; }
     const ResolutionType* findResolutionType(FailureResolutionType::Enum type) const;
     bool isMergeable() const { return m_mergeable; }
-    const char* getSourceFile() const { return m_sourceFile; }
-    int getSourceLine() const { return m_sourceLine; }
 
 private:
     FailureDefinitionId m_id;

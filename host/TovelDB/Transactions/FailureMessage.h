@@ -53,7 +53,6 @@ public:
     StdMessage getDescription() const;  // empty for an unregistered definition
     const std::vector<AString>& getMessageStrings() const { return m_messageStrings; }
     const kvo::Set<ElementId>& getFailingElements() const { return m_failing; }
-    const kvo::Set<ElementId>& getAdditionalElements() const { return m_additional; }
     const kvo::Set<ElementId>& getRefsToShow() const { return m_refsToShow; }
     // All elements that the message names, in whatever role.
     kvo::Set<ElementId> getAllElements() const;

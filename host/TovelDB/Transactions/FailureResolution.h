@@ -21,19 +21,11 @@ public:
     ~FailureResolution() override;
 
     virtual Err execute(const ControlledDocAccess& doc) = 0;
-    virtual bool useInNonDisplayableErrorOnLoadOnly() const { return false; }
-    virtual bool needsTransactionIfNonDisplayable() const { return true; }
     // False once the trouble has gone by itself: the resolution is then neither offered nor run.
     virtual bool isCallbackStillNecessary(const ADocument*) const { return true; }
     // Asked before the resolution runs as an unanswered question; clearing the wrapper's flag keeps it from running.
     virtual void setNonComputedInCBAEWrapper(AfterExecutionCallback*) {}
-    virtual bool shouldDisableExpandButton() const { return false; }
-    virtual bool internalCanMergeCallback(const FailureResolution*) const { return false; }
-    virtual void internalMergeCallback(const FailureResolution*) {}
-    virtual bool shouldMergeCallbackInternal(const FailureResolution*) const { return false; }
     virtual void markExecutedInternal() {}
-
-    FailureCallbackType::Enum getCallbackType() const { return m_callbackType; }
 
 private:
     FailureCallbackType::Enum m_callbackType;

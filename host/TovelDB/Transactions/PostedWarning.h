@@ -58,7 +58,6 @@ public:
     virtual GRep* generateGRep(const DBView*) const { return nullptr; }
     virtual void addAppearanceParents(Arr<Atom>*) const {}
     virtual int getRejectedViewRules() const { return 0; }
-    virtual bool shouldSuspendInUpgradeUntilLinkLoad() const { return false; }
     // The base asks that all deletion parents exist.
     virtual bool isStillValid(const ControlledConstDocAccess& doc) const;
 

@@ -47,7 +47,6 @@ private:
 class TransactionObject {
 public:
     void setEndOptions(const EndUndoTransactionOptions& options) { m_endOptions = options; }
-    const EndUndoTransactionOptions& getEndOptions() const { return m_endOptions; }
 
 protected:
     EndUndoTransactionOptions m_endOptions;

@@ -145,13 +145,11 @@ public:
     double getLevelElevation_() const;
     double getCutPlaneElev_() const;  // absolute
     void setCutPlaneOffset(double aboveLevel);
+    // On the other side of the cut plane some categories show too, up to the top (the bottom of a ceiling plan).
+    void setTopOffset(double aboveLevel);
     // The range lies on the visible side of the cut plane, between its bottom (the top of a ceiling plan) and the depth
     // that some categories show beyond it. Both from the level.
-    // On the other side some categories show too, up to the top (the bottom of a ceiling plan).
-    double getTopOffset() const { return m_topOffset; }
-    void setTopOffset(double aboveLevel);
     double getBottomOffset() const { return m_bottomOffset; }
-    double getDepthOffset() const { return m_depthOffset; }
     void setRangeOffsets(double bottom, double depth);
     // A value of PlanViewCondition; 0 for what is not drawn.
     int getViewCondition(const Element* element) const;
@@ -196,7 +194,6 @@ public:
                   bool = false, bool = true);
     ViewType::Enum getViewType() const override;
     SectionOrElevation::Enum getSectionViewType_() const { return m_kind; }
-    CompassDirs::Enum getCompassDir() const { return m_direction; }
     void setCompassDir(CompassDirs::Enum direction);  // turns the view
 
 protected:

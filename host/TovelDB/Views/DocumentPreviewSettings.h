@@ -16,7 +16,6 @@ public:
     ElementId getPreviewDBViewID() const { return m_viewId; }  // -1 until one is chosen
     void setPreviewDBViewID(ElementId viewId);
     // The image is made again with the next save, though nothing in the view changed.
-    bool getForceUpdatePreview() const { return m_isUpdateForced; }
     void setForceUpdatePreview(bool force);
 
     // A placed view of the model: three-dimensional, a plan, an elevation or a section, or a drafting view.

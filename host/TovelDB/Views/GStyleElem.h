@@ -11,11 +11,9 @@ public:
     int getStyleType() const { return m_styleType; }  // GStyleType
     ElementId getMaterialId() const { return m_materialId; }
     void setMaterialId(ElementId id);
-    ElementId getLinePatternId() const { return m_linePatternId; }
     void setLinePatternId(ElementId id);
     int getColor() const { return m_color; }
     void setColor(int color);
-    int getLineWeight() const { return m_lineWeight; }
     void setLineWeight(int weight);
 
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,

@@ -20,7 +20,6 @@ private:
 // The tile patterns that a document offers besides its elements: there are none.
 class TilePatternTableInterface {
 public:
-    void getPatternIds(kvo::Set<ElementId>* ids) const { ids->clear(); }
 };
 
 class StyleSettings {

@@ -6,11 +6,8 @@
 class ViewDisplayMgr {
     A_RECORD(ViewDisplayMgr)
 public:
-    int getBackgroundType() const { return m_backgroundType; }
     void setBackgroundType(int type) { m_backgroundType = type; }
-    int getBackgroundColor() const { return m_backgroundColor; }
     void setBackgroundColor(int color) { m_backgroundColor = color; }
-    int getSkyColor() const { return m_skyColor; }
     void setSkyColor(int color) { m_skyColor = color; }
     int getGroundColor() const { return m_groundColor; }
     void setGroundColor(int color) { m_groundColor = color; }
