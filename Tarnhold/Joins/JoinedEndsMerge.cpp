@@ -344,14 +344,8 @@ void JoinedEndsMerge::bringSideJoinsForward() {
 // ---- End joins --------------------------------------------------------------------------------------------------------
 
 Arr<EndInfo> JoinedEndsMerge::getJoinedTo(const Element& element, int end) const {
-    Arr<EndInfo> joined, kept;
-    element.getCurveDriver()->getElemsAtControlJoin(end, &joined);
-    for (const EndInfo& info : joined)
-        if (const Element* other = find(info.getElementId());
-            other && (other == &element || isAtOneHeight(&element, other)) &&
-            StructJoinCleanup::shouldHaveJoinGeometryCleaned(other))
-            kept.push_back(info);
-    return kept;
+    return getFilteredElemsAtControlJoin(
+        &element, end, {.atOneHeight = !m_isAdjusted, .overlappingInHeight = m_isAdjusted, .cleanedUp = true});
 }
 
 void JoinedEndsMerge::findThoseJoinedToTheEnd() {

@@ -7,6 +7,7 @@
 #include "Formex/Geometry.h"
 #include "Formex/GeometryEnumerations.h"
 #include "Formex/TessEpsCntrl.h"
+#include "FramingEnds/LogicalEndJoins.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
 #include "Joins/AdjustEndGStep.h"
@@ -14,6 +15,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Outline.h"
+#include "Pictal/GCurve.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -163,6 +165,41 @@ bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end) {
     return false;
 }
 
+// Steep members have hardly a height in common where one goes on in the other. It counts where their sections lie across the
+// way that both make.
+static bool goesOnIn(const Element* element, int end, const Element* other, int otherEnd) {
+    const std::pair<const Element*, int> members[] = {{element, end}, {other, otherEnd}};
+    XYZ points[2], outward[2];
+    for (int i = 0; i < 2; ++i) {
+        const auto* inst = asKindOf<FamilyInstance>(members[i].first);
+        if (!isEnd(members[i].second) || !inst || !inst->getFamInstCurveDriver() ||
+            !getCurveDirectionAtEnd(inst, members[i].second, &outward[i], false) || vecUnit(&outward[i]))
+            return false;
+        points[i] = inst->getFamInstCurveDriver()->getCurve()->getEnd(members[i].second);
+    }
+    XYZ way = outward[0] - outward[1], upwards;
+    if (vecDist(points[0], points[1]) > kJoinReach || vecUnit(&way))
+        return false;
+    if (vecDecompose({0, 0, 1}, way, nullptr, &upwards) || vecUnit(&upwards))
+        return true;  // both stand upright
+    double low = -1e30, high = 1e30;
+    for (const auto& [member, itsEnd] : members) {
+        double span[2] = {1e30, -1e30};
+        for (const auto vertical : {VCurveShiftDir::Top, VCurveShiftDir::Bottom})
+            for (const auto horizontal : {HCurveShiftDir::Side1, HCurveShiftDir::Side2}) {
+                Owner<GCurve> edge;
+                if (member->getCurveDriver()->getCenterCurve(member, edge, vertical, horizontal))
+                    return false;
+                const double height = vecDot(edge->getEnd(itsEnd) - points[0], upwards);
+                span[0] = std::min(span[0], height);
+                span[1] = std::max(span[1], height);
+            }
+        low = std::max(low, span[0]);
+        high = std::min(high, span[1]);
+    }
+    return high - low > kJoinReach;
+}
+
 Arr<EndInfo> getFilteredElemsAtControlJoin(const Element* element, int end, const JoinedElemsFilter& filter,
                                            bool* hasDropped) {
     Arr<EndInfo> joined, kept;
@@ -172,7 +209,8 @@ Arr<EndInfo> getFilteredElemsAtControlJoin(const Element* element, int end, cons
     for (const EndInfo& info : joined) {
         const Element* other = element->getADocument()->getElement(info.getElementId());
         if (!other || (filter.atOneHeight && other != element && !doVerticalRangesOverlap(element, other)) ||
-            (filter.overlappingInHeight && other != element && !elemsOverlapInHeight(element, other)) ||
+            (filter.overlappingInHeight && other != element && !elemsOverlapInHeight(element, other) &&
+             !goesOnIn(element, end, other, info.getEnd())) ||
             (filter.coexisting && !elemsCoexist(element, other)))
             continue;
         if (!filter.cleanedUp || StructJoinCleanup::shouldHaveJoinGeometryCleaned(other))

@@ -158,6 +158,18 @@ TEST_F(ConcreteEndsTest, ARampBendsWithoutAGap) {
     expectJoined({24.1655, 24.4966, 24.1655, 24.4966, 24.1655, 24.4966, 24.1655, 24.4966});
 }
 
+// They hardly have a height in common. Each is 8 long, and both share the face between them.
+TEST_F(ConcreteEndsTest, SteepBracesBendWithoutAGap) {
+    type = BeamFamily{.width = 1.0, .originAboveBottom = 0.5, .material = StructuralMaterialType::Concrete, .name = "Brace"}.load(&project);
+    const double slopes[][2] = {{75, 60}, {60, 100}, {89, 80}, {90, 45}};
+    for (int i = 0; i < 4; ++i)
+        for (const double way : {-8, 8}) {
+            const XYZ flat = way * polar(1, slopes[i][way > 0]), bend(0, 10.0 * i, 0);
+            beams.push_back(draw(new GLine(bend, bend + XYZ(flat.x, 0, flat.y)), StructuralType::Brace)->getId());
+        }
+    expectJoined(std::vector<double>(8, 8.0));
+}
+
 // A section without corners.
 TEST_F(ConcreteEndsTest, RoundBeamsMeetInAnEllipse) {
     type = BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(&project);
