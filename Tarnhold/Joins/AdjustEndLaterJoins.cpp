@@ -11,6 +11,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Joins/AdjustEndGStep.h"
 #include "Joins/AdjustEndTarget.h"
+#include "Joins/JoinNeighbours.h"
 #include "Kernova/Curves/Joins.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GLine.h"
@@ -31,78 +32,6 @@ const CurveDriver* getDriver(const Element* element) {
     const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
     return driver && driver->getCurve() ? driver : nullptr;
 }
-
-XYZ getOutward(const CurveDriver& driver, int end) {
-    XYZ direction;
-    driver.getTangAtControl(end, &direction, true, true);
-    return driver.isTangAtControlSameAsCurve(end) ? -direction : direction;
-}
-
-// ---- Who stands next to the member ------------------------------------------------------------------------------------
-
-// Angles are those from where the member points to where the others do.
-class NextOnEitherSide {
-public:
-    NextOnEitherSide(const FamilyInstance& member, int end) : m_member(member) {
-        const CurveDriver& driver = *member.getCurveDriver();
-        driver.getControlPnt(end, &m_point);
-        driver.getNormal(&member, &m_normal);
-        m_direction = getOutward(driver, end);
-        getElemZSpan(&member, m_span);
-    }
-
-    void add(int index, const EndInfo& info) {
-        const Element* element = m_member.Element::getADocument()->getElement(info.getElementId());
-        const CurveDriver* driver = getDriver(element);
-        if (!driver || (!asKindOf<VWall>(element) && element->getCategoryId() != OST_StructuralFraming))
-            return;
-        XYZ direction;
-        if (!info.isSide())
-            direction = getOutward(*driver, info.getEnd());
-        else if (driver->getTangAtPntProj(m_point, &direction, true, nullptr))
-            return;
-        const double angle = vecAngle(m_direction, direction, m_normal), along = 0.1 * Degree;
-        Candidate asLargest{index, info.getElementId(), angle, getCommonHeight(element)}, asSmallest = asLargest;
-        if (info.getEnd() == 2)
-            asLargest.angle += HalfTurn;
-        else if (info.getEnd() == 3)
-            asSmallest.angle -= HalfTurn;
-        else if (angle < along)
-            asSmallest.angle = 2 * HalfTurn - along;
-        else if (angle > 2 * HalfTurn - along)
-            asLargest.angle = along;
-        const ElementId self = m_member.getId();
-        if (m_largest.index == -1 || isNearer(asLargest, m_largest, 1, asLargest.id >= self))
-            m_largest = asLargest;
-        if (m_smallest.index == -1 || isNearer(asSmallest, m_smallest, -1, asSmallest.id <= self))
-            m_smallest = asSmallest;
-    }
-
-    int getLargest() const { return m_largest.index; }
-    int getSmallest() const { return m_smallest.index; }
-
-private:
-    struct Candidate {
-        int index = -1;
-        ElementId id;
-        double angle = 0, commonHeight = 0;
-    };
-
-    static bool isNearer(const Candidate& one, const Candidate& best, int sign, bool winsWhenEqual) {
-        if (!almostEqual(one.angle, best.angle))
-            return sign * one.angle > sign * best.angle;
-        return almostEqual(one.commonHeight, best.commonHeight) ? winsWhenEqual : one.commonHeight > best.commonHeight;
-    }
-    double getCommonHeight(const Element* element) const {
-        double span[2];
-        return getElemZSpan(element, span) ? 0.0 : std::max(0.0, std::min(m_span[1], span[1]) - std::max(m_span[0], span[0]));
-    }
-
-    const FamilyInstance& m_member;
-    XYZ m_point, m_direction, m_normal;
-    double m_span[2] = {0, 0};
-    Candidate m_largest, m_smallest;
-};
 
 // ---- The line that runs along a neighbour -----------------------------------------------------------------------------
 
@@ -157,7 +86,7 @@ public:
           m_isSameNeighbour(merged[largest].getEndInfo() == merged[smallest].getEndInfo()) {
         m_driver.getControlPnt(end, &m_point);
         m_driver.getNormal(&member, &m_normal);
-        m_direction = getOutward(m_driver, end);
+        m_direction = getOutwardDirection(m_driver, end);
     }
 
     Err build(Geometry* target, Arr<ShapeHandleForEndAdjust>* handles) {
@@ -334,9 +263,9 @@ private:
             A_WARN("Cannot get other elem at join.");
             return Err_Failure;
         }
-        const XYZ direction = getOutward(*driver, other.getEnd());
-        if (vecsAreParallel(direction, getOutward(*m_a.driver, m_a.getEnd())) ||
-            vecsAreParallel(direction, getOutward(*m_b.driver, m_b.getEnd())))
+        const XYZ direction = getOutwardDirection(*driver, other.getEnd());
+        if (vecsAreParallel(direction, getOutwardDirection(*m_a.driver, m_a.getEnd())) ||
+            vecsAreParallel(direction, getOutwardDirection(*m_b.driver, m_b.getEnd())))
             return Err_Success;
         const bool isAFurther = vecDot(*pointOfA - *pointOfB, m_direction) > c_vecTolerance;
         const bool isToTheRight = isAFurther != driver->isTangAtControlSameAsCurve(other.getEnd());
@@ -480,14 +409,24 @@ private:
     Owner<GCurve> m_step;
 };
 
-// The places of both among the records before its own; -1: there is nobody.
+// Those with the largest and the smallest angle among the records before its own; -1: there is nobody.
 void findLegacyJoinNeighbourIndices(const FamilyInstance& inst, const Arr<OffsetEndInfo>& records, int ownIndex, int end,
                                     int* largest, int* smallest) {
-    NextOnEitherSide next(inst, end);
-    for (int i = 0; i < ownIndex; ++i)
-        next.add(i, records[i].getEndInfo());
-    *largest = next.getLargest();
-    *smallest = next.getSmallest();
+    const ViewFromEnd view(inst, end);
+    JoinNeighbour one, first, second;
+    const auto isNearer = [](double beyond, double overlap, bool winsWhenEqual) {
+        return !almostEqual(beyond, 0) ? beyond > 0 : !almostEqual(overlap, 0) ? overlap > 0 : winsWhenEqual;
+    };
+    for (int i = 0; i < ownIndex; ++i) {
+        if (!view.find(i, records[i].getEndInfo(), false, &one))
+            continue;
+        if (first.index == -1 || isNearer(one.angleAsFirst - first.angleAsFirst, one.overlap - first.overlap, one.id >= inst.getId()))
+            first = one;
+        if (second.index == -1 || isNearer(second.angleAsSecond - one.angleAsSecond, one.overlap - second.overlap, one.id <= inst.getId()))
+            second = one;
+    }
+    *largest = first.index;
+    *smallest = second.index;
 }
 
 }  // namespace

@@ -29,9 +29,7 @@ Err makeCurvedEndExtension(const FamilyInstance* member, int end, double length,
     if (!driver ||
         !member->getDrivingCurveAndProfilePolycurve(driving, profile, nullptr, ViewDetailLevel::Middle, false, true, true,
                                                     ProfilePosOnCurveDriver::Default) ||
-        (GeomPosUtil::isGeomJustificationEnabledForElement(member)
-             ? GeomPosUtil::getOrCalcInsertionCurve(driver, &middle)
-             : driver->getCenterCurve(member, middle, VCurveShiftDir::None, HCurveShiftDir::None)) ||
+        driver->getCenterCurve(member, middle, VCurveShiftDir::None, HCurveShiftDir::None) ||
         !getCurveDirectionAtEnd(member, end, &outward, false) || vecUnit(&outward))
         return Err_Failure;
     OwnerArr<CurveLoop> sections;

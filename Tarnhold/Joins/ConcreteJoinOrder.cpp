@@ -92,8 +92,6 @@ constexpr double Degree = std::numbers::pi / 180;
 constexpr double SameDirection = 0.1 * Degree;  // what counts as one line, or as square
 
 bool isMore(double a, double b) { return a > b + c_vecTolerance; }
-// How far two directions in plan turn away from each other, in [0, pi].
-double foldAngle(double angle) { return std::numbers::pi - std::fabs(angle - std::numbers::pi); }
 bool isOneLine(double folded) { return folded < SameDirection || folded > std::numbers::pi - SameDirection; }
 // Members in one upright plane are told apart by what they do there.
 XYZ standUpright(const XYZ& direction) {
@@ -196,7 +194,7 @@ void chooseSecond(const ADocument* doc, Arr<EndInfo>* ranked) {
     if (ranked->size() < 3 || !getDirections(doc, *ranked, &directions))
         return;
     std::size_t second = 1;
-    while (second < directions.size() && isOneLine(foldAngle(vecAngle2d(directions[0], directions[second]))))
+    while (second < directions.size() && isOneLine(getAngleInPlan(directions[0], directions[second])))
         ++second;
     if (second == directions.size()) {
         second = 2;
@@ -255,8 +253,8 @@ BeamJoinType classifyMany(double angle, double gap) {
 
 // Whether all others lie between the first two, which make a sharp corner.
 bool isWithinSharpCorner(const std::vector<XYZ>& directions) {
-    const double angle = vecAngle2d(directions[0], directions[1]), corner = foldAngle(angle);
-    const XYZ& start = directions[angle > std::numbers::pi];
+    const double corner = getAngleInPlan(directions[0], directions[1]);
+    const XYZ& start = directions[vecAngle2d(directions[0], directions[1]) > std::numbers::pi];
     return corner < 89.9 * Degree && std::all_of(directions.begin() + 2, directions.end(), [&](const XYZ& direction) {
                const double within = vecAngle2d(start, direction);
                return isMore(within, SameDirection) && isMore(corner - SameDirection, within);
@@ -280,7 +278,7 @@ BeamJoinType classifyBeamJoinType(const ADocument* doc, const Arr<EndInfo>& rank
     std::vector<XYZ> directions;
     if (ranked.size() < 2 || !getDirections(doc, ranked, &directions))
         return BeamJoinType::None;
-    const auto getCorner = [&] { return foldAngle(vecAngle2d(directions[0], directions[1])); };
+    const auto getCorner = [&] { return getAngleInPlan(directions[0], directions[1]); };
     if (directions.size() == 2 || isWithinSharpCorner(directions))
         return classifyPair(getCorner());
     if (isOneLine(getCorner()))

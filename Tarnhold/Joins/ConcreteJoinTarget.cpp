@@ -32,9 +32,6 @@ using BeamJoinType = ConcreteJoinGStep::BeamJoinType;
 constexpr double Degree = std::numbers::pi / 180;
 const XYZ s_up(0, 0, 1);
 
-double getAngleInPlan(const XYZ& a, const XYZ& b) {
-    return std::numbers::pi - std::fabs(vecAngle2d(a, b) - std::numbers::pi);
-}
 // In plan; an upright one stays as it is.
 bool flatten(XYZ* direction) {
     if (std::hypot(direction->x, direction->y) > c_vecTolerance)
@@ -42,22 +39,6 @@ bool flatten(XYZ* direction) {
     return !vecUnit(direction);
 }
 bool isUpright(const XYZ& direction) { return std::hypot(direction.x, direction.y) <= c_vecTolerance; }
-
-struct Neighbour {
-    const Element* element = nullptr;
-    int end = 0;
-    int index = -1;   // among those who meet
-    XYZ direction{};  // into it
-
-    explicit operator bool() const { return element; }
-    bool isSide() const { return end == 2 || end == 3; }
-    const VWall* getWall() const { return asKindOf<VWall>(element); }
-    const FamilyInstance* getMember() const { return asKindOf<FamilyInstance>(element); }
-    bool isStraight() const {
-        const CurveDriver* driver = element->getCurveDriver();
-        return !driver || asKindOf<const GLine>(driver->getGeomCurve());
-    }
-};
 
 class ConcreteTarget {
 public:
@@ -76,9 +57,9 @@ public:
         bool isWall = false;
         if (const Err err = buildAtWall(&isWall); isWall)
             return err;
-        for (Neighbour* neighbour : {&m_first, &m_second})
+        for (MetNeighbour* neighbour : {&m_first, &m_second})
             if (!neighbour->getMember())
-                *neighbour = Neighbour();
+                *neighbour = MetNeighbour();
         if (!m_first || !getCurveDirectionAtEnd(m_member, m_end, &m_direction, true))
             return Err_Failure;
         return m_ownIndex < 2 && !(m_joinType == BeamJoinType::Open && m_second) ? buildForTwo() : buildForThird();
@@ -86,12 +67,12 @@ public:
 
 private:
     // ---- Who counts
-    Neighbour getNeighbour(int index) const {
+    MetNeighbour getNeighbour(int index) const {
         if (index < 0 || index >= m_joined.size())
             return {};
         const EndInfo& info = m_joined[index];
         const Element* element = m_member->Element::getADocument()->getElement(info.getElementId());
-        return element ? Neighbour{element, info.getEnd(), index} : Neighbour();
+        return element ? MetNeighbour{element, info.getEnd(), index} : MetNeighbour();
     }
     // The first two meet each other, whatever else ends there. All others meet those that stand next to them.
     Err findNeighbours() {
@@ -108,7 +89,7 @@ private:
         if (!m_first || !m_second)
             return Err_InvalidInput;
         if (m_first.element == m_second.element && m_first.end == m_second.end)
-            m_second = Neighbour();
+            m_second = MetNeighbour();
         return Err_Success;
     }
 
@@ -127,13 +108,13 @@ private:
         if (firstWall)
             m_first = m_second;
         if (firstWall || secondWall)
-            m_second = Neighbour();
+            m_second = MetNeighbour();
         *isDone = false;
         return Err_Success;
     }
 
     // One wall, and perhaps a member.
-    Err buildWallJoinTargetGeom(const Neighbour& wall, const Neighbour& other) {
+    Err buildWallJoinTargetGeom(const MetNeighbour& wall, const MetNeighbour& other) {
         if (computeJoinSetback(m_member, m_end, wall.element, wall.end, m_setback))
             return Err_Failure;
         const CurveDriver *driver = m_member->getCurveDriver(), *wallDriver = wall.element->getCurveDriver();
@@ -145,7 +126,7 @@ private:
         if (other && other.element->getCurveDriver())
             other.element->getCurveDriver()->getTangAtPntProj(point, &others, true, nullptr);
         const auto areParallelInPlan = [](XYZ a, XYZ b) { return vecsAreParallel({a.x, a.y, 0}, {b.x, b.y, 0}) != 0; };
-        const Neighbour second = areParallelInPlan(own, others) ? Neighbour() : other;
+        const MetNeighbour second = areParallelInPlan(own, others) ? MetNeighbour() : other;
         if (areParallelInPlan(own, along)) {
             if (second)
                 return buildFarSide(second, *m_setback, m_target);
@@ -168,10 +149,9 @@ private:
             return Err_Failure;
         if (m_first.getMember()->getStructType() == StructuralType::Column)
             return addEndFace(m_member, m_end, flat, m_target);
-        XYZ theirs;
-        if (!(m_first.isSide() ? getJoinedDirectionAtEnd(m_first.element, m_member, m_end, &theirs)
-                               : getCurveDirectionAtEnd(m_first.element, m_first.end, &theirs, true)))
+        if (!m_first.findDirection(m_member, m_end))
             return Err_Failure;
+        XYZ theirs = m_first.direction;
         if (vecsAreParallel(m_direction, theirs))
             return addEndFace(m_member, m_end, flat, m_target);
         if (m_first.isSide() || m_joinType == BeamJoinType::Square || m_joinType == BeamJoinType::Open)
@@ -221,11 +201,10 @@ private:
         XYZ own = m_direction;
         bool isAnyUpright = isUpright(own);
         int numNeighbours = 0, numParallel = 0;
-        for (Neighbour* neighbour : {&m_first, &m_second}) {
+        for (MetNeighbour* neighbour : {&m_first, &m_second}) {
             if (!*neighbour)
                 continue;
-            if (!(neighbour->isSide() ? getJoinedDirectionAtEnd(neighbour->element, m_member, m_end, &neighbour->direction)
-                                      : getCurveDirectionAtEnd(neighbour->element, neighbour->end, &neighbour->direction, true)))
+            if (!neighbour->findDirection(m_member, m_end))
                 return Err_Failure;
             ++numNeighbours;
             numParallel += vecsAreParallel(m_direction, neighbour->direction) != 0;
@@ -236,68 +215,30 @@ private:
             A_WARN("Can't make end unit vector");
             return Err_Failure;
         }
-        for (Neighbour* neighbour : {&m_first, &m_second})
+        for (MetNeighbour* neighbour : {&m_first, &m_second})
             if (*neighbour) {
                 isAnyUpright = isAnyUpright || isUpright(neighbour->direction);
                 if (vecsAreParallel(m_direction, neighbour->direction) || !flatten(&neighbour->direction))
-                    *neighbour = Neighbour();
+                    *neighbour = MetNeighbour();
             }
 
-        bool isCapped = false, isOutside = false, isCommon = false;
-        if (m_first && m_second && !m_first.isSide() && !m_second.isSide()) {
-            if (const int sense = vecsAreParallel(m_first.direction, m_second.direction)) {
-                isCapped = sense == -1;
-            } else if (!isAnyUpright) {
-                const NeighbourAngles angles(own, m_first.direction, m_second.direction);
-                isOutside = angles.isMemberOutside;
-                if (isOutside && angles.areOnBothSides) {
-                    const bool isFirstStraightOn = angles.first > 160 * Degree, isSecondStraightOn = angles.second > 160 * Degree;
-                    if (isFirstStraightOn && isSecondStraightOn)
-                        return buildEndJoinTargetFace(m_ownIndex, m_member, m_end, m_joined, m_target,
-                                                      std::min(m_first.index, m_second.index));
-                    if (isFirstStraightOn)
-                        m_first = Neighbour();
-                    else if (isSecondStraightOn)
-                        m_second = Neighbour();
-                    else
-                        isCommon = true;
-                }
-            }
-        }
-        if (!m_first)
-            std::swap(m_first, m_second);
-        if (!m_first) {
-            A_WARN("Beam does not have any neighbors");
-            return Err_Failure;
-        }
-        return buildBehindBoth(own, isCapped, isOutside, isCommon);
-    }
-
-    Err buildBehindBoth(const XYZ& own, bool isCapped, bool isOutside, bool isCommon) {
-        if (computeJoinSetback(m_member, m_end, m_first.element, m_first.end, m_setback))
-            return Err_Failure;
-        double margin = 0;
-        if (m_second) {
-            double secondSetback = 0;
-            if (computeJoinSetback(m_member, m_end, m_second.element, m_second.end, &secondSetback))
-                return Err_Failure;
-            const NeighbourGap gap(m_first.direction, m_second.direction, *m_setback, secondSetback);
-            *m_setback = isOutside ? std::max(*m_setback, secondSetback) : std::min(*m_setback, secondSetback);
-            margin = gap.margin;
-            if (gap.isNone) {
-                if (!m_first.isStraight())
-                    m_first = m_second;
-                m_second = Neighbour();
-                isCapped = false;
-            }
-        }
-        const Err err = buildFarSide(m_first, *m_setback, m_target, {.isCappedAtEnd = isCapped, .mayBeFace = !m_second});
-        if (err || !m_second)
-            return err;
-        const Err united = unite(isCommon ? BooleanOperation::Intersection : BooleanOperation::Union, [&](Geometry* solid) {
-            return buildFarSide(m_second, *m_setback + margin, solid, {.isCappedAtEnd = isCapped});
-        });
-        return united || m_joinType != BeamJoinType::Sharp || !m_hasOpenSide ? united : fillCornerOfLeaders(own);
+        JoinCorner corner;
+        if (m_first && m_second)
+            corner = JoinCorner(own, m_first, m_second, isAnyUpright);
+        if (corner.isFirstStraightOn && corner.isSecondStraightOn)
+            return buildEndJoinTargetFace(m_ownIndex, m_member, m_end, m_joined, m_target, std::min(m_first.index, m_second.index));
+        if (corner.isFirstStraightOn)
+            m_first = MetNeighbour();
+        else if (corner.isSecondStraightOn)
+            m_second = MetNeighbour();
+        bool hasTwo = false;
+        const Err err = buildRoomBehind(
+            m_member, m_end, m_first, m_second, corner, m_target, m_setback,
+            [&](const MetNeighbour& neighbour, double setback, const JoinCorner& role, bool isOnly, Geometry* solid) {
+                hasTwo = !isOnly;
+                return buildFarSide(neighbour, setback, solid, {.isCappedAtEnd = role.isOneLine, .mayBeFace = isOnly});
+            });
+        return err || !hasTwo || m_joinType != BeamJoinType::Sharp || !m_hasOpenSide ? err : fillCornerOfLeaders(own);
     }
 
     // The first two make a sharp corner, which the member must leave free.
@@ -305,7 +246,7 @@ private:
         int index = 0;
         while (index < m_joined.size() && !getNeighbour(index).getMember())
             ++index;
-        Neighbour leader = getNeighbour(index), next = getNeighbour(index + 1);
+        MetNeighbour leader = getNeighbour(index), next = getNeighbour(index + 1);
         if (!leader || leader.element->getId() == m_member->getId() ||
             !getCurveDirectionAtEnd(leader.element, leader.end, &leader.direction, true) || !flatten(&leader.direction))
             return Err_Failure;
@@ -321,7 +262,7 @@ private:
     }
 
     // ---- Solids
-    Err buildFarSide(const Neighbour& neighbour, double setback, Geometry* target, const FarSideOptions& options = FarSideOptions()) {
+    Err buildFarSide(const MetNeighbour& neighbour, double setback, Geometry* target, const FarSideOptions& options = FarSideOptions()) {
         return buildFarSideSolid(neighbour.getMember(), neighbour.end, m_member, m_end, setback, target, m_tagCounter, options);
     }
     Err unite(BooleanOperation::Enum operation, const std::function<Err(Geometry*)>& build) {
@@ -338,7 +279,7 @@ private:
 
     int m_ownIndex = -1;
     XYZ m_direction;  // into the member
-    Neighbour m_first, m_second;
+    MetNeighbour m_first, m_second;
     bool m_hasOpenSide = false;
 };
 

@@ -10,7 +10,6 @@
 #include "Joins/TaggedSweep.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GLine.h"
-#include "Positioning/GeomPosUtil.h"
 
 #include <cmath>
 #include <numbers>
@@ -30,9 +29,7 @@ Owner<GCurve> getOuterEdge(const CornerMember& member, bool turnsLeft) {
     const auto vertical = VCurveShiftDir::Enum(shifts[turned][0] + 1);
     const auto horizontal = HCurveShiftDir::Enum(shifts[turned][1] + 1);
     Owner<GCurve> edge;
-    if (GeomPosUtil::isGeomJustificationEnabledForElement(member.inst)
-            ? GeomPosUtil::getInsertionCurveShifted(member.inst, edge, vertical, horizontal)
-            : driver->getCenterCurve(member.inst, edge, vertical, horizontal))
+    if (driver->getCenterCurve(member.inst, edge, vertical, horizontal))
         return nullptr;
     return edge ? projectCurveOnToPlane(*edge, Plane(s_up, XYZ())) : Owner<GCurve>();
 }

@@ -10,7 +10,6 @@
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GRep.h"
-#include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/HostSolids.h"
 
@@ -27,9 +26,7 @@ struct MemberEnd {
     Err find(const FamilyInstance* member, int end) {
         const FamInstCurveDriver* driver = member && isEnd(end) ? member->getFamInstCurveDriver() : nullptr;
         Owner<GCurve> middle;
-        if (!driver || (GeomPosUtil::isGeomJustificationEnabledForElement(member)
-                            ? GeomPosUtil::getInsertionCurveShifted(member, middle, VCurveShiftDir::None, HCurveShiftDir::None)
-                            : driver->getCenterCurve(member, middle, VCurveShiftDir::None, HCurveShiftDir::None)))
+        if (!driver || driver->getCenterCurve(member, middle, VCurveShiftDir::None, HCurveShiftDir::None))
             return Err_Failure;
         point = middle->getEnd(end);
         outward = end == 0 ? -middle->getTangent(0) : middle->getTangent(1);

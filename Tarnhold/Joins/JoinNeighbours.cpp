@@ -21,104 +21,109 @@ constexpr double AlongMember = HalfTurn / 1800;  // a tenth of a degree
 
 bool isMore(double a, double b) { return a > b + c_vecTolerance; }
 
-// One that lies along the member is beyond both of its sides, and so has an angle for either.
-struct Neighbour {
-    int index = -1;
-    ElementId id;
-    double angleAsFirst = 0, angleAsSecond = 0;
-    double overlap = 0;  // in height
-    bool isSide = false, isStraightOn = false;
+}  // namespace
 
-    double getDistanceAsFirst() const { return std::fabs(angleAsFirst - 1.5 * HalfTurn); }
-    double getDistanceAsSecond() const { return std::fabs(angleAsSecond - 0.5 * HalfTurn); }
-};
+XYZ getOutwardDirection(const CurveDriver& driver, int end) {
+    XYZ direction;
+    if (driver.getTangAtControl(end, &direction, true, true))
+        return XYZ();
+    return driver.isTangAtControlSameAsCurve(end) ? -direction : direction;
+}
 
-// Where a member points at its end.
-bool getOutwardDirection(const CurveDriver& driver, int end, XYZ* direction) {
-    if (driver.getTangAtControl(end, direction, true, true))
+ViewFromEnd::ViewFromEnd(const FamilyInstance& member, int end) : m_member(member) {
+    const CurveDriver& driver = *member.getCurveDriver();
+    driver.getControlPnt(end, &m_point);
+    driver.getNormal(&member, &m_normal);
+    m_direction = getOutwardDirection(driver, end);
+    getElemZSpan(&member, m_span);
+}
+
+bool ViewFromEnd::find(int index, const EndInfo& info, bool withColumns, JoinNeighbour* found) const {
+    const Element* element = m_member.Element::getADocument()->getElement(info.getElementId());
+    const CurveDriver* driver = element && element->getId() != m_member.getId() ? element->getCurveDriver() : nullptr;
+    if (!driver || !driver->getCurve() ||
+        (!asKindOf<VWall>(element) && element->getCategoryId() != OST_StructuralFraming &&
+         !(withColumns && element->getCategoryId() == OST_StructuralColumns)))
         return false;
-    if (driver.isTangAtControlSameAsCurve(end))
-        *direction = -*direction;
+    XYZ direction;
+    if (!info.isSide())
+        direction = getOutwardDirection(*driver, info.getEnd());
+    else if (driver->getTangAtPntProj(m_point, &direction, true, nullptr))
+        return false;
+    if (vecAlmostEqual(direction, XYZ()))
+        return false;
+    const double angle = vecAngle(m_direction, direction, m_normal);
+    *found = {.index = index, .id = element->getId(), .angleAsFirst = angle, .angleAsSecond = angle, .isSide = info.isSide()};
+    if (found->isSide) {
+        // Which side the member is on says which way is which.
+        (info.getEnd() == 2 ? found->angleAsFirst : found->angleAsSecond) += info.getEnd() == 2 ? HalfTurn : -HalfTurn;
+    } else {
+        found->isStraightOn = almostEqual(angle, HalfTurn);
+        if (angle < AlongMember)
+            found->angleAsSecond = FullTurn - AlongMember;
+        else if (angle > FullTurn - AlongMember)
+            found->angleAsFirst = AlongMember;
+    }
+    double span[2];
+    if (!getElemZSpan(element, span))
+        found->overlap = std::max(0.0, std::min(m_span[1], span[1]) - std::max(m_span[0], span[0]));
     return true;
 }
 
+namespace {
+
+double getDistanceAsFirst(const JoinNeighbour& one) { return std::fabs(one.angleAsFirst - 1.5 * HalfTurn); }
+double getDistanceAsSecond(const JoinNeighbour& one) { return std::fabs(one.angleAsSecond - 0.5 * HalfTurn); }
+
 class NeighbourSearch {
 public:
-    NeighbourSearch(const FamilyInstance& member, int end) : m_member(member) {
-        const CurveDriver& driver = *member.getCurveDriver();
-        driver.getControlPnt(end, &m_point);
-        getOutwardDirection(driver, end, &m_direction);
-        driver.getNormal(&member, &m_normal);
-        getElemZSpan(&member, m_span);
+    NeighbourSearch(const FamilyInstance& member, int end, EndInfoListRef records) : m_ownId(member.getId()) {
+        const ViewFromEnd view(member, end);
+        JoinNeighbour found;
+        for (int i = 0; i < records.size(); ++i)
+            if (view.find(i, records[i], true, &found))
+                m_found.push_back(found);
     }
 
-    void add(int index, const EndInfo& info) {
-        const Element* element = m_member.Element::getADocument()->getElement(info.getElementId());
-        const CurveDriver* driver = element && element->getId() != m_member.getId() ? element->getCurveDriver() : nullptr;
-        Neighbour found{.index = index, .id = info.getElementId(), .isSide = info.isSide()};
-        XYZ direction;
-        if (!driver || (!asKindOf<VWall>(element) && element->getCategoryId() != OST_StructuralFraming &&
-                        element->getCategoryId() != OST_StructuralColumns) ||
-            (info.isSide() ? driver->getTangAtPntProj(m_point, &direction, true, nullptr) != Err_Success
-                           : !getOutwardDirection(*driver, info.getEnd(), &direction)))
-            return;
-        const double angle = vecAngle(m_direction, direction, m_normal);
-        found.angleAsFirst = found.angleAsSecond = angle;
-        if (found.isSide) {
-            // It goes on both ways. Which side the member is on says which way is which.
-            (info.getEnd() == 2 ? found.angleAsFirst : found.angleAsSecond) += info.getEnd() == 2 ? HalfTurn : -HalfTurn;
-        } else {
-            found.isStraightOn = almostEqual(angle, HalfTurn);
-            if (angle < AlongMember)
-                found.angleAsSecond = FullTurn - AlongMember;
-            else if (angle > FullTurn - AlongMember)
-                found.angleAsFirst = AlongMember;
-        }
-        double span[2];
-        if (!getElemZSpan(element, span))
-            found.overlap = std::max(0.0, std::min(m_span[1], span[1]) - std::max(m_span[0], span[0]));
-        m_found.push_back(found);
-    }
-
-    const Neighbour* findFirst() const {
-        return findBest([&](const Neighbour& one, const Neighbour& best) {
-            const double nearer = best.getDistanceAsFirst() - one.getDistanceAsFirst();
+    const JoinNeighbour* findFirst() const {
+        return findBest([&](const JoinNeighbour& one, const JoinNeighbour& best) {
+            const double nearer = getDistanceAsFirst(best) - getDistanceAsFirst(one);
             if (!almostEqual(nearer, 0))
                 return nearer > 0;
             if (!almostEqual(one.angleAsFirst, best.angleAsFirst))
                 return one.angleAsFirst < best.angleAsFirst;
-            return almostEqual(one.overlap, best.overlap) ? one.id >= m_member.getId() : one.overlap > best.overlap;
+            return almostEqual(one.overlap, best.overlap) ? one.id >= m_ownId : one.overlap > best.overlap;
         });
     }
-    const Neighbour* findSecond() const {
-        return findBest([&](const Neighbour& one, const Neighbour& best) {
-            const double nearer = best.getDistanceAsSecond() - one.getDistanceAsSecond();
+    const JoinNeighbour* findSecond() const {
+        return findBest([&](const JoinNeighbour& one, const JoinNeighbour& best) {
+            const double nearer = getDistanceAsSecond(best) - getDistanceAsSecond(one);
             if (!almostEqual(nearer, 0))
                 return nearer > 0;
             if (!almostEqual(one.angleAsSecond, best.angleAsSecond))
                 return one.angleAsSecond > best.angleAsSecond;
-            return almostEqual(one.overlap, best.overlap) ? one.id <= m_member.getId() : one.overlap > best.overlap;
+            return almostEqual(one.overlap, best.overlap) ? one.id <= m_ownId : one.overlap > best.overlap;
         });
     }
     // Of the others; null: there are none.
-    const Neighbour* findLeast(const Neighbour* except) const {
-        return findBest([&](const Neighbour& one, const Neighbour& best) {
+    const JoinNeighbour* findLeast(const JoinNeighbour* except) const {
+        return findBest([&](const JoinNeighbour& one, const JoinNeighbour& best) {
             return isMore(best.angleAsFirst, one.angleAsFirst) ||
                    (almostEqual(one.angleAsFirst, best.angleAsFirst) && one.overlap > best.overlap);
         }, except);
     }
-    const Neighbour* findGreatest(const Neighbour* except) const {
-        return findBest([&](const Neighbour& one, const Neighbour& best) {
+    const JoinNeighbour* findGreatest(const JoinNeighbour* except) const {
+        return findBest([&](const JoinNeighbour& one, const JoinNeighbour& best) {
             return isMore(one.angleAsSecond, best.angleAsSecond) ||
                    (almostEqual(one.angleAsSecond, best.angleAsSecond) && one.overlap > best.overlap);
         }, except);
     }
 
     // The two between which more than half a turn is free, beyond the member; null where the member itself is next.
-    bool findOpenSide(const Neighbour** first, const Neighbour** second) const {
+    bool findOpenSide(const JoinNeighbour** first, const JoinNeighbour** second) const {
         double from = 0, to = FullTurn;
         *first = *second = nullptr;
-        for (const Neighbour& one : m_found) {
+        for (const JoinNeighbour& one : m_found) {
             if (one.isSide || one.isStraightOn)
                 return false;
             const bool isOnly = &one == &m_found[0];  // so far
@@ -145,18 +150,16 @@ public:
 
 private:
     template <class IsBetter>
-    const Neighbour* findBest(IsBetter isBetter, const Neighbour* except = nullptr) const {
-        const Neighbour* best = nullptr;
-        for (const Neighbour& one : m_found)
+    const JoinNeighbour* findBest(IsBetter isBetter, const JoinNeighbour* except = nullptr) const {
+        const JoinNeighbour* best = nullptr;
+        for (const JoinNeighbour& one : m_found)
             if (&one != except && (!best || isBetter(one, *best)))
                 best = &one;
         return best;
     }
 
-    const FamilyInstance& m_member;
-    XYZ m_point, m_direction, m_normal;
-    double m_span[2] = {0, 0};
-    std::vector<Neighbour> m_found;
+    ElementId m_ownId;
+    std::vector<JoinNeighbour> m_found;
 };
 
 }  // namespace
@@ -169,10 +172,8 @@ void findJoinNeighbourIndices(const FamilyInstance* member, EndInfoListRef recor
     *hasOpenSide = true;
     if (records.size() < 2)
         return;
-    NeighbourSearch search(*member, end);
-    for (int i = 0; i < records.size(); ++i)
-        search.add(i, records[i]);
-    const Neighbour *nearFirst = search.findFirst(), *nearSecond = search.findSecond(), *above = nullptr, *below = nullptr;
+    const NeighbourSearch search(*member, end, records);
+    const JoinNeighbour *nearFirst = search.findFirst(), *nearSecond = search.findSecond(), *above = nullptr, *below = nullptr;
     if (!nearFirst)
         return;
     *hasOpenSide = search.findOpenSide(&above, &below);
@@ -181,9 +182,9 @@ void findJoinNeighbourIndices(const FamilyInstance* member, EndInfoListRef recor
         nearSecond = below;
     } else if (nearFirst == nearSecond && !nearFirst->isSide) {
         if (nearSecond->angleAsSecond > HalfTurn) {
-            if (const Neighbour* other = search.findLeast(nearFirst))
+            if (const JoinNeighbour* other = search.findLeast(nearFirst))
                 nearFirst = other;
-        } else if (const Neighbour* other = search.findGreatest(nearSecond)) {
+        } else if (const JoinNeighbour* other = search.findGreatest(nearSecond)) {
             nearSecond = other;
         }
     }

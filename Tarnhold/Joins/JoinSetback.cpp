@@ -6,7 +6,6 @@
 #include "Instances/FamilyInstance.h"
 #include "Joins/JoinSolidParams.h"
 #include "Joins/StructJoinCleanup.h"
-#include "Positioning/GeomPosUtil.h"
 
 #include <algorithm>
 #include <cmath>
@@ -32,9 +31,7 @@ Err addShiftedDefiningCurves(SetbackInfo& info) {
             curves.append(curve->copy());
     for (const auto& [vertical, horizontal] : sides) {
         Owner<GCurve> curve;
-        if (GeomPosUtil::isGeomJustificationEnabledForElement(inst)
-                ? GeomPosUtil::getInsertionCurveShifted(inst, curve, vertical, horizontal)
-                : inst->getCurveDriver()->getCenterCurve(inst, curve, vertical, horizontal))
+        if (inst->getCurveDriver()->getCenterCurve(inst, curve, vertical, horizontal))
             return Err_Failure;
         curves.append(std::move(curve));
     }

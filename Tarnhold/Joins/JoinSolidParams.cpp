@@ -94,9 +94,7 @@ Err JoinSolidParams::computeHalfWidths() {
     for (const auto vertical : {VCurveShiftDir::Top, VCurveShiftDir::Bottom})
         for (const auto horizontal : {HCurveShiftDir::Side1, HCurveShiftDir::Side2}) {
             Owner<GCurve> edge;
-            if (GeomPosUtil::isGeomJustificationEnabledForElement(m_pMember)
-                    ? GeomPosUtil::getInsertionCurveShifted(m_pMember, edge, vertical, horizontal)
-                    : driver->getCenterCurve(m_pMember, edge, vertical, horizontal))
+            if (driver->getCenterCurve(m_pMember, edge, vertical, horizontal))
                 return Err_Failure;
             const double at = vecDot(edge->getEnd(m_end) - point, across);
             from = std::min(from, at);

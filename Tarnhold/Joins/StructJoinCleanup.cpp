@@ -30,6 +30,8 @@
 #include "Wallix/VWall.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 namespace {
 DebugModes::DebugMode s_woodToo("WoodJoinCleanup", DebugModeCategory::Behavior,
@@ -249,6 +251,8 @@ bool getCurveDirectionAtEnd(const Element* element, int end, XYZ* direction, boo
         *direction = -*direction;
     return true;
 }
+
+double getAngleInPlan(const XYZ& a, const XYZ& b) { return std::numbers::pi - std::fabs(vecAngle2d(a, b) - std::numbers::pi); }
 
 int makeCurveLoopsFromCurves(const OwnerArr<GCurve>& curves, OwnerArr<CurveLoop>* loops) {
     return getCurveLoopsFromCurvesOLD({curves.begin(), curves.end()}, loops) ? -1 : loops->size();

@@ -70,5 +70,6 @@ const EndInfo* findElement(const Arr<EndInfo>& infos, ElementId id);  // null wh
 bool mayElementsIntersect(const Element* a, const Element* b);
 // Along the curve at the end, out of the member or into it. False: there is no curve.
 bool getCurveDirectionAtEnd(const Element* element, int end, XYZ* direction, bool intoMember);
+double getAngleInPlan(const XYZ& a, const XYZ& b);  // by which one turns away from the other, up to half a turn
 // How many there are; -1 when the curves make none.
 int makeCurveLoopsFromCurves(const OwnerArr<GCurve>& curves, OwnerArr<CurveLoop>* loops);

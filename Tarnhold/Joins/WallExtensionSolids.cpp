@@ -7,7 +7,6 @@
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
-#include "Joins/JoinSetback.h"
 #include "Joins/JoinSolidParams.h"
 #include "Joins/JoinSolids.h"
 #include "Joins/StructJoinCleanup.h"
@@ -15,12 +14,8 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
 #include "Ostrel/DbgWarn.h"
-#include "Pictal/GLine.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Wallix/VWall.h"
-
-#include <algorithm>
-#include <numbers>
 
 Err addEndFace(const FamilyInstance* member, int end, const XYZ& direction, Geometry* target) {
     const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
@@ -51,78 +46,31 @@ Err sweepWallExtensionSolid(const FamilyInstance* member, int end, const VWall* 
     return createSweptSolidWithTaggedCurves(target, &path, 0, path.getCurve(0)->getEndParam(0), &section, tagCounter);
 }
 
-namespace {
-
-struct WallNeighbour {
-    const VWall* wall;
-    int end;
-    XYZ direction;
-    bool isSide() const { return end == 2 || end == 3; }
-};
-
-}  // namespace
-
 Err buildWallExtensionSolids(const FamilyInstance* member, int end, const VWall* firstWall, int firstEnd,
                              const VWall* secondWall, int secondEnd, Geometry* target, double* setback, int* tagCounter) {
-    WallNeighbour first{firstWall, firstEnd, {}}, second{secondWall, secondEnd, {}};
+    MetNeighbour first{firstWall, firstEnd}, second{secondWall, secondEnd};
     XYZ direction;
-    const auto findDirection = [&](WallNeighbour* wall) {
-        return wall->isSide() ? getJoinedDirectionAtEnd(wall->wall, member, end, &wall->direction)
-                              : getCurveDirectionAtEnd(wall->wall, wall->end, &wall->direction, true);
-    };
-    if (!getCurveDirectionAtEnd(member, end, &direction, true) || !findDirection(&first) ||
-        (secondWall && !findDirection(&second)))
+    if (!getCurveDirectionAtEnd(member, end, &direction, true) || !first.findDirection(member, end) ||
+        (second && !second.findDirection(member, end)))
         return Err_Failure;
     const bool runsAlongFirst = vecsAreParallel(direction, first.direction);
-    const bool runsAlongSecond = secondWall && vecsAreParallel(direction, second.direction);
-    if ((runsAlongFirst && (!secondWall || runsAlongSecond)) || vecsAreParallel(direction, {0, 0, 1}))
+    const bool runsAlongSecond = second && vecsAreParallel(direction, second.direction);
+    if ((runsAlongFirst && (!second || runsAlongSecond)) || vecsAreParallel(direction, {0, 0, 1}))
         return addEndFace(member, end, direction, target);
     if (runsAlongFirst)
-        first.wall = nullptr;
+        first = MetNeighbour();
     else if (runsAlongSecond)
-        second.wall = nullptr;
-
-    // Walls that make a corner: who comes from outside ends on both, who comes from within on the first that he meets.
-    bool isOutside = false, isCommon = false, isOneWall = false;
-    if (first.wall && second.wall && !first.isSide() && !second.isSide()) {
-        if (const int sense = vecsAreParallel(first.direction, second.direction)) {
-            isOneWall = sense == -1;
-        } else {
-            const NeighbourAngles angles(direction, first.direction, second.direction);
-            constexpr double almostStraightOn = 160 * std::numbers::pi / 180;
-            isOutside = angles.isMemberOutside;
-            if (isOutside && angles.areOnBothSides) {
-                if (angles.second > almostStraightOn)
-                    second.wall = nullptr;
-                else if (angles.first > almostStraightOn)
-                    first.wall = nullptr;
-                else
-                    isCommon = true;
-            }
-        }
-    }
-    if (!first.wall)
-        std::swap(first, second);
-    if (computeJoinSetback(member, end, first.wall, first.end, setback))
-        return Err_Failure;
-    double margin = 0.0;
-    if (second.wall) {
-        double secondSetback = 0.0;
-        if (computeJoinSetback(member, end, second.wall, second.end, &secondSetback))
-            return Err_Failure;
-        const NeighbourGap gap(first.direction, second.direction, *setback, secondSetback);
-        *setback = isOutside ? std::max(*setback, secondSetback) : std::min(*setback, secondSetback);
-        margin = gap.margin;
-        if (gap.isNone) {
-            if (!asKindOf<const GLine>(first.wall->getCurve_()))
-                first = second;
-            second.wall = nullptr;
-        }
-    }
-    const Err err = sweepWallExtensionSolid(member, end, first.wall, first.end, *setback, target, tagCounter, isOneWall);
-    if (err || !second.wall)
-        return err;
-    return combineWithTarget(target, isCommon ? BooleanOperation::Intersection : BooleanOperation::Union, [&](Geometry* solid) {
-        return sweepWallExtensionSolid(member, end, second.wall, second.end, *setback + margin, solid, tagCounter, isOneWall);
-    });
+        second = MetNeighbour();
+    JoinCorner corner;
+    if (first && second)
+        corner = JoinCorner(direction, first, second);
+    if (corner.isSecondStraightOn)
+        second = MetNeighbour();
+    else if (corner.isFirstStraightOn)
+        first = MetNeighbour();
+    return buildRoomBehind(member, end, first, second, corner, target, setback,
+                           [&](const MetNeighbour& wall, double wallSetback, const JoinCorner& role, bool, Geometry* solid) {
+                               return sweepWallExtensionSolid(member, end, wall.getWall(), wall.end, wallSetback, solid, tagCounter,
+                                                              role.isOneLine);
+                           });
 }

@@ -25,6 +25,17 @@ struct ConcreteEndsTest : FramingWorld {
     ConcreteEndsTest()
         : FramingWorld({.width = 1.0, .height = 2.0, .originAboveBottom = 2.0, .material = StructuralMaterialType::Concrete}) {}
 
+    // Bearing, from 5 below the beams to 3 above them.
+    ElementId drawWall(const GCurve& curve, double width) {
+        ElementId id;
+        change([&] {
+            const ElementId wallType = building.draw(new BasicWallType(&project, width, WallFunction::Exterior))->getId();
+            VWall* wall = makeNewWall(WallClass::Basic, &project, curve, wallType, building.addLevel(-5)->getId(), 8);
+            wall->setStructurallySignificant_(true);
+            id = wall->getId();
+        });
+        return id;
+    }
     void drawBeam(const XYZ& start, const XYZ& end) { beams.push_back(draw(new GLine(start, end))->getId()); }
     static XYZ polar(double radius, double degrees) {
         return {radius * std::cos(degrees * M_PI / 180), radius * std::sin(degrees * M_PI / 180), 0};
@@ -116,12 +127,7 @@ TEST_F(ConcreteEndsTest, ASharpCornerIsFilled) {
 }
 
 TEST_F(ConcreteEndsTest, BeamsEndOnARoundWall) {
-    change([&] {
-        const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
-        makeNewWall(WallClass::Basic, &project, GArc({0, 0, -5}, {1, 0, 0}, {0, 1, 0}, 10, -1, 1), wallType,
-                    building.addLevel(-5)->getId(), 8)
-            ->setStructurallySignificant_(true);
-    });
+    drawWall(GArc({0, 0, -5}, {1, 0, 0}, {0, 1, 0}, 10, -1, 1), 0.5);
     drawBeam({0, 0, 0}, {10, 0, 0});
     drawBeam(polar(20, 30), polar(10, 30));
     expectJoined({19.4915, 19.5081});
@@ -233,7 +239,7 @@ TEST_F(ConcreteEndsTest, ThreeRoundBeamsMakeAStar) {
 
 // From a plane at x = 25 to the end of a beam at the side of a wall.
 TEST_F(ConcreteEndsTest, ADimensionFollowsTheEnd) {
-    ElementId wall, dimension;
+    ElementId dimension;
     drawBeam({0, 0, 0}, {20, 0, 0});
     const auto expectDistance = [&](const ADocument* doc, double distance, const char* when) {
         const auto* measured = doc->getElementAs<LinearConstraint>(dimension);
@@ -252,12 +258,7 @@ TEST_F(ConcreteEndsTest, ADimensionFollowsTheEnd) {
                         ->getId();
     });
     expectDistance(&project, 5, "alone");
-    change([&] {
-        const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
-        VWall* made = makeNewWall(WallClass::Basic, &project, GLine({20, -5, -5}, {20, 5, -5}), wallType, building.addLevel(-5)->getId(), 8);
-        made->setStructurallySignificant_(true);
-        wall = made->getId();
-    });
+    const ElementId wall = drawWall(GLine({20, -5, -5}, {20, 5, -5}), 0.5);
     expectJoined({39.5});
     expectDistance(&project, 5.25, "at the wall");
     expectDistance(reopen().get(), 5.25, "opened");
@@ -272,19 +273,22 @@ TEST_F(ConcreteEndsTest, ADimensionFollowsTheEnd) {
     expectDistance(&project, 5.5, "undone");
 }
 
+// Square, and at 30 degrees. Nothing of the beams stays behind the second wall.
+TEST_F(ConcreteEndsTest, BeamsEndWhereAWallGoesOnInAnother) {
+    for (const double y : {0, 40}) {
+        drawWall(GLine({0, y - 10, -5}, {0, y, -5}), 0.5);
+        drawWall(GLine({0, y, -5}, {0, y + 10, -5}), 0.5);
+        drawBeam(XYZ(0, y, 0) - polar(12, y == 0 ? 0 : 30), {0, y, 0});
+    }
+    expectJoined({23.5, 23.4226});
+}
+
 // The corner of two walls 0.5 thick, and a beam that comes from outside.
 TEST_F(ConcreteEndsTest, ABeamMeetsBothWallsOfACorner) {
     Arr<ElementId> all;
-    change([&] {
-        const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
-        const ElementId level = building.addLevel(-5)->getId();
-        for (const XYZ& end : {XYZ(10, 0, -5), XYZ(0, 10, -5)}) {
-            VWall* wall = makeNewWall(WallClass::Basic, &project, GLine({0, 0, -5}, end), wallType, level, 8);
-            wall->setStructurallySignificant_(true);
-            all.push_back(wall->getId());
-        }
-        EXPECT_EQ(autoJoin(&project, true, {}), Err_Success);
-    });
+    for (const XYZ& end : {XYZ(10, 0, -5), XYZ(0, 10, -5)})
+        all.push_back(drawWall(GLine({0, 0, -5}, end), 0.5));
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
     drawBeam({-8, -8, 0}, {0, 0, 0});
     expectJoined({22.4203});
     change([&] {
