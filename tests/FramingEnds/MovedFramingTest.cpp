@@ -2,6 +2,7 @@
 // have left.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -89,6 +90,15 @@ TEST_F(MovedFramingTest, ACopiedBeamStandsWhereItIsPut) {
         ASSERT_TRUE(pasted);
         expectEnd(pasted, 0, due, "pasted");
     }
+}
+
+TEST_F(MovedFramingTest, APastedArchTakesItsLineForTheAnalysisAlong) {
+    const FamilyInstance* arch = draw(new GArc({0, 0, 8}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2));
+    PasteOptions options;
+    options.trf = Trf::translation({0, 20, 0});
+    expectBox(paste(arch, options)->getAnalyticalModel(), {0, 20, 8}, {10, 30, 8}, "pasted");
+    while (claimReport("Bending wrong ref plane"))
+        continue;
 }
 
 TEST_F(MovedFramingTest, ABeamLeavesItsPostsOnlyWhenTheUserAgrees) {

@@ -75,7 +75,9 @@ Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bo
     if (!rebuild)
         return element.finishOrGetParents(nullptr);
 
-    Err result = rebuild->runUpTo(GeomStepList::s_numLists + 1, -1, data, didNothing);
+    bool didLastNothing = false;  // that of the last step, and not of all of them
+    Err result = rebuild->runUpTo(GeomStepList::s_numLists + 1, -1, data, &didLastNothing);
+    *didNothing = rebuild->m_isGivenUp;
     if (result == Err_Success && !rebuild->m_isGivenUp)
         result = element.finishOrGetParents(nullptr);
     if (!element.getGRep() && !element.hasGeomSteps())
