@@ -6,6 +6,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Joins/AdjustEndGStep.h"
 #include "Joins/ConcreteJoins.h"
+#include "Joins/JoinCuts.h"
 #include "Joins/StructJoinCleanup.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -16,21 +17,6 @@
 #include <algorithm>
 
 namespace {
-
-bool areCut(const Element* a, const Element* b) {
-    return CutPairGStep::cuttingWith(a, b) || CutPairGStep::cuttingWith(b, a);
-}
-
-// Answers whether there was no cut.
-bool addCut(Element* cut, Element* cutter) {
-    bool isAdded = false;
-    DLLAccess_Wallix::getInstance().addCutBetween(cut, cutter, &isAdded);
-    return isAdded;
-}
-
-bool isConcreteFraming(const FamilyInstance* inst) {
-    return inst->getCategoryId() == OST_StructuralFraming && isConcreteOrWoodForJoinCleanup(inst);
-}
 
 // Adds the step for the end if there is none, and the other to its records. True when both are new.
 bool addStepWith(FamilyInstance* member, int end, const EndInfo& other, bool* changed) {
@@ -78,20 +64,12 @@ private:
     }
 
     void request(int index, bool isFirstOfReversed) {
-        const EndInfo &self = m_members[m_ownIndex], &other = m_members[index];
-        const bool isOtherFirst = index > m_ownIndex;
-        EndInfo cut = isOtherFirst ? other : self, cutter = isOtherFirst ? self : other;
+        const EndInfo later = m_members[std::max(index, m_ownIndex)];
+        EndInfo cut = later, cutter = m_members[std::min(index, m_ownIndex)];
+        if (!findWhoIsCut(m_doc, &cut, &cutter))
+            return;
+        const bool isTurned = !(cut == later);
         const Element *first = find(cut), *second = find(cutter);
-        if (!first || !second || first == second || !mayBeJoined(first, second))
-            return;
-        const bool isTurned = asKindOf<VWall>(first) || cut.isSide();
-        if (isTurned) {
-            std::swap(cut, cutter);
-            std::swap(first, second);
-        }
-        const auto* wall = asKindOf<VWall>(second);
-        if ((wall && wall->hasCurtainWallType_()) || !asKindOf<FamilyInstance>(first) || !first->getCurveDriver())
-            return;
         const bool isKnown = (second->getCategoryId() != OST_StructuralFraming ||
                               AdjustEndGStep::hasAdjustEndGStep(second, first->getId())) &&
                              AdjustEndGStep::hasAdjustEndGStep(first, second->getId());
@@ -102,13 +80,6 @@ private:
         if (const Element* before = isFirstOfReversed && !isTurned ? find(third) : nullptr;
             before && CutPairGStep::cuttingWith(first, before))
             m_requests->push_back(makeCleanupRequest(cut, third, true));
-    }
-
-    static bool mayBeJoined(const Element* a, const Element* b) {
-        const auto *first = asKindOf<FamilyInstance>(a), *second = asKindOf<FamilyInstance>(b);
-        return (first ? isConcreteFraming(first) : asKindOf<VWall>(a) != nullptr) &&
-               (second ? isConcreteFraming(second) : asKindOf<VWall>(b) != nullptr) &&
-               (!first || !second || first->structMaterial() == second->structMaterial());
     }
 
     const ADocument* m_doc;
@@ -186,11 +157,7 @@ void joinEnds(const CDAutoJoin& request, Element* element, Element* other, bool*
         if (auto* inst = asKindOf<FamilyInstance>(other); inst && isEnd(otherEnd.getEnd()))
             addStepWith(inst, otherEnd.getEnd(), end, changed);
     }
-    if (CutPairGStep::cuttingWith(other, element)) {
-        DLLAccess_Wallix::getInstance().removeCutBetween(other, element);
-        addCut(element, other);
-        *changed = true;
-    }
+    *changed |= turnCut(element, other);
     // In the corner of walls all of them are in the way.
     const auto* member = asKindOf<FamilyInstance>(element);
     if (!member || !asKindOf<VWall>(other) || !isEnd(end.getEnd()))

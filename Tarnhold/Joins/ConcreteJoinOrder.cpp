@@ -5,6 +5,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Joins/AdjustEndGStep.h"
 #include "Joins/ConcreteJoins.h"
+#include "Joins/JoinCuts.h"
 #include "Joins/StructJoinCleanup.h"
 #include "Kernova/Curves/Joins.h"
 #include "Ostrel/DbgWarn.h"
@@ -16,9 +17,6 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/CutPairGStep.h"
-#include "Wallix/DLLAccess_Wallix.h"
-#include "Wallix/VWall.h"
 
 #include <algorithm>
 #include <cmath>
@@ -338,46 +336,24 @@ public:
     MemberCuts(ADocument* doc, const kvo::Set<ElementId>& changedIds, bool* changed)
         : m_doc(doc), m_changedIds(changedIds), m_changed(changed) {}
 
-    // The later one is cut by the earlier. Walls, and members that go on, are cut by nobody.
-    void joinPair(const EndInfo& earlier, const EndInfo& later) {
-        Element *cut = m_doc->getElement(later.getElementId()), *cutter = m_doc->getElement(earlier.getElementId());
-        if (!cut || !cutter || cut == cutter || !mayShareSolid(cut, cutter))
+    void joinPair(EndInfo cutter, EndInfo cut) {
+        if (!findWhoIsCut(m_doc, &cut, &cutter))
             return;
-        if (asKindOf<VWall>(cut) || later.isSide())
-            std::swap(cut, cutter);
-        const auto* wall = asKindOf<VWall>(cutter);
-        if ((wall && wall->hasCurtainWallType_()) || !asKindOf<FamilyInstance>(cut) || !cut->getCurveDriver())
-            return;
-        if (!CutPairGStep::cuttingWith(cut, cutter) && !CutPairGStep::cuttingWith(cutter, cut))
-            addCut(cut, cutter, isChanged(cut) || isChanged(cutter));
-        if (CutPairGStep::cuttingWith(cutter, cut)) {
-            DLLAccess_Wallix& hosts = DLLAccess_Wallix::getInstance();
-            hosts.removeCutBetween(cutter, cut);
-            hosts.addCutBetween(cut, cutter);
-            *m_changed = true;
-        }
+        Element *member = m_doc->getElement(cut.getElementId()), *other = m_doc->getElement(cutter.getElementId());
+        if (!areCut(member, other))
+            addCutOnce(member, other, isChanged(member) || isChanged(other));
+        *m_changed |= turnCut(member, other);
     }
     void joinToColumn(const EndInfo& info, Element* column) {
         if (auto* member = m_doc->getElementAs<FamilyInstance>(info.getElementId()); member && column && member != column)
-            addCut(member, column, isChanged(member));
+            addCutOnce(member, column, isChanged(member));
     }
 
 private:
     bool isChanged(const Element* element) const { return m_changedIds.count(element->getId()) > 0; }
-    static bool mayShareSolid(const Element* a, const Element* b) {
-        for (const Element* one : {a, b})
-            if (const auto* inst = asKindOf<FamilyInstance>(one);
-                inst ? inst->getCategoryId() != OST_StructuralFraming || !isConcreteOrWoodForJoinCleanup(inst)
-                     : !asKindOf<VWall>(one))
-                return false;
-        const auto *first = asKindOf<FamilyInstance>(a), *second = asKindOf<FamilyInstance>(b);
-        return !first || !second || first->structMaterial() == second->structMaterial();
-    }
-    void addCut(Element* cut, Element* cutter, bool isCertain) {
-        bool isAdded = false;
+    void addCutOnce(Element* cut, Element* cutter, bool isCertain) {
         if (isCertain || mayElementsIntersect(cut, cutter))
-            DLLAccess_Wallix::getInstance().addCutBetween(cut, cutter, &isAdded);
-        *m_changed = *m_changed || isAdded;
+            *m_changed |= addCut(cut, cutter);
     }
 
     ADocument* m_doc;

@@ -3,13 +3,11 @@
 #include "Instances/FamilyInstance.h"
 #include "Joins/AdjustEndGStep.h"
 #include "Joins/ConcreteJoinGStep.h"
+#include "Joins/JoinCuts.h"
 #include "Joins/StructJoinCleanup.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
-#include "Wallix/CutPairGStep.h"
-#include "Wallix/DLLAccess_Wallix.h"
-#include "Wallix/VWall.h"
 
 #include <algorithm>
 
@@ -21,13 +19,6 @@ using NamedByEnd = kvo::Map<EndInfo, kvo::Set<EndInfo>>;
 bool isCleanedFraming(const Element* element) {
     return element && element->getCategoryId() == OST_StructuralFraming && asKindOf<FamilyInstance>(element) &&
            StructJoinCleanup::shouldHaveJoinGeometryCleaned(element);
-}
-
-bool mayShareSolid(const FamilyInstance* member, const Element* other) {
-    if (const auto* inst = asKindOf<FamilyInstance>(other))
-        return isCleanedFraming(inst) && inst->structMaterial() == member->structMaterial();
-    const auto* wall = asKindOf<VWall>(other);
-    return wall && !wall->hasCurtainWallType_();
 }
 
 template <class Step>
@@ -46,7 +37,7 @@ bool FamInstCurveDriver::addGeomJoinedImpl(Element* element, int end, ElementId 
     if (skip || !isCleanedFraming(inst))
         return false;
     Element* target = inst->Element::getADocument()->getElement(other);
-    if (!mayShareSolid(inst, target))
+    if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(target) || !mayShareSolid(inst, target))
         return false;
     const EndInfo info(other, otherEnd);
     if (removed)
@@ -61,12 +52,9 @@ bool FamInstCurveDriver::addGeomJoinedImpl(Element* element, int end, ElementId 
         isChanged = isEnd(end) && ConcreteJoinGStep::addConcreteJoinGStep(inst, end);
         isChanged |= addRecord(ConcreteJoinGStep::getConcreteJoinGStepForWrite(inst, end), info);
     }
-    if (!joinGeometry || CutPairGStep::cuttingWith(inst, target) || CutPairGStep::cuttingWith(target, inst) ||
-        (!isChanged && !mayElementsIntersect(inst, target)))
-        return isChanged;
-    bool isCut = false;
-    DLLAccess_Wallix::getInstance().addCutBetween(inst, target, &isCut);
-    return isCut || isChanged;
+    if (joinGeometry && !areCut(inst, target) && (isChanged || mayElementsIntersect(inst, target)))
+        isChanged |= addCut(inst, target);
+    return isChanged;
 }
 
 // ---- Reading ----------------------------------------------------------------------------------------------------------
@@ -74,8 +62,7 @@ bool FamInstCurveDriver::addGeomJoinedImpl(Element* element, int end, ElementId 
 bool FamInstCurveDriver::getGeomJoinsAtEndImpl(const Element* element, int end, Arr<EndInfo>* joined) const {
     joined->clear();
     if (const AdjustEndGStep* step = AdjustEndGStep::getAdjustEndGStep(element, end))
-        for (const OffsetEndInfo& record : step->getGeomJoined())
-            joined->push_back(record.getEndInfo());
+        *joined = EndInfoListRef(step->getGeomJoined()).copy();
     if (const ConcreteJoinGStep* step = ConcreteJoinGStep::getConcreteJoinGStep(element, end); step && joined->empty())
         *joined = step->getGeomJoined();
     return !joined->empty();
@@ -91,8 +78,7 @@ bool FamInstCurveDriver::getGeomJoinedToAtEnd(const Element* element, int end, A
     if (StructJoinCleanup::hasLegacyConcreteJoinGStep(inst, end)) {
         Arr<OffsetEndInfo> withOffsets;
         AdjustEndGStep::mergeEndInfosWithGeomJoined(inst, &current, end, &withOffsets, nullptr, false);
-        for (const OffsetEndInfo& info : withOffsets)
-            merged.push_back(info.getEndInfo());
+        merged = EndInfoListRef(withOffsets).copy();
     } else {
         ConcreteJoinGStep::mergeEndInfosWithGeomJoined(inst, &current, end, &merged, nullptr, false);
     }

@@ -62,6 +62,12 @@ public:
 
     int size() const { return m_plain ? m_plain->size() : m_withOffsets->size(); }
     const EndInfo& operator[](int index) const { return m_plain ? (*m_plain)[index] : (*m_withOffsets)[index].getEndInfo(); }
+    Arr<EndInfo> copy() const {
+        Arr<EndInfo> infos;
+        for (int i = 0; i < size(); ++i)
+            infos.push_back((*this)[i]);
+        return infos;
+    }
 
 private:
     const Arr<EndInfo>* m_plain = nullptr;

@@ -435,8 +435,7 @@ bool JoinedEndsMerge::findRecordedEnd(int side, int* end) const {
         if (const auto* step = m_isAdjusted ? nullptr : ConcreteJoinGStep::getConcreteJoinGStep(element, *end))
             records = step->getGeomJoined();
         if (const auto* step = m_isAdjusted ? AdjustEndGStep::getAdjustEndGStep(element, *end) : nullptr)
-            for (const OffsetEndInfo& record : step->getGeomJoined())
-                records.push_back(record.getEndInfo());
+            records = EndInfoListRef(step->getGeomJoined()).copy();
         for (const EndInfo& record : records)
             for (int i = side + 1; i < m_joined.size(); ++i) {
                 if (isSideEntry(m_joined[i]))
@@ -492,8 +491,7 @@ void ConcreteJoinGStep::mergeEndInfosWithGeomJoined(const FamilyInstance* inst, 
         return;
     JoinedEndsMerge merge(*inst, end, false, forParents, removed);
     merge.takeConcrete(*step, *current);
-    for (const OffsetEndInfo& info : merge.merge())
-        merged->push_back(info.getEndInfo());
+    *merged = EndInfoListRef(merge.merge()).copy();
 }
 
 void AdjustEndGStep::mergeEndInfosWithGeomJoined(const FamilyInstance* inst, const Arr<EndInfo>* current, int end,

@@ -61,8 +61,7 @@ Err ConcreteJoinGStep::getStructGeomJoined(const ADocument* doc, const Element* 
     if (step)
         *joined = step->m_geomJoined;
     else if (older)
-        for (const OffsetEndInfo& record : older->getGeomJoined())
-            joined->push_back(record.getEndInfo());
+        *joined = EndInfoListRef(older->getGeomJoined()).copy();
     for (int i = joined->size() - 1; i >= 0; --i) {
         const EndInfo& info = (*joined)[i];
         const auto* other = doc->getElementAs<FamilyInstance>(info.getElementId());

@@ -12,6 +12,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Joins/AdjustEndGStep.h"
 #include "Joins/ConcreteJoinGStep.h"
+#include "Joins/JoinCuts.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Outline.h"
@@ -26,7 +27,6 @@
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/CleanPairGStep.h"
-#include "Wallix/CutPairGStep.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -115,8 +115,7 @@ void StructJoinCleanup::getConcreteCleanupParticipants(const ADocument* doc, con
         return;
     const EndInfoListRef records = step ? EndInfoListRef(step->getGeomJoined()) : EndInfoListRef(older->getGeomJoined());
     for (int i = 0; i < records.size(); ++i)
-        if (const Element* other = doc->getElement(records[i].getElementId());
-            CutPairGStep::cuttingWith(inst, other) || CutPairGStep::cuttingWith(other, inst))
+        if (const Element* other = doc->getElement(records[i].getElementId()); areCut(inst, other))
             ids->push_back(other->getId());
     if (!ids->empty())
         ids->push_back(inst->getId());
