@@ -169,7 +169,7 @@ void StructSetBackStep::addParents(const FamilyInstance& member, Arr<Atom>* pare
         add(AtomType::LocationCurve, id);
     for (const ElementId neighbor : neighbors)
         if (docOf(member).getElementAs<VWall>(neighbor))
-            for (const int type : {AtomType::TypeInUse, AtomType::Curve})
+            for (const int type : {AtomType::TypeInUse, AtomType::Curve, AtomType::JoinWidth})
                 add(type, neighbor);
     const ElementId referenced = driver ? getReferencedByEnd(*driver, end) : ElementId();
     if (!referenced.isValid() || neighbors.contains(referenced))

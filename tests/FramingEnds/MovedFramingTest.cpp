@@ -197,6 +197,24 @@ TEST_F(MovedFramingTest, WhatCannotBeBuiltIsRefused) {
     EXPECT_NE(attemptMove(second, {-2.5, 0, 0}), Err_Success) << "there is no room for the beam between its posts";
 }
 
+TEST_F(MovedFramingTest, ABeamGivesWayToAWallThatGetsThicker) {
+    BasicWallType* layers = nullptr;
+    change([&] {
+        layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior));
+        makeNewWall(WallClass::Basic, &project, GLine(XYZ(10, -5, 0), XYZ(10, 5, 0)), layers->getId(), ground->getId(), 8)
+            ->setStructurallySignificant_(true);
+    });
+    const FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    join();
+    const double before = volumeOf(beam);
+    change([&] {
+        CompoundStructure structure = layers->getCompoundStructure();
+        structure.getLayersForWrite()[0].m_width = 1.5;
+        layers->setCompoundStructure(structure);
+    });
+    EXPECT_NEAR(volumeOf(beam), before - 0.25, 1e-6);  // its section is 0.5 x 1
+}
+
 TEST_F(MovedFramingTest, ALeaningColumnGoesWithAWallNoFurtherThanThat) {
     const VWall* wall = nullptr;
     change([&] {
