@@ -56,7 +56,7 @@ public:
             ref ? asKindOf<DividedSurface>(m_step.getOtherElement(ref->getDividedSurfaceId())) : nullptr;
         const Face* face = surface ? surface->getFace() : nullptr;
         if (!face) {
-            report("Failed to get RefFace for panel trimming", true);
+            report("Failed to get RefFace for panel trimming", !surface);  // without its face the surface goes as well
             result.isTileGone = true;
             return result;
         }

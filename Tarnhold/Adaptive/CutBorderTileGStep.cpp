@@ -66,7 +66,7 @@ Err CutBorderTileGStepBase::regen(Element* element) {
     bool hasFailed = !cutter && !trimAway && !solids.empty();
     if (hasFailed)
         reportTrimmingProblem(*this, "Failed to create cutter for panel.");
-    for (int i = 0; i < solids.size() && !hasFailed; ++i) {
+    for (int i = 0; i < solids.size() && (cutter || trimAway); ++i) {
         if (trimAway) {
             solids[i]->removeAll();
             continue;
@@ -74,9 +74,10 @@ Err CutBorderTileGStepBase::regen(Element* element) {
         BooleanOptionsCopy options;
         options.index = i;
         solids[i]->setGenerator(this);
-        hasFailed = booleanSolidsCopySecondOperand(solids[i], *cutter, BooleanOperation::Intersection, options) != Err_Success;
-        if (hasFailed)
-            reportTrimmingProblem(*this, "Boolean failed to intersect the panel with the cutter.");
+        if (booleanSolidsCopySecondOperand(solids[i], *cutter, BooleanOperation::Intersection, options) == Err_Success)
+            continue;
+        hasFailed = true;
+        reportTrimmingProblem(*this, "Boolean failed to intersect the panel with the cutter.");
     }
     if (hasFailed) {
         Owner<FailureMessage> message(new FailureMessage(CreationFailures::CannotCreateCutoutWarn));

@@ -86,9 +86,11 @@ void finishLoadedFamilyDocument(ADocument* doc, const FamilyBase* sourceFamily) 
 }
 
 void removeAdaptiveLoadedFamBaseCellFromFam(FamilyBase* family) {
-    if (!family || !isOwnerFamilyBase(family))
+    if (!family || !isOwnerFamilyBase(family)) {
         A_WARN(family ? "Not an owner family?" : "NULL inputs to function removeAdaptiveLoadedFamBaseCellFromFam()");
-    else if (const AdaptiveLoadedFamBaseCell* cell = getAdaptiveLoadedFamBaseCell(family))
+        return;
+    }
+    if (const AdaptiveLoadedFamBaseCell* cell = getAdaptiveLoadedFamBaseCell(family))
         family->removeCell(cell);
     if (const TilePatternLoadedFamCell* cell = getTilePatternLoadedFamCell(family))
         family->removeCell(cell);

@@ -3,6 +3,7 @@
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Kernova/Sketches/TilePatternFamily.h"
 #include "Loading/FamilyCapture.h"
 #include "Loading/FamilyMatching.h"
 #include "Loading/FamilySaving.h"
@@ -141,6 +142,8 @@ void Attachment::computeMaps() {
     // Placement points belong to the document that they are drawn in.
     if (const AdaptiveOwnerFamBaseCell* points = getAdaptiveOwnerFamBaseCell(m_family))
         m_family->removeCell(points);
+    if (const TilePatternOwnerFamCell* tile = getTilePatternOwnerFamCell(m_family))
+        m_family->removeCell(tile);
 }
 
 void Attachment::mapSharedFamilyElementIds() {

@@ -3,6 +3,7 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/Face.h"
 #include "Formex/Plane.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Kernova/FamilyContent/RigidBodyFit.h"
 #include "Kernova/Sketches/TilePatternType.h"
 #include "Ostrel/ADDTable.h"
@@ -16,6 +17,8 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/RestrictedSymbolAccess.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Volumo/FaceDivider.h"
@@ -112,6 +115,13 @@ Err DividedSurface::setTileSize(double size) {
     return Err_Success;
 }
 
+Err DividedSurface::setTilePatternId(ElementId patternId) {
+    if (!getADocument()->getElementAs<TilePatternType>(patternId))
+        return Err_InvalidInput;
+    store(&m_patternId, patternId);
+    return fitsTiles(m_panelTypeId) ? Err_Success : setPanelTypeId(ElementId());
+}
+
 void DividedSurface::setBorderTileMode(BorderTileMode::Enum mode) { store(&m_borderMode, mode); }
 
 namespace {
@@ -154,9 +164,21 @@ void DividedSurface::setShouldDisplayComponents(bool show) {
 
 // ---- Its panels --------------------------------------------------------------------------------------------------------
 
-void DividedSurface::setPanelTypeId(ElementId typeId) {
+bool DividedSurface::fitsTiles(ElementId typeId) const {
+    const ElementId familyId = RestrictedSymbolAccess::getSymbolFamilyId(ElemRecAccess(getADocument(), typeId));
+    const auto* family = getADocument()->getElementAs<FamilyBase>(familyId);
+    int numPoints = 0, numHandles = 0;
+    return isLoadedFamilyAdaptiveComponent(family, nullptr, nullptr) &&
+           getNumberOfPlacementPoints(family, &numPoints) == Err_Success &&
+           getNumberOfShapeHandlePoints(family, &numHandles) == Err_Success && numHandles == 0 &&
+           numPoints == getTilePattern()->getNodes().size();
+}
+
+Err DividedSurface::setPanelTypeId(ElementId typeId) {
     if (typeId == m_panelTypeId)
-        return;
+        return Err_Success;
+    if (typeId.isValid() && !fitsTiles(typeId))
+        return Err_InvalidInput;
     const ElementId former = m_panelTypeId;
     preTouch();
     m_panelTypeId = typeId;
@@ -165,6 +187,7 @@ void DividedSurface::setPanelTypeId(ElementId typeId) {
         if (Element* panel = getADocument()->getElement(panelId);
             typeId.isValid() && panel && panel->getTypeId() == former)
             panel->changeTypeIdInternal(typeId, nullptr, false);
+    return Err_Success;
 }
 
 void DividedSurface::setPanel(int tileTag, ElementId panelId) {
@@ -176,7 +199,7 @@ void DividedSurface::setPanel(int tileTag, ElementId panelId) {
 Arr<int> DividedSurface::getTilesToFill() const {
     Arr<int> tags;
     const DividedSurfaceCellGStep* cells = DividedSurfaceCellGStep::getCellGStep(this, nullptr);
-    if (cells && m_panelTypeId.isValid())
+    if (cells && fitsTiles(m_panelTypeId))  // its family may have been loaded anew
         for (int tag : cells->getTileTags())
             if (m_borderMode != BorderTileMode::Empty || !cells->isPartialBorderTile(tag, nullptr))
                 tags.push_back(tag);
@@ -290,7 +313,8 @@ void DividedSurface::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
     preTouch();
     if (isDeleted(m_panelTypeId))
         m_panelTypeId = ElementId();
-    std::erase_if(m_panelIds, [&](const auto& panel) { return isDeleted(panel.second); });
+    if (std::erase_if(m_panelIds, [&](const auto& panel) { return isDeleted(panel.second); }))
+        markAtomTouched(AtomType::Finish);  // its tile gets another one
     Element::updateForDeletion(args, isDeleted, doc);
 }
 

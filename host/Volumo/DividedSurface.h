@@ -42,6 +42,8 @@ public:
 
     ElementId getTilePatternId() const { return m_patternId; }
     const TilePatternType* getTilePattern() const;
+    // 5, and no change, for what is no pattern. Panels that don't fit its tiles go.
+    Err setTilePatternId(ElementId patternId);
     Err setTileSize(double size);
     BorderTileMode::Enum getBorderTileMode() const { return m_borderMode; }
     void setBorderTileMode(BorderTileMode::Enum mode);
@@ -51,7 +53,7 @@ public:
 
     // The type of its panels; with -1 it has none.
     ElementId getPanelTypeId() const { return m_panelTypeId; }
-    void setPanelTypeId(ElementId typeId);
+    Err setPanelTypeId(ElementId typeId);  // 5, and no change, when its points are not as many as a tile has nodes
     bool shouldDisplayComponents() const { return m_showComponents; }
     void setShouldDisplayComponents(bool show);
 
@@ -79,6 +81,7 @@ private:
     template <class T>
     void store(T* field, const T& value);  // and divides the face anew
     bool isSizeFit(double size) const;
+    bool fitsTiles(ElementId typeId) const;
     Arr<int> getTilesToFill() const;
     Element* findMisfit() const;
     void layGrid(const Face& face);  // a face that has only moved takes its grid along

@@ -34,6 +34,20 @@ TEST_F(TerraceTest, PanelsAreCutOffWithTheirFloorOrFitted) {
     expectVolumes(1.0359);
 }
 
+TEST_F(TerraceTest, EachTileHasAPanelThatFitsIt) {
+    const FamilySymbol* triangle = loadPanel("Triangle", {{0, 0, 0}, {3, 0, 0}, {0, 3, 0}}, 0.2);
+    EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(getCornerPanel()->getId())}); }), Err_Success);
+    expectVolumes(1.0359);
+    EXPECT_EQ(change([&] { EXPECT_EQ(terrace->setPanelTypeId(triangle->getId()), Err_InvalidInput); }), Err_Success);
+    expectVolumes(1.0359);
+    EXPECT_EQ(change([&] { terrace->setTilePatternId(TilePatternType::find(&doc, 2)->getId()); }), Err_Success);
+    EXPECT_TRUE(terrace->getPanels().empty()) << "they had a point too many";
+    EXPECT_EQ(change([&] { EXPECT_EQ(terrace->setPanelTypeId(triangle->getId()), Err_Success); }), Err_Success);
+    const std::vector<double> volumes = getVolumes();
+    EXPECT_EQ(volumes.size(), 11u);
+    EXPECT_NEAR(volumes[0], 0.9, 1e-6);
+}
+
 // What is left of a tile may have as many corners as a whole one. Then the user chooses.
 TEST_F(TerraceTest, APanelOnACutTileIsCroppedOrFitted) {
     EXPECT_EQ(change([&] {
