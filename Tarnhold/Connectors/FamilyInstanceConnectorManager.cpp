@@ -11,6 +11,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "TovelDB/Connectors/ConnectorHelper.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -24,6 +25,14 @@
 
 A_CLASS_DEF(FamilyInstanceConnectorManager, ConnectorManager, A_CREATE)
 A_FIELDS(FamilyInstanceConnectorManager, 0)
+
+namespace {
+class FamilyInstanceConnectorHelper : public ConnectorHelper {
+    A_CLASS(FamilyInstanceConnectorHelper)
+};
+}  // namespace
+A_CLASS_DEF(FamilyInstanceConnectorHelper, ConnectorHelper, A_CREATE)
+A_FIELDS(FamilyInstanceConnectorHelper, 0)
 
 FamilyInstanceConnectorManager::~FamilyInstanceConnectorManager() = default;
 

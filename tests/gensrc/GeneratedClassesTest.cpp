@@ -20,6 +20,8 @@ constexpr GeneratedClass s_classes[] = {
     {"ElementStructuralTypeFilter", "ElementQuickFilter", -1, 0, Abstract},
     {"FamInstAssemblyComponentDescriptor", "AssemblyComponentDescriptor", 13, 1, Creatable},
     {"FamilyConnectorPosition", "ConnectorPositionModifier", 0, 1, Creatable},
+    {"FamilyInstanceConnectorHelper", "ConnectorHelper", 0, 0, Creatable},
+    {"FamilyInstanceConnectorManager", "ConnectorManager", 0, 0, Creatable},
     {"FamilyInstanceFilter", "ElementSlowFilter", -1, 0, Abstract},
     {"FamilySlaveTrackerElem", "Element", 1, 1, Creatable},
     {"FamilySlaveTrackerGlobal", "UniqueElement", 1, 1, Creatable},

@@ -1,6 +1,7 @@
 #include "TovelDB/Connectors/ConnectorManager.h"
 
 #include "Ostrel/ADDTable.h"
+#include "TovelDB/Connectors/ConnectorHelper.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 
@@ -8,6 +9,8 @@
 
 A_CLASS_DEF(ConnectorManagerModifier, AObject, A_ABSTRACT)
 A_FIELDS(ConnectorManagerModifier, 1, A_F(m_manager))
+A_CLASS_DEF(ConnectorHelper, AObject, A_ABSTRACT)
+A_FIELDS(ConnectorHelper, 0)
 A_CLASS_DEF(ConnectorManager, CellInterface, A_CREATE)
 A_FIELDS(ConnectorManager, 1, A_F(m_connectors), A_F(m_modifiers))
 
