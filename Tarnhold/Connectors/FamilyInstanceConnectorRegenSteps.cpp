@@ -1,15 +1,20 @@
 #define A_SOURCE "Connectors\\FamilyInstanceConnectorRegenSteps"
 #include "Connectors/FamilyInstanceConnectorRegenSteps.h"
 
+#include "Connectors/FamilyConnectorEnumerations.h"
 #include "Connectors/MEPFamilyConnectorData.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPConnectorCalculation.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/DbgWarn.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Types/FamilySymbol.h"
 
 #include <cmath>
@@ -80,6 +85,61 @@ bool turnToDuct(FamilyInstance* terminal, const Connector& own, const XYZ& along
     return true;
 }
 
+// ---- Takeoffs ----------------------------------------------------------------------------------------------------
+
+// The duct that a takeoff sits on, and its connector there. A takeoff that can be longer or shorter than others of its type
+// lets its branch come and go; any other one takes the duct along.
+struct Seat {
+    const Element* duct = nullptr;
+    XYZ origin;
+    double length = 0.0;
+
+    explicit Seat(const FamilyInstance& takeoff) {
+        constexpr int kTakeoff = MEPBehaviorBits::Takeoff1 | MEPBehaviorBits::Takeoff2 | MEPBehaviorBits::TakeoffOnCurve;
+        const FamilySymbol* type = takeoff.getComputedSymbol();
+        if (!(takeoff.behaviorType() & kTakeoff) || !type || !type->getParams().isInstanceParam(HYL_TAKEOFF_LENGTH))
+            return;
+        if (const Owner<ParameterValue> value = takeoff.getParameterValue(HYL_TAKEOFF_LENGTH); value && value->isDouble())
+            length = value->asDouble();
+        for (const Connector* connector : takeoff.getConnectorManager()->getConnectors(ConnectorType::MaskPhysical))
+            for (const ConnectorId& ref : connector->getAllRefs())
+                if (ref.m_type == ConnectorType::Curve && connector->getOrigin(&origin) == Err_Success)
+                    duct = connector->getDocument()->getElement(ref.m_elementId);
+    }
+};
+
+// Another length needs another type, which is made once the rest has been regenerated. Until then the branch comes back.
+class HylRsFamilyConnectorKeepConnectedStepCallback : public AfterExecutionCallback {
+public:
+    HylRsFamilyConnectorKeepConnectedStepCallback(ElementId takeoffId, double length)
+        : m_takeoffId(takeoffId), m_length(length) {}
+
+    Err operator()(ADocument* doc) const override {
+        auto* takeoff = doc->getElementAs<FamilyInstance>(m_takeoffId);
+        const DoubleParameterValue length(m_length);
+        return takeoff ? takeoff->setParameterValue(HYL_TAKEOFF_LENGTH, &length) : Err_Success;
+    }
+
+private:
+    ElementId m_takeoffId;
+    double m_length;
+};
+
+// Where a takeoff must sit, and how long it must be, to reach its branch without being turned. False when it cannot.
+bool findSeatForBranch(const Seat& seat, const Connector& branch, const Connector& own, XYZ* place, double* length) {
+    const auto* calculation = findConnectorModifier<MEPConnectorCalculation>(&branch);
+    XYZ target, from;
+    Trf frame;
+    if (!seat.duct || !calculation || branch.getOrigin(&target) != Err_Success ||
+        own.getCoordinateSystem(&frame) != Err_Success ||
+        calculation->findTakeoffPlacementPoint(nullptr, seat.duct, place, &from, &target) != Err_Success)
+        return false;
+    const XYZ reach = target - *place;
+    const double along = vecDot(reach, frame.getZ());
+    *length = seat.length + along - vecDot(frame.getOrigin() - seat.origin, frame.getZ());
+    return *length > c_joinTolerance && vecAlmostEqual(reach, along * frame.getZ(), c_joinTolerance);
+}
+
 }  // namespace
 
 Err HylRsFamilyConnectorKeepConnectedStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
@@ -118,6 +178,13 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     XYZ way = target - here;
     if (isElectrical)
         way.z = 0.0;  // a wire may hang down to its lamp
+    double length = 0.0;
+    if (const Seat seat(*instance); !sitsOnCurve && findSeatForBranch(seat, from, own, &target, &length)) {
+        way = target - seat.origin;
+        if (std::abs(length - seat.length) > c_joinTolerance)
+            instance->Element::getADocument()->postAfterExecutionCallback(
+                new HylRsFamilyConnectorKeepConnectedStepCallback(instance->getId(), length), nullptr);
+    }
     if (vecAlmostEqual(way, XYZ(), c_joinTolerance) || standsOn(*instance, from, own))
         return;
     setStepDidNothing(false);

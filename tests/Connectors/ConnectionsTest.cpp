@@ -148,6 +148,49 @@ TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
     expectSamePlacesInFile(doc);
 }
 
+// A branch goes off from a duct through a takeoff, which is as long as it must be.
+TEST_F(PipedProject, TakeoffsReachTheirBranchWhereverItBegins) {
+    FamilySymbol* type = addFamily("Takeoff", OST_DuctFitting, [&](Family* family) {
+        family->setBehaviorType(MEPBehaviorBits::Takeoff1);
+        family->addUserParam(HYL_TAKEOFF_LENGTH, 1.0);
+        family->getDefaultParamsForWrite()->setInstanceParam(HYL_TAKEOFF_LENGTH, true);
+        addBlock({-0.5, 0, 0}, {0.5, 0.5, 1});
+        const RefPlane* planes[] = {addPlane(1, 0), addPlane(1, 1)};
+        addDimension(planes[0], planes[1], {0, 1, 0})->setSegParamId(evaluator, 0, HYL_TAKEOFF_LENGTH);
+        for (const int end : {0, 1}) {
+            const SketchPlane* plane = addSketchPlane(planes[end]);
+            ConnectorElem::create(&doc, plane->getId(), {0, double(end), 0}, ConnectorDomainType::Hvac,
+                                  (plane->getZVector().y < 0) == (end == 1));
+        }
+        ConnectorElem::computeAndSetFamilyData(family, family);
+    });
+    FamilyInstance* takeoff = place(type, {5, 0, 0});
+    MEPCurve *duct = addCurve(ConnectorDomainType::Hvac, {0, 0, 0}, {20, 0, 0}),
+             *branch = addCurve(ConnectorDomainType::Hvac, {5, 1, 0}, {5, 10, 0});
+    change([&] {
+        getConnector(takeoff, 0)->addRef(duct->getFreeSeat());
+        branch->getEndConnector(0)->addRef(getConnector(takeoff, 1));
+    });
+    const auto expectReach = [&](double x, double y, double reach) {
+        XYZ end;
+        EXPECT_EQ(getConnector(takeoff, 1)->getOrigin(&end), Err_Success);
+        EXPECT_POINT(getPlace(takeoff), {x, y, 0});
+        EXPECT_POINT(end, {x, y + reach, 0});
+        EXPECT_POINT(branch->getEnd(0), {x, y + reach, 0});
+        EXPECT_POINT(branch->getEnd(1), {x, 10, 0});
+        EXPECT_POINT(duct->getEnd(0), {0, y, 0});
+    };
+    expectReach(5, 0, 1);
+    change([&] { branch->setEnds({7, 2.5, 0}, {7, 10, 0}); });
+    expectReach(7, 0, 2.5);
+    moveBy(duct, {0, 3, 0});
+    expectReach(7, 3, 2.5);
+    undo();
+    undo();
+    expectReach(5, 0, 1);
+    expectSamePlacesInFile(doc);
+}
+
 TEST_F(ElbowBetweenPipes, WhatSitsOnAConnectorStaysAsLongAsThisOne) {
     auto* connectors = static_cast<FamilyInstanceConnectorManager*>(elbow->getConnectorManagerForWrite());
     const int master = connectors->getAt(1)->connectorId().m_index;
