@@ -438,7 +438,8 @@ private:
 void FamilyInstanceConnectorManager::createControls(ADocument* doc, Arr<ElementId>* created, ElementId viewId,
                                                     const GView* window, RestrictTempElemCreation) const {
     const auto* view = doc ? doc->getElementAs<DBView>(viewId) : nullptr;
-    if (created && view && isValidFamily())
+    if (created && view && isValidFamily() &&
+        !isOneOf(getInstance()->getCategoryId(), {OST_LayoutPath_Bases, OST_LayoutPathBase_Pipings}))
         ControlMaker(doc, *getInstance(), *this, view, window, created).exec();
 }
 

@@ -162,6 +162,8 @@ Err FamilyInstanceConnectorManager::getUpstreamConnector(ConnectorDomainType::En
 
 bool FamilyInstanceConnectorManager::getConnectorsOf(ConnectorDomainType::Enum domain, Arr<const Connector*>& mains,
                                                      Arr<const Connector*>& others) const {
+    mains.clear();
+    others.clear();
     const Arr<const Connector*> connectors = getOfDomain(*this, domain);
     const auto findOpposite = [&](const Connector* first, const Trf& frame, Trf* there) -> const Connector* {
         for (const Connector* second : connectors)
@@ -179,7 +181,6 @@ bool FamilyInstanceConnectorManager::getConnectorsOf(ConnectorDomainType::Enum d
         if (!vecsAreParallel(here.getZ(), here.getOrigin() - there.getOrigin()))
             return false;
         mains = {first, second};
-        others.clear();
         for (int i = 0; i < numConnectors(); ++i)
             if (!isOneOf<const Connector*>(getAt(i), mains))
                 others.append(getAt(i));
