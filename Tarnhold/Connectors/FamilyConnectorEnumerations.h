@@ -1,6 +1,8 @@
 // How components with connectors behave.
 #pragma once
 
+#include "TovelDB/Families/MEPBehaviorBits.h"
+
 struct ConnectorElementType {
     enum Enum : int {
         CableTray = 1,       // cable-tray connector
@@ -20,21 +22,5 @@ struct ConnectorLoadClass {
 struct FamilySurfaceConnectorIndex {
     enum Enum : int {
         SurfaceConnectorBase = 1000,  // factor between a surface connector and its slaves
-    };
-};
-
-struct MEPBehaviorBits {
-    enum Enum : int {
-        Elbow = 2,             // elbow, can become a tee; bend of a tray or conduit
-        Tee = 4,               // tee, can become a cross or an elbow
-        Cross = 8,             // cross, can become a tee
-        Bit16 = 16,            // fitting judged by its first connected element
-        Union = 32,            // union-like, may be removed between two ends
-        Takeoff1 = 64,         // takeoff on a curve, only rotation controls
-        Takeoff2 = 128,        // takeoff on a curve, only rotation controls
-        TakeoffOnCurve = 256,  // takeoff that keeps a length from the curve
-        FixedPlacement = 512,  // takeoff that cannot be placed by itself; size not writable
-        SizeTested = 1024,     // size writability depends on the fixed parameters
-        BendOnly = 32768,      // bend of a tray or conduit with two connectors
     };
 };

@@ -7,6 +7,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
 #include <algorithm>
@@ -39,12 +40,14 @@ struct Opening {
                 opening.joined.append(ref);
         return opening;
     }
+    bool isAsLargeAs(const Opening& other) const {
+        return std::abs(size[0] - other.size[0]) < c_tolerance && std::abs(size[1] - other.size[1]) < c_tolerance;
+    }
     bool isMetBy(const Opening& other) const {
         if (!vecAlmostEqual(frame.getZ(), other.frame.getZ(), c_tolerance))
             return false;
         return joined.empty() || (vecAlmostEqual(frame.getOrigin(), other.frame.getOrigin(), c_tolerance) &&
-                                  profile == other.profile && std::abs(size[0] - other.size[0]) < c_tolerance &&
-                                  std::abs(size[1] - other.size[1]) < c_tolerance);
+                                  profile == other.profile && isAsLargeAs(other));
     }
 };
 
@@ -62,13 +65,19 @@ public:
             branch.frame.setVec(2, -opening->frame.getZ());
             m_openings.push_back(branch);
         }
+        regenerate();  // what the tries take back must not wait for it
         DLLAccess_Tarnhold& families = *DLLAccess_Tarnhold::getInstance();
         Arr<ElementId> types;
         families.getAllFamSymsOfType(m_doc, &types, m_fitting->getCategoryId(), false);
         for (const ElementId type : types) {
             const auto* family =
                 m_doc->getElementAs<FamilyBase>(families.getSymbolFamilyId(m_doc->getElement(type)));
-            if (family && family->partType() == wanted && tryType(type) == Err_Success)
+            const auto use = [&] {
+                families.setFamilySymbolActive(m_doc, m_doc->getElement(type), true);  // nobody may have placed it yet
+                regenerate();
+                return tryType(type);
+            };
+            if (family && family->partType() == wanted && m_doc->getTransactions().tryOrTakeBack(use) == Err_Success)
                 return Err_Success;
         }
         return Err_Failure;
@@ -77,6 +86,8 @@ public:
 private:
     // What is taken back leaves another manager behind.
     ConnectorManager& getConnectors() const { return *m_fitting->getConnectorManagerForWrite(); }
+
+    void regenerate() { m_doc->regenerate(RegenerateOptions("FittingChange")); }
 
     // Each way of connecting the openings is tried by itself, since it turns the fitting.
     Err tryType(ElementId type) {
@@ -104,7 +115,23 @@ private:
         return Opening::read(getConnectors().getAt(position));
     }
 
+    // A fitting that can be larger or smaller than others of its type takes the size of the old one.
+    void takeSizes(const std::vector<int>& order) {
+        bool isAny = false;
+        for (std::size_t i = 0; i < m_openings.size(); ++i) {
+            const Opening& wanted = m_openings[i];
+            const std::optional<Opening> present = readAt(order[i]);
+            auto* data = findConnectorModifier<MEPConnectorDataModifier>(getConnectors().getAt(order[i]));
+            if (data && present && !wanted.joined.empty() && wanted.profile == present->profile &&
+                !wanted.isAsLargeAs(*present))
+                isAny = data->setSize(wanted.size[0], wanted.size[1]) == Err_Success || isAny;
+        }
+        if (isAny)
+            regenerate();
+    }
+
     Err meet(const std::vector<int>& order) {
+        takeSizes(order);
         std::vector<Opening> offered;
         for (std::size_t i = 0; i < m_openings.size(); ++i)
             if (const std::optional<Opening> opening = readAt(order[i]))

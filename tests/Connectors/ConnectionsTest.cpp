@@ -204,6 +204,15 @@ TEST_F(ElbowBetweenPipes, WhatSitsOnAConnectorStaysAsLongAsThisOne) {
     EXPECT_EQ(connectors->numConnectors(), 3);
 }
 
+TEST_F(ElbowBetweenPipes, OnlyEndsThatFitAreJoined) {
+    const MEPCurve* wire = addCurve(ConnectorDomainType::Electrical, {0, 9, 0}, {5, 9, 0});
+    change([&] {
+        EXPECT_EQ(p->getEndConnector(0)->addRef(p->getEndConnector(1)), Err_InvalidInput);
+        EXPECT_EQ(wire->getEndConnector(0)->addRef(getConnector(elbow, 0)), Err_InvalidInput);
+        EXPECT_EQ(p->getEndConnector(1)->addRef(getConnector(elbow, 0)), Err_AlreadyPresent);
+    });
+}
+
 TEST_F(ElbowBetweenPipes, ConnectedPiecesAreNotFlipped) {
     Arr<CoreId::Enum> commands;
     EXPECT_EQ(elbow->getFlipCapabilityAndCommands(&commands), FlipCapability::None);

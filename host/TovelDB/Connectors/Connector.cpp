@@ -119,7 +119,10 @@ void Connector::forgetRef(const ConnectorId& other) {
 }
 
 Err Connector::addRef(Connector* other) {
-    if (!other || other == this || !m_owner || !other->m_owner)
+    if (!other || !m_owner || !other->m_owner || other->m_owner == m_owner)
+        return Err_InvalidInput;
+    const ConnectorDomainType::Enum here = getDomainType(), there = other->getDomainType();
+    if (here != there && here != ConnectorDomainType::Undefined && there != ConnectorDomainType::Undefined)
         return Err_InvalidInput;
     const ConnectorId id = other->connectorId();
     if (std::any_of(m_refs.begin(), m_refs.end(), [&](const ConnectorId& ref) { return ref.names(id); }))

@@ -13,6 +13,7 @@
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Families/FamSymDepObj.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Families/MEPBehaviorBits.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Views/DBView.h"
@@ -116,7 +117,16 @@ void FamilyBase::setUseFamilyOrigin(bool use) { store(&FamilyBase::m_usesFamilyO
 void FamilyBase::setExportAsGeometry(bool asGeometry) { store(&FamilyBase::m_exportAsGeometry, asGeometry); }
 void FamilyBase::setForceProperMirroring(bool force) { store(&FamilyBase::m_forceProperMirroring, force); }
 void FamilyBase::setBehaviorType(int bits) { store(&FamilyBase::m_behaviorType, bits); }
-void FamilyBase::setPartType(PartType::Enum type) { store(&FamilyBase::m_partType, type); }
+void FamilyBase::setPartType(PartType::Enum type) {
+    store(&FamilyBase::m_partType, type);
+    constexpr int kJunctions = MEPBehaviorBits::Elbow | MEPBehaviorBits::Tee | MEPBehaviorBits::Cross;
+    const int junction = type == PartType::Elbow   ? MEPBehaviorBits::Elbow
+                         : type == PartType::Tee   ? MEPBehaviorBits::Tee
+                         : type == PartType::Cross ? MEPBehaviorBits::Cross
+                                                   : 0;
+    if (junction)
+        setBehaviorType((m_behaviorType & ~kJunctions) | junction);
+}
 void FamilyBase::setRoundConnectorDimType(RoundConnectorDimensionType::Enum type) {
     store(&FamilyBase::m_roundConnectorDimType, type);
 }
