@@ -82,8 +82,10 @@ Instance* Module::placeInstance(ADocument* doc, ElementId typeId, const XYZ& poi
     XYZ at = point + XYZ(0.0, 0.0, type->getDefaultElevation());
     FamilyInstance* instance =
         FamilyInstance::create(doc, at.data(), typeId, nullptr, host ? host->getId() : ElementId(), levelId);
-    if (instance)
-        doc->addElement(instance);
+    if (!instance)
+        return nullptr;
+    doc->addElement(instance);
+    instance->setInstanceOrigin(at, false);  // what stands on a level or a floor counts its height from there
     return instance;
 }
 

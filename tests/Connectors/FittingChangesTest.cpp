@@ -102,4 +102,33 @@ TEST_F(FittingChangesTest, TeesBecomeElbowsAndTeesAgain) {
     expectSamePlacesInFile(doc);
 }
 
+// The tee has been loaded, and nobody has placed one yet.
+TEST_F(FittingChangesTest, AnotherKindTakesTheSizeOfTheOldOne) {
+    const auto addRound = [&](const char* name, PartType::Enum part, std::vector<End> ends, double radius) {
+        for (End& end : ends)
+            end.driven = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}};
+        return addFitting(name, OST_PipeFitting, ConnectorDomainType::Piping, ends, 0, part, {{FURNITURE_WIDTH, radius}});
+    };
+    const End left{{-1, 0, 0}, {-1, 0, 0}}, right{{1, 0, 0}, {1, 0, 0}}, back{{0, 1, 0}, {0, 1, 0}};
+    FamilySymbol *elbowType = addRound("Elbow", PartType::Elbow, {left, back}, 0.5),
+                 *teeType = addRound("Tee", PartType::Tee, {left, right, back}, 0.25);
+    change([&] { teeType->setActive(false, &doc); });
+    FamilyInstance* fitting = place(elbowType, {10, 0, 0});
+    MEPCurve *p = addPipe({0, 0, 0}, {9, 0, 0}), *q = addPipe({10, 1, 0}, {10, 7, 0});
+    join(p->getEndConnector(1), getConnector(fitting, 0));
+    join(q->getEndConnector(0), getConnector(fitting, 1));
+    change([&] { p->setProfile(ConnectorProfileType::Round, 0.4, 0.4); });
+
+    const auto plus = select(fitting, CoreId::ToTee);
+    ASSERT_EQ(plus.size(), 2u);
+    change([&] { EXPECT_EQ(plus[0]->upgradeElbowToTee(&doc, fitting), Err_Success); });
+    ASSERT_EQ(fitting->getConnectorManager()->numConnectors(), 3);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_NEAR(findConnectorModifier<MEPConnectorDataModifier>(getConnector(fitting, i))->radius(), 0.4, 1e-9);
+    EXPECT_POINT(p->getEnd(1), {9, 0, 0});
+    undo();
+    EXPECT_FALSE(teeType->isActive());
+    expectSamePlacesInFile(doc);
+}
+
 }  // namespace

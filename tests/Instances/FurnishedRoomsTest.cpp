@@ -150,6 +150,19 @@ TEST_F(FurnishedRoomsTest, AWindowIsPlacedAtTheSillAtWhichItIsDrawn) {
     ASSERT_TRUE(window && window->getBBox(&box));
     EXPECT_NEAR(box.getMin().z, 0.9, 1e-9);
     EXPECT_NEAR(volumeOf(wall), 0.3 * (18 - 1.1), 1e-9);
+
+    const Element* above = nullptr;  // in the storey above
+    change([&] {
+        const VWall* upper = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 3}, {6, 0, 3}), wall->getTypeId(),
+                                         addLevel(3)->getId(), 3);
+        above = Drawing::place(type, {3, 0, 3}, upper);
+    });
+    ASSERT_TRUE(above && above->getBBox(&box));
+    EXPECT_NEAR(box.getMin().z, 3.9, 1e-9);
+    const FamilySymbol* lamp = addFamily("Lamp", OST_LightingFixtures, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
+    change([&] { above = Drawing::place(lamp, {3, 1, 3.5}); });
+    ASSERT_TRUE(above && above->getBBox(&box));
+    EXPECT_NEAR(box.getMin().z, 3.5, 1e-9);
 }
 
 TEST_F(FurnishedRoomsTest, AWindowOpensTheNextWallAsLongAsItReachesIntoIt) {
