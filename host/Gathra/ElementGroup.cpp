@@ -80,6 +80,10 @@ ElementGroup::ElementGroup(ADocument* doc, ElementId typeId, const Trf& trf) : E
 }
 ElementGroup::~ElementGroup() = default;
 
+Err ElementGroup::move(const double* vector, Arr<Atom>* atoms) {
+    return transformGroup(vector ? Trf::translation(XYZ(vector)) : Trf(), atoms);
+}
+
 ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, const AString& name) {
     for (ElementId id : ids)
         if (!doc->getElement(id) || doc->getElement(id)->getGroupId().isValid())

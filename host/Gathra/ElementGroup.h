@@ -60,6 +60,7 @@ public:
     // Element
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
+    Err move(const double* vector, Arr<Atom>* atoms) override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
     GroupHelper* getGroupHelperForWrite() override;

@@ -61,6 +61,8 @@ TEST_F(ElementGroupTest, APlacedGroupHasTheSameMembersElsewhere) {
     twinOf(box)->getBBox(&bounds);
     EXPECT_LT(vecDist(bounds.getMin(), XYZ(-1, 0, 0)), 1e-9);
     EXPECT_LT(vecDist(bounds.getMax(), XYZ(0, 3, 2)), 1e-9);
+    change([&] { move(second, {0, 0, 1}); });
+    EXPECT_LT(vecDist(startOf(twinOf(line)), XYZ(0, 1, 1)), 1e-9);
 }
 
 TEST_F(ElementGroupTest, WhatStandsOnAMemberIsMovedOnce) {
