@@ -95,9 +95,10 @@ struct FittingTest : FamilyProject {
     }
     Connector* connect(FamilyInstance* fitting, const XYZ& way, ConnectorProfileType::Enum profile, double width = 1) {
         const ElementId category = fitting->getCategoryId();
-        const auto domain = category == OST_DuctFitting   ? ConnectorDomainType::Hvac
-                            : category == OST_PipeFitting ? ConnectorDomainType::Piping
-                                                          : ConnectorDomainType::CableTrayConduit;
+        const auto domain = category == OST_DuctFitting ? ConnectorDomainType::Hvac
+                            : category == OST_PipeFitting || category == OST_PipeAccessory
+                                ? ConnectorDomainType::Piping
+                                : ConnectorDomainType::CableTrayConduit;
         auto* connector = new Connector(fitting, ConnectorType::End);
         const XYZ across = std::abs(way.z) > 0.5 ? XYZ(1, 0, 0) : XYZ(0, 0, 1);
         const Trf frame(vecCross(across, way), across, way, fitting->getTrf().getOrigin() + way);

@@ -117,16 +117,20 @@ void FamilyBase::setUseFamilyOrigin(bool use) { store(&FamilyBase::m_usesFamilyO
 void FamilyBase::setExportAsGeometry(bool asGeometry) { store(&FamilyBase::m_exportAsGeometry, asGeometry); }
 void FamilyBase::setForceProperMirroring(bool force) { store(&FamilyBase::m_forceProperMirroring, force); }
 void FamilyBase::setBehaviorType(int bits) { store(&FamilyBase::m_behaviorType, bits); }
-void FamilyBase::setPartType(PartType::Enum type) {
-    store(&FamilyBase::m_partType, type);
-    constexpr int kJunctions = MEPBehaviorBits::Elbow | MEPBehaviorBits::Tee | MEPBehaviorBits::Cross;
-    const int junction = type == PartType::Elbow   ? MEPBehaviorBits::Elbow
-                         : type == PartType::Tee   ? MEPBehaviorBits::Tee
-                         : type == PartType::Cross ? MEPBehaviorBits::Cross
-                                                   : 0;
-    if (junction)
-        setBehaviorType((m_behaviorType & ~kJunctions) | junction);
+
+static int getBehaviorOfPart(PartType::Enum type) {
+    return type == PartType::Elbow   ? MEPBehaviorBits::Elbow
+           : type == PartType::Tee   ? MEPBehaviorBits::Tee
+           : type == PartType::Cross ? MEPBehaviorBits::Cross
+                                     : 0;
 }
+// It behaves like its part unless somebody has said otherwise.
+void FamilyBase::setPartType(PartType::Enum type) {
+    if (m_behaviorType == getBehaviorOfPart(m_partType))
+        setBehaviorType(getBehaviorOfPart(type));
+    store(&FamilyBase::m_partType, type);
+}
+
 void FamilyBase::setRoundConnectorDimType(RoundConnectorDimensionType::Enum type) {
     store(&FamilyBase::m_roundConnectorDimType, type);
 }
