@@ -144,6 +144,7 @@ Err copyFixture(ADocument* doc, const ADocument* linked, const FamilyInstance& o
     made->markAtomTouched(AtomType::RefDirection);
     made->makeConsistent(doc);
     made->markAtomTouched(AtomType::InstanceTransform);
+    family->markAtomTouched(AtomType::FamilyContents);
     const Err err = doc->regenerate(RegenerateOptions("FixtureCopyWatchFunctionRegRec::copyElementFnc"));
     if (original.flippedX())
         made->flipX();

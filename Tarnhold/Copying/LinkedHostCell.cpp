@@ -29,7 +29,8 @@ void FaceHostedFamilyCellHelper::addRulesToCell(MonitorRelationshipCell* cell) c
 bool updateFamInstMonitorRelationshipCell(FamilyInstance* instance) {
     const ADocument* doc = instance->Element::getADocument();
     const Family* family = instance->getFamInstFamily();
-    if (!doc || doc->getOwnerFamilyId().isValid() || !family || family->getHostType(0) != FamHost::WorkPlane)
+    if (!doc || doc->getOwnerFamilyId().isValid() || !family ||
+        (family->getHostType(0) != FamHost::WorkPlane && !instance->isWorkPlaneBasedInst()))
         return false;
     Owner<MonitorRelationshipCellHelper> helper(new FaceHostedFamilyCellHelper);
     const auto* cell = instance->getCells().getUniqueCell<MonitorRelationshipCell>();

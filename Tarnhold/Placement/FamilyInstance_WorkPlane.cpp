@@ -1,6 +1,7 @@
 // The plane or the face that the instance stands on.
 #define A_SOURCE "Elem\\FamInst"
 #include "Adaptive/AdaptiveInstParamUtils.h"
+#include "Copying/LinkedHostCell.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
@@ -293,6 +294,8 @@ Err FamilyInstance::setPointOnFaceDriver(Owner<PointOnFaceDriver>& driver) {
     m_oPOFDriver.reset(driver.release());
     if (m_oPOFDriver)
         setFreeFamilyHostId(ElementId());
+    else
+        updateFamInstMonitorRelationshipCell(this);
     touchPlacement();
     return Err_Success;
 }

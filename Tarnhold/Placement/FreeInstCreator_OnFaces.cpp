@@ -14,6 +14,7 @@
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/FindPickInGRep.h"
+#include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewEnvironment.h"
@@ -30,6 +31,10 @@ namespace {
 // The transform leads from the face's coordinates to those of the model.
 const Face* getPickedFace(const ADocument* doc, const Pick& pick, Trf* trf) {
     const Element* element = doc ? doc->getElement(pick.getElemId()) : nullptr;
+    GeomRef linked;
+    if (element && pick.isForeign())
+        return element->convertPickToGeomRef(pick, &linked) ? asKindOf<Face>(getGNodeFromGeomRef(element, linked, trf))
+                                                            : nullptr;
     const GRep* graphics = element ? element->getGRep() : nullptr;
     Arr<const GNode*> path;
     if (!graphics || !findPickInGRep(graphics, pick, true, nullptr, nullptr, &path, trf) || path.empty())

@@ -156,11 +156,16 @@ private:
         } else {
             const Element* plane = doc->getElement(instance->getWorkPlaneRefId());
             Pick pick;
-            if (!plane || !plane->convertGeomRefToPick(driver->getGeomRef(), &pick)) {
-                A_WARN(plane ? "Can't convert GeomRef to Pick" : "No element");
+            if (!plane) {
+                A_WARN("No element");
                 return false;
             }
-            err = driver->setData(doc, pick, origin, &direction, false, nullptr);
+            if (plane->convertGeomRefToPick(driver->getGeomRef(), &pick)) {
+                err = driver->setData(doc, pick, origin, &direction, false, nullptr);
+            } else {
+                A_WARN("Can't convert GeomRef to Pick");
+                err = Err_Failure;
+            }
         }
         if (err)
             postCantPlace(*instance);

@@ -99,6 +99,22 @@ struct LinkedFixturesTest : FixtureProject {
         claimReport("no DBView that can own RefPlane");  // such families have no views of their own
         return copies.copies.empty() ? nullptr : doc.getElementAs<FamilyInstance>(copies.copies[0]);
     }
+    FamilyInstance* placeOnLinked(const FamilySymbol* type, const HostObj* host, int face, const XYZ& there,
+                                  const XYZ& direction) {
+        const ElementId linkId = properties->getLinkInstanceId();
+        Pick pick(linkId), part;
+        host->convertGeomRefToPick(host->getGeomRefForGeomTag(face), &part);
+        pick.setForeignPart(part);
+        const Trf trf = doc.getElementAs<TvlLinkInstance>(linkId)->getTrf();
+        FamilyInstance* instance = nullptr;
+        EXPECT_EQ(change([&] {
+                      return FreeInstCreator::createPointBasedInstanceOnFace(
+                          &doc, nullptr, type->getId(), pick, trf.mapPoint(there), trf.mapVector(direction),
+                          floor->getId(), &instance, false);
+                  }),
+                  Err_Success);
+        return instance;
+    }
     void reload() {
         other.save();
         change([&] { link->reload(); });
@@ -354,23 +370,14 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
     });
     Arr<int> faces;
     ASSERT_EQ(ceiling->getTopOrBottomFaces(false, &faces), Err_Success);
-    Pick there;
-    ceiling->convertGeomRefToPick(ceiling->getGeomRefForGeomTag(faces[0]), &there);
     Plane below;
     ASSERT_EQ(ceiling->getPlaneFromGeomRef(ceiling->getGeomRefForGeomTag(faces[0]), &below, nullptr), Err_Success);
     const FamilySymbol* type = addFixture("Lamp", FamHost::Ceiling);
     change([&] { FamilyUtils::convertFamilyToFaceHostBased(&doc, type->getSymbolFamily()->getId()); });
     addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
     auto* placed = doc.getElementAs<TvlLinkInstance>(properties->getLinkInstanceId());
-    Pick pick(placed->getId());
-    pick.setForeignPart(there);
     const XYZ at(95, 54, below.getOrigin().z + 2);
-    FamilyInstance* lamp = nullptr;
-    ASSERT_EQ(change([&] {
-                  return FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, type->getId(), pick, at,
-                                                                         {1, 0, 0}, floor->getId(), &lamp, false);
-              }),
-              Err_Success);
+    FamilyInstance* lamp = placeOnLinked(type, ceiling, faces[0], {4, 5, below.getOrigin().z}, {0, -1, 0});
     ASSERT_TRUE(lamp);
     expectAt(lamp, at);
     claimReport("no DBView that can own RefPlane");
@@ -411,6 +418,55 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
     ADocument* opened = old.open();
     ASSERT_TRUE(opened);
     World::changeIn(opened, [&] { EXPECT_EQ(findWatchedDifferences(opened).size(), 2u); });
+}
+
+// As on a round wall of one's own. Where the wall goes, and where the link goes, there they go.
+TEST_F(LinkedFixturesTest, SocketsStandOnRoundWallsThere) {
+    VWall* round = nullptr;
+    other.change([&] {
+        round = makeNewWall(WallClass::Basic, &other.doc, GArc({20, 0, 0}, {1, 0, 0}, {0, 1, 0}, 5, 0, 2),
+                            other.addLayers(0.3), other.floor->getId(), 4);
+    });
+    const int face = round->getSideFaceId(0, true);
+    const XYZ at(20 + 5.15 * std::cos(1.0), 5.15 * std::sin(1.0), 2), up(0, 0, 1);
+    FamilyInstance* like = other.placeOn(other.addSocketFamily(), round, face, at, up);
+    ASSERT_TRUE(like);
+    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
+    auto* placed = doc.getElementAs<TvlLinkInstance>(properties->getLinkInstanceId());
+    FamilyInstance* socket = placeOnLinked(addSocketFamily(), round, face, at, up);
+    ASSERT_TRUE(socket);
+    const auto expectAlike = [&](const ADocument& document, const Trf& link) {
+        EXPECT_TRUE(in(document, socket)->getTrf().isEqual(link * like->getTrf(), 1e-6));
+    };
+    expectAlike(doc, placed->getTrf());
+    EXPECT_TRUE(getDifferences().empty());
+    const Trf before = placed->getTrf();
+    changeAndBack(
+        [&] {
+            move(placed, {0, 1, 0.5});
+        },
+        [&](const ADocument& document, bool isChanged) {
+            expectAlike(document, isChanged ? Trf::translation({0, 1, 0.5}) * before : before);
+        });
+    other.change([&] { move(round, {1, 2, 0}); });
+    reload();
+    expectAlike(doc, placed->getTrf());
+
+    const std::string away = other.file.path + ".away";
+    std::filesystem::rename(other.file.path, away);
+    change([&] { link->reload(); });
+    expectAlike(doc, placed->getTrf());
+    EXPECT_NE(change([&] { move(socket, {0, 0, 0.5}); }), Err_Success);
+    expectAlike(doc, placed->getTrf());
+    std::filesystem::rename(away, other.file.path);
+    const Trf last = socket->getTrf();
+    other.change([&] { other.doc.deleteElementAndChildren(round->getId()); });
+    reload();
+    EXPECT_TRUE(socket->getTrf().isEqual(last, 1e-9));
+    EXPECT_EQ(getDifferences().size(), 1u);
+    ASSERT_TRUE(other.doc.getTransactions().undo());
+    reload();
+    EXPECT_TRUE(getDifferences().empty());
 }
 
 TEST_F(LinkedFixturesTest, PartsAreMadeOfWhatStandsThere) {

@@ -40,6 +40,10 @@ void Ref::addRefAtoms(const GeomRef& ref, Arr<Atom>* atoms, const ControlledCons
     Element* element = doc->getElement(ref.getElementId());
     if (!element)
         return;
+    if (ref.getNextRef()) {
+        element->getPlaneFromGeomRef(ref, nullptr, atoms);  // the link, and the file behind it
+        return;
+    }
     Pick pick;
     const double still[3] = {0.0, 0.0, 0.0};
     if (element->convertGeomRefToPick(ref, &pick))

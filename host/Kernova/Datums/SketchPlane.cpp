@@ -537,10 +537,12 @@ Err SketchPlane::finishOrGetParents(Arr<Atom>* parents) {
     if (parents && ref && ref->hasGeomSteps())
         parents->push_back(Atom(AtomType::GeomStep, ref->getId(), ref->getGeomSteps().lastBRepGStep()));
     Trf frame;
-    if (!parents && ref && m_oPlaneRef->getFrame(getADocument(), &frame) != Err_Success)
-        becomeFree();
-    else if (!parents && ref && !isSameFrame(frame, m_refFrame))
+    if (!parents && ref && m_oPlaneRef->getFrame(getADocument(), &frame) != Err_Success) {
+        if (!getRefHostOrLinkElemId_().isLinked())  // what is missing there may be back tomorrow
+            becomeFree();
+    } else if (!parents && ref && !isSameFrame(frame, m_refFrame)) {
         markAtomTouched(AtomType::SketchPlane);
+    }
     return Element::finishOrGetParents(parents);
 }
 

@@ -109,9 +109,11 @@ Err PointOnFaceDriver::regen(const ControlledDocAccess& doc, bool onlyTest) {
         return Err_Success;
     Trf frame;
     const Err err = computeFrame(doc, &frame);
-    if (err == Err_Success && !onlyTest)
+    if (err)  // in a linked document it may be back tomorrow
+        return m_ref.getNextRef() ? Err_Success : err;
+    if (!onlyTest)
         m_frame = frame;
-    return err;
+    return Err_Success;
 }
 
 void PointOnFaceDriver::addParentAtoms(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
@@ -124,7 +126,8 @@ void PointOnFaceDriver::addParentAtoms(const ControlledConstDocAccess& doc, Arr<
         return;
     }
     Ref::addRefAtoms(m_ref, parents, doc);
-    if (const auto* instance = asKindOf<Instance>(element); instance && instance->getSymbol()) {
+    if (const auto* instance = m_ref.getNextRef() ? nullptr : asKindOf<Instance>(element);
+        instance && instance->getSymbol()) {
         parents->push_back(Atom(AtomType::TypeInUse, element->getId()));
         parents->push_back(Atom(AtomType::InstanceTransform, element->getId()));
         parents->push_back(CopyGeomToInstGStep::getSolidsAtom(*instance->getSymbol()));

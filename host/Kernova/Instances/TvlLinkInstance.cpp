@@ -93,6 +93,14 @@ Err TvlLinkInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<A
     return Err_Success;
 }
 
+const GNode* TvlLinkInstance::getGNodeThere(const GeomRef& ref, Trf* trf) const {
+    const GeomRef there = getGeomRefThere(ref);
+    Trf placement;
+    const GNode* node = getGNodeFromGeomRef(getElementThere(*this, there.getElementId()), there, &placement);
+    *trf = getTrf() * placement;
+    return node;
+}
+
 Element* getElementFromCorrectDocument(const ControlledConstDocAccess& doc, const HostOrLinkElementId& id,
                                        const DBView*) {
     if (!doc || !id.isLinked())

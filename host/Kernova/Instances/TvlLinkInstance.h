@@ -5,6 +5,7 @@
 #include "Ostrel/HostOrLinkElementId.h"
 #include "TovelDB/Document/ADocument.h"
 
+class GNode;
 class Pick;
 class TvlLinkSymbol;
 
@@ -16,6 +17,8 @@ public:
     const ADocument* getOtherADoc() const;                    // null while it can't be read
     bool isTopLevel_() const { return true; }                 // links of links are not followed
     const DBView* getProxyDBView() const { return nullptr; }  // shows the linked document as the view here does
+    // What a reference names in the other document; the transform leads from its coordinates to this document's.
+    const GNode* getGNodeThere(const GeomRef& ref, Trf* trf) const;
 
     // Element
     bool convertPickToGeomRef(const Pick& pick, GeomRef* ref) const override;

@@ -1,5 +1,6 @@
 // What an element draws, and how its geometry is made.
 #include "Formex/GeomTable.h"
+#include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GRep.h"
@@ -104,11 +105,16 @@ GNode* Element::getGeometryFromIdForWrite(int geomId) {
 
 const GNode* getGNodeFromGeomRef(const Element* element, const GeomRef& ref, Trf* trf, bool* hasTrf, Err* err, bool) {
     Trf placement;
-    const bool isPlaced = element && ref.isInSymbol() && element->getInstanceTrf(&placement);
-    const Element* owner = element;
-    if (isPlaced)
-        owner = element->getADocument() ? element->getADocument()->getElement(element->getGeomRefSymbolId()) : nullptr;
-    const GNode* node = owner ? owner->getGeometryFromId(ref.getGeomTag()) : nullptr;
+    const auto* link = ref.getNextRef() ? asKindOf<TvlLinkInstance>(element) : nullptr;
+    const bool isPlaced = link || (element && ref.isInSymbol() && element->getInstanceTrf(&placement));
+    const GNode* node = nullptr;
+    if (link) {
+        node = link->getGNodeThere(ref, &placement);
+    } else {
+        const ADocument* doc = isPlaced ? element->getADocument() : nullptr;
+        const Element* owner = !isPlaced ? element : doc ? doc->getElement(element->getGeomRefSymbolId()) : nullptr;
+        node = owner ? owner->getGeometryFromId(ref.getGeomTag()) : nullptr;
+    }
     if (trf)
         *trf = placement;
     if (hasTrf)

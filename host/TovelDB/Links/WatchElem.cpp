@@ -12,7 +12,18 @@ A_FIELDS(MonitorRelationshipCell, 1, A_F(m_rules), A_F(m_oHelper))
 A_CLASS_DEF(MonitorRelationshipCellHelper, AObject, A_ABSTRACT)
 A_FIELDS(MonitorRelationshipCellHelper, 1)
 A_CLASS_DEF(WatchElem, Element, A_CREATE)
-A_FIELDS(WatchElem, 1, A_F(m_watchingId), A_F(m_watched))
+// A pick would name elements of the other document as if they stood in this one.
+struct OldWatchElem {
+    Pick m_watched;
+};
+static HostOrLinkElementId getElementOf(const Pick& pick) {
+    const Pick* there = pick.getForeignPart();
+    return HostOrLinkElementId(pick.getElemId(), ForeignElemRef(there ? there->getElemId() : ElementId()));
+}
+A_FIELDS(WatchElem, 2, A_F(m_watchingId), A_F(m_watchedId),
+         A_RETIRED(OldWatchElem, m_watched, [](WatchElem& watch, Pick& watched, const ClassUpgradeContext&) {
+             watch.m_watchedId = getElementOf(watched);
+         }))
 
 // ---- Rules -------------------------------------------------------------------------------------------------------
 
@@ -54,14 +65,21 @@ bool MonitorRelationshipCell::updateForDeletion(Element*, UpdateForDeletionArgs*
 // ---- Who watches whom --------------------------------------------------------------------------------------------
 
 WatchElem::WatchElem(ADocument* doc, ElementId watchingId, const Pick& watched)
-    : Element(doc), m_watchingId(watchingId), m_watched(watched) {
+    : Element(doc), m_watchingId(watchingId), m_watchedId(getElementOf(watched)) {
     addCell(new MonitorRelationshipCell);
+}
+
+Pick WatchElem::getWatchedPick() const {
+    Pick pick(m_watchedId.hostId());
+    if (m_watchedId.isLinked())
+        pick.setForeignPart(Pick(m_watchedId.linkedElement().id()));
+    return pick;
 }
 
 Element* WatchElem::getWatchingElement() const { return getADocument()->getElement(m_watchingId); }
 
 const CopyWatchProperties* WatchElem::getCopyWatchProperties() const {
-    return CopyWatchProperties::find(getADocument(), m_watched.getElemId());
+    return CopyWatchProperties::find(getADocument(), m_watchedId.hostId());
 }
 
 MonitorRelationshipCell* WatchElem::getMonitorCell() const {
@@ -77,5 +95,5 @@ void WatchElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId
                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     Element::addDeletionParents(args, parents, dependencies, referenced);
     parents->insert(m_watchingId);
-    parents->insert(m_watched.getElemId());
+    parents->insert(m_watchedId.hostId());
 }

@@ -14,7 +14,7 @@ public:
 
     ElementId getWatchingId() const { return m_watchingId; }
     Element* getWatchingElement() const;
-    const Pick& getWatchedPick() const { return m_watched; }
+    Pick getWatchedPick() const;
     const CopyWatchProperties* getCopyWatchProperties() const;  // those of the link; may be null
     void addWatchRule(Owner<WatchRule> rule);
     MonitorRelationshipCell* getMonitorCell() const;
@@ -28,5 +28,5 @@ protected:
 
 private:
     ElementId m_watchingId;
-    Pick m_watched;
+    HostOrLinkElementId m_watchedId;
 };
