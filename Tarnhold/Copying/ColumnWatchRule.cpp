@@ -31,10 +31,14 @@ public:
     AString getActionName(const MonitorRelationshipCell& cell) const override {
         const WatchElem* watch = getWatch(cell);
         const WatchedInstance now = watch ? WatchedInstance(*watch) : WatchedInstance();
-        if (!now)
+        const FamilyInstance* moved = m_bMoveWatching ? now.copy : now.original;
+        if (!moved) {
+            if (watch)
+                A_WARN(m_bMoveWatching ? " WatchRule needs a FamInst" : " WatchRule needs 2 FamInst");
             return AString();
+        }
         AString name;
-        getShortStatusPromptElemName(&name, m_bMoveWatching ? now.copy : now.original, true);
+        getShortStatusPromptElemName(&name, moved, true);
         return AString::formatRes(m_bMoveWatching ? ResourceId("String_Family_MoveWatchingAction", 6112)
                                                   : ResourceId("String_Family_MoveWatchedAction", 6113),
                                   name);

@@ -133,7 +133,7 @@ WorkPlaneHost getWorkPlaneHostInfo(const FamilyInstance& instance) {
 }
 
 // The transform leads from the face's coordinates to the model's. Err_NotApplicable when the plane is
-// not that of a face.
+// not that of a face in the instance's own document.
 Err getHostFaceOfInst(const FamilyInstance& instance, const Face** face, Trf* trf) {
     const SketchPlane* plane = getWorkPlane(instance);
     if (!plane) {
@@ -152,7 +152,7 @@ Err getHostFaceOfInst(const FamilyInstance& instance, const Face** face, Trf* tr
         A_WARN("No defining GeomRef");
         return Err_Failure;
     }
-    *face = asKindOf<Face>(getGNodeFromGeomRef(host, *ref, trf));
+    *face = ref->getNextRef() ? nullptr : asKindOf<Face>(getGNodeFromGeomRef(host, *ref, trf));
     return *face ? Err_Success : Err_NotApplicable;
 }
 

@@ -37,7 +37,7 @@ Err DLLAccess_TarnholdImpl::getEqualReferenceZones(ElementEvaluator& evaluator, 
         if (&reference == &references[0] || !std::all_of(labels.begin(), labels.end(), saysTheSame))
             zones->push_back({});
         zones->back().references.push_back(reference);
-        zones->back().numVisibleEnds += dimension->countVisibleWitnessRefsForElem(evaluator, reference.hostId());
+        zones->back().numVisibleEnds += dimension->countVisibleWitnessRefsForElem(evaluator, reference);
     }
     return Err_Success;
 }

@@ -76,8 +76,9 @@ void TagFormatting::getParamValueForTag(AString* value, const ControlledConstDoc
     const Element* element = getElementFromCorrectDocument(doc, tagged);
     const ParamDef* definition = getParamDef(doc, part.m_paramId);
     const Owner<ParameterValue> read = element && definition ? readValue(*element, part.m_paramId) : nullptr;
-    if (read && getErrFromParameterValue(read) == Err_Success)
-        definition->formatString(doc, read->asStorage(), value);
+    if (read && getErrFromParameterValue(read) == Err_Success)  // an id means an element beside the tagged one
+        definition->formatString(read->isElementId() ? element->getADocument() : doc.getDocument(), read->asStorage(),
+                                 value);
 }
 
 Err TagFormatting::formatTagText(const ControlledConstDocAccess& doc, const HostOrLinkElementId& tagged,

@@ -62,7 +62,7 @@ DividedSurface* DividedSurface::create(ADocument* doc, const GeomRef& face, Elem
     surface->m_face = face;
     surface->m_patternId = patternId;
     const Face* divided = surface->getFace();
-    if (!divided || !divided->isPlanar() || !surface->getTilePattern() || !surface->isSizeFit(tileSize))
+    if (!divided || face.getNextRef() || !divided->isPlanar() || !surface->getTilePattern() || !surface->isSizeFit(tileSize))
         return nullptr;
     surface->m_tileSize = tileSize;
     doc->addElement(surface.get());

@@ -6,10 +6,14 @@
 #include "Annora/TextNoteData.h"
 #include "Authoring/FaceHostConverter.h"
 #include "Copying/FixtureCopyWatch.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/EqualReferenceZone.h"
+#include "Kernova/Dimensions/LinearDimString.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Kernova/Instances/TvlLinkSymbol.h"
 #include "Ostrel/ReportSinks.h"
 #include "Sectil/DPart.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/DPartHelper.h"
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Links/WatchElem.h"
@@ -515,12 +519,47 @@ TEST_F(LinkedFixturesTest, TagsPointAtWhatStandsThere) {
         const XYZ end = tag->getLeader()->getEnd();
         EXPECT_TRUE(vecAlmostEqual({end.x, end.y, 0}, {x, y, 0})) << end.x << ' ' << end.y;
     };
+    // Names are those that elements have there.
+    ParamFormatting level;
+    level.m_paramId = FAMILY_LEVEL_PARAM;
+    Level* there = other.doc.getElementAs<Level>(bench->getAssocLevelId());
+    other.change([&] { there->setDatumName("Their floor"); });
+    reload();
+    TagFormatting::formatTagText(&doc, tagged, {level}, &text);
+    EXPECT_EQ(text, "Their floor");
     expectEnd(98.5, 55);
     change([&] { move(placed, {1, 0, 0}); });
     expectEnd(99.5, 55);
     other.change([&] { move(bench, {1, 0, 0}); });
     reload();
     expectEnd(99.5, 56);
+}
+
+// Each counts by itself, though all are reached through one link.
+TEST_F(LinkedFixturesTest, ShowEqualSpacingsThere) {
+    const FamilySymbol* type = other.addFamily("Bench", OST_Furniture, [&](Family*) {
+        other.addBlock({0, 0, 0}, {2, 1, 1});
+    });
+    const FamilyInstance* benches[] = {other.place(type, {4, 1, 0}), other.place(type, {8, 1, 0})};
+    const FamilySymbol* tagType = addFamily("Tag", OST_WindowTags, [&](Family*) { draw(new TagNote(&doc)); });
+    addLink(Trf());
+    Arr<HostOrLinkElementId> ids;
+    OwnerArr<SegInPlaneRef> refs;
+    for (const FamilyInstance* bench : benches) {
+        ids.append(HostOrLinkElementId(properties->getLinkInstanceId(), ForeignElemRef(bench->getId())));
+        refs.append(Owner<SegInPlaneRef>(
+            new GeomSegInPlaneRef(makeLinkedGeomRef(ids.back().hostId(), GeomRef(bench->getId())))));
+    }
+    Arr<EqualReferenceZone> zones;
+    change([&] {
+        const auto* row = draw(new LinearDimString(&doc, std::move(refs), {1, 0, 0}, {0, 0, 1}, {}));
+        EXPECT_EQ(DLLAccess_Tarnhold::getInstance()->getEqualReferenceZones(
+                      evaluator, &doc, nullptr, tagType->getId(), ids, HostOrLinkElementId(row->getId()), &zones),
+                  Err_Success);
+        doc.deleteElementAndChildren(row->getId());
+    });
+    ASSERT_EQ(zones.size(), 1);
+    EXPECT_EQ(zones[0].numVisibleEnds, 2);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Dimensions/HeldSegments.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Kernova/Instances/TvlLinkInstance.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/VarSketch.h"
 #include "Ostrel/ADDTable.h"
@@ -269,12 +270,12 @@ Err Dimension::transformDimension(const Trf& trf, Arr<Atom>* atoms) {
     return Err_Success;
 }
 
-int Dimension::countVisibleWitnessRefsForElem(ElementEvaluator& evaluator, ElementId element) const {
+int Dimension::countVisibleWitnessRefsForElem(ElementEvaluator& evaluator, const HostOrLinkElementId& element) const {
     int count = 0;
     for (int i = 0; i < getNumWitnessRefs(evaluator); ++i) {
         const Ref* ref = getWitnessRef(evaluator, i);
         const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
-        count += gref && gref->getElementId() == element;
+        count += gref && getReferencedElement(*gref) == element;
     }
     return count;
 }

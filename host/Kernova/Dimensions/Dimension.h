@@ -12,6 +12,7 @@
 class ElementEvaluator;
 class GArc;
 class GLine;
+class HostOrLinkElementId;
 class Plane;
 class Ref;
 class SegInPlaneRef;
@@ -69,7 +70,7 @@ public:
     virtual int getNumWitnessRefs(ElementEvaluator& evaluator) const = 0;
     virtual const Ref* getWitnessRef(ElementEvaluator& evaluator, int index) const = 0;
     virtual Ref* getWitnessRefForWrite(ElementEvaluator& evaluator, int index) = 0;
-    int countVisibleWitnessRefsForElem(ElementEvaluator& evaluator, ElementId element) const;
+    int countVisibleWitnessRefsForElem(ElementEvaluator& evaluator, const HostOrLinkElementId& element) const;
 
     // Where the dimension lies and what it measures along.
     void getDimPlane(Plane* plane) const;
