@@ -88,7 +88,7 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
     for (ElementId id : ids)
         if (!doc->getElement(id) || doc->getElement(id)->getGroupId().isValid())
             return nullptr;
-    if (ids.empty())
+    if (ids.empty() || !canHaveTwins(*doc, ids))
         return nullptr;
     auto* type = new GroupType(doc, name);
     doc->addSymbol(type, ElementId());

@@ -54,7 +54,7 @@ const Arr<ElementId>& BaseArray::getMember(int index) const {
 }
 
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
-    if (count < MinCount || count > MaxCount || ids.empty() || !isUsablePlacement(step))
+    if (count < MinCount || count > MaxCount || ids.empty() || !isUsablePlacement(step) || !canHaveTwins(*doc, ids))
         return nullptr;
     for (const ElementId id : ids)
         if (doc->getElementAs<BaseArray>(id))

@@ -6,12 +6,14 @@
 #include "Annora/TextNoteData.h"
 #include "Authoring/FaceHostConverter.h"
 #include "Copying/FixtureCopyWatch.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/EqualReferenceZone.h"
 #include "Kernova/Dimensions/LinearDimString.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Kernova/Instances/TvlLinkSymbol.h"
 #include "Ostrel/ReportSinks.h"
+#include "Replico/BaseArray.h"
 #include "Sectil/DPart.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/DPartHelper.h"
@@ -119,6 +121,15 @@ struct LinkedFixturesTest : FixtureProject {
                   Err_Success);
         return instance;
     }
+    template <class Work>
+    void whileAway(Work work) {
+        const std::string away = other.file.path + ".away";
+        std::filesystem::rename(other.file.path, away);
+        change([&] { link->reload(); });
+        work();
+        std::filesystem::rename(away, other.file.path);
+        change([&] { link->reload(); });
+    }
     void reload() {
         other.save();
         change([&] { link->reload(); });
@@ -155,7 +166,12 @@ TEST_F(LinkedFixturesTest, AreCopiedWhereTheyAre) {
     expectBox(copy(first), {99.65, 53.9, 5}, {99.85, 54.3, 5.5});
     EXPECT_EQ(count<Family>(), numFamilies + 1);
     EXPECT_EQ(count<GStyleElem>(), numStyles);
-    expectBox(copy(second), {99.65, 56.9, 5}, {99.85, 57.3, 5.5});
+    const FamilyInstance* copied = copy(second);
+    expectBox(copied, {99.65, 56.9, 5}, {99.85, 57.3, 5.5});
+    change([&] {  // what hangs on nothing is not copied on
+        EXPECT_FALSE(BaseArray::create(&doc, {copied->getId()}, Trf::translation({0, 1, 0}), 2));
+        EXPECT_FALSE(ElementGroup::create(&doc, {copied->getId()}, "Lamps"));
+    });
     EXPECT_EQ(count<Family>(), numFamilies + 1);
 }
 
@@ -236,12 +252,7 @@ TEST_F(LinkedFixturesTest, FollowTheirOriginalToAnotherWall) {
     EXPECT_EQ(differences[0].message, AString("The original or its copy has moved."));
 
     // Nobody says anything of what can't be read.
-    const std::string away = other.file.path + ".away";
-    std::filesystem::rename(other.file.path, away);
-    change([&] { link->reload(); });
-    EXPECT_TRUE(getDifferences().empty());
-    std::filesystem::rename(away, other.file.path);
-    change([&] { link->reload(); });
+    whileAway([&] { EXPECT_TRUE(getDifferences().empty()); });
     differences = getDifferences();
     ASSERT_EQ(differences.size(), 1u);
 
@@ -409,6 +420,11 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
     change([&] { move(placed, {0, 0, 0.5}); });
     expectAt(second, at + XYZ(1, 0, 1));
     change([&] { move(placed, {0, 0, -0.5}); });
+    // They stay where they are while the file is away, and forget nothing.
+    whileAway([&] {
+        change([&] { markAllAtomsTouched(&doc); });
+        expectAt(second, at + XYZ(1, 0, 0.5));
+    });
     other.change([&] { other.doc.deleteElementAndChildren(ceiling->getId()); });
     reload();
     expectAt(lamp, at + XYZ(0, 0, 0.5));
@@ -456,13 +472,11 @@ TEST_F(LinkedFixturesTest, SocketsStandOnRoundWallsThere) {
     reload();
     expectAlike(doc, placed->getTrf());
 
-    const std::string away = other.file.path + ".away";
-    std::filesystem::rename(other.file.path, away);
-    change([&] { link->reload(); });
-    expectAlike(doc, placed->getTrf());
-    EXPECT_NE(change([&] { move(socket, {0, 0, 0.5}); }), Err_Success);
-    expectAlike(doc, placed->getTrf());
-    std::filesystem::rename(away, other.file.path);
+    whileAway([&] {
+        expectAlike(doc, placed->getTrf());
+        EXPECT_NE(change([&] { move(socket, {0, 0, 0.5}); }), Err_Success);
+        expectAlike(doc, placed->getTrf());
+    });
     const Trf last = socket->getTrf();
     other.change([&] { other.doc.deleteElementAndChildren(round->getId()); });
     reload();

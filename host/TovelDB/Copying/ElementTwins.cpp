@@ -8,7 +8,12 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Helpers/PickPredicate.h"
+#include "TovelDB/Pasting/PasteArguments.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+
+#include <algorithm>
 
 kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids) {
     Arr<ElementId> toAsk;
@@ -29,6 +34,16 @@ kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>&
                 toAsk.push_back(child);
     }
     return all;
+}
+
+bool canHaveTwins(const ADocument& doc, const Arr<ElementId>& ids) {
+    const kvo::Set<ElementId> all(ids.begin(), ids.end());
+    return std::all_of(ids.begin(), ids.end(), [&](ElementId id) {
+        const Element* element = doc.getElement(id);
+        ResourceId message;
+        CanCopyArgs args;
+        return element && element->getPasteHelper()->canCopy(IsPicked(all), &message, ElementCuttingOptions(), &args);
+    });
 }
 
 // Members that have come to the original's family alone, such as its hidden types, are none of the copy.

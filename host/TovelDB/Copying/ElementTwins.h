@@ -13,6 +13,9 @@ class Trf;
 // The elements with what belongs to them, such as the sketch of a form or the members of a family.
 kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids);
 
+// Not when one of them refuses to be copied.
+bool canHaveTwins(const ADocument& doc, const Arr<ElementId>& ids);
+
 // Makes the twin of each original like it, and enters new ones for those that have none. A twin keeps its id, names the
 // twins of what its original names, and stands where its original does.
 Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins);

@@ -26,16 +26,6 @@ namespace {
 
 using IdSet = ElementCutting::IdSet;
 
-class IsPicked : public PickPredicate {
-public:
-    explicit IsPicked(const IdSet& ids) : m_ids(ids) {}
-    bool operator()(ElementId id) const override { return m_ids.count(id) != 0; }
-    bool operator()(const Pick& pick) const override { return pick.isElement() && m_ids.count(pick.getElemId()); }
-
-private:
-    const IdSet& m_ids;
-};
-
 // What the element cannot do without; of what it could lose in part, all.
 IdSet findNeeds(const Element& element, const IdSet& copied) {
     DeletionParentsArgs args(true);
