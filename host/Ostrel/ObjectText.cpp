@@ -7,6 +7,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DD.h"
 #include "Ostrel/Exceptions.h"
+#include "Ostrel/UnknownObject.h"
 
 #include <algorithm>
 #include <bitset>
@@ -55,6 +56,11 @@ void ObjectWriter::end(char bracket) {
 }
 
 void ObjectWriter::writeObject(const void* object, const ARuntimeClass* itsClass, bool withClass) {
+    if (itsClass == UnknownObject::s_GetARunTimeClass()) {
+        m_text += static_cast<const UnknownObject*>(object)->getText().str();
+        m_text += ',';
+        return;
+    }
     // What has no class of its own is read into a part that its holder has made, in a way of its own perhaps.
     const bool isMadeAnew = withClass && m_defaults == Defaults::LeftOut;
     writeLevel(object, nextLevelWithFields(itsClass), withClass ? itsClass : nullptr, isMadeAnew ? itsClass : nullptr);
@@ -227,9 +233,15 @@ AObject* ObjectReader::read(std::string_view text, const ARuntimeClass* expected
 
 void* ObjectReader::readNewObject(const ARuntimeClass* expected) {
     begin('{');
+    const char* const start = m_at - 1;
     requireKey("@class");
     const std::string_view name = readText();
     const ARuntimeClass* itsClass = ARuntimeClass::findClassByPersistentName(name);
+    if (!itsClass && m_place && expected == AObject::s_GetARunTimeClass()) {
+        for (; separate('}'); skipValue())
+            readKey();
+        return new UnknownObject(std::string_view(start, m_at - start));
+    }
     if (!itsClass)
         fail("There is no class " + std::string(name) + '.');
     if (!itsClass->isDerivedFrom(expected))

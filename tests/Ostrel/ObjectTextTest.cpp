@@ -45,6 +45,13 @@ public:
     int m_stoves = 1;
 };
 
+// Takes whatever other modules store.
+class Cellar : public AObject {
+    A_CLASS(Cellar)
+public:
+    Owner<AObject> m_thing;
+};
+
 // One member of every kind.
 class House : public AObject {
     A_CLASS(House)
@@ -87,6 +94,9 @@ A_CLASS_DEF(Room, AObject, A_CREATE)
 A_FIELDS(Room, 1, A_F(m_name), A_F(m_house), A_F(m_levelId))
 A_CLASS_DEF(Kitchen, Room, A_CREATE)
 A_FIELDS(Kitchen, 3, A_F(m_stoves))
+
+A_CLASS_DEF(Cellar, AObject, A_CREATE)
+A_FIELDS(Cellar, 1, A_F(m_thing))
 
 std::string textOf(const AObject& object) { return std::string(ObjectWriter().write(object)); }
 
@@ -144,6 +154,16 @@ TEST(ObjectText, AbsentFieldsAndNullsOfWhatIsNeverNullKeepTheConstructorsValues)
     EXPECT_EQ(AString("room"), kitchen->m_name);
     EXPECT_EQ(1, kitchen->m_stoves);
     EXPECT_FALSE(ObjectReader::readSingle<House>("{\"@class\":\"House\",\"@v\":2,\"m_hall\":null}")->m_hall);
+}
+
+TEST(ObjectText, WhatNoLoadedModuleKnowsIsKeptWhereAnyObjectMayStand) {
+    const std::string text = "{\"@class\":\"Cellar\",\"@v\":1,\"m_thing\":{\"@class\":\"Boiler\",\"@v\":4,\"m_parts\":[1,{\"a\":"
+                             "\"\xC3\x9F}\"}],\"@base\":{\"@class\":\"Machine\",\"@v\":1}}}";
+    const Owner<Cellar> read = ObjectReader::readSingle<Cellar>(text);
+    EXPECT_EQ(text, textOf(*read));
+    EXPECT_EQ(text, textOf(*copyObject(read.get())));
+    EXPECT_EQ(text, ObjectWriter(ObjectWriter::Defaults::LeftOut).write(*read));
+    EXPECT_THROW(ObjectReader::readSingle<Cellar>(text.substr(0, text.size() - 3)), CorruptDataException);
 }
 
 TEST(ObjectText, RefusesWhatIsDamagedAndSaysWhere) {
