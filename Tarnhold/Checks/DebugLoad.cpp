@@ -101,14 +101,21 @@ bool tellMissing(const Element& element, const kvo::Set<ElementId>& parents, con
 }
 
 // What an element only refers to it can forget.
+void forgetMissing(ADocument* doc, Element* element) {
+    Transaction forgetting({A_SOURCE, __LINE__}, doc, ResourceId("IDS_DELETE_MENU", 8347), 1);
+    UpdateForDeletionArgs args;
+    element->preTouch();
+    element->updateForDeletion(&args, IsMissing(doc), doc);
+    if (DebugModes::LoadCorruptFiles)
+        doc->clearRegenSteps();
+    forgetting.commit();
+}
+
 bool missesParents(ADocument* doc, Element* element, ADumpContext& out) {
     kvo::Set<ElementId> total, partial, ofSteps;
     element->addDeletionParentsToSets(nullptr, &total, nullptr, &partial);
-    if (tellMissing(*element, partial, "partialParent", out)) {
-        UpdateForDeletionArgs args;
-        element->preTouch();
-        element->updateForDeletion(&args, IsMissing(doc), doc);
-    }
+    if (tellMissing(*element, partial, "partialParent", out))
+        forgetMissing(doc, element);
     Arr<RegenStep*> steps;
     element->getDetermRegenStepsPublic(&steps);
     for (RegenStep* each : steps) {
@@ -176,6 +183,7 @@ void DLLAccess_TarnholdImpl::checkDeleteInvalidElements(ADocument* doc) {
     ADumpContext& out = stdOut();
     out.printf("Begin checkDeleteInvalidElements: startId:%d, endId:%d\n", -1, -1);
     const auto ids = doc->getAllElementIds();
+    TransactionGroup oneStep({A_SOURCE, __LINE__}, doc, AString::loadStr({"IDS_DELETE_MENU", 8347}));
     Arr<ElementId> invalid;
     for (const ElementId id : ids)
         if (testElement(doc, id, out))
@@ -193,6 +201,7 @@ void DLLAccess_TarnholdImpl::checkDeleteInvalidElements(ADocument* doc) {
         else
             transaction.commit();
     }
+    oneStep.commit();
     if (!invalid.empty())
         doc->updateAllViews(nullptr, 0, nullptr);
     out.printf("end of checkDeleteInvalidElements\n");

@@ -1,4 +1,6 @@
 // Files that have lost an element: the user reads what needed it, and a developer's switch deletes that.
+#include "Annora/DBViewSchedule.h"
+#include "Annora/TextNoteAttributes.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DebugMode.h"
@@ -14,6 +16,10 @@ struct DamagedElementsTest : ColumnProject {
     static auto countModels(const ADocument& in) {
         return in.getElementTable().getIds(AnalyticalModel::s_GetARunTimeClass()).size();
     }
+    static void loseElement(const std::string& path, ElementId id) {
+        SqlDatabase(path, SqlDatabase::OpenExisting)
+            .exec(("DELETE FROM elements WHERE document = 0 AND id = " + std::to_string(id.getInt())).c_str());
+    }
 };
 
 TEST_F(DamagedElementsTest, WhatLacksAnElementIsNamedOrDeleted) {
@@ -25,8 +31,7 @@ TEST_F(DamagedElementsTest, WhatLacksAnElementIsNamedOrDeleted) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
     EXPECT_TRUE(DocumentFile::open(file.path).leftOut.empty());
-    SqlDatabase(file.path, SqlDatabase::OpenExisting)
-        .exec(("DELETE FROM elements WHERE document = 0 AND id = " + std::to_string(lost->getId().getInt())).c_str());
+    loseElement(file.path, lost->getId());
     const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
     ASSERT_TRUE(opened.document);
     EXPECT_EQ(opened.leftOut.size(), 1);
@@ -37,6 +42,25 @@ TEST_F(DamagedElementsTest, WhatLacksAnElementIsNamedOrDeleted) {
     ASSERT_TRUE(mended.document);
     EXPECT_EQ(mended.leftOut.size(), 1);
     EXPECT_EQ(countModels(*mended.document), 1) << "the sound ones stay";
+}
+
+TEST_F(DamagedElementsTest, WhatAnElementOnlyRefersToItForgets) {
+    ElementId lost, keptId;
+    change([&] {
+        lost = project.addSymbol(new TextNoteAttributes(&project, "Large", 0.02), ElementId());
+        auto* schedule = building.draw(new DBViewSchedule(ElementId(), &project, ScheduleSchema("Doors")));
+        schedule->setTextTypeIds(lost, ElementId());
+        keptId = schedule->getId();
+    });
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    loseElement(file.path, lost);
+    const DebugModes::ScopedDebugMode deleteThem("LoadCorruptFiles");
+    const DocumentFile::OpenResult mended = DocumentFile::open(file.path);
+    ASSERT_TRUE(mended.document) << mended.message.c_str();
+    const auto* kept = mended.document->getElementAs<DBViewSchedule>(keptId);
+    ASSERT_TRUE(kept);
+    EXPECT_FALSE(kept->getTitleTextTypeId().isValid());
 }
 
 TEST_F(DamagedElementsTest, SoundElementsAreLeftAsTheyAre) {
