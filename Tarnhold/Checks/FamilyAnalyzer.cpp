@@ -139,15 +139,15 @@ private:
     }
 
     // ---- Printing ---------------------------------------------------------------------------------------------------
-    void printElement(const Element& element, const AString& label) const {
-        m_run.m_out.printf("%s: %s\n", label.c_str(), dbgElementAndMembershipInfoStrForVQTS(&element).c_str());
+    void printElement(const Element& element, const AString& label, const char* end) const {
+        m_run.m_out.printf("%s: %s%s\n", label.c_str(), dbgElementAndMembershipInfoStrForVQTS(&element).c_str(), end);
         m_run.m_reportedFamilies.insert(element.getFamilyId());
     }
     void printAll(const IdSet& ids, const char* label) const {
         for (ElementId id : ids) {
             const ADumpContext::Indent indent = m_run.m_out.addIndent(3);
             const Element& element = *m_doc->getElement(id);
-            printElement(element, label);
+            printElement(element, label, "");
             IdSet totalParents, partialParents, totalChildren, partialChildren;
             element.addDeletionParentsToSets(nullptr, &totalParents, nullptr, &partialParents);
             addChildren(id, true, &totalChildren);
@@ -167,7 +167,7 @@ private:
         const auto print = [&](const IdSet& members, const char* kind) {
             const ADumpContext::Indent indent = m_run.m_out.addIndent(3);
             for (ElementId id : members)
-                printElement(*m_doc->getElement(id), AString::format("%s::%s", label, kind));
+                printElement(*m_doc->getElement(id), AString::format("%s::%s", label, kind), ".");
         };
         const IdSet current = std::exchange(byFamily[m_family.getId()], {});
         const IdSet owner = std::exchange(byFamily[m_doc->getOwnerFamilyId()], {});
@@ -213,6 +213,10 @@ void runAnalysis(const ADocument* doc, ADumpContext& out, Analyze&& analyze) {
 
 void analyzeAllLoadedFamiliesToContext(const ADocument* doc, ADumpContext& out) {
     runAnalysis(doc, out, [&](Run* run) {
+        if (!doc) {
+            A_WARN("Where is the Document?");
+            return;
+        }
         Arr<ElementId> sorted;
         FamilySorter::sort(doc, &sorted, false, nullptr);
         for (ElementId id : sorted) {
@@ -240,7 +244,10 @@ void FamilyAnalyzer::analyzeSingleFamily(const Family* family) {
         A_WARN("Can't analyze owner family");
         return;
     }
-    runAnalysis(family->getADocument(), dbgOut(true, true, true), [&](Run* run) { analyzeFamily(*family, run); });
+    runAnalysis(family->getADocument(), dbgOut(true, true, true), [&](Run* run) {
+        analyzeFamily(*family, run);
+        run->m_reportedFamilies = {family->getId()};
+    });
 }
 
 AString FamilyAnalyzer::dbgElementAndMembershipInfoStrForVQTS(const Element* element) {

@@ -76,8 +76,7 @@ private:
     Owner<ElementFilter> m_pElementFilter;
 };
 
-// ---- What a loaded family contains stands in its own document
-// --------------------------------------------------------
+// ---- What a loaded family contains stands in its own document ------------------------------------------------------
 
 class FamilyContents {
 public:
@@ -109,8 +108,7 @@ private:
     Owner<ContentDocAccessorConst> m_access;
 };
 
-// ---- Solids that do not touch
-// ----------------------------------------------------------------------------------------
+// ---- Solids that do not touch --------------------------------------------------------------------------------------
 
 const RuleFacts s_disjoined{GUIDvalue("67C0AC52-376D-4A45-AD12-7D4DF13F0B8F"),
                             {"String_Family_DisjoinedSolidsInInPlaceFamilyRule", 6384},
@@ -147,8 +145,7 @@ class DisjoinedSolidsInInPlaceFamilyRule : public ElementRule<FamilyInstance> {
     }
 };
 
-// ---- Instances in the same place
-// -------------------------------------------------------------------------------------
+// ---- Instances in the same place -----------------------------------------------------------------------------------
 
 const RuleFacts s_duplicate{GUIDvalue("B341A0F3-A468-4FAD-8B26-39237D8486E7"),
                             {"String_Family_DuplicateInstancesRule", 6382},
@@ -173,8 +170,7 @@ class DuplicateInstancesRule : public ElementRule<PostedWarningElem> {
     }
 };
 
-// ---- Contents of families
-// --------------------------------------------------------------------------------------------
+// ---- Contents of families ------------------------------------------------------------------------------------------
 
 const RuleFacts s_import{GUIDvalue("2F03CA4A-8959-44ED-B34E-8359931972A2"),
                          {"String_Family_FamilyContainsViewSpecificImportsRule", 6381},
@@ -284,8 +280,7 @@ class ManyUnusedNestedFamiliesRule : public ElementRule<Family> {
     }
 };
 
-// ---- Types that the project does not use
-// -----------------------------------------------------------------------------
+// ---- Types that the project does not use ---------------------------------------------------------------------------
 
 const RuleFacts s_unused{GUIDvalue("E8C63650-70B7-435A-9010-EC97660C1BDA"),
                          {"String_Family_UnusedTypesInTheProjectRule", 6383},
@@ -305,8 +300,7 @@ class UnusedTypesInTheProjectRule : public FamilyPerformanceRule {
     }
 };
 
-// ---- Registration
-// ----------------------------------------------------------------------------------------------------
+// ---- Registration --------------------------------------------------------------------------------------------------
 
 const RegisterFailureDefinition s_failures[] = {
     FailureDefinition::createFailureDefinition(s_disjoined.failure, FailureSeverity::Warning,
