@@ -3,6 +3,7 @@
 
 #include "Family/Family.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/EntryPoint.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/RestrictedSymbolAccess.h"
@@ -102,4 +103,15 @@ kvo::Set<ElementId> FamilyUtils::getProfileSymbols_(ADocument* doc, ProfileFamil
     Arr<ElementId> ids;
     getProfileFamSymbolIds(doc, singleLoopOnly, usage, &ids, nullptr);
     return kvo::Set<ElementId>(ids.begin(), ids.end());
+}
+
+kvo::Set<ElementId> FamilyUtils::getProfileSymbols(ADocument* document, ProfileFamilyUsage::Enum profileFamilyUsage,
+                                                   bool singleLoopOnly) {
+    static constexpr EntryPoint ep{
+        "gensrc\\FamilyUtils.gen",
+        "class kvo::Set<class ElementId,struct std::less<class ElementId>,class tnallc<class ElementId> > __cdecl "
+        "FamilyUtils::getProfileSymbols(class ADocument *,enum ProfileFamilyUsage::Enum,bool)"};
+    ep.notNull(__LINE__, document, "document");
+    ep.named(__LINE__, profileFamilyUsage, "profileFamilyUsage");
+    return ep.translate([&] { return getProfileSymbols_(document, profileFamilyUsage, singleLoopOnly); });
 }

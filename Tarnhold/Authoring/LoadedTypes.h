@@ -24,4 +24,7 @@ void getProfileFamSymbolIds(const ADocument* doc, bool singleLoopOnly, ProfileFa
 
 namespace FamilyUtils {
 kvo::Set<ElementId> getProfileSymbols_(ADocument* doc, ProfileFamilyUsage::Enum usage, bool singleLoopOnly);
+// The same for callers outside, which checks what it is given.
+kvo::Set<ElementId> getProfileSymbols(ADocument* document, ProfileFamilyUsage::Enum profileFamilyUsage,
+                                      bool singleLoopOnly);
 }

@@ -169,7 +169,7 @@ bool DLLAccess_TarnholdImpl::getDivisionProfileKind(const Element* element, int*
     const auto* type = asKindOf<const FamilySymbol>(element);
     const FamilyBase* family = type && type->getCategoryId() == OST_DivisionProfile ? type->getSymbolFamilyBase() : nullptr;
     if (family)
-        *kind = family->getProfileUsage() == 1 ? 2 : 1;
+        *kind = family->getProfileUsage() == ProfileFamilyUsage::Division1 ? 2 : 1;
     return family;
 }
 

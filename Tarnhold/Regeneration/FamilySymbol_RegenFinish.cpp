@@ -230,9 +230,9 @@ void FamSymFinish::takeNotes() {
 void FamSymFinish::warnOfProfiles() {
     constexpr struct {
         int warning, usages[2];
-    } rows[] = {{PostedWarningType::ProfileLoops6, {6, 6}},
-                {PostedWarningType::ProfileLoops7, {7, 7}},
-                {PostedWarningType::ProfileLoops11, {11, 12}}};
+    } rows[] = {{PostedWarningType::ProfileLoops6, {ProfileFamilyUsage::OneLoop6, ProfileFamilyUsage::OneLoop6}},
+                {PostedWarningType::ProfileLoops7, {ProfileFamilyUsage::OneLoop7, ProfileFamilyUsage::OneLoop7}},
+                {PostedWarningType::ProfileLoops11, {ProfileFamilyUsage::OneLoop11, ProfileFamilyUsage::OneLoop12}}};
     for (const auto& [warning, usages] : rows) {
         const bool takesOne = m_family.getProfileUsage() == usages[0] || m_family.getProfileUsage() == usages[1];
         BasicWarning(warning, m_type.getId())

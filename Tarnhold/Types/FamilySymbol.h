@@ -64,6 +64,7 @@ public:
     AString getFamilyName() const override;
     ElementId getSymbolFamilyId() const override { return m_familyId; }
     Family* getSymbolFamily();  // null outside a document, and when the family is gone
+    Family* getSymbolFamilyForAPI();
     const Family* getSymbolFamily() const { return const_cast<FamilySymbol*>(this)->getSymbolFamily(); }
     FamilyBase* getSymbolFamilyBase() override;
     const FamilyBase* getSymbolFamilyBase() const override;

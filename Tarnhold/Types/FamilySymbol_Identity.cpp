@@ -130,6 +130,12 @@ void FamilySymbol::swapReplayItems(Owner<UndoItemList>* items, kvo::Map<ElementI
     std::swap(m_replayIdMap, *idMap);
 }
 
+Family* FamilySymbol::getSymbolFamilyForAPI() {
+    static constexpr EntryPoint ep{"gensrc\\FamilySymbol.gen",
+                                   "class Family *__cdecl FamilySymbol::getSymbolFamilyForAPI(void)"};
+    return ep.translate([&] { return getSymbolFamily(); });
+}
+
 // ---- Activation ------------------------------------------------------------------------------------------------
 
 void FamilySymbol::setActive(bool active, ADocument* doc) {

@@ -3,6 +3,7 @@
 #include "Family/FamilyUtil.h"
 #include "Formex/CurveLoop.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/Exceptions.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Project/Options.h"
@@ -65,9 +66,12 @@ TEST_F(TypeListsTest, ProfilesAreListedByFamilyAndName) {
         getProfileFamSymbolIds(&doc, row.singleLoopOnly, row.usage, &ids, &texts);
         EXPECT_EQ(ids, row.ids);
         EXPECT_EQ(texts, row.texts);
-        EXPECT_EQ(FamilyUtils::getProfileSymbols_(&doc, row.usage, row.singleLoopOnly),
+        EXPECT_EQ(FamilyUtils::getProfileSymbols(&doc, row.usage, row.singleLoopOnly),
                   kvo::Set<ElementId>(ids.begin(), ids.end()));
     }
+    EXPECT_EQ(tube->getSymbolFamilyForAPI(), tube->getSymbolFamily());
+    EXPECT_THROW(FamilyUtils::getProfileSymbols(nullptr, ProfileFamilyUsage::Any, false), ArgumentNullException);
+    EXPECT_THROW(FamilyUtils::getProfileSymbols(&doc, ProfileFamilyUsage::Enum(13), false), ArgumentOutOfRangeException);
 }
 
 TEST_F(TypeListsTest, AFilterOfRailingsShowsWhereACategoryBelongs) {

@@ -29,7 +29,19 @@ struct PartType {
 
 struct ProfileFamilyUsage {
     enum Enum : int {
-        Any = 0,  // no particular usage
+        Any = 0,        // no particular usage
+        Division1 = 1,  // the second kind of profiles that divide volumes
+        Usage2 = 2,
+        Usage3 = 3,
+        Usage4 = 4,
+        Usage5 = 5,
+        OneLoop6 = 6,  // swept along something that takes one closed loop
+        OneLoop7 = 7,  // the same
+        Usage8 = 8,
+        Usage9 = 9,
+        Usage10 = 10,
+        OneLoop11 = 11,  // the same
+        OneLoop12 = 12,  // the same
     };
 };
 
