@@ -186,6 +186,13 @@ bool FamInstAssemblyComponentDescriptor::useInstanceGeometryInMatching(const Fam
     return !steps.getGList(GStepType::Cut).empty() || !steps.getGList(GStepType::Finish).empty();
 }
 
+void FamInstAssemblyComponentDescriptor::store(ElementId FamInstAssemblyComponentDescriptor::* field, ElementId id) {
+    if (this->*field == id)
+        return;
+    preTouch();
+    this->*field = id;
+}
+
 void FamInstAssemblyComponentDescriptor::clearFamRefs() {
     if (m_famRefs.empty())
         return;
@@ -371,13 +378,18 @@ void FamInstAssemblyComponentDescriptor::addDeletionParents_(kvo::Set<ElementId>
 }
 
 Err FamInstAssemblyComponentDescriptor::updateForDeletion_(const kvo::Closure1<ElementId, bool>& isDeleted) {
+    using Self = FamInstAssemblyComponentDescriptor;
     bool isChanged = false;
-    for (ElementId* id : {&m_categoryId, &m_masterTypeId, &m_famId, &m_symId})
-        if (id->isValid() && isDeleted(*id)) {
-            preTouch();
-            *id = ElementId();
+    const auto forget = [&](ElementId id, void (Self::*set)(ElementId)) {
+        if (id.isValid() && isDeleted(id)) {
+            (this->*set)(ElementId());
             isChanged = true;
         }
+    };
+    forget(m_categoryId, &Self::setCategoryId);
+    forget(m_masterTypeId, &Self::setMasterTypeId);
+    forget(m_famId, &Self::setFamId);
+    forget(m_symId, &Self::setSymId);
     if (m_params.addDeletionParentsOrCheck(nullptr, &isDeleted)) {
         clearParams();
         isChanged = true;

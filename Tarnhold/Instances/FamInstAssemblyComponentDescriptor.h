@@ -38,6 +38,11 @@ public:
     void dump(ADumpContext& out) const override;
 
 protected:
+    // These touch the element that holds the descriptor when the value differs.
+    void setCategoryId(ElementId id) { store(&FamInstAssemblyComponentDescriptor::m_categoryId, id); }
+    void setFamId(ElementId id) { store(&FamInstAssemblyComponentDescriptor::m_famId, id); }
+    void setMasterTypeId(ElementId id) { store(&FamInstAssemblyComponentDescriptor::m_masterTypeId, id); }
+
     bool compareAndShrinkTrfRange_(const AssemblyComponentDescriptor& other, TrfRange& range, bool byData, bool byGeometry,
                                    bool* onlyPlaceDiffers, Owner<AssemblyMemberDifference>* difference) const override;
     AssemblyComponentDescriptorType::Enum getType_() const override { return AssemblyComponentDescriptorType::FamilyInstance; }
@@ -49,6 +54,8 @@ protected:
 
 private:
     FamInstAssemblyComponentDescriptor() = default;
+    void setSymId(ElementId id) { store(&FamInstAssemblyComponentDescriptor::m_symId, id); }
+    void store(ElementId FamInstAssemblyComponentDescriptor::* field, ElementId id);
     void takeParams(const FamilyInstance& instance);
     void takeGeometry(const FamilyInstance& instance);
     bool hasSameRefs(const FamInstAssemblyComponentDescriptor& other) const;

@@ -183,6 +183,15 @@ FamilySlaveTrackerElem* FamilySlaveTrackerElem::createFamilySlaveTrackerElem(ADo
     return new FamilySlaveTrackerElem(doc, masterId);
 }
 
+void FamilySlaveTrackerElem::setMasterId(ElementId masterId) {
+    if (m_masterId == masterId)
+        return;
+    preTouch();
+    m_masterId = masterId;
+    if (auto* cell = asKindOf<FamilySlaveTrackerCell>(getCellsForWrite().getUniqueCellFW<SlaveTrackerCell>()))
+        cell->setMasterId(masterId);
+}
+
 const FamilySymbol* FamilySlaveTrackerElem::getMaster() const {
     return getADocument()->getElementAs<FamilySymbol>(m_masterId);
 }

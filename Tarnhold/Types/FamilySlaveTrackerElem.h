@@ -20,6 +20,7 @@ class FamilySlaveTrackerCell : public SlaveTrackerCell {
 public:
     explicit FamilySlaveTrackerCell(ElementId masterId) : m_masterId(masterId) {}
     ElementId getMasterId() const { return m_masterId; }
+    void setMasterId(ElementId masterId) { m_masterId = masterId; }  // by its element, which has the same one
     void rebuildFromScratch();  // from what the document holds
 
     // ---- SlaveTrackerCell ---------------------------------------------------------------------------------------
@@ -46,6 +47,7 @@ public:
     // Not yet in the document.
     static FamilySlaveTrackerElem* createFamilySlaveTrackerElem(ADocument* doc, ElementId masterId);
     ElementId getMasterId() const { return m_masterId; }
+    void setMasterId(ElementId masterId);   // what it knows of the former one stays until it is rebuilt
     const FamilySymbol* getMaster() const;  // null when it is gone
     void clear();
     void rebuildTrackerFromScratch();

@@ -39,6 +39,20 @@ TEST_F(AssemblyMemberTest, TwoChairsAreTheSameMemberMoved) {
                   });
 }
 
+TEST_F(AssemblyMemberTest, ADeletedTypeIsForgotten) {
+    struct IsDeleted : kvo::Closure1<ElementId, bool> {
+        ElementId deleted;
+        bool operator()(ElementId id) const override { return id == deleted; }
+    } isDeleted;
+    const FamilySymbol* type = addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {0.5, 0.5, 0.5}); });
+    FamInstAssemblyComponentDescriptor member(*place(type, {1, 1, 0}));
+    EXPECT_EQ(member.updateForDeletion(isDeleted), Err_Success);
+    isDeleted.deleted = type->getId();
+    EXPECT_EQ(member.updateForDeletion(isDeleted), Err_Failure);
+    EXPECT_FALSE(member.getMasterTypeId().isValid() || member.getSymId().isValid());
+    EXPECT_EQ(member.getFamId(), type->getSymbolFamilyId());
+}
+
 TEST(DivisionProfileTest, TheCurvesAcrossTheStripAreLeft) {
     // A gap 0.2 wide whose left side bulges out.
     const XYZ corners[] = {{-1, -0.1, 0}, {-2, 0, 0}, {-1, 0.1, 0}, {-3, 0.1, 0}, {-3, -0.1, 0}};

@@ -75,6 +75,23 @@ TEST_F(SlaveTrackersTest, AreNotMadeWithoutADocument) {
               FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&doc)->getAtom());
 }
 
+TEST_F(SlaveTrackersTest, ATrackerCanBeGivenAnotherMaster) {
+    FamilySlaveTrackerElem* tracker = nullptr;
+    change([&] {
+        setWidthOf(place(small), 900 * mm);
+        tracker = draw(FamilySlaveTrackerElem::createFamilySlaveTrackerElem(&doc, large->getId()));
+    });
+    const auto countSlaves = [&] { return tracker->getCells().getUniqueCell<SlaveTrackerCell>()->getSlaveIds().size(); };
+    EXPECT_EQ(countSlaves(), 0u);
+    change([&] {
+        tracker->setMasterId(small->getId());
+        tracker->rebuildTrackerFromScratch();
+    });
+    EXPECT_EQ(countSlaves(), 1u);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(tracker->getMaster(), large);
+}
+
 TEST_F(SlaveTrackersTest, InstancesOfOneWidthShareAHiddenType) {
     FamilyInstance *first = nullptr, *second = nullptr;
     change([&] {
