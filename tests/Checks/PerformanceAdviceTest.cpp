@@ -4,6 +4,8 @@
 #include "TovelDB/Views/DBView.h"
 #include "tests/Loading/Shop.h"
 
+#include <regex>
+
 namespace {
 
 struct PerformanceAdviceTest : Shop {
@@ -79,6 +81,32 @@ TEST_F(PerformanceAdviceTest, WhatFamiliesCarryWithoutNeed) {
         desk.doc.getElement(importId)->setOwnerDBViewId(plan->getId());
     });
     EXPECT_EQ(advise(desk.doc), (Sets{{desk.family->getId(), importId}})) << "now in one view only";
+}
+
+// What was traced from another program's drawing makes families heavy, by its size or by the number of its pieces.
+TEST_F(PerformanceAdviceTest, HeavyFamilies) {
+    const auto import = [&](int numLines) {
+        OwnerArr<GCurve> lines;
+        for (int i = 0; i < numLines; ++i)
+            lines.append(new GLine({0, 0, 0}, {1, 1.0 + i, 0}));
+        desk.author.draw(new ImportInstance(&desk.doc, std::move(lines)));
+    };
+    desk.change([&] {
+        while (desk.family->getContents().size() < 1000)
+            import(1);
+    });
+    EXPECT_EQ(advise(desk.doc), Sets{});
+    desk.change([&] { import(1); });
+    EXPECT_EQ(advise(desk.doc), Sets{{desk.family->getId()}});
+
+    desk.change([&] { import(9500); });
+    placeDesks();
+    const ElementId familyId = findType("Desk:Wide")->getSymbolFamilyId();
+    EXPECT_EQ(advise(), (Sets{{familyId}, {familyId}})) << "also in a project, which only knows the family";
+    std::string texts;
+    for (const ShownFailure& advice : PerformanceAdviser::getPerformanceAdviser()->executeRules(&project))
+        texts += advice.text.c_str();
+    EXPECT_TRUE(std::regex_search(texts, std::regex(" 3[0-9]{3} "))) << texts;
 }
 
 TEST_F(PerformanceAdviceTest, SolidsApartInAFamilyDrawnInPlace) {

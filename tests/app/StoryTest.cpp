@@ -1,24 +1,14 @@
 // The host program is run as a user runs it: with the module loaded from its file.
+#include "HostProgram.h"
+
 #include <gtest/gtest.h>
 
-#include <cstdio>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <string>
 
 namespace {
-
-std::string runProgram(int* status) {
-    FILE* output = popen(HOST_PROGRAM, "r");
-    std::string text;
-    char line[512];
-    while (output && std::fgets(line, sizeof line, output))
-        text += line;
-    *status = output ? pclose(output) : -1;
-    return text;
-}
 
 std::string textOf(const std::string& path) {
     std::ostringstream text;
@@ -29,19 +19,15 @@ std::string textOf(const std::string& path) {
 }  // namespace
 
 TEST(HostProgram, TellsItsStoriesWithTheRightValues) {
-    int status = 0;
-    const std::string text = runProgram(&status);
+    const auto& [status, text, folder] = HostProgram::get();
     EXPECT_EQ(status, 0) << text;
     EXPECT_NE(text.find("the board measures 1200 x 400 x 30 mm, 0.0144 m3"), std::string::npos) << text;
     EXPECT_NE(text.find("64 in all, on 17.75 m2"), std::string::npos) << text;
-    const std::string folder = std::filesystem::path(HOST_PROGRAM).parent_path();
     EXPECT_NE(textOf(folder + "/Plan.svg").find("class=\"cut\""), std::string::npos);
 }
 
 TEST(HostProgram, ExampleOfTheReadmeWorksAsItStandsThere) {
-    int status = 0;
-    runProgram(&status);
-    const std::string folder = std::filesystem::path(HOST_PROGRAM).parent_path();
+    const std::string& folder = HostProgram::get().folder;
     const std::string call = folder + "/example-set-width " + folder + "/" MODULE_FILE " " + folder;
     EXPECT_EQ(std::system((call + "/Shelf.family 2").c_str()), 0);
     EXPECT_NE(std::system((call + "/Damaged.family 2").c_str()), 0);

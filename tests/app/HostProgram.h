@@ -1,0 +1,26 @@
+// The host program, run once for all tests that look at what it tells or leaves behind.
+#pragma once
+
+#include <cstdio>
+#include <filesystem>
+#include <string>
+
+struct HostProgram {
+    int status = -1;
+    std::string text;
+    std::string folder = std::filesystem::path(HOST_PROGRAM).parent_path();
+
+    static const HostProgram& get() {
+        static const HostProgram s_program;
+        return s_program;
+    }
+
+private:
+    HostProgram() {
+        FILE* output = popen(HOST_PROGRAM, "r");
+        char line[512];
+        while (output && std::fgets(line, sizeof line, output))
+            text += line;
+        status = output ? pclose(output) : -1;
+    }
+};
