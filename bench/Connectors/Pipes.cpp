@@ -48,11 +48,8 @@ struct Rows {
             VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(drawing.addLevel(0)),
                                                    {{-0.5, 0, 0}, {0.5, 0, 0}, {0.5, 0.2, 0}, {-0.5, 0.2, 0}});
             ExtrusionElem::create(&doc, outline, 0, 1);
-            for (const double x : {-0.5, 0.5}) {
-                const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(0, x));
-                ConnectorElem::create(&doc, plane->getId(), {x, 0, 0}, ConnectorDomainType::Piping,
-                                      plane->getZVector().x * x < 0);
-            }
+            for (const double x : {-0.5, 0.5})
+                ConnectorElem::create(&doc, {x, 0, 0}, {x, 0, 0}, ConnectorDomainType::Piping);
             ConnectorElem::computeAndSetFamilyData(family, family);
         }
         return drawing.draw(family->createSymbol());

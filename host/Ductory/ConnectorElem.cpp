@@ -2,6 +2,7 @@
 
 #include "Ductory/ConnectorDataCell.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Drawing.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
@@ -99,6 +100,18 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, ElementId sketchPlaneId, co
     doc->addElement(connector);
     ConnectorIndices::number(connector);
     return connector;
+}
+
+ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ& facing,
+                                     ConnectorDomainType::Enum domain) {
+    XYZ normal = facing;
+    if (vecUnit(&normal) != Err_Success)
+        return nullptr;
+    const XYZ along = 5.0 * getOrientedOrthoVecFrom(normal), across = vecCross(normal, along);
+    Drawing drawing(doc);
+    auto* datum = drawing.draw(new RefPlane(doc, ElementId(), ElementId(), across, point - along, point + along));
+    const SketchPlane* plane = drawing.addSketchPlane(datum);
+    return create(doc, plane->getId(), point, domain, vecDot(plane->getZVector(), normal) < 0);
 }
 
 Trf ConnectorElem::getFrame() const {

@@ -104,14 +104,9 @@ TEST_F(FittingChangesTest, TeesBecomeElbowsAndTeesAgain) {
 
 // The tee has been loaded, and nobody has placed one yet.
 TEST_F(FittingChangesTest, AnotherKindTakesTheSizeOfTheOldOne) {
-    const auto addRound = [&](const char* name, PartType::Enum part, std::vector<End> ends, double radius) {
-        for (End& end : ends)
-            end.driven = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}};
-        return addFitting(name, OST_PipeFitting, ConnectorDomainType::Piping, ends, 0, part, {{FURNITURE_WIDTH, radius}});
-    };
     const End left{{-1, 0, 0}, {-1, 0, 0}}, right{{1, 0, 0}, {1, 0, 0}}, back{{0, 1, 0}, {0, 1, 0}};
-    FamilySymbol *elbowType = addRound("Elbow", PartType::Elbow, {left, back}, 0.5),
-                 *teeType = addRound("Tee", PartType::Tee, {left, right, back}, 0.25);
+    FamilySymbol *elbowType = addRoundFitting("Elbow", PartType::Elbow, {left, back}, 0.5),
+                 *teeType = addRoundFitting("Tee", PartType::Tee, {left, right, back}, 0.25);
     change([&] { teeType->setActive(false, &doc); });
     FamilyInstance* fitting = place(elbowType, {10, 0, 0});
     MEPCurve *p = addPipe({0, 0, 0}, {9, 0, 0}), *q = addPipe({10, 1, 0}, {10, 7, 0});

@@ -32,9 +32,7 @@ struct LoadedFittingsTest : testing::Test {
     }
     AString getPath() const { return (folder.folder + "/Fitting.zpk").c_str(); }
     ConnectorElem* addEnd(const XYZ& at, const XYZ& facing, ConnectorDomainType::Enum domain) {
-        const int axis = vecGetBaseIndex(facing);
-        const SketchPlane* plane = fitting.addSketchPlane(fitting.addPlane(axis, at.data()[axis]));
-        return ConnectorElem::create(&fitting.doc, plane->getId(), at, domain, vecDot(plane->getZVector(), facing) < 0);
+        return ConnectorElem::create(&fitting.doc, at, facing, domain);
     }
     void load(ADocument* into) {
         ASSERT_EQ(DocumentFile::saveAs(&fitting.doc, getPath()), Err_Success);

@@ -28,10 +28,7 @@ struct PipedProject : FamilyProject {
 
     // In the family that is being drawn.
     ConnectorElem* addEnd(const End& end, ConnectorDomainType::Enum domain) {
-        const int axis = vecGetBaseIndex(end.facing);
-        const SketchPlane* plane = addSketchPlane(addPlane(axis, end.at.data()[axis]));
-        ConnectorElem* connector =
-            ConnectorElem::create(&doc, plane->getId(), end.at, domain, vecDot(plane->getZVector(), end.facing) < 0);
+        ConnectorElem* connector = ConnectorElem::create(&doc, end.at, end.facing, domain);
         if (end.profile != ConnectorProfileType::Round)
             connector->setProfile(end.profile);
         for (const auto& [param, value] : end.values)
@@ -55,6 +52,12 @@ struct PipedProject : FamilyProject {
                 addEnd(end, domain);
             ConnectorElem::computeAndSetFamilyData(family, family);
         });
+    }
+    // For pipes. Each component has a radius of its own, which all of its connectors have.
+    FamilySymbol* addRoundFitting(const char* name, PartType::Enum part, std::vector<End> ends, double radius) {
+        for (End& end : ends)
+            end.driven = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}};
+        return addFitting(name, OST_PipeFitting, ConnectorDomainType::Piping, ends, 0, part, {{FURNITURE_WIDTH, radius}});
     }
     FamilySymbol* addElbow(const char* name, double reach) {
         return addFitting(name, OST_PipeFitting, ConnectorDomainType::Piping,

@@ -13,14 +13,12 @@
 namespace {
 
 struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomEdits {
-    FamilySymbol *small = addElbow("Small", 0.5), *large = addElbow("Large", 1);
-    FamilySymbol* tee = addFitting("Tee", OST_PipeFitting, ConnectorDomainType::Piping,
-                                   {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}},
-                                   MEPBehaviorBits::Tee, PartType::Tee);
-    FamilySymbol* cross =
-        addFitting("Cross", OST_PipeFitting, ConnectorDomainType::Piping,
-                   {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}, {{0, -1, 0}, {0, -1, 0}}},
-                   MEPBehaviorBits::Cross, PartType::Cross);
+    const End left{{-1, 0, 0}, {-1, 0, 0}}, right{{1, 0, 0}, {1, 0, 0}}, back{{0, 1, 0}, {0, 1, 0}},
+        front{{0, -1, 0}, {0, -1, 0}};
+    FamilySymbol* small = addRoundFitting("Small", PartType::Elbow, {{{-0.5, 0, 0}, {-1, 0, 0}}, {{0, 0.5, 0}, {0, 1, 0}}}, 0.1);
+    FamilySymbol* large = addRoundFitting("Large", PartType::Elbow, {left, back}, 0.2);
+    FamilySymbol* tee = addRoundFitting("Tee", PartType::Tee, {left, right, back}, 0.1);
+    FamilySymbol* cross = addRoundFitting("Cross", PartType::Cross, {left, right, back, front}, 0.2);
     FamilySymbol* sprinkler =
         addFitting("Sprinkler", OST_Sprinklers, ConnectorDomainType::Piping, {{{-0.2, 0, 0}, {-1, 0, 0}}});
 
@@ -97,6 +95,10 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
         const XYZ centre{double(roll(9)), double(roll(9)), 0};
         rotateElements(&doc, choose(), GLine(centre, centre + XYZ(0, 0, 1)), M_PI / 2 * (1 + roll(3)));
     }
+    void resizeOne() {
+        if (auto* pipe = any<MEPCurve>())
+            pipe->setProfile(ConnectorProfileType::Round, 0.1 * (1 + roll(3)), 0);
+    }
     void retypeOne() {
         auto* piece = any<FamilyInstance>();
         if (piece && piece->getTypeId() != sprinkler->getId())
@@ -156,7 +158,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
         {"grow", [&] { grow(); }},        {"grow", [&] { grow(); }},      {"grow", [&] { grow(); }},
         {"close", [&] { close(); }},      {"move", [&] { moveSome(); }},  {"turn", [&] { turnSome(); }},
         {"retype", [&] { retypeOne(); }}, {"copy", [&] { copySome(); }},  {"delete", [&] { deleteOne(); }},
-        {"click", [&] { clickOne(); }},   {"click", [&] { clickOne(); }},
+        {"click", [&] { clickOne(); }},   {"click", [&] { clickOne(); }}, {"resize", [&] { resizeOne(); }},
     };
 
     // Where the type has it.
