@@ -1,6 +1,7 @@
 // The work plane of an instance, as the host's commands see it: whether there is one, which planes will do, and what becomes
 // of the instance on another one.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstSketchHelper"
+#include "Adaptive/FlexGeomFamRef.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
 #include "Formex/LoopTools.h"
@@ -8,6 +9,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/Joins.h"
+#include "Kernova/Datums/PointCarriers.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/ADDTable.h"
@@ -148,6 +150,12 @@ protected:
                 primary->index = 0;
             return Err_Success;
         }
+        for (const PointElement* point : getPointsThatPlace(m_instance))
+            if (const auto* carrier = asKindOf<const PointOnSketchData>(point->getPointElementReference());
+                carrier && !ids->contains(carrier->getSketchPlaneId()))
+                ids->append(carrier->getSketchPlaneId());
+        if (!ids->empty())
+            return Err_Success;
         const Family* family = m_instance->getFamInstFamily();
         if (!family || !family->isInPlace())
             return Err_Failure;

@@ -3,6 +3,7 @@
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
+#include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Ostrel/DbgWarn.h"
@@ -42,6 +43,7 @@ void mirrorGraphics(GRep* grep, const Family& family, const Trf& trf) {
         isSince(1354) ? GNodeSearchAnswer::TakeAndPass : GNodeSearchAnswer::Take);
     changeNodes<GCurve>(grep, stays, transform);
     changeNodes<GFlipControl>(grep, stays, transform);
+    changeNodes<Face>(grep, true, transform);  // what others refer to in nested components
     if (isSince(2126))
         changeNodes<GPolyLine>(grep, true, transform);
     if (isSince(2142)) {

@@ -5,6 +5,7 @@
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SketchHelper.h"
 #include "tests/Adaptive/PanelProject.h"
 
 namespace {
@@ -79,6 +80,29 @@ TEST_F(SunshadeTest, CornersLieOnALine) {
 }
 
 // Whatever is done with it, the panel lies on its corners.
+TEST_F(SunshadeTest, AShadeShowsThePlaneThatItsCornersStandOn) {
+    const FamilyInstance* shade = place(loadPanel("Shade", kSquare));
+    const auto findPlanes = [&] {
+        Arr<ElementId> planes;
+        Arr<GeomRef> faces;
+        shade->getSketchHelper()->getHostsForWorkplaneViewer(&planes, &faces, nullptr);
+        return planes;
+    };
+    EXPECT_TRUE(findPlanes().empty());
+    const SketchPlane* plane = nullptr;
+    EXPECT_EQ(change([&] {
+                  plane = addSketchPlane(floor);
+                  for (int number : {1, 2}) {
+                      PointElement* point = corner(shade, number);
+                      Owner<PointElementReference> onPlane(
+                          new PointOnSketchData(&doc, plane->getId(), point->getCoordinateSystem()));
+                      point->setPointElementReference(std::move(onPlane), nullptr, false);
+                  }
+              }),
+              Err_Success);
+    EXPECT_EQ(findPlanes(), Arr<ElementId>{plane->getId()});
+}
+
 TEST_F(SunshadeTest, AShadeIsMovedTurnedMirroredAndCopiedWithItsCorners) {
     FamilyInstance* shade = place(type);
     const kvo::Set<ElementId> ids = {shade->getId()};

@@ -245,4 +245,20 @@ TEST_F(FurnishedProject, ATableIsMovedByAnyOfItsChairsAndCopiedWithThem) {
                   });
 }
 
+// Also what others refer to in a part is mirrored with it.
+TEST_F(FurnishedProject, AFlippedComponentReachesNoFurtherThanItsSolids) {
+    const FamilySymbol* drawer = addFamily("Drawer", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
+    FamilyInstance* chest = place(addFamily("Chest", OST_Furniture,
+                                            [&](Family*) {
+                                                addBlock({0, 0, 0}, {4, 4, 1});
+                                                XYZ at(1, 2, 0);
+                                                draw(FamilyInstance::create(&doc, at.data(), drawer->getId()));
+                                            }),
+                                  {0, 0, 0});
+    EXPECT_EQ(change([&] { chest->flipX(); }), Err_Success);
+    Outline box;
+    ASSERT_TRUE(chest->getBBox(&box));
+    EXPECT_TRUE(vecAlmostEqual(box.getSize(), {4, 4, 1}, 1e-6)) << box.getSize().x << ' ' << box.getSize().y;
+}
+
 }  // namespace
