@@ -93,8 +93,7 @@ Err IndependentTag::finishOrGetParents(Arr<Atom>* parents) {
     const auto* link = m_tagged.isLinked() ? getADocument()->getElementAs<TvlLinkInstance>(m_tagged.hostId()) : nullptr;
     const Element* tagged = getElementFromCorrectDocument(getADocument(), m_tagged);
     if (parents && m_oLeader && link) {
-        parents->push_back(Atom(AtomType::InstanceTransform, link->getId()));
-        parents->push_back(Atom(AtomType::LinkedDocument, link->getTypeId()));
+        link->addAtomsOfContent(parents);
     } else if (parents && m_oLeader && tagged) {
         parents->push_back(Atom(AtomType::Finish, tagged->getId()));
     } else if (m_oLeader && tagged && m_oLeader->isAttached()) {

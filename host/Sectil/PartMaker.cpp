@@ -1,5 +1,6 @@
 #include "Sectil/PartMaker.h"
 
+#include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/ADDTable.h"
 #include "Sectil/DPart.h"
 #include "Sectil/PartMakerMethod.h"
@@ -54,10 +55,14 @@ public:
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
         auto* maker = doc->getElementAs<PartMaker>(getElementId());
         const PartMakerMethod* method = maker ? maker->getPartMakerMethod_() : nullptr;
-        if (method && parents)
-            method->getParentsForUpdateDPartsStep_(parents);
-        else if (method)
+        if (method && !parents)
             maker->updateParts();
+        if (!method || !parents)
+            return Err_Success;
+        method->getParentsForUpdateDPartsStep_(parents);
+        for (const HostOrLinkElementId& source : maker->getSourceElementIds_())
+            if (const auto* link = doc->getElementAs<TvlLinkInstance>(source.hostId()))
+                link->addAtomsOfContent(parents);
         return Err_Success;
     }
 };

@@ -497,13 +497,18 @@ TEST_F(LinkedFixturesTest, PartsAreMadeOfWhatStandsThere) {
     const HostOrLinkElementId source(properties->getLinkInstanceId(), ForeignElemRef(bench->getId()));
     ASSERT_TRUE(DPartHelper::canCreateParts(&doc, source));
     change([&] { DPartHelper::createHelper(bench)->createPartMaker_(&doc, source); });
-    const auto check = [](const ADocument& document) {
+    const auto check = [](const ADocument& document, const XYZ& low) {
         const std::vector<ElementId> parts = document.getElementTable().getIds(DPart::s_GetARunTimeClass());
         ASSERT_EQ(parts.size(), 1u);
-        expectBox(document.getElement(parts[0]), {98, 54, 2}, {99, 56, 2.5});
+        expectBox(document.getElement(parts[0]), low, low + XYZ(1, 2, 0.5));
     };
-    check(doc);
-    check(*reopen());
+    check(doc, {98, 54, 2});
+    check(*reopen(), {98, 54, 2});
+    change([&] { move(doc.getElement(properties->getLinkInstanceId()), {0, 0, 1}); });
+    check(doc, {98, 54, 3});
+    other.change([&] { move(bench, {1, 0, 0}); });
+    reload();
+    check(doc, {98, 55, 3});
 }
 
 TEST_F(LinkedFixturesTest, TagsPointAtWhatStandsThere) {

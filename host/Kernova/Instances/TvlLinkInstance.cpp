@@ -22,6 +22,11 @@ const ADocument* TvlLinkInstance::getOtherADoc() const {
     return type ? type->getOtherADoc() : nullptr;
 }
 
+void TvlLinkInstance::addAtomsOfContent(Arr<Atom>* atoms) const {
+    atoms->append(Atom(AtomType::InstanceTransform, getId()));
+    atoms->append(Atom(AtomType::LinkedDocument, getTypeId()));
+}
+
 // ---- References --------------------------------------------------------------------------------------------------
 
 GeomRef makeLinkedGeomRef(ElementId linkInstanceId, const GeomRef& there) {
@@ -79,8 +84,7 @@ Err TvlLinkInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<A
     if (!ref.getNextRef())
         return Instance::getPlaneFromGeomRef(ref, plane, parents);
     if (parents) {
-        parents->append(Atom(AtomType::InstanceTransform, getId()));
-        parents->append(Atom(AtomType::LinkedDocument, getTypeId()));
+        addAtomsOfContent(parents);
         return Err_Success;
     }
     const GeomRef there = getGeomRefThere(ref);

@@ -17,6 +17,8 @@ public:
     const ADocument* getOtherADoc() const;                    // null while it can't be read
     bool isTopLevel_() const { return true; }                 // links of links are not followed
     const DBView* getProxyDBView() const { return nullptr; }  // shows the linked document as the view here does
+    // What changes where the link or something behind it does.
+    void addAtomsOfContent(Arr<Atom>* atoms) const;
     // What a reference names in the other document; the transform leads from its coordinates to this document's.
     const GNode* getGNodeThere(const GeomRef& ref, Trf* trf) const;
 
