@@ -112,6 +112,7 @@ Err copyType(ADocument* doc, const ADocument* linked, const FamilyInstance& orig
         A_WARN("conversion to face-hosted failed");
         return Err_Failure;
     }
+    doc->getElement(copiedFamilyId)->markAtomTouched(AtomType::FamilyContents);
     for (const auto& [copy, from] : originals) {
         const auto* copied = doc->getElementAs<FamilySymbol>(copy);
         if (!copied || copied->getSymbolFamilyId() != copiedFamilyId)
@@ -144,7 +145,6 @@ Err copyFixture(ADocument* doc, const ADocument* linked, const FamilyInstance& o
     made->markAtomTouched(AtomType::RefDirection);
     made->makeConsistent(doc);
     made->markAtomTouched(AtomType::InstanceTransform);
-    family->markAtomTouched(AtomType::FamilyContents);
     const Err err = doc->regenerate(RegenerateOptions("FixtureCopyWatchFunctionRegRec::copyElementFnc"));
     if (original.flippedX())
         made->flipX();

@@ -554,6 +554,17 @@ TEST_F(LinkedFixturesTest, TagsPointAtWhatStandsThere) {
     expectEnd(99.5, 56);
 }
 
+// Also when the project had no file yet when it was linked.
+TEST_F(LinkedFixturesTest, AreFoundBesideTheirProject) {
+    addLink(Trf());
+    const TempFile elsewhere;
+    const AString path = (elsewhere.folder + "/project").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    std::filesystem::rename(other.file.path, elsewhere.path);
+    const Owner<ADocument> opened = DocumentFile::open(path).document;
+    EXPECT_TRUE(opened->getElementAs<TvlLinkSymbol>(link->getId())->getOtherADoc());
+}
+
 // Each counts by itself, though all are reached through one link.
 TEST_F(LinkedFixturesTest, ShowEqualSpacingsThere) {
     const FamilySymbol* type = other.addFamily("Bench", OST_Furniture, [&](Family*) {

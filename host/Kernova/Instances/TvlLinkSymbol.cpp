@@ -31,10 +31,14 @@ void TvlLinkSymbol::setPath(const AString& path) {
 
 AString TvlLinkSymbol::getPath() const {
     std::error_code error;
-    const fs::path folder = getFolder(getADocument()), beside = folder / m_relativePath.c_str();
-    return !folder.empty() && !m_relativePath.isEmpty() && fs::exists(beside, error)
-               ? AString(beside.lexically_normal().string().c_str())
-               : m_path;
+    const fs::path folder = getFolder(getADocument()), former(m_path.c_str());
+    const auto exists = [&error](const fs::path& path) { return fs::exists(path, error); };
+    if (const fs::path beside = folder / m_relativePath.c_str();
+        !folder.empty() && !m_relativePath.isEmpty() && exists(beside))
+        return AString(beside.lexically_normal().string().c_str());
+    // This document may have had no file yet when it was linked.
+    const fs::path neighbour = folder / former.filename();
+    return folder.empty() || exists(former) || !exists(neighbour) ? m_path : AString(neighbour.string().c_str());
 }
 
 const ADocument* TvlLinkSymbol::getOtherADoc() const {

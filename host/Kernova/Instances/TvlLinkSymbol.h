@@ -11,7 +11,7 @@ public:
     TvlLinkSymbol(ADocument* doc, const AString& path);
     ~TvlLinkSymbol() override;
 
-    // Beside this document's own file first, when it was there; then where it was.
+    // As it lay to this document's own file, else where it was, else beside this document.
     AString getPath() const;
     void setPath(const AString& path);
     // Null when there is no such file, it is damaged, or it is this document's own.
