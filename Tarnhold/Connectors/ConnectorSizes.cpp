@@ -18,7 +18,7 @@
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Parameters/ValueTexts.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "Types/FamilySymbol.h"
 #include "Types/TypeLists.h"
 
@@ -255,7 +255,7 @@ public:
         Connector* connector = manager ? manager->getConnectorFromConnectorId(m_connector) : nullptr;
         auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(connector);
         double current = 0.0;
-        if (data && data->getParam(m_param, current) == Err_Success && !almostEqual(current, m_value))
+        if (data && data->getParam(m_param, current) == Err_Success)
             data->setParam(m_param, m_value);
         return Err_Success;
     }
@@ -277,9 +277,13 @@ Err MEPFamilyConnectorDataModifier::setParamDelayed(const ElementId& param, cons
     if (!owner || !getDrivingFamilyParam(param).isValid())
         return Err_Failure;
     double current = 0.0;
-    if (getParam(param, current) == Err_Success && !almostEqual(current, value))
-        owner->getADocument()->postAfterExecutionCallback(
-            new HylSetParamDelayedCallback(getConnector_()->connectorId(), param, value), nullptr);
+    if (getParam(param, current) != Err_Success)
+        return Err_Success;
+    ADocument* doc = owner->getADocument();
+    Owner<AfterExecutionCallback> write(new HylSetParamDelayedCallback(getConnector_()->connectorId(), param, value));
+    // Another value may have been computed before, and would be written still.
+    if (!almostEqual(current, value) || doc->getAfterExecutionQueue().isAnyReplacedBy(*write))
+        doc->postAfterExecutionCallback(std::move(write), nullptr);
     return Err_Success;
 }
 

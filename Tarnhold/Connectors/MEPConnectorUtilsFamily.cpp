@@ -143,7 +143,8 @@ Owner<ParameterValue> getFamilyConnectorParamValue(const Element* element, const
         if (Owner<ParameterValue> value = getDrivingValue(*element, driving))
             return value;
     ParamStorage own;
-    if (cell->getRelevantParams()->getParam(element->getADocument(), connectorParam, &own) != Err_Success)
+    if (cell->getRelevantParams()->getParam(element->getADocument(), connectorParam, &own) != Err_Success ||
+        own.getStorageType() == StorageTypeEnum::STU_NONE)
         return nullptr;
     return ParameterValue::create(own);
 }

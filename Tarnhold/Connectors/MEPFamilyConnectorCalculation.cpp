@@ -157,6 +157,10 @@ Err MEPFamilyConnectorCalculationElectrical::setCircuitDirectionCalculated(const
     return Err_Success;
 }
 
+ElementId MEPFamilyConnectorCalculationElectrical::getCircuitDirectionCalculated() const {
+    return m_pendingDownstreamCircuit.get(m_idDownstreamCircuit);
+}
+
 Err MEPFamilyConnectorCalculationElectrical::getSystemTypeCalculated_(SystemClassification::Enum& type,
                                                                       bool* determined, bool) const {
     setTo(determined, false);
@@ -193,6 +197,7 @@ void MEPFamilyConnectorCalculationElectrical::addDeletionParents_(kvo::Set<Eleme
 }
 
 void MEPFamilyConnectorCalculationElectrical::updateForDeletion_(const kvo::Closure1<ElementId, bool>& isDeleted) {
+    m_pendingDownstreamCircuit.forgetIf(isDeleted);
     if (m_idDownstreamCircuit.isValid() && isDeleted(m_idDownstreamCircuit)) {
         getElement_()->preTouch();
         m_idDownstreamCircuit = ElementId();
@@ -253,16 +258,12 @@ bool readLoad(const Connector& connector, double& load, LoadConfiguration::Enum*
     return true;
 }
 
-// Two connectors of different systems share no flow, although they are linked: a coil in a duct heats with water.
-bool belongToDifferentSystems(const MEPConnectorCalculation& own, const MEPConnectorCalculation& other) {
-    const auto read = [](const MEPConnectorCalculation& of) {
-        SystemClassification::Enum type{};
-        bool isDetermined = false;
-        const bool isKnown = of.getSystemTypeCalculated(type, &isDetermined, true) == Err_Success && isDetermined;
-        return isKnown ? type : SystemClassification::Undefined;
-    };
-    const SystemClassification::Enum first = read(own), second = first ? read(other) : first;
-    return first && second && first != second;
+// What is said of a connector's system, not what was computed for it.
+SystemClassification::Enum getDeterminedType(const MEPConnectorCalculation& calculation) {
+    SystemClassification::Enum type{};
+    bool isDetermined = false;
+    const bool isKnown = calculation.getSystemTypeCalculated(type, &isDetermined, true) == Err_Success && isDetermined;
+    return isKnown ? type : SystemClassification::Undefined;
 }
 
 }  // namespace
@@ -399,12 +400,14 @@ Err MEPFamilyFlowCalculation<Self>::getLoadCalculated_(double& load, LoadConfigu
         return Err_Failure;
     if (readLoad<Self>(*getConnector_(), load, configuration, flowFactor))
         return Err_Success;
+    // Two connectors of different systems share no flow, although they are linked: a coil in a duct heats with water.
     if (const Connector* linked = data->getLinked()) {
-        const MEPFamilyConnectorCalculation* other = findOther(linked);
-        if (!other)
+        const SystemClassification::Enum own = getDeterminedType(*this);
+        const MEPFamilyConnectorCalculation* other = own ? findOther(linked) : nullptr;
+        if (own && !other)
             return Err_Failure;
-        if (!belongToDifferentSystems(*this, *other) &&
-            readLoad<Self>(*linked, load, configuration, flowFactor))
+        const SystemClassification::Enum theirs = own ? getDeterminedType(*other) : own;
+        if ((!theirs || theirs == own) && readLoad<Self>(*linked, load, configuration, flowFactor))
             return Err_Success;
     }
     if (configuration && isFlowSetByPart(getElement_())) {
@@ -456,6 +459,7 @@ void MEPFamilyFlowCalculation<Self>::addDeletionParents_(kvo::Set<ElementId>* re
 
 template <class Self>
 void MEPFamilyFlowCalculation<Self>::updateForDeletion_(const kvo::Closure1<ElementId, bool>& isDeleted) {
+    self().m_pendingSystemId.forgetIf(isDeleted);
     if (self().m_idSystem.isValid() && isDeleted(self().m_idSystem)) {
         getElement_()->preTouch();
         self().m_idSystem = ElementId();

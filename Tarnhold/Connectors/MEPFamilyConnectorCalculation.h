@@ -64,6 +64,7 @@ class MEPFamilyConnectorCalculationElectrical : public MEPFamilyConnectorCalcula
 public:
     MEPFamilyConnectorCalculationElectrical() = default;
     explicit MEPFamilyConnectorCalculationElectrical(const ElementId& circuit) : m_idDownstreamCircuit(circuit) {}
+    ElementId getCircuitDirectionCalculated() const;  // -1 without one
     Err setCircuitDirectionCalculated(const ElementId& circuit);
 
 protected:

@@ -8,6 +8,9 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 
+#include <algorithm>
+#include <array>
+
 A_CLASS_DEF(MEPFamilyConnectorDataHvac, MEPFamilyConnectorDataModifier, A_CREATE)
 A_FIELDS(MEPFamilyConnectorDataHvac, 2, A_F(m_angleForAirTernimal))
 A_CLASS_DEF(MEPFamilyConnectorDataElectrical, MEPFamilyConnectorDataModifier, A_CREATE)
@@ -24,14 +27,18 @@ A_FIELDS(MEPFamilySurfaceConnectorDataModifier, 2)
 namespace {
 
 // How a value is read and written. Values that the family fixes are read through it, and written nowhere.
-enum class Rule { Driven, ReadOnly, Classification, Radius, Diameter, Description };
+enum class Rule { Driven, ReadOnly, Classification, Radius, Diameter, Description, SizeText };
 
 struct Row {
     ElementId param;
     Rule rule;
 };
 
-constexpr Row s_ctcRows[] = {
+template <ConnectorDomainType::Enum c_domain>
+constexpr int s_rows = 0;
+
+template <>
+constexpr auto s_rows<ConnectorDomainType::CableTrayConduit> = std::to_array<Row>({
     {HYL_CABLETRAYCONDUIT_SYSTEM_TYPE, Rule::Classification},
     {HYL_CABLETRAYCONDUIT_CONNECTORELEM_TYPE, Rule::ReadOnly},
     {CONNECTOR_REFERENCE_INDEX, Rule::ReadOnly},
@@ -44,9 +51,10 @@ constexpr Row s_ctcRows[] = {
     {HYL_CONNECTOR_DESCRIPTION, Rule::Description},
     {HYL_CONNECTOR_ISPRIMARY, Rule::ReadOnly},
     {CONNECTOR_UTILITY_PARAM, Rule::ReadOnly},
-};
+});
 
-constexpr Row s_hvacRows[] = {
+template <>
+constexpr auto s_rows<ConnectorDomainType::Hvac> = std::to_array<Row>({
     {HYL_DUCT_FLOW_PARAM, Rule::Driven},
     {HYL_FLOW_FACTOR_PARAM, Rule::Driven},
     {HYL_DUCT_CONNECTOR_SYSTEM_CLASSIFICATION_PARAM, Rule::Classification},
@@ -65,9 +73,11 @@ constexpr Row s_hvacRows[] = {
     {HYL_CONNECTOR_DESCRIPTION, Rule::Description},
     {HYL_CONNECTOR_ISPRIMARY, Rule::ReadOnly},
     {CONNECTOR_UTILITY_PARAM, Rule::ReadOnly},
-};
+    {HYL_DUCT_SIZE_FORMATTED_PARAM, Rule::SizeText},
+});
 
-constexpr Row s_pipingRows[] = {
+template <>
+constexpr auto s_rows<ConnectorDomainType::Piping> = std::to_array<Row>({
     {HYL_PIPE_FLOW_PARAM, Rule::Driven},
     {HYL_FLOW_FACTOR_PARAM, Rule::Driven},
     {HYL_PIPE_CONNECTOR_SYSTEM_CLASSIFICATION_PARAM, Rule::Classification},
@@ -91,14 +101,13 @@ constexpr Row s_pipingRows[] = {
     {CONNECTOR_GENDER_TYPE, Rule::ReadOnly},
     {CONNECTOR_ENGAGEMENT_LENGTH, Rule::Driven},
     {CONNECTOR_ANGLE_OF_DEFLECTION, Rule::Driven},
-};
+    {HYL_PIPE_SIZE_FORMATTED_PARAM, Rule::SizeText},
+});
 
-template <class Rows>
-const Row* findRow(const Rows& rows, ElementId param) {
-    for (const Row& row : rows)
-        if (row.param == param)
-            return &row;
-    return nullptr;
+template <ConnectorDomainType::Enum c_domain>
+const Row* findRow(ElementId param) {
+    const auto row = std::ranges::find(s_rows<c_domain>, param, &Row::param);
+    return row == s_rows<c_domain>.end() ? nullptr : &*row;
 }
 
 template <class T, class Value>
@@ -133,6 +142,10 @@ Owner<ParameterValue> read(const MEPFamilyConnectorDataModifier& data, const Row
                                 isOneOf(value->asInteger(), {SystemClassification::Fitting, SystemClassification::Global});
             return isOpen ? make<IntegerParameterValue>(0) : std::move(value);
         }
+        case Rule::SizeText: {
+            AString text;
+            return data.getSizeFormatted(text) == Err_Success ? make<StringParameterValue>(text) : nullptr;
+        }
         default:
             break;
     }
@@ -144,6 +157,7 @@ Err write(MEPFamilyConnectorDataModifier& data, const Row& row, const ParameterV
     switch (row.rule) {
         case Rule::ReadOnly:
         case Rule::Classification:
+        case Rule::SizeText:
             return Err_NotFound;
         case Rule::Radius:
             if (!isRadiusDriven(data))
@@ -159,60 +173,36 @@ Err write(MEPFamilyConnectorDataModifier& data, const Row& row, const ParameterV
     return data.setDrivingFamilyParamValue(row.param, value, row.rule == Rule::Description);
 }
 
-template <class Rows, class Read>
-void listAll(const Rows& rows, const Read& readValue, Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) {
-    for (const Row& row : rows) {
+}  // namespace
+
+template <ConnectorDomainType::Enum c_domain>
+Owner<ParameterValue> MEPFamilyConnectorRows<c_domain>::getParameterValue_(const ElementId& param) const {
+    const Row* row = findRow<c_domain>(param);
+    return row ? read(*this, *row) : MEPFamilyConnectorDataModifier::getParameterValue_(param);
+}
+
+template <ConnectorDomainType::Enum c_domain>
+Err MEPFamilyConnectorRows<c_domain>::setParameterValue_(const ElementId& param, const ParameterValue* value) {
+    const Row* row = findRow<c_domain>(param);
+    const Err err = !value ? Err_Failure : row ? write(*this, *row, value) : Err_NotFound;
+    // What the family of a pipe fitting does not take is not this modifier's.
+    return err && value && c_domain == ConnectorDomainType::Piping ? Err_NotFound : err;
+}
+
+template <ConnectorDomainType::Enum c_domain>
+void MEPFamilyConnectorRows<c_domain>::getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const {
+    for (const Row& row : s_rows<c_domain>) {
+        if (row.rule == Rule::SizeText)
+            continue;  // it says again what others say
         ids.append(row.param);
-        values.append(readValue(row.param));
+        values.append(getParameterValue_(row.param));
     }
 }
 
-Owner<ParameterValue> readFormattedSize(const MEPFamilyConnectorDataModifier& data) {
-    AString text;
-    return data.getSizeFormatted(text) == Err_Success ? make<StringParameterValue>(text) : nullptr;
-}
+template class MEPFamilyConnectorRows<ConnectorDomainType::Hvac>;
+template class MEPFamilyConnectorRows<ConnectorDomainType::Piping>;
+template class MEPFamilyConnectorRows<ConnectorDomainType::CableTrayConduit>;
 
-}  // namespace
-
-Owner<ParameterValue> MEPFamilyConnectorDataCtc::getParameterValue_(const ElementId& param) const {
-    const Row* row = findRow(s_ctcRows, param);
-    return row ? read(*this, *row) : MEPFamilyConnectorDataModifier::getParameterValue_(param);
-}
-Err MEPFamilyConnectorDataCtc::setParameterValue_(const ElementId& param, const ParameterValue* value) {
-    const Row* row = findRow(s_ctcRows, param);
-    return !value ? Err_Failure : row ? write(*this, *row, value) : Err_NotFound;
-}
-void MEPFamilyConnectorDataCtc::getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const {
-    listAll(s_ctcRows, [this](ElementId param) { return getParameterValue_(param); }, ids, values);
-}
-
-Owner<ParameterValue> MEPFamilyConnectorDataHvac::getParameterValue_(const ElementId& param) const {
-    if (param == HYL_DUCT_SIZE_FORMATTED_PARAM)
-        return readFormattedSize(*this);
-    const Row* row = findRow(s_hvacRows, param);
-    return row ? read(*this, *row) : MEPFamilyConnectorDataModifier::getParameterValue_(param);
-}
-Err MEPFamilyConnectorDataHvac::setParameterValue_(const ElementId& param, const ParameterValue* value) {
-    const Row* row = findRow(s_hvacRows, param);
-    return !value ? Err_Failure : row ? write(*this, *row, value) : Err_NotFound;
-}
-void MEPFamilyConnectorDataHvac::getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const {
-    listAll(s_hvacRows, [this](ElementId param) { return getParameterValue_(param); }, ids, values);
-}
-
-Owner<ParameterValue> MEPFamilyConnectorDataPiping::getParameterValue_(const ElementId& param) const {
-    if (param == HYL_PIPE_SIZE_FORMATTED_PARAM)
-        return readFormattedSize(*this);
-    const Row* row = findRow(s_pipingRows, param);
-    return row ? read(*this, *row) : MEPFamilyConnectorDataModifier::getParameterValue_(param);
-}
-Err MEPFamilyConnectorDataPiping::setParameterValue_(const ElementId& param, const ParameterValue* value) {
-    const Row* row = findRow(s_pipingRows, param);
-    return !value ? Err_Failure : row ? write(*this, *row, value) : Err_NotFound;
-}
-void MEPFamilyConnectorDataPiping::getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const {
-    listAll(s_pipingRows, [this](ElementId param) { return getParameterValue_(param); }, ids, values);
-}
 void MEPFamilyConnectorDataPiping::getSupportedDelayedWriteParams_(kvo::Set<ElementId>* params) const {
     params->insert(CONNECTOR_RADIUS);
     params->insert(CONNECTOR_DIAMETER);
@@ -321,6 +311,9 @@ Owner<ParameterValue> MEPFamilyConnectorDataElectrical::getParameterValue_(const
     if (!isOneOf(param, s_electricalParams))
         return MEPFamilyConnectorDataModifier::getParameterValue_(param);
     Owner<ParameterValue> value = getDrivingFamilyParamValue(param, true);
+    if (param == HYL_CIRCUIT_DIRECTION && (!value || !value->asElementId().isValid()))
+        if (const auto* own = findConnectorModifier<MEPFamilyConnectorCalculationElectrical>(getConnector_()))
+            return make<ElementIdParameterValue>(own->getCircuitDirectionCalculated());
     const bool isUnclassified = param == HYL_ELEC_LOAD_CLASSIFICATION && value && value->isElementId() &&
                                 !value->asElementId().isValid();
     return isUnclassified ? getConnectorDataParamValue(param) : std::move(value);

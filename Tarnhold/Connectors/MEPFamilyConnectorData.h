@@ -3,8 +3,17 @@
 
 #include "Connectors/MEPFamilyConnectorDataModifier.h"
 
-// Ducts
-class MEPFamilyConnectorDataHvac : public MEPFamilyConnectorDataModifier {
+// What ducts, pipes and trays have in common: rows of values, one table for each domain.
+template <ConnectorDomainType::Enum c_domain>
+class MEPFamilyConnectorRows : public MEPFamilyConnectorDataModifier {
+protected:
+    Owner<ParameterValue> getParameterValue_(const ElementId& param) const override;
+    Err setParameterValue_(const ElementId& param, const ParameterValue* value) override;
+    void getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const override;
+    ConnectorDomainType::Enum getDomainType_() const override { return c_domain; }
+};
+
+class MEPFamilyConnectorDataHvac : public MEPFamilyConnectorRows<ConnectorDomainType::Hvac> {
     A_CLASS(MEPFamilyConnectorDataHvac)
 public:
     MEPFamilyConnectorDataHvac() = default;
@@ -12,14 +21,24 @@ public:
     double getAngleForAirTernimal() const { return m_angleForAirTernimal; }
     void setAngleForAirTernimal(double angle) { m_angleForAirTernimal = angle; }
 
-protected:
-    Owner<ParameterValue> getParameterValue_(const ElementId& param) const override;
-    Err setParameterValue_(const ElementId& param, const ParameterValue* value) override;
-    void getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const override;
-    ConnectorDomainType::Enum getDomainType_() const override { return ConnectorDomainType::Hvac; }
-
 private:
     double m_angleForAirTernimal = 0.0;  // stored under this name
+};
+
+class MEPFamilyConnectorDataPiping : public MEPFamilyConnectorRows<ConnectorDomainType::Piping> {
+    A_CLASS(MEPFamilyConnectorDataPiping)
+public:
+    MEPFamilyConnectorDataPiping() = default;
+
+protected:
+    bool supportsDelayedWriteParams_() const override { return true; }
+    void getSupportedDelayedWriteParams_(kvo::Set<ElementId>* params) const override;
+};
+
+class MEPFamilyConnectorDataCtc : public MEPFamilyConnectorRows<ConnectorDomainType::CableTrayConduit> {
+    A_CLASS(MEPFamilyConnectorDataCtc)
+public:
+    MEPFamilyConnectorDataCtc() = default;
 };
 
 class MEPFamilyConnectorDataElectrical : public MEPFamilyConnectorDataModifier {
@@ -38,33 +57,6 @@ private:
     Owner<ParameterValue> getNonFixedParamValueFromSystem(const ElementId& param) const;
     Owner<ParameterValue> computeLoad(const ElementId& param) const;  // null when the load is not computed from others
     double readDouble(const ElementId& param) const;
-};
-
-class MEPFamilyConnectorDataPiping : public MEPFamilyConnectorDataModifier {
-    A_CLASS(MEPFamilyConnectorDataPiping)
-public:
-    MEPFamilyConnectorDataPiping() = default;
-
-protected:
-    Owner<ParameterValue> getParameterValue_(const ElementId& param) const override;
-    Err setParameterValue_(const ElementId& param, const ParameterValue* value) override;
-    void getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const override;
-    ConnectorDomainType::Enum getDomainType_() const override { return ConnectorDomainType::Piping; }
-    bool supportsDelayedWriteParams_() const override { return true; }
-    void getSupportedDelayedWriteParams_(kvo::Set<ElementId>* params) const override;
-};
-
-// Cable trays and conduits
-class MEPFamilyConnectorDataCtc : public MEPFamilyConnectorDataModifier {
-    A_CLASS(MEPFamilyConnectorDataCtc)
-public:
-    MEPFamilyConnectorDataCtc() = default;
-
-protected:
-    Owner<ParameterValue> getParameterValue_(const ElementId& param) const override;
-    Err setParameterValue_(const ElementId& param, const ParameterValue* value) override;
-    void getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const override;
-    ConnectorDomainType::Enum getDomainType_() const override { return ConnectorDomainType::CableTrayConduit; }
 };
 
 // Only older documents hold it.

@@ -154,10 +154,9 @@ Err MEPFamilyConnectorDataModifier::setDrivingFamilyParamValue(const ElementId& 
     const ElementId driving = getDrivingFamilyParam(param);
     if (!driving.isValid())
         return useConnectorData ? setConnectorDataParamValue(param, value) : Err_Failure;
-    const Owner<ParameterValue> current = instance->getParameterValue(driving);
-    const Err err = getErrFromParameterValue(current);
+    const Err err = getErrFromParameterValue(instance->getParameterValue(driving));
     if (err == Err_Success)
-        return current->isEqual(*value) ? err : instance->setParameterValue(driving, value);
+        return instance->setParameterValue(driving, value);
     // The type has the value: the component can only look for another type.
     const bool isKept = err == Err_NotInstanceParameter && setDelayedWriteParam(param, value) == Err_Success;
     return isKept ? Err_Success : err;

@@ -21,6 +21,10 @@ public:
     const T& get(const T& committed) const { return m_isSet ? m_value : committed; }
     // Whether there is another value than the committed one.
     bool isChange(const T& committed) const { return m_isSet && !isSame(m_value, committed); }
+    template <class Predicate>
+    void forgetIf(const Predicate& isGone) {
+        m_isSet = m_isSet && !isGone(m_value);
+    }
     T take() {
         m_isSet = false;
         return m_value;

@@ -120,7 +120,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         return Err_Success;
     }
     auto* newType = asKindOf<FamilySymbol>(target);
-    if (!newType && !gridId.isValid())
+    if (!target || (!newType && !gridId.isValid()))
         return Err_Failure;
 
     const Family* newFamily = newType ? newType->getSymbolFamily() : nullptr;

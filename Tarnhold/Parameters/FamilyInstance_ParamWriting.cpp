@@ -409,8 +409,11 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
     const ParamStorage asked = value->asStorage();
     if (isLengthTooLong(Element::getADocument(), id, asked))
         return Err_InvalidInput;
-    if (ParamStorage current; getParamValue(this, id, &current) == Err_Success && current == asked)
-        return Err_Success;  // and nothing to undo
+    // A value that is there leaves nothing to undo, unless the same change has asked for another one.
+    ParamStorage current, underway;
+    const bool isUnderway = !m_pInputInstParams->getParam_(id, &underway) && !(underway == asked);
+    if (!isUnderway && getParamValue(this, id, &current) == Err_Success && current == asked)
+        return Err_Success;
     for (int i = 0; i < m_refs.size(); ++i)
         if (FamilyRef* ref = m_refs[i])
             if (const Err err = ref->setParameterValue(this, id, value); err != Err_NotFound)

@@ -3,6 +3,7 @@
 #include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Connectors/MEPFamilyConnectorCalculation.h"
 #include "Connectors/MEPFamilyConnectorData.h"
+#include "Ductory/HylSystem.h"
 #include "tests/Connectors/PipedProject.h"
 
 namespace {
@@ -17,6 +18,11 @@ struct ConnectorValuesTest : PipedProject {
     }
     static MEPFamilyConnectorCalculation* getCalculation(const FamilyInstance* piece, int position = 0) {
         return findConnectorModifier<MEPFamilyConnectorCalculation>(getConnector(piece, position));
+    }
+    ElementId addSystem(ConnectorDomainType::Enum domain, const FamilyInstance* member) {
+        auto* system = draw(new HylSystem(&doc, domain, SystemClassification::Undefined, "System"));
+        EXPECT_EQ(system->addMember(getConnector(member, 0)), Err_Success);
+        return system->getId();
     }
     static double read(const FamilyInstance* piece, ElementId param, int position = 0) {
         double value = -1;
@@ -226,6 +232,57 @@ TEST_F(ConnectorValuesTest, ComputedValuesAreStoredAtTheEnd) {
     double actual = 0;
     EXPECT_EQ(getCalculation(piece)->getActualFlow(actual), Err_Success);
     EXPECT_EQ(actual, 5);
+}
+
+// The component keeps the flow too, and gets it when the regeneration is over.
+TEST_F(ConnectorValuesTest, TheLastOfSeveralResultsIsWritten) {
+    FamilyInstance* piece = placeWith(OST_DuctFitting, ConnectorDomainType::Hvac,
+                                      {{{0, 0, 0}, {1, 0, 0}, {}, {{HYL_DUCT_FLOW_PARAM, FURNITURE_WIDTH}}}},
+                                      {{FURNITURE_WIDTH, 1}});
+    change([&] { addSystem(ConnectorDomainType::Hvac, piece); });
+    const std::pair<std::vector<double>, double> rows[] = {{{3, 1}, 1}, {{3, 4}, 4}, {{5, 6, 4}, 4}};
+    for (const auto& [results, expected] : rows) {
+        change([&] {
+            for (const double flow : results) {
+                getCalculation(piece)->setLoadCalculated(flow);
+                getCalculation(piece)->updateCalculatedParams();
+            }
+        });
+        EXPECT_EQ(piece->getParameterValue(FURNITURE_WIDTH)->asDouble(), expected) << results[0];
+    }
+}
+
+TEST_F(ConnectorValuesTest, SystemsThatGoAreForgotten) {
+    FamilyInstance* piece = placeWith(OST_PipeFitting, ConnectorDomainType::Piping, {{{0, 0, 0}, {1, 0, 0}}});
+    join(addPipe({0, 0, 0}, {9, 0, 0})->getEndConnector(0), getConnector(piece, 0));
+    const auto getSystem = [&] {
+        ElementId id;
+        getCalculation(piece)->getSystemCalculated(id, true);
+        return id;
+    };
+    change([&] { doc.deleteElementAndChildren(addSystem(ConnectorDomainType::Piping, piece)); });
+    EXPECT_EQ(getSystem(), ElementId());
+    ElementId system;
+    change([&] { system = addSystem(ConnectorDomainType::Piping, piece); });
+    EXPECT_EQ(getSystem(), system);
+    change([&] { doc.deleteElementAndChildren(system); });
+    EXPECT_EQ(getSystem(), ElementId());
+}
+
+TEST_F(ConnectorValuesTest, PanelsKnowWhereTheirCircuitLeads) {
+    FamilyInstance* panel = placeWith(OST_ElectricalEquipment, ConnectorDomainType::Electrical, {{{0, 0, 0}, {0, 0, 1}}});
+    ElementId circuit;
+    change([&] { circuit = addSystem(ConnectorDomainType::Electrical, panel); });
+    const auto getDirection = [&] {
+        ElementId id;
+        EXPECT_EQ(getData(panel)->getParam(HYL_CIRCUIT_DIRECTION, id), Err_Success);
+        return id;
+    };
+    EXPECT_EQ(getDirection(), ElementId());
+    change([&] { EXPECT_EQ(getData(panel)->setParam(HYL_CIRCUIT_DIRECTION, circuit), Err_Success); });
+    EXPECT_EQ(getDirection(), circuit);
+    change([&] { getConnector(panel, 0)->removeAllRefs(); });
+    EXPECT_EQ(getDirection(), ElementId());
 }
 
 }  // namespace

@@ -100,6 +100,15 @@ TEST_F(InstanceParametersTest, OnlyItsOwnValuesAreWrittenToAnInstance) {
     EXPECT_TRUE(instance->isParameterModifiable(length));
 }
 
+TEST_F(InstanceParametersTest, OfTwoValuesInOneChangeTheLastCounts) {
+    FamilyInstance* instance = place(0);
+    change([&] {
+        for (const double asked : {3.0, 2.0})
+            EXPECT_EQ(set(instance, length, ParamStorage(asked)), Err_Success);
+    });
+    expectBrackets(doc, instance, 5);
+}
+
 TEST_F(InstanceParametersTest, AHeightIsShownAndMovesTheInstance) {
     FamilyInstance* instance = place(0);
     Arr<ElementId> ids;

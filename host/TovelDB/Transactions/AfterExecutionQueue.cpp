@@ -82,6 +82,12 @@ void AfterExecutionQueue::replaceEarlier(const AfterExecutionCallback& callback)
     posted.push_back({step.number, m_numPosted});
 }
 
+bool AfterExecutionQueue::isAnyReplacedBy(const AfterExecutionCallback& callback) const {
+    return std::any_of(m_waiting.begin(), m_waiting.end(), [&](const Posted& posted) {
+        return posted.callback && typeid(*posted.callback) == typeid(callback) && callback.replaces(*posted.callback);
+    });
+}
+
 // Null when it has run or was replaced.
 Owner<AfterExecutionCallback>* AfterExecutionQueue::findPosted(long number) {
     auto isBefore = [](const auto& posted, long wanted) { return posted.number < wanted; };

@@ -18,6 +18,8 @@ public:
     void post(Owner<AfterExecutionCallback> callback, Owner<FailureMessage> failure);
     long getNumPosted() const { return m_numPosted; }
     bool isEmpty() const { return m_waiting.empty(); }
+    // Whether one waits that this one makes needless, whoever posted it.
+    bool isAnyReplacedBy(const AfterExecutionCallback& callback) const;
 
     // Runs what waits now; callbacks posted meanwhile wait for the next call.
     void run();
