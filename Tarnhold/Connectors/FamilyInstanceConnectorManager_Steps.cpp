@@ -100,7 +100,8 @@ void FamilyInstanceConnectorManager::addAppearanceParents(const Element*, Arr<At
 }
 
 // The settings of the systems that the component can be part of.
-void FamilyInstanceConnectorManager::addFinishParents(const Element*, Arr<Atom>* parents) const {
+void FamilyInstanceConnectorManager::addFinishParents(const Element* owner, Arr<Atom>* parents) const {
+    parents->append(Atom(AtomType::ConnectorReferences, owner->getId()));  // it shows where it is free
     struct Row {
         ElementId category;
         int domain;   // a SystemsDomain

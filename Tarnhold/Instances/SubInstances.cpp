@@ -201,7 +201,7 @@ static void forgetPartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& co
             forgetPartsOfOthers(copy);
 }
 // A copy that is made anew like its original has parts already, which were made for the one before it.
-static void keepOwnParts(const Element& former, Element* copy) {
+static void keepOwnParts(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
     const auto* before = asKindOf<const FamilyInstance>(&former);
     if (auto* instance = before ? asKindOf<FamilyInstance>(copy) : nullptr)
         instance->getSubInstTableFW() = before->getSubInstTable();

@@ -1,5 +1,6 @@
 // Ducts, pipes and wires stay connected to the components that they meet: either side follows when the other moves.
 #include "Instances/InstanceCategories.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Connectors/PipedProject.h"
@@ -68,6 +69,31 @@ TEST_F(ElbowBetweenPipes, CopiesHangOnEachOtherAndOnNothingElse) {
     EXPECT_TRUE(getConnector(elbow, 0)->getAllRefs().empty());
     undo();
     EXPECT_TRUE(areJoined(getConnector(elbow, 0), doc.getElementAs<MEPCurve>(p->getId())->getEndConnector(1)));
+}
+
+// Each time the first changes, the others are made anew.
+TEST_F(ElbowBetweenPipes, PiecesOfAnArrayKeepPipesOfTheirOwn) {
+    BaseArray* array = nullptr;
+    change([&] { array = BaseArray::create(&doc, {elbow->getId(), p->getId()}, Trf::translation({20, 0, 0}), 2); });
+    const auto getCopy = [&](const auto* of) {
+        const Arr<ElementId>& members = array->getMember(1);
+        for (const ElementId id : members)
+            if (const auto* copy = asKindOf<std::remove_cvref_t<decltype(*of)>>(doc.getElement(id)))
+                return copy;
+        return of;
+    };
+    MEPCurve* own = addPipe({30, 1, 0}, {30, 7, 0});
+    join(own->getEndConnector(0), getConnector(getCopy(elbow), 1));
+    const auto expectJoined = [&](bool isFirstJoined) {
+        EXPECT_TRUE(areJoined(getConnector(getCopy(elbow), 1), own->getEndConnector(0)));
+        EXPECT_EQ(areJoined(getConnector(getCopy(elbow), 0), getCopy(p)->getEndConnector(1)), isFirstJoined);
+    };
+    moveBy(elbow, {1, 0, 0});
+    expectJoined(true);
+    EXPECT_POINT(own->getEnd(0), {31, 1, 0});
+    change([&] { p->getEndConnector(1)->removeAllRefs(); });
+    expectJoined(false);
+    expectSamePlacesInFile(doc);
 }
 
 TEST_F(PipedProject, WiresReachTheirLampWhereverItGoes) {

@@ -104,6 +104,7 @@ void Connector::removeModifier(const ConnectorModifier* modifier) {
 void Connector::nameRef(const ConnectorId& other) {
     m_owner->preTouch();
     m_refs.append(other);
+    m_owner->markAtomTouched(AtomType::ConnectorReferences);
     for (ConnectorModifier* modifier : m_modifiers)
         modifier->onReferenceAdded_(other);
 }
@@ -114,6 +115,7 @@ void Connector::forgetRef(const ConnectorId& other) {
         return;
     m_owner->preTouch();
     m_refs.erase(std::remove_if(m_refs.begin(), m_refs.end(), isNamed), m_refs.end());
+    m_owner->markAtomTouched(AtomType::ConnectorReferences);
     for (ConnectorModifier* modifier : m_modifiers)
         modifier->onReferenceRemoved_(other.m_elementId);
 }
@@ -134,14 +136,17 @@ Err Connector::addRef(Connector* other) {
     return Err_Success;
 }
 
+Connector* Connector::findOther(const ConnectorId& ref) const {
+    const Element* element = getDocument() ? getDocument()->getElement(ref.m_elementId) : nullptr;
+    const ConnectorManager* manager = element ? element->getConnectorManager() : nullptr;
+    return manager ? manager->getConnectorFromConnectorId({ref.m_elementId, ref.m_index, ConnectorType::MaskAll})
+                   : nullptr;
+}
+
 void Connector::removeRef(const ConnectorId& other) {
     const ConnectorId named = other;  // it may stand in the list that changes
     forgetRef(named);
-    const Element* element = getDocument() ? getDocument()->getElement(named.m_elementId) : nullptr;
-    const ConnectorManager* manager = element ? element->getConnectorManager() : nullptr;
-    if (Connector* there = manager ? manager->getConnectorFromConnectorId({named.m_elementId, named.m_index,
-                                                                           ConnectorType::MaskAll})
-                                   : nullptr)
+    if (Connector* there = findOther(named))
         there->forgetRef(connectorId());
 }
 

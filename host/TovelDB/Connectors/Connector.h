@@ -71,6 +71,7 @@ protected:
 private:
     friend class ConnectorManager;
     void nameRef(const ConnectorId& other);
+    Connector* findOther(const ConnectorId& ref) const;  // null when it has gone
 
     Element* m_owner = nullptr;
     ConnectorType::Enum m_type = ConnectorType::End;

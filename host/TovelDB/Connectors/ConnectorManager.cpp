@@ -140,6 +140,22 @@ ConnectorId ConnectorManager::findConnectorIdWhereConnected(ElementId other, int
     return connector ? connector->connectorId() : ConnectorId();
 }
 
+void ConnectorManager::takeConnectionsOf(const ConnectorManager& former, const kvo::Set<ElementId>& inside) {
+    for (const Connector* before : former.m_connectors) {
+        const auto now = std::find_if(m_connectors.begin(), m_connectors.end(), [before](const Connector* connector) {
+            return connector->m_index == before->m_index && connector->m_type == before->m_type;
+        });
+        for (const ConnectorId& ref : before->getAllRefs()) {
+            if (inside.contains(ref.m_elementId))
+                continue;
+            if (now != m_connectors.end())
+                (*now)->nameRef(ref);
+            else if (Connector* other = before->findOther(ref))
+                other->forgetRef(before->connectorId());
+        }
+    }
+}
+
 void ConnectorManager::removeAllConnections(int types) {
     for (Connector* connector : m_connectors)
         connector->removeAllRefs(types);

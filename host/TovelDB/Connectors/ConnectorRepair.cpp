@@ -54,6 +54,12 @@ void leaveOthers(Element* copy, const kvo::Set<ElementId>& originals) {
     dropRefs(copy, [&](const Connector&, const ConnectorId& ref) { return !originals.contains(ref.m_elementId); });
 }
 
+// What a copy was connected to by itself stays with the one that takes its place.
+void keepOwnRefs(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
+    if (former.getConnectorManager() && copy->getConnectorManagerForWrite())
+        copy->getConnectorManagerForWrite()->takeConnectionsOf(*former.getConnectorManager(), twins);
+}
+
 bool repairLoaded(ADocument* doc) {
     bool isDamaged = false;
     for (const ElementId id : doc->getAllElementIds())
@@ -63,7 +69,7 @@ bool repairLoaded(ADocument* doc) {
     return isDamaged;
 }
 
-const RegisterCopyRepair s_settleCopies(settleCopies, leaveOthers);
+const RegisterCopyRepair s_settleCopies(settleCopies, leaveOthers, keepOwnRefs);
 const RegisterLoadRepair s_repairLoaded(repairLoaded);
 
 }  // namespace

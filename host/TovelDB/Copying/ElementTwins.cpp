@@ -81,7 +81,7 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         if (auto* family = asKindOf<FamilyBase>(twin.get()))
             forgetMembersWithoutTwin(family, all);
         const Element& former = *doc->getElement(twins->at(id));
-        RegisterCopyRepair::handOver(former, twin.get());
+        RegisterCopyRepair::handOver(former, twin.get(), all);
         if (auto* family = asKindOf<FamilyBase>(twin.get()))
             family->setName(static_cast<const FamilyBase&>(former).getName());  // no two have the same
         if (const Err err = doc->replaceElement(twins->at(id), twin.release()))

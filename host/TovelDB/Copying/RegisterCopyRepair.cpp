@@ -24,8 +24,8 @@ void RegisterCopyRepair::prepare(Element* copy, const kvo::Set<ElementId>& origi
             one->m_preparation(copy, originals);
 }
 
-void RegisterCopyRepair::handOver(const Element& former, Element* copy) {
+void RegisterCopyRepair::handOver(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
     for (const RegisterCopyRepair* one : registered())
         if (one->m_succession)
-            one->m_succession(former, copy);
+            one->m_succession(former, copy, twins);
 }

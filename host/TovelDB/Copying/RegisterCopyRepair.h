@@ -17,7 +17,8 @@ public:
     using Repair = void (*)(ADocument* doc, const kvo::Set<ElementId>& copies);
     // The copy is in no document yet and still names the originals: among what it shares, -1 takes the place of others.
     using Preparation = void (*)(Element* copy, const kvo::Set<ElementId>& originals);
-    using Succession = void (*)(const Element& former, Element* copy);
+    // The twins are the copies that are made anew together.
+    using Succession = void (*)(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
     explicit RegisterCopyRepair(Repair repair, Preparation preparation = nullptr, Succession succession = nullptr);
     ~RegisterCopyRepair();
     RegisterCopyRepair(const RegisterCopyRepair&) = delete;
@@ -25,7 +26,7 @@ public:
 
     static void callAll(ADocument* doc, const kvo::Set<ElementId>& copies);
     static void prepare(Element* copy, const kvo::Set<ElementId>& originals);
-    static void handOver(const Element& former, Element* copy);
+    static void handOver(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
 
 private:
     Repair m_repair;
