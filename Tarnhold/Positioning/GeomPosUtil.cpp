@@ -64,7 +64,7 @@ bool GeomPosUtil::hasGeomPositioningCell(const Element* element) {
 
 GeomPositioningCell* GeomPosUtil::getOrAddGeomPositioningCell(FamilyInstance* instance) {
     A_ENTRY("class GeomPositioningCell * __cdecl GeomPosUtil::getOrAddGeomPositioningCell(class FamilyInstance *)");
-    ep.notNull(__LINE__, instance, "instance");
+    ep.notNull(__LINE__, instance, "famInst");
     if (!isGeomJustificationEnabledForStructType(instance))
         return nullptr;
     if (hasGeomPositioningCell(instance))

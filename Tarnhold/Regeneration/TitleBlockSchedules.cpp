@@ -94,7 +94,7 @@ private:
         ScheduleSchema schema = data.m_schema;
         schema.setTitleBlockId_(m_instanceId);
         Owner<DBViewSchedule> schedule(new DBViewSchedule(viewType, doc, schema, data.m_data));
-        schedule->setTextTypeIds(data.m_titleTextTypeId, data.m_headerTextTypeId);
+        schedule->setTextTypeIds(data.m_titleTextTypeId, data.m_headerTextTypeId, data.m_bodyTextTypeId);
         schedule->setName_(findFreeName(doc));
         return doc->addElement(schedule.release());
     }

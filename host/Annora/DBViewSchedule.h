@@ -1,5 +1,4 @@
-// A table of what a document contains: a title, and columns with headings. It is seen where a sheet shows it. No rows are
-// filled in.
+// A table: a title, columns with headings, and the rows that it was given. It is seen where a sheet shows it.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -23,17 +22,20 @@ private:
     ElementId m_titleBlockId;
 };
 
-// How large it is on paper. What is too small for its text, or missing, is as large as the text needs.
+// Its rows, and how large it is on paper. What is too small for its text, or missing, is as large as the text needs.
 class ScheduleData : public AObject {
     A_CLASS(ScheduleData)
 public:
-    explicit ScheduleData(const Arr<double>& widths = {}, double height = 0.0) : m_widths(widths), m_height(height) {}
+    explicit ScheduleData(const Arr<double>& widths = {}, double height = 0.0, const Arr<Arr<AString>>& rows = {})
+        : m_widths(widths), m_height(height), m_rows(rows) {}
     double getColumnWidth(int column) const { return column < m_widths.size() ? m_widths[column] : 0.0; }
     double getHeight() const { return m_height; }
+    const Arr<Arr<AString>>& getRows() const { return m_rows; }  // with a text for each column
 
 private:
     Arr<double> m_widths;
     double m_height = 0.0;
+    Arr<Arr<AString>> m_rows;
 };
 
 class DBViewSchedule : public DBView {
@@ -44,11 +46,13 @@ public:
     const ScheduleSchema& getSchema_() const { return m_schema; }
     void setSchema(const ScheduleSchema& schema);
     const ScheduleData& getScheduleData() const { return m_data; }
+    AString getTitle() const;  // its name, unless it was given another one
     ElementId getTitleblockInstId_() const { return m_schema.getTitleBlockId_(); }
     // Types of texts; without one the letters have the usual size.
     ElementId getTitleTextTypeId() const { return m_titleTextTypeId; }
     ElementId getHeaderTextTypeId() const { return m_headerTextTypeId; }
-    void setTextTypeIds(ElementId title, ElementId header);
+    ElementId getBodyTextTypeId() const { return m_bodyTextTypeId; }
+    void setTextTypeIds(ElementId title, ElementId header, ElementId body);
 
     // No schedule lists notes.
     static void updateAllNoteblocksOnFamilyReloaded_(ADocument*, ElementId /*oldFamily*/, ElementId /*newFamily*/) {}
@@ -67,4 +71,5 @@ private:
     ScheduleData m_data;
     ElementId m_titleTextTypeId;
     ElementId m_headerTextTypeId;
+    ElementId m_bodyTextTypeId;
 };

@@ -19,7 +19,8 @@
 A_CLASS_DEF(ScheduleInstance, Element, A_CREATE)
 A_FIELDS(ScheduleInstance, 1, A_F(m_scheduleId), A_F(m_point), A_F(m_rotation))
 A_CLASS_DEF(DBViewScheduleData, AObject, A_CREATE)
-A_FIELDS(DBViewScheduleData, 1, A_F(m_schema), A_F(m_data), A_F(m_titleTextTypeId), A_F(m_headerTextTypeId))
+A_FIELDS(DBViewScheduleData, 2, A_F(m_schema), A_F(m_data), A_F(m_titleTextTypeId), A_F(m_headerTextTypeId),
+         A_F(m_bodyTextTypeId))
 A_CLASS_DEF(ScheduleInstanceData, AObject, A_CREATE)
 A_FIELDS(ScheduleInstanceData, 1, A_F(m_schedule), A_F(m_position), A_F(m_rotation))
 A_CLASS_DEF(AllScheduleInstanceRegenData, FamSymRegenData, A_CREATE)
@@ -61,7 +62,9 @@ private:
 
 DBViewScheduleData::DBViewScheduleData(const DBViewSchedule& schedule)
     : m_schema(schedule.getSchema_()), m_data(schedule.getScheduleData()), m_titleTextTypeId(schedule.getTitleTextTypeId()),
-      m_headerTextTypeId(schedule.getHeaderTextTypeId()) {}
+      m_headerTextTypeId(schedule.getHeaderTextTypeId()), m_bodyTextTypeId(schedule.getBodyTextTypeId()) {
+    m_schema.setAltScheduleTitle_(schedule.getTitle());  // its name stays in the family
+}
 
 void AllScheduleInstanceRegenData::add(const DBViewSchedule& schedule, const ScheduleInstance& instance) {
     const auto [place, isNew] = m_places.insert({schedule.getId(), m_schedules.size()});
@@ -132,33 +135,53 @@ public:
         : m_schedule(schedule), m_viewScale(viewScale), m_graphics(graphics) {}
 
     void draw() {
-        const ScheduleSchema& schema = m_schedule.getSchema_();
+        const AString title = m_schedule.getTitle();
         const double titleSize = getTextSize(m_schedule.getTitleTextTypeId());
-        const double headerSize = getTextSize(m_schedule.getHeaderTextTypeId());
-        const double titleBottom = -kRow * titleSize, headerBottom = titleBottom - kRow * headerSize;
-        const double bottom = std::min(headerBottom, -m_schedule.getScheduleData().getHeight() / m_viewScale);
+        addText(title, titleSize, 0.0, -kRow * titleSize);
+        m_rowBottoms = {0.0, -kRow * titleSize};
+        addRow(m_schedule.getSchema_().getHeadings(), getTextSize(m_schedule.getHeaderTextTypeId()));
+        for (const Arr<AString>& row : m_schedule.getScheduleData().getRows())
+            addRow(row, getTextSize(m_schedule.getBodyTextTypeId()));
+        const double height = m_schedule.getScheduleData().getHeight() / m_viewScale;
+        if (-height < m_rowBottoms.back())
+            m_rowBottoms.append(-height);
 
-        addText(schema.getAltScheduleTitle_(), titleSize, 0.0, titleBottom);
         double right = 0.0;
-        for (int i = 0; i < schema.getHeadings().size(); ++i) {
-            if (i > 0)
-                addLine({right, titleBottom, 0}, {right, bottom, 0});
-            addText(schema.getHeadings()[i], headerSize, right, headerBottom);
-            right += std::max(getWidth(schema.getHeadings()[i], headerSize),
-                              m_schedule.getScheduleData().getColumnWidth(i) / m_viewScale);
+        for (int column = 0; column < m_columns.size(); ++column) {
+            if (column > 0)
+                addLine({right, m_rowBottoms[1], 0}, {right, m_rowBottoms.back(), 0});
+            for (const Cell& cell : m_columns[column].cells)
+                addText(cell.text, cell.size, right, cell.bottom);
+            right += std::max(m_columns[column].width, m_schedule.getScheduleData().getColumnWidth(column) / m_viewScale);
         }
-        right = std::max(right, getWidth(schema.getAltScheduleTitle_(), titleSize));
-        for (const double y : {0.0, titleBottom, headerBottom})
+        right = std::max(right, getWidth(title, titleSize));
+        for (const double y : m_rowBottoms)
             addLine({0, y, 0}, {right, y, 0});
-        if (bottom < headerBottom)
-            addLine({0, bottom, 0}, {right, bottom, 0});
         for (const double x : {0.0, right})
-            addLine({x, 0, 0}, {x, bottom, 0});
+            addLine({x, 0, 0}, {x, m_rowBottoms.back(), 0});
     }
 
 private:
     static constexpr double kRow = 2.0, kMargin = 0.5;  // times the size of the letters
+    struct Cell {
+        AString text;
+        double size, bottom;
+    };
+    struct Column {
+        Arr<Cell> cells;
+        double width = 0.0;  // that its texts need
+    };
 
+    // Columns are as wide as their widest text, so nothing is drawn yet.
+    void addRow(const Arr<AString>& texts, double size) {
+        m_rowBottoms.append(m_rowBottoms.back() - kRow * size);
+        if (m_columns.size() < texts.size())
+            m_columns.resize(texts.size());
+        for (int i = 0; i < texts.size(); ++i) {
+            m_columns[i].cells.append({texts[i], size, m_rowBottoms.back()});
+            m_columns[i].width = std::max(m_columns[i].width, getWidth(texts[i], size));
+        }
+    }
     double getTextSize(ElementId typeId) const {
         return TextNoteAttributes::getTextSizeOf(m_schedule.getADocument(), typeId) / m_viewScale;
     }
@@ -177,6 +200,8 @@ private:
     const DBViewSchedule& m_schedule;
     double m_viewScale;
     GGroup* m_graphics;
+    Arr<double> m_rowBottoms;  // and the top of all
+    Arr<Column> m_columns;
 };
 
 }  // namespace

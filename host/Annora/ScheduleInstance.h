@@ -46,6 +46,7 @@ public:
     ScheduleData m_data;
     ElementId m_titleTextTypeId;
     ElementId m_headerTextTypeId;
+    ElementId m_bodyTextTypeId;
 };
 
 class ScheduleInstanceData : public AObject {

@@ -49,7 +49,7 @@ TEST_F(DamagedElementsTest, WhatAnElementOnlyRefersToItForgets) {
     change([&] {
         lost = project.addSymbol(new TextNoteAttributes(&project, "Large", 0.02), ElementId());
         auto* schedule = building.draw(new DBViewSchedule(ElementId(), &project, ScheduleSchema("Doors")));
-        schedule->setTextTypeIds(lost, ElementId());
+        schedule->setTextTypeIds(lost, ElementId(), ElementId());
         keptId = schedule->getId();
     });
     const TempFile file;

@@ -18,8 +18,10 @@ struct TitleBlockScheduleTest : FamilyProject {
         EXPECT_TRUE(createFamilyOfCategory(&drawn, OST_TitleBlocks, false));
         World::changeIn(&drawn, [&] {
             const ElementId large = drawn.addSymbol(new TextNoteAttributes(&drawn, "Large", 0.02), ElementId());
-            auto* made = new DBViewSchedule(ElementId(), &drawn, schema);
-            made->setTextTypeIds(large, ElementId());
+            const ScheduleData rows({}, 0.0, {{"1", "May"}, {"2", "June"}});
+            auto* made = new DBViewSchedule(ElementId(), &drawn, schema, rows);
+            made->setName_("Changes");
+            made->setTextTypeIds(large, ElementId(), large);
             const ElementId schedule = drawn.addElement(made);
             drawn.addElement(new ScheduleInstance(&drawn, schedule, {70, 50, 0}));
             drawn.addElement(new ScheduleInstance(&drawn, schedule, {10, 50, 0}));
@@ -69,11 +71,11 @@ using Texts = std::vector<std::string>;
 
 TEST_F(TitleBlockScheduleTest, SchedulesComeAndGoWithTheBlock) {
     const FamilySymbol* type = loadBlock("A1", ScheduleSchema("Revisions", {"No.", "Date"}));
-    const FamilySymbol* otherType = loadBlock("A2", ScheduleSchema("Changes", {"Date"}));
+    const FamilySymbol* otherType = loadBlock("A2", ScheduleSchema("", {"No."}));
     ASSERT_TRUE(type && otherType);
     const ElementId first = addSheet()->getId(), second = addSheet()->getId();
-    const Texts none, one{"Revision Schedule at 70: Revisions No. Date", "Revision Schedule at 10: Revisions No. Date"},
-        other{"Revision Schedule 2 at 75: Revisions No. Date", "Revision Schedule 2 at 15: Revisions No. Date"};
+    const Texts none, one{"Revision Schedule at 70: Revisions No. 1 2 Date May June", "Revision Schedule at 10: Revisions No. 1 2 Date May June"},
+        other{"Revision Schedule 2 at 75: Revisions No. 1 2 Date May June", "Revision Schedule 2 at 15: Revisions No. 1 2 Date May June"};
     const ElementId block = addTo(doc.getElementAs<DBView>(first), type)->getId();
     EXPECT_EQ(read(doc, first), one);
     addTo(doc.getElementAs<DBView>(second), type, {5, 0, 0});
@@ -84,9 +86,9 @@ TEST_F(TitleBlockScheduleTest, SchedulesComeAndGoWithTheBlock) {
     EXPECT_EQ(read(doc, first), one);
 
     change([&] { doc.getElement(block)->changeTypeIdInternal(otherType->getId(), nullptr, false); });
-    EXPECT_EQ(read(doc, first), (Texts{"Revision Schedule at 70: Changes Date", "Revision Schedule at 10: Changes Date"}));
+    EXPECT_EQ(read(doc, first), (Texts{"Revision Schedule at 70: Changes No. 1 2 May June", "Revision Schedule at 10: Changes No. 1 2 May June"}));
     change([&] { EXPECT_EQ(doc.getElement(block)->move(XYZ(3, 0, 0).data(), nullptr), Err_Success); });
-    EXPECT_EQ(read(doc, first), (Texts{"Revision Schedule at 73: Changes Date", "Revision Schedule at 13: Changes Date"}));
+    EXPECT_EQ(read(doc, first), (Texts{"Revision Schedule at 73: Changes No. 1 2 May June", "Revision Schedule at 13: Changes No. 1 2 May June"}));
     change([&] { doc.deleteElementAndChildren(block); });
     EXPECT_EQ(read(doc, first), none);
     for (const DBView* view : doc.getAllDBViews())
@@ -104,7 +106,7 @@ TEST_F(TitleBlockScheduleTest, TextsAreAsLargeAsInTheFamily) {
     for (int i = 0; i < graphics->numSubNodes(); ++i)
         if (const auto* text = asKindOf<GText>(graphics->getSubNode(i)))
             sizes.push_back(text->getSize());
-    EXPECT_EQ(sizes, (std::vector{0.02, TextNoteAttributes::DefaultTextSize}));
+    EXPECT_EQ(sizes, (std::vector{0.02, TextNoteAttributes::DefaultTextSize, 0.02, 0.02, 0.02, 0.02}));
 }
 
 }  // namespace
