@@ -55,6 +55,7 @@ TEST_F(DamagedElementsTest, WhatAnElementOnlyRefersToItForgets) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
     loseElement(file.path, lost);
+    EXPECT_EQ(DocumentFile::open(file.path).leftOut.size(), 1) << "nothing needs it, but the user hears of it";
     const DebugModes::ScopedDebugMode deleteThem("LoadCorruptFiles");
     const DocumentFile::OpenResult mended = DocumentFile::open(file.path);
     ASSERT_TRUE(mended.document) << mended.message.c_str();

@@ -266,6 +266,8 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
             finishReading(*doc, upgrades, &result);
             if (const AString names = nameElementsWithoutParents(*doc); !names.isEmpty())
                 result.leftOut.push_back("The file has lost what these need: " + names + ".");
+            if (result.leftOut.empty() && tables.hasLostRows(0))
+                result.leftOut.push_back("The file has lost a part of the document that nothing else needs.");
             state.onlySaveAs = !result.leftOut.empty();
         }
         doc->getTransactions().setOpened();

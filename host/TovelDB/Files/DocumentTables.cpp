@@ -233,6 +233,8 @@ void DocumentTables::writeNumRows(int index, int64_t numRows) {
     SqlStatement(m_db, "INSERT OR REPLACE INTO meta VALUES (?, ?)").run("rows of " + std::to_string(index), numRows);
 }
 
+bool DocumentTables::hasLostRows(int index) const { return countRows(index) < readNumRows(index); }
+
 bool DocumentTables::isWhole(int index) const {
     try {
         const int64_t expected = readNumRows(index);

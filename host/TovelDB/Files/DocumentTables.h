@@ -57,6 +57,8 @@ public:
     std::map<GUIDvalue, int> readContentDocuments() const;  // their numbers within the file
     // Whether the number still belongs to the document: another program may have saved the file meanwhile.
     bool isStill(int index, const GUIDvalue& guid, const std::string& saveId) const;
+    // Fewer are there than were written. False when the file does not say how many that were.
+    bool hasLostRows(int index) const;
     // In a file that is not sound: whether all rows are there, and the ways to them. False when the file does not say how
     // many there were.
     bool isWhole(int index) const;
