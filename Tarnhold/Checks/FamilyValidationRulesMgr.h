@@ -72,8 +72,8 @@ class FamilyValidationRulesMgr {
 public:
     virtual ~FamilyValidationRulesMgr();
 
-    // Runs all rules. False when one of them has something to tell, or when that could not be posted. Posting also
-    // removes what earlier runs have posted.
+    // Runs all rules. False when one of them has something to tell, or when that could not be posted; without a warning
+    // also for a document that is no family's own. Posting also removes what earlier runs have posted.
     bool validate(ADocument* doc, bool post);
 
     int numRules() const { return m_arrRules.size(); }

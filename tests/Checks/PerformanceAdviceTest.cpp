@@ -39,6 +39,7 @@ struct PerformanceAdviceTest : Shop {
 TEST_F(PerformanceAdviceTest, TypesThatNobodyUsesAnyMore) {
     placeDesks();
     EXPECT_EQ(advise(), Sets{});
+    EXPECT_TRUE(PerformanceAdviser::getPerformanceAdviser()->executeRules(nullptr).empty());
     EXPECT_EQ(set(placed[1], "Height", 5.0), Err_Success);  // so it has a hidden type
     change([&] { project.deleteElementAndChildren(placed[1]->getId()); });
     EXPECT_EQ(advise(), Sets{{findType("Desk:Wide")->getId()}});

@@ -249,6 +249,7 @@ TEST_F(TypeTest, AColumnTypeKeepsItsSection) {
         family->setStructuralSectionShape(StructuralSectionShape::Other);
         type->setStructuralSection(&plate);
     });
+    EXPECT_THROW(type->setStructuralSection(&plate), ApplicationException) << "outside a change";
     const Owner<StructuralSection> kept = type->getStructuralSection();
     ASSERT_TRUE(kept);
     EXPECT_EQ(kept->getSectionNameKey(), "PL 20");

@@ -20,8 +20,11 @@ CellList& Element::getCellsForWrite() {
 }
 
 void Element::addCell(Cell* cell) {
-    if (cell)
-        getCellsForWrite().add(cell, this);
+    Owner<Cell> owned(cell);  // it goes when the document may not be changed
+    if (!cell)
+        return;
+    auto& cells = getCellsForWrite();
+    cells.add(owned.release(), this);
 }
 
 void Element::removeCell(const Cell* cell) { getCellsForWrite().take(cell); }

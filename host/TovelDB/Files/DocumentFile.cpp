@@ -276,8 +276,9 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
         result.document = std::move(doc);
     } catch (const SqlError& error) {
         result.problem = error.getKind() == SqlError::NameTaken ? Problem::Unreadable : findProblem(path);
-        result.message = result.problem == Problem::Missing ? "There is no file " + path
-                                                            : AString("The file cannot be read as a document: ") + error.what();
+        result.message = result.problem == Problem::Missing   ? "There is no file " + path
+                         : result.problem == Problem::Foreign ? AString("The file is no document.")
+                                                              : AString("The file cannot be read as a document: ") + error.what();
     } catch (const std::exception& error) {
         const auto* refused = dynamic_cast<const FileRefused*>(&error);
         const auto* corrupt = dynamic_cast<const CorruptDataException*>(&error);

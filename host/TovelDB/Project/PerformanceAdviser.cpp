@@ -89,6 +89,8 @@ std::vector<Owner<PostedWarningElem>> makeWarningElements(ADocument* doc) {
 
 std::vector<ShownFailure> PerformanceAdviser::executeRules(ADocument* doc) {
     m_found.clear();
+    if (!doc)
+        return {};
     const std::vector<Owner<PostedWarningElem>> warnings = makeWarningElements(doc);
     for (const auto& [id, rule] : m_rules) {
         rule->checkDocument(doc);
