@@ -147,17 +147,20 @@ struct SplineBeamDriver : FamInstCurveDriver {
 };
 
 TEST_F(FramingShapeTest, ASplineStaysOnTheEndsOfItsBeam) {
-    const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1);
-    FamilyInstance* beam = draw(new GArc(arc));
-    EXPECT_TRUE(beam->getCurvedBeamGStep());
     EXPECT_FALSE(draw(new GLine({0, 0, 0}, {10, 0, 0}))->getCurvedBeamGStep());
-    auto* driver = new SplineBeamDriver(arc);
-    change([&] {
-        beam->acquireCurveDriver(driver);
-        driver->setCurve(beam, Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0.5, 2)), true, true);
-    });
-    for (int end = 0; end < 2; ++end)
-        EXPECT_TRUE(vecAlmostEqual(driver->spline.getGeomCurve()->getEnd(end), driver->getCurve()->getEnd(end), 1e-6)) << end;
+    const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1);
+    for (const double start : {0.5, 1.0}) {  // the second one is where the spline still ends
+        FamilyInstance* beam = draw(new GArc(arc));
+        EXPECT_TRUE(beam->getCurvedBeamGStep());
+        auto* driver = new SplineBeamDriver(arc);
+        change([&] {
+            beam->acquireCurveDriver(driver);
+            driver->setCurve(beam, Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, start, 2)), true, true);
+        });
+        for (int end = 0; end < 2; ++end)
+            EXPECT_TRUE(vecAlmostEqual(driver->spline.getGeomCurve()->getEnd(end), driver->getCurve()->getEnd(end), 1e-6))
+                << start << ", end " << end;
+    }
     while (claimReport("Bending wrong ref plane"))
         continue;
 }

@@ -92,6 +92,27 @@ TEST_F(ConcreteEndsTest, AJoistFillsTheLedgeOfItsGirder) {
     expectVolumes(&project, beams, {11.4226}, "undone");
 }
 
+// Lips on either side of a girder, that stand or hang. A joist of 1 x 1 fills the trough that it comes to, and not the one behind.
+TEST_F(ConcreteEndsTest, NothingOfAJoistStaysInATroughBehindItsGirder) {
+    const auto load = [&](const char* name, const std::vector<XYZ>& section) {
+        return BeamFamily{.material = StructuralMaterialType::Concrete, .section = section, .name = name}.load(&project);
+    };
+    FamilySymbol* girders[] = {
+        load("Standing", {{-1, -2, 0}, {1, -2, 0}, {1, -0.6, 0}, {0.8, -0.6, 0}, {0.8, -1, 0}, {0.5, -1, 0},
+                          {0.5, 0, 0}, {-0.5, 0, 0}, {-0.5, -1, 0}, {-0.8, -1, 0}, {-0.8, -0.6, 0}, {-1, -0.6, 0}}),
+        load("Hanging", {{-0.5, -2, 0}, {0.5, -2, 0}, {0.5, -0.3, 0}, {0.8, -0.3, 0}, {0.8, -0.7, 0}, {1, -0.7, 0},
+                         {1, 0, 0}, {-1, 0, 0}, {-1, -0.7, 0}, {-0.8, -0.7, 0}, {-0.8, -0.3, 0}, {-0.5, -0.3, 0}})};
+    FamilySymbol* joist = load("Joist", {{-0.5, -1, 0}, {0.5, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}});
+    for (int i = 0; i < 4; ++i) {
+        const XYZ end(0, 40.0 * i, 0);
+        type = girders[i % 2];
+        draw(new GLine(end - XYZ(0, 10, 0), end + XYZ(0, 10, 0)));
+        type = joist;
+        drawBeam(end + polar(12, i < 2 ? 0 : 150), end);
+    }
+    expectJoined({11.42, 11.27, 11.3303, 11.1571});
+}
+
 TEST_F(ConcreteEndsTest, ThreeBeamsMakeAStar) {
     for (int i = 0; i < 3; ++i)
         drawBeam({0, 0, 0}, polar(10, 120 * i));
