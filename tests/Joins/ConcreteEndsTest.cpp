@@ -36,6 +36,9 @@ struct ConcreteEndsTest : FramingWorld {
         });
         return id;
     }
+    FamilySymbol* load(const char* name, const std::vector<XYZ>& section) {
+        return BeamFamily{.material = StructuralMaterialType::Concrete, .section = section, .name = name}.load(&project);
+    }
     void drawBeam(const XYZ& start, const XYZ& end) { beams.push_back(draw(new GLine(start, end))->getId()); }
     static XYZ polar(double radius, double degrees) {
         return {radius * std::cos(degrees * M_PI / 180), radius * std::sin(degrees * M_PI / 180), 0};
@@ -75,9 +78,6 @@ struct ConcreteEndsTest : FramingWorld {
 };
 
 TEST_F(ConcreteEndsTest, AJoistFillsTheLedgeOfItsGirder) {
-    const auto load = [&](const char* name, const std::vector<XYZ>& section) {
-        return BeamFamily{.material = StructuralMaterialType::Concrete, .section = section, .name = name}.load(&project);
-    };
     FamilySymbol* ledge = load("Ledge", {{-1, -2, 0}, {1, -2, 0}, {1, -1, 0}, {0.5, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}, {-0.5, -1, 0}, {-1, -1, 0}});
     const FamilySymbol* block = load("Block", {{-1, -2, 0}, {1, -2, 0}, {1, 0, 0}, {-1, 0, 0}});
     FamilySymbol* joist = load("Joist", {{-0.5, -1, 0}, {0.5, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}});
@@ -94,9 +94,6 @@ TEST_F(ConcreteEndsTest, AJoistFillsTheLedgeOfItsGirder) {
 
 // Lips on either side of a girder, that stand or hang. A joist of 1 x 1 fills the trough that it comes to, and not the one behind.
 TEST_F(ConcreteEndsTest, NothingOfAJoistStaysInATroughBehindItsGirder) {
-    const auto load = [&](const char* name, const std::vector<XYZ>& section) {
-        return BeamFamily{.material = StructuralMaterialType::Concrete, .section = section, .name = name}.load(&project);
-    };
     FamilySymbol* girders[] = {
         load("Standing", {{-1, -2, 0}, {1, -2, 0}, {1, -0.6, 0}, {0.8, -0.6, 0}, {0.8, -1, 0}, {0.5, -1, 0},
                           {0.5, 0, 0}, {-0.5, 0, 0}, {-0.5, -1, 0}, {-0.8, -1, 0}, {-0.8, -0.6, 0}, {-1, -0.6, 0}}),
