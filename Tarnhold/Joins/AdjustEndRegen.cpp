@@ -1,14 +1,10 @@
 #define A_SOURCE "Elem\\StructJoinCleanup"
-#include "FramingEnds/LogicalEndJoins.h"
 #include "Instances/FamilyInstance.h"
 #include "Joins/AdjustEndGStep.h"
 #include "Joins/JoinRegeneration.h"
-#include "Joins/StructJoinCleanup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/Journal.h"
-#include "TovelDB/Document/ADocument.h"
 
 // In older documents the end faces of a cleaned end belong to the step that copies the type. What refers to them finds them
 // here from now on.
@@ -42,34 +38,9 @@ Err AdjustEndGStep::regen(Element* element) {
         return Err_Failure;
     }
     takeOverEndFaces(inst);
-    ADocument* doc = getDocument();
-    const bool isCarried = hasColumnOrFootingJoined();
-    if (!isCarried && !inst->getCurveDriver()->isJoinedAtControl(m_end))
-        FYI::fyiComment(AString::format("LegacyStructJoinCleanup: AdjustEndGStep for unjoined struct elem (%d, %d).",
-                                        inst->getId().getInt(), m_end), false, false, 2);
-    if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(inst)) {
-        addRemoveStepCallback(doc);
-        return Err_Success;
-    }
-    bool hasDropped = false;
-    const Arr<EndInfo> meeting = getFilteredElemsAtControlJoin(
-        inst, m_end, {.overlappingInHeight = true, .coexisting = true, .cleanedUp = true}, &hasDropped);
-    if (!isCarried && (meeting.empty() || (meeting.size() == 1 && meeting[0].getElementId() == inst->getId()))) {
-        if (hasDropped)
-            addRemoveStepCallback(doc);
-        return Err_Success;
-    }
-
-    refreshSideJoinCodes(inst, m_end, &m_geomJoined);
-    const Arr<EndInfo> current = getFilteredElemsAtControlJoin(inst, m_end, {.cleanedUp = true});
     Arr<OffsetEndInfo> joined;
-    Arr<EndInfo> removed;
-    mergeEndInfosWithGeomJoined(inst, &current, m_end, &joined, &removed, false);
-    addRemovedEndInfosCallback(doc, &removed);
-    pruneSideJoinedElems(inst, m_end, false, &joined);
-    if (isCarried)
-        processNonCDGeomJoinEndInfos(doc, joined);
-
+    if (!findWhoMeets(inst, hasColumnOrFootingJoined(), &joined))
+        return Err_Success;
     std::vector<EndFaces> endFaces;
     findEndFaces(inst, m_end, &endFaces);
     return joinStructElemGeom(inst, endFaces, joined) ? reportFailedEnd(inst, m_end, joined) : Err_Success;

@@ -5,12 +5,15 @@
 #include "Instances/FamilyInstance.h"
 #include "Joins/AdjustEndGStep.h"
 #include "Joins/ConcreteJoinGStep.h"
+#include "Joins/JoinRegeneration.h"
 #include "Joins/RemoveJoinedEnds.h"
 #include "Joins/StructJoinCleanup.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/CurveDriverSubstitution.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/Journal.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -259,6 +262,42 @@ template <class Step, class Record>
 Err CleanedEndGStep<Step, Record>::getGeomParsingFilter(GFilterTestData& filter) const {
     filter = getJoinCleanupFilter();
     return Err_Success;
+}
+
+// ---- Before an end is cleaned up --------------------------------------------------------------------------------------
+
+template <class Step, class Record>
+bool CleanedEndGStep<Step, Record>::findWhoMeets(const FamilyInstance* inst, bool isCarried, Arr<Record>* joined) {
+    constexpr bool isConcrete = std::is_same_v<Step, ConcreteJoinGStep>;
+    const int end = getEnd();
+    ADocument* doc = getDocument();
+    if (!isCarried && !inst->getCurveDriver()->isJoinedAtControl(end))
+        FYI::fyiComment(AString::format(isConcrete ? "StructJoinCleanup: ConcreteJoinGStep for unjoined struct elem (%d, %d)."
+                                                   : "LegacyStructJoinCleanup: AdjustEndGStep for unjoined struct elem (%d, %d).",
+                                        inst->getId().getInt(), end), false, false, 2);
+    if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(inst) || (isConcrete && !needsConcreteJoinCleanupAtEnd(inst, end))) {
+        addRemoveStepCallback(doc);
+        return false;
+    }
+    bool hasDropped = false;
+    const Arr<EndInfo> meeting = getFilteredElemsAtControlJoin(
+        inst, end, {.atOneHeight = isConcrete, .overlappingInHeight = !isConcrete, .coexisting = true, .cleanedUp = true}, &hasDropped);
+    if (!isCarried && (meeting.empty() || (meeting.size() == 1 && meeting[0].getElementId() == inst->getId()))) {
+        if (hasDropped)
+            addRemoveStepCallback(doc);
+        return false;
+    }
+
+    refreshSideJoinCodes(inst, end, &self().m_geomJoined);
+    Arr<EndInfo> current = getFilteredElemsAtControlJoin(inst, end, {.cleanedUp = true}), removed;
+    if (isConcrete)
+        refreshSideJoinCodes(inst, end, &current);
+    Step::mergeEndInfosWithGeomJoined(inst, &current, end, joined, &removed, false);
+    addRemovedEndInfosCallback(doc, &removed);
+    pruneSideJoinedElems(inst, end, isConcrete, joined);
+    if (isCarried)
+        self().processNonCDGeomJoinEndInfos(doc, *joined);
+    return true;
 }
 
 // ---- For after the regeneration ---------------------------------------------------------------------------------------

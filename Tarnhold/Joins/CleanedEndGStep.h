@@ -8,6 +8,7 @@
 
 class ControlledDocAccess;
 class FailureResolution;
+class FamilyInstance;
 class GFilterTestData;
 struct Substitution;
 
@@ -51,6 +52,8 @@ protected:
     using GeomStep::GeomStep;
     static const Step* findAtEnd(const Element* element, int end);
     Err getGeomParsingFilter(GFilterTestData& filter) const;
+    // Who meets the end now, in their order, before it is cleaned up. False: nobody does, or the step is to go.
+    bool findWhoMeets(const FamilyInstance* inst, bool isCarried, Arr<Record>* joined);
 
     // ---- For after the regeneration, which must not change what it works on
     void addRemoveStepCallback(const ControlledDocAccess& doc) const;

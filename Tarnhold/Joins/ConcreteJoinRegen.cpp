@@ -10,8 +10,6 @@
 #include "Joins/StructJoinCleanup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/Journal.h"
-#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
 
 Err ConcreteJoinGStep::regen(Element* element) {
@@ -24,33 +22,10 @@ Err ConcreteJoinGStep::regen(Element* element) {
         A_WARN(element != getElement() ? "Expected pParent == getMyElement()." : "Parent of ConcreteJoinGStep is not a FamInst");
         return Err_Failure;
     }
-    ADocument* doc = getDocument();
     const bool hasCarrier = inst->getStructRef(m_end).isValid() || inst->getStructRef(m_end + 2).isValid();
-    if (!hasCarrier && !inst->getCurveDriver()->isJoinedAtControl(m_end))
-        FYI::fyiComment(AString::format("StructJoinCleanup: ConcreteJoinGStep for unjoined struct elem (%d, %d).",
-                                        inst->getId().getInt(), m_end), false, false, 2);
-    if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(inst) || !needsConcreteJoinCleanupAtEnd(inst, m_end)) {
-        addRemoveStepCallback(doc);
+    Arr<EndInfo> joined;
+    if (!findWhoMeets(inst, hasCarrier, &joined))
         return Err_Success;
-    }
-    bool hasDropped = false;
-    const Arr<EndInfo> meeting = getFilteredElemsAtControlJoin(
-        inst, m_end, {.atOneHeight = true, .coexisting = true, .cleanedUp = true}, &hasDropped);
-    if (!hasCarrier && (meeting.empty() || (meeting.size() == 1 && meeting[0].getElementId() == inst->getId()))) {
-        if (hasDropped)
-            addRemoveStepCallback(doc);
-        return Err_Success;
-    }
-
-    refreshSideJoinCodes(inst, m_end, &m_geomJoined);
-    Arr<EndInfo> current = getFilteredElemsAtControlJoin(inst, m_end, {.cleanedUp = true}), joined, removed;
-    refreshSideJoinCodes(inst, m_end, &current);
-    mergeEndInfosWithGeomJoined(inst, &current, m_end, &joined, &removed, false);
-    addRemovedEndInfosCallback(doc, &removed);
-    pruneSideJoinedElems(inst, m_end, true, &joined);
-    if (hasCarrier)
-        processNonCDGeomJoinEndInfos(doc, joined);
-
     std::vector<EndFaces> endFaces;
     findEndFaces(inst, m_end, &endFaces);
     GeometryOwner target(Owner<Geometry>(new Geometry), Owner<GeomGenerator>(new LocalGeomGenerator));
