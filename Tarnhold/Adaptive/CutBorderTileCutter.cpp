@@ -87,14 +87,11 @@ private:
             A_WARN("Not expected");
         if (!family || !ref.isPartialBorderTileOverhangAndCropped(family, &loops) || loops.empty())
             return false;
-        for (int id : loops[0]) {
-            if (const auto* line = asKindOf<GLine>(surface.getGeometryFromId(id))) {
-                m_boundary.push_back(line->getEnd(0));
-                m_boundaryBox.addPoint(line->getEnd(0));
-            } else {
-                report("Unexpected: Tile boundary curve is not GLine.", true);
+        for (int id : loops[0])
+            if (const auto* curve = asKindOf<GCurve>(surface.getGeometryFromId(id))) {
+                m_boundary.push_back(curve->getEnd(0));
+                m_boundaryBox.addPoint(curve->getEnd(0));
             }
-        }
         return !m_boundary.empty();
     }
 

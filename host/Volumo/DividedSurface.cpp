@@ -1,6 +1,7 @@
 #include "Volumo/DividedSurface.h"
 
 #include "Formex/CurveLoop.h"
+#include "Formex/Edge.h"
 #include "Formex/Face.h"
 #include "Formex/Plane.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
@@ -25,10 +26,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 A_CLASS_DEF(DividedSurface, Element, A_CREATE)
 A_FIELDS(DividedSurface, 1, A_F(m_face), A_F(m_patternId), A_F(m_tileSize), A_F(m_borderMode), A_F(m_isMirrored),
-         A_F(m_isTurnedOver), A_F(m_panelTypeId), A_F(m_showComponents), A_F(m_panelIds), A_F(m_grid), A_F(m_corners))
+         A_F(m_isTurnedOver), A_F(m_panelTypeId), A_F(m_showComponents), A_F(m_panelIds), A_F(m_grid),
+         A_F(m_sides), A_OBSOLETE("m_corners"))
 A_CLASS_DEF(DividedSurfaceCellGStep, GeomStep, A_CREATE)
 A_FIELDS(DividedSurfaceCellGStep, 1, A_F(m_tiles), A_F(m_shape))
 A_RECORD_DEF(DividedSurfaceTile)
@@ -83,8 +86,12 @@ const Face* DividedSurface::getFace() const {
 Err DividedSurface::getPlaneForPoint(const XYZ& point, Plane* plane) const {
     if (!getFace())
         return Err_Failure;
-    *plane = Plane(m_grid.getX(), m_grid.getY(), m_grid.getZ(), point);
+    *plane = Plane(getFrame(point));
     return Err_Success;
+}
+
+Trf DividedSurface::getFrame(const XYZ& point) const {
+    return Trf(m_grid.getX(), vecCross(m_grid.getZ(), m_grid.getX()), m_grid.getZ(), point);
 }
 
 const TilePatternType* DividedSurface::getTilePattern() const {
@@ -365,7 +372,7 @@ Trf makeGrid(const std::vector<XYZ>& outline, const XYZ& x, const XYZ& normal) {
     return Trf(x, y, normal, u * x + v * y + vecDot(outline[0], normal) * normal);
 }
 
-// Finds the move that lays all corners onto others.
+// Finds the move that lays all points onto others.
 bool findMove(const Arr<XYZ>& from, const std::vector<XYZ>& to, Trf* move) {
     if (from.size() != static_cast<int>(to.size()))
         return false;
@@ -384,25 +391,38 @@ bool findMove(const Arr<XYZ>& from, const std::vector<XYZ>& to, Trf* move) {
 
 }  // namespace
 
-void DividedSurface::layGrid(const Face& face) {
+void DividedSurface::layGrid(const Face& face, bool isNew) {
     std::vector<XYZ> corners;
-    for (const EdgeUse& use : face.getFirstLoop()->getUses())
+    std::map<int, XYZ> middles;  // of the sides, by their tags, which they keep
+    for (const EdgeUse& use : face.getFirstLoop()->getUses()) {
         corners.push_back(use.start());
+        if (const Owner<GCurve> side = use.edge->convertToCrv(&face))
+            middles[use.edge->getTag()] = side->getPoint(0.5);
+    }
+    std::vector<XYZ> sides;
+    for (const auto& [tag, middle] : middles)
+        sides.push_back(middle);
     const XYZ normal = face.getNormal(corners[0]);
     Trf move;
-    if (m_corners.empty()) {
+    if (isNew) {
         m_grid = makeGrid(corners, findDirection(corners, normal), normal);
-    } else if (findMove(m_corners, corners, &move) && vecsAreParallel(move.mapVector(m_grid.getZ()), normal) == 1) {
+    } else if (findMove(m_sides, sides, &move) && vecsAreParallel(move.mapVector(m_grid.getZ()), normal)) {
         m_grid = move * m_grid;
+        if (vecDot(m_grid.getZ(), normal) < 0) {
+            // Only a mirror turns the sides over and not the face. The tiles stay who they are, the other way round.
+            m_grid.setVec(2, normal);
+            m_isMirrored = !m_isMirrored;
+            getADocument()->postAfterExecutionCallback(new SyncFlipsCallback(getId()), nullptr);
+        }
     } else {
         // The shape has changed. Nodes stay where they are, as far as they lie in the face.
         XYZ x = m_grid.getX() - vecDot(m_grid.getX(), normal) * normal;
         if (vecUnit(&x) != Err_Success)
             x = findDirection(corners, normal);
         const XYZ origin = m_grid.getOrigin() + vecDot(corners[0] - m_grid.getOrigin(), normal) * normal;
-        m_grid = Trf(x, vecCross(normal, x), normal, origin);
+        m_grid = Trf(x, (m_grid.det() < 0 ? -1 : 1) * vecCross(normal, x), normal, origin);
     }
-    m_corners = Arr<XYZ>(corners.begin(), corners.end());
+    m_sides = Arr<XYZ>(sides.begin(), sides.end());
 }
 
 // ---- The step --------------------------------------------------------------------------------------------------------------
@@ -443,8 +463,8 @@ bool DividedSurfaceCellGStep::getNodePlace(int nodeTag, Trf* place) const {
     if (!getCurveHistForIdAndType(nodeTag, GridHistory::Node, &history))
         return false;
     const auto* surface = static_cast<const DividedSurface*>(getElement());
-    *place = surface->m_grid;
-    place->setOrigin(surface->m_grid.mapPoint({history[1] * surface->m_tileSize, history[2] * surface->m_tileSize, 0}));
+    const double size = surface->m_tileSize;
+    *place = surface->getFrame(surface->m_grid.mapPoint({history[1] * size, history[2] * size, 0}));
     return true;
 }
 
@@ -458,11 +478,14 @@ Err DividedSurfaceCellGStep::regen(Element* element) {
     const Face* face = surface->getFace();
     const TilePatternType* pattern = surface->getTilePattern();
     m_tiles.clear();
+    const bool isThere = face && face->isPlanar() && face->getFirstLoop() && pattern;
+    if (isThere)
+        surface->layGrid(*face, m_shape.empty());
     Arr<double> shape = {surface->m_tileSize, 1.0 * surface->m_patternId.getInt(), 1.0 * surface->m_borderMode,
                          1.0 * surface->m_isMirrored, 1.0 * surface->m_isTurnedOver};
-    if (face && face->isPlanar() && face->getFirstLoop() && pattern) {
-        surface->layGrid(*face);
-        const FaceDivider divider(*face, surface->m_grid, surface->m_tileSize, pattern->getNodes(), surface->m_isMirrored);
+    if (isThere) {
+        const FaceDivider divider(*face, surface->m_grid, surface->m_tileSize, pattern->getNodes(),
+                                  surface->m_isMirrored != (surface->m_grid.det() < 0));
         Owner<GGroup> drawing(new GGroup);
         for (const DividedTile& tile : divider.divide())
             drawing->attachSubNode(addTile(divider, tile));

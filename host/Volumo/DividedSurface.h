@@ -84,7 +84,8 @@ private:
     bool fitsTiles(ElementId typeId) const;
     Arr<int> getTilesToFill() const;
     Element* findMisfit() const;
-    void layGrid(const Face& face);  // a face that has only moved takes its grid along
+    Trf getFrame(const XYZ& point) const;  // along the cells
+    void layGrid(const Face& face, bool isNew);  // a face that was moved or mirrored takes its grid along
 
     GeomRef m_face;
     ElementId m_patternId;
@@ -95,8 +96,8 @@ private:
     ElementId m_panelTypeId;
     bool m_showComponents = true;
     kvo::Map<int, ElementId> m_panelIds;
-    Trf m_grid;           // X and Y along its cells, Z out of the face
-    Arr<XYZ> m_corners;  // of the face, when the grid was laid
+    Trf m_grid;        // X and Y along its cells, Z out of the face; left-handed once the face was mirrored
+    Arr<XYZ> m_sides;  // the middles of the face's sides, when the grid was laid
     mutable Owner<Face> m_oFace;
 };
 

@@ -45,7 +45,7 @@ void joinLines(std::vector<Owner<GCurve>>* curves) {
 }  // namespace
 
 FaceDivider::FaceDivider(const Face& face, const Trf& grid, double size, const Arr<Node>& nodes, bool isMirrored)
-    : m_face(face), m_grid(grid), m_toGrid(grid.invert()), m_size(size), m_isMirrored(isMirrored), m_nodes(nodes) {
+    : m_face(face), m_grid(grid), m_toGrid(grid.invert()), m_size(size), m_nodes(nodes) {
     // Opposite sides of a tile lead from one to the next. Triangles fill the grid with others that are turned round.
     const int first = nodes.size() == 6 ? 2 : 1, second = nodes.size() == 6 ? 4 : nodes.size() - 1;
     m_steps[0] = nodes[first] - nodes[0];
@@ -170,7 +170,7 @@ bool FaceDivider::cutOff(const std::vector<XYZ>& corners, DividedTile* tile) con
     Arr<XYZ> base;
     for (const XYZ& corner : corners)
         base.push_back(m_grid.mapPoint(corner));
-    const bool isClockwise = getArea(corners) < 0;
+    const bool isClockwise = (getArea(corners) < 0) != (m_grid.det() < 0);
     if (isClockwise)
         std::reverse(base.begin(), base.end());
     OwnerArr<CurveLoop> outline;

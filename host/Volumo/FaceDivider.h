@@ -40,7 +40,6 @@ private:
     const Trf m_grid;
     const Trf m_toGrid;
     const double m_size;
-    const bool m_isMirrored;
     Arr<TilePatternType::Node> m_nodes;
     TilePatternType::Node m_steps[2];  // from a tile to the next ones
     std::vector<Side> m_sides;         // seen from the grid

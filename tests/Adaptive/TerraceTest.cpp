@@ -1,4 +1,5 @@
 // A face is divided into tiles, each of which holds a panel; at the border panels are cut off with the face.
+#include "Formex/Plane.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -126,6 +127,40 @@ TEST_F(TerraceTest, PanelsFollowTheirSurface) {
     EXPECT_EQ(change([&] { copyElementsInPlace(&doc, nullptr, {moved->getId(), copy->getId()}, nullptr); }), Err_Success);
     EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(slab->getId())}); }), Err_Success);
     EXPECT_EQ(doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size(), 23u);
+}
+
+TEST_F(TerraceTest, AMirroredFloorKeepsItsPanelsAndMirrorsThem) {
+    const FamilySymbol* tray = loadPanelWithBlock({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}, 0.2, &doc);
+    EXPECT_EQ(change([&] {
+                  terrace->setPanelTypeId(tray->getId());
+                  terrace->setTileSize(4);
+              }),
+              Err_Success);
+    const auto panels = terrace->getPanels();
+    const auto findBoxes = [&] {
+        std::vector<Outline> boxes;
+        for (const auto& [tile, id] : panels) {
+            const auto* panel = doc.getElementAs<FamilyInstance>(id);
+            for (ElementId each : {id, panel->getSubInstTable().begin()->first})
+                EXPECT_TRUE(doc.getElement(each)->getBBox(&boxes.emplace_back()));
+        }
+        return boxes;
+    };
+    Trf mirror;
+    mirror.setMirrorTrf({11, 0, 0}, {1, 0, 0});
+    const std::vector<Outline> before = findBoxes();
+    EXPECT_EQ(change([&] {
+                  mirrorElements(&doc, {slab->getId(), corner->getId()}, Plane(XYZ(1, 0, 0), XYZ(11, 0, 0)));
+              }),
+              Err_Success);
+    EXPECT_EQ(terrace->getPanels(), panels);
+    const std::vector<Outline> now = findBoxes();
+    for (std::size_t i = 0; i < before.size(); ++i) {
+        Outline expected = before[i];
+        expected.transform(mirror);
+        EXPECT_TRUE(vecAlmostEqual(now[i].getMin(), expected.getMin(), 1e-6)) << i;
+        EXPECT_TRUE(vecAlmostEqual(now[i].getMax(), expected.getMax(), 1e-6)) << i;
+    }
 }
 
 // A component may have a divided face of its own. Shared parts of its panels are elements in the project, and cut like there.
