@@ -146,7 +146,7 @@ Err copyFixture(ADocument* doc, const ADocument* linked, const FamilyInstance& o
     made->makeConsistent(doc);
     made->markAtomTouched(AtomType::InstanceTransform);
     const Err err = doc->regenerate(RegenerateOptions("FixtureCopyWatchFunctionRegRec::copyElementFnc"));
-    if (original.flippedX())
+    if (original.flippedX() != (link.det() < 0.0))
         made->flipX();
     if (original.flippedY())
         made->flipY();

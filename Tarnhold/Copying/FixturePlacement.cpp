@@ -108,6 +108,10 @@ ElementId findCopiedFixtureLevel(const ADocument* linked, const FamilyInstance& 
 
 }  // namespace
 
+XYZ mapDirection(const Trf& link, const XYZ& direction) {
+    return (link.det() < 0.0 ? -1.0 : 1.0) * link.mapVector(direction);
+}
+
 Err getCopiedFixtureDirections(const FamilyInstance& original, const Family& family, const Trf& link, XYZ* direction,
                                XYZ* normal) {
     Trf turn;
@@ -117,7 +121,7 @@ Err getCopiedFixtureDirections(const FamilyInstance& original, const Family& fam
     if (const Err err = getFamilyNormalAndRefDir(family, &own[0], &own[1]))
         return err;
     *normal = link.mapVector(turn.mapVector(own[0]));
-    *direction = link.mapVector(turn.mapVector(own[1]));
+    *direction = mapDirection(link, turn.mapVector(own[1]));
     return Err_Success;
 }
 

@@ -21,6 +21,8 @@ struct FixturePlacement {
 // The link transform leads from the linked document to this one.
 Err computeCopiedFixturePlacement(const ADocument* linked, const FamilyInstance& original, ADocument* doc,
                                   const Family& family, const Trf& link, FixturePlacement* placement);
+// Of a component's x axis. In a mirrored link it looks the other way, and the copy has its other hand.
+XYZ mapDirection(const Trf& link, const XYZ& direction);
 // How a component of the family must be turned to look like the original.
 Err getCopiedFixtureDirections(const FamilyInstance& original, const Family& family, const Trf& link, XYZ* direction,
                                XYZ* normal);

@@ -88,7 +88,7 @@ public:
             XYZ own, wanted;
             now.copy->getRefDir(&own, true);
             now.original->getRefDir(&wanted, true);
-            wanted = now.link.mapVector(wanted);
+            wanted = mapDirection(now.link, wanted);
             if (!vecAlmostEqual(own, wanted))
                 now.copy->setRefDir(wanted, true);
             const XYZ way = now.getOriginalPosition() + offset - now.getCopyPosition();

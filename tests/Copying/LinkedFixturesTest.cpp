@@ -215,11 +215,19 @@ TEST_F(LinkedFixturesTest, LieAsTheirOriginals) {
         }
     }
     addLink(Trf());
-    for (std::size_t i = 0; i < originals.size(); ++i) {
-        SCOPED_TRACE(std::string(rows[i / 4].name) + " " + std::to_string(i % 4));
-        const Outline box = boxOf(originals[i]);
-        expectBox(copy(originals[i]), box.getMin(), box.getMax());
-    }
+    const auto compare = [&](const char* link, const auto& getBox) {
+        for (std::size_t i = 0; i < originals.size(); ++i) {
+            SCOPED_TRACE(std::string(link) + rows[i / 4].name + " " + std::to_string(i % 4));
+            const Outline box = getBox(boxOf(originals[i]));
+            expectBox(copy(originals[i]), box.getMin(), box.getMax());
+        }
+    };
+    compare("", [](const Outline& box) { return box; });
+    addLink(Trf({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {20, 0, 0}));
+    compare("mirrored, ", [](const Outline& box) {
+        const XYZ low = box.getMin(), high = box.getMax();
+        return Outline({20 - high.x, low.y, low.z}, {20 - low.x, high.y, high.z});
+    });
 }
 
 TEST_F(LinkedFixturesTest, LeaveFamiliesOfTheSameNameAlone) {
