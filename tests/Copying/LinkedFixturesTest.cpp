@@ -490,8 +490,7 @@ TEST_F(LinkedFixturesTest, SocketsStandOnRoundWallsThere) {
     reload();
     EXPECT_TRUE(socket->getTrf().isEqual(last, 1e-9));
     EXPECT_EQ(getDifferences().size(), 1u);
-    ASSERT_TRUE(other.doc.getTransactions().undo());
-    reload();
+    change([&] { socket->setWorkPlaneId(&doc, addSketchPlane(floor)->getId()); });  // it needs the wall no more
     EXPECT_TRUE(getDifferences().empty());
 }
 
