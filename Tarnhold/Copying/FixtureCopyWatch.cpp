@@ -133,11 +133,12 @@ Err copyFixture(ADocument* doc, const ADocument* linked, const FamilyInstance& o
     FixturePlacement placement;
     if (const Err err = computeCopiedFixturePlacement(linked, original, doc, *family, link, &placement))
         return err;
+    const bool isOnFace = bool(placement.driver);
     FamilyInstance* made = FamilyInstance::create(doc, placement.origin.data(), typeId, placement.direction.data(),
                                                   ElementId(), placement.levelId, ElementId(), &placement.driver);
     if (!made)
         return Err_Failure;
-    if (family->getHostType(0) != FamHost::WorkPlane)
+    if (!isOnFace)
         made->setHeightAboveLevel(placement.height);
     doc->addElement(made);
     for (const int axis : {0, 1, 2})

@@ -42,10 +42,23 @@ Err getFamilyNormalAndRefDir(const Family& family, XYZ* normal, XYZ* direction) 
     }
 }
 
+// On a face, families stand as they were drawn on theirs.
+Err getOwnNormalAndRefDir(const FamilyInstance& original, XYZ* normal, XYZ* direction) {
+    const FaceBasedHostNormal::Enum kind =
+        original.isWorkPlaneBasedInst() ? original.getFaceBasedHostNormalInst() : FaceBasedHostNormal::Default;
+    if (kind == FaceBasedHostNormal::Default || kind == FaceBasedHostNormal::Normal)
+        return getFamilyNormalAndRefDir(*original.getFamInstFamily(), normal, direction);
+    *normal = kind == FaceBasedHostNormal::Reversed  ? XYZ(0, 0, -1)
+              : kind == FaceBasedHostNormal::InPlane ? XYZ(0, 1, 0)
+                                                     : XYZ(0, -1, 0);
+    *direction = {kind == FaceBasedHostNormal::InPlane ? -1.0 : 1.0, 0, 0};
+    return Err_Success;
+}
+
 // From the frame of the copy's family to the original, without its place.
 Err getFixtureAlignmentTrf(const FamilyInstance& original, const Family& family, Trf* turn) {
     XYZ from[2], to[2];
-    if (const Err err = getFamilyNormalAndRefDir(*original.getFamInstFamily(), &to[0], &to[1]))
+    if (const Err err = getOwnNormalAndRefDir(original, &to[0], &to[1]))
         return err;
     if (const Err err = getFamilyNormalAndRefDir(family, &from[0], &from[1]))
         return err;
@@ -55,10 +68,8 @@ Err getFixtureAlignmentTrf(const FamilyInstance& original, const Family& family,
         return Err_Failure;
     }
     if (original.flippedX()) {
-        XYZ axis;
-        original.getZAxis(&axis);
-        Trf halfTurn;
-        halfTurn.setToRotation(axis, std::numbers::pi);
+        Trf halfTurn;  // as the flip has turned it, also on a face
+        halfTurn.setToRotation(trf.getZ(), std::numbers::pi);
         *turn = halfTurn * *turn;
     }
     return Err_Success;
@@ -140,7 +151,7 @@ Err computeCopiedFixturePlacement(const ADocument* linked, const FamilyInstance&
     XYZ normal;
     if (const Err err = getCopiedFixtureDirections(original, family, link, &placement->direction, &normal))
         return err;
-    if (family.getHostType(0) != FamHost::WorkPlane)
+    if (family.getHostType(0) != FamHost::WorkPlane && !family.isWorkPlaneBased())
         return Err_Success;
     placement->driver = makeFreeDriver(doc, placement->origin, placement->direction, normal, true);
     Trf frame;

@@ -230,6 +230,44 @@ TEST_F(LinkedFixturesTest, LieAsTheirOriginals) {
     });
 }
 
+// Also those whose families know no host, only a work plane, and those that were made for faces once.
+TEST_F(LinkedFixturesTest, LieAsTheirOriginalsOnFaces) {
+    Floor* slab = nullptr;
+    other.change([&] { slab = other.addSlab({0, 0, 0}, {9, 9, 0}, other.addLayers(0.2), other.floor); });
+    Arr<int> top, bottom;
+    ASSERT_FALSE(slab->getTopOrBottomFaces(true, &top) || slab->getTopOrBottomFaces(false, &bottom));
+    const struct {
+        const char* name;
+        const HostObj* host;
+        int face;
+        XYZ at, direction;
+    } rows[] = {{"wall", wall, wall->getSideFaceId(0, true), {4, 0.15, 1}, {1, 0, 1}},
+                {"top", slab, top[0], {4, 4, 0}, {0, 1, 0}},
+                {"bottom", slab, bottom[0], {4, 4, -0.2}, {0, 1, 0}}};
+    std::vector<const FamilySymbol*> types{other.addSocketFamily()};
+    for (const FamHost::FamilyHosts kind : {FamHost::Wall, FamHost::Floor, FamHost::Ceiling}) {
+        types.push_back(other.addFixture(("Was " + std::to_string(kind)).c_str(), kind));
+        other.change([&] {
+            FamilyUtils::convertFamilyToFaceHostBased(&other.doc, types.back()->getSymbolFamily()->getId());
+        });
+    }
+    std::vector<FamilyInstance*> originals;
+    for (const FamilySymbol* type : types)
+        for (const auto& row : rows)
+            for (const bool isFlipped : {false, true}) {
+                originals.push_back(other.placeOn(type, row.host, row.face, row.at, row.direction));
+                ASSERT_TRUE(originals.back());
+                if (isFlipped)
+                    other.change([&] { originals.back()->flipX(); });
+            }
+    addLink(Trf());
+    for (std::size_t i = 0; i < originals.size(); ++i) {
+        SCOPED_TRACE(std::string(types[i / 6]->getFamilyName().c_str()) + " " + rows[i / 2 % 3].name);
+        const Outline box = boxOf(originals[i]);
+        expectBox(copy(originals[i]), box.getMin(), box.getMax());
+    }
+}
+
 TEST_F(LinkedFixturesTest, LeaveFamiliesOfTheSameNameAlone) {
     const FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
     VWall* own = nullptr;
