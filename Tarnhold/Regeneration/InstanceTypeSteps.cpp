@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamInst"
 #include "Regeneration/InstanceTypeSteps.h"
 
+#include "Adaptive/ManageFlexGeomFamRef.h"
 #include "CurveDrivers/CurvedBeamGStep.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -203,7 +204,8 @@ Err FamilyInstanceGoodSymbolStep::executeOrGetParents(const ControlledDocAccess&
         const double dy[] = {down.y, up.y}, dz[] = {down.z, up.z};
         GeomPosUtil::checkInsertionLineCalculationNecessity(instance, origin, dy, dz);
     }
-    if (!changed && isDataReady && isGridReady && !DebugModes::GoodSymbolStepDidNothingOFF)
+    const bool lacksPoints = isValidFamInstForFlexGeomFamRef(instance) && !isFlexGeomFamRefUpToDate(instance);
+    if (!changed && !lacksPoints && isDataReady && isGridReady && !DebugModes::GoodSymbolStepDidNothingOFF)
         setStepDidNothing();
     // In a host of its own shape the place comes before the type, which fits the host there: it is looked at once more.
     if (changed && asKindOf<FamilyInstance>(instance->getHostElem()))

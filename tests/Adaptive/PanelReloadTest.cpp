@@ -1,0 +1,63 @@
+// Families of panels are loaded anew with other points: placed panels keep those that they have, and get what is new.
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "TovelDB/Families/ConfirmFamilyReload.h"
+#include "TovelDB/Families/LoadedFamilySaver.h"
+#include "tests/Adaptive/PanelProject.h"
+
+namespace {
+
+struct PanelReloadTest : PanelProject {
+    FamilySymbol* type = loadPanel("Panel", kSquare);
+    FamilyInstance* panel = place(type);
+
+    // The work gets the family's document and its points.
+    template <class Work>
+    void reloadWith(Work work) {
+        Owner<ADocument> out;
+        ProjectRef scratch;
+        const Family* family = type->getSymbolFamily();
+        const TempFile file;
+        const AString path = (file.folder + "/Panel").c_str();
+        ASSERT_EQ(LoadedFamilySaver(&doc, family->getId()).exec(scratch, true, &out, nullptr), Err_Success);
+        EXPECT_EQ(World::changeIn(out.get(),
+                                  [&] {
+                                      const auto* cell = getAdaptiveOwnerFamBaseCell(out->getOwnerFamilyBase());
+                                      std::vector<PointElement*> points;
+                                      for (ElementId id : cell->getElementIds())
+                                          points.push_back(out->getElementAs<PointElement>(id));
+                                      work(out.get(), points);
+                                  }),
+                  Err_Success);
+        EXPECT_EQ(DocumentFile::saveAs(out.get(), path), Err_Success);
+        setFamilyReloadAnswer({true, false, false});
+        EXPECT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&doc, path, nullptr), Err_Success);
+        claimReport("Uugh - could not find a preview-worthy view");
+    }
+    int countPoints() const { return int(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size()); }
+};
+
+// The corners that a panel has stay where they are, whatever becomes of the others.
+TEST_F(PanelReloadTest, APanelFollowsThePointsOfItsFamily) {
+    EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
+    reloadWith([](ADocument* out, const std::vector<PointElement*>&) {
+        ReferencePoint* added = ReferencePoint::create(out, Trf::translation({2, 2, 0}), 0, nullptr, nullptr, ElementId());
+        addNewElementToFamily(out, out->getOwnerFamilyBase(), added->getId());
+        added->setFlexiblePoint(true, true);
+    });
+    EXPECT_EQ(countPoints(), 6);
+    EXPECT_NEAR(volumeOfAll(panel), 2.6, 1e-6);
+    reloadWith([](ADocument*, const std::vector<PointElement*>& points) {
+        points[4]->setFlexiblePoint(true, false);
+        points[2]->setFlexiblePoint(false, false);
+    });
+    EXPECT_EQ(countPoints(), 5);
+    EXPECT_LT(vecLength(corner(panel, 3)->getPosition() - XYZ(0, 4, 0)), 1e-9);
+    EXPECT_NEAR(volumeOfAll(panel), 1.6, 1e-6);
+    reloadWith([](ADocument* out, const std::vector<PointElement*>& points) {
+        getAdaptiveOwnerFamBaseCellFW(out->getOwnerFamilyBase())->setElementPlacementNum(points[0]->getId(), 3);
+    });
+    EXPECT_LT(vecLength(corner(panel, 3)->getPosition() - XYZ(0, 0, 0)), 1e-9);
+    EXPECT_NEAR(volumeOfAll(panel), 1.6, 1e-6);
+}
+
+}  // namespace
