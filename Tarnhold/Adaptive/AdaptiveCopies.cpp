@@ -33,18 +33,38 @@ void leaveForeignPoints(FamilyInstance* instance, const kvo::Set<ElementId>& cop
     if (!hasFlexGeomPointElems(instance, &points, &csysId))
         return;
     points.push_back(csysId);
-    if (std::all_of(points.begin(), points.end(), [&](ElementId id) { return !id.isValid() || copies.count(id); }))
+    const auto isForeign = [&](ElementId id) {
+        const auto* point = instance->Element::getADocument()->getElementAs<PointElement>(id);
+        ElementId ownerId;
+        return id.isValid() && !copies.count(id) &&
+               !(point && point->isFlexGeomRefMember(&ownerId) && ownerId == instance->getId());
+    };
+    if (std::none_of(points.begin(), points.end(), isForeign))
         return;
     instance->preTouch();
     instance->clearFamilyRefs();
 }
 
-const RegisterCopyRepair s_repair([](ADocument* doc, const kvo::Set<ElementId>& copies) {
+void repairCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies)
         if (auto* instance = doc->getElementAs<FamilyInstance>(id))
             leaveForeignPoints(instance, copies);
         else if (auto* point = doc->getElementAs<PointElement>(id); point && point->isFlexGeomRefMember())
             freePoint(point, copies);
-});
+}
+
+// A copy that had another type may have points that its original lacks. Nothing needs them once it is like that again.
+void dropOwnPoints(const Element& former, Element* copy) {
+    const auto* instance = asKindOf<const FamilyInstance>(&former);
+    Arr<ElementId> before, now;
+    if (!instance || !hasFlexGeomPointElems(instance, &before, nullptr))
+        return;
+    hasFlexGeomPointElems(asKindOf<const FamilyInstance>(copy), &now, nullptr);
+    for (ElementId id : before)
+        if (!now.contains(id))
+            former.getADocument()->deleteElementDeferred(id);
+}
+
+const RegisterCopyRepair s_repair(&repairCopies, nullptr, &dropOwnPoints);
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "Adaptive/AdaptiveInstParamUtils.h"
 
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
+#include "Adaptive/FlexGeomFamRef.h"
 #include "Family/Family.h"
 #include "Formex/Face.h"
 #include "Formex/Plane.h"
@@ -137,7 +138,8 @@ Err AdaptiveInstParamUtils::getOffsetOrElevation(const FamilyInstance* instance,
     return Err_Success;
 }
 
-// All points are looked up before the first one moves. The one that carries the axes follows them.
+// All points are looked up before the first one moves. The one that carries the axes follows them, and with it those that
+// hang on it.
 Err AdaptiveInstParamUtils::setOffsetOrElevation(FamilyInstance* instance, bool offset, double value) {
     if (!instance)
         return fail("Bad argument");
@@ -165,13 +167,10 @@ Err AdaptiveInstParamUtils::setOffsetOrElevation(FamilyInstance* instance, bool 
         return fail("Could not find instance points", err);
     if (ids.empty())
         return fail("Could not find instance points");
-    Arr<PointElement*> points;
-    for (ElementId id : ids) {
-        points.push_back(instance->Element::getADocument()->getElementAs<PointElement>(id));
-        if (!points.back())
+    for (ElementId id : ids)
+        if (!instance->Element::getADocument()->getElementAs<PointElement>(id))
             return fail("Could not find PointElement");
-    }
-    for (PointElement* point : points)
+    for (PointElement* point : getPointsThatPlace(instance))
         point->setCoordinateSystem(Trf::translation(shift) * point->getCoordinateSystem());
     instance->markAtomTouched(AtomType::Param, offset ? INSTANCE_FREE_HOST_OFFSET_PARAM : INSTANCE_ELEVATION_PARAM);
     return Err_Success;

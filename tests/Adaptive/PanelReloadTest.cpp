@@ -46,7 +46,7 @@ TEST_F(PanelReloadTest, APanelFollowsThePointsOfItsFamily) {
     });
     EXPECT_EQ(countPoints(), 6);
     EXPECT_NEAR(volumeOfAll(panel), 2.6, 1e-6);
-    reloadWith([](ADocument*, const std::vector<PointElement*>& points) {
+    reloadWith([](ADocument*, const std::vector<PointElement*>& points) {  // hidden types still name what is gone
         points[4]->setFlexiblePoint(true, false);
         points[2]->setFlexiblePoint(false, false);
     });

@@ -2,6 +2,7 @@
 #include "Formex/Plane.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Pictal/Pick.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -135,6 +136,20 @@ TEST_F(SunshadeTest, AShadeIsMovedTurnedMirroredAndCopiedWithItsCorners) {
     EXPECT_NEAR(volumeOfAll(copy), 2.4, 1e-6);
     EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(shade->getId())}); }), Err_Success);
     EXPECT_EQ(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size(), 5u);
+}
+
+// The points that only the copy had go when it follows its original again.
+TEST_F(SunshadeTest, ACopyInAnArrayLosesThePointsOfItsOwnType) {
+    const FamilyInstance* shade = place(type);
+    const FamilySymbol* larger = loadPanel("Larger", {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {2, 6, 0}, {0, 4, 0}});
+    BaseArray* array = nullptr;
+    EXPECT_EQ(change([&] { array = BaseArray::create(&doc, {shade->getId()}, Trf::translation({9, 0, 0}), 2); }), Err_Success);
+    const auto copy = [&] { return doc.getElementAs<FamilyInstance>(array->getMember(1)[0]); };
+    EXPECT_EQ(change([&] { copy()->changeTypeIdInternal(larger->getId(), nullptr, false); }), Err_Success);
+    EXPECT_EQ(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size(), 11u);
+    EXPECT_EQ(moveCorner(shade, 3, {6, 7, 0}), Err_Success);
+    EXPECT_EQ(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size(), 10u);
+    EXPECT_NEAR(volumeOfAll(copy()), 2.6, 1e-6);
 }
 
 TEST_F(SunshadeTest, AShadeBecomesAnOrdinaryComponentAndBack) {

@@ -82,7 +82,9 @@ Err AUID::updateRef(FamilyBase* family, const AdaptiveGeomData* data) const {
     for (const AdaptiveElementData* listed : cell->getData())
         if (listed->getAUID() == *this)
             element = listed;
-    auto* point = element ? family->getADocument()->getElementAs<PointElement>(element->getElementId()) : nullptr;
+    if (!element)  // types follow the family before their instances do, and still name what it had
+        return Err_Success;
+    auto* point = family->getADocument()->getElementAs<PointElement>(element->getElementId());
     if (!point)
         return Err_Failure;
     if (point->getPointElementReference())  // it would go back there

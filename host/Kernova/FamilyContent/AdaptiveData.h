@@ -34,7 +34,8 @@ public:
     // Placement points by their numbers, then shape handles in the order in which they were made.
     static Arr<AUID> getFamAUIDs(const FamilyBase* family);
     const AdaptiveElementData* getAdaptiveElementData(const FamilyBase* family) const;  // null: none of the family's
-    // Puts the family's element where the data say. It lies on nothing else from then on.
+    // Puts the family's element where the data say. It lies on nothing else from then on. One that the family has no
+    // longer is none to be moved.
     Err updateRef(FamilyBase* family, const AdaptiveGeomData* data) const;
 
 private:
