@@ -111,5 +111,9 @@ struct PanelProject : DocumentHolder, Drawing, testing::Test {
             count += doc.getElementAs<FamilySymbol>(id)->isASlave();
         return count;
     }
-    void TearDown() override { expectSamePlacesInFile(doc); }
+    void TearDown() override {
+        for (const Report& report : ReportSinks::getUnclaimed())  // an old file has reports of its own
+            ADD_FAILURE() << "Unclaimed report: " << report.text.c_str() << " (" << report.file.c_str() << ")";
+        expectSamePlacesInFile(doc);
+    }
 };

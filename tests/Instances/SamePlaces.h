@@ -1,7 +1,6 @@
 // What the instances of a document are after saving and reopening it.
 #pragma once
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/DocumentFile.h"
@@ -22,8 +21,6 @@ inline void expectSamePlace(const FamilyInstance* before, const FamilyInstance* 
 
 // Upgrades of older documents move nothing either. What stands in a family itself goes to the family's own document.
 inline void expectSamePlacesInOldFile(ADocument& doc) {
-    for (const Report& report : ReportSinks::getUnclaimed())
-        ADD_FAILURE() << "Unclaimed report: " << report.text.c_str() << " (" << report.file.c_str() << ")";
     OldDocument old(doc, 59);
     const ADocument* opened = old.open();
     ReportSinks::clear();  // some fixtures draw families that no program has loaded
