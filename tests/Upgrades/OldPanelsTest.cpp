@@ -74,6 +74,8 @@ TEST_F(OldPanelsTest, StayWhereTheyAreWhenACornerIsMissing) {
     const ADocument* opened = old.open();
     ASSERT_TRUE(opened);
     EXPECT_TRUE(claimReport("Invalid size of array"));
+    while (claimReport("Could not find CSys Element"))  // it gets none either
+        continue;
     const auto* same = opened->getElementAs<FamilyInstance>(panel->getId());
     ASSERT_TRUE(same);
     EXPECT_TRUE(same->getTrf().isEqual(panel->getTrf(), 1e-9));
