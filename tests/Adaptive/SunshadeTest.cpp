@@ -7,6 +7,7 @@
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "tests/Adaptive/PanelProject.h"
 
 namespace {
@@ -58,20 +59,24 @@ TEST_F(SunshadeTest, EqualShadesShareAHiddenType) {
     EXPECT_NEAR(volumeOfAll(first), 1.6, 1e-6);
 }
 
-TEST_F(SunshadeTest, CornersLieOnALine) {
+struct HungShadeTest : SunshadeTest {
     const FamilyInstance* shade = place(type);
     CurveElem* line = nullptr;
-    change([&] {
-        line = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {8, 0, 0})),
-                                 addSketchPlane(floor)->getId(), CurveElem::Type::Model);
-    });
-    EXPECT_EQ(change([&] {
-                  for (int i = 0; i < 2; ++i)
-                      corner(shade, i + 1)->setPointElementReference(
-                          Owner<PointElementReference>(new PointOnCurveElementData(&doc, refTo(line), 0.5 * i)), nullptr,
-                          false);
-              }),
-              Err_Success);
+
+    void SetUp() override {
+        EXPECT_EQ(change([&] {
+                      line = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {8, 0, 0})),
+                                               addSketchPlane(floor)->getId(), CurveElem::Type::Model);
+                      for (int i = 0; i < 2; ++i)
+                          corner(shade, i + 1)->setPointElementReference(
+                              Owner<PointElementReference>(new PointOnCurveElementData(&doc, refTo(line), 0.5 * i)), nullptr,
+                              false);
+                  }),
+                  Err_Success);
+    }
+};
+
+TEST_F(HungShadeTest, CornersLieOnALine) {
     EXPECT_EQ(change([&] { move(line, {0, -2, 0}); }), Err_Success);
     EXPECT_NEAR(volumeOfAll(shade), 2.4, 1e-6);
     const ElementId shadeId = shade->getId();
@@ -80,7 +85,23 @@ TEST_F(SunshadeTest, CornersLieOnALine) {
     EXPECT_NEAR(volumeOfAll(shade), 2.4, 1e-6);
 }
 
-// Whatever is done with it, the panel lies on its corners.
+TEST_F(HungShadeTest, APastedShadeHangsOnThePastedLine) {
+    PasteOptions options;
+    options.trf = Trf::translation({30, 5, 0});
+    Arr<ElementId> pasted;
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {shade->getId(), line->getId()}), Err_Success);
+    EXPECT_EQ(change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); }), Err_Success);
+    clearClipboards();
+    const FamilyInstance* copy = nullptr;
+    for (ElementId id : pasted)
+        if (const auto* instance = doc.getElementAs<FamilyInstance>(id))
+            copy = instance;
+    ASSERT_TRUE(copy);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_LT(vecLength(corner(copy, i + 1)->getPosition() - options.trf.mapPoint(kSquare[i])), 1e-9) << i;
+    EXPECT_TRUE(corner(copy, 1)->getPointElementReference());
+}
+
 TEST_F(SunshadeTest, AShadeShowsThePlaneThatItsCornersStandOn) {
     const FamilyInstance* shade = place(loadPanel("Shade", kSquare));
     const auto findPlanes = [&] {
@@ -104,6 +125,7 @@ TEST_F(SunshadeTest, AShadeShowsThePlaneThatItsCornersStandOn) {
     EXPECT_EQ(findPlanes(), Arr<ElementId>{plane->getId()});
 }
 
+// Whatever is done with it, the panel lies on its corners.
 TEST_F(SunshadeTest, AShadeIsMovedTurnedMirroredAndCopiedWithItsCorners) {
     FamilyInstance* shade = place(type);
     const kvo::Set<ElementId> ids = {shade->getId()};
