@@ -54,7 +54,7 @@ void repairCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
 }
 
 // A copy that had another type may have points that its original lacks. Nothing needs them once it is like that again.
-void dropOwnPoints(const Element& former, Element* copy) {
+void dropOwnPoints(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
     const auto* instance = asKindOf<const FamilyInstance>(&former);
     Arr<ElementId> before, now;
     if (!instance || !hasFlexGeomPointElems(instance, &before, nullptr))
