@@ -230,3 +230,15 @@ Arr<PointElement*> getPointsThatPlace(const FamilyInstance* instance) {
     }
     return points;
 }
+
+void addPointStepsToRegen(const FamilyInstance* instance) {
+    Arr<ElementId> ids;
+    ElementId csysId;
+    if (!instance || !hasFlexGeomPointElems(instance, &ids, &csysId))
+        return;
+    ids.push_back(csysId);
+    ADocument* doc = instance->Element::getADocument();
+    for (ElementId id : ids)
+        if (const auto* point = doc->getElementAs<PointElement>(id))
+            addDetermStepsToRegen(point, doc, nullptr);
+}

@@ -72,6 +72,8 @@ void addOrUpdateFlexGeomInstRefInFamInst(ADocument* doc, ElementId instanceId, c
 bool hasFlexGeomPointElems(const FamilyInstance* instance, Arr<ElementId>* pointIds, ElementId* csysId);
 // Those of its points that take it along, not the ones that hang on it.
 Arr<PointElement*> getPointsThatPlace(const FamilyInstance* instance);
+// When another family takes the place of theirs, what the points depend on is another one too.
+void addPointStepsToRegen(const FamilyInstance* instance);
 
 // ---- Other types, other points (FlexGeomFamRef_TypeChange.cpp) -------------------------------------------------------------
 

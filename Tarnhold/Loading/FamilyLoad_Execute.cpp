@@ -1,6 +1,7 @@
 // The load itself: nothing to do for a version that is there already, a first load, or a reload, in which the types of
 // the project go over to the new version.
 #define A_SOURCE "Elem\\FamilyUI"
+#include "Adaptive/FlexGeomFamRef.h"
 #include "Authoring/FaceHostConverter.h"
 #include "Checks/GhostSlaves.h"
 #include "Family/Family.h"
@@ -492,6 +493,8 @@ Err FamilyLoad::settleInstances() {
     Arr<ElementId> instances;
     collectFamilyInstanceIds(m_host, m_newId, &instances);
     kvo::Set<ElementId> dependants;
+    for (ElementId id : instances)
+        addPointStepsToRegen(m_host->getElementAs<FamilyInstance>(id));
     for (ElementId id : instances)
         for (ElementId child : ElemDepFunctions::getChildren(m_host, id))
             dependants.insert(child);

@@ -60,4 +60,25 @@ TEST_F(PanelReloadTest, APanelFollowsThePointsOfItsFamily) {
     EXPECT_NEAR(volumeOfAll(panel), 1.6, 1e-6);
 }
 
+// What the points hang on is computed from the family.
+TEST_F(PanelReloadTest, ThePointsOfAPanelFollowWhatIsDrawnInItsFamily) {
+    reloadWith([](ADocument*, const std::vector<PointElement*>& points) {
+        points[3]->setFlexiblePoint(true, false);
+        points[0]->setPosition({1, 0.5, 0});
+    });
+    ElementId csysId;
+    EXPECT_EQ(Utils::getInstanceCSysPointElementRefId(panel, &csysId), Err_Success);
+    const auto* csys = doc.getElementAs<PointElement>(csysId);
+    EXPECT_GT(vecLength(panel->getTrf().getOrigin()), 0.1);
+    EXPECT_TRUE(csys->getCoordinateSystem().isEqual(panel->getTrf(), 1e-9));
+    reloadWith([](ADocument* out, const std::vector<PointElement*>& points) {
+        getAdaptiveOwnerFamBaseCellFW(out->getOwnerFamilyBase())
+            ->setElementConstraintType(points[3]->getId(), AdaptivePointConstraintType::PlaneXY);
+    });
+    Arr<ElementId> handles;
+    EXPECT_EQ(Utils::getInstanceShapeHandlePointElementRefIds(panel, &handles), Err_Success);
+    ASSERT_EQ(handles.size(), 1);
+    EXPECT_TRUE(doc.getElementAs<PointElement>(handles[0])->getPointElementReference());
+}
+
 }  // namespace
