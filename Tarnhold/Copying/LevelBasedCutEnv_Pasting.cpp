@@ -79,6 +79,19 @@ Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView* view, boo
     return std::fabs(rise) <= c_vecTolerance ? Err_Success : translateElements(doc, view, {0, 0, rise});
 }
 
+namespace {
+
+class CopiesAndLevels : public PickIsMemberOfElementIdSet {
+public:
+    CopiesAndLevels(const IdSet& all, const Arr<const Pick*>& copies) : PickIsMemberOfElementIdSet(all), m_copies(copies) {}
+    const Arr<const Pick*>* getMovedPicks() const override { return &m_copies; }
+
+private:
+    const Arr<const Pick*>& m_copies;
+};
+
+}  // namespace
+
 // Levels that stand for those of the copies count as moved too: what keeps its height above them stays as it is.
 Err LevelBasedCutEnv::translateElements(ADocument* doc, const DBView* view, const XYZ& shift) {
     IdSet moving(getIdArr().begin(), getIdArr().end());
@@ -92,7 +105,7 @@ Err LevelBasedCutEnv::translateElements(ADocument* doc, const DBView* view, cons
             owned.append(new Pick(id));
             picks.push_back(owned.back());
         }
-    const PickIsMemberOfElementIdSet areMoving(moving);
+    const CopiesAndLevels areMoving(moving, picks);
     GenTrfArgs args;
     args.viewId = view ? view->getId() : ElementId();
     args.predicate = &areMoving;

@@ -457,22 +457,12 @@ bool SketchPlane::isKeptInPlaceBy(const Trf& trf) const {
     return vecsAreParallel(normal, trf.mapVector(normal)) == 1 && std::abs(vecDot(shift, normal)) < c_vecTolerance;
 }
 
-// A level takes what lies on it up and down; the way in plan it leaves to that.
-static bool leavesWayInPlan(const Element* ref, const SuppressGenTrfArgs& args) {
-    if (!asKindOf<const Level>(ref) || !args.moveVector || std::hypot(args.moveVector[0], args.moveVector[1]) <= c_vecTolerance)
-        return false;
-    args.moveVector[2] = 0.0;
-    return true;
-}
-
 SketchPlane::Motion SketchPlane::getMotion(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const {
     const auto isMoved = [&](const Element* element) {
         return element && moved.isMoved(element->getId()) && !element->isLockedByElement();
     };
     const auto* behind = getADocument()->getElementAs<SketchPlane>(getPlaneBehind(getADocument(), *m_oPlaneRef));
     const bool isFree = planeRefCanMoveAlongNorm_();
-    if (!isFree && isMoved(getRefElem_()) && leavesWayInPlan(getRefElem_(), args))
-        return isMoved(this) ? Motion::OfItsOwn : Motion::Stays;
     if ((!isFree && isMoved(getRefElem_())) || (behind && behind->getMotion(moved, args) != Motion::Stays))
         return Motion::WithReference;
     return isMoved(this) && (isFree || (args.trf && isKeptInPlaceBy(*args.trf))) ? Motion::OfItsOwn : Motion::Stays;

@@ -4,6 +4,7 @@
 #include "Formex/Plane.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/FamilyPredefRef.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
@@ -64,7 +65,20 @@ protected:
         if (const Sketch* sketch = curve->getSketchAny())
             return sketch->isTakenAlong(moved, *args);
         const SketchPlane* plane = curve->getSketchPlane();
-        return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
+        return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays &&
+               !goesInPlanByItself(*plane, moved, args);
+    }
+
+private:
+    // A pasted line finds its level in place: that takes it up and down only.
+    static bool goesInPlanByItself(const SketchPlane& plane, const MovePickPredicate& moved, SuppressGenTrfArgs* args) {
+        const auto* level = asKindOf<const Level>(plane.getRefElem_());
+        const Arr<const Pick*>* picks = moved.getMovedPicks();
+        if (!level || !picks || !args->moveVector || std::hypot(args->moveVector[0], args->moveVector[1]) <= c_vecTolerance ||
+            std::any_of(picks->begin(), picks->end(), [&](const Pick* pick) { return pick->getElemId() == level->getId(); }))
+            return false;
+        args->moveVector[2] = 0.0;
+        return true;
     }
 };
 
