@@ -1,5 +1,8 @@
 // Ducts, pipes and wires stay connected to the components that they meet: either side follows when the other moves.
 #include "Instances/InstanceCategories.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GPoint.h"
+#include "Pictal/GRep.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -228,6 +231,25 @@ TEST_F(ElbowBetweenPipes, WhatSitsOnAConnectorStaysAsLongAsThisOne) {
     const Arr<Connector*> left = connectors->getSlaveConnectors(master);
     EXPECT_EQ(left.size(), 1);
     EXPECT_EQ(connectors->numConnectors(), 3);
+}
+
+TEST_F(ElbowBetweenPipes, OnlyFreeEndsAreShown) {
+    const auto countPoints = [&] {
+        Arr<const GNode*> found;
+        parseForGNodes(elbow->getGRep(),
+                       [](const GNode* node) {
+                           return asKindOf<GPoint>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
+                       },
+                       &found);
+        return found.size();
+    };
+    EXPECT_EQ(countPoints(), 0);
+    change([&] { p->getEndConnector(1)->removeAllRefs(); });
+    EXPECT_EQ(countPoints(), 1);
+    change([&] { doc.deleteElementAndChildren(q->getId()); });
+    EXPECT_EQ(countPoints(), 2);
+    undo();
+    EXPECT_EQ(countPoints(), 1);
 }
 
 TEST_F(ElbowBetweenPipes, OnlyEndsThatFitAreJoined) {
