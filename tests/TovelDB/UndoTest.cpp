@@ -390,6 +390,24 @@ TEST_F(UndoTest, KeepsABoundedMemoryOfWholeSteps) {
     EXPECT_EQ(undo().getNumUndoSteps(), 101);
 }
 
+// Not at once, or a small change after a large one that was taken back would take as long as that.
+TEST_F(UndoTest, WhatCannotBeRedoneAnyMoreIsFreedWithTheNextChanges) {
+    StandIn* element = add();
+    settle();
+    const auto alive = std::make_shared<int>();
+    commit([&] {
+        for (int i = 0; i < 200; ++i)
+            add()->guess = [alive](const Atom&, RegenStepRepository*) { return false; };
+    });
+    undo().undo();
+    commit([&] { element->setValue(1); });
+    EXPECT_FALSE(undo().redo());
+    EXPECT_GT(alive.use_count(), 100);
+    for (int i = 0; i < 10; ++i)
+        commit([&] { element->setValue(2 + i); });
+    EXPECT_EQ(alive.use_count(), 1);
+}
+
 TEST_F(UndoTest, AGroupIsOneStep) {
     StandIn* element = add();
     commit([&] { element->setValue(1); });

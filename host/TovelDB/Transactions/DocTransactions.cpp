@@ -211,7 +211,9 @@ void DocTransactions::finishCommit() {
         return;
 
     m_doc->getHistory()->elementsChanged(getElementIds(transaction.items));
+    releaseLater(m_redo.begin(), m_redo.end());
     m_redo.clear();
+    releaseSome(2 * transaction.items.size() + 30);
     std::size_t memory = 0;
     for (const auto& item : transaction.items)
         memory += item->estimateMemory();
@@ -226,7 +228,24 @@ void DocTransactions::trimHistory() {
     size_t numKept = 0;
     while (numKept < m_undo.size() && (numKept == 0 || memory + m_undo.rbegin()[numKept].memory <= m_maxHistoryMemory))
         memory += m_undo.rbegin()[numKept++].memory;
+    releaseLater(m_undo.begin(), m_undo.end() - numKept);
     m_undo.erase(m_undo.begin(), m_undo.end() - numKept);
+}
+
+// To free what a large change left takes as long as to make it. So each later change frees some of it: more than it
+// records itself, so that nothing piles up.
+void DocTransactions::releaseLater(std::vector<Step>::iterator begin, std::vector<Step>::iterator end) {
+    for (; begin != end; ++begin)
+        if (!begin->items.empty())
+            m_released.push_back(std::move(begin->items));
+}
+
+void DocTransactions::releaseSome(std::size_t number) {
+    for (; number > 0 && !m_released.empty(); --number) {
+        m_released.back().pop_back();
+        if (m_released.back().empty())
+            m_released.pop_back();
+    }
 }
 
 void DocTransactions::releaseHistory() {
@@ -275,6 +294,7 @@ void DocTransactions::joinUndoSteps(int first, const AString& name) {
 void DocTransactions::clearHistory() {
     m_undo.clear();
     m_redo.clear();
+    m_released.clear();
 }
 
 void DocTransactions::dropRedoStep() {

@@ -130,6 +130,8 @@ private:
     };
 
     void trimHistory();
+    void releaseLater(std::vector<Step>::iterator begin, std::vector<Step>::iterator end);
+    void releaseSome(std::size_t number);
     void noteChange() { m_state = ++m_lastState; }
     void undoItems(UndoItemList::Items& items);
     void redoItems(UndoItemList::Items& items);
@@ -142,6 +144,7 @@ private:
     std::vector<Open> m_open;
     std::vector<Step> m_undo;
     std::vector<Step> m_redo;
+    std::vector<UndoItemList::Items> m_released;  // of steps that are forgotten
     std::size_t m_maxHistoryMemory = 256u << 20;
     int m_numHistoryHolds = 0;
     std::vector<ElementId> m_untouchable;
