@@ -6,6 +6,8 @@
 #include "Kernova/Forms/Opening.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/support/Beam.cpp"  // the benchmarks have no other use for it
@@ -80,6 +82,22 @@ void JoinAWallAmongMany(benchmark::State& state) {
         state, 1.3, [&] { large.joinWall(); }, [&] { small.joinWall(); }, 20);
 }
 BENCHMARK(JoinAWallAmongMany);
+
+// A plan is drawn again and again, and cuts its walls once.
+void DrawAPlanAgain(benchmark::State& state) {
+    Town town(500);
+    DBViewPlan* plan = nullptr;
+    town.change([&] { plan = town.drawing.draw(new DBViewPlan(&town.doc, ElementId(), town.wall->getAssocLevelId())); });
+    const auto draw = [&] { benchmark::DoNotOptimize(collectViewGraphics(plan).size()); };
+    double height = 4;
+    const auto drawAnew = [&] {
+        town.change([&] { plan->setCutPlaneOffset(height += 0.001); });
+        draw();
+    };
+    draw();
+    reportRatio(state, 0.3, draw, drawAnew, 2);
+}
+BENCHMARK(DrawAPlanAgain)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 // Beams that cross in pairs, in rows.
 struct Frame {

@@ -45,6 +45,14 @@ void GRep::setBBox(const Outline& box) {
     m_bboxKnown = true;
 }
 
+void GRep::keepDerived(std::shared_ptr<const Derived> derived) const {
+    GOutliner outliner;
+    for (int i = 0; i < numSubNodes() && m_bboxKnown; ++i)
+        outliner.addGNode(getSubNode(i));
+    if (m_bboxKnown && !outliner.hasMetInstances())
+        std::atomic_store(&m_derived.object, std::move(derived));
+}
+
 namespace {
 const Geometry* findGeometry(const GNode* node) {
     if (const auto* geometry = asKindOf<Geometry>(node))

@@ -5,6 +5,8 @@
 #include "Ostrel/Outline.h"
 #include "Pictal/GGroup.h"
 
+#include <memory>
+
 class Geometry;
 
 class GRep : public GGroup {
@@ -24,7 +26,18 @@ public:
     // change unseen: then the box is not kept, unless somebody sets it.
     void keepBBox() const;
     void setBBox(const Outline& box);
-    void forgetBBox() { m_bboxKnown = false; }
+    void forgetBBox() {
+        m_bboxKnown = false;
+        m_derived.object = nullptr;
+    }
+    // What was made of the graphics and stays right as long as the box does, such as what a view left of them. It is not
+    // kept when the box is not, nor when types are placed. Copies start without. Several threads may draw graphics that
+    // their documents share.
+    struct Derived {
+        virtual ~Derived() = default;
+    };
+    std::shared_ptr<const Derived> getDerived() const { return std::atomic_load(&m_derived.object); }
+    void keepDerived(std::shared_ptr<const Derived> derived) const;
     const Geometry* getGeometry() const;  // the first solid below, not inside instances
     Geometry* getGeometry() { return const_cast<Geometry*>(static_cast<const GRep*>(this)->getGeometry()); }
 
@@ -40,4 +53,13 @@ private:
     unsigned m_subInstanceFlags = 0;
     mutable Outline m_bbox;
     mutable bool m_bboxKnown = false;
+    mutable struct Kept {
+        Kept() = default;
+        Kept(const Kept&) {}
+        Kept& operator=(const Kept&) {
+            object = nullptr;
+            return *this;
+        }
+        std::shared_ptr<const Derived> object;
+    } m_derived;
 };

@@ -1,6 +1,8 @@
 // A plan shows a wall layer by layer.
 #include "Formex/Geometry.h"
+#include "Ostrel/Trf.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
 #include "Wallix/AuxClosureInfo.h"
 #include "Wallix/BasicWallType.h"
@@ -66,6 +68,27 @@ TEST_F(WallInPlanTest, ShellLayersGoRoundItsOpeningsUpToAPlane) {
     bool isVisible = true;
     EXPECT_FALSE(wall->generateGRepExt_(plan, nullptr, &isVisible));
     EXPECT_FALSE(isVisible);
+}
+
+// What was cut is kept, and whoever gets a copy may change it.
+TEST_F(WallInPlanTest, IsDrawnAsItAndThePlanAreNow) {
+    const auto drawAndMoveAway = [&] {
+        const Owner<GRep> drawn = plan->getGRep(wall);
+        Outline box;
+        EXPECT_TRUE(drawn && drawn->getBBox(&box));
+        drawn->transform(Trf::translation({0, 0, 50}));
+        return box.getMax().z;
+    };
+    for (const double height : {4.0, 6.0, 4.0}) {
+        change([&] { plan->setCutPlaneOffset(height); });
+        EXPECT_NEAR(drawAndMoveAway(), height, 1e-6);
+        EXPECT_NEAR(drawAndMoveAway(), height, 1e-6);
+    }
+    const int numFaces = plan->getGRep(wall)->getGeometry()->getNumFaces();
+    change([&] { createWallOpening(wall, {7, 0, 0}, {8, 0, 8}); });
+    EXPECT_GT(plan->getGRep(wall)->getGeometry()->getNumFaces(), numFaces);
+    doc.getTransactions().undo();
+    EXPECT_EQ(plan->getGRep(wall)->getGeometry()->getNumFaces(), numFaces);
 }
 
 }  // namespace

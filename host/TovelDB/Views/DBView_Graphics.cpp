@@ -99,13 +99,65 @@ Owner<GRep> DBView::getGRep(const Element* element) const {
     return Owner<GRep>(static_cast<GRep*>(element->getGRep()->deepCopy().release()));
 }
 
+// The processor fetches an element while it is busy with those before it.
+static void fetchAhead(const Element* element) {
+    constexpr int size = 768;  // of the largest that there are many of
+    for (int at = 0; element && at < size; at += 64)
+        __builtin_prefetch(reinterpret_cast<const char*>(element) + at);
+}
+
 std::vector<ViewGraphics> collectViewGraphics(const DBView* view) {
     std::vector<ViewGraphics> all;
-    for (const ElementId id : view->getADocument()->getAllElementIds())
-        if (Owner<GRep> grep = view->getGRep(view->getADocument()->getElement(id)))
-            all.push_back({id, std::move(grep)});
+    const ADocument* doc = view->getADocument();
+    const std::vector<ElementId> ids = doc->getAllElementIds();
+    for (std::size_t i = 0; i < ids.size(); ++i) {
+        if (i + 3 < ids.size())
+            fetchAhead(doc->getElement(ids[i + 3]));
+        if (Owner<GRep> grep = view->getGRep(doc->getElement(ids[i])))
+            all.push_back({ids[i], std::move(grep)});
+    }
     return all;
 }
+
+namespace {
+
+// What views left of the same graphics: a user looks at few of them at a time, and mostly at what did not change since.
+struct KeptCuts : GRep::Derived {
+    static constexpr std::size_t s_maxNumber = 3;
+    struct Cut {
+        Arr<Plane> planes;
+        SharedConst<GRep> rest;  // null when nothing is left
+    };
+    std::vector<Cut> cuts;  // the latest one first
+};
+
+bool isSame(const Arr<Plane>& a, const Arr<Plane>& b) {
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](const Plane& one, const Plane& other) {
+        return one.getNorm() == other.getNorm() && one.getOrigin() == other.getOrigin() && one.getX() == other.getX() &&
+               one.getY() == other.getY();
+    });
+}
+
+Owner<GRep> cutAsItIs(const Element* element, const GenericCutterBase& cutter, const DBView* view) {
+    const GRep& grep = *element->getGRep();
+    const auto kept = std::dynamic_pointer_cast<const KeptCuts>(grep.getDerived());
+    if (kept)
+        for (const KeptCuts::Cut& cut : kept->cuts)
+            if (isSame(cut.planes, cutter.getPlanes()))
+                return cut.rest ? Owner<GRep>(static_cast<GRep*>(cut.rest->deepCopy().release())) : nullptr;
+
+    DummyFaceFinisher asItIs;
+    Owner<GRep> rest = GRepCutVisitor::cutGRep(element, cutter, asItIs, &grep, view);
+    auto cuts = std::make_shared<KeptCuts>();
+    cuts->cuts.push_back({cutter.getPlanes(), rest ? SharedConst<GRep>(static_cast<GRep*>(rest->deepCopy().release())) : nullptr});
+    if (kept)
+        for (std::size_t i = 0; i < kept->cuts.size() && cuts->cuts.size() < KeptCuts::s_maxNumber; ++i)
+            cuts->cuts.push_back(kept->cuts[i]);
+    grep.keepDerived(std::move(cuts));
+    return rest;
+}
+
+}  // namespace
 
 Owner<GRep> makeGraphicsCutByView(const Element* element, const DBView* view, bool* isVisible) {
     const auto* plan = asKindOf<DBViewPlan>(view);
@@ -114,8 +166,7 @@ Owner<GRep> makeGraphicsCutByView(const Element* element, const DBView* view, bo
     const Owner<GenericCutterBase> cutter = view && *isVisible ? view->getConstCutter() : nullptr;
     if (!cutter || !element->getGRep() || cutter->isAllKept(*element->getGRep()))
         return nullptr;
-    DummyFaceFinisher asItIs;
-    Owner<GRep> rest = GRepCutVisitor::cutGRep(element, *cutter, asItIs, element->getGRep(), view);
+    Owner<GRep> rest = cutAsItIs(element, *cutter, view);
     *isVisible = bool(rest);
     return rest;
 }
