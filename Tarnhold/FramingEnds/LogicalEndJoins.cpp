@@ -135,9 +135,10 @@ Err FamInstUtil::getPossibleEndJoiners(const FamilyInstance* member, int end, co
     candidates.append(referring.begin(), referring.end());
     const auto isJoinedAlongMember = [&](const CurveDriver& other) {
         for (int otherEnd = 0; otherEnd < 2; ++otherEnd) {
-            Arr<EndInfo> joined;
-            other.getElemsAtControlJoin(otherEnd, &joined);
-            if (joined.contains(EndInfo(member->getId(), 2)) || joined.contains(EndInfo(member->getId(), 3)))
+            const CDJoinInfo* join = nullptr;
+            if (other.getConstControlJoinInfo(otherEnd, &join) == Err_Success &&
+                (join->getMembers().contains(EndInfo(member->getId(), 2)) ||
+                 join->getMembers().contains(EndInfo(member->getId(), 3))))
                 return true;
         }
         return false;

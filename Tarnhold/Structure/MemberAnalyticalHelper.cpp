@@ -14,6 +14,9 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 
+#include <unordered_set>
+#include <vector>
+
 namespace {
 
 class Factory : public AnalyticalHelper::FactorySlot {
@@ -53,23 +56,30 @@ const FamilyInstance* findCarrier(const FamilyInstance& member, int end) {
             return carrier;
     if (const FamilyInstance* beam = findBeamAbove(member, end))
         return beam;
-    Arr<EndInfo> joined;
-    if (const CurveDriver* driver = member.getCurveDriver())
-        driver->getElemsAtControlJoin(end, &joined);
-    return joined.empty() ? nullptr : findMember(member, joined[0].getElementId());
+    const CDJoinInfo* join = nullptr;
+    const CurveDriver* driver = member.getCurveDriver();
+    const bool isJoined = driver && driver->getConstControlJoinInfo(end, &join) == Err_Success && !join->getMembers().empty();
+    return isJoined ? findMember(member, join->getMembers()[0].getElementId()) : nullptr;
 }
 
-bool hangsOn(const FamilyInstance* from, const FamilyInstance& target) {
-    kvo::Set<ElementId> seen;
-    std::vector<const FamilyInstance*> open{from};
+// Members that were seen before, and from which nobody gets to the target, are not looked at again: rows of beams are long,
+// and mostly both ends of a member hang on the same ones.
+bool hangsOn(const FamilyInstance* from, const FamilyInstance& target, std::unordered_set<int>* seen) {
+    std::vector<const FamilyInstance*> open;
+    const auto reach = [&](const FamilyInstance* member) {
+        if (member && seen->insert(member->getId().getInt()).second)
+            open.push_back(member);
+    };
+    reach(from);
     while (!open.empty()) {
         const FamilyInstance* member = open.back();
         open.pop_back();
-        if (member == &target)
+        if (member == &target) {
+            seen->clear();  // others were left out
             return true;
-        for (int end = 0; end < 2; ++end)
-            if (const FamilyInstance* carrier = findCarrier(*member, end); carrier && seen.insert(carrier->getId()).second)
-                open.push_back(carrier);
+        }
+        reach(findCarrier(*member, 0));
+        reach(findCarrier(*member, 1));
     }
     return false;
 }
@@ -86,10 +96,15 @@ Planes findPlanes(const FamilyInstance& member, int end) {
 
 }  // namespace
 
-MemberAnalyticalHelper::Support MemberAnalyticalHelper::findSupport(int end) const {
+std::array<MemberAnalyticalHelper::Support, 2> MemberAnalyticalHelper::findSupports() const {
     const FamilyInstance* member = getFamInst();
-    const FamilyInstance* carrier = findCarrier(*member, end);
-    return {carrier, carrier && hangsOn(carrier, *member)};
+    std::array<Support, 2> supports;
+    std::unordered_set<int> seen;
+    for (int end = 0; end < 2; ++end) {
+        const FamilyInstance* carrier = findCarrier(*member, end);
+        supports[end] = {carrier, carrier && hangsOn(carrier, *member, &seen)};
+    }
+    return supports;
 }
 
 void MemberAnalyticalHelper::getGStepParents(Arr<Atom>* parents) const {
@@ -97,10 +112,11 @@ void MemberAnalyticalHelper::getGStepParents(Arr<Atom>* parents) const {
     if (!member || !parents)
         return;
     parents->append(Atom(AtomType::Finish, member->getId()));
+    const std::array<Support, 2> supports = findSupports();
     for (int end = 0; end < 2; ++end) {
         if (const ElementId plane = findPlanes(*member, end).upwards; plane.isValid())
             parents->append(Atom(AtomType::DatumPlane, plane));
-        const Support support = findSupport(end);
+        const Support& support = supports[end];
         if (!support.member)
             continue;
         parents->append(Atom(AtomType::Finish, support.member->getId()));
@@ -137,8 +153,9 @@ Err MemberAnalyticalHelper::regen(AnalyticalRegenHelper* watcher, GeomStep* step
     XYZ ends[2];
     curve->getEnds(ends);
     bool isLed = false;
+    const std::array<Support, 2> supports = findSupports();
     for (int end = 0; end < 2; ++end) {
-        const Support support = findSupport(end);
+        const Support& support = supports[end];
         const auto* line = support.member && !support.isInRing
                                ? AnalyticalIsolatedFoundationGStep::find(support.member->getAnalyticalModel())
                                : nullptr;

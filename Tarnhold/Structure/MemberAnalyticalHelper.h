@@ -5,6 +5,8 @@
 
 #include "Structure/FamInstAnalyticalHelper.h"
 
+#include <array>
+
 class MemberAnalyticalHelper : public FamInstAnalyticalHelper {
 public:
     using FamInstAnalyticalHelper::FamInstAnalyticalHelper;
@@ -14,11 +16,11 @@ public:
     Owner<GCurve> getProjectedAnalyticalModel() const override;
 
 private:
-    // The member that an end hangs on, null for a free end; and whether that one hangs, directly or through others, on this
+    // For each end the member that it hangs on, null for a free end; and whether that one hangs, directly or through others, on this
     // one. Then neither can wait for the line of the other.
     struct Support {
         const FamilyInstance* member = nullptr;
         bool isInRing = false;
     };
-    Support findSupport(int end) const;
+    std::array<Support, 2> findSupports() const;
 };

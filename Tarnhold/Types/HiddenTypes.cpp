@@ -9,8 +9,6 @@
 #include "Types/FamilySlaveTrackerElem.h"
 #include "Types/FamilySymbol.h"
 
-#include <algorithm>
-
 bool isHiddenTypeInUse(const FamilySymbol& type) {
     const ADocument* doc = type.Element::getADocument();
     const ElementId id = type.getId();
@@ -22,8 +20,7 @@ bool isHiddenTypeInUse(const FamilySymbol& type) {
     };
     const ElementDependencies& dependencies = *doc->getElementDependencies();
     dependencies.update();
-    const auto total = dependencies.getTotalChildren(id), partial = dependencies.getPartialChildren(id);
-    return std::any_of(total.begin(), total.end(), uses) || std::any_of(partial.begin(), partial.end(), uses);
+    return dependencies.isAnyChild(id, uses);
 }
 
 namespace {

@@ -100,6 +100,15 @@ int ElementDependencies::getNumPartialChildren(ElementId parent) const {
     const auto found = m_partialChildren.find(parent.getInt());
     return found == m_partialChildren.end() ? 0 : static_cast<int>(found->second.size());
 }
+bool ElementDependencies::isAnyChild(ElementId parent, const std::function<bool(ElementId)>& test) const {
+    for (const Children* children : {&m_totalChildren, &m_partialChildren})
+        if (const auto found = children->find(parent.getInt()); found != children->end())
+            for (int id : found->second)
+                if (test(ElementId(id)))
+                    return true;
+    return false;
+}
+
 std::vector<ElementId> ElementDependencies::getWeightedChildren(ElementId parent) const {
     return sorted(m_weightedChildren, parent);
 }

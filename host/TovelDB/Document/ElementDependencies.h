@@ -8,6 +8,7 @@
 #include "TovelDB/Document/ChangedElements.h"
 #include "TovelDB/Document/DependencySets.h"
 
+#include <functional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -28,6 +29,8 @@ public:
     // Elements that only refer to the parent and want to know when it goes.
     std::vector<ElementId> getPartialChildren(ElementId parent) const;
     int getNumPartialChildren(ElementId parent) const;
+    // Whether any total or partial child passes the test. They are asked as they come.
+    bool isAnyChild(ElementId parent, const std::function<bool(ElementId)>& test) const;
     // Elements that have the id in one of their dependency sets.
     std::vector<ElementId> getWeightedChildren(ElementId parent) const;
     const std::vector<DependencySets::DependencySet>& getDependencySets(ElementId child) const;
