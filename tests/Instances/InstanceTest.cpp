@@ -25,6 +25,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
@@ -402,6 +403,25 @@ TEST_F(InstanceTest, ComesBackFromUndoAndFromTheFile) {
     EXPECT_EQ(textOf(*read), changed);
     EXPECT_TRUE(asKindOf<FamilyCurveRef>(read->getFamilyRef(0)));
     EXPECT_TRUE(vecAlmostEqual(originOf(read), XYZ(5, 6, 0)));
+}
+
+// The file knows who depends on whom, also of what changed last before it was written.
+TEST_F(InstanceTest, TheFirstChangeAfterOpeningAsksNobodyElse) {
+    for (int i = 0; i < 20; ++i)
+        place({1.0 * i, 0, 0});
+    const ElementId id = place({0, 2, 0})->getId();
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
+    ASSERT_TRUE(opened.document) << opened.message.c_str();
+    const auto countAsked = [&](double x) {
+        RegenLog log(opened.document.get());
+        changeIn(opened.document.get(), [&] { opened.document->getElementAs<FamilyInstance>(id)->setInstanceOrigin({x, 2, 0}); });
+        return log.getNumAsked();
+    };
+    const int first = countAsked(5), second = countAsked(6);
+    EXPECT_GT(second, 0);
+    EXPECT_LE(first, second);
 }
 
 TEST_F(InstanceTest, WhatItOwnsKnowsItAfterReading) {

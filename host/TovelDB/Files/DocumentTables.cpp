@@ -401,14 +401,14 @@ void DocumentTables::writeElements(ADocument& doc, int index, bool all) {
     }
 }
 
-// Elements that changed since the last regeneration are stale: whoever opens the document asks them then.
+// Elements that are still to be asked are stale: whoever opens the document asks them then.
 void DocumentTables::writeDependencies(ADocument& doc, int index, bool all) {
     RegenDependencyIndex& dependencies = doc.getRegenDependencyIndex();
     const std::vector<int> changed = dependencies.getChanged();
     const std::unordered_set<int> stale(changed.begin(), changed.end());
     std::unordered_set<int>& unsaved = doc.getFileState()->unsavedDependencies;
-    for (ElementId id : dependencies.takeChangedTexts())
-        unsaved.insert(id.getInt());
+    for (int id : dependencies.takeChangedTexts())
+        unsaved.insert(id);
     unsaved.insert(stale.begin(), stale.end());
 
     SqlStatement put(m_db, "INSERT INTO dependencies VALUES (?, ?, ?, pack(?))");

@@ -9,47 +9,137 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <limits>
 #include <string>
 
+// ---- Who names the atoms of one aspect ---------------------------------------------------------------------------
+
+// The last piece that begins before the naming or with it; else the first one.
+std::vector<RegenDependencyIndex::Namings::Piece>::iterator RegenDependencyIndex::Namings::findPiece(const Naming& naming) {
+    const auto later = std::upper_bound(m_pieces.begin(), m_pieces.end(), naming,
+                                        [](const Naming& value, const Piece& piece) { return value < piece.front(); });
+    return later == m_pieces.begin() ? later : later - 1;
+}
+
+void RegenDependencyIndex::Namings::insert(const Naming& naming) {
+    if (m_pieces.empty() || (m_pieces.back().size() >= s_maxSize && m_pieces.back().back() < naming)) {
+        m_pieces.emplace_back(1, naming);  // new elements come in order
+        return;
+    }
+    const auto piece = findPiece(naming);
+    const auto place = std::lower_bound(piece->begin(), piece->end(), naming);
+    if (place != piece->end() && *place == naming)
+        return;
+    piece->insert(place, naming);
+    if (piece->size() > s_maxSize) {
+        Piece second(piece->begin() + s_maxSize / 2, piece->end());
+        piece->resize(s_maxSize / 2);
+        m_pieces.insert(piece + 1, std::move(second));
+    }
+}
+
+void RegenDependencyIndex::Namings::erase(const Naming& naming) {
+    if (m_pieces.empty())
+        return;
+    const auto piece = findPiece(naming);
+    const auto place = std::lower_bound(piece->begin(), piece->end(), naming);
+    if (place == piece->end() || *place != naming)
+        return;
+    piece->erase(place);
+    if (piece->empty())
+        m_pieces.erase(piece);
+}
+
+void RegenDependencyIndex::Namings::collect(std::vector<Atom>* dependants) const {
+    for (const Piece& piece : m_pieces)
+        for (const Naming& naming : piece)
+            dependants->push_back(naming.getDependant());
+}
+
+void RegenDependencyIndex::Namings::collect(int index, std::vector<Atom>* dependants) const {
+    constexpr int lowest = std::numeric_limits<int>::min();
+    const Naming first{index, lowest, lowest, lowest};
+    auto piece = const_cast<Namings*>(this)->findPiece(first);
+    for (; piece != m_pieces.end() && piece->front().index <= index; ++piece)
+        for (auto it = std::lower_bound(piece->begin(), piece->end(), first); it != piece->end() && it->index == index; ++it)
+            dependants->push_back(it->getDependant());
+}
+
+// ---- Filling -----------------------------------------------------------------------------------------------------
+
 void RegenDependencyIndex::link(const Atom& parent, const Atom& dependant) {
-    if (parent.isWildcard())
-        m_wildcards[parent.getType()].insert(parent);
-    m_dependants[parent].insert(dependant);
-    m_indices[{parent.getType(), parent.getElementId().getInt()}].insert(parent.getOtherData());
+    if (parent.isWildcard()) {
+        m_wildcards[parent.getType()][parent].insert(dependant);
+        return;
+    }
+    m_dependants[{parent.getType(), parent.getElementId().getInt()}].insert(
+        {parent.getOtherData(), dependant.getType(), dependant.getElementId().getInt(), dependant.getOtherData()});
 }
 
 void RegenDependencyIndex::unlink(const Atom& parent, const Atom& dependant) {
-    auto found = m_dependants.find(parent);
+    if (parent.isWildcard()) {
+        std::map<Atom, std::set<Atom>>& named = m_wildcards[parent.getType()];
+        std::set<Atom>& dependants = named[parent];
+        dependants.erase(dependant);
+        if (dependants.empty())
+            named.erase(parent);
+        return;
+    }
+    const auto found = m_dependants.find({parent.getType(), parent.getElementId().getInt()});
     if (found == m_dependants.end())
         return;
-    found->second.erase(dependant);
-    if (!found->second.empty())
-        return;
-    m_dependants.erase(found);
-    if (parent.isWildcard())
-        m_wildcards[parent.getType()].erase(parent);
-    auto indices = m_indices.find({parent.getType(), parent.getElementId().getInt()});
-    indices->second.erase(parent.getOtherData());
-    if (indices->second.empty())
-        m_indices.erase(indices);
+    found->second.erase(
+        {parent.getOtherData(), dependant.getType(), dependant.getElementId().getInt(), dependant.getOtherData()});
+    if (found->second.isEmpty())
+        m_dependants.erase(found);
 }
 
+// Mostly few of an element's parents are others than before.
 void RegenDependencyIndex::update(ElementId element, std::vector<Step> steps) {
     std::erase_if(steps, [](const Step& step) { return step.parents.empty(); });
-    auto stored = m_steps.find(element.getInt());
-    if (stored == m_steps.end() ? steps.empty() : stored->second == steps)
+    std::vector<Step>* stored = nullptr;
+    if (const auto found = m_steps.find(element.getInt()); found != m_steps.end())
+        stored = &found->second;
+    if (stored ? *stored == steps : steps.empty())
         return;
-    remove(element);
-    for (const Step& step : steps) {
+    m_changedTexts.add(element);
+    if (!stored) {
+        store(element, std::move(steps));
+        return;
+    }
+    using Links = std::vector<std::pair<Atom, Atom>>;
+    const auto collect = [](const std::vector<Step>& from) {
+        Links links;
+        for (const Step& step : from)
+            for (const Atom& parent : step.parents)
+                links.emplace_back(parent, step.atom);
+        std::sort(links.begin(), links.end());
+        links.erase(std::unique(links.begin(), links.end()), links.end());
+        return links;
+    };
+    const Links before = collect(*stored), now = collect(steps);
+    Links gone, come;
+    std::set_difference(before.begin(), before.end(), now.begin(), now.end(), std::back_inserter(gone));
+    std::set_difference(now.begin(), now.end(), before.begin(), before.end(), std::back_inserter(come));
+    for (const auto& [parent, dependant] : gone)
+        unlink(parent, dependant);
+    for (const auto& [parent, dependant] : come)
+        link(parent, dependant);
+    if (steps.empty())
+        m_steps.erase(element.getInt());
+    else
+        *stored = std::move(steps);
+}
+
+void RegenDependencyIndex::store(ElementId element, std::vector<Step> steps) {
+    for (const Step& step : steps)
         for (const Atom& parent : step.parents)
             link(parent, step.atom);
-    }
-    if (!steps.empty())
-        m_steps[element.getInt()] = std::move(steps);
+    m_steps[element.getInt()] = std::move(steps);
 }
 
 void RegenDependencyIndex::remove(ElementId element) {
-    m_changedTexts.insert(element);
+    m_changedTexts.add(element);
     auto stored = m_steps.find(element.getInt());
     if (stored == m_steps.end())
         return;
@@ -65,6 +155,22 @@ std::vector<ElementId> RegenDependencyIndex::takeChanged() {
     return {changed.begin(), changed.end()};
 }
 
+// One that cannot be asked outside of a regeneration is left to the next one.
+void RegenDependencyIndex::catchUp() {
+    for (ElementId id : takeChanged()) {
+        Element* element = m_doc->getElement(id);
+        if (!element) {
+            remove(id);
+            continue;
+        }
+        try {
+            ElementSteps(*element).storeIn(*this);
+        } catch (const std::exception&) {
+            markChanged(id);
+        }
+    }
+}
+
 void RegenDependencyIndex::rebuild() {
     for (ElementId id : m_doc->getAllElementIds())
         ElementSteps(*m_doc->getElement(id)).storeIn(*this);
@@ -74,23 +180,33 @@ void RegenDependencyIndex::rebuild() {
 void RegenDependencyIndex::collectDependants(const Atom& atom, std::vector<Atom>* dependants) const {
     if (atom.getOtherData() != -1) {
         collectNaming(atom, dependants);
-    } else if (auto indices = m_indices.find({atom.getType(), atom.getElementId().getInt()}); indices != m_indices.end()) {
-        for (int index : indices->second)
-            collectNaming(Atom(atom.getType(), atom.getElementId(), index), dependants);
+    } else if (const auto found = m_dependants.find({atom.getType(), atom.getElementId().getInt()});
+               found != m_dependants.end()) {
+        found->second.collect(dependants);
     }
 }
 
 void RegenDependencyIndex::collectClasses(const Atom& atom, std::vector<Atom>* named) const {
-    auto wildcards = m_wildcards.find(atom.getType());
+    const auto wildcards = m_wildcards.find(atom.getType());
     if (wildcards == m_wildcards.end())
         return;
-    std::copy_if(wildcards->second.begin(), wildcards->second.end(), std::back_inserter(*named),
-                 [&](const Atom& wildcard) { return wildcard.isMatchedBy(atom, m_doc); });
+    for (const auto& [wildcard, dependants] : wildcards->second)
+        if (wildcard.isMatchedBy(atom, m_doc))
+            named->push_back(wildcard);
 }
 
 void RegenDependencyIndex::collectNaming(const Atom& parent, std::vector<Atom>* dependants) const {
-    if (auto found = m_dependants.find(parent); found != m_dependants.end())
-        dependants->insert(dependants->end(), found->second.begin(), found->second.end());
+    if (parent.isWildcard()) {
+        const auto wildcards = m_wildcards.find(parent.getType());
+        if (wildcards == m_wildcards.end())
+            return;
+        if (const auto found = wildcards->second.find(parent); found != wildcards->second.end())
+            dependants->insert(dependants->end(), found->second.begin(), found->second.end());
+        return;
+    }
+    const auto found = m_dependants.find({parent.getType(), parent.getElementId().getInt()});
+    if (found != m_dependants.end())
+        found->second.collect(parent.getOtherData(), dependants);
 }
 
 // ---- Text: "type,index:parent;parent|..." with a parent as "type,element,index", a wildcard's element as class name ---
@@ -182,6 +298,6 @@ void RegenDependencyIndex::restore(ElementId element, const AString& text) {
         if (!reader.skip('|') && !reader.atEnd())
             reader.need('|');
     }
-    update(element, std::move(steps));
-    m_changedTexts.erase(element);
+    if (!steps.empty())
+        store(element, std::move(steps));
 }

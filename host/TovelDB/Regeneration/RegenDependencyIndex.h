@@ -10,9 +10,9 @@
 #include "TovelDB/Document/Atom.h"
 #include "TovelDB/Document/ChangedElements.h"
 
+#include <map>
 #include <set>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -31,6 +31,8 @@ public:
     // ---- Filling ------------------------------------------------------------------------------------------------
     void update(ElementId element, std::vector<Step> steps);
     void remove(ElementId element);
+    // Asks the elements that changed since the last regeneration, so that whoever opens the file need not.
+    void catchUp();
     void markChanged(ElementId element) { m_changed.add(element); }
     // Elements to be asked again, ascending; the list is empty afterwards.
     std::vector<ElementId> takeChanged();
@@ -51,7 +53,7 @@ public:
     AString getText(ElementId element) const;
     void restore(ElementId element, const AString& text);  // throws CorruptDataException
     // Elements whose text changed since the last call.
-    std::set<ElementId> takeChangedTexts() { return std::exchange(m_changedTexts, {}); }
+    std::vector<int> takeChangedTexts() { return m_changedTexts.take(); }
 
 private:
     struct Aspect {  // all atoms of one type of one element
@@ -65,14 +67,36 @@ private:
         }
     };
 
+    struct Naming {  // of one atom of an aspect as parent, by a step on an atom
+        int index, type, element, otherData;
+        auto operator<=>(const Naming&) const = default;
+        Atom getDependant() const { return Atom(type, ElementId(element), otherData); }
+    };
+    // Ascending. Thousands may depend on one type or level, so they lie close together, and no piece is long enough that it
+    // would take time to move.
+    class Namings {
+    public:
+        bool isEmpty() const { return m_pieces.empty(); }
+        void insert(const Naming& naming);
+        void erase(const Naming& naming);
+        void collect(std::vector<Atom>* dependants) const;             // all
+        void collect(int index, std::vector<Atom>* dependants) const;  // those that name one atom
+
+    private:
+        static constexpr size_t s_maxSize = 128;
+        using Piece = std::vector<Naming>;  // never empty
+        std::vector<Piece>::iterator findPiece(const Naming& naming);
+        std::vector<Piece> m_pieces;
+    };
+
+    void store(ElementId element, std::vector<Step> steps);
     void link(const Atom& parent, const Atom& dependant);
     void unlink(const Atom& parent, const Atom& dependant);
 
     ADocument* m_doc;
     std::unordered_map<int, std::vector<Step>> m_steps;  // by element
-    std::unordered_map<Atom, std::set<Atom>> m_dependants;
-    std::unordered_map<Aspect, std::set<int>, AspectHash> m_indices;  // named as parents of any step
-    std::unordered_map<int, std::set<Atom>> m_wildcards;  // by type
+    std::unordered_map<Aspect, Namings, AspectHash> m_dependants;
+    std::unordered_map<int, std::map<Atom, std::set<Atom>>> m_wildcards;  // by type, the dependants of parents that name a class
     ChangedElements m_changed;
-    std::set<ElementId> m_changedTexts;
+    ChangedElements m_changedTexts;
 };
