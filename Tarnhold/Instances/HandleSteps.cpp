@@ -278,9 +278,10 @@ void addTypeFollowUpSteps(const FamilyInstance& instance, Arr<RegenStep*>* steps
 
 bool propagateHandleSteps(const FamilyInstance* instance, const Atom& atom, RegenStepRepository* repository,
                           bool secondPass) {
+    if (atom.getType() != AtomType::ShapeHandle || atom.getElementId() != instance->getId())
+        return false;
     const FamilySymbol* type = instance->getComputedSymbol();
-    if (atom.getType() != AtomType::ShapeHandle || atom.getElementId() != instance->getId() || !type ||
-        instance->getSuperInstanceId().isValid())
+    if (!type || instance->getSuperInstanceId().isValid())
         return false;
     if (secondPass)
         return propagateAlignInstWithHandleSteps(instance, atom.getOtherData(), repository);

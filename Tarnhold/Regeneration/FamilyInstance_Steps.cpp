@@ -226,8 +226,9 @@ bool FamilyInstance::propagateStep(const Atom& atom, RegenStepRepository* reposi
     if (!secondPass) {
         if (!isTransient())
             added = propagateOffsetPosSteps(this, atom, repository) || added;
-        const StructuralType::Enum use = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
-        if (m_oFamInstUserData && use >= StructuralType::Beam && use <= StructuralType::Footing)
+        const StructuralType::Enum use =
+            m_oFamInstUserData ? getStructTypeFromSymbol_(getMasterFamilySymbol(), this) : StructuralType::NonStructural;
+        if (use >= StructuralType::Beam && use <= StructuralType::Footing)
             added = m_oFamInstUserData->propagateStep(this, atom, repository, false, mode) || added;
     }
     return InsertableInst::propagateStep(atom, repository, secondPass, mode) || added;

@@ -27,6 +27,7 @@
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
@@ -416,7 +417,9 @@ TEST_F(InstanceTest, TheFirstChangeAfterOpeningAsksNobodyElse) {
     ASSERT_TRUE(opened.document) << opened.message.c_str();
     const auto countAsked = [&](double x) {
         RegenLog log(opened.document.get());
-        changeIn(opened.document.get(), [&] { opened.document->getElementAs<FamilyInstance>(id)->setInstanceOrigin({x, 2, 0}); });
+        Transaction transaction({}, opened.document.get(), AString("Move"));
+        opened.document->getElementAs<FamilyInstance>(id)->setInstanceOrigin({x, 2, 0});
+        EXPECT_EQ(transaction.commit(), Err_Success);
         return log.getNumAsked();
     };
     const int first = countAsked(5), second = countAsked(6);

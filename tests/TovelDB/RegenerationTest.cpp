@@ -117,6 +117,25 @@ TEST_F(RegenerationTest, AResultEndsTheRunAndTheNextOneGoesOn) {
     EXPECT_EQ(regenerate(), (Atoms{a, b}));
 }
 
+// Nobody knew of the follower when the step was handled, and it has never run.
+TEST_F(RegenerationTest, WhoComesToDependOnAStepThatHasRunStillFollowsIt) {
+    StandIn* first = add();
+    StandIn* second = add();
+    const Atom a{1001, first->getId()}, b{1001, second->getId()};
+    second->rows = {{b, {}}};
+    first->rows = {{a, {{4, first->getId(), 0}}, [&] {
+                        second->rows[0].parents = {a};
+                        second->change();
+                        first->markAtomTouched(5, 0);
+                    }}};
+    settle();
+    second->rows[0].parents = {};
+    second->change();
+    settle();
+    first->markAtomTouched(4, 0);
+    EXPECT_EQ(regenerate(), (Atoms{a, b}));
+}
+
 // The failing step touches what another one has followed already: that one is due again.
 TEST_F(RegenerationTest, AnErrorForgetsNothingThatWasDue) {
     StandIn* e = add();

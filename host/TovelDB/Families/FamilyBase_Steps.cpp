@@ -33,11 +33,11 @@ public:
     }
 
     // The content document stays closed when none of its originals changed.
-    bool isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>* regenerating,
+    bool isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>*,
                             Owner<IsAboutToDoNothingData>*) const override {
         const auto* family = doc->getElementAs<FamilyBase>(getElementId());
         return !family || !family->getFamilyDocument() ||
-               (regenerating && findChangedOriginals(doc, *family->getFamilyDocument(), *regenerating).size() == 0);
+               findChangedOriginals(doc, *family->getFamilyDocument(), getRegeneratingAtoms()).size() == 0;
     }
     bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
 

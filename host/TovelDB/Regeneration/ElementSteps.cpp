@@ -27,23 +27,24 @@ ElementSteps::ElementSteps(Element& element) : m_elementId(element.getId()) {
 
     const ControlledDocAccess doc(element.getADocument());
     m_steps.reserve(steps.size());
+    m_places.reserve(steps.size());
+    m_parents.reserve(4 * steps.size());
+    Arr<Atom> parents;
     for (int i = 0; i < steps.size(); ++i) {
         Own& own = m_steps.emplace_back();
         own.step = Owner<RegenStep>(steps[i]);
         own.atom = own.step->getAtom();
-        Arr<Atom> parents;
+        m_places.push_back({own.atom.getType(), own.atom.getOtherData(), i});
+        parents.clear();
         own.step->getNonAutoFinishParents(doc, &parents);
         ++askCount();
-        own.parents.assign(parents.begin(), parents.end());
-        std::sort(own.parents.begin(), own.parents.end());
-        own.parents.erase(std::unique(own.parents.begin(), own.parents.end()), own.parents.end());
-    }
-    for (int i = 0; i < static_cast<int>(m_steps.size()); ++i) {
-        m_places.emplace_back(m_steps[i].atom, i);
-        for (const Atom& parent : m_steps[i].parents) {
+        std::sort(parents.begin(), parents.end());
+        own.firstParent = static_cast<int>(m_parents.size());
+        m_parents.insert(m_parents.end(), parents.begin(), std::unique(parents.begin(), parents.end()));
+        own.endOfParents = static_cast<int>(m_parents.size());
+        for (const Atom& parent : getParents(own))
             if (parent.getElementId() == m_elementId && !parent.isWildcard())
-                m_followers.emplace_back(parent, i);
-        }
+                m_followers.push_back({parent.getType(), parent.getOtherData(), i});
     }
     std::sort(m_places.begin(), m_places.end());
     std::sort(m_followers.begin(), m_followers.end());
@@ -52,40 +53,48 @@ ElementSteps::ElementSteps(Element& element) : m_elementId(element.getId()) {
 
 // From the finish along the parents within the element.
 void ElementSteps::markFollowersOfFinish() {
-    std::vector<Own*> followers;
-    collectFollowers(Atom(AtomType::Finish, m_elementId), &followers);
+    std::vector<int> followers;
+    const auto add = [&](int step) { followers.push_back(step); };
+    visitFollowers(Atom(AtomType::Finish, m_elementId), add);
     while (!followers.empty()) {
-        Own* own = followers.back();
+        Own& own = m_steps[followers.back()];
         followers.pop_back();
-        if (own->followsFinish || own->atom.getType() == AtomType::Finish)
+        if (own.followsFinish || own.atom.getType() == AtomType::Finish)
             continue;
-        own->followsFinish = true;
-        collectFollowers(own->atom, &followers);
+        own.followsFinish = true;
+        visitFollowers(own.atom, add);
     }
 }
 
 ElementSteps::Own* ElementSteps::find(const Atom& atom) {
-    auto place = std::lower_bound(m_places.begin(), m_places.end(), std::pair(atom, 0));
-    return place != m_places.end() && place->first == atom ? &m_steps[place->second] : nullptr;
+    const Place first{atom.getType(), atom.getOtherData(), 0};
+    for (auto it = std::lower_bound(m_places.begin(), m_places.end(), first);
+         it != m_places.end() && it->type == first.type && it->index == first.index; ++it)
+        if (m_steps[it->step].atom == atom)
+            return &m_steps[it->step];
+    return nullptr;
 }
 
-void ElementSteps::collectFollowers(const Atom& atom, std::vector<Own*>* followers) {
+template <class Visit>
+void ElementSteps::visitFollowers(const Atom& atom, Visit&& visit) const {
     const bool anyIndex = atom.getOtherData() == -1;
-    const Atom first(atom.getType(), atom.getElementId(), anyIndex ? std::numeric_limits<int>::min() : atom.getOtherData());
-    for (auto it = std::lower_bound(m_followers.begin(), m_followers.end(), std::pair(first, 0)); it != m_followers.end();
-         ++it) {
-        const Atom& parent = it->first;
-        if (parent.getType() != atom.getType() || (!anyIndex && parent.getOtherData() != atom.getOtherData()))
+    const Place first{atom.getType(), anyIndex ? std::numeric_limits<int>::min() : atom.getOtherData(), 0};
+    for (auto it = std::lower_bound(m_followers.begin(), m_followers.end(), first); it != m_followers.end(); ++it) {
+        if (it->type != atom.getType() || (!anyIndex && it->index != atom.getOtherData()))
             break;
-        followers->push_back(&m_steps[it->second]);
+        visit(it->step);
     }
+}
+
+void ElementSteps::collectFollowers(const Atom& atom, std::vector<Atom>* followers) const {
+    visitFollowers(atom, [&](int step) { followers->push_back(m_steps[step].atom); });
 }
 
 void ElementSteps::storeIn(RegenDependencyIndex& index) const {
     std::vector<RegenDependencyIndex::Step> steps;
     for (const Own& own : m_steps) {
         RegenDependencyIndex::Step step{own.atom, {}};
-        for (const Atom& parent : own.parents) {
+        for (const Atom& parent : getParents(own)) {
             if (parent.getElementId() != m_elementId)
                 step.parents.push_back(parent);
         }

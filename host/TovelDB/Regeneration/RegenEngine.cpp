@@ -4,6 +4,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/BoolCallback.h"
+#include "TovelDB/Regeneration/ElementSteps.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenLog.h"
@@ -26,10 +27,10 @@ constexpr long s_never = std::numeric_limits<long>::max();
 
 RegenEngine::RegenEngine(ADocument* doc, const RegenerateOptions& options, const ElemRecIterTest* elements,
                          const RegenStepPredicate* steps)
-    : m_doc(doc), m_repository(doc->getRegenStepRepository()), m_options(options), m_elementTest(elements),
-      m_stepTest(steps), m_executionData(std::make_unique<RegenStepExecutionData>()) {
+    : m_doc(doc), m_repository(doc->getRegenStepRepository()), m_nodes(*m_repository->m_nodes), m_options(options),
+      m_elementTest(elements), m_stepTest(steps), m_executionData(std::make_unique<RegenStepExecutionData>()) {
     m_executionData->m_timeout = options.getTimeoutCallback();
-    m_executionData->m_atoms = &m_regenerating;
+    m_executionData->m_engine = this;
 }
 
 RegenEngine::~RegenEngine() = default;
@@ -66,19 +67,29 @@ Err RegenEngine::run() {
 // What was touched or added before, in the order of atoms: the first round of questions sees only that.
 void RegenEngine::start() {
     const std::vector<ElementId> changed = m_doc->getRegenDependencyIndex().takeChanged();
+    const long transaction = m_doc->getTransactions().getInnermostStamp();
     std::vector<std::pair<Atom, RegenNode*>> waiting;
-    waiting.reserve(m_repository->m_nodes.size());
-    for (auto& [atom, node] : m_repository->m_nodes)
-        waiting.emplace_back(atom, &node);
+    waiting.reserve(m_nodes.size());
+    m_nodes.visit([&](RegenNode& node) {
+        waiting.emplace_back(node.atom, &node);
+        if (node.hasStep())
+            m_readyFromStart.push_back({node.order, &node});
+        if (node.since < transaction)
+            m_waitedBefore.push_back({&node, node.isTouched, node.hasStep(), node.runsInAnyCase, node.since});
+    });
+    if (!std::is_sorted(m_readyFromStart.begin(), m_readyFromStart.end()))
+        std::sort(m_readyFromStart.begin(), m_readyFromStart.end());
     std::sort(waiting.begin(), waiting.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-    for (const auto& [atom, node] : waiting) {
-        node->before = {node->isTouched, node->hasStep(), node->runsInAnyCase, node->since};
+    for (size_t i = 0; i < waiting.size(); ++i) {
+        RegenNode* node = waiting[i].second;
+        if (i + 16 < waiting.size())
+            RegenNode::fetchAhead(waiting[i + 16].second, waiting[i + 8].second);
         if (node->isTouched) {
             node->touchedAt = m_now;
             setChanged(*node);
         }
         if (node->hasStep())
-            queueStep(*node);
+            queueWaitingStep(*node);
         join(*node);
     }
     for (ElementId id : changed)
@@ -143,7 +154,7 @@ bool RegenEngine::startNextPass() {
 }
 
 bool RegenEngine::isDueAgain(RegenNode& node, std::unordered_map<Atom, long>* lastRuns) {
-    ElementInRun* element = joinElement(node.atom.getElementId());
+    ElementInRun* element = joinElement(*node.element);
     if (!element)
         return false;
     if (node.touchedAt > node.ranAt && getLastRun(node.atom) != s_never)
@@ -170,11 +181,12 @@ bool RegenEngine::isDueAgain(RegenNode& node, std::unordered_map<Atom, long>* la
 // When the step on the atom ran last; s_never when it cannot run again: there is none, or it still waits, left out by a
 // test or stuck in a ring.
 long RegenEngine::getLastRun(const Atom& atom) {
-    const RegenNode* node = findNode(atom);
+    ElementInRun& itsElement = m_nodes.getElement(atom.getElementId());
+    const RegenNode* node = itsElement.find(atom);
     if (node && node->hasStep())
         return s_never;
     if (!node || !node->finished) {
-        ElementInRun* element = joinElement(atom.getElementId());
+        ElementInRun* element = joinElement(itsElement);
         if (!element || !element->steps->find(atom))
             return s_never;
     }
@@ -190,55 +202,90 @@ void RegenEngine::letRestWait() {
 
 void RegenEngine::end() {
     m_isEnding = true;
-    const long ended = ++m_now;
-    for (ElementId id : m_updatedOrder) {
+    const RegenNode::Time ended = ++m_now;
+    const kvo::Set<ElementId> regenerated = m_nodes.getRegenerated();
+    for (ElementId id : m_updatedBefore) {
         if (Element* element = m_doc->getElement(id))
-            element->getRegenHelper()->postRegenUpdate(m_doc, m_regenerated);
+            element->getRegenHelper()->postRegenUpdate(m_doc, regenerated);
     }
     if (!m_options.isNestedRegen() || m_options.isPostRegenCheckForced()) {
-        for (ElementId id : m_updatedOrder) {
+        for (ElementId id : m_updatedBefore) {
             if (Element* element = m_doc->getElement(id))
-                element->getRegenHelper()->postRegenCheck(m_doc, m_regenerated);
+                element->getRegenHelper()->postRegenCheck(m_doc, regenerated);
         }
     }
-    // Touches made just now wait for the next regeneration.
-    for (auto& [atom, node] : m_repository->m_nodes) {
-        if (node.isTouched && node.handledInPass && node.touchedAt <= ended)
-            node.isTouched = false;
-    }
+    m_endedAt = ended;
+}
+
+// What still waits may have lost its reason, since it has run.
+void RegenEngine::keepForRollback(const WaitedBefore& before) {
+    RegenNode& node = *before.node;
+    const DocTransactions& transactions = m_doc->getTransactions();
+    Owner<RegenStep> step = before.hasStep && !node.hasStep() ? std::move(node.finished) : nullptr;
+    const bool isTouched = before.isTouched || !(step || node.hasStep());
+    m_repository->m_workedOff.push_back({node.atom, std::move(step), node.order, before.since, transactions.getLastStamp(),
+                                         isTouched, before.runsInAnyCase});
+    node.since = before.since;
 }
 
 // The steps that are left keep waiting. A reason to run that they had already is noted, since times are forgotten.
 void RegenEngine::clear() {
-    for (auto& [atom, node] : m_repository->m_nodes) {
-        if (node.hasStep() && !node.runsInAnyCase && hasChangedParent(node))
-            node.runsInAnyCase = true;
-    }
-    RegenNodes& nodes = m_repository->m_nodes;
-    for (auto it = nodes.begin(); it != nodes.end();) {
-        RegenNode& node = it->second;
-        m_repository->keepForRollback(node);
-        if (!node.hasStep() && !node.isTouched) {
-            it = nodes.erase(it);
-            continue;
-        }
-        RegenNode left(node.atom);
-        left.step = std::move(node.step);
-        left.order = node.order;
-        left.since = node.before.hasWaited() ? node.before.since : node.since;
-        left.isTouched = node.isTouched;
-        left.runsInAnyCase = node.runsInAnyCase;
-        left.parents = std::move(node.parents);
-        node = std::move(left);
-        ++it;
-    }
+    std::vector<RegenNode*> left;
+    m_nodes.visit([&](RegenNode& node) {
+        if (node.isTouched && node.handledInPass && node.touchedAt <= m_endedAt)
+            node.isTouched = false;  // touches made since the end wait for the next regeneration
+        if (node.hasStep() && !node.runsInAnyCase)
+            left.push_back(&node);
+    });
+    for (RegenNode* node : left)
+        node->runsInAnyCase = hasChangedParent(*node);
+    for (const WaitedBefore& before : m_waitedBefore)
+        keepForRollback(before);
+    m_nodes.eraseIf([](const RegenNode& node) { return !node.hasStep() && !node.isTouched; });
+    m_nodes.forgetRun();
     m_repository->m_running = nullptr;
     m_repository->clearTempData();
 }
 
-RegenNode& RegenEngine::getNode(const Atom& atom) { return m_repository->m_nodes.try_emplace(atom, atom).first->second; }
+// ---- Nodes -------------------------------------------------------------------------------------------------------
 
-RegenNode* RegenEngine::findNode(const Atom& atom) const {
-    auto found = m_repository->m_nodes.find(atom);
-    return found == m_repository->m_nodes.end() ? nullptr : &found->second;
+ElementInRun& RegenEngine::getElement(ElementId id, const RegenNode& from) {
+    return id == from.element->id ? *from.element : m_nodes.getElement(id);
+}
+
+RegenNode& RegenEngine::getNode(const Atom& atom, const RegenNode& from) {
+    return m_nodes.get(getElement(atom.getElementId(), from), atom);
+}
+
+RegenNode* RegenEngine::findNode(const Atom& atom, const RegenNode& from) const {
+    return atom.getElementId() == from.element->id ? from.element->find(atom) : m_nodes.find(atom);
+}
+
+// ---- Regenerating atoms: few steps ask for them, so that the set is brought up to date when one does ---------------
+
+void RegenEngine::setRegenerating(RegenNode& node, bool isRegenerating) {
+    if (node.isRegenerating == isRegenerating)
+        return;
+    node.isRegenerating = isRegenerating;
+    if (!m_isRegeneratingRead) {
+        if (!node.isNewlyMarked)
+            m_newlyMarked.push_back(&node);
+        node.isNewlyMarked = true;
+    } else if (isRegenerating) {
+        m_regenerating.insert(node.atom);
+    } else {
+        m_regenerating.erase(node.atom);
+    }
+}
+
+const kvo::Set<Atom>& RegenEngine::getRegeneratingAtoms() {
+    for (RegenNode* node : std::exchange(m_newlyMarked, {})) {
+        node->isNewlyMarked = false;
+        if (node->isRegenerating)
+            m_regenerating.insert(node->atom);
+        else
+            m_regenerating.erase(node->atom);
+    }
+    m_isRegeneratingRead = m_running != nullptr;
+    return m_regenerating;
 }

@@ -12,7 +12,6 @@
 
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
-#include "TovelDB/Regeneration/ElementSteps.h"
 #include "TovelDB/Regeneration/RegenNodes.h"
 
 #include <deque>
@@ -20,7 +19,6 @@
 #include <memory>
 #include <queue>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 class ADocument;
@@ -48,34 +46,29 @@ public:
     void onForgotten(RegenNode& node);
     void onParentsChanged(ElementId element) { m_parentsChanged.push_back(element); }
     // Within a running step, another regeneration asked the element.
-    void onAskedByAnother(ElementId element) {
-        if (m_elements.count(element.getInt()))
-            m_parentsChanged.push_back(element);
-    }
+    void onAskedByAnother(ElementId element);
 
     // ---- Asked by the running step ------------------------------------------------------------------------------
-    const kvo::Set<Atom>& getRegeneratingAtoms() const { return m_regenerating; }
+    const kvo::Set<Atom>& getRegeneratingAtoms();
     bool isRunning(const Atom& atom) const { return m_running && m_running->atom == atom; }
     const Atom* getRunningAtom() const { return m_running ? &m_running->atom : nullptr; }  // null between steps
     void touchDeferred(ADocument* doc, const Arr<Atom>& atoms);
 
 private:
-    struct ElementInRun {
-        bool hasJoined = false;               // an atom of it is in the run; else it was asked because it changed
-        std::unique_ptr<ElementSteps> steps;  // null when there is no such element
-        long askedAt = 0;                     // as DocTransactions::changeCount() tells it
-        std::vector<ElementId> propagatesTo;  // elements that are offered its atoms too
-        std::vector<RegenNode*> waiting;      // steps before the finish, also some that are done
-        long changedAt = 0;                   // of any atom that the finish follows
-    };
     struct AtomsOfType {
         std::vector<RegenNode*> all;      // that ever joined
         std::vector<RegenNode*> waiting;  // in the order of adding; also some that are done
-        long changedAt = 0;
+        RegenNode::Time changedAt = 0;
     };
     struct Followers {
         std::vector<Atom> steps;
         std::vector<Atom> classes;  // atoms that name a class; those who follow them are not listed one by one
+    };
+    // What waited before the innermost transaction began, and comes back when that is rolled back.
+    struct WaitedBefore {
+        RegenNode* node;
+        bool isTouched, hasStep, runsInAnyCase;
+        long since;
     };
 
     // ---- Stages (RegenEngine.cpp) -------------------------------------------------------------------------------
@@ -86,15 +79,16 @@ private:
     long getLastRun(const Atom& follower);
     void letRestWait();
     void end();
+    void keepForRollback(const WaitedBefore& before);
     void clear();
 
     // ---- What joins the run (RegenEngine_Spread.cpp) --------------------------------------------------------------
     void spread();
     void join(RegenNode& node);
     void handle(RegenNode& node);
-    ElementInRun* joinElement(ElementId id);
+    ElementInRun* joinElement(ElementInRun& entry);  // null when there is no such element
     void askSteps(Element& element, ElementInRun& entry);
-    void updateBefore(ElementId id);
+    void updateBefore(ElementInRun& entry);
     void askChangedElement(ElementId id);
     void joinConstrainer(Element& element);
     void addOwnStep(RegenNode& node, ElementInRun& element);
@@ -112,8 +106,11 @@ private:
         long order;
         RegenNode* node;
         bool operator>(const Ready& other) const { return order > other.order; }
+        bool operator<(const Ready& other) const { return order < other.order; }
     };
+    bool takeReady(Ready* next);
     void queueStep(RegenNode& node);
+    void queueWaitingStep(RegenNode& node);
     bool isLeftOut(const RegenNode& node) const;
     RegenNode* takeNextStep();
     void askParents(RegenNode& node);
@@ -125,6 +122,7 @@ private:
     bool openRings();
     void openRing(const std::vector<RegenNode*>& ring);
     std::vector<std::vector<RegenNode*>> findRings();
+    void takeStep(RegenNode& node);  // it does not wait any more
     void dropStep(RegenNode& node);
     void reportRing(const std::vector<RegenNode*>& ring);
 
@@ -132,31 +130,36 @@ private:
     Err execute(RegenNode& node);
     bool isSkipped(RegenNode& node);
     bool hasChangedParent(const RegenNode& node) const;
-    bool hasChangedSince(const Atom& atom, long time) const;
+    bool hasChangedSince(const Atom& atom, const RegenNode& follower) const;
     void addToLog(RegenLog& log, const RegenNode& node) const;
     void setChanged(RegenNode& node);
     void stepEnded(RegenNode& node, bool didNothing);
     void reportFailure(const FailureDefinitionId& id, const RegenNode& node, const AString& reason);
     void takeUpDeferredTouches();
 
-    RegenNode& getNode(const Atom& atom);
-    RegenNode* findNode(const Atom& atom) const;
+    void setRegenerating(RegenNode& node, bool isRegenerating);
+
+    // Most atoms that a node has to do with are of its own element, which need not be looked for.
+    ElementInRun& getElement(ElementId id, const RegenNode& from);
+    RegenNode& getNode(const Atom& atom, const RegenNode& from);
+    RegenNode* findNode(const Atom& atom, const RegenNode& from) const;
 
     ADocument* m_doc;
     RegenStepRepository* m_repository;
+    RegenNodes& m_nodes;  // of the repository
     const RegenerateOptions& m_options;
     const ElemRecIterTest* m_elementTest;
     const RegenStepPredicate* m_stepTest;
 
-    long m_now = 1;
+    RegenNode::Time m_now = 1;
     int m_pass = 1;
     bool m_isEnding = false;
+    RegenNode::Time m_endedAt = 0;
     bool m_hasRunStep = false;  // in this pass
     bool m_hasLateChange = false;  // something joined after steps had run, so that one may have run too early
 
-    std::unordered_map<int, ElementInRun> m_elements;
-    std::unordered_set<int> m_updatedBefore;
-    std::vector<ElementId> m_updatedOrder;
+    std::vector<WaitedBefore> m_waitedBefore;
+    std::vector<ElementId> m_updatedBefore;
     std::unordered_map<int, std::vector<ElementId>> m_constrainers;  // by constrained element
     std::unordered_map<const ARuntimeClass*, const ElementPropagationFilter*> m_filters;  // those looked for
     std::vector<ElementId> m_parentsChanged;
@@ -168,10 +171,13 @@ private:
     size_t m_numAskedAgain = 0;            // of these, offered to propagateStep a second time
     std::vector<RegenNode*> m_changes;     // in this pass
     std::vector<RegenNode*> m_postponed;   // their steps wait for the next pass
-    std::priority_queue<Ready, std::vector<Ready>, std::greater<Ready>> m_ready;
+    std::vector<Ready> m_readyFromStart;  // what waited before: most of a large regeneration, and in order already
+    size_t m_numTakenFromStart = 0;
+    std::priority_queue<Ready, std::vector<Ready>, std::greater<Ready>> m_ready;  // what came later
     RegenNode* m_running = nullptr;
     std::unique_ptr<RegenStepExecutionData> m_executionData;
     std::vector<std::pair<ADocument*, Atom>> m_deferredTouches;
-    kvo::Set<Atom> m_regenerating;  // touched, waiting or changed
-    kvo::Set<ElementId> m_regenerated;
+    kvo::Set<Atom> m_regenerating;  // touched, waiting or changed, as last asked for
+    std::vector<RegenNode*> m_newlyMarked;  // whose atoms have joined or left them since
+    bool m_isRegeneratingRead = false;      // by the running step, which sees them change
 };

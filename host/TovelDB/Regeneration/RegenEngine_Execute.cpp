@@ -3,6 +3,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/ElementSteps.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
 #include "TovelDB/Regeneration/RegenEngine.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
@@ -33,17 +34,17 @@ AString describeCurrentException() {
 Err RegenEngine::execute(RegenNode& node) {
     m_executionData->m_doNothingData = nullptr;
     if (isSkipped(node)) {
-        node.finished = std::move(node.step);
+        takeStep(node);
         stepEnded(node, true);
         return Err_Success;
     }
     // From here on the step does not wait any more: what it touches on its own atom is its result.
-    node.finished = std::move(node.step);
+    takeStep(node);
     RegenStep& step = *node.finished;
     const bool isInternal = isAppearanceStep(step);
     if (RegenLog* log = m_doc->getRegenLog(); log && !isInternal)
         addToLog(*log, node);
-    m_regenerated.insert(node.atom.getElementId());
+    node.element->isRegenerated = true;
 
     const ControlledDocAccess doc(m_doc);
     const long changesBefore = DocTransactions::changeCount();
@@ -66,6 +67,7 @@ Err RegenEngine::execute(RegenNode& node) {
         throw;
     }
     m_running = nullptr;
+    m_isRegeneratingRead = false;
     step.m_executionData = nullptr;
 
     const bool leftAllAsItWas = DocTransactions::changeCount() == changesBefore;
@@ -80,21 +82,25 @@ bool RegenEngine::isSkipped(RegenNode& node) {
     const bool needsReason = !node.runsInAnyCase && !node.step->isStepAlwaysNonConstant();
     if (needsReason && !hasChangedParent(node))
         return true;
-    return node.step->isAboutToDoNothing(m_doc, &m_regenerating, &m_executionData->m_doNothingData);
+    node.step->m_executionData = m_executionData.get();
+    const bool doesNothing = node.step->isAboutToDoNothing(m_doc, nullptr, &m_executionData->m_doNothingData);
+    node.step->m_executionData = nullptr;
+    return doesNothing;
 }
 
 bool RegenEngine::hasChangedParent(const RegenNode& node) const {
-    for (const RegenNode::Parent& parent : node.parents) {
-        if (!parent.ordersOnly && hasChangedSince(parent.atom, node.ranAt))
+    for (const RegenNode::Parent& parent : node.getParents()) {
+        if (!parent.ordersOnly && hasChangedSince(parent.atom, node))
             return true;
     }
     if (node.atom.getType() != AtomType::Finish)
         return false;
-    auto element = m_elements.find(node.atom.getElementId().getInt());
-    return element != m_elements.end() && element->second.changedAt > node.ranAt;
+    return node.element->changedAt > node.ranAt;
 }
 
-bool RegenEngine::hasChangedSince(const Atom& atom, long time) const {
+// Whether the atom changed after the step on the node had run.
+bool RegenEngine::hasChangedSince(const Atom& atom, const RegenNode& follower) const {
+    const long time = follower.ranAt;
     if (atom.isWildcard()) {
         auto found = m_types.find(atom.getType());
         return found != m_types.end() && found->second.changedAt > time &&
@@ -102,11 +108,11 @@ bool RegenEngine::hasChangedSince(const Atom& atom, long time) const {
                    return node->changedAt > time && atom.isMatchedBy(node->atom, m_doc);
                });
     }
-    if (const RegenNode* node = findNode(atom); node && node->changedAt > time)
+    if (const RegenNode* node = findNode(atom, follower); node && node->changedAt > time)
         return true;
     if (atom.getOtherData() == -1)
         return false;
-    const RegenNode* whole = findNode(Atom(atom.getType(), atom.getElementId()));
+    const RegenNode* whole = findNode(Atom(atom.getType(), atom.getElementId()), follower);
     return whole && whole->changedAt > time;
 }
 
@@ -119,12 +125,12 @@ void RegenEngine::addToLog(RegenLog& log, const RegenNode& node) const {
     reason.elementClass = getClass(node.atom);
     long last = node.ranAt;
     const auto look = [&](const Atom& atom) {
-        if (const RegenNode* parent = findNode(atom); parent && parent->changedAt > last) {
+        if (const RegenNode* parent = findNode(atom, node); parent && parent->changedAt > last) {
             last = parent->changedAt;
             reason.parent = atom;
         }
     };
-    for (const RegenNode::Parent& parent : node.parents) {
+    for (const RegenNode::Parent& parent : node.getParents()) {
         if (parent.ordersOnly)
             continue;
         look(parent.atom);
@@ -137,20 +143,19 @@ void RegenEngine::addToLog(RegenLog& log, const RegenNode& node) const {
 
 void RegenEngine::setChanged(RegenNode& node) {
     node.changedAt = m_types[node.atom.getType()].changedAt = m_now;
-    if (!std::exchange(node.isListed, true))
+    if (!node.isListed)
         m_changes.push_back(&node);
-    m_regenerating.insert(node.atom);
+    node.isListed = true;
+    setRegenerating(node, true);
     if (node.atom.getType() == AtomType::GeomStep) {
         for (const Atom& snapshot : getSnapshotsAfter(*m_doc, node.atom))
-            getNode(snapshot).changedAt = m_types[snapshot.getType()].changedAt = m_now;
+            m_nodes.get(*node.element, snapshot).changedAt = m_types[snapshot.getType()].changedAt = m_now;
     }
     if (node.atom.getType() == AtomType::Finish || node.followsFinish)
         return;
-    if (ElementInRun* element = joinElement(node.atom.getElementId())) {
-        const ElementSteps::Own* own = element->steps->find(node.atom);
-        if (!own || !own->followsFinish)
-            element->changedAt = m_now;
-    }
+    ElementInRun* element = joinElement(*node.element);
+    if (element && !node.ownFollowsFinish)
+        element->changedAt = m_now;
 }
 
 void RegenEngine::stepEnded(RegenNode& node, bool didNothing) {
@@ -161,10 +166,10 @@ void RegenEngine::stepEnded(RegenNode& node, bool didNothing) {
         ++m_now;
         setChanged(node);
         const bool hasNewFollowers = joinsFollowersLater(node) && !m_options.isPropagationSuppressed();
-        if (ElementInRun* element = hasNewFollowers ? joinElement(node.atom.getElementId()) : nullptr)
+        if (ElementInRun* element = hasNewFollowers ? joinElement(*node.element) : nullptr)
             addFollowers(node, *element);
     } else if (!node.isTouched) {
-        m_regenerating.erase(node.atom);
+        setRegenerating(node, false);
     }
     letWaitersGo(node);
 }

@@ -4,6 +4,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/ElementSteps.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
@@ -18,7 +19,14 @@
 #include <algorithm>
 
 void RegenEngine::queueStep(RegenNode& node) {
-    node.waitsFor = nullptr;
+    queueWaitingStep(node);
+    if (!node.isHeld)
+        m_ready.push({node.order, &node});
+}
+
+// One that is in its place already.
+void RegenEngine::queueWaitingStep(RegenNode& node) {
+    node.stopWaiting();
     node.isHeld = isLeftOut(node);
     if (node.isHeld) {
         // A step without parents is a touch, and triggers others even though it does not run.
@@ -27,9 +35,8 @@ void RegenEngine::queueStep(RegenNode& node) {
             setChanged(node);
         return;
     }
-    m_ready.push({node.order, &node});
     m_types[node.atom.getType()].waiting.push_back(&node);
-    if (ElementInRun* element = joinElement(node.atom.getElementId()))
+    if (ElementInRun* element = joinElement(*node.element))
         element->waiting.push_back(&node);
 }
 
@@ -44,11 +51,23 @@ bool RegenEngine::isLeftOut(const RegenNode& node) const {
            std::any_of(m_repository->m_elemTests.begin(), m_repository->m_elemTests.end(), fails);
 }
 
+// The earliest one; false when there is none.
+bool RegenEngine::takeReady(Ready* next) {
+    const bool isAnyFromStart = m_numTakenFromStart < m_readyFromStart.size();
+    if (isAnyFromStart && (m_ready.empty() || m_readyFromStart[m_numTakenFromStart] < m_ready.top())) {
+        *next = m_readyFromStart[m_numTakenFromStart++];
+        return true;
+    }
+    if (m_ready.empty())
+        return false;
+    *next = m_ready.top();
+    m_ready.pop();
+    return true;
+}
+
 RegenNode* RegenEngine::takeNextStep() {
     while (true) {
-        while (!m_ready.empty()) {
-            const Ready next = m_ready.top();
-            m_ready.pop();
+        for (Ready next; takeReady(&next);) {
             RegenNode& node = *next.node;
             if (!node.hasStep() || node.order != next.order || node.waitsFor || node.isHeld)
                 continue;  // replaced or parked meanwhile
@@ -70,12 +89,11 @@ RegenNode* RegenEngine::takeNextStep() {
 
 void RegenEngine::askParents(RegenNode& node) {
     const ControlledDocAccess doc(m_doc);
-    ElementInRun* element = joinElement(node.atom.getElementId());
-    const ElementSteps::Own* own = element ? element->steps->find(node.atom) : nullptr;
+    ElementInRun* element = joinElement(*node.element);
     Arr<Atom> real, ordering;
-    if (own && node.isOwn && element->askedAt == DocTransactions::changeCount()) {
-        for (const Atom& parent : own->parents)  // nothing has changed since
-            real.append(parent);
+    if (node.hasOwnStep && node.isOwn && element->askedAt == DocTransactions::changeCount()) {
+        const std::span<const Atom> parents = element->steps->getParents(*element->steps->find(node.atom));
+        real.append(parents.begin(), parents.end());  // nothing has changed since
     } else {
         node.step->getNonAutoFinishParents(doc, &real);
         ++ElementSteps::askCount();
@@ -84,35 +102,34 @@ void RegenEngine::askParents(RegenNode& node) {
     if (Element* asked = m_doc->getElement(node.atom.getElementId()))
         asked->getRegenHelper()->addOrderOnlyParents(node.step.get(), &ordering);
 
-    node.parents.clear();
-    node.numParentsPassed = 0;
+    node.setParents(real, ordering);
     const Atom finish(AtomType::Finish, node.atom.getElementId());
-    for (int i = 0; i < real.size(); ++i) {
-        node.parents.push_back({real[i], false});
-        node.followsFinish |= real[i] == finish;
-    }
-    if (element && !own) {
+    for (const Atom& parent : real)
+        if (parent == finish)
+            node.followsFinish = true;
+    if (element && !node.hasOwnStep) {
         for (int i = 0; i < real.size(); ++i) {
-            std::vector<RegenNode*>& followers = getNode(real[i]).followers;
+            RegenNode& parent = getNode(real[i], node);
+            parent.hasFollowers = true;
+            std::vector<RegenNode*>& followers = parent.getRare().followers;
             if (std::find(followers.begin(), followers.end(), &node) == followers.end())
                 followers.push_back(&node);
         }
     }
-    for (int i = 0; i < ordering.size(); ++i)
-        node.parents.push_back({ordering[i], true});
 }
 
 // Parks the step at the first parent that waits.
 bool RegenEngine::waitForParent(RegenNode& node) {
     auto park = [&node](RegenNode* parent, const RegenNode::Parent& as) {
-        node.waitsFor = parent;
-        node.waitsAs = as;
-        parent->waiters.push_back(&node);
+        node.waitFor(*parent, as);
         return true;
     };
-    for (size_t& i = node.numParentsPassed; i < node.parents.size(); ++i) {
+    auto isOpened = [&node](const Atom& parent) {
+        return node.rare && std::count(node.rare->openedEdges.begin(), node.rare->openedEdges.end(), parent) > 0;
+    };
+    for (int& i = node.numParentsPassed; i < node.numParents; ++i) {
         const RegenNode::Parent& parent = node.parents[i];
-        if (std::find(node.openedEdges.begin(), node.openedEdges.end(), parent.atom) != node.openedEdges.end())
+        if (isOpened(parent.atom))
             continue;
         if (RegenNode* waiting = findWaiting(parent.atom, node))
             return park(waiting, parent);
@@ -142,11 +159,11 @@ RegenNode* RegenEngine::findWaiting(const Atom& parent, const RegenNode& except)
         if (RegenNode* node = findWaitingGeomStep(parent, except))
             return node;
     }
-    if (RegenNode* node = findNode(parent); isWaiting(node))
+    if (RegenNode* node = findNode(parent, except); isWaiting(node))
         return node;
     if (parent.getOtherData() == -1)
         return nullptr;
-    RegenNode* whole = findNode(Atom(parent.getType(), parent.getElementId()));  // covers every index
+    RegenNode* whole = findNode(Atom(parent.getType(), parent.getElementId()), except);  // covers every index
     return isWaiting(whole) ? whole : nullptr;
 }
 
@@ -157,7 +174,7 @@ RegenNode* RegenEngine::findWaitingGeomStep(const Atom& snapshot, const RegenNod
     for (GeomStepListIter it(element->getGeomSteps()); !it.isDone(); it.increment()) {
         if (it.getListNumber() > snapshot.getOtherData())
             break;
-        RegenNode* node = findNode(it.getGStep()->getAtom());
+        RegenNode* node = findNode(it.getGStep()->getAtom(), except);
         if (node && node != &except && node->hasStep() && !node->isHeld)
             return node;
     }
@@ -165,7 +182,7 @@ RegenNode* RegenEngine::findWaitingGeomStep(const Atom& snapshot, const RegenNod
 }
 
 RegenNode* RegenEngine::findWaitingBeforeFinish(RegenNode& finish) {
-    ElementInRun* element = joinElement(finish.atom.getElementId());
+    ElementInRun* element = joinElement(*finish.element);
     if (!element)
         return nullptr;
     // From the end, so that the finish is looked at again as rarely as possible.
@@ -174,8 +191,8 @@ RegenNode* RegenEngine::findWaitingBeforeFinish(RegenNode& finish) {
         waiting.pop_back();
     for (auto it = waiting.rbegin(); it != waiting.rend(); ++it) {
         RegenNode* node = *it;
-        const bool isOpened = std::find(finish.openedEdges.begin(), finish.openedEdges.end(), node->atom) !=
-                              finish.openedEdges.end();
+        const bool isOpened = finish.rare && std::find(finish.rare->openedEdges.begin(), finish.rare->openedEdges.end(),
+                                                       node->atom) != finish.rare->openedEdges.end();
         if (node != &finish && node->hasStep() && !node->followsFinish && !node->isHeld && !isOpened)
             return node;
     }
@@ -183,18 +200,21 @@ RegenNode* RegenEngine::findWaitingBeforeFinish(RegenNode& finish) {
 }
 
 void RegenEngine::letWaitersGo(RegenNode& node) {
-    for (RegenNode* waiter : std::exchange(node.waiters, {})) {
-        if (waiter->waitsFor != &node)
-            continue;
-        waiter->waitsFor = nullptr;
+    while (RegenNode* waiter = node.firstWaiter) {
+        waiter->stopWaiting();
         if (waiter->hasStep())
             m_ready.push({waiter->order, waiter});
     }
 }
 
+void RegenEngine::takeStep(RegenNode& node) {
+    node.finished = std::move(node.step);
+    node.element->onStepTaken();
+}
+
 void RegenEngine::dropStep(RegenNode& node) {
     if (node.hasStep())
-        node.finished = std::move(node.step);
+        takeStep(node);
     letWaitersGo(node);
 }
 
@@ -218,9 +238,9 @@ void RegenEngine::openRing(const std::vector<RegenNode*>& ring) {
         }
         return last;
     };
-    if (RegenNode* node = findLastAdded([](const RegenNode& n) { return n.waitsAs.ordersOnly; })) {
-        node->openedEdges.push_back(node->waitsAs.atom);
-        node->waitsFor = nullptr;
+    if (RegenNode* node = findLastAdded([](const RegenNode& n) { return n.rare->waitsAs.ordersOnly; })) {
+        node->rare->openedEdges.push_back(node->rare->waitsAs.atom);
+        node->stopWaiting();
         m_ready.push({node->order, node});
         return;
     }
@@ -241,10 +261,10 @@ void RegenEngine::openRing(const std::vector<RegenNode*>& ring) {
 // Follows each waiting step to what it waits for, the earliest first. No step is part of two rings.
 std::vector<std::vector<RegenNode*>> RegenEngine::findRings() {
     std::vector<RegenNode*> parked;
-    for (auto& [atom, node] : m_repository->m_nodes) {
+    m_nodes.visit([&](RegenNode& node) {
         if (node.hasStep() && node.waitsFor && !node.isStuck)
             parked.push_back(&node);
-    }
+    });
     std::sort(parked.begin(), parked.end(), [](const RegenNode* a, const RegenNode* b) { return a->order < b->order; });
     std::vector<std::vector<RegenNode*>> rings;
     std::unordered_map<const RegenNode*, const RegenNode*> visitedFrom;

@@ -4,6 +4,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/ElementPropagationFilter.h"
+#include "TovelDB/Regeneration/ElementSteps.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenEngine.h"
@@ -14,14 +15,22 @@
 
 #include <algorithm>
 #include <limits>
+#include <unordered_set>
+
+template <class Nodes>
+static void fetchAhead(const Nodes& nodes, size_t next) {
+    if (next + 16 < nodes.size())
+        RegenNode::fetchAhead(nodes[next + 16], nodes[next + 8]);
+}
 
 void RegenEngine::spread() {
     for (ElementId id : std::exchange(m_parentsChanged, {})) {
-        m_elements[id.getInt()].askedAt = 0;
+        m_nodes.getElement(id).askedAt = 0;
         askChangedElement(id);
     }
     while (true) {
         while (!m_joined.empty()) {
+            fetchAhead(m_joined, 0);
             RegenNode& node = *m_joined.front();
             m_joined.pop_front();
             node.isQueued = false;
@@ -30,8 +39,9 @@ void RegenEngine::spread() {
         if (m_numAskedAgain == m_handled.size() || m_options.isPropagationSuppressed())
             return;
         // Nothing new came: each atom is offered once more.
+        fetchAhead(m_handled, m_numAskedAgain);
         const RegenNode& node = *m_handled[m_numAskedAgain++];
-        if (ElementInRun* element = joinElement(node.atom.getElementId()))
+        if (ElementInRun* element = joinElement(*node.element))
             propagate(node, *element, true);
     }
 }
@@ -43,8 +53,14 @@ void RegenEngine::join(RegenNode& node) {
         m_types[node.atom.getType()].all.push_back(&node);
     node.isQueued = true;
     m_joined.push_back(&node);
-    m_regenerating.insert(m_regenerating.end(), node.atom);  // most come in ascending order
+    setRegenerating(node, true);
     m_hasLateChange |= m_hasRunStep;
+}
+
+void RegenEngine::onAskedByAnother(ElementId id) {
+    const ElementInRun* element = m_nodes.findElement(id);
+    if (element && element->isInRun)
+        m_parentsChanged.push_back(id);
 }
 
 void RegenEngine::onTouched(RegenNode& node) {
@@ -83,7 +99,7 @@ void RegenEngine::onForgotten(RegenNode& node) {
 
 void RegenEngine::handle(RegenNode& node) {
     node.handledInPass = m_pass;
-    ElementInRun* element = joinElement(node.atom.getElementId());
+    ElementInRun* element = joinElement(*node.element);
     if (!element) {
         dropStep(node);
         return;
@@ -99,22 +115,24 @@ void RegenEngine::handle(RegenNode& node) {
 
 // ---- Elements ----------------------------------------------------------------------------------------------------
 
-RegenEngine::ElementInRun* RegenEngine::joinElement(ElementId id) {
-    ElementInRun& entry = m_elements[id.getInt()];
+ElementInRun* RegenEngine::joinElement(ElementInRun& entry) {
     if (entry.hasJoined)
         return &entry;
-    Element* element = m_doc->getElement(id);
+    entry.isInRun = true;
+    Element* element = m_doc->getElement(entry.id);
     if (!element)
         return nullptr;
-    updateBefore(id);
-    updateBefore(element->getFamilyId());
+    updateBefore(entry);
+    if (const ElementId familyId = element->getFamilyId(); familyId.isValid())
+        updateBefore(m_nodes.getElement(familyId));
     if (entry.hasJoined)
         return &entry;  // the update touched the element
     entry.hasJoined = true;
     askSteps(*element, entry);
     kvo::Set<ElementId> children;
     element->getNonDetermPropChildren(&children);
-    entry.propagatesTo.assign(children.begin(), children.end());
+    if (!children.empty())
+        entry.propagatesTo = std::make_unique<std::vector<ElementId>>(children.begin(), children.end());
     joinConstrainer(*element);
     return &entry;
 }
@@ -123,34 +141,38 @@ RegenEngine::ElementInRun* RegenEngine::joinElement(ElementId id) {
 void RegenEngine::askSteps(Element& element, ElementInRun& entry) {
     if (entry.steps && entry.askedAt == DocTransactions::changeCount())
         return;
-    entry.steps = std::make_unique<ElementSteps>(element);
+    entry.setSteps(std::make_unique<ElementSteps>(element));
     entry.askedAt = DocTransactions::changeCount();
     entry.steps->storeIn(m_doc->getRegenDependencyIndex());
 }
 
-void RegenEngine::updateBefore(ElementId id) {
-    Element* element = m_doc->getElement(id);
-    if (!element || !m_updatedBefore.insert(id.getInt()).second)
+void RegenEngine::updateBefore(ElementInRun& entry) {
+    Element* element = entry.isUpdatedBefore ? nullptr : m_doc->getElement(entry.id);
+    if (!element)
         return;
-    m_updatedOrder.push_back(id);
+    entry.isUpdatedBefore = true;
+    m_updatedBefore.push_back(entry.id);
     element->getRegenHelper()->preRegenUpdate(m_doc);
 }
 
 // It may depend on others now than when it was asked last.
 void RegenEngine::askChangedElement(ElementId id) {
     m_repository->tellOuterRuns(id);  // they do not find it among the changed ones any more
-    if (Element* element = m_doc->getElement(id))
-        askSteps(*element, m_elements[id.getInt()]);
-    else
+    if (Element* element = m_doc->getElement(id)) {
+        ElementInRun& entry = m_nodes.getElement(id);
+        entry.isInRun = true;
+        askSteps(*element, entry);
+    } else {
         m_doc->getRegenDependencyIndex().remove(id);
+    }
 }
 
 // ---- Steps that an atom brings in --------------------------------------------------------------------------------
 
 void RegenEngine::addOwnStep(RegenNode& node, ElementInRun& element) {
-    ElementSteps::Own* own = element.steps->find(node.atom);
     if (node.hasStep()) {
-        const bool givesWay = node.step->isAmbiguous() && own && own->step && !own->step->isAmbiguous();
+        const ElementSteps::Own* own = node.step->isAmbiguous() ? element.steps->find(node.atom) : nullptr;
+        const bool givesWay = own && own->step && !own->step->isAmbiguous();
         if (!givesWay)
             return;
     } else if (!node.isTouched || node.touchedAt < node.ranAt || node.ranInPass == m_pass) {
@@ -168,13 +190,9 @@ void RegenEngine::addDeterministicStep(RegenNode& node, ElementInRun& element, b
         step = std::move(node.finished);  // it runs once more
     if (!step)
         return;
-    node.parents.clear();
-    node.numParentsPassed = 0;
-    if (own) {
-        for (const Atom& parent : own->parents)
-            node.parents.push_back({parent, false});
+    node.setParents(own ? element.steps->getParents(*own) : std::span<const Atom>());
+    if (own)
         node.followsFinish = own->followsFinish;
-    }
     const bool isTouched = node.isTouched && node.touchedAt > node.ranAt;
     m_repository->putStep(node, std::move(step), runsInAnyCase || isTouched);
     node.isOwn = own != nullptr;
@@ -185,7 +203,9 @@ void RegenEngine::addDeterministicStep(RegenNode& node, ElementInRun& element, b
 void RegenEngine::propagate(const RegenNode& node, const ElementInRun& element, bool secondPass) {
     if (Element* own = m_doc->getElement(node.atom.getElementId()))
         own->propagateStep(node.atom, m_repository, secondPass, 0);
-    for (ElementId id : element.propagatesTo) {
+    if (!element.propagatesTo)
+        return;
+    for (ElementId id : *element.propagatesTo) {
         if (Element* child = m_doc->getElement(id))
             child->propagateStep(node.atom, m_repository, secondPass, 0);
     }
@@ -213,6 +233,8 @@ void RegenEngine::joinConstrainer(Element& element) {
 }
 
 void RegenEngine::offerToConstrainers(const RegenNode& node) {
+    if (m_constrainers.empty())
+        return;
     auto found = m_constrainers.find(node.atom.getElementId().getInt());
     if (found == m_constrainers.end())
         return;
@@ -232,7 +254,7 @@ bool RegenEngine::joinsFollowersLater(const RegenNode& node) {
 }
 
 void RegenEngine::addFollowers(RegenNode& node, ElementInRun& element) {
-    if (node.hasStep() && !element.steps->find(node.atom))
+    if (node.hasStep() && !node.hasOwnStep)
         askParents(node);  // a step from elsewhere: the finish must know whether to wait for it
     if (node.hasStep() && joinsFollowersLater(node))
         return;
@@ -254,12 +276,12 @@ void RegenEngine::addFollowers(RegenNode& node, ElementInRun& element) {
 }
 
 void RegenEngine::addFollower(const RegenNode& node, const Atom& atom) {
-    RegenNode& follower = getNode(atom);
+    RegenNode& follower = getNode(atom, node);
     if (follower.hasStep() || follower.ranInPass == m_pass)
         return;
     if (!node.hasStep() && follower.ranAt > node.changedAt)
         return;  // it has seen the change
-    if (ElementInRun* owner = joinElement(atom.getElementId()))
+    if (ElementInRun* owner = joinElement(*follower.element))
         addDeterministicStep(follower, *owner, false);
 }
 
@@ -270,6 +292,7 @@ const ElementPropagationFilter* RegenEngine::findFilter(const ARuntimeClass* cha
     return known->second;
 }
 
+// Steps of the element itself that wait already may be missing.
 RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementInRun& element) {
     const RegenDependencyIndex& index = m_doc->getRegenDependencyIndex();
     const Atom& atom = node.atom;
@@ -294,20 +317,10 @@ RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementI
         });
     }
 
-    std::vector<ElementSteps::Own*> own;
-    element.steps->collectFollowers(atom, &own);
-    if (atom.getType() == AtomType::GeomStep) {
-        for (const Atom& snapshot : getSnapshotsAfter(*m_doc, atom))
-            element.steps->collectFollowers(snapshot, &own);
-    }
-    for (const ElementSteps::Own* follower : own)
-        followers.steps.push_back(follower->atom);
-    for (const RegenNode* follower : node.followers)
-        followers.steps.push_back(follower->atom);
-    const ElementSteps::Own* ownStep = element.steps->find(atom);
-    const Atom finish(AtomType::Finish, atom.getElementId());
-    if (atom != finish && !node.followsFinish && !(ownStep && ownStep->followsFinish) && element.steps->find(finish))
-        followers.steps.push_back(finish);
+    if (node.hasFollowers)
+        for (const RegenNode* follower : node.rare->followers)
+            followers.steps.push_back(follower->atom);
+    element.collectFollowers(*m_doc, node, &followers.steps);
 
     std::sort(followers.steps.begin(), followers.steps.end());
     followers.steps.erase(std::unique(followers.steps.begin(), followers.steps.end()), followers.steps.end());

@@ -1,61 +1,237 @@
-// What is known of one atom while it waits for a regeneration and during it. One table serves the repository, which adds
-// to it, and the regeneration, which works it off.
+// What is known of the atoms of a document while they wait for a regeneration and during it. One table serves the
+// repository, which adds to it, and the regeneration, which works it off.
+//
+// Most atoms are looked for by others of their element. So the nodes of an element are kept together, each knows its
+// element, and only elements are looked for in the table.
 #pragma once
 
+#include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/Atom.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
-#include <memory_resource>
+#include <cstddef>
+#include <memory>
+#include <optional>
+#include <span>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
-struct RegenNode {
-    explicit RegenNode(const Atom& atom) : atom(atom) {}
+class ADocument;
+class ElementSteps;
+struct ElementInRun;
+
+// The fields that all look at come first: a large regeneration goes over its nodes several times, and by then they have left
+// the processor's cache.
+struct alignas(64) RegenNode {
+    using Time = int;  // events since the regeneration began; 0 means never
+
+    RegenNode(const Atom& atom, ElementInRun& element) : atom(atom), element(&element) {}
+    ~RegenNode();
+    RegenNode(RegenNode&&) = default;
+    RegenNode& operator=(RegenNode&&) = default;
+    void forgetRun();
 
     Atom atom;
+    ElementInRun* element;
+    Owner<RegenStep> step;  // the step that waits; null when none does
+
+    // ---- During a regeneration ----------------------------------------------------------------------------------
+    Time touchedAt = 0;
+    Time changedAt = 0;  // as its followers see it: touched, or its step did something
+    Time ranAt = 0;      // its step ended or was skipped
+    signed char handledInPass = 0;
+    signed char ranInPass = 0;
+    bool isQueued : 1 = false;        // its turn to be handled comes
+    bool isOwn : 1 = false;           // the waiting step is the element's own, as the element made it last
+    bool isListed : 1 = false;        // among the changes of this pass
+    bool isHeld : 1 = false;          // a test leaves the step out, or it waits for the next pass; nobody waits for it
+    bool isStuck : 1 = false;         // the step is part of a ring that could not be opened
+    bool followsFinish : 1 = false;   // the finish of the element does not wait for the step
+    bool isRegenerating : 1 = false;  // touched, waiting or changed
+    bool isNewlyMarked : 1 = false;   // the set of regenerating atoms does not know of that yet
+    // The element has a step on the atom, as it was asked last, and that one follows the finish.
+    bool hasOwnStep : 1 = false;
+    bool ownFollowsFinish : 1 = false;
+    bool hasFollowers : 1 = false;  // steps added by hand; see Rare
 
     // ---- Between regenerations too ------------------------------------------------------------------------------
-    Owner<RegenStep> step;       // the step that waits; null when none does
-    long order = 0;              // of adding the step
-    long since = 0;              // the transaction in which it began to wait or was touched
     bool isTouched = false;      // by something else than its own step
     bool runsInAnyCase = false;  // the step needs no changed parent
-    struct Before {  // what waited when the regeneration began
-        bool isTouched = false;
-        bool hasStep = false;
-        bool runsInAnyCase = false;
-        long since = 0;
-        bool hasWaited() const { return isTouched || hasStep; }
-    } before;
+    int numParents = 0;
+    long order = 0;              // of adding the step
+    long since = 0;              // the transaction in which it began to wait or was touched
 
-    // ---- During a regeneration: times are counted in events, 0 means never --------------------------------------
-    long touchedAt = 0;
-    long changedAt = 0;  // as its followers see it: touched, or its step did something
-    long ranAt = 0;      // its step ended or was skipped
-    int handledInPass = 0;
-    int ranInPass = 0;
-    bool isQueued = false;  // its turn to be handled comes
-    bool isOwn = false;     // the waiting step is the element's own, as the element made it last
-    bool isListed = false;  // among the changes of this pass
-    bool isHeld = false;    // a test leaves the step out, or it waits for the next pass; nobody waits for it
-    bool isStuck = false;   // the step is part of a ring that could not be opened
-    bool followsFinish = false;  // the finish of the element does not wait for the step
-    Owner<RegenStep> finished;   // the step that ran last; it lives until the regeneration ends
+    // ---- During a regeneration ----------------------------------------------------------------------------------
+    Owner<RegenStep> finished;  // the step that ran last; it lives until the regeneration ends
 
     struct Parent {
         Atom atom;
         bool ordersOnly = false;
     };
-    std::vector<Parent> parents;  // of the waiting step, as last told
-    size_t numParentsPassed = 0;  // those before it do not wait
-    std::vector<Atom> openedEdges;  // parents no longer waited for, to open a ring
+    int numParentsPassed = 0;            // those before it do not wait
+    std::unique_ptr<Parent[]> parents;  // of the waiting step, as last told
+    std::span<const Parent> getParents() const { return {parents.get(), static_cast<size_t>(numParents)}; }
+    void setParents(std::span<const Atom> real, std::span<const Atom> ordering = {});
+
     RegenNode* waitsFor = nullptr;
-    Parent waitsAs;  // the parent behind waitsFor
-    std::vector<RegenNode*> waiters;    // steps that wait for this one
-    std::vector<RegenNode*> followers;  // steps added by hand that name the atom as parent
+    RegenNode* firstWaiter = nullptr;  // of the steps that wait for this one
+    struct Rare {
+        Parent waitsAs;                     // the parent behind waitsFor
+        RegenNode* nextWaiter = nullptr;    // for the same one
+        RegenNode* previousWaiter = nullptr;
+        std::vector<Atom> openedEdges;      // parents no longer waited for, to open a ring
+        std::vector<RegenNode*> followers;  // steps added by hand that name the atom as parent
+    };
+    std::unique_ptr<Rare> rare;  // made on first request; who waits has one
+    Rare& getRare() { return rare ? *rare : *(rare = std::make_unique<Rare>()); }
+    void waitFor(RegenNode& other, const Parent& as);
+    void stopWaiting();
 
     bool hasStep() const { return static_cast<bool>(step); }
+
+    // Nodes are worked off by the kinds of their atoms, so that in a large document the next one and its element lie far
+    // away. The processor fetches them while it is busy with those before them.
+    static void fetchAhead(const RegenNode* later, const RegenNode* sooner) {
+        __builtin_prefetch(later);
+        __builtin_prefetch(sooner->element);
+    }
 };
 
-using RegenNodes = std::pmr::unordered_map<Atom, RegenNode>;
+// The nodes of one element, and during a regeneration what is known of the element as a whole.
+struct alignas(64) ElementInRun {
+    explicit ElementInRun(ElementId id);
+    ~ElementInRun();
+    ElementInRun(const ElementInRun&) = delete;
+    ElementInRun& operator=(const ElementInRun&) = delete;
+    void forgetRun();
+
+    ElementId id;
+    bool isInRun = false;          // it was asked, or an atom of it joined
+    bool hasJoined = false;        // an atom of it is in the run; else it was asked because it changed
+    bool isUpdatedBefore = false;  // the regeneration told it that it begins
+    bool isRegenerated = false;    // a step of it has run
+    std::unique_ptr<ElementSteps> steps;  // null when there is no such element
+
+    RegenNode* find(const Atom& atom) const {
+        for (const Place& place : m_nodes)
+            if (place.type == atom.getType() && place.index == atom.getOtherData() && place.node->atom == atom)
+                return place.node;
+        return m_more ? findAmongMore(atom) : nullptr;
+    }
+
+    void setSteps(std::unique_ptr<ElementSteps> newSteps);
+    // The element's own steps that an atom of it brings in. Those that wait already may be missing.
+    void collectFollowers(const ADocument& doc, const RegenNode& changed, std::vector<Atom>* followers);
+    void onStepTaken() { m_idleSteps = s_allIdle; }
+
+private:
+    friend class RegenNodes;
+    struct Place {
+        int type, index;
+        RegenNode* node;
+    };
+    static constexpr size_t s_maxPlaces = 48;  // beyond that a walk would take longer than a table
+    static constexpr unsigned long s_allIdle = ~0ul;
+
+    RegenNode* findAmongMore(const Atom& atom) const;
+    void noteOwnStep(RegenNode& node);
+    void lookForIdleSteps();
+    template <class Visit>
+    void visit(Visit&& visit) const {
+        for (const Place& place : m_nodes)
+            visit(*place.node);
+        if (m_more)
+            for (const auto& [atom, node] : *m_more)
+                visit(*node);
+    }
+
+    // Of a new element nearly all own steps wait, and a change can only bring in the others. A bit for the types of the
+    // atoms that those others follow, or followed before they were brought in; 0 when they were not looked for.
+    unsigned long m_idleSteps = 0;
+    std::vector<Place> m_nodes;
+
+public:
+    std::unique_ptr<std::vector<ElementId>> propagatesTo;  // elements that are offered its atoms too; null when there are none
+    long askedAt = 0;                 // as DocTransactions::changeCount() tells it
+    RegenNode::Time changedAt = 0;    // of any atom that the finish follows
+    std::vector<RegenNode*> waiting;  // steps before the finish, also some that are done
+
+private:
+    std::unique_ptr<std::unordered_map<Atom, RegenNode*>> m_more;  // nodes that have no place; null when there are none
+};
+
+class RegenNodes {
+public:
+    // All nodes have one size, so their memory is used again as it comes.
+    class Memory;
+
+    // One that stands in for another uses its memory too.
+    explicit RegenNodes(const RegenNodes* replaced = nullptr);
+    ~RegenNodes();
+    RegenNodes(const RegenNodes&) = delete;
+    RegenNodes& operator=(const RegenNodes&) = delete;
+
+    bool isEmpty() const { return m_numNodes == 0; }
+    size_t size() const { return m_numNodes; }
+    kvo::Set<ElementId> getRegenerated() const;
+
+    ElementInRun* findElement(ElementId id) const;
+    ElementInRun& getElement(ElementId id);  // made when there is none
+    RegenNode* find(const Atom& atom) const {
+        const ElementInRun* element = findElement(atom.getElementId());
+        return element ? element->find(atom) : nullptr;
+    }
+    RegenNode& get(const Atom& atom) { return get(getElement(atom.getElementId()), atom); }
+    RegenNode& get(ElementInRun& element, const Atom& atom);
+
+    template <class Visit>
+    void visit(Visit&& visit) const {
+        for (size_t i = 0; i < m_elements.size(); ++i)
+            m_elements[i]->visit(visit);
+    }
+    void erase(RegenNode& node);
+    template <class Test>
+    void eraseIf(Test&& isDone);
+    void clear();
+    void forgetRun();  // what stands under "during a regeneration"
+
+private:
+    struct Slot {
+        int id;
+        ElementInRun* element;  // null: free
+    };
+    // Eight ids that follow each other lie side by side.
+    size_t getFirstSlot(int id) const {
+        return ((static_cast<unsigned>(id) >> 3) * 0x9E3779B97F4A7C15ull >> m_shift) + (id & 7);
+    }
+    void putIntoSlot(ElementInRun& element);
+    void makeSlots();
+    void destroy(RegenNode* node);
+
+    std::shared_ptr<Memory> m_memory;
+    std::vector<std::unique_ptr<ElementInRun>> m_elements;  // in the order in which they came
+    std::vector<Slot> m_slots;  // a power of two, at most half of them taken
+    int m_shift = 0;
+    size_t m_numNodes = 0;
+};
+
+template <class Test>
+void RegenNodes::eraseIf(Test&& isDone) {
+    const auto goes = [&](RegenNode* node) {
+        const bool isGoing = isDone(*node);
+        if (isGoing)
+            destroy(node);
+        return isGoing;
+    };
+    const auto isLeftEmpty = [&](const std::unique_ptr<ElementInRun>& element) {
+        std::erase_if(element->m_nodes, [&](const ElementInRun::Place& place) { return goes(place.node); });
+        if (element->m_more && std::erase_if(*element->m_more, [&](const auto& entry) { return goes(entry.second); }) > 0 &&
+            element->m_more->empty())
+            element->m_more.reset();
+        return element->m_nodes.empty() && !element->m_more;
+    };
+    if (std::erase_if(m_elements, isLeftEmpty) > 0)
+        makeSlots();
+}

@@ -38,6 +38,10 @@ void RegenStep::appendStepName(AString* text) const {
     *text += status == 0 ? name.get() : typeid(*this).name();
 }
 
+const kvo::Set<Atom>* RegenStepExecutionData::getRegeneratingAtoms() const {
+    return m_engine ? &m_engine->getRegeneratingAtoms() : nullptr;
+}
+
 const kvo::Set<Atom>& RegenStep::getRegeneratingAtoms() const {
     static const kvo::Set<Atom> s_none;
     return m_executionData && m_executionData->getRegeneratingAtoms() ? *m_executionData->getRegeneratingAtoms() : s_none;

@@ -57,13 +57,13 @@ public:
     // Asked from time to time by long work; true means stop.
     BoolCallback* getTimeoutCallback() const { return m_timeout; }
     // The atoms that are touched, changed or still waiting.
-    const kvo::Set<Atom>* getRegeneratingAtoms() const { return m_atoms; }
+    const kvo::Set<Atom>* getRegeneratingAtoms() const;
     const IsAboutToDoNothingData* getIsAboutToDoNothingData() const { return m_doNothingData.get(); }
 
 private:
     friend class RegenEngine;
     BoolCallback* m_timeout = nullptr;
-    const kvo::Set<Atom>* m_atoms = nullptr;
+    RegenEngine* m_engine = nullptr;
     Owner<IsAboutToDoNothingData> m_doNothingData;
 };
 
@@ -84,7 +84,8 @@ public:
     // Atoms after which the step runs, although their change is no reason to run it.
     virtual void getOrderOnlyParents(const ControlledConstDocAccess&, Arr<Atom>* /*parents*/) const {}
     virtual void getNecessaryParents(const ControlledConstDocAccess&, Arr<Atom>* /*parents*/) const {}
-    // True skips the step. What was found out on the way can be handed to the execution; data may be null.
+    // True skips the step. What was found out on the way can be handed to the execution; data may be null. So may the
+    // atoms: a regeneration leaves it to the step to ask for them with getRegeneratingAtoms().
     virtual bool isAboutToDoNothing(const ControlledConstDocAccess&, const kvo::Set<Atom>* /*regenerating*/,
                                     Owner<IsAboutToDoNothingData>* /*data*/) const {
         return false;

@@ -5,13 +5,13 @@
 #include "TovelDB/Regeneration/InternalSteps.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenEngine.h"
+#include "TovelDB/Regeneration/RegenNodes.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
 RegenStepRepository::RegenStepRepository(ADocument* doc, const RegenStepRepository* replaced)
-    : m_doc(doc),
-      m_nodeMemory(replaced ? replaced->m_nodeMemory : std::make_shared<std::pmr::unsynchronized_pool_resource>()) {}
+    : m_doc(doc), m_nodes(std::make_unique<RegenNodes>(replaced ? replaced->m_nodes.get() : nullptr)) {}
 RegenStepRepository::~RegenStepRepository() { breakLinks_(); }
 
 // ---- Steps -------------------------------------------------------------------------------------------------------
@@ -30,7 +30,7 @@ Err RegenStepRepository::takeStep(Owner<RegenStep> step, bool mayRunAgainNow) {
     if (!step || areStepsSuppressed() || (m_running && m_running->isRunning(step->getAtom())))
         return Err_Failure;  // a step never brings back itself
     const bool runsInAnyCase = step->isUserChanged();
-    RegenNode& node = m_nodes.try_emplace(step->getAtom(), step->getAtom()).first->second;
+    RegenNode& node = m_nodes->get(step->getAtom());
     if (node.hasStep()) {
         const bool givesWay = node.step->isAmbiguous() && !step->isAmbiguous();
         if (!givesWay) {
@@ -61,14 +61,14 @@ void RegenStepRepository::replaceSteps(kvo::Set<Atom> outdated, const Element& e
     element.getDetermRegenSteps(&now);
     for (RegenStep* made : now) {
         Owner<RegenStep> step(made);
-        auto found = m_nodes.find(step->getAtom());
-        if (outdated.erase(step->getAtom()) && found != m_nodes.end() && found->second.hasStep())
-            found->second.step = std::move(step);
+        RegenNode* node = m_nodes->find(step->getAtom());
+        if (outdated.erase(step->getAtom()) && node && node->hasStep())
+            node->step = std::move(step);
     }
     for (const Atom& atom : outdated) {
-        auto found = m_nodes.find(atom);
-        if (found != m_nodes.end() && found->second.hasStep())
-            forget(found->second);
+        RegenNode* node = m_nodes->find(atom);
+        if (node && node->hasStep())
+            forget(*node);
     }
     if (m_running)
         m_running->onParentsChanged(element.getId());
@@ -107,15 +107,15 @@ RegenStepRepository::StepRun RegenStepRepository::getStepRun() const {
 }
 
 RegenStep* RegenStepRepository::getStep(const Atom& atom) const {
-    auto found = m_nodes.find(atom);
-    if (found == m_nodes.end() || !found->second.hasStep() || isAppearanceStep(*found->second.step))
-        return nullptr;
-    return found->second.step.get();
+    const RegenNode* node = m_nodes->find(atom);
+    return node && node->hasStep() && !isAppearanceStep(*node->step) ? node->step.get() : nullptr;
 }
+
+bool RegenStepRepository::isEmpty() const { return m_nodes->isEmpty(); }
 
 void RegenStepRepository::clear() {
     if (!m_running)
-        m_nodes.clear();
+        m_nodes->clear();
 }
 
 // ---- Touched atoms -----------------------------------------------------------------------------------------------
@@ -127,7 +127,7 @@ void RegenStepRepository::markAtomTouched(const Atom& atom) {
     m_isSettled = false;
     if (m_collected)
         m_collected->m_atoms.insert(atom);
-    RegenNode& node = m_nodes.try_emplace(atom, atom).first->second;
+    RegenNode& node = m_nodes->get(atom);
     if (!node.isTouched && !node.hasStep())
         node.since = m_doc->getTransactions().getLastStamp();
     if (m_running) {
@@ -140,19 +140,16 @@ void RegenStepRepository::markAtomTouched(const Atom& atom) {
 }
 
 bool RegenStepRepository::isAtomTouched(const Atom& atom, const ControlledConstDocAccess&) const {
-    auto found = m_nodes.find(atom);
-    if (found == m_nodes.end())
-        return false;
-    const RegenNode& node = found->second;
+    const RegenNode* node = m_nodes->find(atom);
     // An atom that changed in this regeneration counts until its end.
-    return node.isTouched || node.changedAt > 0 || (node.hasStep() && !isAppearanceStep(*node.step));
+    return node && (node->isTouched || node->changedAt > 0 || (node->hasStep() && !isAppearanceStep(*node->step)));
 }
 
 void RegenStepRepository::getAllAtoms(kvo::Set<Atom>* atoms) const {
-    for (const auto& [atom, node] : m_nodes) {
+    m_nodes->visit([&](const RegenNode& node) {
         if (node.isTouched || (node.hasStep() && !isAppearanceStep(*node.step)))
-            atoms->insert(atom);
-    }
+            atoms->insert(node.atom);
+    });
 }
 
 void RegenStepRepository::startCollectingTouchedAtoms() { m_collected = Owner<CollectedAtoms>(new CollectedAtoms); }
@@ -193,13 +190,15 @@ void RegenStepRepository::clearManipulation() {
 
 kvo::Set<ElementId> RegenStepRepository::rollBackTo(long transaction) {
     kvo::Set<ElementId> losers;
-    for (auto it = m_nodes.begin(); it != m_nodes.end();) {
-        RegenNode& node = (it++)->second;
-        if (node.since < transaction || !(node.hasStep() || node.isTouched))
-            continue;
-        if (m_doc->isElementValid(node.atom.getElementId()))
-            losers.insert(node.atom.getElementId());
-        forget(node);
+    std::vector<RegenNode*> late;
+    m_nodes->visit([&](RegenNode& node) {
+        if (node.since >= transaction && (node.hasStep() || node.isTouched))
+            late.push_back(&node);
+    });
+    for (RegenNode* node : late) {
+        if (m_doc->isElementValid(node->atom.getElementId()))
+            losers.insert(node->atom.getElementId());
+        forget(*node);
     }
     for (; !m_workedOff.empty() && m_workedOff.back().until >= transaction; m_workedOff.pop_back()) {
         if (m_workedOff.back().since < transaction)
@@ -212,23 +211,11 @@ void RegenStepRepository::forget(RegenNode& node) {
     if (m_running)
         m_running->onForgotten(node);
     else
-        m_nodes.erase(node.atom);
-}
-
-// At the end of a regeneration. What still waits may have lost its reason, since it has run.
-void RegenStepRepository::keepForRollback(RegenNode& node) {
-    const RegenNode::Before& before = node.before;
-    const DocTransactions& transactions = m_doc->getTransactions();
-    if (!before.hasWaited() || before.since >= transactions.getInnermostStamp())
-        return;
-    Owner<RegenStep> step = before.hasStep && !node.hasStep() ? std::move(node.finished) : nullptr;
-    const bool isTouched = before.isTouched || !(step || node.hasStep());
-    m_workedOff.push_back({node.atom, std::move(step), node.order, before.since, transactions.getLastStamp(), isTouched,
-                           before.runsInAnyCase});
+        m_nodes->erase(node);
 }
 
 void RegenStepRepository::bringBack(WorkedOff& waiting) {
-    RegenNode& node = m_nodes.try_emplace(waiting.atom, waiting.atom).first->second;
+    RegenNode& node = m_nodes->get(waiting.atom);
     if (waiting.step && !node.hasStep()) {
         node.step = std::move(waiting.step);
         node.order = waiting.order;

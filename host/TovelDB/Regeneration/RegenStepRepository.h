@@ -13,7 +13,7 @@
 #include "Ostrel/TemporaryValueSetter.h"
 #include "Ostrel/WeakPointer.h"
 #include "TovelDB/Document/Atom.h"
-#include "TovelDB/Regeneration/RegenNodes.h"
+#include "TovelDB/Regeneration/RegenStep.h"
 
 #include <map>
 #include <memory>
@@ -24,8 +24,9 @@ class ControlledConstDocAccess;
 class ElemRecIterTest;
 class Element;
 class RegenEngine;
-class RegenStep;
+class RegenNodes;
 class RegenTempDataEntry;
+struct RegenNode;
 
 // Chooses steps by their atoms, for a regeneration that runs only some.
 class RegenStepPredicate : public kvo::Closure1<const RegenStep*, bool> {};
@@ -72,7 +73,7 @@ public:
     bool isAtomTouched(const Atom& atom, const ControlledConstDocAccess& doc) const;
     // All atoms that are touched or have a waiting step, ascending.
     void getAllAtoms(kvo::Set<Atom>* atoms) const;
-    bool isEmpty() const { return m_nodes.empty(); }
+    bool isEmpty() const;
     // Nothing was added since the last complete regeneration; what it left waits in a ring or outside its tests.
     bool isRegenerating() const { return m_running != nullptr; }
     ElementId getRunningElementId() const;  // of the step that runs now; -1 when none does
@@ -167,12 +168,10 @@ private:
     Err takeStep(Owner<RegenStep> step, bool mayRunAgainNow);
     void putStep(RegenNode& node, Owner<RegenStep> step, bool runsInAnyCase);
     void forget(RegenNode& node);
-    void keepForRollback(RegenNode& node);
     void bringBack(WorkedOff& waiting);
 
     ADocument* m_doc;
-    std::shared_ptr<std::pmr::memory_resource> m_nodeMemory;  // used again by the next regeneration
-    RegenNodes m_nodes{m_nodeMemory.get()};
+    std::unique_ptr<RegenNodes> m_nodes;
     long m_lastOrder = 0;
     int m_noSteps = 0;
     bool m_isSettled = false;

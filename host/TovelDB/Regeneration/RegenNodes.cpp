@@ -1,0 +1,259 @@
+#include "TovelDB/Regeneration/RegenNodes.h"
+
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Regeneration/ElementSteps.h"
+#include "TovelDB/Regeneration/InternalSteps.h"
+
+#include <algorithm>
+#include <array>
+#include <new>
+
+// ---- Nodes -------------------------------------------------------------------------------------------------------
+
+RegenNode::~RegenNode() = default;
+
+void RegenNode::forgetRun() {
+    RegenNode left(atom, *element);
+    left.step = std::move(step);
+    left.order = order;
+    left.since = since;
+    left.isTouched = isTouched;
+    left.runsInAnyCase = runsInAnyCase;
+    left.parents = std::move(parents);
+    left.numParents = numParents;
+    *this = std::move(left);
+}
+
+void RegenNode::setParents(std::span<const Atom> real, std::span<const Atom> ordering) {
+    const int number = static_cast<int>(real.size() + ordering.size());
+    if (number != numParents)
+        parents = number > 0 ? std::make_unique<Parent[]>(number) : nullptr;
+    numParents = number;
+    numParentsPassed = 0;
+    Parent* next = parents.get();
+    for (const Atom& parent : real)
+        *next++ = {parent, false};
+    for (const Atom& parent : ordering)
+        *next++ = {parent, true};
+}
+
+void RegenNode::waitFor(RegenNode& other, const Parent& as) {
+    stopWaiting();
+    waitsFor = &other;
+    Rare& own = getRare();
+    own.waitsAs = as;
+    own.nextWaiter = std::exchange(other.firstWaiter, this);
+    if (own.nextWaiter)
+        own.nextWaiter->rare->previousWaiter = this;
+}
+
+void RegenNode::stopWaiting() {
+    if (!waitsFor)
+        return;
+    (rare->previousWaiter ? rare->previousWaiter->rare->nextWaiter : waitsFor->firstWaiter) = rare->nextWaiter;
+    if (rare->nextWaiter)
+        rare->nextWaiter->rare->previousWaiter = rare->previousWaiter;
+    waitsFor = rare->nextWaiter = rare->previousWaiter = nullptr;
+}
+
+// ---- Elements ----------------------------------------------------------------------------------------------------
+
+ElementInRun::ElementInRun(ElementId id) : id(id) {}
+ElementInRun::~ElementInRun() = default;
+
+void ElementInRun::forgetRun() {
+    isInRun = isUpdatedBefore = isRegenerated = hasJoined = false;
+    steps.reset();
+    askedAt = changedAt = 0;
+    propagatesTo.reset();
+    waiting.clear();
+    m_idleSteps = 0;
+}
+
+RegenNode* ElementInRun::findAmongMore(const Atom& atom) const {
+    const auto found = m_more->find(atom);
+    return found == m_more->end() ? nullptr : found->second;
+}
+
+void ElementInRun::setSteps(std::unique_ptr<ElementSteps> newSteps) {
+    steps = std::move(newSteps);
+    m_idleSteps = 0;
+    visit([this](RegenNode& node) { noteOwnStep(node); });
+}
+
+void ElementInRun::noteOwnStep(RegenNode& node) {
+    const ElementSteps::Own* own = steps ? steps->find(node.atom) : nullptr;
+    node.hasOwnStep = own != nullptr;
+    node.ownFollowsFinish = own && own->followsFinish;
+}
+
+static unsigned long getBit(int atomType) { return 1ul << (atomType % 63 + 1); }
+
+void ElementInRun::lookForIdleSteps() {
+    m_idleSteps = 1;
+    for (const ElementSteps::Own& own : steps->getSteps()) {
+        const RegenNode* node = find(own.atom);
+        if (node && node->hasStep())
+            continue;
+        if (own.atom.getType() == AtomType::Finish) {
+            m_idleSteps = s_allIdle;  // it follows all
+            return;
+        }
+        for (const Atom& parent : steps->getParents(own)) {
+            m_idleSteps |= getBit(parent.getType());
+            if (parent.getType() == AtomType::GeometrySnapshot)
+                m_idleSteps |= getBit(AtomType::GeomStep);
+        }
+    }
+}
+
+void ElementInRun::collectFollowers(const ADocument& doc, const RegenNode& changed, std::vector<Atom>* followers) {
+    const Atom& atom = changed.atom;
+    if (m_idleSteps == 0)
+        lookForIdleSteps();
+    if (!(m_idleSteps & getBit(atom.getType())))
+        return;
+    steps->collectFollowers(atom, followers);
+    if (atom.getType() == AtomType::GeomStep)
+        for (const Atom& snapshot : getSnapshotsAfter(doc, atom))
+            steps->collectFollowers(snapshot, followers);
+    const Atom finish(AtomType::Finish, id);
+    if (atom != finish && !changed.followsFinish && !changed.ownFollowsFinish && steps->find(finish))
+        followers->push_back(finish);
+}
+
+// ---- Memory ------------------------------------------------------------------------------------------------------
+
+static_assert(sizeof(RegenNode) == 128);
+
+class RegenNodes::Memory {
+public:
+    void* take() {
+        ++m_numTaken;
+        if (m_free)
+            return std::exchange(m_free, *static_cast<void**>(m_free));
+        if (m_numUsed == m_blocks.size() * s_blockSize)
+            m_blocks.push_back(std::make_unique_for_overwrite<Block>());
+        const size_t next = m_numUsed++;
+        return (*m_blocks[next / s_blockSize])[next % s_blockSize].bytes;
+    }
+    // When all is given back, nodes lie in a row again.
+    void giveBack(void* place) {
+        if (--m_numTaken == 0) {
+            m_free = nullptr;
+            m_numUsed = 0;
+        } else {
+            *static_cast<void**>(place) = m_free;
+            m_free = place;
+        }
+    }
+
+private:
+    struct Place {
+        alignas(RegenNode) std::byte bytes[sizeof(RegenNode)];
+    };
+    static constexpr size_t s_blockSize = 64;
+    using Block = std::array<Place, s_blockSize>;
+
+    std::vector<std::unique_ptr<Block>> m_blocks;
+    void* m_free = nullptr;  // each place points to the next one
+    size_t m_numUsed = 0;    // the places after them were not given out yet
+    size_t m_numTaken = 0;
+};
+
+// ---- The table ---------------------------------------------------------------------------------------------------
+
+RegenNodes::RegenNodes(const RegenNodes* replaced)
+    : m_memory(replaced ? replaced->m_memory : std::make_shared<Memory>()) {}
+RegenNodes::~RegenNodes() { clear(); }
+
+kvo::Set<ElementId> RegenNodes::getRegenerated() const {
+    std::vector<ElementId> ids;
+    for (const auto& element : m_elements)
+        if (element->isRegenerated)
+            ids.push_back(element->id);
+    std::sort(ids.begin(), ids.end());
+    return {ids.begin(), ids.end()};  // quick, as they ascend
+}
+
+ElementInRun* RegenNodes::findElement(ElementId id) const {
+    if (m_slots.empty())
+        return nullptr;
+    for (size_t at = getFirstSlot(id.getInt());; ++at) {
+        const Slot& slot = m_slots[at & (m_slots.size() - 1)];
+        if (!slot.element || slot.id == id.getInt())
+            return slot.element;
+    }
+}
+
+ElementInRun& RegenNodes::getElement(ElementId id) {
+    if (ElementInRun* known = findElement(id))
+        return *known;
+    ElementInRun& element = *m_elements.emplace_back(std::make_unique<ElementInRun>(id));
+    if (2 * m_elements.size() > m_slots.size())
+        makeSlots();
+    else
+        putIntoSlot(element);
+    return element;
+}
+
+void RegenNodes::makeSlots() {
+    size_t number = 16;
+    m_shift = 60;
+    while (number < 3 * m_elements.size()) {
+        number *= 2;
+        --m_shift;
+    }
+    m_slots.assign(m_elements.empty() ? 0 : number, Slot{});
+    for (const auto& element : m_elements)
+        putIntoSlot(*element);
+}
+
+void RegenNodes::putIntoSlot(ElementInRun& element) {
+    size_t at = getFirstSlot(element.id.getInt());
+    while (m_slots[at & (m_slots.size() - 1)].element)
+        ++at;
+    m_slots[at & (m_slots.size() - 1)] = {element.id.getInt(), &element};
+}
+
+RegenNode& RegenNodes::get(ElementInRun& element, const Atom& atom) {
+    if (RegenNode* known = element.find(atom))
+        return *known;
+    RegenNode* node = new (m_memory->take()) RegenNode(atom, element);
+    if (element.steps)
+        element.noteOwnStep(*node);
+    ++m_numNodes;
+    if (element.m_nodes.size() < ElementInRun::s_maxPlaces) {
+        if (element.m_nodes.empty())
+            element.m_nodes.reserve(8);
+        element.m_nodes.push_back({atom.getType(), atom.getOtherData(), node});
+    } else {
+        if (!element.m_more)
+            element.m_more = std::make_unique<std::unordered_map<Atom, RegenNode*>>();
+        element.m_more->emplace(atom, node);
+    }
+    return *node;
+}
+
+void RegenNodes::destroy(RegenNode* node) {
+    node->~RegenNode();
+    m_memory->giveBack(node);
+    --m_numNodes;
+}
+
+void RegenNodes::erase(RegenNode& node) {
+    ElementInRun& element = *node.element;
+    if (std::erase_if(element.m_nodes, [&](const ElementInRun::Place& place) { return place.node == &node; }) == 0)
+        element.m_more->erase(node.atom);
+    destroy(&node);
+}
+
+void RegenNodes::clear() {
+    eraseIf([](const RegenNode&) { return true; });
+}
+
+void RegenNodes::forgetRun() {
+    visit([](RegenNode& node) { node.forgetRun(); });
+    for (const auto& element : m_elements)
+        element->forgetRun();
+}
