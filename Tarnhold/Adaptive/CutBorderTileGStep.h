@@ -113,6 +113,8 @@ public:
 
 // Whether the panel is to be as on a whole tile, and cut off with its own.
 bool isBorderTileToTrim(const Element* panel);
+// For those who cannot wait until the regeneration is over. True when the panel and its parts lacked their steps.
+bool addMissingCutBorderTileGStep(FamilyInstance* panel);
 void addTileAtoms(const FamilyInstance* panel, Arr<Atom>* parents);  // of what its tile follows
 // Null when nothing is cut.
 Owner<FamSubInstGStepAdder> getCutBorderTileGeometry(Element* superInstance);

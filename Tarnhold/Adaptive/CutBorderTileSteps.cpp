@@ -111,6 +111,13 @@ Err AddRemoveCutBorderTileGStep::executeOrGetParents(const ControlledDocAccess& 
     return Err_Success;
 }
 
+bool addMissingCutBorderTileGStep(FamilyInstance* panel) {
+    if (findCutBorderTileGStep(panel) || !isBorderTileToTrim(panel))
+        return false;
+    addCutBorderTileGStep(panel, c_cutterType, -1);
+    return true;
+}
+
 // ---- Parts that ask their panel ------------------------------------------------------------------------------------------
 
 namespace {

@@ -1,7 +1,9 @@
 #include "Regeneration/FamilyRegenRun.h"
+#include "Adaptive/CutBorderTileGStep.h"
 #include "Family/Family.h"
 #include "Family/FamilyMembers.h"
 #include "Gathra/DLLAccess_Gathra.h"
+#include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -24,6 +26,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "Volumo/DividedSurface.h"
 
 #include <algorithm>
 
@@ -167,7 +170,7 @@ Err FamilyRegenRun::run() {
         m_doc->markAtomTouched(atom);
     if (Err result = runFinalPass())
         return result;
-    if (runArrayPass() || runHandlePass())
+    if (runArrayPass() || runTilePass() || runHandlePass())
         return Err_Failure;
     if (isManipulable) {
         if (Err result = m_family.updateForLooseLabeledDimensions(false, false))
@@ -305,6 +308,35 @@ bool FamilyRegenRun::updateCopiesInArrays() {
     bool hasChanged = false;
     for (ElementId id : ids)
         hasChanged = arrays.updateCopies(m_doc->getElement(id)) || hasChanged;
+    return hasChanged;
+}
+
+// A face of another size has other tiles. Panels are added and cut once it is known how large it is.
+Err FamilyRegenRun::runTilePass() {
+    constexpr int maxDepth = 3;  // new panels, then their steps, then those of faces on them
+    for (int pass = 0; m_options.isNested && pass < maxDepth && updatePanelsOnTiles(); ++pass)
+        if (Err result = regenerateForParams({}, false))
+            return result;
+    return Err_Success;
+}
+
+bool FamilyRegenRun::updatePanelsOnTiles() {
+    Arr<ElementId> ids;
+    forEachMemberOfKind(
+        m_family, [](const Element* element) { return asKindOf<const DividedSurface>(element) != nullptr; },
+        [&](const Element* element) { ids.push_back(element->getId()); });
+    const FamIdSetter familyOfNewElements(m_doc, m_family.getId());
+    const auto accessible = m_doc->setContentTemporarilyAccessible();
+    bool hasChanged = false;
+    for (ElementId id : ids) {
+        auto* surface = m_doc->getElementAs<DividedSurface>(id);
+        if (surface->needsPanels())
+            hasChanged = surface->fillWithPanels() == Err_Success || hasChanged;
+        else
+            for (const auto& [tile, panelId] : surface->getPanels())
+                if (auto* panel = m_doc->getElementAs<FamilyInstance>(panelId))
+                    hasChanged = addMissingCutBorderTileGStep(panel) || hasChanged;
+    }
     return hasChanged;
 }
 

@@ -50,6 +50,7 @@ private:
     Err runFinalPass();
     Err passOnMoves();
     Err runArrayPass();
+    Err runTilePass();
     Err runHandlePass();
     Err regenerate(const AString& label, bool checkForced = false);
     Err regenerateForParams(const kvo::Set<ElementId>& exempt, bool checkForced);
@@ -68,6 +69,7 @@ private:
     void leaveForeignWorkPlane(FamilyInstance* instance);
     bool updateArrays(ElementId groupId);  // whether a count was changed
     bool updateCopiesInArrays();
+    bool updatePanelsOnTiles();
 
     // Handles: faces that a type shifts (FamilyRegenRun_Prepare.cpp)
     bool resolveMember(GeomRef* ref);

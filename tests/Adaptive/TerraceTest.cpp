@@ -6,6 +6,7 @@
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "tests/Adaptive/TerraceProject.h"
@@ -219,6 +220,54 @@ TEST_P(StageTest, ADividedFaceInAFamilyGivesItsPanelsToTheComponent) {
     EXPECT_NEAR(all, 13.5 + 0.2 * (9 + half) + 1 + 0.7079, 1e-4);
 }
 INSTANTIATE_TEST_SUITE_P(SharedPanels, StageTest, testing::Bool());
+
+TEST_F(TerraceTest, EachTypeOfAComponentHasAsManyPanelsAsItsFaceHasTiles) {
+    const TempFile file;
+    const AString path = (file.folder + "/Bench").c_str();
+    ADocument bench;
+    initStyleSettings(&bench, UnitSystem::Metric);
+    ASSERT_TRUE(createFamilyOfCategory(&bench, OST_GenericModel, false));
+    const FamilySymbol* tray = loadPanelWithBlock({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2, &bench);
+    ASSERT_TRUE(tray);
+    Drawing drawing(&bench);
+    const ExtrusionElem* seat = nullptr;
+    World::changeIn(&bench, [&] {
+        const ElementId length = drawing.addParameter("Length", 6);
+        const RefPlane *left = drawing.addPlane(0, 0), *right = drawing.addPlane(0, 6);
+        VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(drawing.addLevel(0)),
+                                               {{0, 0, 0}, {6, 0, 0}, {6, 3, 0}, {0, 3, 0}});
+        drawing.addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        drawing.addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        drawing.addDimension(left, right, {1, 0, 0})->setSegParamId(drawing.evaluator, 0, length);
+        seat = ExtrusionElem::create(&bench, outline, 0, 1);
+        TilePatternType::createHardcodedTilePatternTypes(&bench);
+    });
+    World::changeIn(&bench, [&] {
+        DividedSurface::create(&bench, GeomRef(seat->getId(), seat->getEndFaceId(1)),
+                               TilePatternType::find(&bench, 1)->getId(), 3)
+            ->setPanelTypeId(tray->getId());
+    });
+    ASSERT_EQ(DocumentFile::saveAs(&bench, path), Err_Success);
+    loadFamily(&doc, path);
+    FamilySymbol* type = nullptr;
+    for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
+        if (doc.getElementAs<FamilySymbol>(id)->getFamilyName() == "Bench")
+            type = doc.getElementAs<FamilySymbol>(id);
+    ASSERT_TRUE(type);
+    FamilyInstance* placed = nullptr;
+    change([&] {
+        XYZ at(0, 20, 0);
+        placed = draw(FamilyInstance::create(&doc, at.data(), type->getId()));
+    });
+    const ElementId length = type->getSymbolFamily()->getDefaultParams()->listFamParams(true, true)[0];
+    // The second has half a panel at its end, with a strip beyond the edge.
+    for (const auto& [value, numPanels, volume] : {std::tuple(9.0, 3, 32.4), {7.5, 3, 27.1}, {3.0, 1, 10.8}}) {
+        const DoubleParameterValue wanted(value);
+        EXPECT_EQ(change([&] { type->setParameterValue(length, &wanted); }), Err_Success);
+        EXPECT_EQ(static_cast<int>(placed->getSubInstTable().size()), numPanels) << value;
+        EXPECT_NEAR(volumeOfAll(placed), volume, 1e-6) << value;
+    }
+}
 
 // A family that is made for a pattern has its points on the nodes of a tile.
 TEST_F(TerraceTest, AFamilyForAPatternFitsItsTiles) {
