@@ -2,7 +2,10 @@
 #include "Checks/FamilyChangeParamValueRule.h"
 #include "Checks/FamilyContentRules.h"
 #include "Checks/FamilyDimensionRules.h"
+#include "Gathra/ElementGroup.h"
 #include "Ostrel/DebugMode.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "tests/Loading/Shop.h"
 
@@ -136,4 +139,40 @@ TEST_F(FamilyValidationTest, NestedFamiliesWithoutUseAreFound) {
     EXPECT_EQ(manager.getWarningIds(0), kvo::Set<ElementId>{type->getSymbolFamilyId()});
     outer.nest(type);
     EXPECT_EQ(check(outer.doc), "");
+}
+
+// Whoever places the family chooses one.
+TEST_F(FamilyValidationTest, FamiliesToChooseFromCanBeLeftOut) {
+    Desk outer, knob(1);
+    knob.addType("K");
+    ASSERT_EQ(load(&outer.doc, knob.doc, "Knob"), Err_Success);
+    const ElementId type = findType(outer.doc, "Knob:K")->getId();
+    outer.change([&] {
+        auto* param = new ParamElemFamily(&outer.doc, outer.family->getId(), true);
+        const ElementId id = outer.doc.addElement(param);
+        auto* choice = new ParamDefFamType(id, outer.doc.getElement(type)->getCategoryId());
+        choice->setName_("Knob");
+        param->acquireParamDef(choice);
+        outer.family->getDefaultParamsForWrite()->addParam(&outer.doc, id, ParamStorage(type));
+        outer.family->getDefaultParamsForWrite()->setInstanceParam(id, true);
+        EXPECT_EQ(outer.family->getFamilyTypeParameterValues(id), (kvo::Set<ElementId>{ElementId(), type}));
+    });
+    FamilyUnplaceRule& rule = getFamilyUnplaceRule();
+    for (const bool exclude : {false, true}) {
+        rule.setExcludeFamTypeParamCategories(exclude);
+        const std::string found = check(outer.doc);
+        EXPECT_EQ(found.find("Nested families") == std::string::npos, exclude) << found;
+    }
+    rule.setExcludeFamTypeParamCategories(false);
+}
+
+TEST_F(FamilyValidationTest, GroupsWithoutUseAreFound) {
+    Block draft;
+    ElementGroup* group = nullptr;
+    draft.change([&] { group = ElementGroup::create(&draft.doc, {draft.block->getId()}, "Feet"); });
+    const ElementId type = group->getTypeId();
+    EXPECT_EQ(check(draft.doc), "");
+    draft.change([&] { draft.doc.deleteElementAndChildren(group->getId()); });
+    EXPECT_NE(check(draft.doc), "");
+    EXPECT_EQ(manager.getWarningIds(0), kvo::Set<ElementId>{type});
 }
