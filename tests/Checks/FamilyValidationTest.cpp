@@ -86,7 +86,14 @@ TEST_F(FamilyValidationTest, ADistanceToTheSideOfABlockIsFound) {
     const LinearConstraint* distance = draft.lock(draft.beside, draft.getLeftSide(), {1, 0, 0});
     EXPECT_NE(check(draft.doc), "");
     ASSERT_EQ(manager.numWarnings(), 1);
-    EXPECT_EQ(manager.getWarningIds(0), kvo::Set<ElementId>{distance->getId()});
+    const kvo::Set<ElementId> found{distance->getId()};
+    EXPECT_EQ(manager.getWarningIds(0), found);
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&draft.doc, file.path), Err_Success);
+    EXPECT_NE(check(*DocumentFile::open(file.path).document), "");
+    EXPECT_EQ(manager.getWarningIds(0), found);
+    ASSERT_TRUE(draft.doc.getTransactions().undo());
+    EXPECT_EQ(check(draft.doc), "");
 }
 
 TEST_F(FamilyValidationTest, TypesAreTriedWithOtherValues) {

@@ -30,9 +30,9 @@ public:
         Owner<ADocument> document;      // null when the file could not be opened
         Problem problem = Problem::None;
         AString message;                // what was wrong with it
-        // What is damaged and could not be read: families' own documents, and with the switch LoadCorruptFiles elements. Of a
-        // document from an older release also what could not be brought up to date. Such a document is saved under another
-        // name only.
+        // What is damaged and could not be read: families' own documents, and with the switch LoadCorruptFiles elements; and
+        // what the file has lost. Of a document from an older release also what could not be brought up to date. Such a
+        // document is saved under another name only.
         std::vector<AString> leftOut;
         // What the user should know of a document from an older release: what was changed in it. Else empty.
         std::vector<AString> changes;
