@@ -288,7 +288,9 @@ TEST_F(LinkedFixturesTest, FollowTheirOriginalToAnotherWall) {
     const VWall* across = other.addOuterWall({10, 0, 0}, {10, 10, 0});
     addLink(Trf());
     FamilyInstance* copied = copy(original);
+    const int numSteps = doc.getTransactions().getNumUndoSteps();
     EXPECT_TRUE(getDifferences().empty());
+    EXPECT_EQ(doc.getTransactions().getNumUndoSteps(), numSteps);  // looking is no change
     other.change([&] { original->changeHost(across->getId(), 5); });
     const Outline there = boxOf(original);
     reload();

@@ -1,6 +1,7 @@
 #include "TovelDB/Links/WatchElem.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/ObjectText.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/CellList.h"
 #include "TovelDB/Links/CopyWatchProperties.h"
@@ -27,12 +28,18 @@ A_FIELDS(WatchElem, 2, A_F(m_watchingId), A_F(m_watchedId),
 
 // ---- Rules -------------------------------------------------------------------------------------------------------
 
+// A copy looks first: who finds all as it was has changed nothing.
 Err WatchRule::checkRule(MonitorRelationshipCell* cell, ResourceId* message) {
-    cell->preTouchElement();
+    const Owner<WatchRule> now = copyObject(this);
     *message = getNameId();
     WatchRuleStatus::Enum status = m_status;
-    const Err result = checkRuleInternal(*cell, message, &status);
-    m_status = status;
+    const Err result = now->checkRuleInternal(*cell, message, &status);
+    now->m_status = status;
+    ObjectWriter before, after;
+    if (before.write(*this) != after.write(*now)) {
+        cell->preTouchElement();
+        swapFields(*this, *now);
+    }
     return result;
 }
 
