@@ -523,6 +523,7 @@ TEST_F(LinkedFixturesTest, SocketsStandOnRoundWallsThere) {
     whileAway([&] {
         expectAlike(doc, placed->getTrf());
         EXPECT_NE(change([&] { move(socket, {0, 0, 0.5}); }), Err_Success);
+        EXPECT_TRUE(claimReport("Can't convert GeomRef to Pick"));
         expectAlike(doc, placed->getTrf());
     });
     const Trf last = socket->getTrf();
