@@ -20,6 +20,15 @@ struct ElbowBetweenPipes : PipedProject {
         join(p->getEndConnector(1), getConnector(elbow, 0));
         join(q->getEndConnector(0), getConnector(elbow, 1));
     }
+    static int countShownEnds(const FamilyInstance* piece) {
+        Arr<const GNode*> found;
+        parseForGNodes(piece->getGRep(),
+                       [](const GNode* node) {
+                           return asKindOf<GPoint>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
+                       },
+                       &found);
+        return found.size();
+    }
 };
 
 TEST_F(ElbowBetweenPipes, EitherSideFollowsTheOther) {
@@ -234,22 +243,16 @@ TEST_F(ElbowBetweenPipes, WhatSitsOnAConnectorStaysAsLongAsThisOne) {
 }
 
 TEST_F(ElbowBetweenPipes, OnlyFreeEndsAreShown) {
-    const auto countPoints = [&] {
-        Arr<const GNode*> found;
-        parseForGNodes(elbow->getGRep(),
-                       [](const GNode* node) {
-                           return asKindOf<GPoint>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
-                       },
-                       &found);
-        return found.size();
-    };
-    EXPECT_EQ(countPoints(), 0);
+    EXPECT_EQ(countShownEnds(elbow), 0);
+    kvo::Map<ElementId, ElementId> copyOf;
+    change([&] { copyElementsInPlace(&doc, nullptr, {elbow->getId()}, &copyOf); });
+    EXPECT_EQ(countShownEnds(doc.getElementAs<FamilyInstance>(copyOf[elbow->getId()])), 2);
     change([&] { p->getEndConnector(1)->removeAllRefs(); });
-    EXPECT_EQ(countPoints(), 1);
+    EXPECT_EQ(countShownEnds(elbow), 1);
     change([&] { doc.deleteElementAndChildren(q->getId()); });
-    EXPECT_EQ(countPoints(), 2);
+    EXPECT_EQ(countShownEnds(elbow), 2);
     undo();
-    EXPECT_EQ(countPoints(), 1);
+    EXPECT_EQ(countShownEnds(elbow), 1);
 }
 
 TEST_F(ElbowBetweenPipes, OnlyEndsThatFitAreJoined) {

@@ -5,6 +5,7 @@
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
 
@@ -45,8 +46,10 @@ bool dropOneWayRefs(Element* element) {
 
 void settleCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
-        if (Element* copy = doc->getElement(id))
+        if (Element* copy = doc->getElement(id); copy && copy->getConnectorManager()) {
             dropOneWayRefs(copy);
+            copy->markAtomTouched(AtomType::ConnectorReferences);  // it may have lost some before it was in the document
+        }
 }
 
 // What is not copied has its own neighbours, which must not be taken for those of the copy.
