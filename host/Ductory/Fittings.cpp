@@ -55,17 +55,18 @@ class FittingChange {
 public:
     FittingChange(ADocument* doc, Element* fitting) : m_doc(doc), m_fitting(fitting) {}
 
-    // With a connector there is to be a new branch opposite it.
-    Err exec(PartType::Enum wanted, const Connector* opposite) {
+    // With a connector at the position there is to be a new branch opposite it. What nothing is joined to stays as it stands.
+    Err exec(PartType::Enum wanted, int position) {
+        regenerate();  // what the tries take back must not wait for it
         for (const Connector* connector : getConnectors().getConnectors(ConnectorType::MaskPhysical))
             if (const std::optional<Opening> opening = Opening::read(connector); opening && !opening->joined.empty())
                 m_openings.push_back(*opening);
+        const Connector* opposite = m_openings.empty() ? nullptr : getConnectors().getAt(position);
         if (const std::optional<Opening> opening = opposite ? Opening::read(opposite) : std::nullopt) {
             Opening branch;
             branch.frame.setVec(2, -opening->frame.getZ());
             m_openings.push_back(branch);
         }
-        regenerate();  // what the tries take back must not wait for it
         DLLAccess_Tarnhold& families = *DLLAccess_Tarnhold::getInstance();
         Arr<ElementId> types;
         families.getAllFamSymsOfType(m_doc, &types, m_fitting->getCategoryId(), false);
@@ -131,6 +132,8 @@ private:
     }
 
     Err meet(const std::vector<int>& order) {
+        if (m_openings.empty())
+            return Err_Success;
         takeSizes(order);
         std::vector<Opening> offered;
         for (std::size_t i = 0; i < m_openings.size(); ++i)
@@ -184,10 +187,9 @@ Err DLLAccess_Ductory::upgradeFitting(ADocument* doc, ElementId id, int position
     if (!fitting || !fitting->getConnectorManager())
         return Err_InvalidInput;
     const PartType::Enum part = getPartType(doc, fitting);
-    const Connector* clicked = fitting->getConnectorManager()->getAt(position);
-    if (!clicked || (part != PartType::Elbow && part != PartType::Tee))
+    if (!fitting->getConnectorManager()->getAt(position) || (part != PartType::Elbow && part != PartType::Tee))
         return Err_NotApplicable;
-    return FittingChange(doc, fitting).exec(part == PartType::Elbow ? PartType::Tee : PartType::Cross, clicked);
+    return FittingChange(doc, fitting).exec(part == PartType::Elbow ? PartType::Tee : PartType::Cross, position);
 }
 
 Err DLLAccess_Ductory::downgradeFitting(ADocument* doc, Element* fitting) {
@@ -196,7 +198,7 @@ Err DLLAccess_Ductory::downgradeFitting(ADocument* doc, Element* fitting) {
     const PartType::Enum part = getPartType(doc, fitting);
     if (part != PartType::Cross && part != PartType::Tee)
         return Err_NotApplicable;
-    return FittingChange(doc, fitting).exec(part == PartType::Cross ? PartType::Tee : PartType::Elbow, nullptr);
+    return FittingChange(doc, fitting).exec(part == PartType::Cross ? PartType::Tee : PartType::Elbow, -1);
 }
 
 // ---- Connecting ----------------------------------------------------------------------------------------------------

@@ -1,5 +1,6 @@
 // A selected fitting offers to be turned round, and to get one branch more or less. What is connected to it stays.
 #include "Connectors/FamilyConnectorControl.h"
+#include "Ductory/DLLAccess_Ductory.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Connectors/PipedProject.h"
@@ -123,6 +124,17 @@ TEST_F(FittingChangesTest, AnotherKindTakesTheSizeOfTheOldOne) {
     EXPECT_POINT(p->getEnd(1), {9, 0, 0});
     undo();
     EXPECT_FALSE(teeType->isActive());
+
+    FamilyInstance* free = place(elbowType, {10, 20, 0}, {0, 1, 0});
+    DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
+    const auto expectStays = [&](Err err, int numConnectors) {
+        EXPECT_EQ(err, Err_Success);
+        EXPECT_EQ(free->getConnectorManager()->numConnectors(), numConnectors);
+        EXPECT_POINT(getPlace(free), {10, 20, 0});
+        EXPECT_POINT(free->getTrf().getX(), {0, 1, 0});
+    };
+    change([&] { expectStays(systems.upgradeFitting(&doc, free->getId(), 1), 3); });
+    change([&] { expectStays(systems.downgradeFitting(&doc, free), 2); });
     expectSamePlacesInFile(doc);
 }
 
