@@ -79,6 +79,9 @@ TEST_F(PanelReloadTest, ThePointsOfAPanelFollowWhatIsDrawnInItsFamily) {
     EXPECT_EQ(Utils::getInstanceShapeHandlePointElementRefIds(panel, &handles), Err_Success);
     ASSERT_EQ(handles.size(), 1);
     EXPECT_TRUE(doc.getElementAs<PointElement>(handles[0])->getPointElementReference());
+    // Used for placement again, it is held by nothing.
+    reloadWith([](ADocument*, const std::vector<PointElement*>& points) { points[3]->setFlexiblePoint(true, true); });
+    EXPECT_FALSE(corner(panel, 4)->getPointElementReference());
 }
 
 }  // namespace

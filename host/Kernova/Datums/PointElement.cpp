@@ -98,8 +98,12 @@ void PointElementReference::getHosts(Arr<ElementId>* hosts) const {
 void PointElementReference::addPositionParents(Arr<Atom>* parents) const {
     Arr<GeomRef> refs;
     getHostGeomRefs(&refs);
-    for (const GeomRef& ref : refs)
+    for (const GeomRef& ref : refs) {
         GeomSegInPlaneRef(ref).addPositionAtoms(parents, getDocument_());
+        const Element* element = getDocument_()->getElement(ref.getElementId());
+        if (element && element->hasGeomSteps())  // its sides lie where its own steps leave them
+            parents->append(Atom(AtomType::Finish, element->getId()));
+    }
 }
 
 Err PointElementReference::getTrf(Trf* trf) const {

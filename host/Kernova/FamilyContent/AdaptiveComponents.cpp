@@ -167,6 +167,8 @@ Err AdaptiveOwnerFamBaseCell::addElement(ElementId id, bool isUsedForPlacement) 
         data = m_data.release(index);
         m_data.removeAt(index);
         count -= isPlacementPoint;
+        if (auto* point = asKindOf<AdaptivePointElementData>(data.get()))  // what places the instance is not held by it
+            point->setConstraintType(AdaptivePointConstraintType::None);
     } else {
         Owner<AdaptivePointElementData> point(new AdaptivePointElementData(AUID::createNew(), id, -1));
         point->setName(element->getPointName());
