@@ -58,11 +58,13 @@ struct RandomPanelsTest : TerraceProject, testing::WithParamInterface<int>, Rand
     }
     void changeTerrace() {
         auto* surface = any<DividedSurface>();
-        switch (surface ? roll(4) : -1) {
+        switch (surface ? roll(6) : -1) {
             case 0: surface->setFlipped(roll(2), roll(2)); break;
             case 1: surface->setTileSize(1.5 * (1 + roll(3))); break;
             case 2: surface->setBorderTileMode(static_cast<BorderTileMode::Enum>(roll(3))); break;
             case 3: surface->setShouldDisplayComponents(roll(2)); break;
+            case 4: surface->setTilePatternId(TilePatternType::find(&doc, 1 + roll(4))->getId()); break;
+            case 5: surface->setPanelTypeId(types[roll(2)]->getId()); break;
         }
     }
     void deleteOne() {
