@@ -78,10 +78,14 @@ void changePoints(FamilyInstance* instance, ElementId newTypeId) {
     const bool stoodOnPoints = asKindOf<const FlexGeomInstFamRefBase>(instance->getFamilyRef(0));
     const Trf place = instance->getTrf();
     updateFlexGeomForChangeSymbolId(instance, newTypeId);
+    if (!stoodOnPoints) {  // its points say which way it lies
+        instance->setFlippedX(false);
+        instance->setFlippedY(false);
+    }
     if (!stoodOnPoints || instance->getFamilyRef(0))
         return;
     instance->setInstanceOrigin(place.getOrigin());
-    instance->setRefDir(place.getX());
+    instance->setRefDir(instance->flippedX() ? -place.getX() : place.getX());
     if (!isVerticalInstance(instance))
         instance->setZAxis(place.getZ());
 }

@@ -171,9 +171,12 @@ void DividedSurface::setShouldDisplayComponents(bool show) {
 
 // ---- Its panels --------------------------------------------------------------------------------------------------------
 
+ElementId DividedSurface::getFamilyOfType(ElementId typeId) const {
+    return RestrictedSymbolAccess::getSymbolFamilyId(ElemRecAccess(getADocument(), typeId));
+}
+
 bool DividedSurface::fitsTiles(ElementId typeId) const {
-    const ElementId familyId = RestrictedSymbolAccess::getSymbolFamilyId(ElemRecAccess(getADocument(), typeId));
-    const auto* family = getADocument()->getElementAs<FamilyBase>(familyId);
+    const auto* family = getADocument()->getElementAs<FamilyBase>(getFamilyOfType(typeId));
     int numPoints = 0, numHandles = 0;
     return isLoadedFamilyAdaptiveComponent(family, nullptr, nullptr) &&
            getNumberOfPlacementPoints(family, &numPoints) == Err_Success &&
@@ -206,7 +209,7 @@ void DividedSurface::setPanel(int tileTag, ElementId panelId) {
 Arr<int> DividedSurface::getTilesToFill() const {
     Arr<int> tags;
     const DividedSurfaceCellGStep* cells = DividedSurfaceCellGStep::getCellGStep(this, nullptr);
-    if (cells && fitsTiles(m_panelTypeId))  // its family may have been loaded anew
+    if (cells && m_panelTypeId.isValid())
         for (int tag : cells->getTileTags())
             if (m_borderMode != BorderTileMode::Empty || !cells->isPartialBorderTile(tag, nullptr))
                 tags.push_back(tag);
@@ -224,10 +227,14 @@ Element* DividedSurface::findMisfit() const {
     return nullptr;
 }
 
+// The family of the type may have been loaded anew, with other points. Then only the panels that are there stay.
 bool DividedSurface::needsPanels() const {
     const Arr<int> tiles = getTilesToFill();
+    if (!fitsTiles(m_panelTypeId))
+        return std::any_of(m_panelIds.begin(), m_panelIds.end(),
+                           [&](const auto& panel) { return !std::binary_search(tiles.begin(), tiles.end(), panel.first); });
     return findMisfit() || !std::equal(tiles.begin(), tiles.end(), m_panelIds.begin(), m_panelIds.end(),
-                       [](int tile, const auto& panel) { return tile == panel.first; });
+                                       [](int tile, const auto& panel) { return tile == panel.first; });
 }
 
 Err DividedSurface::fillWithPanels() {
@@ -241,6 +248,8 @@ Err DividedSurface::fillWithPanels() {
             lost.push_back(panelId);
     if (!lost.empty())
         doc->deleteElementsAndChildren(lost);
+    if (!fitsTiles(m_panelTypeId))
+        return Err_Success;
     while (Element* misfit = findMisfit())
         if (misfit->changeTypeIdInternal(m_panelTypeId, nullptr, false) != Err_Success ||
             misfit->getTypeId() != m_panelTypeId)
@@ -297,6 +306,8 @@ Err DividedSurface::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<At
 }
 
 Err DividedSurface::finishOrGetParents(Arr<Atom>* parents) {
+    if (parents && m_panelTypeId.isValid())
+        parents->push_back(Atom(AtomType::FamilyParamsChanged, getFamilyOfType(m_panelTypeId)));
     if (!parents && needsPanels())
         getADocument()->postAfterExecutionCallback(new FillWithPanelsCallback(getId()), nullptr);
     return Element::finishOrGetParents(parents);

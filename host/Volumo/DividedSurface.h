@@ -81,6 +81,7 @@ private:
     template <class T>
     void store(T* field, const T& value);  // and divides the face anew
     bool isSizeFit(double size) const;
+    ElementId getFamilyOfType(ElementId typeId) const;
     bool fitsTiles(ElementId typeId) const;
     Arr<int> getTilesToFill() const;
     Element* findMisfit() const;

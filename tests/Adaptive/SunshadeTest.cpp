@@ -217,6 +217,17 @@ TEST_F(SunshadeTest, AShadeBecomesAnOrdinaryComponentAndBack) {
     EXPECT_EQ(points().size(), 5u);
     EXPECT_NEAR(volumeOfAll(shade), 1.6, 1e-6);
     EXPECT_TRUE(shade->getTrf().isEqual(stood, 1e-9));
+
+    Outline ofShade, ofBlock, again;
+    EXPECT_EQ(change([&] { mirrorElements(&doc, {shade->getId()}, Plane(XYZ(1, 0, 0), XYZ(0, 0, 0))); }), Err_Success);
+    EXPECT_TRUE(shade->getBBox(&ofShade));
+    EXPECT_EQ(change([&] { shade->changeTypeIdInternal(block->getId(), nullptr, false); }), Err_Success);
+    EXPECT_TRUE(shade->getBBox(&ofBlock));
+    EXPECT_TRUE(ofShade.contains(ofBlock.getCenter() - XYZ(0, 0, 0.45), 1e-6)) << "it stays where it was";
+    EXPECT_EQ(change([&] { shade->changeTypeIdInternal(type->getId(), nullptr, false); }), Err_Success);
+    EXPECT_TRUE(shade->getBBox(&again));
+    for (int number : {1, 2, 3, 4})
+        EXPECT_TRUE(again.contains(corner(shade, number)->getPosition(), 1e-6)) << number;
 }
 
 // A roof of four corners with a tip, which is a shape handle: it places nothing, and may be held by the instance.

@@ -3,6 +3,7 @@
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Families/ConfirmFamilyReload.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -48,6 +49,22 @@ TEST_F(TerraceTest, EachTileHasAPanelThatFitsIt) {
     const std::vector<double> volumes = getVolumes();
     EXPECT_EQ(volumes.size(), 11u);
     EXPECT_NEAR(volumes[0], 0.9, 1e-6);
+}
+
+// While the type of a surface does not fit, nothing is filled with it, and nothing that fits goes.
+TEST_F(TerraceTest, AFamilyWithOtherCornersLeavesPanelsOfOtherFamiliesAlone) {
+    const FamilySymbol* plate = loadPanel("Plate", {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2);
+    change([&] {
+        for (const auto& [tile, id] : terrace->getPanels())
+            doc.getElement(id)->changeTypeIdInternal(plate->getId(), nullptr, false);
+    });
+    setFamilyReloadAnswer({true, true, true});
+    loadPanel("Square", {{0, 0, 0}, {3, 0, 0}, {0, 3, 0}}, 0.2);
+    claimReport("Could not AUID::updateRef()");
+    EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(getCornerPanel()->getId())}); }), Err_Success);
+    EXPECT_EQ(terrace->getPanels().size(), 5u);
+    loadPanel("Square", {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2);
+    expectVolumes(1.0359);
 }
 
 // What is left of a tile may have as many corners as a whole one. Then the user chooses.
