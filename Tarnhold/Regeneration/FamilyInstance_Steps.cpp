@@ -31,6 +31,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Regeneration/PassedOnAtoms.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallCutoutGStep.h"
 #include "Wallix/WallEmbedWallGStep.h"
@@ -218,7 +219,31 @@ void FamilyInstance::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     InsertableInst::getDetermRegenSteps(steps);
 }
 
+namespace {
+
+// What the functions below, drivers and connectors look for. User data may pass on more.
+constexpr int s_passedOn[] = {AtomType::ShapeHandle,       AtomType::WorkPlaneOrigin,  AtomType::OffsetPositionStep,
+                              AtomType::CurveEndPoint,     AtomType::Curve,            AtomType::ControlJoin,
+                              AtomType::PrimaryBeamJoin,   AtomType::RefLevelHeight,   AtomType::ColumnEndMove,
+                              AtomType::ColumnLevelOffset, AtomType::ConnectorPosition, AtomType::AirTerminal};
+constexpr int s_passedOnAgain[] = {AtomType::ShapeHandle, AtomType::HostPhases, AtomType::AirTerminal};
+
+class InstancePassesOn : public PassedOnAtoms {
+public:
+    using PassedOnAtoms::PassedOnAtoms;
+    bool holdsFor(const Element& instance) const override {
+        const FamInstUserData* data = static_cast<const FamilyInstance&>(instance).getFamInstUserData();
+        return !data || !data->overridesPropagateStep();
+    }
+};
+const InstancePassesOn s_instancePassesOn(FamilyInstance::s_GetARunTimeClass(), s_passedOn, s_passedOnAgain);
+
+}  // namespace
+
 bool FamilyInstance::propagateStep(const Atom& atom, RegenStepRepository* repository, bool secondPass, int mode) const {
+    const bool hasPropagatingData = m_oFamInstUserData && m_oFamInstUserData->overridesPropagateStep();
+    if (!hasPropagatingData && !s_instancePassesOn.mayPassOn(atom.getType(), secondPass))
+        return false;
     bool added = propagateHandleSteps(this, atom, repository, secondPass);
     added = propagatePlacementSteps(this, atom, repository, secondPass) || added;
     if (m_pCurveDriver)
@@ -227,7 +252,7 @@ bool FamilyInstance::propagateStep(const Atom& atom, RegenStepRepository* reposi
         if (!isTransient())
             added = propagateOffsetPosSteps(this, atom, repository) || added;
         const StructuralType::Enum use =
-            m_oFamInstUserData ? getStructTypeFromSymbol_(getMasterFamilySymbol(), this) : StructuralType::NonStructural;
+            hasPropagatingData ? getStructTypeFromSymbol_(getMasterFamilySymbol(), this) : StructuralType::NonStructural;
         if (use >= StructuralType::Beam && use <= StructuralType::Footing)
             added = m_oFamInstUserData->propagateStep(this, atom, repository, false, mode) || added;
     }

@@ -63,6 +63,7 @@ public:
     virtual bool propagateStep(const FamilyInstance*, const Atom&, RegenStepRepository*, bool, int) const {
         return false;
     }
+    virtual bool overridesPropagateStep() const { return false; }  // only then it is asked
     virtual void getNonDetermPropChildren(const FamilyInstance*, kvo::Set<ElementId>*) const {}
     virtual void getDependencyParents(const FamilyInstance*, kvo::Set<ElementId>*) const {}
     virtual bool preGoodSymbol(ADocument*, FamilyInstance*) { return true; }

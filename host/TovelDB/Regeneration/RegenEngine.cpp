@@ -82,8 +82,8 @@ void RegenEngine::start() {
     std::sort(waiting.begin(), waiting.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
     for (size_t i = 0; i < waiting.size(); ++i) {
         RegenNode* node = waiting[i].second;
-        if (i + 16 < waiting.size())
-            RegenNode::fetchAhead(waiting[i + 16].second, waiting[i + 8].second);
+        if (i + 32 < waiting.size())
+            RegenNode::fetchAhead(waiting[i + 32].second, waiting[i + 12].second);
         if (node->isTouched) {
             node->touchedAt = m_now;
             setChanged(*node);
@@ -204,8 +204,10 @@ void RegenEngine::end() {
     m_isEnding = true;
     const RegenNode::Time ended = ++m_now;
     const kvo::Set<ElementId> regenerated = m_nodes.getRegenerated();
-    for (ElementId id : m_updatedBefore) {
-        if (Element* element = m_doc->getElement(id))
+    for (size_t i = 0; i < m_updatedBefore.size(); ++i) {
+        if (i + 8 < m_updatedBefore.size())
+            __builtin_prefetch(m_doc->getElement(m_updatedBefore[i + 8]));
+        if (Element* element = m_doc->getElement(m_updatedBefore[i]))
             element->getRegenHelper()->postRegenUpdate(m_doc, regenerated);
     }
     if (!m_options.isNestedRegen() || m_options.isPostRegenCheckForced()) {

@@ -98,7 +98,7 @@ private:
     void addFollowers(RegenNode& node, ElementInRun& element);
     void addFollower(const RegenNode& node, const Atom& atom);
     Followers getFollowers(const RegenNode& node, ElementInRun& element);
-    const ElementPropagationFilter* findFilter(const ARuntimeClass* changedClass);
+    const ClassInRun& findClass(const ARuntimeClass* elementClass);
     void addDeterministicStep(RegenNode& node, ElementInRun& element, bool runsInAnyCase);
 
     // ---- In which order (RegenEngine_Order.cpp) -------------------------------------------------------------------
@@ -122,6 +122,8 @@ private:
     bool openRings();
     void openRing(const std::vector<RegenNode*>& ring);
     std::vector<std::vector<RegenNode*>> findRings();
+    void unpark(RegenNode& node);
+    int m_numParked = 0;  // steps that wait for another one
     void takeStep(RegenNode& node);  // it does not wait any more
     void dropStep(RegenNode& node);
     void reportRing(const std::vector<RegenNode*>& ring);
@@ -161,7 +163,7 @@ private:
     std::vector<WaitedBefore> m_waitedBefore;
     std::vector<ElementId> m_updatedBefore;
     std::unordered_map<int, std::vector<ElementId>> m_constrainers;  // by constrained element
-    std::unordered_map<const ARuntimeClass*, const ElementPropagationFilter*> m_filters;  // those looked for
+    std::unordered_map<const ARuntimeClass*, ClassInRun> m_classes;  // those looked for
     std::vector<ElementId> m_parentsChanged;
 
     std::deque<RegenNode*> m_joined;       // to be handled, in this order

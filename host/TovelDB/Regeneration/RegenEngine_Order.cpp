@@ -26,7 +26,7 @@ void RegenEngine::queueStep(RegenNode& node) {
 
 // One that is in its place already.
 void RegenEngine::queueWaitingStep(RegenNode& node) {
-    node.stopWaiting();
+    unpark(node);
     node.isHeld = isLeftOut(node);
     if (node.isHeld) {
         // A step without parents is a touch, and triggers others even though it does not run.
@@ -36,8 +36,11 @@ void RegenEngine::queueWaitingStep(RegenNode& node) {
         return;
     }
     m_types[node.atom.getType()].waiting.push_back(&node);
-    if (ElementInRun* element = joinElement(*node.element))
+    if (ElementInRun* element = joinElement(*node.element)) {
+        if (element->waiting.empty())
+            element->waiting.reserve(8);
         element->waiting.push_back(&node);
+    }
 }
 
 bool RegenEngine::isLeftOut(const RegenNode& node) const {
@@ -69,7 +72,7 @@ RegenNode* RegenEngine::takeNextStep() {
     while (true) {
         for (Ready next; takeReady(&next);) {
             RegenNode& node = *next.node;
-            if (!node.hasStep() || node.order != next.order || node.waitsFor || node.isHeld)
+            if (!node.hasStep() || node.order != next.order || node.isParked || node.isHeld)
                 continue;  // replaced or parked meanwhile
             if (waitForParent(node))
                 continue;
@@ -120,8 +123,9 @@ void RegenEngine::askParents(RegenNode& node) {
 
 // Parks the step at the first parent that waits.
 bool RegenEngine::waitForParent(RegenNode& node) {
-    auto park = [&node](RegenNode* parent, const RegenNode::Parent& as) {
+    auto park = [&](RegenNode* parent, const RegenNode::Parent& as) {
         node.waitFor(*parent, as);
+        ++m_numParked;
         return true;
     };
     auto isOpened = [&node](const Atom& parent) {
@@ -199,9 +203,14 @@ RegenNode* RegenEngine::findWaitingBeforeFinish(RegenNode& finish) {
     return nullptr;
 }
 
+void RegenEngine::unpark(RegenNode& node) {
+    m_numParked -= node.isParked;
+    node.stopWaiting();
+}
+
 void RegenEngine::letWaitersGo(RegenNode& node) {
     while (RegenNode* waiter = node.firstWaiter) {
-        waiter->stopWaiting();
+        unpark(*waiter);
         if (waiter->hasStep())
             m_ready.push({waiter->order, waiter});
     }
@@ -240,7 +249,7 @@ void RegenEngine::openRing(const std::vector<RegenNode*>& ring) {
     };
     if (RegenNode* node = findLastAdded([](const RegenNode& n) { return n.rare->waitsAs.ordersOnly; })) {
         node->rare->openedEdges.push_back(node->rare->waitsAs.atom);
-        node->stopWaiting();
+        unpark(*node);
         m_ready.push({node->order, node});
         return;
     }
@@ -260,9 +269,11 @@ void RegenEngine::openRing(const std::vector<RegenNode*>& ring) {
 
 // Follows each waiting step to what it waits for, the earliest first. No step is part of two rings.
 std::vector<std::vector<RegenNode*>> RegenEngine::findRings() {
+    if (m_numParked == 0)
+        return {};
     std::vector<RegenNode*> parked;
     m_nodes.visit([&](RegenNode& node) {
-        if (node.hasStep() && node.waitsFor && !node.isStuck)
+        if (node.hasStep() && node.isParked && !node.isStuck)
             parked.push_back(&node);
     });
     std::sort(parked.begin(), parked.end(), [](const RegenNode* a, const RegenNode* b) { return a->order < b->order; });

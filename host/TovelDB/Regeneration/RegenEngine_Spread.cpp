@@ -6,6 +6,7 @@
 #include "TovelDB/Regeneration/ElementPropagationFilter.h"
 #include "TovelDB/Regeneration/ElementSteps.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
+#include "TovelDB/Regeneration/PassedOnAtoms.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenEngine.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
@@ -19,8 +20,8 @@
 
 template <class Nodes>
 static void fetchAhead(const Nodes& nodes, size_t next) {
-    if (next + 16 < nodes.size())
-        RegenNode::fetchAhead(nodes[next + 16], nodes[next + 8]);
+    if (next + 32 < nodes.size())
+        RegenNode::fetchAhead(nodes[next + 32], nodes[next + 12]);
 }
 
 void RegenEngine::spread() {
@@ -143,6 +144,8 @@ void RegenEngine::askSteps(Element& element, ElementInRun& entry) {
         return;
     entry.setSteps(std::make_unique<ElementSteps>(element));
     entry.askedAt = DocTransactions::changeCount();
+    entry.itsClass = &findClass(element.getRuntimeClass());
+    entry.isAskedForAll = !entry.itsClass->passedOn || !entry.itsClass->passedOn->holdsFor(element);
     entry.steps->storeIn(m_doc->getRegenDependencyIndex());
 }
 
@@ -171,7 +174,7 @@ void RegenEngine::askChangedElement(ElementId id) {
 
 void RegenEngine::addOwnStep(RegenNode& node, ElementInRun& element) {
     if (node.hasStep()) {
-        const ElementSteps::Own* own = node.step->isAmbiguous() ? element.steps->find(node.atom) : nullptr;
+        const ElementSteps::Own* own = node.isAmbiguous ? element.steps->find(node.atom) : nullptr;
         const bool givesWay = own && own->step && !own->step->isAmbiguous();
         if (!givesWay)
             return;
@@ -201,7 +204,8 @@ void RegenEngine::addDeterministicStep(RegenNode& node, ElementInRun& element, b
 }
 
 void RegenEngine::propagate(const RegenNode& node, const ElementInRun& element, bool secondPass) {
-    if (Element* own = m_doc->getElement(node.atom.getElementId()))
+    const bool isAsked = element.isAskedForAll || element.itsClass->passedOn->mayPassOn(node.atom.getType(), secondPass);
+    if (Element* own = isAsked ? m_doc->getElement(node.atom.getElementId()) : nullptr)
         own->propagateStep(node.atom, m_repository, secondPass, 0);
     if (!element.propagatesTo)
         return;
@@ -285,10 +289,10 @@ void RegenEngine::addFollower(const RegenNode& node, const Atom& atom) {
         addDeterministicStep(follower, *owner, false);
 }
 
-const ElementPropagationFilter* RegenEngine::findFilter(const ARuntimeClass* changedClass) {
-    const auto [known, isNew] = m_filters.try_emplace(changedClass, nullptr);
+const ClassInRun& RegenEngine::findClass(const ARuntimeClass* elementClass) {
+    const auto [known, isNew] = m_classes.try_emplace(elementClass);
     if (isNew)
-        known->second = ElementPropagationFilter::find(changedClass);
+        known->second = {ElementPropagationFilter::find(elementClass), DetachedVirtualSlot::find<PassedOnAtoms>(elementClass)};
     return known->second;
 }
 
@@ -305,9 +309,8 @@ RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementI
             index.collectClasses(snapshot, &followers.classes);
         }
     }
-    const Element* changed = m_doc->getElement(atom.getElementId());
-    const ElementPropagationFilter* filter = changed ? findFilter(changed->getRuntimeClass()) : nullptr;
-    if (filter && filter->getFilterMode() == 2) {
+    const ElementPropagationFilter* filter = element.itsClass ? element.itsClass->filter : nullptr;
+    if (filter && filter->getFilterMode() == 2 && m_doc->getElement(atom.getElementId())) {
         for (const Atom& named : std::exchange(followers.classes, {}))
             index.collectNaming(named, &followers.steps);
         std::erase_if(followers.steps, [&](const Atom& follower) {

@@ -15,6 +15,7 @@ RegenNode::~RegenNode() = default;
 void RegenNode::forgetRun() {
     RegenNode left(atom, *element);
     left.step = std::move(step);
+    left.isAmbiguous = isAmbiguous;
     left.order = order;
     left.since = since;
     left.isTouched = isTouched;
@@ -40,6 +41,7 @@ void RegenNode::setParents(std::span<const Atom> real, std::span<const Atom> ord
 void RegenNode::waitFor(RegenNode& other, const Parent& as) {
     stopWaiting();
     waitsFor = &other;
+    isParked = true;
     Rare& own = getRare();
     own.waitsAs = as;
     own.nextWaiter = std::exchange(other.firstWaiter, this);
@@ -48,8 +50,9 @@ void RegenNode::waitFor(RegenNode& other, const Parent& as) {
 }
 
 void RegenNode::stopWaiting() {
-    if (!waitsFor)
+    if (!isParked)
         return;
+    isParked = false;
     (rare->previousWaiter ? rare->previousWaiter->rare->nextWaiter : waitsFor->firstWaiter) = rare->nextWaiter;
     if (rare->nextWaiter)
         rare->nextWaiter->rare->previousWaiter = rare->previousWaiter;
@@ -66,6 +69,8 @@ void ElementInRun::forgetRun() {
     steps.reset();
     askedAt = changedAt = 0;
     propagatesTo.reset();
+    itsClass = nullptr;
+    isAskedForAll = true;
     waiting.clear();
     m_idleSteps = 0;
 }
@@ -78,7 +83,15 @@ RegenNode* ElementInRun::findAmongMore(const Atom& atom) const {
 void ElementInRun::setSteps(std::unique_ptr<ElementSteps> newSteps) {
     steps = std::move(newSteps);
     m_idleSteps = 0;
-    visit([this](RegenNode& node) { noteOwnStep(node); });
+    bool doesAnyWait = false;
+    visit([&](RegenNode& node) {
+        noteOwnStep(node);
+        doesAnyWait |= node.hasStep() && node.hasOwnStep;
+    });
+    if (doesAnyWait)
+        lookForIdleSteps();  // as long as all of it is at hand
+    else if (steps)
+        m_idleSteps = s_allIdle;
 }
 
 void ElementInRun::noteOwnStep(RegenNode& node) {

@@ -19,7 +19,9 @@
 #include <vector>
 
 class ADocument;
+class ElementPropagationFilter;
 class ElementSteps;
+class PassedOnAtoms;
 struct ElementInRun;
 
 // The fields that all look at come first: a large regeneration goes over its nodes several times, and by then they have left
@@ -55,6 +57,8 @@ struct alignas(64) RegenNode {
     bool hasOwnStep : 1 = false;
     bool ownFollowsFinish : 1 = false;
     bool hasFollowers : 1 = false;  // steps added by hand; see Rare
+    bool isParked : 1 = false;      // it waits for another one
+    bool isAmbiguous : 1 = false;   // so is the waiting step
 
     // ---- Between regenerations too ------------------------------------------------------------------------------
     bool isTouched = false;      // by something else than its own step
@@ -90,6 +94,10 @@ struct alignas(64) RegenNode {
     void stopWaiting();
 
     bool hasStep() const { return static_cast<bool>(step); }
+    void setStep(Owner<RegenStep> newStep) {
+        step = std::move(newStep);
+        isAmbiguous = step->isAmbiguous();
+    }
 
     // Nodes are worked off by the kinds of their atoms, so that in a large document the next one and its element lie far
     // away. The processor fetches them while it is busy with those before them.
@@ -97,6 +105,12 @@ struct alignas(64) RegenNode {
         __builtin_prefetch(later);
         __builtin_prefetch(sooner->element);
     }
+};
+
+// What is known of a class of elements during a regeneration; each may be null.
+struct ClassInRun {
+    const ElementPropagationFilter* filter;
+    const PassedOnAtoms* passedOn;
 };
 
 // The nodes of one element, and during a regeneration what is known of the element as a whole.
@@ -108,10 +122,11 @@ struct alignas(64) ElementInRun {
     void forgetRun();
 
     ElementId id;
-    bool isInRun = false;          // it was asked, or an atom of it joined
-    bool hasJoined = false;        // an atom of it is in the run; else it was asked because it changed
-    bool isUpdatedBefore = false;  // the regeneration told it that it begins
-    bool isRegenerated = false;    // a step of it has run
+    bool isInRun : 1 = false;          // it was asked, or an atom of it joined
+    bool hasJoined : 1 = false;        // an atom of it is in the run; else it was asked because it changed
+    bool isUpdatedBefore : 1 = false;  // the regeneration told it that it begins
+    bool isRegenerated : 1 = false;    // a step of it has run
+    bool isAskedForAll : 1 = true;     // what its class says about passed on atoms does not hold for it
     std::unique_ptr<ElementSteps> steps;  // null when there is no such element
 
     RegenNode* find(const Atom& atom) const {
@@ -154,6 +169,7 @@ private:
 
 public:
     std::unique_ptr<std::vector<ElementId>> propagatesTo;  // elements that are offered its atoms too; null when there are none
+    const ClassInRun* itsClass = nullptr;
     long askedAt = 0;                 // as DocTransactions::changeCount() tells it
     RegenNode::Time changedAt = 0;    // of any atom that the finish follows
     std::vector<RegenNode*> waiting;  // steps before the finish, also some that are done
@@ -226,6 +242,8 @@ void RegenNodes::eraseIf(Test&& isDone) {
         return isGoing;
     };
     const auto isLeftEmpty = [&](const std::unique_ptr<ElementInRun>& element) {
+        for (const ElementInRun::Place& place : element->m_nodes)
+            __builtin_prefetch(place.node->finished.get());  // the last step of each goes with it
         std::erase_if(element->m_nodes, [&](const ElementInRun::Place& place) { return goes(place.node); });
         if (element->m_more && std::erase_if(*element->m_more, [&](const auto& entry) { return goes(entry.second); }) > 0 &&
             element->m_more->empty())

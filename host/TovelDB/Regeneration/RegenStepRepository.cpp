@@ -63,7 +63,7 @@ void RegenStepRepository::replaceSteps(kvo::Set<Atom> outdated, const Element& e
         Owner<RegenStep> step(made);
         RegenNode* node = m_nodes->find(step->getAtom());
         if (outdated.erase(step->getAtom()) && node && node->hasStep())
-            node->step = std::move(step);
+            node->setStep(std::move(step));
     }
     for (const Atom& atom : outdated) {
         RegenNode* node = m_nodes->find(atom);
@@ -94,7 +94,7 @@ void RegenStepRepository::putStep(RegenNode& node, Owner<RegenStep> step, bool r
     if (!node.hasStep() && !node.isTouched)
         node.since = m_doc->getTransactions().getLastStamp();
     node.runsInAnyCase = runsInAnyCase || (node.hasStep() && node.runsInAnyCase);
-    node.step = std::move(step);
+    node.setStep(std::move(step));
     node.order = ++m_lastOrder;
     m_isSettled = false;
 }
@@ -217,7 +217,7 @@ void RegenStepRepository::forget(RegenNode& node) {
 void RegenStepRepository::bringBack(WorkedOff& waiting) {
     RegenNode& node = m_nodes->get(waiting.atom);
     if (waiting.step && !node.hasStep()) {
-        node.step = std::move(waiting.step);
+        node.setStep(std::move(waiting.step));
         node.order = waiting.order;
     }
     node.since = waiting.since;
