@@ -12,13 +12,49 @@
 #include <limits>
 #include <string>
 
-// ---- Who names the atoms of one aspect ---------------------------------------------------------------------------
+// ---- Who names the atoms of one element --------------------------------------------------------------------------
+
+namespace {
+
+struct Naming {  // of an atom of the element as parent, by a step on another atom
+    int parentType, parentIndex, type, element, otherData;
+    auto operator<=>(const Naming&) const = default;
+    bool isOf(const Atom& atom) const {
+        return parentType == atom.getType() && (atom.getOtherData() == -1 || parentIndex == atom.getOtherData());
+    }
+};
+
+Naming makeNaming(const Atom& parent, const Atom& dependant) {
+    return {parent.getType(), parent.getOtherData(), dependant.getType(), dependant.getElementId().getInt(),
+            dependant.getOtherData()};
+}
+
+}  // namespace
+
+// Ascending. Thousands may depend on one type or level, so they lie close together, and no piece is long enough that it would
+// take time to move.
+class RegenDependencyIndex::Namings {
+public:
+    bool isEmpty() const { return m_pieces.empty(); }
+    void insert(const Naming& naming);
+    void erase(const Naming& naming);
+    void collect(const Atom& parent, std::vector<Atom>* dependants) const;  // index -1 reaches those that name any index
+
+private:
+    static constexpr size_t s_maxSize = 128;
+    using Piece = std::vector<Naming>;  // never empty
+    size_t findPiece(const Naming& naming) const;
+    std::vector<Piece> m_pieces;
+};
+
+RegenDependencyIndex::RegenDependencyIndex(ADocument* doc) : m_doc(doc) {}
+RegenDependencyIndex::~RegenDependencyIndex() = default;
 
 // The last piece that begins before the naming or with it; else the first one.
-std::vector<RegenDependencyIndex::Namings::Piece>::iterator RegenDependencyIndex::Namings::findPiece(const Naming& naming) {
+size_t RegenDependencyIndex::Namings::findPiece(const Naming& naming) const {
     const auto later = std::upper_bound(m_pieces.begin(), m_pieces.end(), naming,
                                         [](const Naming& value, const Piece& piece) { return value < piece.front(); });
-    return later == m_pieces.begin() ? later : later - 1;
+    return later == m_pieces.begin() ? 0 : later - m_pieces.begin() - 1;
 }
 
 void RegenDependencyIndex::Namings::insert(const Naming& naming) {
@@ -26,43 +62,43 @@ void RegenDependencyIndex::Namings::insert(const Naming& naming) {
         m_pieces.emplace_back(1, naming);  // new elements come in order
         return;
     }
-    const auto piece = findPiece(naming);
-    const auto place = std::lower_bound(piece->begin(), piece->end(), naming);
-    if (place != piece->end() && *place == naming)
+    const size_t at = findPiece(naming);
+    Piece& piece = m_pieces[at];
+    const auto place = std::lower_bound(piece.begin(), piece.end(), naming);
+    if (place != piece.end() && *place == naming)
         return;
-    piece->insert(place, naming);
-    if (piece->size() > s_maxSize) {
-        Piece second(piece->begin() + s_maxSize / 2, piece->end());
-        piece->resize(s_maxSize / 2);
-        m_pieces.insert(piece + 1, std::move(second));
+    piece.insert(place, naming);
+    if (piece.size() > s_maxSize) {
+        Piece second(piece.begin() + s_maxSize / 2, piece.end());
+        piece.resize(s_maxSize / 2);
+        m_pieces.insert(m_pieces.begin() + at + 1, std::move(second));
     }
 }
 
 void RegenDependencyIndex::Namings::erase(const Naming& naming) {
     if (m_pieces.empty())
         return;
-    const auto piece = findPiece(naming);
-    const auto place = std::lower_bound(piece->begin(), piece->end(), naming);
-    if (place == piece->end() || *place != naming)
+    const size_t at = findPiece(naming);
+    Piece& piece = m_pieces[at];
+    const auto place = std::lower_bound(piece.begin(), piece.end(), naming);
+    if (place == piece.end() || *place != naming)
         return;
-    piece->erase(place);
-    if (piece->empty())
-        m_pieces.erase(piece);
+    piece.erase(place);
+    if (piece.empty())
+        m_pieces.erase(m_pieces.begin() + at);
 }
 
-void RegenDependencyIndex::Namings::collect(std::vector<Atom>* dependants) const {
-    for (const Piece& piece : m_pieces)
-        for (const Naming& naming : piece)
-            dependants->push_back(naming.getDependant());
-}
-
-void RegenDependencyIndex::Namings::collect(int index, std::vector<Atom>* dependants) const {
+void RegenDependencyIndex::Namings::collect(const Atom& parent, std::vector<Atom>* dependants) const {
     constexpr int lowest = std::numeric_limits<int>::min();
-    const Naming first{index, lowest, lowest, lowest};
-    auto piece = const_cast<Namings*>(this)->findPiece(first);
-    for (; piece != m_pieces.end() && piece->front().index <= index; ++piece)
-        for (auto it = std::lower_bound(piece->begin(), piece->end(), first); it != piece->end() && it->index == index; ++it)
-            dependants->push_back(it->getDependant());
+    const Naming first{parent.getType(), parent.getOtherData() == -1 ? lowest : parent.getOtherData(), lowest, lowest, lowest};
+    for (size_t at = findPiece(first); at < m_pieces.size(); ++at) {
+        const Piece& piece = m_pieces[at];
+        auto it = std::lower_bound(piece.begin(), piece.end(), first);
+        for (; it != piece.end() && it->isOf(parent); ++it)
+            dependants->push_back(Atom(it->type, ElementId(it->element), it->otherData));
+        if (it != piece.end())
+            return;
+    }
 }
 
 // ---- Filling -----------------------------------------------------------------------------------------------------
@@ -72,8 +108,12 @@ void RegenDependencyIndex::link(const Atom& parent, const Atom& dependant) {
         m_wildcards[parent.getType()][parent].insert(dependant);
         return;
     }
-    m_dependants[{parent.getType(), parent.getElementId().getInt()}].insert(
-        {parent.getOtherData(), dependant.getType(), dependant.getElementId().getInt(), dependant.getOtherData()});
+    std::unique_ptr<Namings>& namings = m_dependants[parent.getElementId().getInt()];
+    if (!namings) {
+        namings = std::make_unique<Namings>();
+        ++m_version;
+    }
+    namings->insert(makeNaming(parent, dependant));
 }
 
 void RegenDependencyIndex::unlink(const Atom& parent, const Atom& dependant) {
@@ -85,13 +125,14 @@ void RegenDependencyIndex::unlink(const Atom& parent, const Atom& dependant) {
             named.erase(parent);
         return;
     }
-    const auto found = m_dependants.find({parent.getType(), parent.getElementId().getInt()});
+    const auto found = m_dependants.find(parent.getElementId().getInt());
     if (found == m_dependants.end())
         return;
-    found->second.erase(
-        {parent.getOtherData(), dependant.getType(), dependant.getElementId().getInt(), dependant.getOtherData()});
-    if (found->second.isEmpty())
+    found->second->erase(makeNaming(parent, dependant));
+    if (found->second->isEmpty()) {
         m_dependants.erase(found);
+        ++m_version;
+    }
 }
 
 // Mostly few of an element's parents are others than before.
@@ -177,13 +218,14 @@ void RegenDependencyIndex::rebuild() {
     m_changed.clear();
 }
 
-void RegenDependencyIndex::collectDependants(const Atom& atom, std::vector<Atom>* dependants) const {
-    if (atom.getOtherData() != -1) {
-        collectNaming(atom, dependants);
-    } else if (const auto found = m_dependants.find({atom.getType(), atom.getElementId().getInt()});
-               found != m_dependants.end()) {
-        found->second.collect(dependants);
-    }
+const RegenDependencyIndex::Namings* RegenDependencyIndex::findNamings(ElementId element) const {
+    const auto found = m_dependants.find(element.getInt());
+    return found == m_dependants.end() ? nullptr : found->second.get();
+}
+
+void RegenDependencyIndex::collectDependants(const Namings* ofElement, const Atom& atom, std::vector<Atom>* dependants) {
+    if (ofElement)
+        ofElement->collect(atom, dependants);
 }
 
 void RegenDependencyIndex::collectClasses(const Atom& atom, std::vector<Atom>* named) const {
@@ -195,18 +237,12 @@ void RegenDependencyIndex::collectClasses(const Atom& atom, std::vector<Atom>* n
             named->push_back(wildcard);
 }
 
-void RegenDependencyIndex::collectNaming(const Atom& parent, std::vector<Atom>* dependants) const {
-    if (parent.isWildcard()) {
-        const auto wildcards = m_wildcards.find(parent.getType());
-        if (wildcards == m_wildcards.end())
-            return;
-        if (const auto found = wildcards->second.find(parent); found != wildcards->second.end())
-            dependants->insert(dependants->end(), found->second.begin(), found->second.end());
+void RegenDependencyIndex::collectNaming(const Atom& named, std::vector<Atom>* dependants) const {
+    const auto wildcards = m_wildcards.find(named.getType());
+    if (wildcards == m_wildcards.end())
         return;
-    }
-    const auto found = m_dependants.find({parent.getType(), parent.getElementId().getInt()});
-    if (found != m_dependants.end())
-        found->second.collect(parent.getOtherData(), dependants);
+    if (const auto found = wildcards->second.find(named); found != wildcards->second.end())
+        dependants->insert(dependants->end(), found->second.begin(), found->second.end());
 }
 
 // ---- Text: "type,index:parent;parent|..." with a parent as "type,element,index", a wildcard's element as class name ---

@@ -11,6 +11,7 @@
 #include "TovelDB/Document/ChangedElements.h"
 
 #include <map>
+#include <memory>
 #include <set>
 #include <unordered_map>
 #include <utility>
@@ -26,7 +27,8 @@ public:
         bool operator==(const Step&) const = default;
     };
 
-    explicit RegenDependencyIndex(ADocument* doc) : m_doc(doc) {}
+    explicit RegenDependencyIndex(ADocument* doc);
+    ~RegenDependencyIndex();
 
     // ---- Filling ------------------------------------------------------------------------------------------------
     void update(ElementId element, std::vector<Step> steps);
@@ -41,12 +43,17 @@ public:
     void rebuild();
 
     // ---- Following ----------------------------------------------------------------------------------------------
+    // What others name of one element, null when that is nothing. It is found once for all atoms of the element, and stays
+    // as long as the version is the same.
+    class Namings;
+    const Namings* findNamings(ElementId element) const;
+    unsigned getVersion() const { return m_version; }
     // Steps that name the atom as parent. An atom with index -1 reaches those that name any index.
-    void collectDependants(const Atom& atom, std::vector<Atom>* dependants) const;
+    static void collectDependants(const Namings* ofElement, const Atom& atom, std::vector<Atom>* dependants);
     // Parents that steps name by class and that the atom is one of, and the steps that name such a parent: these may be as
     // many as the atoms that it stands for.
     void collectClasses(const Atom& atom, std::vector<Atom>* named) const;
-    void collectNaming(const Atom& parent, std::vector<Atom>* dependants) const;
+    void collectNaming(const Atom& named, std::vector<Atom>* dependants) const;
 
     // ---- Storing ------------------------------------------------------------------------------------------------
     // One text for each element that depends on others; an empty one for the rest.
@@ -56,46 +63,14 @@ public:
     std::vector<int> takeChangedTexts() { return m_changedTexts.take(); }
 
 private:
-    struct Aspect {  // all atoms of one type of one element
-        int type;
-        int element;
-        bool operator==(const Aspect&) const = default;
-    };
-    struct AspectHash {
-        size_t operator()(const Aspect& aspect) const {
-            return static_cast<unsigned>(aspect.element) * 0x9E3779B97F4A7C15ull ^ static_cast<unsigned>(aspect.type);
-        }
-    };
-
-    struct Naming {  // of one atom of an aspect as parent, by a step on an atom
-        int index, type, element, otherData;
-        auto operator<=>(const Naming&) const = default;
-        Atom getDependant() const { return Atom(type, ElementId(element), otherData); }
-    };
-    // Ascending. Thousands may depend on one type or level, so they lie close together, and no piece is long enough that it
-    // would take time to move.
-    class Namings {
-    public:
-        bool isEmpty() const { return m_pieces.empty(); }
-        void insert(const Naming& naming);
-        void erase(const Naming& naming);
-        void collect(std::vector<Atom>* dependants) const;             // all
-        void collect(int index, std::vector<Atom>* dependants) const;  // those that name one atom
-
-    private:
-        static constexpr size_t s_maxSize = 128;
-        using Piece = std::vector<Naming>;  // never empty
-        std::vector<Piece>::iterator findPiece(const Naming& naming);
-        std::vector<Piece> m_pieces;
-    };
-
     void store(ElementId element, std::vector<Step> steps);
     void link(const Atom& parent, const Atom& dependant);
     void unlink(const Atom& parent, const Atom& dependant);
 
     ADocument* m_doc;
     std::unordered_map<int, std::vector<Step>> m_steps;  // by element
-    std::unordered_map<Aspect, Namings, AspectHash> m_dependants;
+    std::unordered_map<int, std::unique_ptr<Namings>> m_dependants;  // by element; none is empty
+    unsigned m_version = 1;                                          // changes whenever one comes or goes
     std::unordered_map<int, std::map<Atom, std::set<Atom>>> m_wildcards;  // by type, the dependants of parents that name a class
     ChangedElements m_changed;
     ChangedElements m_changedTexts;

@@ -73,12 +73,12 @@ void RegenEngine::start() {
     m_nodes.visit([&](RegenNode& node) {
         waiting.emplace_back(node.atom, &node);
         if (node.hasStep())
-            m_readyFromStart.push_back({node.order, &node});
+            m_readyInOrder.push_back({node.order, &node});
         if (node.since < transaction)
             m_waitedBefore.push_back({&node, node.isTouched, node.hasStep(), node.runsInAnyCase, node.since});
     });
-    if (!std::is_sorted(m_readyFromStart.begin(), m_readyFromStart.end()))
-        std::sort(m_readyFromStart.begin(), m_readyFromStart.end());
+    if (!std::is_sorted(m_readyInOrder.begin(), m_readyInOrder.end()))
+        std::sort(m_readyInOrder.begin(), m_readyInOrder.end());
     std::sort(waiting.begin(), waiting.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
     for (size_t i = 0; i < waiting.size(); ++i) {
         RegenNode* node = waiting[i].second;

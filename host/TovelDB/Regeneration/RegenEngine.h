@@ -108,6 +108,7 @@ private:
         bool operator>(const Ready& other) const { return order > other.order; }
         bool operator<(const Ready& other) const { return order < other.order; }
     };
+    void pushReady(RegenNode& node);
     bool takeReady(Ready* next);
     void queueStep(RegenNode& node);
     void queueWaitingStep(RegenNode& node);
@@ -173,9 +174,10 @@ private:
     size_t m_numAskedAgain = 0;            // of these, offered to propagateStep a second time
     std::vector<RegenNode*> m_changes;     // in this pass
     std::vector<RegenNode*> m_postponed;   // their steps wait for the next pass
-    std::vector<Ready> m_readyFromStart;  // what waited before: most of a large regeneration, and in order already
-    size_t m_numTakenFromStart = 0;
-    std::priority_queue<Ready, std::vector<Ready>, std::greater<Ready>> m_ready;  // what came later
+    // Most steps become ready in the order in which they were added.
+    std::vector<Ready> m_readyInOrder;
+    size_t m_numTakenInOrder = 0;
+    std::priority_queue<Ready, std::vector<Ready>, std::greater<Ready>> m_readyLate;  // those that had to wait for others
     RegenNode* m_running = nullptr;
     std::unique_ptr<RegenStepExecutionData> m_executionData;
     std::vector<std::pair<ADocument*, Atom>> m_deferredTouches;

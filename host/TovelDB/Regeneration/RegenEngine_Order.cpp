@@ -21,7 +21,7 @@
 void RegenEngine::queueStep(RegenNode& node) {
     queueWaitingStep(node);
     if (!node.isHeld)
-        m_ready.push({node.order, &node});
+        pushReady(node);
 }
 
 // One that is in its place already.
@@ -54,17 +54,25 @@ bool RegenEngine::isLeftOut(const RegenNode& node) const {
            std::any_of(m_repository->m_elemTests.begin(), m_repository->m_elemTests.end(), fails);
 }
 
+void RegenEngine::pushReady(RegenNode& node) {
+    const Ready ready{node.order, &node};
+    if (m_readyInOrder.empty() || m_readyInOrder.back() < ready)
+        m_readyInOrder.push_back(ready);
+    else
+        m_readyLate.push(ready);
+}
+
 // The earliest one; false when there is none.
 bool RegenEngine::takeReady(Ready* next) {
-    const bool isAnyFromStart = m_numTakenFromStart < m_readyFromStart.size();
-    if (isAnyFromStart && (m_ready.empty() || m_readyFromStart[m_numTakenFromStart] < m_ready.top())) {
-        *next = m_readyFromStart[m_numTakenFromStart++];
+    const bool isAnyInOrder = m_numTakenInOrder < m_readyInOrder.size();
+    if (isAnyInOrder && (m_readyLate.empty() || m_readyInOrder[m_numTakenInOrder] < m_readyLate.top())) {
+        *next = m_readyInOrder[m_numTakenInOrder++];
         return true;
     }
-    if (m_ready.empty())
+    if (m_readyLate.empty())
         return false;
-    *next = m_ready.top();
-    m_ready.pop();
+    *next = m_readyLate.top();
+    m_readyLate.pop();
     return true;
 }
 
@@ -212,7 +220,7 @@ void RegenEngine::letWaitersGo(RegenNode& node) {
     while (RegenNode* waiter = node.firstWaiter) {
         unpark(*waiter);
         if (waiter->hasStep())
-            m_ready.push({waiter->order, waiter});
+            pushReady(*waiter);
     }
 }
 
@@ -250,7 +258,7 @@ void RegenEngine::openRing(const std::vector<RegenNode*>& ring) {
     if (RegenNode* node = findLastAdded([](const RegenNode& n) { return n.rare->waitsAs.ordersOnly; })) {
         node->rare->openedEdges.push_back(node->rare->waitsAs.atom);
         unpark(*node);
-        m_ready.push({node->order, node});
+        pushReady(*node);
         return;
     }
     RegenNode* removable = findLastAdded([](const RegenNode& n) { return n.step->isAmbiguous(); });

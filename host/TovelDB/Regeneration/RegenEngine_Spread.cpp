@@ -132,8 +132,8 @@ ElementInRun* RegenEngine::joinElement(ElementInRun& entry) {
     askSteps(*element, entry);
     kvo::Set<ElementId> children;
     element->getNonDetermPropChildren(&children);
-    if (!children.empty())
-        entry.propagatesTo = std::make_unique<std::vector<ElementId>>(children.begin(), children.end());
+    entry.propagates = !children.empty();
+    entry.propagatesTo.assign(children.begin(), children.end());
     joinConstrainer(*element);
     return &entry;
 }
@@ -207,9 +207,9 @@ void RegenEngine::propagate(const RegenNode& node, const ElementInRun& element, 
     const bool isAsked = element.isAskedForAll || element.itsClass->passedOn->mayPassOn(node.atom.getType(), secondPass);
     if (Element* own = isAsked ? m_doc->getElement(node.atom.getElementId()) : nullptr)
         own->propagateStep(node.atom, m_repository, secondPass, 0);
-    if (!element.propagatesTo)
+    if (!element.propagates)
         return;
-    for (ElementId id : *element.propagatesTo) {
+    for (ElementId id : element.propagatesTo) {
         if (Element* child = m_doc->getElement(id))
             child->propagateStep(node.atom, m_repository, secondPass, 0);
     }
@@ -301,11 +301,13 @@ RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementI
     const RegenDependencyIndex& index = m_doc->getRegenDependencyIndex();
     const Atom& atom = node.atom;
     Followers followers;
-    index.collectDependants(atom, &followers.steps);
+    if (std::exchange(element.namedAt, index.getVersion()) != index.getVersion())
+        element.namings = index.findNamings(element.id);
+    index.collectDependants(element.namings, atom, &followers.steps);
     index.collectClasses(atom, &followers.classes);
     if (atom.getType() == AtomType::GeomStep) {
         for (const Atom& snapshot : getSnapshotsAfter(*m_doc, atom)) {
-            index.collectDependants(snapshot, &followers.steps);
+            index.collectDependants(element.namings, snapshot, &followers.steps);
             index.collectClasses(snapshot, &followers.classes);
         }
     }

@@ -68,8 +68,11 @@ void ElementInRun::forgetRun() {
     isInRun = isUpdatedBefore = isRegenerated = hasJoined = false;
     steps.reset();
     askedAt = changedAt = 0;
-    propagatesTo.reset();
+    propagates = false;
+    propagatesTo.clear();
     itsClass = nullptr;
+    namings = nullptr;
+    namedAt = 0;
     isAskedForAll = true;
     waiting.clear();
     m_idleSteps = 0;

@@ -8,6 +8,7 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/Atom.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
 #include <cstddef>
@@ -127,7 +128,9 @@ struct alignas(64) ElementInRun {
     bool isUpdatedBefore : 1 = false;  // the regeneration told it that it begins
     bool isRegenerated : 1 = false;    // a step of it has run
     bool isAskedForAll : 1 = true;     // what its class says about passed on atoms does not hold for it
-    std::unique_ptr<ElementSteps> steps;  // null when there is no such element
+    bool propagates : 1 = false;       // to elements that are offered its atoms too
+    const ClassInRun* itsClass = nullptr;
+    const RegenDependencyIndex::Namings* namings = nullptr;  // of the version below
 
     RegenNode* find(const Atom& atom) const {
         for (const Place& place : m_nodes)
@@ -168,10 +171,11 @@ private:
     std::vector<Place> m_nodes;
 
 public:
-    std::unique_ptr<std::vector<ElementId>> propagatesTo;  // elements that are offered its atoms too; null when there are none
-    const ClassInRun* itsClass = nullptr;
+    unsigned namedAt = 0;
+    RegenNode::Time changedAt = 0;        // of any atom that the finish follows
+    std::unique_ptr<ElementSteps> steps;  // null when there is no such element
+    std::vector<ElementId> propagatesTo;
     long askedAt = 0;                 // as DocTransactions::changeCount() tells it
-    RegenNode::Time changedAt = 0;    // of any atom that the finish follows
     std::vector<RegenNode*> waiting;  // steps before the finish, also some that are done
 
 private:
