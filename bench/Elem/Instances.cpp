@@ -16,6 +16,7 @@
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -28,6 +29,7 @@
 
 #include <malloc.h>
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -136,6 +138,27 @@ void movingALevel(benchmark::State& state) {
     reportRatio(state, 11, moveLevel(projects[0], levels[0]), moveLevel(projects[1], levels[1]), 2);
 }
 BENCHMARK(movingALevel)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// Opening costs something by itself, so that ten times as many components take less than ten times as long.
+void openingTenTimesAsMany(benchmark::State& state) {
+    struct Saved {
+        explicit Saved(int number) : path((std::filesystem::temp_directory_path() / ("desks" + std::to_string(number))).string()) {
+            Project project;
+            project.place(number);
+            if (DocumentFile::saveAs(&project.doc, AString(path)) != Err_Success)
+                std::abort();
+        }
+        ~Saved() { std::filesystem::remove(path); }
+        void open() const {
+            if (!DocumentFile::open(AString(path)).document)
+                std::abort();
+        }
+        std::string path;
+    };
+    const Saved many(10000), few(1000);
+    reportRatio(state, 9, [&] { many.open(); }, [&] { few.open(); }, 1);
+}
+BENCHMARK(openingTenTimesAsMany)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 // A door in a wall, as the user clicks it, and taken back.
 void placingADoor(benchmark::State& state) {
