@@ -272,6 +272,15 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
     int refEnd = record->getEndOfReferencedElement(end);
     if (calcAttachmentDistance(inst, end, ElementId(), distance, ratio, refEnd, true, useStoredRefEnd))
         return letGo();
+    // What is still true stays, though the other end may be nearer by now.
+    const int storedRefEnd = record->getEndOfReferencedElement(end);
+    if (storedRefEnd == 1 - refEnd && ratio > c_vecTolerance &&
+        (type == Type::Distance ? almostEqual(distance / ratio - distance, record->getAttachmentDistance(end))
+                                : type == Type::Ratio && almostEqual(1 - ratio, record->getAttachmentRatio(end)))) {
+        distance = distance / ratio - distance;
+        ratio = 1 - ratio;
+        refEnd = storedRefEnd;
+    }
     record->setMeasuredType(inst, end, type);
     if (type == Type::Ratio)
         record->setAttachmentRatio(inst, end, std::clamp(ratio, 0.0, 1.0));

@@ -121,6 +121,16 @@ TEST_F(MovedFramingTest, ABraceStaysWhereItWasPutOnItsBeam) {
     EXPECT_TRUE(attemptMove(brace, {30, 0, 0}) || brace->getStructRef(1) != beam->getId()) << "joined from afar";
 }
 
+// Also when the other end has come nearer.
+TEST_F(MovedFramingTest, ABraceIsMeasuredFromTheSameEndOfItsBeam) {
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    const FamilyInstance* brace = drawLine({0, 0, 0}, {5.5, 0, 8}, StructuralType::Brace);
+    join();
+    change([&] { EXPECT_EQ(beam->getCurveDriverForWrite()->setLineEnd(beam, 0, {4, 0, 8}), Err_Success); });
+    change([&] { markAllAtomsTouched(&project); });
+    EXPECT_NEAR(brace->getParameterValue(STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE)->asDouble(), 4.5, 1e-6);
+}
+
 TEST_F(MovedFramingTest, AJoistBeyondItsGirderIsFree) {
     const FamilyInstance *girder = drawLine({0, 0, 8}, {10, 0, 8}), *joist = drawLine({5, 0, 8}, {5, 6, 8});
     join();
