@@ -105,13 +105,16 @@ struct LinkedFixturesTest : FixtureProject {
         claimReport("no DBView that can own RefPlane");  // such families have no views of their own
         return copies.copies.empty() ? nullptr : doc.getElementAs<FamilyInstance>(copies.copies[0]);
     }
-    FamilyInstance* placeOnLinked(const FamilySymbol* type, const HostObj* host, int face, const XYZ& there,
-                                  const XYZ& direction) {
-        const ElementId linkId = properties->getLinkInstanceId();
-        Pick pick(linkId), part;
+    Pick pickThere(const HostObj* host, int face) const {
+        Pick pick(properties->getLinkInstanceId()), part;
         host->convertGeomRefToPick(host->getGeomRefForGeomTag(face), &part);
         pick.setForeignPart(part);
-        const Trf trf = doc.getElementAs<TvlLinkInstance>(linkId)->getTrf();
+        return pick;
+    }
+    FamilyInstance* placeOnLinked(const FamilySymbol* type, const HostObj* host, int face, const XYZ& there,
+                                  const XYZ& direction) {
+        const Pick pick = pickThere(host, face);
+        const Trf trf = doc.getElementAs<TvlLinkInstance>(pick.getElemId())->getTrf();
         FamilyInstance* instance = nullptr;
         EXPECT_EQ(change([&] {
                       return FreeInstCreator::createPointBasedInstanceOnFace(
@@ -486,6 +489,18 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
     ADocument* opened = old.open();
     ASSERT_TRUE(opened);
     World::changeIn(opened, [&] { EXPECT_EQ(findWatchedDifferences(opened).size(), 2u); });
+}
+
+// Kerbs along a line on it, and directions in its plane.
+TEST_F(LinkedFixturesTest, AFaceThereTakesWhatLiesInIt) {
+    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
+    const Pick face = pickThere(wall, wall->getSideFaceId(0, true));
+    const XYZ at(99.85, 54, 3);
+    for (const auto& [direction, isTaken] : {std::pair(XYZ(0, 1, 0), true), {XYZ(0, 0, 1), true}, {XYZ(1, 0, 0), false}}) {
+        const GLine line(at, at + direction);
+        EXPECT_EQ(FreeInstCreator::isLineValidForLineBasedInstanceOnFace(&doc, face, &line), isTaken);
+        EXPECT_EQ(FreeInstCreator::isRefDirValidForPointBasedInstanceOnFace(&doc, face, at, direction), isTaken);
+    }
 }
 
 // As on a round wall of one's own. Where the wall goes, and where the link goes, there they go.
