@@ -1,5 +1,5 @@
 // Checks the document of a family against rules. Each rule tells what it finds as warnings, which the manager keeps
-// until the next run and may post into the document.
+// until the next run and may post into the document. All threads share the manager: only one of them checks families.
 //
 //     FamilyValidationRulesMgr& manager = getFamilyValidationRulesMgr();
 //     if (!manager.validate(familyDoc, true))

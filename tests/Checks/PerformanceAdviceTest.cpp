@@ -5,6 +5,7 @@
 #include "tests/Loading/Shop.h"
 
 #include <regex>
+#include <thread>
 
 namespace {
 
@@ -116,4 +117,19 @@ TEST_F(PerformanceAdviceTest, SolidsApartInAFamilyDrawnInPlace) {
     EXPECT_EQ(advise(), Sets{}) << "loaded families may have them";
     change([&] { project.getElementAs<Family>(findType("Desk:Wide")->getSymbolFamilyId())->setInPlace(true); });
     EXPECT_EQ(advise(), (Sets{{placed[0]->getId()}, {placed[1]->getId()}}));
+}
+
+TEST_F(PerformanceAdviceTest, EachThreadHearsOfItsOwnProject) {
+    placeDesks();
+    const FamilyInstance* second = place("Desk:Wide", {10, 0, 0});
+    const Sets found{{placed[1]->getId(), second->getId()}};
+    ADocument other;
+    furnish(&other);
+    std::thread beside([&] {
+        for (int i = 0; i < 20; ++i)
+            EXPECT_EQ(advise(other), Sets{});
+    });
+    for (int i = 0; i < 20; ++i)
+        EXPECT_EQ(advise(), found);
+    beside.join();
 }

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <mutex>
 #include <utility>
 
 IPerformanceAdviserRule::~IPerformanceAdviserRule() = default;
@@ -88,6 +89,8 @@ std::vector<Owner<PostedWarningElem>> makeWarningElements(ADocument* doc) {
 }  // namespace
 
 std::vector<ShownFailure> PerformanceAdviser::executeRules(ADocument* doc) {
+    static std::mutex s_oneAtATime;  // rules post to the adviser, which all threads share
+    const std::lock_guard lock(s_oneAtATime);
     m_found.clear();
     if (!doc)
         return {};
