@@ -14,6 +14,7 @@
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -202,6 +203,24 @@ TEST_F(TypeRunTest, ATypeThatCannotBeMadeLeavesAllAsItWas) {
     EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(small, 0), Err_Success); }), Err_Failure);
     EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * mm * mm * mm, 1e-9);
     EXPECT_FALSE(small->isSymbolInvalid());
+}
+
+// A file that has lost a line of the family opens without its types. The user hears of it, and keeps the file.
+TEST_F(TypeRunTest, TypesThatADamagedFileCannotMakeAreNamed) {
+    ElementId line;
+    for (ElementId id : table->getContents().getIds())
+        if (doc.getElementAs<CurveElem>(id))
+            line = id;
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    SqlDatabase(file.path, SqlDatabase::OpenExisting)
+        .exec(("DELETE FROM elements WHERE id = " + std::to_string(line.getInt())).c_str());
+    const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
+    ASSERT_TRUE(opened.document);
+    EXPECT_FALSE(opened.document->getElement(small->getId()));
+    EXPECT_TRUE(std::any_of(opened.leftOut.begin(), opened.leftOut.end(), [](const AString& text) { return text.contains("Small"); }));
+    EXPECT_EQ(DocumentFile::save(opened.document.get()), Err_InvalidInput);
+    ReportSinks::clear();  // they say what was put right
 }
 
 }  // namespace

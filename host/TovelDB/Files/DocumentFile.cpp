@@ -18,6 +18,7 @@
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Files/RegisterPreDocLoadCallback.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 
@@ -189,9 +190,13 @@ void readFamilies(ADocument& doc, std::vector<AString>* leftOut) {
 // Brings the document that was just read into a state in which it can be used.
 void finishReading(ADocument& doc, const DocumentUpgradeRun& upgrades, DocumentFile::OpenResult* result) {
     if (!upgrades.isAnythingDue()) {
+        const size_t numRead = doc.getAllElementIds().size();
         if (RegisterLoadRepair::callAll(&doc))
             doc.getFileState()->mustWriteAll = true;
         doc.getTransactions().finishLoading(false);
+        if (doc.getAllElementIds().size() < numRead)  // types that can't be made go, and their components with them
+            for (const ShownFailure& failure : doc.getFailures()->getShown())
+                result->leftOut.push_back(failure.text);
         return;
     }
     readFamilies(doc, &result->leftOut);
@@ -213,12 +218,12 @@ DocumentFile::Problem findProblem(const AString& path) {
     return std::string_view(head, 15) == "SQLite format 3" ? DocumentFile::Problem::Damaged : DocumentFile::Problem::Foreign;
 }
 
-// The document itself is whole, but the file is damaged somewhere.
-void markDamagedFamilies(ADocument& doc, const DocumentTables& tables, std::vector<AString>* leftOut) {
+// The document itself is whole, but the file may be damaged somewhere.
+void markDamagedFamilies(ADocument& doc, const DocumentTables& tables, bool isSound, std::vector<AString>* leftOut) {
     ContentTable& contents = *doc.getContentTable();
     std::vector<GUIDvalue> damaged;
     for (const auto& [guid, entry] : contents.getEntries())
-        if (!tables.isWhole(entry.index))
+        if (isSound ? tables.hasLostRows(entry.index) : !tables.isWhole(entry.index))
             damaged.push_back(guid);
     for (const GUIDvalue& guid : damaged)
         contents.exchange(guid, {contents.getEntries().at(guid).index, nullptr, true});
@@ -263,10 +268,8 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
             const bool leaveOut = DebugModes::LoadCorruptFiles;
             tables.readDocument(*doc, 0, leaveOut ? &result.leftOut : nullptr);
             state.allSaved();
-            if (!isSound) {
-                state.mustWriteAll = true;
-                markDamagedFamilies(*doc, tables, &result.leftOut);
-            }
+            state.mustWriteAll = !isSound;
+            markDamagedFamilies(*doc, tables, isSound, &result.leftOut);
             finishReading(*doc, upgrades, &result);
             if (const AString names = nameElementsWithoutParents(*doc); !names.isEmpty())
                 result.leftOut.push_back("The file has lost what these need: " + names + ".");
