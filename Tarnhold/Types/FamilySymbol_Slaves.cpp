@@ -265,6 +265,8 @@ struct FamilySymbol::TypeSearch {
     const kvo::Set<ElementId>* hidden = nullptr;  // the hidden types of the master
     Arr<FamilySymbol*> invalid = {};                   // those of them that could not be made
     const FamilySymbol* prototype = nullptr;      // has been stretched least; another could be made from it
+    const Family* const family = master.getSymbolFamily();
+    const bool hasHandles = family && family->shouldHaveGeomRefHandles();
 
     bool fits(const FamilySymbol& type, bool* stretchable = nullptr) const {
         return type.isAppropriate(refs, params, mirrored, hostLayersFlippedY, true, nullptr, stretchable);
@@ -308,15 +310,18 @@ struct FamilySymbol::TypeSearch {
         // None is better than one that was not stretched, and the exact test alone is much quicker.
         const bool seeksPrototype =
             master.getMayBeStretchable() && !(prototype && prototype->getStretchCount() == 0);
+        // Those with references keep them. A master may have thousands of these, so most are told apart by the first one.
+        const bool takesOver = mayAdapt && !isByPoints && (type.m_refs.empty() || hasHandles);
+        const bool isComparable = !type.m_preview && mirrored == type.m_mirrored && !refs.empty() && refs.size() == type.m_refs.size();
+        if (isComparable && !seeksPrototype && !takesOver && !refs[0]->isAppropriate(type.m_refs[0], family, false))
+            return false;
         bool stretchable = false;
         if (fits(type, seeksPrototype ? &stretchable : nullptr))
             return true;
         if (stretchable && type.isActive() && (!prototype || type.getStretchCount() < prototype->getStretchCount()))
             prototype = &type;
-        // Those with references keep them. Who uses a type is asked last: it takes a look at all instances of the master.
-        return mayAdapt && !isByPoints &&
-               (type.getFamilyRefs().empty() || type.getSymbolFamily()->shouldHaveGeomRefHandles()) &&
-               !isUsedByOthers(type, &type == &asking) && becomesFit(type);
+        // Who uses a type is asked last: it takes a look at all instances of the master.
+        return takesOver && !isUsedByOthers(type, &type == &asking) && becomesFit(type);
     }
 
     // A type that fits but could not be made would fail again under another id.
