@@ -25,7 +25,8 @@ struct PanelHeightTest : PanelProject {
         }));
     }
     void putOn(Owner<PointElementReference> carrier) {
-        EXPECT_EQ(change([&] { corner(panel, 1)->setPointElementReference(std::move(carrier), nullptr, false); }), Err_Success);
+        EXPECT_EQ(change([&] { corner(panel, 1)->setPointElementReference(std::move(carrier), nullptr, false); }),
+                  Err_Success);
     }
     void expectPoints(double z) {
         for (ElementId id : doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()))
@@ -56,12 +57,13 @@ TEST_F(PanelHeightTest, AllPointsGoUpWithTheOffsetFromThePlane) {
 TEST_F(PanelHeightTest, APanelGoesUpAndDownOnUprightFacesOnly) {
     placeLamp(false);
     ExtrusionElem* block = nullptr;
-    EXPECT_EQ(change([&] {
-                  const SketchPlane* plane = addSketchPlane(floor);
-                  block = ExtrusionElem::create(&doc, addSketch(plane, {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}), 0, 5);
-                  panel->setScheduleOnlyLevelId(floor->getId(), false);
-              }),
-              Err_Success);
+    EXPECT_EQ(
+        change([&] {
+            const SketchPlane* plane = addSketchPlane(floor);
+            block = ExtrusionElem::create(&doc, addSketch(plane, {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}), 0, 5);
+            panel->setScheduleOnlyLevelId(floor->getId(), false);
+        }),
+        Err_Success);
     int numUpright = 0;
     for (int i = 0; i < 6; ++i) {
         const GeomRef face(block->getId(), block->getGeometry()->getFace(i)->getTag());

@@ -40,7 +40,8 @@ struct PanelReloadTest : PanelProject {
 TEST_F(PanelReloadTest, APanelFollowsThePointsOfItsFamily) {
     EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
     reloadWith([](ADocument* out, const std::vector<PointElement*>&) {
-        ReferencePoint* added = ReferencePoint::create(out, Trf::translation({2, 2, 0}), 0, nullptr, nullptr, ElementId());
+        ReferencePoint* added =
+            ReferencePoint::create(out, Trf::translation({2, 2, 0}), 0, nullptr, nullptr, ElementId());
         addNewElementToFamily(out, out->getOwnerFamilyBase(), added->getId());
         added->setFlexiblePoint(true, true);
     });

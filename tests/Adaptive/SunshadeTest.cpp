@@ -71,9 +71,10 @@ struct HungShadeTest : SunshadeTest {
                       line = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {8, 0, 0})),
                                                addSketchPlane(floor)->getId(), CurveElem::Type::Model);
                       for (int i = 0; i < 2; ++i)
-                          corner(shade, i + 1)->setPointElementReference(
-                              Owner<PointElementReference>(new PointOnCurveElementData(&doc, refTo(line), 0.5 * i)), nullptr,
-                              false);
+                          corner(shade, i + 1)
+                              ->setPointElementReference(
+                                  Owner<PointElementReference>(new PointOnCurveElementData(&doc, refTo(line), 0.5 * i)),
+                                  nullptr, false);
                   }),
                   Err_Success);
     }
@@ -92,14 +93,17 @@ TEST_F(SunshadeTest, CornersGoUpAndDownWithTheFloorThatTheyLieOn) {
     const FamilyInstance* shade = place(type);
     EXPECT_EQ(change([&] {
                   const ElementId layers = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
-                  Floor* slab = Floor::create(&doc, layers, addSketch(addSketchPlane(floor), {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}));
+                  Floor* slab = Floor::create(
+                      &doc, layers, addSketch(addSketchPlane(floor), {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}));
                   slab->setAssocLevelId_Internal(floor->getId());
                   Arr<int> top;
                   doc.regenerate(RegenerateOptions("the floor's faces"));
                   EXPECT_EQ(slab->getTopOrBottomFaces(true, &top), Err_Success);
                   for (int i = 1; i <= 4; ++i)
                       corner(shade, i)->setPointElementReference(
-                          PointElementReferenceUtil::createNewHostCell(&doc, GeomRef(slab->getId(), top[0]), kSquare[i - 1]), nullptr, false);
+                          PointElementReferenceUtil::createNewHostCell(&doc, GeomRef(slab->getId(), top[0]),
+                                                                       kSquare[i - 1]),
+                          nullptr, false);
               }),
               Err_Success);
     EXPECT_EQ(change([&] { floor->setElevation_(3); }), Err_Success);
@@ -111,7 +115,8 @@ TEST_F(HungShadeTest, APastedShadeHangsOnThePastedLine) {
     options.trf = Trf::translation({30, 5, 0});
     Arr<ElementId> pasted;
     EXPECT_EQ(copyToClipboard(&doc, nullptr, {shade->getId(), line->getId()}), Err_Success);
-    EXPECT_EQ(change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); }), Err_Success);
+    EXPECT_EQ(change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); }),
+              Err_Success);
     clearClipboards();
     const FamilyInstance* copy = nullptr;
     for (ElementId id : pasted)
@@ -186,7 +191,10 @@ TEST_F(SunshadeTest, ACopyInAnArrayLosesThePointsOfItsOwnType) {
     const FamilyInstance* shade = place(type);
     const FamilySymbol* larger = loadPanel("Larger", {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {2, 6, 0}, {0, 4, 0}});
     BaseArray* array = nullptr;
-    EXPECT_EQ(change([&] { array = BaseArray::create(&doc, {shade->getId()}, Trf::translation({9, 0, 0}), 2); }), Err_Success);
+    EXPECT_EQ(change([&] {
+                  array = BaseArray::create(&doc, {shade->getId()}, Trf::translation({9, 0, 0}), 2);
+              }),
+              Err_Success);
     const auto copy = [&] { return doc.getElementAs<FamilyInstance>(array->getMember(1)[0]); };
     EXPECT_EQ(change([&] { copy()->changeTypeIdInternal(larger->getId(), nullptr, false); }), Err_Success);
     EXPECT_EQ(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size(), 11u);
@@ -268,7 +276,10 @@ TEST_F(TipTest, ATipThatIsHeldStaysInThePlaneOfItsPanel) {
     ASSERT_TRUE(tip);
     EXPECT_EQ(change([&] { tip->setPosition({2, 8, 3}); }), Err_Success);
     EXPECT_LT(vecLength(tip->getPosition() - XYZ(2, 8, 0)), 1e-9);
-    EXPECT_EQ(change([&] { rotateElements(&doc, {roof->getId()}, GLine({0, 0, 0}, {1, 0, 0}), M_PI / 2); }), Err_Success);
+    EXPECT_EQ(change([&] {
+                  rotateElements(&doc, {roof->getId()}, GLine({0, 0, 0}, {1, 0, 0}), M_PI / 2);
+              }),
+              Err_Success);
     EXPECT_LT(vecLength(tip->getPosition() - XYZ(2, 0, 8)), 1e-9);
     EXPECT_NEAR(volumeOfAll(roof), 2.4, 1e-6);
     EXPECT_EQ(change([&] { mirrorElements(&doc, {roof->getId()}, Plane({1, 0, 0}, {0, 0, 0})); }), Err_Success);
