@@ -9,6 +9,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdint>
+#include <iterator>
+#include <map>
 #include <mutex>
 #include <utility>
 
@@ -29,86 +32,110 @@ bool PerformanceAdviser::addRule(const GUIDvalue& ruleId, Owner<IPerformanceAdvi
 void PerformanceAdviser::deleteRule(const GUIDvalue& ruleId) { m_rules.erase(ruleId); }
 
 void PerformanceAdviser::postWarning(const FailureMessage& message) {
-    m_found.push_back({message.getFailureDefinitionId(), message.getSeverity(), message.getDescriptionText(),
-                       message.getAllElements()});
+    if (m_running < m_found.size())
+        m_found[m_running].push_back({message.getFailureDefinitionId(), message.getSeverity(),
+                                      message.getDescriptionText(), message.getAllElements()});
 }
 
 namespace {
 
-struct Place {
-    std::array<long long, 15> key;  // type, view, design option, and the transform in small steps
-    ElementId id;
-    auto operator<=>(const Place&) const = default;
-};
+// Type, view, design option, and the transform in small steps.
+using Place = std::array<long long, 15>;
 
-Arr<Place> findPlaces(const ADocument* doc) {
+// False for what is no instance in the document itself.
+bool findPlace(const ADocument* doc, const Element* element, Place* place) {
     constexpr double kStepsInAFoot = 1e5;
-    Arr<Place> places;
-    for (ElementId id : doc->getAllElementIds()) {
-        const Element* element = doc->getElement(id);
-        Trf trf;
-        if (!element || !element->getTypeId().isValid() || !element->getInstanceTrf(&trf) ||
-            ElementRecord(doc, element).isFromNonOwnerFamily_())
-            continue;
-        Place place{{element->getTypeId().getInt(), element->getOwnerDBViewId().getInt(),
-                     element->getDesignOptionId().getInt()},
-                    id};
-        int next = 3;
-        for (const XYZ& part : {trf.getOrigin(), trf.getX(), trf.getY(), trf.getZ()})
-            for (int axis = 0; axis < 3; ++axis)
-                place.key[next++] = std::llround(part.data()[axis] * kStepsInAFoot);
-        places.append(place);
-    }
-    return places;
+    Trf trf;
+    if (!element->getTypeId().isValid() || !element->getInstanceTrf(&trf) ||
+        ElementRecord(doc, element).isFromNonOwnerFamily_())
+        return false;
+    *place = {element->getTypeId().getInt(), element->getOwnerDBViewId().getInt(), element->getDesignOptionId().getInt()};
+    int next = 3;
+    for (const XYZ& part : {trf.getOrigin(), trf.getX(), trf.getY(), trf.getZ()})
+        for (int axis = 0; axis < 3; ++axis)
+            (*place)[next++] = std::llround(part.data()[axis] * kStepsInAFoot);
+    return true;
 }
 
-// Instances of one type that stand in the same place.
-std::vector<kvo::Set<ElementId>> findDuplicates(const ADocument* doc) {
-    Arr<Place> places = findPlaces(doc);
-    std::sort(places.begin(), places.end());
-    std::vector<kvo::Set<ElementId>> duplicates;
-    for (int i = 1; i < places.size(); ++i) {
-        if (places[i].key != places[i - 1].key)
-            continue;
-        if (i < 2 || places[i - 2].key != places[i].key)
-            duplicates.push_back({places[i - 1].id});
-        duplicates.back().insert(places[i].id);
+// Finds instances of one type that stand in the same place. Places are long: of most a short number is enough.
+class Duplicates {
+public:
+    void add(const ADocument* doc, const Element* element) {
+        Place place;
+        if (!findPlace(doc, element, &place))
+            return;
+        std::uint64_t number = 0;
+        for (const long long part : place)
+            number = (number ^ static_cast<std::uint64_t>(part)) * 0x9E3779B97F4A7C15u + (number >> 29);
+        m_numbers.push_back({number, element->getId()});
     }
-    return duplicates;
-}
+    std::vector<kvo::Set<ElementId>> find(const ADocument* doc) {
+        std::sort(m_numbers.begin(), m_numbers.end());
+        std::map<Place, kvo::Set<ElementId>> together;
+        for (std::size_t i = 0; i < m_numbers.size(); ++i) {
+            const auto isLike = [&](std::size_t other) {
+                return other < m_numbers.size() && m_numbers[other].first == m_numbers[i].first;
+            };
+            Place place;
+            if ((isLike(i - 1) || isLike(i + 1)) && findPlace(doc, doc->getElement(m_numbers[i].second), &place))
+                together[place].insert(m_numbers[i].second);
+        }
+        std::vector<kvo::Set<ElementId>> duplicates;
+        for (const auto& [place, ids] : together)
+            if (ids.size() > 1)
+                duplicates.push_back(ids);
+        return duplicates;
+    }
 
-// Overlaps are not kept as warnings: they are looked for when a rule asks for them.
-std::vector<Owner<PostedWarningElem>> makeWarningElements(ADocument* doc) {
-    std::vector<Owner<PostedWarningElem>> elements;
-    for (const kvo::Set<ElementId>& ids : findDuplicates(doc))
-        elements.emplace_back(new PostedWarningElem(
-            doc, Owner<PostedWarning>(new ElemsOverlapWarning(ElemsOverlapWarning::Kind::SameInstances, ids))));
-    return elements;
-}
+private:
+    std::vector<std::pair<std::uint64_t, ElementId>> m_numbers;
+};
 
 }  // namespace
 
+// Each element is looked at once, by all rules, so that large projects take no longer in proportion.
 std::vector<ShownFailure> PerformanceAdviser::executeRules(ADocument* doc) {
     static std::mutex s_oneAtATime;  // rules post to the adviser, which all threads share
     const std::lock_guard lock(s_oneAtATime);
-    m_found.clear();
     if (!doc)
         return {};
-    const std::vector<Owner<PostedWarningElem>> warnings = makeWarningElements(doc);
-    for (const auto& [id, rule] : m_rules) {
-        rule->checkDocument(doc);
-        const ElementFilter* filter = rule->getElementFilter();
-        const auto check = [&](Element* element) {
-            if (element && (!filter || filter->passesFilter_(ElementRecord(doc, element))))
-                rule->checkElement(doc, element);
-        };
-        if (rule->checksElements()) {
-            for (ElementId elementId : doc->getAllElementIds())
-                check(doc->getElement(elementId));
-            for (const Owner<PostedWarningElem>& warning : warnings)
-                check(warning.get());
+    m_found.assign(m_rules.size(), {});
+    const auto forAll = [&](const auto& work) {
+        m_running = 0;
+        for (const auto& [id, rule] : m_rules) {
+            work(*rule);
+            ++m_running;
         }
-        rule->finishDocument(doc);
+    };
+    std::vector<const ElementFilter*> filters;
+    forAll([&](IPerformanceAdviserRule& rule) {
+        rule.checkDocument(doc);
+        filters.push_back(rule.getElementFilter());
+    });
+    const auto check = [&](Element* element) {
+        const ElementRecord record(doc, element);
+        forAll([&](IPerformanceAdviserRule& rule) {
+            const ElementFilter* filter = filters[m_running];
+            if (rule.checksElements() && (!filter || filter->passesFilter_(record)))
+                rule.checkElement(doc, element);
+        });
+    };
+    Duplicates duplicates;
+    for (ElementId id : doc->getAllElementIds())
+        if (Element* element = doc->getElement(id)) {
+            check(element);
+            duplicates.add(doc, element);
+        }
+    // Overlaps are not kept as warnings: they are made for the rules that ask for them.
+    for (const kvo::Set<ElementId>& ids : duplicates.find(doc)) {
+        PostedWarningElem warning(
+            doc, Owner<PostedWarning>(new ElemsOverlapWarning(ElemsOverlapWarning::Kind::SameInstances, ids)));
+        check(&warning);
     }
-    return std::exchange(m_found, {});
+    forAll([&](IPerformanceAdviserRule& rule) { rule.finishDocument(doc); });
+
+    std::vector<ShownFailure> all;
+    for (std::vector<ShownFailure>& found : std::exchange(m_found, {}))
+        std::move(found.begin(), found.end(), std::back_inserter(all));
+    return all;
 }

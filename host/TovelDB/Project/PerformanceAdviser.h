@@ -39,10 +39,11 @@ public:
 
     // Rules call this while they run.
     void postWarning(const FailureMessage& message);
-    // Runs all rules, in the order of their ids, and answers what they posted.
+    // Runs all rules and answers what they posted, in the order of their ids.
     std::vector<ShownFailure> executeRules(ADocument* doc);
 
 private:
     std::map<GUIDvalue, Owner<IPerformanceAdviserRule>> m_rules;
-    std::vector<ShownFailure> m_found;
+    std::vector<std::vector<ShownFailure>> m_found;  // by each rule, in their order
+    std::size_t m_running = 0;                       // the place of the rule that is asked
 };

@@ -38,8 +38,7 @@ private:
             const auto* type = asKindOf<const ElementType>(child);
             return !type || !isSlaveOf(*type, masterId) || (id == masterId && isUsed(childId, masterId));
         };
-        const auto total = m_dependencies.getTotalChildren(id), partial = m_dependencies.getPartialChildren(id);
-        return std::any_of(total.begin(), total.end(), uses) || std::any_of(partial.begin(), partial.end(), uses);
+        return m_dependencies.isAnyChild(id, uses);
     }
 
     const ADocument* m_doc;
