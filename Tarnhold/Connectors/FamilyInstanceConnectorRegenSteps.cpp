@@ -137,7 +137,8 @@ bool findSeatForBranch(const Seat& seat, const Connector& branch, const Connecto
     const XYZ reach = target - *place;
     const double along = vecDot(reach, frame.getZ());
     *length = seat.length + along - vecDot(frame.getOrigin() - seat.origin, frame.getZ());
-    return *length > c_joinTolerance && vecAlmostEqual(reach, along * frame.getZ(), c_joinTolerance);
+    return along > c_joinTolerance && *length > c_joinTolerance &&
+           vecAlmostEqual(reach, along * frame.getZ(), c_joinTolerance);
 }
 
 }  // namespace
@@ -179,9 +180,9 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     if (isElectrical)
         way.z = 0.0;  // a wire may hang down to its lamp
     double length = 0.0;
-    if (const Seat seat(*instance); !sitsOnCurve && findSeatForBranch(seat, from, own, &target, &length)) {
-        way = target - seat.origin;
-        if (std::abs(length - seat.length) > c_joinTolerance)
+    if (const Seat present(*instance); !sitsOnCurve && findSeatForBranch(present, from, own, &target, &length)) {
+        way = target - present.origin;
+        if (std::abs(length - present.length) > c_joinTolerance)
             instance->Element::getADocument()->postAfterExecutionCallback(
                 new HylRsFamilyConnectorKeepConnectedStepCallback(instance->getId(), length), nullptr);
     }
