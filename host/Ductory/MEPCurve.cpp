@@ -130,6 +130,10 @@ public:
             curve->pull(*own, target);
         return Err_Success;
     }
+    // A component may have been pulled too, and stand where it shall only when its step has run.
+    void getOrderOnlyParents(const ControlledConstDocAccess&, Arr<Atom>* parents) const override {
+        parents->append(Atom(AtomType::SettledTypeAndTransform, fromConnectorId().m_elementId));
+    }
 };
 
 class MEPCurveConnectionBehaviorModifier : public MEPConnectionBehaviorModifier {

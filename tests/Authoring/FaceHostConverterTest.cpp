@@ -1,12 +1,14 @@
 // Families that were drawn for a roof or a wall, made to fit on any face.
 #include "Authoring/FaceHostConverter.h"
 #include "Authoring/NewFamily.h"
+#include "Ductory/ConnectorElem.h"
 #include "Formex/Geometry.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/Opening.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/Outline.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
@@ -16,7 +18,7 @@
 
 namespace {
 
-// A fan that stands 0.2 above a roof 0.5 thick, over a hole of 1 x 1.
+// A fan that stands 0.2 above a roof 0.5 thick, over a hole of 1 x 1 through which its duct comes.
 struct FaceHostConverterTest : LoadedFamily {
     ElementId roofId;
 
@@ -36,6 +38,12 @@ struct FaceHostConverterTest : LoadedFamily {
         change(&familyDoc, [&] {
             const SketchPlane* top = author.addSketchPlane(author.addPlane(2, box.getMax().z));
             ExtrusionElem::create(&familyDoc, addSquare(top, 0.7), 0, 0.2);
+            const auto* roof = familyDoc.getElementAs<Roof>(roofId);
+            Arr<int> faces;
+            EXPECT_EQ(roof->getTopOrBottomFaces(true, &faces), Err_Success);
+            const auto* onRoof = author.draw(
+                new SketchPlane(&familyDoc, newGeomOnPlaneRef(roof->getGeomRefForGeomTag(faces[0])), ElementId()));
+            ConnectorElem::create(&familyDoc, onRoof->getId(), {0, 0, box.getMax().z}, ConnectorDomainType::Hvac);
         });
     }
     VarSketch* addSquare(const SketchPlane* plane, double half) {
@@ -70,6 +78,10 @@ struct FaceHostConverterTest : LoadedFamily {
         ASSERT_TRUE(fan->getBBox(&box));
         EXPECT_NEAR(box.getMax().z, 3.2, 1e-9);
         EXPECT_NEAR(box.getCenter().x, 4, 1e-9);
+        XYZ duct;
+        ASSERT_TRUE(fan->getConnectorManager());
+        EXPECT_EQ(fan->getConnectorManager()->getAt(0)->getOrigin(&duct), Err_Success);
+        EXPECT_LT(vecDist(duct, {4, 3, 3}), 1e-9);
 
         ASSERT_TRUE(project.getTransactions().undo());
         EXPECT_NEAR(floor->getGeometry()->computeVolume(), whole, 1e-9);

@@ -1,4 +1,5 @@
 // Ducts, pipes and wires stay connected to the components that they meet: either side follows when the other moves.
+#include "Gathra/ElementGroup.h"
 #include "Instances/InstanceCategories.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GPoint.h"
@@ -151,6 +152,14 @@ TEST_F(PipedProject, WiresReachTheLampOnADesk) {
     EXPECT_POINT(wire->getEnd(1), {12, 4, 0});
     undo();
     EXPECT_POINT(wire->getEnd(0), {3, 4, 0});
+
+    // Moved together, the wire must not look for the lamp before the desk has brought it there.
+    change([&] {
+        const auto* group = ElementGroup::create(&doc, {lamp->getId(), wire->getId()}, "Light");
+        transformElements(&doc, {group->getId()}, Trf::translation({4, 3, 0}));
+    });
+    EXPECT_POINT(getPlace(lamp), {7, 7, 0});
+    EXPECT_POINT(wire->getEnd(0), {7, 7, 0});
     expectSamePlacesInFile(doc);
 }
 
