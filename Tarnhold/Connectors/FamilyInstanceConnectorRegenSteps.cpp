@@ -15,6 +15,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "Types/FamilySymbol.h"
 
 #include <cmath>
@@ -189,12 +190,20 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     if (vecAlmostEqual(way, XYZ(), c_joinTolerance) || standsOn(*instance, from, own))
         return;
     setStepDidNothing(false);
-    const ADocument* doc = instance->Element::getADocument();
+    ADocument* doc = instance->Element::getADocument();
+    if (doc->getRegenTempDataEntry(getAtom())) {
+        instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the other side comes
+        return;
+    }
     if (seat == Err_TakeoffMoved && instance->getCategoryId() != OST_DuctTerminal && !doc->isLoading() &&
         !doc->isBeforeDocUpgrade())
         calculation->postTakeoffPlacementPointWarning(&own);
     straighten(instance);
     instance->move(way.data(), nullptr);
+    // What stands on something else, or is part of it, gets there by a later step. Meanwhile both sides would go on looking
+    // for each other, each where the other has been.
+    if (XYZ now; own.getOrigin(&now) == Err_Success && vecAlmostEqual(now, here))
+        doc->setRegenTempDataEntry(getAtom(), new RegenTempDataEntry(true));
     if (instance->getCategoryId() != OST_DuctTerminal || !sitsOnCurve || !turnToDuct(instance, own, there.getZ()))
         return;
     // Turned about its origin, its connector may have left the duct.

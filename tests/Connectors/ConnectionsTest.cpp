@@ -4,9 +4,13 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GPoint.h"
 #include "Pictal/GRep.h"
+#include "Pictal/Pick.h"
+#include "Placement/FreeInstCreator.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
 #include "tests/Connectors/PipedProject.h"
 
 namespace {
@@ -160,6 +164,34 @@ TEST_F(PipedProject, WiresReachTheLampOnADesk) {
     });
     EXPECT_POINT(getPlace(lamp), {7, 7, 0});
     EXPECT_POINT(wire->getEnd(0), {7, 7, 0});
+    expectSamePlacesInFile(doc);
+}
+
+// Its wall changes too, so that the lamp gets there late.
+TEST_F(PipedProject, LampsOnWallsFollowTheirWire) {
+    FamilySymbol* type =
+        addFitting("Lamp", OST_LightingFixtures, ConnectorDomainType::Electrical, {{{0, 0, 0}, {0, 0, 1}}});
+    VWall* wall = nullptr;
+    change([&] {
+        type->getSymbolFamily()->setWorkPlaneBased(true);
+        const auto* layers = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior));
+        wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {20, 0, 0}), layers->getId(), floor->getId(), 10);
+    });
+    Pick side;
+    wall->convertGeomRefToPick(wall->getGeomRefForGeomTag(wall->getSideFaceId(0, true)), &side);
+    FamilyInstance* lamp = nullptr;
+    change([&] {
+        FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, type->getId(), side, {3, 0, 2}, {1, 0, 0},
+                                                        floor->getId(), &lamp, false);
+    });
+    MEPCurve* wire = addCurve(ConnectorDomainType::Electrical, {3, 0, 2}, {3, 9, 2});
+    join(wire->getEndConnector(0), getConnector(lamp, 0));
+    change([&] {
+        wall->setHeight(12);
+        move(wire, {2, 1, 0});
+    });
+    EXPECT_POINT(getPlace(lamp), {5, 1, 2});
+    EXPECT_POINT(wire->getEnd(0), {5, 1, 2});
     expectSamePlacesInFile(doc);
 }
 
