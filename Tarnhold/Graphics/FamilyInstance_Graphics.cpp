@@ -1,6 +1,5 @@
 // What an instance shows in a view: nothing, its stored representation, or graphics made for the view.
 #define A_SOURCE "Elem\\FamInstGRepUtil"
-#include "Adaptive/TilePatternTileFamRef.h"
 #include "Family/Family.h"
 #include "Formex/Edge.h"
 #include "Formex/Face.h"
@@ -39,8 +38,7 @@ bool areAllRefsHidden(const FamilyInstance& instance) {
     const ADocument* doc = instance.Element::getADocument();
     for (int i = 0; i < instance.getNumRefs(); ++i) {
         const FamilyRef* ref = instance.getFamilyRef(i);
-        if (ref && !grids.isHidden(doc, ref) && !thisRefPanelIsInvisible(instance.Element::getADocument(), ref) &&
-            !ref->wasSuspendedOnFail())
+        if (ref && !grids.isHidden(doc, ref) && !ref->wasSuspendedOnFail())
             return false;
     }
     return instance.getNumRefs() > 0;

@@ -1,5 +1,6 @@
 // Category, name, visibility and values.
 #define A_SOURCE "Elem\\FamInst"
+#include "Adaptive/TilePatternTileFamRef.h"
 #include "Annora/Leader.h"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
@@ -113,6 +114,17 @@ bool isHiddenByGrid(const FamilyInstance& instance) {
     return instance.getNumRefs() > 0;
 }
 
+// Parts are hidden with the panel that they belong to.
+bool isHiddenWithPanel(const FamilyInstance& instance) {
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    ADocument* doc = instance.Element::getADocument();
+    bool isHidden = instance.getNumRefs() > 0;
+    for (int i = 0; i < instance.getNumRefs() && isHidden; ++i)
+        isHidden = grids.isHidden(doc, instance.getFamilyRef(i)) || thisRefPanelIsInvisible(doc, instance.getFamilyRef(i));
+    const FamilyInstance* outer = instance.getSuperInstance();
+    return isHidden || (outer && isHiddenWithPanel(*outer));
+}
+
 }  // namespace
 
 bool FamilyInstance::familyInstanceIsVisible(const DBView* view) const {
@@ -146,7 +158,7 @@ RejectedViewRules FamilyInstance::getRejectedViewRules(const ElemRecAccess* reco
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     const ADocument* doc = Element::getADocument();
     const bool isEdited = family && family->isInPlace() && doc && doc->getOwnerFamilyId() == family->getId();
-    if (isInvisible() || isHiddenByGrid(shown) || isEdited) {
+    if (isInvisible() || isHiddenWithPanel(*this) || isEdited) {
         rules.rejectAllViewTypes();
         return rules;
     }

@@ -10,6 +10,8 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewPicture.h"
 #include "tests/Adaptive/TerraceProject.h"
 
 namespace {
@@ -106,6 +108,24 @@ TEST_F(TerraceTest, PartsOfACornerPanelAreCutWithIt) {
     EXPECT_NEAR(volumeOfAll(getBlock(cut)), 1, 1e-6);
     EXPECT_TRUE(doc.getTransactions().undo());
     EXPECT_NEAR(volumeOfAll(getBlock(cut)), 0.7079, 1e-4);
+}
+
+TEST_F(TerraceTest, HiddenPanelsHideTheirParts) {
+    const FamilySymbol* tray = loadPanelWithBlock({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2, &doc);
+    const DBViewPlan* plan = nullptr;
+    change([&] {
+        terrace->setPanelTypeId(tray->getId());
+        plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+    });
+    for (const bool isShown : {true, false, true}) {
+        EXPECT_EQ(change([&] { terrace->setShouldDisplayComponents(isShown); }), Err_Success);
+        const ViewPicture picture(plan);
+        kvo::Set<ElementId> seen;
+        for (const ViewPicture::Shape& shape : picture.getShapes())
+            if (doc.getElementAs<FamilyInstance>(shape.elementId))
+                seen.insert(shape.elementId);
+        EXPECT_EQ(seen.size(), isShown ? 12u : 0u) << "six panels with a block each";
+    }
 }
 
 TEST_F(TerraceTest, PanelsFollowTheirSurface) {
