@@ -289,8 +289,9 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
     record->setEndOfReferencedElement(inst, end, refEnd, false, true);
     ElementId firstId;
     findReferenced(*this, inst, end, &firstId, [](const Element&) { return true; });
-    const auto* first = inst->Element::getADocument()->getElementAs<FamilyInstance>(firstId);
-    if (first && first->getNumRefIds() > 0)
+    const ADocument* doc = inst->Element::getADocument();
+    const auto* first = doc->getElementAs<FamilyInstance>(firstId);
+    if (first && first->getNumRefIds() > 0 && doc->getElementAs<Level>(first->getRefId(0)))  // beams refer to their neighbours
         record->setLevelReference(inst, end, first->getRefId(0), true);
     return Err_Success;
 }

@@ -131,6 +131,17 @@ TEST_F(MovedFramingTest, ABraceIsMeasuredFromTheSameEndOfItsBeam) {
     EXPECT_NEAR(brace->getParameterValue(STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE)->asDouble(), 4.5, 1e-6);
 }
 
+// Nor are the neighbours of the beam levels.
+TEST_F(MovedFramingTest, ABraceOnABeamRefersToNoOtherBeamAsItsLevel) {
+    drawLine({0, 0, 8}, {0, 10, 8});
+    drawLine({0, 0, 8}, {10, 0, 8});
+    join();
+    const FamilyInstance* brace = drawLine({5, 0, 0}, {5.5, 0, 8}, StructuralType::Brace);
+    join();
+    const ElementId level = brace->getParameterValue(STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE)->asElementId();
+    EXPECT_TRUE(!level.isValid() || project.getElementAs<Level>(level));
+}
+
 TEST_F(MovedFramingTest, AJoistBeyondItsGirderIsFree) {
     const FamilyInstance *girder = drawLine({0, 0, 8}, {10, 0, 8}), *joist = drawLine({5, 0, 8}, {5, 6, 8});
     join();
