@@ -11,6 +11,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/JoinFailures.h"
+#include "Kernova/Curves/Joins.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/DbgWarn.h"
@@ -376,8 +377,14 @@ Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& w
             nearest.visit(point);
     }
     if (!nearest.isFound()) {
-        setStepDidNothing();
-        return Err_Success;
+        // It may pass above or below. But when the wall has turned away, the end lets go of it.
+        if (joinIntersectsElem(&wall, m_drivingEnd, member, m_end, kJoinReach)) {
+            setStepDidNothing();
+            return Err_Success;
+        }
+        const EndInfo own(member->getId(), m_end);
+        return postUnjoinCallback(member->Element::getADocument(), own, {own.getElementId(), wall.getId()}, {"IDS_UNJOIN", 10540},
+                                  new SilentUnjoin(own), new UnjoinWalls(own, EndInfo(wall.getId(), m_drivingEnd)));
     }
     nearest.point.z = ends[m_end].z;
     if (vecAlmostEqual(nearest.point, ends[m_end]))

@@ -236,6 +236,22 @@ TEST_F(MovedFramingTest, ABeamGivesWayToAWallThatGetsThicker) {
     EXPECT_NEAR(volumeOf(beam), before - 0.25, 1e-6);  // its section is 0.5 x 1
 }
 
+TEST_F(MovedFramingTest, ABeamLetsGoOfAWallThatTurnsAway) {
+    VWall* wall = nullptr;
+    change([&] {
+        const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        wall = makeNewWall(WallClass::Basic, &project, GLine(XYZ(20, 0, 0), XYZ(0, 0, 0)), layers, ground->getId(), 10);
+        wall->setStructurallySignificant_(true);
+    });
+    const FamilyInstance* beam = drawLine({4, 0, 8}, {-3, 2, 8});
+    join();
+    ASSERT_TRUE(beam->getCurveDriver()->isJoinedAtControl(0));
+    const double before = volumeOf(beam);
+    change([&] { EXPECT_EQ(wall->getCurveDriverForWrite()->setLineEnd(wall, 1, {0, 20, 0}), Err_Success); });
+    EXPECT_FALSE(beam->getCurveDriver()->isJoinedAtControl(0));
+    EXPECT_NEAR(volumeOf(beam), before, 1);
+}
+
 TEST_F(MovedFramingTest, ALeaningColumnGoesWithAWallNoFurtherThanThat) {
     const VWall* wall = nullptr;
     change([&] {
