@@ -20,6 +20,6 @@ public:
     virtual bool holdsFor(const Element&) const { return true; }
 
 private:
-    static unsigned long getBit(int atomType) { return 1ul << (atomType % 64); }
+    static unsigned long getBit(int atomType) { return 1ul << static_cast<unsigned>(atomType) % 64; }
     unsigned long m_first = 0, m_again = 0;
 };

@@ -42,7 +42,10 @@ public:
 
 private:
     static constexpr size_t s_maxSize = 128;
-    using Piece = std::vector<Naming>;  // never empty
+    struct Piece {
+        Naming first;  // beside the others, for who looks for the piece
+        std::vector<Naming> all;  // never empty
+    };
     size_t findPiece(const Naming& naming) const;
     std::vector<Piece> m_pieces;
 };
@@ -53,25 +56,27 @@ RegenDependencyIndex::~RegenDependencyIndex() = default;
 // The last piece that begins before the naming or with it; else the first one.
 size_t RegenDependencyIndex::Namings::findPiece(const Naming& naming) const {
     const auto later = std::upper_bound(m_pieces.begin(), m_pieces.end(), naming,
-                                        [](const Naming& value, const Piece& piece) { return value < piece.front(); });
+                                        [](const Naming& value, const Piece& piece) { return value < piece.first; });
     return later == m_pieces.begin() ? 0 : later - m_pieces.begin() - 1;
 }
 
 void RegenDependencyIndex::Namings::insert(const Naming& naming) {
-    if (m_pieces.empty() || (m_pieces.back().size() >= s_maxSize && m_pieces.back().back() < naming)) {
-        m_pieces.emplace_back(1, naming);  // new elements come in order
+    if (m_pieces.empty() || (m_pieces.back().all.size() >= s_maxSize && m_pieces.back().all.back() < naming)) {
+        m_pieces.push_back({naming, {naming}});  // new elements come in order
         return;
     }
     const size_t at = findPiece(naming);
-    Piece& piece = m_pieces[at];
-    const auto place = std::lower_bound(piece.begin(), piece.end(), naming);
-    if (place != piece.end() && *place == naming)
+    std::vector<Naming>& all = m_pieces[at].all;
+    const auto place = std::lower_bound(all.begin(), all.end(), naming);
+    if (place != all.end() && *place == naming)
         return;
-    piece.insert(place, naming);
-    if (piece.size() > s_maxSize) {
-        Piece second(piece.begin() + s_maxSize / 2, piece.end());
-        piece.resize(s_maxSize / 2);
-        m_pieces.insert(m_pieces.begin() + at + 1, std::move(second));
+    all.insert(place, naming);
+    m_pieces[at].first = all.front();
+    if (all.size() > s_maxSize) {
+        std::vector<Naming> second(all.begin() + s_maxSize / 2, all.end());
+        all.resize(s_maxSize / 2);
+        const Naming first = second.front();
+        m_pieces.insert(m_pieces.begin() + at + 1, {first, std::move(second)});
     }
 }
 
@@ -79,24 +84,26 @@ void RegenDependencyIndex::Namings::erase(const Naming& naming) {
     if (m_pieces.empty())
         return;
     const size_t at = findPiece(naming);
-    Piece& piece = m_pieces[at];
-    const auto place = std::lower_bound(piece.begin(), piece.end(), naming);
-    if (place == piece.end() || *place != naming)
+    std::vector<Naming>& all = m_pieces[at].all;
+    const auto place = std::lower_bound(all.begin(), all.end(), naming);
+    if (place == all.end() || *place != naming)
         return;
-    piece.erase(place);
-    if (piece.empty())
+    all.erase(place);
+    if (all.empty())
         m_pieces.erase(m_pieces.begin() + at);
+    else
+        m_pieces[at].first = all.front();
 }
 
 void RegenDependencyIndex::Namings::collect(const Atom& parent, std::vector<Atom>* dependants) const {
     constexpr int lowest = std::numeric_limits<int>::min();
     const Naming first{parent.getType(), parent.getOtherData() == -1 ? lowest : parent.getOtherData(), lowest, lowest, lowest};
     for (size_t at = findPiece(first); at < m_pieces.size(); ++at) {
-        const Piece& piece = m_pieces[at];
-        auto it = std::lower_bound(piece.begin(), piece.end(), first);
-        for (; it != piece.end() && it->isOf(parent); ++it)
+        const std::vector<Naming>& all = m_pieces[at].all;
+        auto it = std::lower_bound(all.begin(), all.end(), first);
+        for (; it != all.end() && it->isOf(parent); ++it)
             dependants->push_back(Atom(it->type, ElementId(it->element), it->otherData));
-        if (it != piece.end())
+        if (it != all.end())
             return;
     }
 }

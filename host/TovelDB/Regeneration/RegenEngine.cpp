@@ -129,6 +129,7 @@ bool RegenEngine::startNextPass() {
         node->isListed = false;
     m_changes.clear();
     m_handled.clear();
+    m_toAskAgain.clear();
     m_classesFollowed.clear();
     m_numAskedAgain = 0;
     m_hasRunStep = m_hasLateChange = false;

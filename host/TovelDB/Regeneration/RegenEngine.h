@@ -92,6 +92,7 @@ private:
     void askChangedElement(ElementId id);
     void joinConstrainer(Element& element);
     void addOwnStep(RegenNode& node, ElementInRun& element);
+    static bool mayPassOn(const RegenNode& node, const ElementInRun& element, bool secondPass);
     void propagate(const RegenNode& node, const ElementInRun& element, bool secondPass);
     void offerToConstrainers(const RegenNode& node);
     static bool joinsFollowersLater(const RegenNode& node);
@@ -171,7 +172,8 @@ private:
     std::unordered_map<int, AtomsOfType> m_types;  // for parents that name a class
     std::unordered_map<Atom, long> m_classesFollowed;  // in this pass: since when their followers had to know
     std::vector<RegenNode*> m_handled;     // in this pass
-    size_t m_numAskedAgain = 0;            // of these, offered to propagateStep a second time
+    std::vector<RegenNode*> m_toAskAgain;  // of these, to be offered to propagateStep a second time
+    size_t m_numAskedAgain = 0;
     std::vector<RegenNode*> m_changes;     // in this pass
     std::vector<RegenNode*> m_postponed;   // their steps wait for the next pass
     // Most steps become ready in the order in which they were added.

@@ -37,11 +37,11 @@ void RegenEngine::spread() {
             node.isQueued = false;
             handle(node);
         }
-        if (m_numAskedAgain == m_handled.size() || m_options.isPropagationSuppressed())
+        if (m_numAskedAgain == m_toAskAgain.size() || m_options.isPropagationSuppressed())
             return;
         // Nothing new came: each atom is offered once more.
-        fetchAhead(m_handled, m_numAskedAgain);
-        const RegenNode& node = *m_handled[m_numAskedAgain++];
+        fetchAhead(m_toAskAgain, m_numAskedAgain);
+        const RegenNode& node = *m_toAskAgain[m_numAskedAgain++];
         if (ElementInRun* element = joinElement(*node.element))
             propagate(node, *element, true);
     }
@@ -106,6 +106,8 @@ void RegenEngine::handle(RegenNode& node) {
         return;
     }
     m_handled.push_back(&node);
+    if (element->propagates || mayPassOn(node, *element, true))
+        m_toAskAgain.push_back(&node);
     addOwnStep(node, *element);
     if (m_options.isPropagationSuppressed())
         return;
@@ -203,9 +205,12 @@ void RegenEngine::addDeterministicStep(RegenNode& node, ElementInRun& element, b
     join(node);
 }
 
+bool RegenEngine::mayPassOn(const RegenNode& node, const ElementInRun& element, bool secondPass) {
+    return element.isAskedForAll || element.itsClass->passedOn->mayPassOn(node.atom.getType(), secondPass);
+}
+
 void RegenEngine::propagate(const RegenNode& node, const ElementInRun& element, bool secondPass) {
-    const bool isAsked = element.isAskedForAll || element.itsClass->passedOn->mayPassOn(node.atom.getType(), secondPass);
-    if (Element* own = isAsked ? m_doc->getElement(node.atom.getElementId()) : nullptr)
+    if (Element* own = mayPassOn(node, element, secondPass) ? m_doc->getElement(node.atom.getElementId()) : nullptr)
         own->propagateStep(node.atom, m_repository, secondPass, 0);
     if (!element.propagates)
         return;

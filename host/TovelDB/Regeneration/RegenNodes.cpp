@@ -75,17 +75,17 @@ void ElementInRun::forgetRun() {
     namedAt = 0;
     isAskedForAll = true;
     waiting.clear();
-    m_idleSteps = 0;
+    idleSteps = 0;
 }
 
 RegenNode* ElementInRun::findAmongMore(const Atom& atom) const {
-    const auto found = m_more->find(atom);
-    return found == m_more->end() ? nullptr : found->second;
+    const auto found = moreNodes->find(atom);
+    return found == moreNodes->end() ? nullptr : found->second;
 }
 
 void ElementInRun::setSteps(std::unique_ptr<ElementSteps> newSteps) {
     steps = std::move(newSteps);
-    m_idleSteps = 0;
+    idleSteps = 0;
     bool doesAnyWait = false;
     visit([&](RegenNode& node) {
         noteOwnStep(node);
@@ -94,40 +94,40 @@ void ElementInRun::setSteps(std::unique_ptr<ElementSteps> newSteps) {
     if (doesAnyWait)
         lookForIdleSteps();  // as long as all of it is at hand
     else if (steps)
-        m_idleSteps = s_allIdle;
+        idleSteps = s_allIdle;
 }
 
-void ElementInRun::noteOwnStep(RegenNode& node) {
+void ElementInRun::noteOwnStep(RegenNode& node) const {
     const ElementSteps::Own* own = steps ? steps->find(node.atom) : nullptr;
     node.hasOwnStep = own != nullptr;
     node.ownFollowsFinish = own && own->followsFinish;
 }
 
-static unsigned long getBit(int atomType) { return 1ul << (atomType % 63 + 1); }
+static unsigned long getBit(int atomType) { return 2ul << static_cast<unsigned>(atomType) % 63; }
 
 void ElementInRun::lookForIdleSteps() {
-    m_idleSteps = 1;
+    idleSteps = 1;
     for (const ElementSteps::Own& own : steps->getSteps()) {
         const RegenNode* node = find(own.atom);
         if (node && node->hasStep())
             continue;
         if (own.atom.getType() == AtomType::Finish) {
-            m_idleSteps = s_allIdle;  // it follows all
+            idleSteps = s_allIdle;  // it follows all
             return;
         }
         for (const Atom& parent : steps->getParents(own)) {
-            m_idleSteps |= getBit(parent.getType());
+            idleSteps |= getBit(parent.getType());
             if (parent.getType() == AtomType::GeometrySnapshot)
-                m_idleSteps |= getBit(AtomType::GeomStep);
+                idleSteps |= getBit(AtomType::GeomStep);
         }
     }
 }
 
 void ElementInRun::collectFollowers(const ADocument& doc, const RegenNode& changed, std::vector<Atom>* followers) {
     const Atom& atom = changed.atom;
-    if (m_idleSteps == 0)
+    if (idleSteps == 0)
         lookForIdleSteps();
-    if (!(m_idleSteps & getBit(atom.getType())))
+    if (!(idleSteps & getBit(atom.getType())))
         return;
     steps->collectFollowers(atom, followers);
     if (atom.getType() == AtomType::GeomStep)
@@ -239,14 +239,14 @@ RegenNode& RegenNodes::get(ElementInRun& element, const Atom& atom) {
     if (element.steps)
         element.noteOwnStep(*node);
     ++m_numNodes;
-    if (element.m_nodes.size() < ElementInRun::s_maxPlaces) {
-        if (element.m_nodes.empty())
-            element.m_nodes.reserve(8);
-        element.m_nodes.push_back({atom.getType(), atom.getOtherData(), node});
+    if (element.nodes.size() < s_maxPlaces) {
+        if (element.nodes.empty())
+            element.nodes.reserve(8);
+        element.nodes.push_back({atom.getType(), atom.getOtherData(), node});
     } else {
-        if (!element.m_more)
-            element.m_more = std::make_unique<std::unordered_map<Atom, RegenNode*>>();
-        element.m_more->emplace(atom, node);
+        if (!element.moreNodes)
+            element.moreNodes = std::make_unique<std::unordered_map<Atom, RegenNode*>>();
+        element.moreNodes->emplace(atom, node);
     }
     return *node;
 }
@@ -259,8 +259,8 @@ void RegenNodes::destroy(RegenNode* node) {
 
 void RegenNodes::erase(RegenNode& node) {
     ElementInRun& element = *node.element;
-    if (std::erase_if(element.m_nodes, [&](const ElementInRun::Place& place) { return place.node == &node; }) == 0)
-        element.m_more->erase(node.atom);
+    if (std::erase_if(element.nodes, [&](const ElementInRun::Place& place) { return place.node == &node; }) == 0)
+        element.moreNodes->erase(node.atom);
     destroy(&node);
 }
 

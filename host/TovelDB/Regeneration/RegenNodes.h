@@ -13,7 +13,6 @@
 
 #include <cstddef>
 #include <memory>
-#include <optional>
 #include <span>
 #include <unordered_map>
 #include <utility>
@@ -114,13 +113,13 @@ struct ClassInRun {
     const PassedOnAtoms* passedOn;
 };
 
-// The nodes of one element, and during a regeneration what is known of the element as a whole.
+// The nodes of one element, and during a regeneration what is known of the element as a whole. Here too comes first what all
+// look at.
 struct alignas(64) ElementInRun {
-    explicit ElementInRun(ElementId id);
-    ~ElementInRun();
-    ElementInRun(const ElementInRun&) = delete;
-    ElementInRun& operator=(const ElementInRun&) = delete;
-    void forgetRun();
+    struct Place {
+        int type, index;
+        RegenNode* node;
+    };
 
     ElementId id;
     bool isInRun : 1 = false;          // it was asked, or an atom of it joined
@@ -130,56 +129,51 @@ struct alignas(64) ElementInRun {
     bool isAskedForAll : 1 = true;     // what its class says about passed on atoms does not hold for it
     bool propagates : 1 = false;       // to elements that are offered its atoms too
     const ClassInRun* itsClass = nullptr;
-    const RegenDependencyIndex::Namings* namings = nullptr;  // of the version below
+    const RegenDependencyIndex::Namings* namings = nullptr;
+    // Of a new element nearly all own steps wait, and a change can only bring in the others. A bit for the types of the
+    // atoms that those others follow, or followed before they were brought in; 0 when they were not looked for.
+    unsigned long idleSteps = 0;
+    std::vector<Place> nodes;
+    unsigned namedAt = 0;           // the version of the namings
+    RegenNode::Time changedAt = 0;  // of any atom that the finish follows
+
+    std::unique_ptr<ElementSteps> steps;  // null when there is no such element
+    long askedAt = 0;                     // as DocTransactions::changeCount() tells it
+    std::vector<ElementId> propagatesTo;
+    std::vector<RegenNode*> waiting;  // steps before the finish, also some that are done
+    std::unique_ptr<std::unordered_map<Atom, RegenNode*>> moreNodes;  // those without a place; null when there are none
+
+    explicit ElementInRun(ElementId id);
+    ~ElementInRun();
+    ElementInRun(const ElementInRun&) = delete;
+    ElementInRun& operator=(const ElementInRun&) = delete;
+    void forgetRun();
 
     RegenNode* find(const Atom& atom) const {
-        for (const Place& place : m_nodes)
+        for (const Place& place : nodes)
             if (place.type == atom.getType() && place.index == atom.getOtherData() && place.node->atom == atom)
                 return place.node;
-        return m_more ? findAmongMore(atom) : nullptr;
+        return moreNodes ? findAmongMore(atom) : nullptr;
     }
-
-    void setSteps(std::unique_ptr<ElementSteps> newSteps);
-    // The element's own steps that an atom of it brings in. Those that wait already may be missing.
-    void collectFollowers(const ADocument& doc, const RegenNode& changed, std::vector<Atom>* followers);
-    void onStepTaken() { m_idleSteps = s_allIdle; }
-
-private:
-    friend class RegenNodes;
-    struct Place {
-        int type, index;
-        RegenNode* node;
-    };
-    static constexpr size_t s_maxPlaces = 48;  // beyond that a walk would take longer than a table
-    static constexpr unsigned long s_allIdle = ~0ul;
-
-    RegenNode* findAmongMore(const Atom& atom) const;
-    void noteOwnStep(RegenNode& node);
-    void lookForIdleSteps();
     template <class Visit>
     void visit(Visit&& visit) const {
-        for (const Place& place : m_nodes)
+        for (const Place& place : nodes)
             visit(*place.node);
-        if (m_more)
-            for (const auto& [atom, node] : *m_more)
+        if (moreNodes)
+            for (const auto& [atom, node] : *moreNodes)
                 visit(*node);
     }
 
-    // Of a new element nearly all own steps wait, and a change can only bring in the others. A bit for the types of the
-    // atoms that those others follow, or followed before they were brought in; 0 when they were not looked for.
-    unsigned long m_idleSteps = 0;
-    std::vector<Place> m_nodes;
-
-public:
-    unsigned namedAt = 0;
-    RegenNode::Time changedAt = 0;        // of any atom that the finish follows
-    std::unique_ptr<ElementSteps> steps;  // null when there is no such element
-    std::vector<ElementId> propagatesTo;
-    long askedAt = 0;                 // as DocTransactions::changeCount() tells it
-    std::vector<RegenNode*> waiting;  // steps before the finish, also some that are done
+    void setSteps(std::unique_ptr<ElementSteps> newSteps);
+    void noteOwnStep(RegenNode& node) const;
+    // The element's own steps that an atom of it brings in. Those that wait already may be missing.
+    void collectFollowers(const ADocument& doc, const RegenNode& changed, std::vector<Atom>* followers);
+    void onStepTaken() { idleSteps = s_allIdle; }
 
 private:
-    std::unique_ptr<std::unordered_map<Atom, RegenNode*>> m_more;  // nodes that have no place; null when there are none
+    static constexpr unsigned long s_allIdle = ~0ul;
+    RegenNode* findAmongMore(const Atom& atom) const;
+    void lookForIdleSteps();
 };
 
 class RegenNodes {
@@ -218,6 +212,7 @@ public:
     void forgetRun();  // what stands under "during a regeneration"
 
 private:
+    static constexpr size_t s_maxPlaces = 48;  // of an element; beyond that a walk would take longer than a table
     struct Slot {
         int id;
         ElementInRun* element;  // null: free
@@ -246,13 +241,13 @@ void RegenNodes::eraseIf(Test&& isDone) {
         return isGoing;
     };
     const auto isLeftEmpty = [&](const std::unique_ptr<ElementInRun>& element) {
-        for (const ElementInRun::Place& place : element->m_nodes)
+        for (const ElementInRun::Place& place : element->nodes)
             __builtin_prefetch(place.node->finished.get());  // the last step of each goes with it
-        std::erase_if(element->m_nodes, [&](const ElementInRun::Place& place) { return goes(place.node); });
-        if (element->m_more && std::erase_if(*element->m_more, [&](const auto& entry) { return goes(entry.second); }) > 0 &&
-            element->m_more->empty())
-            element->m_more.reset();
-        return element->m_nodes.empty() && !element->m_more;
+        std::erase_if(element->nodes, [&](const ElementInRun::Place& place) { return goes(place.node); });
+        if (element->moreNodes && std::erase_if(*element->moreNodes, [&](const auto& entry) { return goes(entry.second); }) > 0 &&
+            element->moreNodes->empty())
+            element->moreNodes.reset();
+        return element->nodes.empty() && !element->moreNodes;
     };
     if (std::erase_if(m_elements, isLeftEmpty) > 0)
         makeSlots();
