@@ -371,7 +371,8 @@ TEST_F(LinkedFixturesTest, TellWhenTheirOriginalHasAnotherTypeOrGoes) {
     EXPECT_TRUE(getDifferences().empty());
 }
 
-// Their rules knew where families have their origins, and nothing of what was seen last.
+// They kept a pick of their original. Their rules knew where families have their origins, and nothing of what was seen
+// last.
 TEST_F(LinkedFixturesTest, OldOnesAreNoNews) {
     const FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
     addLink(Trf());
@@ -396,10 +397,20 @@ TEST_F(LinkedFixturesTest, OldOnesAreNoNews) {
         };
         setPlace(original, "m_storedBasePos", "m_origBasePos");
         setPlace(copied, "m_storedChildPos", "m_origChildPos");
+        const auto say = [&](const char* format) {
+            const int link = properties->getLinkInstanceId().getInt(), there = original->getId().getInt();
+            return std::string(AString::format(format, link, there).c_str());
+        };
+        const std::string now = say("\"m_watchedId\":[%d,%d]");
+        text.replace(text.find(now), now.size(),
+                     say("\"m_watched\":{\"@v\":1,\"m_elementIds\":[%d],"
+                         "\"m_foreign\":[{\"@v\":1,\"m_elementIds\":[%d]}]}"));
         return text;
     });
     ADocument* opened = old.open();
     ASSERT_TRUE(opened);
+    EXPECT_EQ(opened->getElementAs<WatchElem>(watch)->getWatchedPick(),
+              makeLinkedPick(properties->getLinkInstanceId(), ForeignElemRef(original->getId())));
     World::changeIn(opened, [&] { EXPECT_TRUE(findWatchedDifferences(opened).empty()); });
 }
 
