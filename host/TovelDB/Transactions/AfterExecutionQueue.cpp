@@ -1,6 +1,7 @@
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
 
 #include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -12,6 +13,8 @@
 #include <typeinfo>
 
 #include <cxxabi.h>
+
+#define A_SOURCE "TovelDB\\AfterExecutionQueue"
 
 // ---- The callbacks themselves ------------------------------------------------------------------------------------
 
@@ -143,6 +146,8 @@ Err AfterExecutionQueue::run(Posted& posted) {
     } catch (...) {
         if (isInTransaction)
             transactions.rollBack(depth, nullptr);
+        if (!posted.failure)
+            A_WARN("What was to follow a change has failed");
         result = Err_Failure;
     }
     return ended(posted, result);
