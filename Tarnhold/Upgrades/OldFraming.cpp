@@ -115,23 +115,29 @@ static const Upgrade s_usages("UpgradeBraceBeamStructUsageParam", 1005, [](Famil
 
 namespace {
 
-// Braces shared the plane on which they were drawn. Each gets one of its own, where the old one lies.
+// Braces shared the plane on which they were drawn. Each gets one of its own, where the old one lies. Planes that served a
+// single brace go.
 void splitBracePlanes(ADocument& doc) {
+    Arr<FamilyInstance*> braces;
     Arr<ElementId> unused;
     for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
         auto* brace = doc.getElementAs<FamilyInstance>(id);
-        const ElementId oldId = brace->getAssocSketchPlaneId();
-        const auto* old = doc.getElementAs<SketchPlane>(oldId);
-        Plane plane;
-        if (brace->getStructType() != StructuralType::Brace || !oldId.isValid() || !A_ASSERT(old) ||
-            !A_ASSERT(old->getRestrictedPlaneRefAccess().getPlaneFromPlaneRef(&doc, &plane) == Err_Success))
+        const ElementId planeId = brace->getAssocSketchPlaneId();
+        if (brace->getStructType() != StructuralType::Brace || !planeId.isValid() || !A_ASSERT(doc.getElementAs<SketchPlane>(planeId)))
             continue;
-        const Arr<ElementId> users = ElemDepFunctions::getChildren(&doc, oldId);
-        if (users.size() == 2 && users.contains(id) && users.contains(oldId))
-            unused.append(oldId);
-        const ElementId newId =
-            doc.addElement(new SketchPlane(&doc, Owner<PlaneRef>(new DummyPlaneRef(plane.getFrame())), ElementId()));
-        brace->storeAssocSketchPlaneId(newId);
+        braces.append(brace);
+        if (ElemDepFunctions::getChildren(&doc, planeId) == Arr<ElementId>{id})
+            unused.append(planeId);
+    }
+    for (FamilyInstance* brace : braces) {
+        const auto* old = doc.getElementAs<SketchPlane>(brace->getAssocSketchPlaneId());
+        Plane plane;
+        if (!A_ASSERT(old->getRestrictedPlaneRefAccess().getPlaneFromPlaneRef(&doc, &plane) == Err_Success)) {
+            unused.remove(old->getId());
+            continue;
+        }
+        brace->storeAssocSketchPlaneId(
+            doc.addElement(new SketchPlane(&doc, Owner<PlaneRef>(new DummyPlaneRef(plane.getFrame())), ElementId())));
         brace->markAtomTouched(AtomType::CurveSketchPlane);
     }
     doc.deleteElementsAndChildren(unused);

@@ -186,6 +186,53 @@ TEST_F(OldFramingTest, MembersAreTurnedAndHeldAsTheyWere) {
     EXPECT_TRUE(claimReport("Analytical Isolated Foundation regenerating while it does not exist"));
 }
 
+TEST_F(OldFramingTest, MembersAreUsedAndJoinedAsTheyWere) {
+    const FamilySymbol* post = ColumnFamily().load(&project);
+    const FamilyInstance *pair[] = {drawColumn(post, {0, 0, 0}), drawColumn(post, {0, 0.5, 0})}, *single = drawColumn(post, {0, 10, 0});
+    FamilyInstance *held = drawLine({0, 0, 6}, {6, 0, 6}), *loose = drawLine({0, 10, 6}, {6, 10, 6}),
+                   *alone = drawLine({0, 20, 0}, {6, 20, 8}, StructuralType::Brace),
+                   *crossed[] = {drawLine({0, 30, 0}, {6, 30, 8}, StructuralType::Brace),
+                                 drawLine({6, 30, 0}, {0, 30, 8}, StructuralType::Brace)};
+    ElementId ownPlane, sharedPlane;
+    change([&] {
+        ownPlane = building.addSketchPlane(building.addPlane(1, 20))->getId();
+        sharedPlane = building.addSketchPlane(building.addPlane(1, 30))->getId();
+    });
+    const auto get = [](const ADocument& doc, const Element* member) { return doc.getElementAs<FamilyInstance>(member->getId()); };
+    expectUpgrades(project, 591, {
+        {"UpgradeOneColumnPerBeam",
+         [&] {
+             for (int i : {0, 1})
+                 held->getFamInstCurveDriverForWrite()->setStructRef(held, pair[i]->getId(), 2 * i);
+         },
+         [&](const ADocument& doc) {
+             EXPECT_EQ(get(doc, held)->getStructRef(0), pair[0]->getId());
+             EXPECT_FALSE(get(doc, held)->getStructRef(2).isValid());
+         }},
+        {"FixColumnToBeamJoin", [] {},
+         [&](const ADocument& doc) { EXPECT_EQ(get(doc, loose)->getStructRef(0), single->getId()); }},
+        {"UpgradeBraceBeamStructUsageParam",
+         [&] {
+             loose->setStructUsage(StructuralInstanceUsage::Brace);
+             alone->setStructUsage(StructuralInstanceUsage::Dominant);
+         },
+         [&](const ADocument& doc) {
+             EXPECT_EQ(get(doc, loose)->getStructUsage(), StructuralInstanceUsage::Other);
+             EXPECT_EQ(get(doc, alone)->getStructUsage(), StructuralInstanceUsage::Brace);
+         }},
+        {"UpgradeBraceSketchPlane",
+         [&] {
+             alone->storeAssocSketchPlaneId(ownPlane);
+             for (FamilyInstance* brace : crossed)
+                 brace->storeAssocSketchPlaneId(sharedPlane);
+         },
+         [&](const ADocument& doc) {
+             EXPECT_FALSE(doc.getElement(ownPlane));
+             EXPECT_TRUE(doc.getElement(sharedPlane));
+         }},
+    });
+}
+
 TEST_F(OldFramingTest, BeamsAtColumnsKeepTheirHeight) {
     using Type = FamInstStructuralAttachment::AttachmentType;
     drawColumn(ColumnFamily().load(&project), {0, 80, 0});

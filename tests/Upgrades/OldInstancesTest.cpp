@@ -4,7 +4,9 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
 #include "TovelDB/Views/DBView.h"
+#include "Family/FamilyElemIPFRef.h"
 #include "UpgradeRows.h"
+#include "tests/Authoring/Building.h"
 #include "tests/Instances/FurnishedProject.h"
 
 namespace {
@@ -63,6 +65,44 @@ TEST_F(OldInstances, AreMendedWhereTheyStand) {
          [&](const ADocument& opened) { EXPECT_FALSE(get(opened, head)); }},
         {"UpgradeFamInstVisibilityIfTypeIsWrong", [&] { desk->setVisibility(FamElemVisibility(false)); },
          [&](const ADocument& opened) { EXPECT_TRUE(get(opened, desk)->getVisibility().isUndefined()); }},
+    });
+}
+
+// Families drawn in place had references with one side, and values of their own.
+struct OldInPlace : Building {};
+
+TEST_F(OldInPlace, ShelvesStayAtTheirWall) {
+    const VWall* wall = nullptr;
+    ElementId board;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    FamilyInstance* shelf = drawShelf(wall, &board);
+    FamilySymbol* type = shelf->getComputedSymbol();
+    Family* own = type->getSymbolFamily();
+    ASSERT_EQ(shelf->getNumRefs(), 1);
+    const ElementId dummy = own->getDummyRefId(0);
+    const Outline box = boxOf(shelf);
+    const auto get = [&](const ADocument& opened) { return opened.getElementAs<FamilyInstance>(shelf->getId()); };
+    expectUpgrades(doc, 391, {
+        {"upgradeInplaceFamilyRefs",
+         [&] {
+             shelf->setFamilyRef(0, new FamilyElemRef(wall->getId()));
+             type->setFamilyRef(0, new FamilyElemRef(wall->getId()));
+             own->setDummyRef(0, new FamilyElemRef(dummy));
+         },
+         [&](const ADocument& opened) {
+             const auto* ref = asKindOf<const FamilyElemIPFRef>(get(opened)->getFamilyRef(0));
+             ASSERT_TRUE(ref);
+             EXPECT_EQ(ref->getRefId(), wall->getId());
+             EXPECT_EQ(ref->getOtherElemId(), dummy);
+             EXPECT_TRUE(vecAlmostEqual(boxOf(get(opened)).getMin(), box.getMin()) &&
+                         vecAlmostEqual(boxOf(get(opened)).getMax(), box.getMax()));
+         }},
+        {"CorrectParamTypnessInFamSyms",
+         [&] { type->getParamsForWrite()->addParam(&doc, FURNITURE_WIDTH, ParamStorage(2.0)); },
+         [&](const ADocument& opened) { EXPECT_FALSE(get(opened)->getComputedSymbol()->getParams().lookup(FURNITURE_WIDTH)); }},
+        {"RemoveTypeParamsFromInstances",
+         [&] { shelf->getInstanceParamsForWrite()->addParam(&doc, FURNITURE_HEIGHT, ParamStorage(2.0)); },
+         [&](const ADocument& opened) { EXPECT_FALSE(get(opened)->getInstanceParams().lookup(FURNITURE_HEIGHT)); }},
     });
 }
 
