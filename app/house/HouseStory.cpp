@@ -2,7 +2,6 @@
 
 #include "Authoring/NewFamily.h"
 #include "Checks/FamilyValidationRulesMgr.h"
-#include "Family/FamRef.h"
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
 #include "FrameFamilies.h"
@@ -546,8 +545,7 @@ FamilyInstance* HouseStory::click(const char* family, const char* type, int wall
 
 FamilyInstance* HouseStory::placePost(XYZ at, const Level* top) {
     auto* post = FamilyInstance::create(&m_doc, at.data(), findType("Post", "Post")->getId());
-    post->addRef(new FamilyLevelRef(m_floors[0]->getId(), 0, ElementId()));
-    post->addRef(new FamilyLevelRef(top->getId(), 0, ElementId()));
+    post->setRefIds({m_floors[0]->getId(), top->getId()});
     return m_drawing.draw(post);
 }
 

@@ -33,8 +33,8 @@ struct ColumnFamily {
     static FamilyInstance* place(Drawing* building, const FamilySymbol* type, XYZ at, const Level* from, const Level* to,
                                  double offset = 0.0) {
         auto* column = FamilyInstance::create(building->paper, at.data(), type->getId());
-        column->addRef(new FamilyLevelRef(from->getId(), 0, ElementId()));
-        column->addRef(new FamilyLevelRef(to->getId(), offset, ElementId()));
+        column->setRefIds({from->getId(), to->getId()});
+        column->setFamilyRef(1, new FamilyLevelRef(to->getId(), offset, ElementId()));
         return building->draw(column);
     }
 
