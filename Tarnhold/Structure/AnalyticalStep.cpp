@@ -17,7 +17,7 @@ A_CLASS_DEF(AnalyticalIsolatedFoundationGStep, GeomStep, A_CREATE, A_STORED_AS("
 A_FIELDS(AnalyticalIsolatedFoundationGStep, 25, A_F(m_oTessLoop), A_F(m_analyticalCurve), A_F(m_rigidLinkHead),
          A_F(m_rigidLinkTail), A_F(m_rigidLinkMiddles), A_F(m_analyticalPick), A_F(m_analyticalOffset),
          A_F(m_analyticalShapeTag), A_F(m_hasAnalyticalCurve), A_F(m_bNoLongerTransient), A_F(m_segmentedCurveStart),
-         A_F(m_segmentedCurveMid), A_F(m_segmentedCurveEnd))
+         A_F(m_segmentedCurveMid), A_F(m_segmentedCurveEnd), A_UPGRADER(6, dropLinks), A_UPGRADER(23, dropSegments))
 
 Step::AnalyticalIsolatedFoundationGStep() = default;
 

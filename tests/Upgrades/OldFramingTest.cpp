@@ -233,6 +233,37 @@ TEST_F(OldFramingTest, MembersAreUsedAndJoinedAsTheyWere) {
     });
 }
 
+// What older releases had computed for the analysis was wrong, and is not taken over.
+TEST_F(OldFramingTest, LinesForTheAnalysisLoseWhatWasWrong) {
+    using Step = AnalyticalIsolatedFoundationGStep;
+    const AnalyticalModel* model = drawLine({0, 90, 6}, {6, 90, 6})->getAnalyticalModel();
+    unnoticed([&] {
+        auto* step = const_cast<Step*>(Step::find(model));
+        Owner<GCurve> link(new GLine({0, 90, 6}, {0, 90, 7}));
+        step->setRigidLinkEnd(RigidLinksOptions::Head, &link);
+        step->setSegmentedCurves(new GLine({0, 90, 6}, {2, 90, 6}), nullptr, nullptr);
+    });
+    const struct {
+        int version;
+        bool hasLink, hasSegment;
+    } rows[] = {{23, true, true}, {22, true, false}, {5, false, false}};
+    for (const auto& row : rows) {
+        const TempFile file;
+        ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+        FileDamage::rewrite(file.path, model->getId(), [&](std::string text) {
+            const std::string name = "\"StructuralFramingAnalyticalModelGStep\",\"@v\":";
+            const size_t at = text.find(name + "25") + name.size();
+            return text.replace(at, 2, std::to_string(row.version));
+        });
+        const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
+        ASSERT_TRUE(opened.document) << opened.message;
+        const Step* step = Step::find(opened.document->getElement(model->getId()));
+        EXPECT_EQ(step->getRigidLinkEnd(RigidLinksOptions::Head) != nullptr, row.hasLink) << row.version;
+        EXPECT_EQ(step->getSegmentedCurveStart() != nullptr, row.hasSegment) << row.version;
+        EXPECT_TRUE(step->getAnalyticalCurve());
+    }
+}
+
 TEST_F(OldFramingTest, BeamsAtColumnsKeepTheirHeight) {
     using Type = FamInstStructuralAttachment::AttachmentType;
     drawColumn(ColumnFamily().load(&project), {0, 80, 0});
