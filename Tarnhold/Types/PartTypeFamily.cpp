@@ -7,6 +7,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DD.h"
 #include "Ostrel/EntryPoint.h"
+#include "Ostrel/ObjectText.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -21,7 +22,7 @@
 A_CLASS_DEF(PartTypeFamily, PartTypeBaseCell, A_CREATE)
 A_FIELDS(PartTypeFamily, 1)
 A_CLASS_DEF(PartTypeFamilyPiping, PartTypeFamily, A_CREATE, A_STORED_AS("PipePartTypeCell"))
-A_FIELDS(PartTypeFamilyPiping, 4)
+A_FIELDS(PartTypeFamilyPiping, 4, A_UPGRADER(2, describeConnectorsAgain))
 
 namespace {
 const DDInit s_withdrawnUpgrades([](DD& dd) {
@@ -205,6 +206,13 @@ public:
 
 void PartTypeFamilyPiping::updateConnectionTypes_() { updateConnectorText(getType(), PIPING_CONNECTION_TYPE); }
 void PartTypeFamilyPiping::updateGenderTypes_() { updateConnectorText(getType(), PIPING_GENDER_TYPE); }
+
+// Older releases did not keep the texts.
+void PartTypeFamilyPiping::describeConnectorsAgain(PartTypeFamilyPiping&, const ClassUpgradeContext& context) {
+    if (const Element* type = context.getTopLevelObjectAsElement())
+        for (ElementId param : kConnectorTexts)
+            type->markAtomTouched(AtomType::Param, param);
+}
 
 void PartTypeFamilyPiping::getDetermRegenSteps(const Element* type, Arr<RegenStep*>* steps) const {
     PartTypeFamily::getDetermRegenSteps(type, steps);

@@ -3,6 +3,7 @@
 
 #include "Kernova/Instances/PartTypeBaseCell.h"
 
+class ClassUpgradeContext;
 class FamilyBase;
 class FamilySymbol;
 
@@ -40,4 +41,7 @@ public:
 
 protected:
     const Arr<ElementId>* getParamsSorted_() const override;
+
+private:
+    static void describeConnectorsAgain(PartTypeFamilyPiping& part, const ClassUpgradeContext& context);
 };

@@ -3,6 +3,7 @@
 #include "Ductory/ConnectorDataCell.h"
 #include "TovelDB/Document/AtomType.h"
 #include "tests/Regeneration/LoadedBoard.h"
+#include "tests/support/FileDamage.h"
 
 namespace {
 
@@ -53,9 +54,24 @@ TEST_F(ProjectWithFamily, PipeFittingsDescribeTheirConnectorsTheLargestFirst) {
             EXPECT_EQ(fitting->getParameterValue(PIPING_GENDER_TYPE)->asString(), row.genders);
         }
     }
-    EXPECT_FALSE(type->isParameterModifiable(PIPING_GENDER_TYPE));
     const Owner<ElementType> copy(type->createIdenticalSymbol(&doc));
     EXPECT_EQ(copy->getParameterValue(PIPING_CONNECTION_TYPE)->asString(), "Welded");
+    {  // older releases did not keep them
+        const ADocument::LoadingScope unnoticed(&doc);
+        for (ElementId param : {PIPING_CONNECTION_TYPE, PIPING_GENDER_TYPE})
+            type->addParamAString(param, "old");
+    }
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    FileDamage::rewrite(file.path, type->getId(), [](std::string text) {
+        const std::string name = "\"PipePartTypeCell\",\"@v\":";
+        return text.replace(text.find(name + "4") + name.size(), 1, "1");
+    });
+    const DocumentFile::OpenResult old = DocumentFile::open(file.path);
+    ASSERT_TRUE(old.document) << old.message;
+    EXPECT_EQ(old.document->getElement(type->getId())->getParameterValue(PIPING_CONNECTION_TYPE)->asString(), "Welded");
+    EXPECT_EQ(old.document->getElement(type->getId())->getParameterValue(PIPING_GENDER_TYPE)->asString(), " - Male");
+    EXPECT_FALSE(type->isParameterModifiable(PIPING_GENDER_TYPE));
 }
 
 }  // namespace
