@@ -1,9 +1,11 @@
 // Connectors of components in older documents: first they were of classes of their own, then their values knew no
 // domain.
+#define A_SOURCE "Connectors\\MEPFamilyConnectorDataModifier"
 #include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Connectors/MEPFamilyConnectorCalculation.h"
 #include "Connectors/MEPFamilyConnectorDataModifier.h"
 #include "Instances/FamilyInstance.h"
+#include "Ostrel/DbgWarn.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Files/Upgrade.h"
 
@@ -21,10 +23,14 @@ static const Upgrade s_knowDomain(
         for (Connector* connector : connectors->getConnectors(ConnectorType::MaskAll)) {
             const auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(connector);
             const auto* calculation = findConnectorModifier<MEPFamilyConnectorCalculation>(connector);
-            if (!calculation ||
-                (data && data->getRuntimeClass() != MEPFamilyConnectorDataModifier::s_GetARunTimeClass()))
+            if (!calculation) {
+                if (data)
+                    A_WARN("Unable to get the calculation modifier when upgrading the family data modifier. The upgrade failed!");
                 continue;
+            }
             Owner<ConnectorModifier> made = MEPConnectorUtils::createDataModifier(calculation->getDomainType());
+            if (data && data->getRuntimeClass() == made->getRuntimeClass())
+                continue;
             instance.preTouch();
             if (data)
                 connector->removeModifier(data);

@@ -93,18 +93,20 @@ TEST_F(OldConnectorsTest, KeepTheirPipeWhenTheirRecordIsBroken) {
 
 TEST_F(OldConnectorsTest, LearnTheirDomain) {
     connect(OST_PipeFitting, ConnectorDomainType::Piping);
-    OldDocument old(doc, OldDocument::LastNumber);
-    FileDamage::rewrite(old.file.path, piece->getId(), [](std::string text) {
-        const size_t begin = text.find("{\"@class\":\"MEPFamilyConnectorDataPiping\""),
-                     end = FileDamage::findEnd(text, begin), base = text.find("\"@base\":", begin) + 8;
-        return text.replace(begin, end - begin, text.substr(base, end - 1 - base));
-    });
-    ADocument* opened = old.open();
-    ASSERT_TRUE(opened);
-    const Connector* connector = getConnector(opened->getElementAs<FamilyInstance>(piece->getId()), 0);
-    EXPECT_TRUE(findConnectorModifier<MEPFamilyConnectorDataPiping>(connector));
-    EXPECT_EQ(connector->getModifiers().size(), 3);
-    old.expectDone();
+    for (const std::string wrong : {"", "{\"@class\":\"MEPFamilyConnectorDataElectrical\",\"@v\":1,\"@base\":"}) {
+        OldDocument old(doc, OldDocument::LastNumber);
+        FileDamage::rewrite(old.file.path, piece->getId(), [&](std::string text) {
+            const size_t begin = text.find("{\"@class\":\"MEPFamilyConnectorDataPiping\""),
+                         end = FileDamage::findEnd(text, begin), base = text.find("\"@base\":", begin) + 8;
+            return text.replace(begin, end - begin, wrong + text.substr(base, end - 1 - base) + (wrong.empty() ? "" : "}"));
+        });
+        ADocument* opened = old.open();
+        ASSERT_TRUE(opened);
+        const Connector* connector = getConnector(opened->getElementAs<FamilyInstance>(piece->getId()), 0);
+        EXPECT_TRUE(findConnectorModifier<MEPFamilyConnectorDataPiping>(connector)) << wrong;
+        EXPECT_EQ(connector->getModifiers().size(), 3);
+        old.expectDone();
+    }
 }
 
 }  // namespace
