@@ -22,6 +22,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/GeomPos.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
@@ -30,8 +31,10 @@
 
 namespace {
 
-bool isFraming(const FamilyInstance& instance) {
-    return instance.getStructType() == StructuralType::Beam || instance.getStructType() == StructuralType::Brace;
+// Null for what does not lie beside its line, and for all while that is switched off.
+const FamInstCurveDriver* findDriver(const FamilyInstance& instance) {
+    const bool isFraming = instance.getStructType() == StructuralType::Beam || instance.getStructType() == StructuralType::Brace;
+    return isFraming && GeomPos::isGeomJustificationEnabled() ? instance.getFamInstCurveDriver() : nullptr;
 }
 
 // The values of a positioning cell.
@@ -256,6 +259,8 @@ void upgradeStructuralFramingTags(ADocument& doc) {
 
 const Upgrade s_positions("GeometryPositioningUpgrader", ReleaseVersion::Release6, "6FE7572E-1CAE-4B82-A41F-8A3722228F90",
                           [](ADocument& doc) {
+    if (!GeomPos::isGeomJustificationEnabled())
+        return;
     FramingUpgrade upgrade;
     for (const StructuralType::Enum type : {StructuralType::Beam, StructuralType::Brace})  // braces look at beams
         for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
@@ -270,7 +275,7 @@ const Upgrade s_positions("GeometryPositioningUpgrader", ReleaseVersion::Release
 
 const Upgrade s_cutbacks("InitializeAddCutbackForFamInstCurveDriverUpgrader", ReleaseVersion::Release7,
                          "F32AC5F0-E286-4ADD-B639-6BFEB9E0739D", [](FamilyInstance& member) {
-    const FamInstCurveDriver* driver = isFraming(member) ? member.getFamInstCurveDriver() : nullptr;
+    const FamInstCurveDriver* driver = findDriver(member);
     for (int end = 0; driver && end < 2; ++end) {
         const double setback = driver->getSetBack(end);
         const bool adds = setback > c_vecTolerance ||
@@ -283,7 +288,7 @@ const Upgrade s_cutbacks("InitializeAddCutbackForFamInstCurveDriverUpgrader", Re
 // Ends of concrete at walls are cleaned otherwise than they were.
 const Upgrade s_endsAtWalls("BeamToWallConcreteJoinGStepUpgrader", ReleaseVersion::Release8,
                             "0C53868B-9F1C-462C-B054-12FECC4FE258", [](FamilyInstance& member) {
-    const FamInstCurveDriver* driver = isFraming(member) ? member.getFamInstCurveDriver() : nullptr;
+    const FamInstCurveDriver* driver = findDriver(member);
     for (int end = 0; driver && end < 2; ++end) {
         const ConcreteJoinGStep* step = ConcreteJoinGStep::getConcreteJoinGStep(&member, end);
         Arr<EndInfo> joined;
