@@ -2,12 +2,16 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FamInstStructuralAttachment.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/FamRef.h"
+#include "Family/FamilyMgr.h"
 #include "Instances/CreateFamInstUserData.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/ADDTable.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
 #include "Structure/AnalyticalStep.h"
+#include "Structure/ColumnAttachment.h"
+#include "Structure/ColumnJoinGStep.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -231,6 +235,74 @@ TEST_F(OldFramingTest, MembersAreUsedAndJoinedAsTheyWere) {
              EXPECT_TRUE(doc.getElement(sharedPlane));
          }},
     });
+}
+
+TEST_F(OldFramingTest, MembersEndAndStandAsTheyDid) {
+    drawLine({0, -5, 8}, {0, 5, 8});
+    FamilyInstance *joist = drawLine({0, 0, 8}, {6, 0, 8}), *post = nullptr;
+    join();
+    ASSERT_TRUE(joist->getFamInstCurveDriver()->getAddCutback(0));
+    const double volume = volumeOf(joist);
+    FamilySymbol* free = nullptr;
+    change([&] {
+        auto* family = building.draw(new Family(&project));
+        family->setName("Post");
+        family->setFamilyCategoryId(OST_StructuralColumns);
+        getOrCreateFamilyMgr(&project)->addLoadedFamily(family->getId());
+        const FamIdSetter content(&project, family->getId());
+        const SketchPlane* plane = building.addSketchPlane(building.addLevel(0));
+        ExtrusionElem::create(&project, building.addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 3);
+        free = family->createSymbol();
+    });
+    change([&] {
+        building.draw(free)->setActive(true, &project);
+        XYZ at(20, 0, 0);
+        post = building.draw(FamilyInstance::create(&project, at.data(), free->getId()));
+    });
+    const auto get = [](const ADocument& doc, const Element* member) { return doc.getElementAs<FamilyInstance>(member->getId()); };
+    expectUpgrades(project, 2456, {
+        {"removeInvalidAttachments", [&] { post->addCell(new ColumnAttachment(post, ColumnJoinGStep(post, joist->getId(), {}))); },
+         [&](const ADocument& doc) { EXPECT_FALSE(ColumnAttachment::getColumnAttachment(get(doc, post), FamInstBaseOrTop::Top)); }},
+        {"RemoveLevelRefsForColumnNonHostedByLevelUpgrader",
+         [&] {
+             post->setRefIds({ground->getId(), roof->getId()});
+             for (const int end : {0, 1})
+                 post->setFamilyRef(end, new FamilyLevelRef((end ? roof : ground)->getId(), 0, ElementId()));
+         },
+         [&](const ADocument& doc) {
+             EXPECT_EQ(get(doc, post)->getNumRefs(), 0);
+             expectBox(get(doc, post), {20, 0, 0}, {21, 1, 3}, "opened");
+         }},
+        {"InitializeAddCutbackForFamInstCurveDriverUpgrader", [&] { joist->getFamInstCurveDriverForWrite()->initAddCutback(0, false); },
+         [&](const ADocument& doc) {
+             EXPECT_TRUE(get(doc, joist)->getFamInstCurveDriver()->getAddCutback(0));
+             EXPECT_FALSE(get(doc, joist)->getFamInstCurveDriver()->getAddCutback(1));
+             EXPECT_NEAR(volumeOf(get(doc, joist)), volume, 1e-6);
+         }},
+    });
+}
+
+// Each end of a leaning column said whether it is cut upright.
+TEST_F(OldFramingTest, LeaningColumnsAreCutAsTheyWere) {
+    using Alignment = SCEndGeometryAlignment;
+    const FamilySymbol* shaft = ColumnFamily().load(&project);
+    FamilyInstance* leaning = nullptr;
+    change([&] {
+        leaning = building.draw(FamilyInstance::create(&project, new GLine({0, 60, 0}, {4, 60, 8}), shaft->getId(),
+                                                       StructuralType::Column));
+        leaning->setRefId(0, ground->getId());
+        leaning->setRefId(1, roof->getId());
+    });
+    OldDocument old(project, OldDocument::LastNumber);
+    const std::string today = "\"@class\":\"StructColumnCurveDriver\",\"@v\":6,";
+    old.rewrite(leaning->getId(), today, today + "\"m_geomOffsetVertically\":[true,false],");
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    const auto* ends = static_cast<const ColumnStructuralAttachment*>(
+        opened->getElementAs<FamilyInstance>(leaning->getId())->getStructColumnCurveDriver()->attachmentDataPtr());
+    EXPECT_NE(ends->getEndGeometryAlignment(FamInstBaseOrTop::Base), Alignment::LocationLine);
+    EXPECT_EQ(ends->getEndGeometryAlignment(FamInstBaseOrTop::Top), Alignment::LocationLine);
+    old.expectDone();
 }
 
 // What older releases had computed for the analysis was wrong, and is not taken over.
