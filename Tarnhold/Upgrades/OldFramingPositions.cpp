@@ -264,8 +264,11 @@ const Upgrade s_positions("GeometryPositioningUpgrader", ReleaseVersion::Release
     FramingUpgrade upgrade;
     for (const StructuralType::Enum type : {StructuralType::Beam, StructuralType::Brace})  // braces look at beams
         for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
-            if (auto* member = doc.getElementAs<FamilyInstance>(id);
-                member->getStructType() == type && !GeomPosUtil::hasGeomPositioningCell(member))
+            if (auto* member = doc.getElementAs<FamilyInstance>(id); member->getStructType() != type)
+                continue;
+            else if (GeomPosUtil::hasGeomPositioningCell(member))
+                member->markAtomTouched(AtomType::TypeChoice);  // what its type says of its ends begins anew below
+            else
                 upgrade.convert(member);
     prepareJoinCutbacks(doc);
     upgradeStructuralFramingTags(doc);

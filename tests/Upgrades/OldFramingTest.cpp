@@ -197,6 +197,9 @@ TEST_F(OldFramingTest, MembersAreUsedAndJoinedAsTheyWere) {
                    *alone = drawLine({0, 20, 0}, {6, 20, 8}, StructuralType::Brace),
                    *crossed[] = {drawLine({0, 30, 0}, {6, 30, 8}, StructuralType::Brace),
                                  drawLine({6, 30, 0}, {0, 30, 8}, StructuralType::Brace)};
+    FamilyInstance* arch = draw(new GArc({0, 50, 6}, {1, 0, 0}, {0, 1, 0}, 5, 0, 1));
+    set(arch, START_EXTENSION, 1.5);
+    const double volume = volumeOf(arch);
     ElementId ownPlane, sharedPlane;
     change([&] {
         ownPlane = building.addSketchPlane(building.addPlane(1, 20))->getId();
@@ -234,7 +237,11 @@ TEST_F(OldFramingTest, MembersAreUsedAndJoinedAsTheyWere) {
              EXPECT_FALSE(doc.getElement(ownPlane));
              EXPECT_TRUE(doc.getElement(sharedPlane));
          }},
+        {"GeometryPositioningUpgrader", [] {},
+         [&](const ADocument& doc) { EXPECT_NEAR(volumeOf(get(doc, arch)), volume, 1e-6); }},
     });
+    while (claimReport("Bending wrong ref plane")) {  // arcs have no plane
+    }
 }
 
 TEST_F(OldFramingTest, MembersEndAndStandAsTheyDid) {
