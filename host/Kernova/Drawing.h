@@ -49,7 +49,7 @@ struct Drawing {
     ElementId addParameter(const AString& name, double value);
     Err addType(const AString& name, const kvo::Map<ElementId, ParamStorage>& values);
 
-    // A family file. It opens a transaction of its own, so none may be open. The message, which may be null, says why not.
+    // A family file, in a transaction of its own or within the open one. The message, which may be null, says why not.
     Err load(const AString& path, AString* message = nullptr);
     // Null when there is none.
     ElementType* findType(const AString& family, const AString& type) const;

@@ -1,5 +1,8 @@
 // The host program is run as a user runs it: with the module loaded from its file.
 #include "HostProgram.h"
+#include "Kernova/Drawing.h"
+#include "Kernova/Instances/Instance.h"
+#include "TovelDB/Files/DocumentFile.h"
 
 #include <gtest/gtest.h>
 
@@ -28,10 +31,18 @@ TEST(HostProgram, TellsItsStoriesWithTheRightValues) {
 
 TEST(HostProgram, ExampleOfTheReadmeWorksAsItStandsThere) {
     const std::string& folder = HostProgram::get().folder;
-    const std::string call = folder + "/example-set-width " + folder + "/" MODULE_FILE " " + folder;
-    EXPECT_EQ(std::system((call + "/Shelf.family 2").c_str()), 0);
-    EXPECT_NE(std::system((call + "/Damaged.family 2").c_str()), 0);
+    const std::string call = "cd " + folder + " && ./example-desk ./";
+    EXPECT_EQ(std::system((call + MODULE_FILE).c_str()), 0);
+    EXPECT_NE(std::system((call + "libMissing.so").c_str()), 0);
 
-    const std::string example = textOf(SOURCE_FOLDER "/tests/app/example/SetWidth.cpp");
+    const Owner<ADocument> office = DocumentFile::open(AString(folder + "/Office.project")).document;
+    ASSERT_TRUE(office);
+    double volume = 0;
+    for (const ElementId id : office->getAllElementIds())
+        if (const auto* desk = office->getElementAs<Instance>(id))
+            volume += Drawing::volumeOfAll(desk);
+    EXPECT_NEAR(volume, 5 * 2 * 0.1, 1e-9);
+
+    const std::string example = textOf(SOURCE_FOLDER "/tests/app/example/Desk.cpp");
     EXPECT_NE(textOf(SOURCE_FOLDER "/README.md").find(example), std::string::npos);
 }
