@@ -6,7 +6,7 @@
 
 namespace {
 enum Kind { Creatable, Abstract };
-struct GeneratedClass {
+struct PublicClass {
     const char* name;
     const char* base;
     int fields;  // -1: known to isKindOf only
@@ -14,7 +14,7 @@ struct GeneratedClass {
     Kind kind;
     const char* storedName = name;
 };
-constexpr GeneratedClass s_classes[] = {
+constexpr PublicClass s_classes[] = {
     {"ColumnAttachment", "Cell", 10, 2, Creatable},
     {"DPartKeyForFamilyInstance", "DPartKeyWithUniqueSource", 2, 2, Creatable},
     {"ElementStructuralTypeFilter", "ElementQuickFilter", -1, 0, Abstract},
@@ -52,15 +52,11 @@ constexpr GeneratedClass s_classes[] = {
 };
 }  // namespace
 
-// Classes that the module does not have yet are passed over.
-TEST(GeneratedClasses, KeepTheirNamesBasesAndFieldTables) {
-    int existing = 0;
-    for (const GeneratedClass& expected : s_classes) {
-        const ARuntimeClass* found = ARuntimeClass::findClassByPersistentName(expected.name);
-        if (!found)
-            continue;
-        ++existing;
+TEST(PublicClasses, KeepTheirNamesBasesAndFieldTables) {
+    for (const PublicClass& expected : s_classes) {
         SCOPED_TRACE(expected.name);
+        const ARuntimeClass* found = ARuntimeClass::findClassByPersistentName(expected.storedName);
+        ASSERT_TRUE(found);
         EXPECT_STREQ(expected.storedName, found->getPersistentName());
         EXPECT_STREQ(expected.base, found->getBaseClass()->getName());
         EXPECT_EQ(expected.kind == Creatable, found->canCreate());
@@ -71,6 +67,4 @@ TEST(GeneratedClasses, KeepTheirNamesBasesAndFieldTables) {
             EXPECT_EQ(expected.version, table->getVersion());
         }
     }
-    if (!existing)
-        GTEST_SKIP() << "None of these classes exists yet.";
 }
