@@ -423,53 +423,60 @@ bool ConvexCut::chain(const std::vector<Use>& uses, std::vector<std::vector<Use>
 
 // ---- Putting it into the solid ------------------------------------------------------------------------------------
 
-void ConvexCut::apply(const Naming& naming, bool keepFormerLoops) {
-    GeomEdit edit(m_geometry);
-    std::vector<Edge*> pieces(m_pieces.size()), newEdges;
+ConvexCut::MadeEdges ConvexCut::makeEdges(GeomEdit* edit) const {
+    MadeEdges made;
+    made.ofPieces.resize(m_pieces.size());
     for (int e : m_askedEdges) {
         const auto [first, count] = m_piecesOf[e];
         Edge* old = m_geometry.getEdge(e);
         bool isFirst = true;  // the first piece that is left is the old edge; the others only look like it
         for (int k = first; k < first + count; ++k) {
+            Edge*& piece = made.ofPieces[k];
             if (!m_isSplit[e]) {
-                pieces[k] = old;
+                piece = old;
             } else if (countUses(k)) {
-                pieces[k] = isFirst ? old : edit.addEdge(m_pieces[k].start, m_pieces[k].end);
+                piece = isFirst ? old : edit->addEdge(m_pieces[k].start, m_pieces[k].end);
                 if (!isFirst) {
-                    pieces[k]->assignGInfo(*old);
-                    pieces[k]->setTag(-1);
+                    piece->assignGInfo(*old);
+                    piece->setTag(-1);
                 }
                 isFirst = false;
             }
         }
     }
     for (const NewEdge& edge : m_newEdges)
-        newEdges.push_back(edit.addEdge(edge.start, edge.end));
-    auto loopOf = [&](const std::vector<Use>& steps) {
-        Arr<EdgeUse> result;
-        result.reserve(int(steps.size()));
-        for (const Use& step : steps) {
-            EdgeUse use{step.isNew ? newEdges[step.item] : pieces[step.item], step.side};
-            if (result.empty() || !(result.back() == use))  // an edge that was not split after all
-                result.push_back(use);
-        }
-        if (result.size() > 1 && result[0] == result.back())
-            result.pop_back();
-        return EdgeLoop(std::move(result));
-    };
-    auto splitLoop = [&](const EdgeLoop& loop) {
-        Arr<EdgeUse> result;
-        for (const EdgeUse& use : loop.getUses()) {
-            const auto [first, count] = m_piecesOf[use.edge->getIndex()];
-            if (!m_isSplit[use.edge->getIndex()])
-                result.push_back(use);
-            else
-                for (int k = 0; k < count; ++k)
-                    result.push_back({pieces[use.side ? first + count - 1 - k : first + k], use.side});
-        }
-        return EdgeLoop(std::move(result), loop.isOuter());
-    };
+        made.ofOpening.push_back(edit->addEdge(edge.start, edge.end));
+    return made;
+}
 
+EdgeLoop ConvexCut::makeLoop(const MadeEdges& made, const std::vector<Use>& steps) const {
+    Arr<EdgeUse> result;
+    result.reserve(int(steps.size()));
+    for (const Use& step : steps) {
+        EdgeUse use{step.isNew ? made.ofOpening[step.item] : made.ofPieces[step.item], step.side};
+        if (result.empty() || !(result.back() == use))  // an edge that was not split after all
+            result.push_back(use);
+    }
+    if (result.size() > 1 && result[0] == result.back())
+        result.pop_back();
+    return EdgeLoop(std::move(result));
+}
+
+EdgeLoop ConvexCut::splitLoop(const MadeEdges& made, const EdgeLoop& loop) const {
+    Arr<EdgeUse> result;
+    for (const EdgeUse& use : loop.getUses()) {
+        const auto [first, count] = m_piecesOf[use.edge->getIndex()];
+        if (!m_isSplit[use.edge->getIndex()])
+            result.push_back(use);
+        else
+            for (int k = 0; k < count; ++k)
+                result.push_back({made.ofPieces[use.side ? first + count - 1 - k : first + k], use.side});
+    }
+    return EdgeLoop(std::move(result), loop.isOuter());
+}
+
+// Faces of which nothing is left go.
+void ConvexCut::changeFaces(const MadeEdges& made, bool keepFormerLoops, GeomEdit* edit) const {
     std::vector<Face*> gone;
     std::vector<std::pair<Face*, int>> changed;  // with the number of loops that stayed
     std::vector<char> isKept;
@@ -482,10 +489,10 @@ void ConvexCut::apply(const Naming& naming, bool keepFormerLoops) {
         for (int i = 0; i < int(result.old.size()); ++i) {
             isKept.push_back(result.old[i] == LoopState::Kept);
             if (result.old[i] == LoopState::Split)
-                added.push_back(splitLoop(*face->getLoop(i)));
+                added.push_back(splitLoop(made, *face->getLoop(i)));
         }
         for (const std::vector<Use>& steps : result.loops)
-            added.push_back(loopOf(steps));
+            added.push_back(makeLoop(made, steps));
         const int addedCount = added.size();
         GeomEdit::changeLoops(face, isKept, std::move(added));
         if (face->getNumLoops())
@@ -494,35 +501,46 @@ void ConvexCut::apply(const Naming& naming, bool keepFormerLoops) {
             gone.push_back(face);
     }
     for (std::size_t k = 0; k < m_pieces.size(); ++k)
-        if (pieces[k] && m_isSplit[m_pieces[k].edge])
-            GeomEdit::setEnds(pieces[k], m_pieces[k].start, m_pieces[k].end);
+        if (made.ofPieces[k] && m_isSplit[m_pieces[k].edge])
+            GeomEdit::setEnds(made.ofPieces[k], m_pieces[k].start, m_pieces[k].end);
     for (auto& [face, keptCount] : changed) {
         GeomEdit::markOuterLoops(face, keptCount);
         GeomEdit::updateEnvelope(face);
     }
     for (Face* face : gone)
-        edit.consumeFace(face);
+        edit->consumeFace(face);
+}
+
+void ConvexCut::addSides(const MadeEdges& made, const Naming& naming, GeomEdit* edit) const {
     if (naming.nameUprights) {
         std::vector<std::vector<Edge*>> uprights(m_sides.size());
         for (std::size_t i = 0; i < m_newEdges.size(); ++i)
             if (m_newEdges[i].corner >= 0)
-                uprights[m_newEdges[i].corner].push_back(newEdges[i]);
+                uprights[m_newEdges[i].corner].push_back(made.ofOpening[i]);
         naming.nameUprights(uprights);
     }
     for (int side : naming.order) {
         if (m_sideLoops[side].empty())
             continue;
-        const XYZ normal = -m_sides[side].normal;
-        Face* face = edit.addFace(SharedConst<Surface>(new Plane(m_sides[side].along, vecCross(normal, m_sides[side].along), normal, m_sides[side].start)), false);
+        const XYZ &along = m_sides[side].along, normal = -m_sides[side].normal;
+        Face* face = edit->addFace(
+            SharedConst<Surface>(new Plane(along, vecCross(normal, along), normal, m_sides[side].start)), false);
         naming.nameSide(side, face);
         Arr<EdgeLoop> loops;
         for (const std::vector<Use>& steps : m_sideLoops[side])
-            loops.push_back(loopOf(steps));
+            loops.push_back(makeLoop(made, steps));
         GeomEdit::setLoops(face, std::move(loops));
         GeomEdit::markOuterLoops(face);
         GeomEdit::updateEnvelope(face);
     }
-    std::erase_if(newEdges, [](const Edge* edge) { return edge->getTag() != -1; });
-    runAlongOlderFace(newEdges);
+}
+
+void ConvexCut::apply(const Naming& naming, bool keepFormerLoops) {
+    GeomEdit edit(m_geometry);
+    MadeEdges made = makeEdges(&edit);
+    changeFaces(made, keepFormerLoops, &edit);
+    addSides(made, naming, &edit);
+    std::erase_if(made.ofOpening, [](const Edge* edge) { return edge->getTag() != -1; });
+    runAlongOlderFace(made.ofOpening);
     finishAndNameEdges(m_geometry);
 }

@@ -7,6 +7,8 @@
 #include <functional>
 #include <vector>
 
+class GeomEdit;
+
 class ConvexCut {
 public:
     // The outline runs counter-clockwise about the direction.
@@ -63,6 +65,10 @@ private:
         std::vector<std::vector<Use>> loops;
     };
 
+    struct MadeEdges {
+        std::vector<Edge*> ofPieces, ofOpening;  // in the order of m_pieces and of m_newEdges
+    };
+
     int countUses(int piece) const { return m_pieceUses[2 * piece] + m_pieceUses[2 * piece + 1]; }
     bool isApart(const std::vector<XYZ>& points) const;
     bool isApart(const EdgeLoop& loop);
@@ -79,6 +85,11 @@ private:
     bool chain(const std::vector<Use>& uses, std::vector<std::vector<Use>>* loops) const;
     const XYZ& startOf(const Use& use) const;
     const XYZ& endOf(const Use& use) const;
+    MadeEdges makeEdges(GeomEdit* edit) const;
+    EdgeLoop makeLoop(const MadeEdges& made, const std::vector<Use>& steps) const;
+    EdgeLoop splitLoop(const MadeEdges& made, const EdgeLoop& loop) const;
+    void changeFaces(const MadeEdges& made, bool keepFormerLoops, GeomEdit* edit) const;
+    void addSides(const MadeEdges& made, const Naming& naming, GeomEdit* edit) const;
 
     Geometry& m_geometry;
     XYZ m_direction;

@@ -88,11 +88,16 @@ void addArcExtremes(const GArc& arc, const Plane& plane, Envelope* envelope) {
 double nearestTurn(double value, double to, double period) {
     return period > 0 ? value + period * std::round((to - value) / period) : value;
 }
-}  // namespace
 
-namespace {
 bool isPole(const std::vector<double>& poles, UV place) {
     return std::any_of(poles.begin(), poles.end(), [&](double pole) { return std::fabs(place.v - pole) <= 1e-6; });
+}
+
+// Seen along the normal of the face, v lies to the left of u.
+bool hasParametersOnLeft(const Face& face, UV place) {
+    XYZ normal, du, dv;
+    face.getSurface()->evaluate(place, nullptr, &normal, &du, &dv);
+    return (vecVolume(du, dv, normal) > 0) != face.isReversed();
 }
 }  // namespace
 
@@ -103,12 +108,68 @@ double turnAtPole(double from, double to, double period, bool isPoleAbove) {
 }
 
 namespace {
-// Seen along the normal of the face, v lies to the left of u.
-bool hasParametersOnLeft(const Face& face, UV place) {
-    XYZ normal, du, dv;
-    face.getSurface()->evaluate(place, nullptr, &normal, &du, &dv);
-    return (vecVolume(du, dv, normal) > 0) != face.isReversed();
-}
+// The box of a loop in the parameters. The loop is followed across the seam of the surface and over its poles.
+class LoopEnvelope {
+public:
+    LoopEnvelope(const Face& face, const std::vector<double>& poles)
+        : m_face(face), m_surface(*face.getSurface()), m_poles(poles) {}
+
+    void follow(const BoundarySide& side) {
+        const int pieces = side.curve ? side.pieces() : m_surface.surfaceType() == SurfaceType::Other ? 8 : 1;
+        for (int k = 0; k <= pieces; ++k)
+            if (UV uv; !m_surface.projectPntToSurf(side.at(double(k) / pieces), &uv))
+                goTo(uv);
+    }
+    void addPoles() {
+        for (const double pole : m_passedPoles)
+            m_box.updateEnvelopeForPnt({m_last.u, pole});
+    }
+
+    bool endsFace() const { return turnsInU() && m_passedPoles.empty(); }
+    // The box in the turn of those before. A loop that runs round the surface ends the face where it stands.
+    Envelope placeBeside(const Envelope& others) const {
+        if (others.isEmpty() || m_box.isEmpty())
+            return m_box;
+        const UV middle = 0.5 * (m_box.getMin() + m_box.getMax()), near = 0.5 * (others.getMin() + others.getMax());
+        UV shift = UV(nearestTurn(middle.u, near.u, m_surface.getPeriodU()),
+                      nearestTurn(middle.v, near.v, m_surface.getPeriodV())) - middle;
+        if (turnsInU())
+            shift.v = 0;
+        if (std::fabs(m_last.v - m_first.v) > 1e-3)
+            shift.u = 0;
+        return Envelope(m_box.getMin() + shift, m_box.getMax() + shift);
+    }
+
+private:
+    bool turnsInU() const { return std::fabs(m_last.u - m_first.u) > 1e-3; }
+    void goTo(UV uv) {
+        if (isPole(m_poles, uv)) {  // its u says nothing
+            m_passedPoles.push_back(uv.v);
+            m_isAtPole = true;
+            return;
+        }
+        const double period = m_surface.getPeriodU();
+        const bool comesFromPole = std::exchange(m_isAtPole, false) && !m_box.isEmpty();
+        if (m_box.isEmpty())
+            m_first = m_last = uv;
+        double turn = nearestTurn(uv.u - m_last.u, 0, period);
+        if (comesFromPole) {
+            const bool isPoleAbove = m_passedPoles.back() > m_last.v;
+            turn = hasParametersOnLeft(m_face, uv) ? turnAtPole(m_last.u, uv.u, period, isPoleAbove)
+                                                   : -turnAtPole(uv.u, m_last.u, period, isPoleAbove);
+        }
+        m_last = {m_last.u + turn, nearestTurn(uv.v, m_last.v, m_surface.getPeriodV())};
+        m_box.updateEnvelopeForPnt(m_last);
+    }
+
+    const Face& m_face;
+    const Surface& m_surface;
+    const std::vector<double>& m_poles;
+    Envelope m_box;
+    std::vector<double> m_passedPoles;
+    bool m_isAtPole = false;
+    UV m_first, m_last;
+};
 }  // namespace
 
 Envelope computeEnvelope(const Face& face) {
@@ -122,56 +183,22 @@ Envelope computeEnvelope(const Face& face) {
     const std::vector<double> poles = surface->getPoles();
     int countAround = 0;
     for (int i = 0; i < face.getNumLoops(); ++i) {
-        Envelope ofLoop;
-        std::vector<double> ofPoles;
-        bool isAtPole = false;
-        UV first, last;
         if (plane && !face.getLoop(i)->isOuter())
             continue;
+        LoopEnvelope loop(face, poles);
         for (const EdgeUse& use : face.getLoop(i)->getUses()) {
-            BoundarySide side(use);
-            if (plane && (!side.curve || side.curve->curveType() == CurveType::Arc)) {
-                envelope.updateEnvelopeForPnt(plane->toUV(side.start));
-                if (side.curve)
-                    addArcExtremes(*static_cast<const GArc*>(side.curve), *plane, &envelope);
+            const BoundarySide side(use);
+            if (!plane || (side.curve && side.curve->curveType() != CurveType::Arc)) {
+                loop.follow(side);
                 continue;
             }
-            int pieces = side.curve ? side.pieces() : surface->surfaceType() == SurfaceType::Other ? 8 : 1;
-            for (int k = 0; k <= pieces; ++k) {
-                UV uv;
-                if (surface->projectPntToSurf(side.at(double(k) / pieces), &uv))
-                    continue;
-                if (isPole(poles, uv)) {  // its u says nothing
-                    ofPoles.push_back(uv.v);
-                    isAtPole = true;
-                    continue;
-                }
-                if (ofLoop.isEmpty())
-                    first = last = uv;
-                // Follows the loop across the seam.
-                double turn = nearestTurn(uv.u - last.u, 0, surface->getPeriodU());
-                if (std::exchange(isAtPole, false) && !ofLoop.isEmpty())
-                    turn = hasParametersOnLeft(face, uv)
-                               ? turnAtPole(last.u, uv.u, surface->getPeriodU(), ofPoles.back() > last.v)
-                               : -turnAtPole(uv.u, last.u, surface->getPeriodU(), ofPoles.back() > last.v);
-                last = {last.u + turn, nearestTurn(uv.v, last.v, surface->getPeriodV())};
-                ofLoop.updateEnvelopeForPnt(last);
-            }
+            envelope.updateEnvelopeForPnt(plane->toUV(side.start));
+            if (side.curve)
+                addArcExtremes(*static_cast<const GArc*>(side.curve), *plane, &envelope);
         }
-        for (const double pole : ofPoles)
-            ofLoop.updateEnvelopeForPnt({last.u, pole});
-        countAround += std::fabs(last.u - first.u) > 1e-3 && ofPoles.empty();
-        // A loop lies in the turn of those before. One that runs round the surface ends the face where it stands.
-        if (!envelope.isEmpty() && !ofLoop.isEmpty()) {
-            const UV middle = 0.5 * (ofLoop.getMin() + ofLoop.getMax()), near = 0.5 * (envelope.getMin() + envelope.getMax());
-            UV shift = UV(nearestTurn(middle.u, near.u, surface->getPeriodU()), nearestTurn(middle.v, near.v, surface->getPeriodV())) - middle;
-            if (std::fabs(last.u - first.u) > 1e-3)
-                shift.v = 0;
-            if (std::fabs(last.v - first.v) > 1e-3)
-                shift.u = 0;
-            ofLoop = Envelope(ofLoop.getMin() + shift, ofLoop.getMax() + shift);
-        }
-        envelope.updateEnvelope(ofLoop);
+        loop.addPoles();
+        countAround += loop.endsFace();
+        envelope.updateEnvelope(loop.placeBeside(envelope));
     }
     for (const double pole : countAround % 2 ? poles : std::vector<double>())  // the face closes there
         if (classifyPoint(face, surface->getPoint({0, pole}), 1e-7, false))
@@ -204,9 +231,7 @@ int turnsOf(const Surface& surface, const EdgeLoop& loop, bool inV, double* heig
     *height /= std::max(count, 1);
     return int(std::round(turned / period));
 }
-}  // namespace
 
-namespace {
 // Of a loop that runs round the surface: the face lies to its left.
 bool isBelowFace(const Face& face, const EdgeLoop& loop) {
     double height = 0;

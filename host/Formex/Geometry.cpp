@@ -292,6 +292,31 @@ bool Geometry::validate(const GeomValidationOptions&, AString* reason) const {
     return true;
 }
 
+// A shell that is inside out is a cavity: it belongs to the smallest body round it.
+static void putCavitiesIntoBodies(OwnerArr<Geometry>* shells) {
+    const auto boxOf = [](const Geometry* body) {
+        Outline box;
+        body->addToBBox(&box);
+        return box;
+    };
+    for (int i = 0; i < shells->size(); ++i) {
+        const Geometry* cavity = (*shells)[i];
+        if (cavity->computeVolume() >= 0)
+            continue;
+        Geometry* around = nullptr;
+        double least = 0;
+        for (Geometry* body : *shells)
+            if (body && body != cavity && boxOf(body).contains(boxOf(cavity)))
+                if (double volume = body->computeVolume(); volume > 0 && (!around || volume < least)) {
+                    around = body;
+                    least = volume;
+                }
+        if (around)
+            around->acquireGeometry(shells->release(i));
+    }
+    shells->removeNulls();
+}
+
 void Geometry::getComponents(OwnerArr<Geometry>* components) const {
     // One face may belong to several bodies: what hangs together are the regions of faces.
     std::vector<std::vector<int>> nodes(getNumFaces());
@@ -333,27 +358,7 @@ void Geometry::getComponents(OwnerArr<Geometry>* components) const {
         edit.finish();
         found.append(std::move(body));
     }
-    // A shell that is inside out is a cavity: it belongs to the smallest body round it.
-    auto boxOf = [](const Geometry* body) {
-        Outline box;
-        body->addToBBox(&box);
-        return box;
-    };
-    for (int i = 0; i < found.size(); ++i) {
-        if (found[i]->computeVolume() >= 0)
-            continue;
-        Geometry* around = nullptr;
-        double least = 0;
-        for (Geometry* body : found)
-            if (body && body != found[i] && boxOf(body).contains(boxOf(found[i])))
-                if (double volume = body->computeVolume(); volume > 0 && (!around || volume < least)) {
-                    around = body;
-                    least = volume;
-                }
-        if (around)
-            around->acquireGeometry(found.release(i));
-    }
-    found.removeNulls();
+    putCavitiesIntoBodies(&found);
     for (int i = 0; i < found.size(); ++i)
         components->append(found.release(i));
 }

@@ -1,3 +1,4 @@
+// Makes a solid end on other surfaces: its end faces give way, and the faces along it grow or shrink.
 #include "Formex/BadInput.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/Cylinder.h"
@@ -131,6 +132,109 @@ void followEndEdges(const Geometry& geometry, const Arr<Face*>& endFaces, SolidU
     }
 }
 
+// Carries the end of a copy of the solid beyond the target.
+Err carryEndBeyond(const Arr<const Face*>& target, const Arr<Face*>& endFaces, const XYZ& middle, const XYZ& outward,
+                   Geometry* longer) {
+    Outline box;
+    for (const Face* face : target)
+        face->addToBBox(&box);
+    double reach = 0;
+    for (int i = 0; i < 8; ++i)
+        reach = std::max(reach, vecDot(box.getCorner(i) - middle, outward));
+    FaceMover mover(*longer);
+    for (const Face* face : endFaces)
+        mover.setSurface(longer->getFace(face->getIndex()),
+                         SharedConst<Surface>(new Plane(outward, middle + (reach + 1) * outward)), false);
+    if (mover.plan())
+        return Err_ModelingFailed;
+    mover.apply();
+    return Err_Success;
+}
+
+// A solid that the kernel divides at faces. Operand 0 is the solid, the others are the faces.
+class Division {
+public:
+    Division(const Geometry& solid, const Arr<const Face*>& faces, double eps) {
+        m_operands.push_back(std::make_unique<KernelModel>(solid));
+        TopTools_ListOfShape arguments, tools;
+        arguments.Append(m_operands[0]->getShape());
+        for (const Face* face : faces) {
+            m_operands.push_back(std::make_unique<KernelModel>(*face));
+            tools.Append(m_operands.back()->getShape());
+        }
+        m_splitter.SetArguments(arguments);
+        m_splitter.SetTools(tools);
+        m_splitter.SetFuzzyValue(eps);
+        m_splitter.SetNonDestructive(true);
+        m_splitter.Build();
+    }
+
+    // The part that holds the point. False when there is none.
+    bool takePart(const XYZ& point, SolidUpdate* update) {
+        if (m_splitter.HasErrors())
+            return false;
+        for (TopExp_Explorer part(m_splitter.Shape(), TopAbs_SOLID); part.More(); part.Next()) {
+            BRepClass3d_SolidClassifier classifier(part.Current(), gp_Pnt(point.x, point.y, point.z), 1e-6);
+            if (classifier.State() != TopAbs_IN)
+                continue;
+            KernelResult result(getOperands());
+            addSources(&result);
+            update->made = result.read(part.Current());
+            update->faceSources = result.getFaceSources();
+            update->edgeSources = result.getEdgeSources();
+            return true;
+        }
+        return false;
+    }
+
+private:
+    std::vector<KernelResult::Operand> getOperands() const {
+        std::vector<KernelResult::Operand> operands;
+        for (const auto& operand : m_operands)
+            operands.push_back(*operand);
+        return operands;
+    }
+    template <class Add>
+    void trace(const TopoDS_Shape& shape, Add add) {
+        const TopTools_ListOfShape& pieces = m_splitter.Modified(shape);
+        if (pieces.IsEmpty() && !m_splitter.IsDeleted(shape))
+            add(shape);
+        for (const TopoDS_Shape& piece : pieces)
+            add(piece);
+    }
+    void addSources(KernelResult* result) {
+        for (int operand = 0; operand < int(m_operands.size()); ++operand)
+            for (int i = 0; i < int(m_operands[operand]->getFaces().size()); ++i)
+                for (const TopoDS_Shape& shape : m_operands[operand]->getShapesOfFace(i))
+                    trace(shape, [&](const TopoDS_Shape& piece) { result->addFaceSource(piece, {operand, i}); });
+        for (int i = 0; i < int(m_operands[0]->getEdges().size()); ++i)
+            for (const TopoDS_Shape& shape : m_operands[0]->getShapesOfEdge(i))
+                trace(shape, [&](const TopoDS_Shape& piece) { result->addEdgeSource(piece, {0, i}); });
+    }
+
+    std::vector<std::unique_ptr<KernelModel>> m_operands;
+    BRepAlgoAPI_Splitter m_splitter;
+};
+
+// The solid becomes the part. The new end looks as the old one did.
+void applyPart(Geometry* geometry, const Geometry& shell, const Arr<Face*>& endFaces, SolidUpdate* part,
+               Arr<Face*>* newFaces) {
+    followEndEdges(*geometry, endFaces, part);
+    part->nameOther = [&endFaces](int place) { return nameOfNewFace(place, endFaces); };
+    const std::set<const Face*> before(GeomEdit::faces(*geometry).begin(), GeomEdit::faces(*geometry).end());
+    const ElementId style = endFaces[0]->getGStyleId(), material = endFaces[0]->getRenderStyleId();
+    part->apply(geometry, &shell, BooleanOptions());
+    for (int i = 0; i < geometry->getNumFaces(); ++i) {
+        Face* face = geometry->getFace(i);
+        if (before.contains(face))
+            continue;
+        face->setGStyleId(style);
+        face->setRenderStyleId(material);
+        if (newFaces)
+            newFaces->push_back(face);
+    }
+}
+
 // The end is first carried beyond the target, then the solid is divided there. The part that holds its far side stays.
 Err sewOntoShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces) {
     const XYZ middle = pointInside(*endFaces[0]), outward = endFaces[0]->getNormal(middle);
@@ -139,99 +243,30 @@ Err sewOntoShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<F
     if (rayHitsTarget(middle - 1e-4 * outward, -outward, *geometry, 1e-6, &far, &isOther, true) || !far.isHit)
         return Err_ModelingFailed;
     const XYZ deep = middle - 0.98 * far.param * outward;
-    Outline box;
-    for (const Face* face : target)
-        face->addToBBox(&box);
-    double reach = 0;
-    for (int i = 0; i < 8; ++i)
-        reach = std::max(reach, vecDot(box.getCorner(i) - middle, outward));
-
-    Geometry longer(*geometry);
-    FaceMover mover(longer);
-    for (const Face* face : endFaces)
-        mover.setSurface(longer.getFace(face->getIndex()), SharedConst<Surface>(new Plane(outward, middle + (reach + 1) * outward)), false);
-    if (mover.plan())
+    Geometry longer(*geometry), shell;
+    if (carryEndBeyond(target, endFaces, middle, outward, &longer))
         return Err_ModelingFailed;
-    mover.apply();
-
-    Geometry shell;
     for (const Face* face : target)
         GeomEdit::faces(shell).append(Owner<Face>(new Face(*face)));  // apart, for their ids and surfaces
     try {
-        KernelModel solid(longer);
-        std::vector<std::unique_ptr<KernelModel>> faces;
-        TopTools_ListOfShape arguments, tools;
-        arguments.Append(solid.getShape());
-        for (const Face* face : target) {
-            faces.push_back(std::make_unique<KernelModel>(*face));
-            tools.Append(faces.back()->getShape());
-        }
-        BRepAlgoAPI_Splitter splitter;
-        splitter.SetArguments(arguments);
-        splitter.SetTools(tools);
-        splitter.SetFuzzyValue(geometry->getEpsCntrl().getVertexEps());
-        splitter.SetNonDestructive(true);
-        splitter.Build();
-        if (splitter.HasErrors())
+        SolidUpdate part;
+        if (!Division(longer, target, geometry->getEpsCntrl().getVertexEps()).takePart(deep, &part))
             return Err_ModelingFailed;
-        std::vector<const KernelModel*> operands{&solid};
-        for (const auto& face : faces)
-            operands.push_back(face.get());
-        std::vector<KernelResult::Operand> parts;
-        for (const KernelModel* operand : operands)
-            parts.push_back(*operand);
-        KernelResult result(parts);
-        auto trace = [&](const TopoDS_Shape& shape, auto add) {
-            const TopTools_ListOfShape& pieces = splitter.Modified(shape);
-            if (pieces.IsEmpty() && !splitter.IsDeleted(shape))
-                add(shape);
-            for (const TopoDS_Shape& piece : pieces)
-                add(piece);
-        };
-        for (int operand = 0; operand < int(operands.size()); ++operand) {
-            for (int i = 0; i < int(operands[operand]->getFaces().size()); ++i)
-                for (const TopoDS_Shape& shape : operands[operand]->getShapesOfFace(i))
-                    trace(shape, [&](const TopoDS_Shape& piece) { result.addFaceSource(piece, {operand, i}); });
-            for (int i = 0; operand == 0 && i < int(operands[0]->getEdges().size()); ++i)
-                for (const TopoDS_Shape& shape : operands[0]->getShapesOfEdge(i))
-                    trace(shape, [&](const TopoDS_Shape& piece) { result.addEdgeSource(piece, {0, i}); });
+        for (KernelResult::Source& source : part.faceSources) {
+            if (source.operand == 0 && endFaces.find(geometry->getFace(source.index)) >= 0)
+                return Err_ModelingFailed;  // the target does not close the solid
+            if (source.operand > 0)
+                source = {1, source.operand - 1};
         }
-        for (TopExp_Explorer part(splitter.Shape(), TopAbs_SOLID); part.More(); part.Next()) {
-            BRepClass3d_SolidClassifier classifier(part.Current(), gp_Pnt(deep.x, deep.y, deep.z), 1e-6);
-            if (classifier.State() != TopAbs_IN)
-                continue;
-            SolidUpdate update;
-            update.made = result.read(part.Current());
-            update.faceSources = result.getFaceSources();
-            update.edgeSources = result.getEdgeSources();
-            for (KernelResult::Source& source : update.faceSources) {
-                if (source.operand == 0 && endFaces.find(geometry->getFace(source.index)) >= 0)
-                    return Err_ModelingFailed;  // the target does not close the solid
-                if (source.operand > 0)
-                    source = {1, source.operand - 1};
-            }
-            if (update.made->isGeometryOpen() || !(update.made->computeVolume() > 0))
-                return Err_ModelingFailed;
-            followEndEdges(*geometry, endFaces, &update);
-            update.nameOther = [&endFaces](int place) { return nameOfNewFace(place, endFaces); };
-            const std::set<const Face*> before(GeomEdit::faces(*geometry).begin(), GeomEdit::faces(*geometry).end());
-            const ElementId style = endFaces[0]->getGStyleId(), material = endFaces[0]->getRenderStyleId();
-            update.apply(geometry, &shell, BooleanOptions());
-            for (int i = 0; i < geometry->getNumFaces(); ++i) {
-                Face* face = geometry->getFace(i);
-                if (before.contains(face))
-                    continue;
-                face->setGStyleId(style);
-                face->setRenderStyleId(material);
-                if (newFaces)
-                    newFaces->push_back(face);
-            }
-            return Err_Success;
-        }
+        if (part.made->isGeometryOpen() || !(part.made->computeVolume() > 0))
+            return Err_ModelingFailed;
+        applyPart(geometry, shell, endFaces, &part, newFaces);
+        return Err_Success;
     } catch (const Standard_Failure&) {
+        return Err_ModelingFailed;
     }
-    return Err_ModelingFailed;
 }
+
 // As much of a surface as the solid can reach, as a face with bounds. Of a cylinder it is the half towards the end.
 Owner<Geometry> makeTargetFace(const Surface& surface, const Geometry& solid, const Face& end) {
     Outline box;
