@@ -62,10 +62,88 @@ bool getNumber(const Element& element, ElementId paramId, double* value) {
     return true;
 }
 
+// The parameters that the expressions of an element name, each with its column in the equations.
+struct DrivenParams {
+    kvo::Map<ElementId, int> columns;
+    Arr<ElementId> touched, untouched;
+
+    DrivenParams(ElemParamExprIter& expressions, ElementId element, const kvo::Set<Atom>& regenerating) {
+        for (; !expressions.isDone(); expressions.increment()) {
+            const ParamExpr& expression = *expressions.getParamExpr();
+            for (int k = 0; k < expression.getNumEntries(); ++k) {
+                const ElementId param = expression.getParamId(k);
+                if (columns.emplace(param, columns.size()).second)
+                    (regenerating.count(Atom(AtomType::Param, element, param)) ? touched : untouched).append(param);
+            }
+        }
+    }
+    Arr<double> newRow() const { return Arr<double>(columns.size()); }
+};
+
 struct DependentExpr {
     ParamExpr* expression;
     double driverValue;
 };
+
+// What the drivers demand. Expressions that follow from others are left to be checked. False when nothing can be solved.
+bool addExpressions(ElemParamExprIter& expressions, const DrivenParams& params, ParamEquations* equations,
+                    Arr<DependentExpr>* dependent) {
+    for (; !expressions.isDone(); expressions.increment()) {
+        ParamExpr* expression = expressions.getParamExpr();
+        const double driverValue = expressions.evalDriver();
+        Arr<double> row = params.newRow();
+        for (int k = 0; k < expression->getNumEntries(); ++k) {
+            if (std::fabs(expression->getCoef(k)) < c_vecTolerance)
+                A_WARN("0 coefficient in driven param expression");
+            else
+                row[params.columns.at(expression->getParamId(k))] += expression->getCoef(k);
+        }
+        const Err result = equations->add(row, driverValue);
+        if (result == Err_Dependent) {
+            dependent->append({expression, driverValue});
+        } else if (result == Err_Failure) {
+            A_WARN("Degenerate basis");
+            return false;
+        } else if (result) {
+            A_WARN("addToBasis failed");
+        }
+    }
+    return true;
+}
+
+// What the drivers leave open stays as it is; what was changed just now comes first.
+void addCurrentValues(const Element& element, const DrivenParams& params, ParamEquations* equations) {
+    for (const Arr<ElementId>* list : {&params.touched, &params.untouched}) {
+        for (ElementId param : *list) {
+            double value = 0.0;
+            if (equations->isComplete())
+                return;
+            if (!getNumber(element, param, &value))
+                continue;
+            Arr<double> row = params.newRow();
+            row[params.columns.at(param)] = 1.0;
+            const Err result = equations->add(row, value);
+            if (result && result != Err_Dependent)
+                A_WARN(result == Err_Failure ? "Degenerate basis" : "addToBasis failed");
+        }
+    }
+}
+
+// True when a value has changed.
+bool writeSolution(Element* element, const DrivenParams& params, const Arr<double>& values) {
+    bool isChanged = false;
+    for (const auto& [param, column] : params.columns) {
+        double current = 0.0;
+        if (!getNumber(*element, param, &current) || std::fabs(current - values[column]) <= c_vecTolerance)
+            continue;
+        const DoubleParameterValue value(values[column]);
+        if (element->setParameterValue(param, &value))
+            A_WARN("Invalid param in param expression");
+        else
+            isChanged = true;
+    }
+    return isChanged;
+}
 
 }  // namespace
 
@@ -80,76 +158,19 @@ Err Family::updateDrivenElemParams(ElementId id, const kvo::Set<Atom>& regenerat
         A_WARN("No element in updateDrivenElemParams");
         return Err_Success;
     }
-
-    kvo::Map<ElementId, int> columns;
-    Arr<ElementId> params, touched, untouched;
-    const Owner<ElemParamExprIter> all(m_oFamDimConstrMgr->newElemParamExprIter(id));
-    for (; !all->isDone(); all->increment()) {
-        const ParamExpr& expression = *all->getParamExpr();
-        for (int k = 0; k < expression.getNumEntries(); ++k) {
-            const ElementId param = expression.getParamId(k);
-            if (!columns.emplace(param, params.size()).second)
-                continue;
-            params.append(param);
-            (regenerating.count(Atom(AtomType::Param, id, param)) ? touched : untouched).append(param);
-        }
-    }
-
-    ParamEquations equations(params.size());
+    const auto newIter = [&] { return Owner<ElemParamExprIter>(m_oFamDimConstrMgr->newElemParamExprIter(id)); };
+    const DrivenParams params(*newIter(), id, regenerating);
+    ParamEquations equations(params.columns.size());
     Arr<DependentExpr> dependent;
-    const Owner<ElemParamExprIter> expressions(m_oFamDimConstrMgr->newElemParamExprIter(id));
-    for (; !expressions->isDone(); expressions->increment()) {
-        ParamExpr* expression = expressions->getParamExpr();
-        const double driverValue = expressions->evalDriver();
-        Arr<double> row(params.size());
-        for (int k = 0; k < expression->getNumEntries(); ++k) {
-            if (std::fabs(expression->getCoef(k)) < c_vecTolerance)
-                A_WARN("0 coefficient in driven param expression");
-            else
-                row[columns[expression->getParamId(k)]] += expression->getCoef(k);
-        }
-        const Err result = equations.add(row, driverValue);
-        if (result == Err_Dependent) {
-            dependent.append({expression, driverValue});
-        } else if (result == Err_Failure) {
-            A_WARN("Degenerate basis");
-            return Err_Success;
-        } else if (result) {
-            A_WARN("addToBasis failed");
-        }
-    }
-
-    for (const Arr<ElementId>* list : {&touched, &untouched}) {
-        for (ElementId param : *list) {
-            double value = 0.0;
-            if (equations.isComplete())
-                break;
-            if (!getNumber(*element, param, &value))
-                continue;
-            Arr<double> row(params.size());
-            row[columns[param]] = 1.0;
-            const Err result = equations.add(row, value);
-            if (result && result != Err_Dependent)
-                A_WARN(result == Err_Failure ? "Degenerate basis" : "addToBasis failed");
-        }
-    }
+    const Owner<ElemParamExprIter> expressions = newIter();
+    if (!addExpressions(*expressions, params, &equations, &dependent))
+        return Err_Success;
+    addCurrentValues(*element, params, &equations);
     if (!equations.isComplete()) {
         A_WARN("Bad matrix of param expressions");
         return Err_Success;
     }
-
-    const Arr<double> solution = equations.solve();
-    bool isChanged = false;
-    for (const auto& [param, column] : columns) {
-        double current = 0.0;
-        if (!getNumber(*element, param, &current) || std::fabs(current - solution[column]) <= c_vecTolerance)
-            continue;
-        const DoubleParameterValue value(solution[column]);
-        if (element->setParameterValue(param, &value))
-            A_WARN("Invalid param in param expression");
-        else
-            isChanged = true;
-    }
+    const bool isChanged = writeSolution(element, params, equations.solve());
     if (changed)
         *changed = isChanged;
 

@@ -85,107 +85,152 @@ int StructSetBackStep::getEnd() const {
     return getAtom().getOtherData() == ElementId(INSTANCE_STRUCT_SETBACK0_PARAM).getInt() ? 0 : 1;
 }
 
-void StructSetBackStep::addParents(const FamilyInstance& member, Arr<Atom>* parents) const {
-    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
-    const ElementId id = member.getId();
-    const int end = getEnd();
-    const bool isJustified = GeomPosUtil::isGeomJustificationEnabledForElement(&member);
-    const auto add = [&](int type, ElementId element, int index = -1) { parents->append(Atom(type, element, index)); };
-    const auto addJustification = [&](const FamilyInstance* other) {
-        if (isJustified && other && GeomPosUtil::isGeomJustificationEnabledForElement(other))
-            ComputeInsertionCurveRegenStep::getJustificationParamsAtoms(other->getId(), parents);
-    };
-    add(AtomType::EndReference, id, end);
-    add(AtomType::CurveEnd, id, 0);
-    add(AtomType::CurveEnd, id, 1);
-    add(AtomType::TypeInUse, id);
-    kvo::Set<ElementId> neighbors, columns;
-    for (const int slot : {end, end + 2}) {
-        const ElementId ref = member.getStructRef(slot);
-        if (!ref.isValid())
-            continue;
-        parents->append(paramAtom(ref, INSTANCE_STRUCT_INSERTION_PARAM));
-        for (const int type : {AtomType::TypeInUse, AtomType::SettledTypeAndTransform, AtomType::JoinWidth})
-            add(type, ref);
-        addJustification(getInstance(member, ref));
-        neighbors.insert(ref);
+namespace {
+
+// What a set-back is computed from.
+class SetBackParents {
+public:
+    SetBackParents(const FamilyInstance& member, int end, Arr<Atom>* parents)
+        : m_member(member),
+          m_id(member.getId()),
+          m_end(end),
+          m_driver(member.getFamInstCurveDriver()),
+          m_isJustified(GeomPosUtil::isGeomJustificationEnabledForElement(&member)),
+          m_parents(parents) {}
+
+    void addAll() {
+        add(AtomType::EndReference, m_id, m_end);
+        add(AtomType::CurveEnd, m_id, 0);
+        add(AtomType::CurveEnd, m_id, 1);
+        add(AtomType::TypeInUse, m_id);
+        addReferenced();
+        addJoined();
+        for (const ElementId param : {STRUCTURAL_BEAM_START_SUPPORT, STRUCTURAL_BEAM_END_SUPPORT})
+            addParam(m_id, param);
+        if (m_driver && m_member.getStructType() == StructuralType::Brace)
+            addForBrace();
+        else if (m_driver && m_member.getStructType() == StructuralType::Beam)
+            addForBeam();
+        addPosition();
+        addWalls();
+        addReferencedByEnd();
     }
-    for (const EndInfo& info : getJoined(*member.getCurveDriver(), end)) {
-        const FamilyInstance* other = getInstance(member, info.getElementId());
-        if (!other || other == &member) {
-            if (!other)
-                neighbors.insert(info.getElementId());
-            continue;
+
+private:
+    void add(int type, ElementId element, int index = -1) { m_parents->append(Atom(type, element, index)); }
+    void addParam(ElementId element, ElementId param) { m_parents->append(paramAtom(element, param)); }
+    void addJustification(const FamilyInstance* other) {
+        if (m_isJustified && other && GeomPosUtil::isGeomJustificationEnabledForElement(other))
+            ComputeInsertionCurveRegenStep::getJustificationParamsAtoms(other->getId(), m_parents);
+    }
+
+    void addReferenced() {
+        for (const int slot : {m_end, m_end + 2}) {
+            const ElementId ref = m_member.getStructRef(slot);
+            if (!ref.isValid())
+                continue;
+            addParam(ref, INSTANCE_STRUCT_INSERTION_PARAM);
+            for (const int type : {AtomType::TypeInUse, AtomType::SettledTypeAndTransform, AtomType::JoinWidth})
+                add(type, ref);
+            addJustification(getInstance(m_member, ref));
+            m_neighbors.insert(ref);
         }
-        if (other->isCurveDrivenColumn())
-            columns.insert(other->getId());
-        add(AtomType::TypeInUse, other->getId());
-        parents->append(paramAtom(other->getId(), INSTANCE_STRUCT_INSERTION_PARAM));
-        addJustification(other);
-        neighbors.insert(other->getId());
     }
-    for (const ElementId param : {STRUCTURAL_BEAM_START_SUPPORT, STRUCTURAL_BEAM_END_SUPPORT})
-        parents->append(paramAtom(id, param));
-    if (driver && member.getStructType() == StructuralType::Brace) {
+    void addJoined() {
+        for (const EndInfo& info : getJoined(*m_member.getCurveDriver(), m_end)) {
+            const FamilyInstance* other = getInstance(m_member, info.getElementId());
+            if (other == &m_member)
+                continue;
+            m_neighbors.insert(info.getElementId());
+            if (!other)
+                continue;
+            if (other->isCurveDrivenColumn())
+                m_columns.insert(other->getId());
+            add(AtomType::TypeInUse, other->getId());
+            addParam(other->getId(), INSTANCE_STRUCT_INSERTION_PARAM);
+            addJustification(other);
+        }
+    }
+
+    // Neighbours of the member's own kind may turn about the joint.
+    void addCurveOfTwin(const FamilyInstance* other) {
+        if (other && other != &m_member && other->getStructType() == m_member.getStructType())
+            add(AtomType::Curve, other->getId());
+    }
+    void addForBrace() {
         bool followsColumn = false;
-        for (const int slot : {end, end + 2})
-            if (const FamilyInstance* ref = getInstance(member, member.getStructRef(slot)); ref && ref->isCurveDrivenColumn()) {
+        for (const int slot : {m_end, m_end + 2})
+            if (const FamilyInstance* ref = getInstance(m_member, m_member.getStructRef(slot));
+                ref && ref->isCurveDrivenColumn()) {
                 add(AtomType::Curve, ref->getId());
                 followsColumn = true;
             }
         if (followsColumn)
-            add(AtomType::Curve, id);
-        for (const EndInfo& info : getJoint(member, end)) {
-            const FamilyInstance* other = getInstance(member, info.getElementId());
-            if (other && other != &member && other->getStructType() == StructuralType::Brace)
-                add(AtomType::Curve, other->getId());  // it may turn about the joint
-        }
-    } else if (driver && member.getStructType() == StructuralType::Beam) {
-        for (const ElementId column : columns)
+            add(AtomType::Curve, m_id);
+        for (const EndInfo& info : getJoint(m_member, m_end))
+            addCurveOfTwin(getInstance(m_member, info.getElementId()));
+    }
+    void addForBeam() {
+        for (const ElementId column : m_columns)
             add(AtomType::Curve, column);
-        add(AtomType::StructEndJoins, id, end);
-        add(AtomType::StructEndSetBackType, id, end);
-        const Arr<EndInfo> joint = getJoint(member, end);
-        for (const EndInfo& info : joint) {
+        add(AtomType::StructEndJoins, m_id, m_end);
+        add(AtomType::StructEndSetBackType, m_id, m_end);
+        for (const EndInfo& info : getJoint(m_member, m_end)) {
             add(AtomType::StructEndJoins, info.getElementId(), info.getEnd());
             add(AtomType::StructEndSetBackType, info.getElementId(), info.getEnd());
-            const FamilyInstance* other = getInstance(member, info.getElementId());
+            const FamilyInstance* other = getInstance(m_member, info.getElementId());
             addJustification(other);
-            if (other && other != &member && other->getStructType() == StructuralType::Beam)
-                add(AtomType::Curve, other->getId());  // it may turn about the joint
-            neighbors.insert(info.getElementId());
+            addCurveOfTwin(other);
+            m_neighbors.insert(info.getElementId());
         }
-        if (!columns.empty())
-            add(AtomType::Curve, id);
-        if (ElementId column; driver->isAttachedToColumn(&member, end, &column) && column.isValid())
+        if (!m_columns.empty())
+            add(AtomType::Curve, m_id);
+        if (ElementId column; m_driver->isAttachedToColumn(&m_member, m_end, &column) && column.isValid())
             add(AtomType::RefDirection, column);
-        add(AtomType::CurveControl, id, end);
+        add(AtomType::CurveControl, m_id, m_end);
     }
-    if (isJustified && driver && GeomPosUtil::getInsertionCurve(driver) != driver->getGeomCurve()) {
-        ComputeInsertionCurveRegenStep::getJustificationParamsAtoms(id, parents);
-        ComputeInsertionCurveRegenStep::getExtensionParamsAtoms(id, parents, true, true);
+
+    void addPosition() {
+        if (m_isJustified && m_driver && GeomPosUtil::getInsertionCurve(m_driver) != m_driver->getGeomCurve()) {
+            ComputeInsertionCurveRegenStep::getJustificationParamsAtoms(m_id, m_parents);
+            ComputeInsertionCurveRegenStep::getExtensionParamsAtoms(m_id, m_parents, true, true);
+        }
+        if (GeomPosUtil::isLocationCurveOffsettingEnabledForElement(&m_member))
+            add(AtomType::LocationCurve, m_id);
     }
-    if (GeomPosUtil::isLocationCurveOffsettingEnabledForElement(&member))
-        add(AtomType::LocationCurve, id);
-    for (const ElementId neighbor : neighbors)
-        if (docOf(member).getElementAs<VWall>(neighbor))
-            for (const int type : {AtomType::TypeInUse, AtomType::Curve, AtomType::JoinWidth})
-                add(type, neighbor);
-    const ElementId referenced = driver ? getReferencedByEnd(*driver, end) : ElementId();
-    if (!referenced.isValid() || neighbors.contains(referenced))
-        return;
-    if (!isConcrete(member))
-        parents->append(paramAtom(referenced, STRUCTURAL_BEND_DIR_ANGLE));
-    parents->append(paramAtom(referenced, START_EXTENSION));
-    parents->append(paramAtom(referenced, END_EXTENSION));
-}
+    void addWalls() {
+        for (const ElementId neighbor : m_neighbors)
+            if (docOf(m_member).getElementAs<VWall>(neighbor))
+                for (const int type : {AtomType::TypeInUse, AtomType::Curve, AtomType::JoinWidth})
+                    add(type, neighbor);
+    }
+    void addReferencedByEnd() {
+        const ElementId referenced = m_driver ? getReferencedByEnd(*m_driver, m_end) : ElementId();
+        if (!referenced.isValid() || m_neighbors.contains(referenced))
+            return;
+        if (!isConcrete(m_member))
+            addParam(referenced, STRUCTURAL_BEND_DIR_ANGLE);
+        addParam(referenced, START_EXTENSION);
+        addParam(referenced, END_EXTENSION);
+    }
+
+    const FamilyInstance& m_member;
+    ElementId m_id;
+    int m_end;
+    const FamInstCurveDriver* m_driver;
+    bool m_isJustified;
+    Arr<Atom>* m_parents;
+    kvo::Set<ElementId> m_neighbors, m_columns;
+};
+
+}  // namespace
 
 Err StructSetBackStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     auto* member = doc->getElementAs<FamilyInstance>(getElementId());
     if (!member || !member->getCurveDriver())
         return Err_Success;
     if (parents)
-        addParents(*member, parents);
+        SetBackParents(*member, getEnd(), parents).addAll();
     else if (FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite())
         driver->resetSetback(member, getEnd());
     return Err_Success;

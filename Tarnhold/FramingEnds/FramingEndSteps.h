@@ -17,7 +17,6 @@ public:
 
 private:
     int getEnd() const;
-    void addParents(const FamilyInstance& member, Arr<Atom>* parents) const;
 };
 
 // An end goes where what it is attached to goes.

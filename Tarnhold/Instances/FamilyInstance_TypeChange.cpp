@@ -73,6 +73,14 @@ bool belongsToFamily(const Family& family, const FamilyParams& values, ElementId
     return !type->getFamilyId().isValid() || type->getFamilyId() == family.getId();
 }
 
+void deleteForeignValues(const Family& family, FamilyParams* values) {
+    kvo::Set<ElementId> foreign;
+    for (int i = 0; i < values->getNumNamedParams(); ++i)
+        if (const ElementId id = values->getNamedParam_(i, nullptr); !belongsToFamily(family, *values, id))
+            foreign.insert(id);
+    values->deleteParamsIfPredicated([&](ElementId id) { return foreign.count(id) > 0; });
+}
+
 // What stood on points stays where it is when it loses them.
 void changePoints(FamilyInstance* instance, ElementId newTypeId) {
     const bool stoodOnPoints = asKindOf<const FlexGeomInstFamRefBase>(instance->getFamilyRef(0));
@@ -88,6 +96,18 @@ void changePoints(FamilyInstance* instance, ElementId newTypeId) {
     instance->setRefDir(instance->flippedX() ? -place.getX() : place.getX());
     if (!isVerticalInstance(instance))
         instance->setZAxis(place.getZ());
+}
+
+// What the instance has of its own, in terms of the type that it is about to get: material, levels and points.
+void prepareForType(FamilyInstance* instance, const FamilySymbol& oldType, const FamilySymbol& newType) {
+    updateStructMaterialForTypeChange(instance, &oldType, &newType);
+    const Family *oldFamily = oldType.getSymbolFamily(), *newFamily = newType.getSymbolFamily();
+    if (oldType.getCategoryId() == OST_StructuralColumns && oldFamily && newFamily &&
+        oldFamily->getHostType(0) != newFamily->getHostType(0))
+        updateColumnLevelRefsOnHostTypeChange(instance, oldFamily->getHostType(0), newFamily->getHostType(0));
+    if (isLoadedFamilyAdaptiveComponent(oldFamily, nullptr, nullptr) ||
+        isLoadedFamilyAdaptiveComponent(newFamily, nullptr, nullptr))
+        changePoints(instance, newType.getId());
 }
 
 }  // namespace
@@ -140,16 +160,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (!adaptConnectors(target->getId(), hasConnectors))
         return Err_Success;
     const ElementId oldCategory = oldType ? oldType->getCategoryId() : ElementId();
-    if (oldType && newType) {
-        updateStructMaterialForTypeChange(this, oldType, newType);
-        const Family* oldFamily = oldType->getSymbolFamily();
-        if (oldCategory == OST_StructuralColumns && oldFamily && newFamily &&
-            oldFamily->getHostType(0) != newFamily->getHostType(0))
-            updateColumnLevelRefsOnHostTypeChange(this, oldFamily->getHostType(0), newFamily->getHostType(0));
-        if (isLoadedFamilyAdaptiveComponent(oldFamily, nullptr, nullptr) ||
-            isLoadedFamilyAdaptiveComponent(newFamily, nullptr, nullptr))
-            changePoints(this, newType->getId());
-    }
+    if (oldType && newType)
+        prepareForType(this, *oldType, *newType);
     preTouch();
     markAtomTouched(AtomType::TypeChangeRequest);
     if (resetDoorFlip && newType && oldCategory == OST_Doors && newType->getCategoryId() == OST_CurtainWallPanels &&
@@ -167,12 +179,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (newType && m_cachedCategoryId != oldCategory)
         markAtomTouched(AtomType::InstanceCategory);
     if (newFamily) {
-        kvo::Set<ElementId> foreign;
-        for (int i = 0; i < m_pInstParams->getNumNamedParams(); ++i)
-            if (const ElementId id = m_pInstParams->getNamedParam_(i, nullptr);
-                !belongsToFamily(*newFamily, *m_pInstParams, id))
-                foreign.insert(id);
-        m_pInstParams->deleteParamsIfPredicated([&](ElementId id) { return foreign.count(id) > 0; });
+        deleteForeignValues(*newFamily, m_pInstParams.get());
         FamilyHelper::onPossibleListParamChange(this, true);
     }
     if (m_pConnectorManager)
