@@ -44,6 +44,5 @@ private:
     DeletionParentsArgs* m_args = nullptr;
     kvo::Set<ElementId>* m_idsToDrop = nullptr;
     kvo::Set<ElementId>* m_idsToReserve = nullptr;
-    kvo::Set<ElementId>* m_idsToLeaveUnmapped = nullptr;
     kvo::Set<ElementId> m_visited;
 };

@@ -50,9 +50,7 @@ public:
 };
 
 // Before elements of a partition are changed, it is asked for. Nobody else has it, so the answer is yes.
-struct CheckoutOptions {
-    int m_action = 0;
-};
+struct CheckoutOptions {};
 struct WorksharingUtils {
     static bool doCheckoutWorksets(ADocument*, const kvo::Set<PartitionId>&, int /*reason*/, const CheckoutOptions&) {
         return true;

@@ -6,6 +6,5 @@
 class SplitInfo {
 public:
     ElementId m_elementId;
-    double m_param = 0.5;         // of the point on the element's curve, from 0 to 1
-    bool m_deletesInner = false;  // the part between two splits goes
+    double m_param = 0.5;  // of the point on the element's curve, from 0 to 1
 };
