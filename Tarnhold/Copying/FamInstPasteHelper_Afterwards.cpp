@@ -1,3 +1,4 @@
+// What a pasted component still needs: host, plane and height there; and the messages when it may not stand in the view.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
 #include "Copying/FamInstPasteHelper.h"
 #include "Family/Family.h"

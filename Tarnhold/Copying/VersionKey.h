@@ -1,6 +1,6 @@
+// A family whose last change made the very version that it claims to be of was changed since it was loaded.
 #pragma once
 
 class Family;
 
-// A family whose last change made the very version that it claims to be of was changed since it was loaded.
 bool hasCorruptVersionKey(const Family& family);

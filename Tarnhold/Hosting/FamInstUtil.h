@@ -85,7 +85,7 @@ public:
 
 private:
     bool m_allowCurvedWalls;
-    bool m_flag;  // nobody reads it yet
+    bool m_flag;  // decides nothing
 };
 
 // What keeps its distance from things near it: instances and drawn curves alike.

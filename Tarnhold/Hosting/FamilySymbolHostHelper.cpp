@@ -1,3 +1,4 @@
+// What a type answers when it is asked as a host.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Helpers/HostHelper.h"

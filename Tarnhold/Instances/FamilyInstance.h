@@ -3,8 +3,8 @@
 // The user chooses a master type; the computed type, from which the instance is built, is the master or the slave type
 // that fits the instance's references, values and flips.
 //
-// The operations stand in groups, each with a source of its own: FamilyInstance_<Group>.cpp. What is not built yet says
-// so there once, and answers neutrally; virtual operations of the host that are not named here keep the host's answer.
+// The operations stand in groups, each with a source of its own: FamilyInstance_<Group>.cpp. Virtual operations of
+// the host that are not named here keep the host's answer.
 #pragma once
 
 #include "Family/FamRef.h"

@@ -1,3 +1,4 @@
+// The step that cuts off an adjusted end.
 #define A_SOURCE "Elem\\StructJoinCleanup"
 #include "Instances/FamilyInstance.h"
 #include "Joins/AdjustEndGStep.h"

@@ -1,3 +1,4 @@
+// Finds the lines in graphics.
 #pragma once
 
 #include "Ostrel/Arr.h"

@@ -1,3 +1,4 @@
+// What the copies of a type in documents of families follow.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"

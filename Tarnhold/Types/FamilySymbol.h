@@ -2,8 +2,8 @@
 // types; a slave type is a hidden variant of its master for instances whose references, values or mirroring need other
 // geometry.
 //
-// The operations stand in groups, each with a source of its own: FamilySymbol_<Group>.cpp. What is not built yet says
-// so there once, and answers neutrally; virtual operations of the host that are not named here keep the host's answer.
+// The operations stand in groups, each with a source of its own: FamilySymbol_<Group>.cpp. Virtual operations of
+// the host that are not named here keep the host's answer.
 #pragma once
 
 #include "Family/FamRef.h"

@@ -1,3 +1,4 @@
+// The families in whose contents the element stands, at whatever depth.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -5,5 +6,4 @@
 
 class Element;
 
-// The families in whose contents the element stands, at whatever depth.
 kvo::Set<ElementId> getFamilyIds(const Element& element);

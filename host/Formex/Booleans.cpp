@@ -1,3 +1,4 @@
+// Joins, subtracts and intersects solids: without the solid kernel where that is enough, else with it and a check.
 #include "Formex/BadInput.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/GeomEdit.h"

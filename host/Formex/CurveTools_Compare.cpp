@@ -1,3 +1,4 @@
+// Whether curves and surfaces overlap, lie in one plane, or are the same.
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
 #include "Formex/KernelShapes.h"

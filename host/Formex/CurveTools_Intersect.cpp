@@ -1,3 +1,4 @@
+// Where curves meet surfaces and each other. Lines and arcs are solved, other curves are searched.
 #include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"

@@ -1,3 +1,4 @@
+// Curves as points, and loops of curves: put together, turned the right way round, measured.
 #include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"

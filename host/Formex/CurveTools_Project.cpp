@@ -1,3 +1,4 @@
+// Curves and surfaces as a plane sees them, and planes and surfaces through given curves and points.
 #include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"

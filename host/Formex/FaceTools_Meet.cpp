@@ -1,3 +1,4 @@
+// Where a line goes through a face, and whether faces and edges lie on each other.
 #include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Edge.h"

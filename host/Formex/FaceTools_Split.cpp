@@ -1,3 +1,4 @@
+// Faces that become one, or several.
 #include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Edge.h"

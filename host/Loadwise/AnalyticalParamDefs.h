@@ -3,7 +3,7 @@
 
 #include "TovelDB/Parameters/ParamDef.h"
 
-// How the line is aligned. There is one way so far: along the physical element.
+// How the line is aligned. There is one way: along the physical element.
 class AnalyticalParamDefAlignmentMethod : public ParamDefComboStatic {
     A_CLASS(AnalyticalParamDefAlignmentMethod)
 public:

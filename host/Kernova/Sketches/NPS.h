@@ -1,4 +1,4 @@
-// Sketches that do not lie in one plane. There are none yet.
+// Sketches that do not lie in one plane. Here each has a plane.
 #pragma once
 
 class Element;

@@ -1,3 +1,4 @@
+// What a document records of changes: what is touched, what must be regenerated, and what waits until that is done.
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Document/ADocument.h"

@@ -1,3 +1,4 @@
+// Copies of elements that are in no document but know theirs.
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Document/ADocument.h"

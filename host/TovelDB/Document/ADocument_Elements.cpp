@@ -1,3 +1,4 @@
+// How elements are found in a document, and how they get in and out.
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GRep.h"

@@ -1,3 +1,4 @@
+// Data and behaviour that elements can be given beside their class: cells, in the order of their keys.
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/CellInterface.h"

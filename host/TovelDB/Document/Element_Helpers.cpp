@@ -1,3 +1,4 @@
+// The helpers that answer for elements whose class brings none of its own. Each is made when it is asked for.
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PartitionHelper.h"

@@ -1,3 +1,4 @@
+// How an element changes its type.
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/CellWalk.h"

@@ -1,3 +1,4 @@
+// Access to the document with a family's content, for reading, for trying something out, and for changing it.
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Families/ContentDocAccessor.h"

@@ -1,3 +1,4 @@
+// What lists show of a loaded family, also where its elements are out of reach.
 #pragma once
 
 #include "Ostrel/GUIDvalue.h"

@@ -24,6 +24,6 @@ public:
         return Err_NotApplicable;
     }
 
-    // Draws the details of profiles on what the view shows. Profiles are not drawn yet: the graphics stay as they are.
+    // Asked when the element is drawn in a view. No view shows the details of profiles: the graphics stay as they are.
     void addDetailForCustomProfile(const DBView*, GRep*, const Element*) const {}
 };

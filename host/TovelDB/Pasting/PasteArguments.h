@@ -31,7 +31,7 @@ public:
     const ElementCutting* m_cutting;
 };
 
-// What copies keep though the target would have it otherwise: nothing so far.
+// What copies keep though the target would have it otherwise. Here that is nothing.
 class PreservationFlags {
 public:
     explicit PreservationFlags(int flags = 0) : m_flags(flags) {}

@@ -14,7 +14,7 @@ public:
     // The run ends with Err 50 when this answers true.
     BoolCallback* getTimeoutCallback() const { return m_timeout; }
     void setTimeoutCallback(BoolCallback* timeout) { m_timeout = timeout; }
-    // A family is being regenerated for values; recorded with the run.
+    // A family is being regenerated for values. Such a run goes like any other.
     void setFamilyRegen(bool familyRegen) { m_familyRegen = familyRegen; }
     // The run happens within another: the checks after it are left to the outer one unless they are forced.
     bool isNestedRegen() const { return m_nestedRegen; }

@@ -1,4 +1,4 @@
-// What a view draws differently from the document's styles: for now, which categories it leaves without their fill.
+// What a view draws differently from the document's styles: which categories it leaves without their fill.
 #pragma once
 
 #include "Ostrel/ARuntimeClass.h"

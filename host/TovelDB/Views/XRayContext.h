@@ -1,4 +1,4 @@
-// While the user looks into an element, what stands on it is out of the way. Nothing here looks into elements yet.
+// While the user looks into an element on the screen, what stands on it is out of the way. Without a screen, nobody does.
 #pragma once
 
 #include "Ostrel/ElementId.h"
