@@ -1,4 +1,5 @@
 // Pipes and ducts of older documents hang on their fittings as before, and flow as they did.
+#include "Connectors/FamilyConnectorPosition.h"
 #include "Connectors/MEPFamilyConnectorCalculation.h"
 #include "Connectors/MEPFamilyConnectorData.h"
 #include "tests/Connectors/PipedProject.h"
@@ -76,6 +77,28 @@ TEST_F(OldConnectorsTest, BecomeThoseOfToday) {
     }
 }
 
+// They sat on another connector, away from its middle.
+TEST_F(OldConnectorsTest, StayWhereTheySitOnASurface) {
+    connect(OST_PipeFitting, ConnectorDomainType::Piping);
+    OldDocument old(doc, 2639);
+    makeOld(old, piece->getId(), "{\"@class\":\"ConnectorDomainPiping\",\"@v\":12" + std::string(s_base), "\"@v\":5,");
+    FileDamage::rewrite(old.file.path, piece->getId(), [](std::string text) {
+        const size_t begin = text.find("{\"@class\":\"FamilyConnector\""), end = FileDamage::findEnd(text, begin);
+        return text.replace(begin, end - begin,
+                            "{\"@class\":\"FamilySurfaceConnector\",\"@v\":1,\"m_dXOffset\":0.5,\"m_dYOffset\":-0.25,\"@base\":" +
+                                text.substr(begin, end - begin) + "}");
+    });
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    const Connector* connector = getConnector(opened->getElementAs<FamilyInstance>(piece->getId()), 0);
+    const auto* position = findConnectorModifier<MEPFamilySurfaceConnectorPosition>(connector);
+    ASSERT_TRUE(position);
+    EXPECT_EQ(position->getXOffset(), 0.5);
+    EXPECT_EQ(position->getYOffset(), -0.25);
+    EXPECT_TRUE(areJoined(connector, opened->getElementAs<MEPCurve>(pipe->getId())->getEndConnector(1)));
+    old.expectDone();
+}
+
 // Nobody knows what it carried: the family does.
 TEST_F(OldConnectorsTest, KeepTheirPipeWhenTheirRecordIsBroken) {
     connect(OST_PipeFitting, ConnectorDomainType::Piping);
@@ -93,7 +116,7 @@ TEST_F(OldConnectorsTest, KeepTheirPipeWhenTheirRecordIsBroken) {
 
 TEST_F(OldConnectorsTest, LearnTheirDomain) {
     connect(OST_PipeFitting, ConnectorDomainType::Piping);
-    for (const std::string wrong : {"", "{\"@class\":\"MEPFamilyConnectorDataElectrical\",\"@v\":1,\"@base\":"}) {
+    for (const std::string wrong : {"", "{\"@class\":\"MEPFamilySurfaceConnectorDataModifier\",\"@v\":2,\"@base\":"}) {
         OldDocument old(doc, OldDocument::LastNumber);
         FileDamage::rewrite(old.file.path, piece->getId(), [&](std::string text) {
             const size_t begin = text.find("{\"@class\":\"MEPFamilyConnectorDataPiping\""),
