@@ -4,6 +4,7 @@
 #include "Checks/FamilyAnalyzer.h"
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
+#include "Kernova/Datums/Level.h"
 #include "Loading/CorruptFamilyFailure.h"
 #include "Loading/FamilyLoadFailures.h"
 #include "Ostrel/ADumpContext.h"
@@ -14,6 +15,7 @@
 #include "Ostrel/StdMessage.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Copying/CoreElementUtils.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -35,6 +37,7 @@
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "Types/FamilySymbol.h"
 #include "Types/TypeLists.h"
+#include "Wallix/HostObj.h"
 
 #include <algorithm>
 #include <memory>
@@ -115,6 +118,42 @@ void addParamsOfTypes(Family* family) {
     }
 }
 
+// In older projects the wall in which a family draws its door may stand on a level of the project. It could not come along, nor
+// could its hole: the family gets a level of its own at that height.
+void bringLevelsOfHosts(Family* family) {
+    ADocument* doc = family->Element::getADocument();
+    kvo::Map<ElementId, ElementId> ownLevels;  // by those of the project
+    for (ElementId hostId : family->getContents().getIds()) {
+        auto* host = doc->getElementAs<HostObj>(hostId);
+        kvo::Set<ElementId> named;
+        if (host)
+            collectElementIds(*host, &named);
+        for (ElementId id : named) {
+            const auto* level = doc->getElementAs<Level>(id);
+            if (!level || level->getFamilyId() == family->getId() || ownLevels.contains(id))
+                continue;
+            const FamIdSetter ofFamily(doc, family->getId());
+            const double height = level->getElevation();
+            ownLevels[id] = Level::create(doc, ElementId(), level->getTypeId(), {0, 1, 0}, {0, 0, height}, {30, 0, height},
+                                          level->getDatumName(), annotationSetting(doc, AnnotationSetting::LevelAndTextSetting), true)->getId();
+        }
+        if (host && !ownLevels.empty()) {
+            host->preTouch();
+            remapElementIds(host, ownLevels);
+        }
+    }
+}
+
+// A member that names something outside of the family does not come along, nor what hangs on it. Once the project gives its own
+// away, they would be gone.
+bool hasLostMembers(const Family& family, const ADocument& familyDoc, const kvo::Map<ElementId, ElementId>& idMap) {
+    const auto& contents = family.getContents();
+    return std::any_of(contents.begin(), contents.end(), [&](const auto& member) {
+        const ElementId* copyId = kvo::find(idMap, member.first);
+        return copyId && copyId->isValid() && !familyDoc.getElement(*copyId);
+    });
+}
+
 class Separation {
 public:
     Separation(ADocument* doc, bool isForImport, bool rebarShapesOnly)
@@ -179,12 +218,14 @@ private:
         }
         const BlockTimerToJournal timer("Separating family " + getFamDbgStr(m_doc, family->getId(), true));
         recaptureStrayFamilyMembers(m_doc, family);
+        bringLevelsOfHosts(family);
         if (m_doc->isLoading())
             addParamsOfTypes(family);
         LoadedFamilySaver saver(m_doc, family->getId());
         saver.isSeparating = true;
         Owner<ADocument> familyDoc;
-        if (saver.exec(m_scratchProject, true, &familyDoc, nullptr) == Err_Success) {
+        if (saver.exec(m_scratchProject, true, &familyDoc, nullptr) == Err_Success &&
+            !hasLostMembers(*family, *familyDoc, saver.getIdMap())) {
             fixCrossFamilyReferences(familyDoc.get(), family);
             attachFamilyDocument(family, saver, familyDoc);
         }

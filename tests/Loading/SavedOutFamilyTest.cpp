@@ -225,21 +225,31 @@ TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
     getOnly<ExtrusionElem>(*saved);
 }
 
-// Damage: the defaults have lost a parameter that every family of the category has. The new document would have it
-// again.
-TEST_F(SavedOutFamily, KeepsItsContentsWhenItCannotBeSeparated) {
-    change([&] { table->getDefaultParamsForWrite()->deleteParamRaw(FURNITURE_HEIGHT); });
+// Damage of two kinds. The defaults have lost a parameter that every family of the category has: the new document would have it
+// again. Or a member stands on something of the project, and could not come along.
+struct DamagedFamily : SavedOutFamily, testing::WithParamInterface<bool> {};
+TEST_P(DamagedFamily, KeepsItsContentsWhenItCannotBeSeparated) {
+    change([&] {
+        if (!GetParam()) {
+            table->getDefaultParamsForWrite()->deleteParamRaw(FURNITURE_HEIGHT);
+            return;
+        }
+        VarSketch* stray = addSketch(addSketchPlane(addLevel(9)), {{0, 0, 9}, {1, 0, 9}, {1, 1, 9}, {0, 1, 9}});
+        addNewElementToFamily(&doc, table, stray->getId());
+    });
     const Arr<ElementId> members = table->getContents().getIds();
     doc.getFailures()->clearShown();
     EXPECT_EQ(Err_Success, separateAllLoadedFamilies(&doc, false));
     expectReportsOfKnob();
-    for (const char* text : {"Unequal number of params!", "Failed to separate", "that are not separated?"})
+    for (const char* text : {"Failed to separate", "that are not separated?"})
         EXPECT_TRUE(claimReport(text)) << text;
+    EXPECT_EQ(claimReport("Unequal number of params!"), !GetParam());
     EXPECT_FALSE(isFamilySeparated(table));
     EXPECT_EQ(members, table->getContents().getIds());
     ASSERT_EQ(1u, doc.getFailures()->getShown().size());
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("Board"));
 }
+INSTANTIATE_TEST_SUITE_P(Damages, DamagedFamily, testing::Bool());
 
 TEST_F(SavedOutFamily, IsNamedWhenItsMembersReferToOutside) {
     change([&] { table->setIsSavable(true); });

@@ -53,6 +53,11 @@ TEST_F(OldFlags, AreFoundInTheContent) {
              EXPECT_FALSE(familyOf(get(opened, bay))->hasAnyComplexCuts());
              EXPECT_FALSE(familyOf(get(opened, desk))->hasAnyCuts());
          }},
+        {"separateAllLoadedFamilies", [] {},  // the window is drawn in a wall on a level of the project
+         [&](const ADocument& opened) {
+             EXPECT_EQ(countInFamily(opened, window, VWall::s_GetARunTimeClass()), 1u);
+             EXPECT_EQ(countInFamily(opened, window, Opening::s_GetARunTimeClass()), 1u);
+         }},
         {"UpgradeFamilyIsHostBased",
          [&] {
              familyOf(window)->setIsHostBased(false);
