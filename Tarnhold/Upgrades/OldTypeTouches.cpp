@@ -16,6 +16,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Envelope.h"
 #include "Ostrel/Journal.h"
+#include "Ostrel/Kvo.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/FamElemVisibility.h"
@@ -162,11 +163,12 @@ static const Upgrade s_bentVoids("RegenerateBentVoidsUpgrader", ReleaseVersion::
 
 namespace {
 
-bool familyContainsFilledRegion(const FamilyBase& family) {
-    return hasMember(family, [&](const Element& member) {
+// Damaged families can contain each other.
+bool familyContainsFilledRegion(const FamilyBase& family, kvo::Set<ElementId>* met) {
+    return met->insert(family.getId()).second && hasMember(family, [&](const Element& member) {
         const auto* nested = asKindOf<const Family>(&member);
         return asKindOf<const FilledRegion>(&member) ||
-               (nested && nested != &family && nested->isModel() && familyContainsFilledRegion(*nested));
+               (nested && nested->isModel() && familyContainsFilledRegion(*nested, met));
     });
 }
 
@@ -190,7 +192,8 @@ static const Upgrade s_nestedDetail("UpgradeSymbolsWithNestedDetailCompsWithFill
     ADocument* doc = type.Element::getADocument();
     const Family* family = type.isInUserInaccessibleFamily() ? type.getSymbolFamily() : nullptr;
     const auto* owner = doc->getElementAs<Family>(type.getFamilyId());
-    if (!family || !owner || !family->isModel() || !family->is2d() || owner->is2d() || !familyContainsFilledRegion(*family))
+    kvo::Set<ElementId> met;
+    if (!family || !owner || !family->isModel() || !family->is2d() || owner->is2d() || !familyContainsFilledRegion(*family, &met))
         return;
     touchGeometry(type);
     if (type.isActive())

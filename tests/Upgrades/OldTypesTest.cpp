@@ -165,4 +165,31 @@ TEST_F(OldTypes, GiveLabelsToViewports) {
     });
 }
 
+// Damage. They are looked through for filled regions, once.
+TEST_F(OldTypes, OfDetailsThatHoldEachOtherOpen) {
+    Family* details[2] = {};
+    const FamilySymbol* detail = nullptr;
+    const FamilySymbol* cabinet = addFamily("Cabinet", OST_Furniture, [&](Family*) {
+        addBlock({0, 0, 0}, {1, 1, 1});
+        for (Family*& nested : details) {
+            nested = draw(new Family(&doc));
+            nested->setName(&nested == details ? "Hinge" : "Screw");
+            nested->setFamilyCategoryId(OST_DetailComponents);
+            nested->setIs2d(true);
+            nested->setIsModel(true);
+        }
+        detail = draw(details[0]->createSymbol());
+    });
+    {
+        const ADocument::LoadingScope unnoticed(&doc);
+        for (int i : {0, 1})
+            details[i]->getContentsForWrite()->insert(details[1 - i]->getId());
+    }
+    OldDocument old(doc, 852);
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    EXPECT_TRUE(get(*opened, cabinet));
+    ReportSinks::clear();  // it says what it puts right
+}
+
 }  // namespace
