@@ -1,7 +1,6 @@
 // The module's interface object. Each operation is defined in the source file that does its work.
 #pragma once
 
-#include "Ostrel/NotBuilt.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Pasting/CuttingEnvironment.h"
 
@@ -13,12 +12,9 @@ public:
 #pragma GCC diagnostic ignored "-Wunused-parameter"
 #define A_OP_USES(...)
 #define A_OP(result, name, arguments) result name arguments override;
-#define A_OP_LATER(result, name, arguments) \
-    result name arguments override { return notBuilt<result>("DLLAccess_TarnholdImpl::" #name); }
 #include "TovelDB/TarnholdOps/All.inc"
 #undef A_OP_USES
 #undef A_OP
-#undef A_OP_LATER
 #pragma GCC diagnostic pop
 
     bool canAttachElements(const Element* first, const Element* second, bool ignoreDummyState) override;

@@ -21,7 +21,6 @@
 #include "Kernova/Instances/OffsetPositions.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/NotBuilt.h"
 #include "Parameters/CircularInstParams.h"
 #include "Parameters/FamInstValueSteps.h"
 #include "Placement/InsertableInstTrfRegenStep.h"

@@ -189,22 +189,35 @@ Err compareGeometries(const Geometry& a, const Geometry& b, double eps, bool* di
     return Err_Success;
 }
 
+// ---- Edges without a crease -----------------------------------------------------------------------------------------
+
+static bool isBetweenTangentFaces(const Edge& edge, double angle) {
+    if (!edge.getFace(0) || !edge.getFace(1))
+        return false;
+    for (double along : {0.1, 0.5, 0.9}) {
+        XYZ point;
+        edge.evalxyz(along, &point);
+        if (!(vecAngle(edge.getFace(0)->getNormal(point), edge.getFace(1)->getNormal(point)) <= angle))
+            return false;
+    }
+    return true;
+}
+
+bool showsEdgesBetweenTangentFaces(const Geometry& solid, double angle, const kvo::Set<int>* edgeIds) {
+    for (int i = 0; i < solid.getNumEdges(); ++i)
+        if (const Edge* edge = solid.getEdge(i);
+            !edge->isHidden() && (!edgeIds || edgeIds->contains(edge->getTag())) && isBetweenTangentFaces(*edge, angle))
+            return true;
+    return false;
+}
+
 void hideEdgesBetweenTangentFaces(Geometry* geometry, double angle, const kvo::Set<int>* edgeIds) {
     if (!geometry || !isFinite(angle)) {
         badInput("hideEdgesBetweenTangentFaces");
         return;
     }
-    for (int i = 0; i < geometry->getNumEdges(); ++i) {
-        Edge* edge = geometry->getEdge(i);
-        if ((edgeIds && !edgeIds->contains(edge->getTag())) || !edge->getFace(0) || !edge->getFace(1))
-            continue;
-        bool isSmooth = true;
-        for (double along : {0.1, 0.5, 0.9}) {
-            XYZ point;
-            edge->evalxyz(along, &point);
-            isSmooth = isSmooth && vecAngle(edge->getFace(0)->getNormal(point), edge->getFace(1)->getNormal(point)) <= angle;
-        }
-        if (isSmooth)
+    for (int i = 0; i < geometry->getNumEdges(); ++i)
+        if (Edge* edge = geometry->getEdge(i);
+            (!edgeIds || edgeIds->contains(edge->getTag())) && isBetweenTangentFaces(*edge, angle))
             edge->setDisplayCode(DisplayCode::Hidden);
-    }
 }

@@ -34,3 +34,6 @@ Err getSolidDistance(const Geometry& a, const Geometry& b, double* distance);
 
 // Whether two solids differ in place or shape. Ids do not count.
 Err compareGeometries(const Geometry& a, const Geometry& b, double eps, bool* differ);
+
+// Whether edges are shown in which two faces go over into each other without a crease: any, or those with the given ids.
+bool showsEdgesBetweenTangentFaces(const Geometry& solid, double angle, const kvo::Set<int>* edgeIds = nullptr);

@@ -4,8 +4,7 @@
 // The operations stand in TarnholdOps, a list for each folder of the module:
 //
 //     A_OP_USES(class ADocument; class Element;)        what the signatures below name
-//     A_OP(bool, isFamily, (const Element* element))    built: the module defines DLLAccess_TarnholdImpl::isFamily
-//     A_OP_LATER(void, fixNames, (ADocument* doc))      not built: reports that, and answers false, null, -1 or nothing
+//     A_OP(bool, isFamily, (const Element* element))    the module defines DLLAccess_TarnholdImpl::isFamily
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -18,11 +17,9 @@
 
 #define A_OP_USES(...) __VA_ARGS__
 #define A_OP(result, name, arguments)
-#define A_OP_LATER(result, name, arguments)
 #include "TovelDB/TarnholdOps/All.inc"
 #undef A_OP_USES
 #undef A_OP
-#undef A_OP_LATER
 
 class DLLAccess_Tarnhold {
 public:
@@ -35,11 +32,9 @@ public:
 
 #define A_OP_USES(...)
 #define A_OP(result, name, arguments) virtual result name arguments = 0;
-#define A_OP_LATER(result, name, arguments) A_OP(result, name, arguments)
 #include "TovelDB/TarnholdOps/All.inc"
 #undef A_OP_USES
 #undef A_OP
-#undef A_OP_LATER
 
     // Asked before elements are joined by themselves: whether they may be at all, and whether where they meet. Ends are
     // 0 and 1, the sides 2 and 3. A module that has no opinion leaves it to the curve drivers.

@@ -1,4 +1,7 @@
 // What is put right in a whole document of an older release.
+#include "Formex/Edge.h"
+#include "Formex/Geometry.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Regeneration/GeomStep.h"
@@ -42,6 +45,25 @@ TEST_F(OldProjects, GetTodaysNamesAndTypeVersions) {
         {"upgradeFamSymVersions", [&] { chair->getFamSymBaseGStep()->setVersion(7); },
          [&](const ADocument& opened) { EXPECT_EQ(get(opened, chair)->getFamSymBaseGStep()->getVersion(), 8u); }},
     });
+}
+
+TEST_F(OldProjects, HideEdgesBetweenFacesWithoutACrease) {
+    ExtrusionElem* board = nullptr;  // two of its sides lie in one plane
+    change([&] {
+        VarSketch* outline = addSketch(addSketchPlane(floor), {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}});
+        board = ExtrusionElem::create(&doc, outline, 0, 1, false);
+    });
+    const auto countHidden = [&] {
+        int count = 0;
+        for (int i = 0; i < board->getGeometry()->getNumEdges(); ++i)
+            count += board->getGeometry()->getEdge(i)->isHidden();
+        return count;
+    };
+    EXPECT_EQ(countHidden(), 0);
+    change([&] { DLLAccess_Tarnhold::getInstance()->upgradeComplexCuts(&doc); });
+    EXPECT_EQ(countHidden(), 1);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(countHidden(), 0);
 }
 
 }  // namespace

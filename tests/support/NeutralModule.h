@@ -19,10 +19,8 @@ public:
 #define A_OP_USES(...)
 #define A_OP(result, name, arguments) \
     result name arguments override { return neutral<result>(); }
-#define A_OP_LATER(result, name, arguments) A_OP(result, name, arguments)
 #include "TovelDB/TarnholdOps/All.inc"
 #undef A_OP_USES
 #undef A_OP
-#undef A_OP_LATER
 };
 #pragma GCC diagnostic pop

@@ -22,9 +22,11 @@ const Upgrade s_panels("makeCurtainPanelSymbolsConsistent", {63, 3}, call<&Modul
 const Upgrade s_openings("upgradeComplexOpenings", {63, 4}, call<&Module::upgradeComplexOpenings>);
 const Upgrade s_viewNames("upgradeElevationViewNames", {63, 5}, call<&Module::upgradeElevationViewNames>);
 const Upgrade s_groupedHosts("fixInstancesOfGroupedHosts", {63, 6}, call<&Module::fixInstancesOfGroupedHosts>);
+const Upgrade s_surrogates("fixFamilySurrogateIds", {63, 7}, call<&Module::fixFamilySurrogateIds>);
 const Upgrade s_tagHeads("upgradeDoorWindowTagHeads", 226, call<&Module::upgradeDoorWindowTagHeads>);
 const Upgrade s_types("makeSymbolsConsistent", {2650, 1}, call<&Module::makeSymbolsConsistent>);
 const Upgrade s_elevations("upgradeInstanceElevationSteps", {2650, 2}, call<&Module::upgradeInstanceElevationSteps>);
 const Upgrade s_sketchPlanes("upgradeSketchPlaneRefs", {2650, 3}, call<&Module::upgradeSketchPlaneRefs>);
+const Upgrade s_smoothEdges("upgradeComplexCuts", 2651, call<&Module::upgradeComplexCuts>);
 
 }  // namespace

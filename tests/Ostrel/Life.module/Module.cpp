@@ -23,7 +23,6 @@ struct Access final : DLLAccess_Tarnhold {
 #define A_OP_USES(...)
 #define A_OP(result, name, arguments) \
     result name arguments override { return notBuilt<result>(#name); }
-#define A_OP_LATER(result, name, arguments) A_OP(result, name, arguments)
 #include "TovelDB/TarnholdOps/All.inc"
     ~Access() override { logLife("access"); }
 } s_access;
