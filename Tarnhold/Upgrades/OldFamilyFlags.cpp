@@ -10,14 +10,17 @@
 #include "Loading/FamilyMoveIn.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Journal.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/KeyBasedTables.h"
 #include "TovelDB/Parameters/UnitsElem.h"
 #include "TovelDB/Project/GeoLocation.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/PostedWarning.h"
 #include "TovelDB/Views/StyleElements.h"
 #include "Types/FamilySymbol.h"
@@ -111,6 +114,38 @@ static const Upgrade s_arrays("UpgradeFamilyHasBaseArrays", 1881, [](Family& fam
 static const Upgrade s_unusedTypes("UpgradeInactivateUnusedSymbols", 844, [](Family& family) {
     if (isLoaded(family))
         inactivateUnusedNestedSymbols(family.getADocument(), &family);
+});
+
+// ---- How they stand ------------------------------------------------------------------------------------------------
+
+namespace {
+
+bool isInsertInWall(const Family& family) {
+    return isOneOf(family.getFamilyCategoryId(), {OST_Windows, OST_Doors}) && !family.isCurtainPanel() &&
+           family.getDummyRefTypeId(0) == FamHost::Wall;
+}
+
+constexpr int kClosedAsInWall = 0;
+
+}  // namespace
+
+// Components stood upright, but for those that belong to a roof, a floor or a ceiling.
+static const Upgrade s_upright("upgradeWallClosureParam", {324, 1}, [](Family& family) {
+    const RegenStepRepository::NoSteps noSteps(family.Element::getADocument()->getRegenStepRepository());
+    family.preTouch();
+    if (isInsertInWall(family) && !family.getDefaultParams()->lookup(TYPE_WALL_CLOSURE))
+        family.addUserParam(TYPE_WALL_CLOSURE, ParamStorage(kClosedAsInWall));
+    if (family.isInPlace() || (family.isModel() && !family.is2d() &&
+                               !isOneOf<int>(family.getDummyRefTypeId(0), {FamHost::Roof, FamHost::Floor, FamHost::Ceiling})))
+        family.setIsVertical(true);
+});
+
+static const Upgrade s_closures("upgradeWallClosureParam", {324, 2}, [](FamilySymbol& type) {
+    ADocument* doc = type.Element::getADocument();
+    const RegenStepRepository::NoSteps noSteps(doc->getRegenStepRepository());
+    const Family* family = type.getSymbolFamily();
+    if (family && isInsertInWall(*family) && !type.getParams().lookup(TYPE_WALL_CLOSURE))
+        type.getParamsForWrite()->addParam(doc, TYPE_WALL_CLOSURE, ParamStorage(kClosedAsInWall));
 });
 
 // ---- What must not stand in them -----------------------------------------------------------------------------------

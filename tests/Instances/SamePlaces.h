@@ -19,9 +19,18 @@ inline void expectSamePlace(const FamilyInstance* before, const FamilyInstance* 
             << before->getCategoryId().getInt() << ")";
 }
 
+// Before number 324 there were only upright components, and none on planes and faces.
+inline int getOldestNumber(const ADocument& doc) {
+    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+        if (const auto* instance = doc.getElementAs<FamilyInstance>(id);
+            instance->isWorkPlaneBasedInst() || (!instance->getCurveDriver() && std::abs(instance->getTrf().getZ().z) < 1 - 1e-9))
+            return 324;
+    return 59;
+}
+
 // Upgrades of older documents move nothing either. What stands in a family itself goes to the family's own document.
 inline void expectSamePlacesInOldFile(ADocument& doc) {
-    OldDocument old(doc, 59);
+    OldDocument old(doc, getOldestNumber(doc));
     const ADocument* opened = old.open();
     ReportSinks::clear();  // some fixtures draw families that no program has loaded
     ASSERT_TRUE(opened);

@@ -69,6 +69,18 @@ TEST_F(OldFlags, AreFoundInTheContent) {
              EXPECT_TRUE(familyOf(get(opened, bay))->hasInstances());
              EXPECT_FALSE(familyOf(get(opened, desk))->hasInstances());
          }},
+        {"upgradeWallClosureParam",
+         [&] {
+             for (const FamilySymbol* type : {window, desk})
+                 familyOf(type)->setIsVertical(false);
+         },
+         [&](const ADocument& opened) {
+             EXPECT_TRUE(familyOf(get(opened, window))->isVertical() && familyOf(get(opened, desk))->isVertical());
+             ParamStorage closure;
+             EXPECT_EQ(get(opened, window)->getParams().getParam_(TYPE_WALL_CLOSURE, &closure), Err_Success);
+             EXPECT_EQ(closure, ParamStorage(0));
+             EXPECT_FALSE(get(opened, desk)->getParams().lookup(TYPE_WALL_CLOSURE));
+         }},
         {"UpgradeVersion0CopyGeomToInstGStepThirdKey",
          [&] {
              auto* step = const_cast<CopyGeomToInstGStep*>(CopyGeomToInstGStep::getCopyStep(placed));
