@@ -173,7 +173,9 @@ const Upgrade s_beamDefaults("UpgradeToSplitFamInstParamSetKey", 1692, [](ADocum
 
 const Upgrade s_materialDefaults("SplitFamInstParamSetKeyForAllMaterials", ReleaseVersion::Release8,
                                  "0E3E898D-2B99-456E-B565-B2EA7C6BB4AA", [](ADocument& doc) {
-    if (doc.isFamilyOwned() || !getSymbolIdMgr(&doc))
+    const bool hasOneSetForAll = getParamSetKeyOther(StructuralType::Beam, Material::Concrete) ==
+                                 getParamSetKeyOther(StructuralType::Beam, Material::Undefined);  // a debug switch asks for it
+    if (doc.isFamilyOwned() || hasOneSetForAll || !getSymbolIdMgr(&doc))
         return;
     SymbolIdMgr* defaults = getSymbolIdMgrForWrite(&doc);
     const Arr<Material::Enum> late{Material::Wood, Material::Material4, Material::Material5, Material::Material6, Material::Material7};

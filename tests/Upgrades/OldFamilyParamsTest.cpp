@@ -42,6 +42,10 @@ TEST_F(OldFamilyParamsTest, TypesKeepTheirValues) {
         addMaterial(family, "Finish", plaster);
         addBlock({0, 0, 0}, {3, 3, 1});
     });
+    const FamilySymbol* pier = addFamily("Pier", OST_StructuralColumns, [&](Family* family) {
+        addMaterial(family, "Pfeilermaterial", stone);
+        addBlock({0, 0, 0}, {1, 1, 3});
+    });
     const FamilySymbol* shelf = addFamily("Shelf", OST_Furniture, [&](Family* family) {
         family->setWorkPlaneBased(true);
         addBlock({0, 0, 0}, {0.1, 0.1, 0.1});
@@ -69,6 +73,11 @@ TEST_F(OldFamilyParamsTest, TypesKeepTheirValues) {
              ASSERT_TRUE(paramsIn(opened, footing).lookup(&opened, "Finish", &finish));
              EXPECT_EQ(type->getParameterValue(finish)->asElementId(), plaster);
              EXPECT_FALSE(paramsIn(opened, footing).lookup(&opened, "Footing Material"));
+         }},
+        {"ReplaceColumnMaterialFamilyParamWithStructuralMaterial", [] {},  // the one that it has, whatever its name
+         [&](const ADocument& opened) {
+             EXPECT_EQ(opened.getElement(pier->getId())->getParameterValue(STRUCTURAL_MATERIAL_PARAM)->asElementId(), stone);
+             EXPECT_FALSE(paramsIn(opened, pier).lookup(&opened, "Pfeilermaterial"));
          }},
         {"Move_ANALYTIC_CONSTRUCTION_GBXML_TYPEID_IntoBaseClass",
          [&] {
