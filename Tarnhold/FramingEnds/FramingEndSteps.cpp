@@ -518,7 +518,9 @@ Err UpdateStructEndAttachmentType::executeOrGetParents(const ControlledDocAccess
         return Err_Success;
     if (parents) {
         parents->append(Atom(AtomType::CurveControl, member->getId(), m_end));
-        if (member->isCurveDrivenColumn())
+        // On a wall it is measured from the level.
+        const StructCurveDriverBase* driver = member->getStructCurveDriverBase();
+        if (member->isCurveDrivenColumn() || (driver && driver->isAttachedToWall(member, m_end, nullptr)))
             parents->append(Atom(AtomType::Curve, member->getId()));
         return Err_Success;
     }

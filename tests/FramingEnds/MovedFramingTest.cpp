@@ -236,6 +236,24 @@ TEST_F(MovedFramingTest, ABeamGivesWayToAWallThatGetsThicker) {
     EXPECT_NEAR(volumeOf(beam), before - 0.25, 1e-6);  // its section is 0.5 x 1
 }
 
+TEST_F(MovedFramingTest, ABraceOnAWallIsMeasuredAgainWhenBothAreRaised) {
+    VWall* wall = nullptr;
+    change([&] {
+        const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        wall = makeNewWall(WallClass::Basic, &project, GLine(XYZ(-10, 0, 0), XYZ(10, 0, 0)), layers, ground->getId(), 10);
+        wall->setStructurallySignificant_(true);
+    });
+    const FamilyInstance* brace = drawLine({0, 0, 2}, {0, 8, 8}, StructuralType::Brace);
+    join();
+    const auto getDistance = [&] { return brace->getStructCurveDriverBase()->attachmentDataPtr()->getAttachmentDistance(0); };
+    change([&] {
+        EXPECT_EQ(transformElements(&project, {wall->getId(), brace->getId()}, Trf::translation({0, 0, 1})), Err_Success);
+    });
+    const double raised = getDistance();
+    change([&] { markAllAtomsTouched(&project); });
+    EXPECT_NEAR(getDistance(), raised, 1e-6);
+}
+
 TEST_F(MovedFramingTest, ABeamLetsGoOfAWallThatTurnsAway) {
     VWall* wall = nullptr;
     change([&] {
