@@ -375,6 +375,7 @@ public:
             return answer(Err_Failure, "Where is the FamilyInstance?");
         if (parents) {
             parents->append(Atom(AtomType::FamilyParamsChanged, panel->getFamInstFamilyId()));
+            parents->append(Atom(AtomType::TypeChoice, getElementId()));
             return Err_Success;
         }
         if (panel->getNumRefs() != 1)

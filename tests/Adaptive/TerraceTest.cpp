@@ -53,6 +53,23 @@ TEST_F(TerraceTest, EachTileHasAPanelThatFitsIt) {
     EXPECT_NEAR(volumes[0], 0.9, 1e-6);
 }
 
+TEST_F(TerraceTest, PanelsThatNoLongerFitAreReportedWhenTheirFamilyIsLoadedAnew) {
+    const FamilySymbol* plate = loadPanel("Plate", {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2);
+    change([&] { terrace->setPanelTypeId(plate->getId()); });
+    change([&] { move(floor, {0, 0, 1}); });
+    setFamilyReloadAnswer({true, true, true});
+    const TempFile file;
+    const AString path = (file.folder + "/Plate").c_str();
+    ADocument drawn;
+    initStyleSettings(&drawn, UnitSystem::Metric);
+    ASSERT_TRUE(createFamilyOfCategory(&drawn, OST_GenericModel, false));
+    World::changeIn(&drawn, [&] { drawPanel(&drawn, {{0, 0, 0}, {3, 0, 0}, {0, 3, 0}}, 0.2); });
+    ASSERT_EQ(DocumentFile::saveAs(&drawn, path), Err_Success);
+    EXPECT_NE(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&doc, path, nullptr), Err_Success);
+    claimReport("Could not AUID::updateRef()");
+    expectVolumes(1.0359);
+}
+
 // While the type of a surface does not fit, nothing is filled with it, and nothing that fits goes.
 TEST_F(TerraceTest, AFamilyWithOtherCornersLeavesPanelsOfOtherFamiliesAlone) {
     const FamilySymbol* plate = loadPanel("Plate", {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2);
