@@ -214,12 +214,12 @@ void FramingUpgrade::convert(FamilyInstance* member) {
 }
 
 // Cutting wood and concrete back at joins is up to the members now.
-void prepareJoinCutbacks(ADocument& doc) {
+void prepareJoinCutbacks(ADocument& doc, const kvo::Set<ElementId>& typesOfToday) {
     for (const ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
         auto* type = doc.getElementAs<FamilySymbol>(id);
         const Family* family = type->getCategoryId() == OST_StructuralFraming ? type->getSymbolFamily() : nullptr;
         const auto material = family ? family->getStructMaterialType() : StructuralMaterialType::Undefined;
-        if (material != StructuralMaterialType::Concrete && material != StructuralMaterialType::Wood)
+        if ((material != StructuralMaterialType::Concrete && material != StructuralMaterialType::Wood) || typesOfToday.count(id))
             continue;
         type->preTouch();
         for (int i = 0; i < type->getNumRefs(); ++i)
@@ -262,15 +262,16 @@ const Upgrade s_positions("GeometryPositioningUpgrader", ReleaseVersion::Release
     if (!GeomPos::isGeomJustificationEnabled())
         return;
     FramingUpgrade upgrade;
+    kvo::Set<ElementId> typesOfToday;  // they know how far their members reach
     for (const StructuralType::Enum type : {StructuralType::Beam, StructuralType::Brace})  // braces look at beams
         for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
             if (auto* member = doc.getElementAs<FamilyInstance>(id); member->getStructType() != type)
                 continue;
             else if (GeomPosUtil::hasGeomPositioningCell(member))
-                member->markAtomTouched(AtomType::TypeChoice);  // what its type says of its ends begins anew below
+                typesOfToday.insert(member->getComputedSymbolId());
             else
                 upgrade.convert(member);
-    prepareJoinCutbacks(doc);
+    prepareJoinCutbacks(doc, typesOfToday);
     upgradeStructuralFramingTags(doc);
 });
 
