@@ -184,9 +184,15 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
     if (parents)
         for (ElementId id : withCopyChildren(*getADocument(), m_members[0]))
             parents->push_back(Atom(AtomType::Finish, id));
-    else if (describeFirstMember() != m_firstMember)
-        getADocument()->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())),
-                                                   nullptr);
+    else if (const std::int64_t now = describeFirstMember(); now != m_firstMember) {
+        if (getADocument()->isLoading() && !isInAFamily()) {
+            preTouch();
+            m_firstMember = now;  // an upgrade has changed the copies as well, and they keep what they have of their own
+        } else {
+            getADocument()->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())),
+                                                       nullptr);
+        }
+    }
     return Element::finishOrGetParents(parents);
 }
 

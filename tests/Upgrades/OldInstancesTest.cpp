@@ -1,13 +1,16 @@
 // Components of older documents keep their tags, their places and their look.
 #include "Annora/IndependentTag.h"
+#include "Family/FamilyElemIPFRef.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
 #include "TovelDB/Views/DBView.h"
-#include "Family/FamilyElemIPFRef.h"
 #include "UpgradeRows.h"
 #include "tests/Authoring/Building.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/ColumnFamily.h"
 
 namespace {
 
@@ -40,6 +43,30 @@ TEST_F(OldInstances, DoorsGetTheirTagsInEachPlan) {
     EXPECT_EQ(tag->getOwnerDBViewId(), plan->getId());
     EXPECT_EQ(tag->getTypeId(), tagType->getId());
     EXPECT_TRUE(vecAlmostEqual(tag->getHead(), get(*opened, doors[0])->getTrf().mapPoint({0.25, 0.5, 0})));
+    old.expectDone();
+}
+
+// The upgrade of columns does not make the copies like the first again.
+TEST_F(OldInstances, CopiesInAnArrayKeepTheirOwnSizes) {
+    const FamilySymbol* post = ColumnFamily().load(&doc);
+    const FamilySymbol* deskType = addFamily("Desk", OST_Furniture, [&](Family* family) {
+        family->addUserParam(FURNITURE_WIDTH, 2.0);
+        family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
+        addBlock({0, 0, 0}, {2, 1, 1});
+    });
+    const FamilyInstance* desk = place(deskType, {3, 2, 0});
+    BaseArray* array = nullptr;
+    change([&] {
+        const FamilyInstance* column = ColumnFamily::place(this, post, {0, 0, 0}, floor, addLevel(8));
+        array = BaseArray::create(&doc, {desk->getId(), column->getId()}, Trf::translation({0, 5, 0}), 2);
+    });
+    const ElementId copy = array->getMember(1)[0];
+    const DoubleParameterValue wide(3);
+    change([&] { EXPECT_EQ(doc.getElement(copy)->setParameterValue(FURNITURE_WIDTH, &wide), Err_Success); });
+    OldDocument old(doc, 1165);
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(opened->getElement(copy)->getParameterValue(FURNITURE_WIDTH)->asDouble(), 3);
     old.expectDone();
 }
 
