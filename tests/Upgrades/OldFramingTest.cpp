@@ -250,6 +250,19 @@ TEST_F(OldFramingTest, MembersEndAndStandAsTheyDid) {
     join();
     ASSERT_TRUE(joist->getFamInstCurveDriver()->getAddCutback(0));
     const double volume = volumeOf(joist);
+    FamilyInstance* beside = drawLine({0, 20, 8}, {6, 20, 8});
+    const auto shift = [&](double y, double z) {
+        const double none[2] = {}, ys[] = {y, y}, zs[] = {z, z};
+        const YJustification::Enum left[] = {YJustification::Left, YJustification::Left};
+        const ZJustification::Enum top[] = {ZJustification::Top, ZJustification::Top};
+        GeomPosUtil::getOrAddGeomPositioningCell(beside)->initParameters(none, none, YZJustificationOption::Uniform, left, ys, top, zs);
+    };
+    change([&] {
+        shift(0.5, 0.25);
+        beside->markAtomTouched(AtomType::InstanceTransform);
+    });
+    Outline place;
+    ASSERT_TRUE(beside->getBBox(&place));
     FamilySymbol* free = nullptr;
     change([&] {
         auto* family = building.draw(new Family(&project));
@@ -279,6 +292,11 @@ TEST_F(OldFramingTest, MembersEndAndStandAsTheyDid) {
          [&](const ADocument& doc) {
              EXPECT_EQ(get(doc, post)->getNumRefs(), 0);
              expectBox(get(doc, post), {20, 0, 0}, {21, 1, 3}, "opened");
+         }},
+        {"offsets from the left and from the top, which counted the other way round", [&] { shift(-0.5, -0.25); },
+         [&](const ADocument& doc) {
+             EXPECT_EQ(get(doc, beside)->getCells().getUniqueCell<GeomPositioningCell>()->getYOffset(0), 0.5);
+             expectBox(get(doc, beside), place.getMin(), place.getMax(), "opened");
          }},
         {"InitializeAddCutbackForFamInstCurveDriverUpgrader", [&] { joist->getFamInstCurveDriverForWrite()->initAddCutback(0, false); },
          [&](const ADocument& doc) {
