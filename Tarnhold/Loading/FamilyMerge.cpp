@@ -4,6 +4,7 @@
 #include "Annora/DBViewSchedule.h"
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
+#include "Instances/FamilyInstance.h"
 #include "Loading/NestedTypeMatching.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
@@ -13,6 +14,7 @@
 #include "TovelDB/Copying/SubstitutionManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/FormulaHelper.h"
@@ -20,6 +22,7 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Parameters/ParamTypeSpec.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
@@ -289,6 +292,12 @@ void Merge::adoptOldElements() {
         adoptOldParamElem(newId, oldId);
     RemapElemsFamilyUtils::swapElemIdsOfSomeNestedFamSyms(m_doc, m_newFamily, hasOtherTypes ? m_otherTypes : nullptr,
                                                           m_nestedPairs, m_toDelete);
+    // Components follow the family of their type, which is another element now.
+    for (ElementId id : m_doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        const ElementId familyId = m_doc->getElementAs<FamilyInstance>(id)->getFamInstFamilyId();
+        if (familyId == m_oldFamily->getId() || familyId == m_newFamily->getId())
+            m_doc->getRegenStepRepository()->onElementParentsChanged(id, m_doc);
+    }
     m_newFamily->markAtomTouched(AtomType::FamilyParamsChanged);
     if (m_newFamily->getFamilyCategoryId() != m_oldFamily->getFamilyCategoryId())
         m_newFamily->markAtomTouched(AtomType::FamilyCategory);

@@ -10,6 +10,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewPicture.h"
 #include "tests/Adaptive/TerraceProject.h"
@@ -65,9 +66,11 @@ TEST_F(TerraceTest, PanelsThatNoLongerFitAreReportedWhenTheirFamilyIsLoadedAnew)
     ASSERT_TRUE(createFamilyOfCategory(&drawn, OST_GenericModel, false));
     World::changeIn(&drawn, [&] { drawPanel(&drawn, {{0, 0, 0}, {3, 0, 0}, {0, 3, 0}}, 0.2); });
     ASSERT_EQ(DocumentFile::saveAs(&drawn, path), Err_Success);
+    const RegenLog log(&doc);
     EXPECT_NE(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&doc, path, nullptr), Err_Success);
     claimReport("Could not AUID::updateRef()");
     expectVolumes(1.0359);
+    EXPECT_TRUE(log.getText().contains("FamilyReload of")) << "this holds for all components";
 }
 
 // While the type of a surface does not fit, nothing is filled with it, and nothing that fits goes.
