@@ -45,6 +45,12 @@ bool hasOldFormula(const FamilyParams& params) {
 
 void convertFormula(const ADocument* doc, FamilyParams* params, ElementId id, const FormulaUpgradeHackExpression& old) {
     const AString text = old.getFormula() ? old.getFormula()->getString(FormulaHelperFamily(doc)) : old.getText();
+    if (text.isEmpty()) {  // there was none
+        if (old.getFormula())
+            A_WARN("Formula could not be converted to string in upgrade");
+        params->setExpression(id, nullptr);
+        return;
+    }
     const ParamDef* definition = getParamDef(doc, id);
     FormulaUnits units;
     Owner<Expression> formula;

@@ -1,8 +1,11 @@
 // Components of older documents keep their tags, their places and their look.
 #include "Annora/IndependentTag.h"
 #include "Family/FamilyElemIPFRef.h"
+#include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/ContentDocAccessor.h"
+#include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
@@ -67,6 +70,45 @@ TEST_F(OldInstances, CopiesInAnArrayKeepTheirOwnSizes) {
     const ADocument* opened = old.open();
     ASSERT_TRUE(opened);
     EXPECT_EQ(opened->getElement(copy)->getParameterValue(FURNITURE_WIDTH)->asDouble(), 3);
+    old.expectDone();
+}
+
+// Bolts stood in the drawing of a joint as parts of the model.
+TEST_F(OldInstances, DetailsBelongToThePlanOfTheirFamily) {
+    const auto makeFlat = [&](Family* family) {
+        family->setIs2d(true);
+        family->setIsModel(true);
+        draw(new DBViewPlan(&doc, ElementId(), addLevel(0)->getId()));
+    };
+    const FamilySymbol* bolt = addFamily("Bolt", OST_DetailComponents, [&](Family* family) {
+        makeFlat(family);
+        addBlock({0, 0, 0}, {1, 1, 1});
+    });
+    const FamilySymbol* joint = addFamily("Joint", OST_DetailComponents, [&](Family* family) {
+        makeFlat(family);
+        addBlock({0, 0, 0}, {2, 2, 1});
+        Arr<ElementId> bolts;
+        for (XYZ at : {XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 1, 0)}) {
+            FamilyInstance* one = draw(FamilyInstance::create(&doc, at.data(), bolt->getId()));
+            one->setVisibility(FamElemVisibility(false));
+            bolts.append(one->getId());
+        }
+        ElementGroup::create(&doc, {bolts[0], bolts[1]}, "Pair");
+    });
+    OldDocument old(doc, 1401);
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    EXPECT_TRUE(old.opened.leftOut.empty());
+    const FamilyDocument* own = opened->getElementAs<Family>(joint->getSymbolFamilyId())->getFamilyDocument();
+    ASSERT_TRUE(own);
+    const ContentDocAccessorMutable access(old.opened.document.get(), own->getGUID());
+    const ADocument* content = access.getContentDoc();
+    int numBolts = 0;
+    for (ElementId id : content->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        ++numBolts;
+        EXPECT_TRUE(content->getElementAs<DBViewPlan>(content->getElement(id)->getOwnerDBViewId()));
+    }
+    EXPECT_EQ(numBolts, 3);
     old.expectDone();
 }
 

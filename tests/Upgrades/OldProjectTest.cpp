@@ -69,9 +69,10 @@ TEST_F(OldShelves, KeepFormulasThatWereStoredAsWords) {
             words->append(new FormulaTokenParam(FURNITURE_WIDTH));
             words->append(new FormulaToken("/"));
             words->append(new FormulaToken("3"));
-            const FormulaUpgradeHackExpression depthFormula(std::move(words)), lost("Shelves * 2");
+            const FormulaUpgradeHackExpression depthFormula(std::move(words)), lost("Shelves * 2"), none;
             EXPECT_EQ(params->setExpression(depth, &depthFormula), Err_Success);
             EXPECT_EQ(params->setExpression(FURNITURE_HEIGHT, &lost), Err_Success);
+            EXPECT_EQ(params->setExpression(FURNITURE_WIDTH, &none), Err_Success);
             EXPECT_EQ(params->setParam(FURNITURE_HEIGHT, ParamStorage(7.0)), Err_Success);
         };
         makeOld(table->getDefaultParamsForWrite());
@@ -81,6 +82,8 @@ TEST_F(OldShelves, KeepFormulasThatWereStoredAsWords) {
     OldDocument old(doc, 1000);
     ADocument* opened = old.open();
     EXPECT_TRUE(old.tells("Shelves * 2"));
+    EXPECT_EQ(std::count_if(old.opened.changes.begin(), old.opened.changes.end(),
+                            [](const AString& line) { return line.contains("can't be read any more"); }), 1);
     while (claimReport("Error parsing formula in upgrade: Shelves * 2")) {  // of the family and of each type
     }
     const FamilyParams& params = opened->getElementAs<FamilySymbol>(small->getId())->getParams();
