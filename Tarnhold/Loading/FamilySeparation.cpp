@@ -37,7 +37,6 @@
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "Types/FamilySymbol.h"
 #include "Types/TypeLists.h"
-#include "Wallix/HostObj.h"
 
 #include <algorithm>
 #include <memory>
@@ -118,28 +117,34 @@ void addParamsOfTypes(Family* family) {
     }
 }
 
-// In older projects the wall in which a family draws its door may stand on a level of the project. It could not come along, nor
-// could its hole: the family gets a level of its own at that height.
-void bringLevelsOfHosts(Family* family) {
+// In older projects members may stand on a level of the project, such as the wall in which a family draws its door. They could not
+// come along, nor could its hole: the family gets a level of its own at that height.
+void bringLevels(Family* family) {
     ADocument* doc = family->Element::getADocument();
     kvo::Map<ElementId, ElementId> ownLevels;  // by those of the project
-    for (ElementId hostId : family->getContents().getIds()) {
-        auto* host = doc->getElementAs<HostObj>(hostId);
+    for (ElementId memberId : family->getContents().getIds()) {
+        Element* member = doc->getElement(memberId);
+        if (!member || asKindOf<FamilyBase>(member) || asKindOf<ElementType>(member))
+            continue;
         kvo::Set<ElementId> named;
-        if (host)
-            collectElementIds(*host, &named);
+        collectElementIds(*member, &named);
+        bool isOnProjectLevel = false;
         for (ElementId id : named) {
             const auto* level = doc->getElementAs<Level>(id);
-            if (!level || level->getFamilyId() == family->getId() || ownLevels.contains(id))
+            if (!level || level->getFamilyId() == family->getId())
+                continue;
+            isOnProjectLevel = true;
+            if (ownLevels.contains(id))
                 continue;
             const FamIdSetter ofFamily(doc, family->getId());
             const double height = level->getElevation();
             ownLevels[id] = Level::create(doc, ElementId(), level->getTypeId(), {0, 1, 0}, {0, 0, height}, {30, 0, height},
-                                          level->getDatumName(), annotationSetting(doc, AnnotationSetting::LevelAndTextSetting), true)->getId();
+                                          level->getDatumName(), annotationSetting(doc, AnnotationSetting::LevelAndTextSetting),
+                                          true)->getId();
         }
-        if (host && !ownLevels.empty()) {
-            host->preTouch();
-            remapElementIds(host, ownLevels);
+        if (isOnProjectLevel) {
+            member->preTouch();
+            remapElementIds(member, ownLevels);
         }
     }
 }
@@ -218,7 +223,7 @@ private:
         }
         const BlockTimerToJournal timer("Separating family " + getFamDbgStr(m_doc, family->getId(), true));
         recaptureStrayFamilyMembers(m_doc, family);
-        bringLevelsOfHosts(family);
+        bringLevels(family);
         if (m_doc->isLoading())
             addParamsOfTypes(family);
         LoadedFamilySaver saver(m_doc, family->getId());

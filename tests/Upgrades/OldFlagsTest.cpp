@@ -33,6 +33,7 @@ TEST_F(OldFlags, AreFoundInTheContent) {
     });
     FamilySymbol* desk = addFamily("Desk", OST_Furniture, [&](Family*) {
         addBlock({0, 0, 0}, {1, 1, 1});
+        ExtrusionElem::create(&doc, addSketch(addSketchPlane(floor), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}), 1, 2, false);
         draw(new AppearanceAssetElem(&doc, "Oak"));
     });
     AppearanceAssetElem* ofProject = nullptr;
@@ -53,8 +54,9 @@ TEST_F(OldFlags, AreFoundInTheContent) {
              EXPECT_FALSE(familyOf(get(opened, bay))->hasAnyComplexCuts());
              EXPECT_FALSE(familyOf(get(opened, desk))->hasAnyCuts());
          }},
-        {"separateAllLoadedFamilies", [] {},  // the window is drawn in a wall on a level of the project
+        {"separateAllLoadedFamilies", [] {},  // the window's wall and a part of the desk stand on a level of the project
          [&](const ADocument& opened) {
+             EXPECT_EQ(countInFamily(opened, desk, ExtrusionElem::s_GetARunTimeClass()), 2u);
              EXPECT_EQ(countInFamily(opened, window, VWall::s_GetARunTimeClass()), 1u);
              EXPECT_EQ(countInFamily(opened, window, Opening::s_GetARunTimeClass()), 1u);
          }},
