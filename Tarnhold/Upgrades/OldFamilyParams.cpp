@@ -1,11 +1,13 @@
 // Parameters of families in older documents that their category has by now, or that were never right.
 #define A_SOURCE "Elem\\FamParamUpgrades"
 #include "Family/Family.h"
+#include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "Parameters/ParamReplacement.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyBaseUtils.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -110,12 +112,17 @@ void findParamsWithoutDefinition(const ADocument* doc, const FamilyParams& param
 const Upgrade s_badParams("DeleteBadFamilyParams", ReleaseVersion::Release7, "B2A94EDE-B227-4503-84D9-3FCACF6D5ECB",
                           [](ADocument& doc) {
     changeFamilyParams(&doc, [&](FamilyBase& family, Replaced* replaced) {
+        const auto report = [&](const char* what, ElementId id) {
+            dbgOut().printf("DeleteBadFamilyParamsOperation: The %s has bad %s id %s.\n", dbgFamilyInfoStrForVQTS(&family).c_str(),
+                            what, dbgElementAndMembershipInfoStrForVQTS(doc.getElement(id)).c_str());
+        };
         kvo::Set<ElementId> bad;
         const int numRows = family.getFamilyTypeTable()->size();
         findParamsWithoutDefinition(&doc, *family.getDefaultParams(), &bad);
         for (int i = 0; i < numRows; ++i)
             findParamsWithoutDefinition(&doc, (*family.getFamilyTypeTable())[i].m_params, &bad);
         for (const ElementId id : bad) {
+            report("param", id);
             family.getDefaultParamsForWrite()->deleteParam(id);
             for (int i = 0; i < numRows; ++i)
                 (*family.getFamilyTypeTableForWrite())[i].m_params.deleteParam(id);
@@ -123,7 +130,9 @@ const Upgrade s_badParams("DeleteBadFamilyParams", ReleaseVersion::Release7, "B2
         if (bad.empty())
             return;
         kvo::Set<ElementId> trivial = family.getTrivialParamIds();
-        std::erase_if(trivial, [&](ElementId id) { return bad.contains(id); });
+        for (const ElementId id : bad)
+            if (trivial.erase(id))
+                report("trivial param", id);
         family.setTrivialParamIds(trivial);
         updateParamsOfCategory(family, replaced);
     });

@@ -5,12 +5,14 @@
 #include "Instances/InstanceKinds.h"
 #include "Ostrel/DD.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/Journal.h"
 #include "Ostrel/ResourceId.h"
 #include "Parameters/FamilyParamSetUtil.h"
 #include "Parameters/ParamReplacement.h"
 #include "Parameters/ParamValueEnumerations.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/FamilyBaseUtils.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -105,7 +107,7 @@ const Upgrade s_construction("Move_ANALYTIC_CONSTRUCTION_GBXML_TYPEID_IntoBaseCl
 });
 
 // Parameters that are members of other families.
-kvo::Set<ElementId> findExtraParams(const ADocument& doc, const FamilyBase& family, const FamilyParams& params) {
+kvo::Set<ElementId> findExtraParams(const ADocument& doc, const FamilyBase& family, const FamilyParams& params, const AString& user) {
     kvo::Set<ElementId> extra;
     for (int i = 0; i < params.getNumNamedParams(); ++i) {
         const ElementId id = params.getNamedParam(i);
@@ -114,8 +116,11 @@ kvo::Set<ElementId> findExtraParams(const ADocument& doc, const FamilyBase& fami
         const Element* element = doc.getElement(id);
         if (!element)
             A_WARN("Missing Param Elem");
-        else if (element->isInUserInaccessibleFamily())
+        else if (element->isInUserInaccessibleFamily()) {
             extra.insert(id);
+            FYI::fyiComment("DBG_FYI: Fixing " + user + " which uses fam param " + dbgElementAndMembershipInfoStrForVQTS(element) +
+                            AString::format(" which is a member of an unrelated Family %d", element->getFamilyId().getInt()));
+        }
     }
     return extra;
 }
@@ -127,10 +132,10 @@ const Upgrade s_extraParams("RemoveExtraParamsFromFamilyAndFamSyms", ReleaseVers
         Family* family = type->getSymbolFamily();
         if (!family || family->isInPlace())
             continue;
-        for (const ElementId extra : findExtraParams(doc, *family, type->getParams()))
+        for (const ElementId extra : findExtraParams(doc, *family, type->getParams(), "FamSym " + type->getFullName()))
             type->getParamsForWrite()->deleteParam(extra);
         if (done.insert(family->getId()).second)
-            for (const ElementId extra : findExtraParams(doc, *family, *family->getDefaultParams()))
+            for (const ElementId extra : findExtraParams(doc, *family, *family->getDefaultParams(), "Family " + family->getName()))
                 family->getDefaultParamsForWrite()->deleteParam(extra);
     }
 });

@@ -49,7 +49,14 @@ TEST_F(OldContent, IsMendedWhereItIsBroken) {
     FamilySymbol *desk = addKind("Desk", OST_Furniture), *lamp = addKind("Lamp", OST_LightingFixtures);
     FamilySymbol *note = addKind("Note", OST_GenericAnnotation), *shelf = addKind("Shelf", OST_Furniture);
     const FamilyInstance* placed = place(shelf, {0, 0, 0});
-    FamilySymbol* hidden = nullptr;
+    FamilySymbol *hidden = nullptr, *ofCabinet = nullptr;
+    addFamily("Cabinet", OST_Furniture, [&](Family*) {
+        addBlock({0, 0, 0}, {1, 1, 1});
+        auto* spot = draw(new Family(&doc));
+        spot->setName("Spot");
+        spot->setFamilyCategoryId(OST_LightingFixtures);
+        ofCabinet = draw(spot->createSymbol());
+    });
     SpotElevationStyle* style = nullptr;
     DBViewProject *view = nullptr, *second = nullptr;
     ElementId lampParam;
@@ -88,6 +95,12 @@ TEST_F(OldContent, IsMendedWhereItIsBroken) {
              EXPECT_EQ(get(opened, desk)->getParams().getParam_(lampParam, &value), Err_Success);
              EXPECT_EQ(value, ParamStorage(lamp->getId()));
          }},
+        {"SharedFamTypeInstParamValsMixup",
+         [&] {
+             FamilyParams* params = const_cast<FamilyInstance*>(placed)->getInstanceParamsForWrite();
+             EXPECT_EQ(params->addParam(&doc, lampParam, ParamStorage(ofCabinet->getId())), Err_Success);
+         },
+         [&](const ADocument& opened) { EXPECT_FALSE(get(opened, placed)->getInstanceParams().lookup(lampParam)); }},
         {"RegenGRepsContainingOutsideRefs",
          [&] { const_cast<GRep*>(placed->getGRep())->setGStyleId(ElementId(99999)); },
          [&](const ADocument& opened) { EXPECT_NE(get(opened, placed)->getGRep()->getGStyleId(), ElementId(99999)); }},

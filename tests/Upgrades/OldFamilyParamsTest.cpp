@@ -56,6 +56,7 @@ TEST_F(OldFamilyParamsTest, TypesKeepTheirValues) {
         addBlock({0, 0, 0}, {2, 0.2, 0.2});
     });
     const double width = 3;
+    ElementId ofFooting;
     expectUpgrades(doc, 60, {
         {"upgradeFurnitureAndWindowParams", [] {},
          [&](const ADocument& opened) {
@@ -108,6 +109,23 @@ TEST_F(OldFamilyParamsTest, TypesKeepTheirValues) {
              EXPECT_EQ(opened.getElementAs<FamilySymbol>(kerb->getId())->getParams().getParam(&opened, INSTANCE_LENGTH_PARAM, &value),
                        Err_Success);
              EXPECT_NEAR(value.getDbl(), 2, 1e-9);
+         }},
+        {"FixFoundationLengthAndWidth",
+         [&] {
+             auto* type = doc.getElementAs<FamilySymbol>(footing->getId());
+             EXPECT_EQ(type->getParamsForWrite()->addParam(&doc, FOUNDATION_LENGTH, ParamStorage(3.0)), Err_Success);
+         },
+         [&](const ADocument& opened) {
+             EXPECT_FALSE(opened.getElementAs<FamilySymbol>(footing->getId())->getParams().lookup(FOUNDATION_LENGTH));
+         }},
+        {"RemoveExtraParamsFromFamilyAndFamSyms",
+         [&] {
+             ASSERT_TRUE(paramsIn(doc, footing).lookup(&doc, "Finish", &ofFooting));
+             auto* type = doc.getElementAs<FamilySymbol>(shelf->getId());
+             EXPECT_EQ(type->getParamsForWrite()->addParam(&doc, ofFooting, ParamStorage(stone)), Err_Success);
+         },
+         [&](const ADocument& opened) {
+             EXPECT_FALSE(opened.getElementAs<FamilySymbol>(shelf->getId())->getParams().lookup(ofFooting));
          }},
         {"FamParamFix4WPBFams", [] {},
          [&](const ADocument& opened) { EXPECT_TRUE(paramsIn(opened, shelf).lookup(FAMILY_WPB_DEFAULT_ELEVATION)); }},
