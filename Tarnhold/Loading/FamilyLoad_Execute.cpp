@@ -39,6 +39,7 @@
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -493,8 +494,10 @@ Err FamilyLoad::settleInstances() {
     Arr<ElementId> instances;
     collectFamilyInstanceIds(m_host, m_newId, &instances);
     kvo::Set<ElementId> dependants;
-    for (ElementId id : instances)
+    for (ElementId id : instances) {
         addPointStepsToRegen(m_host->getElementAs<FamilyInstance>(id));
+        m_host->getRegenStepRepository()->onElementParentsChanged(id, m_host);  // they follow another family now
+    }
     for (ElementId id : instances)
         for (ElementId child : ElemDepFunctions::getChildren(m_host, id))
             dependants.insert(child);

@@ -9,6 +9,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/HostHelper.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Transactions/UndoItemList.h"
 #include "Types/FamilySymbol.h"
 
@@ -34,7 +35,11 @@ Family* FamilySymbol::getSymbolFamily() {
 }
 FamilyBase* FamilySymbol::getSymbolFamilyBase() { return getSymbolFamily(); }
 const FamilyBase* FamilySymbol::getSymbolFamilyBase() const { return getSymbolFamily(); }
-void FamilySymbol::setFamily(ElementId familyId) { store(&FamilySymbol::m_familyId, familyId); }
+void FamilySymbol::setFamily(ElementId familyId) {
+    store(&FamilySymbol::m_familyId, familyId);
+    if (ADocument* doc = Element::getADocument())
+        doc->getRegenDependencyIndex().markFollowersChanged(getId());
+}
 
 ADocument* FamilySymbol::getADocument() const {
     const FamilySymbol* master = this ? getMasterSymbol() : nullptr;

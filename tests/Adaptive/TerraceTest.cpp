@@ -2,6 +2,7 @@
 #include "Formex/Plane.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Families/ConfirmFamilyReload.h"
 #include "TovelDB/Helpers/DeletePicks.h"
@@ -365,6 +366,41 @@ TEST(TilePatternFamily, GetsAnotherPattern) {
     EXPECT_EQ(getAdaptiveOwnerFamBaseCell(family)->getNumPlacementPoints(), 6);
     EXPECT_EQ(families->getTilePatternGridIdFromOwnerFam(family), gridId);
     EXPECT_TRUE(families->hasTilePatternFamCell(family));
+}
+
+// They had another type before, and another change came in between, in which nobody asked them what they follow.
+TEST_F(TerraceTest, PanelsHearOfAFamilyThatTheyCameToLater) {
+    const FamilySymbol* other = loadPanel("Other", {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2);
+    Floor* yard = nullptr;
+    DividedSurface* paving = nullptr;
+    change([&] {
+        const VarSketch* outline = addSketch(addSketchPlane(floor), {{20, 0, 0}, {29, 0, 0}, {29, 6, 0}, {20, 6, 0}});
+        yard = Floor::create(&doc, slab->getTypeId(), const_cast<VarSketch*>(outline));
+        yard->setAssocLevelId_Internal(floor->getId());
+    });
+    change([&] {
+        Arr<int> top;
+        yard->getTopOrBottomFaces(true, &top);
+        paving = DividedSurface::create(&doc, GeomRef(yard->getId(), top[0]), TilePatternType::find(&doc, 1)->getId(), 3);
+        paving->setPanelTypeId(square->getId());
+    });
+    change([&] { paving->setPanelTypeId(other->getId()); });
+    change([&] { getCornerPanel()->changeTypeIdInternal(getCornerPanel()->getTypeId(), nullptr, false); });
+
+    const TempFile file;
+    const AString path = (file.folder + "/Other").c_str();
+    ADocument drawn;
+    initStyleSettings(&drawn, UnitSystem::Metric);
+    createFamilyOfCategory(&drawn, OST_GenericModel, false);
+    World::changeIn(&drawn, [&] { drawPanel(&drawn, {{0, 0, 0}, {3, 0, 0}, {0, 3, 0}}, 0.2); });
+    ASSERT_EQ(DocumentFile::saveAs(&drawn, path), Err_Success);
+    setFamilyReloadAnswer({true, true, true});
+    const RegenLog log(&doc);
+    ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&doc, path, nullptr);
+    setFamilyReloadAnswer({});
+    const auto isReload = [](const Atom& atom) { return atom.getType() == AtomType::FamilyReload; };
+    EXPECT_EQ(std::ranges::count_if(log.getExecuted(), isReload), 6);
+    ReportSinks::clear();
 }
 
 }  // namespace

@@ -39,6 +39,12 @@ public:
     void insert(const Naming& naming);
     void erase(const Naming& naming);
     void collect(const Atom& parent, std::vector<Atom>* dependants) const;  // index -1 reaches those that name any index
+    template <class Visit>
+    void visit(Visit&& visit) const {
+        for (const Piece& piece : m_pieces)
+            for (const Naming& naming : piece.all)
+                visit(naming);
+    }
 
 private:
     static constexpr size_t s_maxSize = 128;
@@ -196,6 +202,11 @@ void RegenDependencyIndex::remove(ElementId element) {
             unlink(parent, step.atom);
     }
     m_steps.erase(stored);
+}
+
+void RegenDependencyIndex::markFollowersChanged(ElementId element) {
+    if (const Namings* namings = findNamings(element))
+        namings->visit([this](const Naming& naming) { markChanged(ElementId(naming.element)); });
 }
 
 std::vector<ElementId> RegenDependencyIndex::takeChanged() {

@@ -36,6 +36,8 @@ public:
     // Asks the elements that changed since the last regeneration, so that whoever opens the file need not.
     void catchUp();
     void markChanged(ElementId element) { m_changed.add(element); }
+    // Those whose steps name the element. What they follow may lie behind it, such as the family of a type.
+    void markFollowersChanged(ElementId element);
     // Elements to be asked again, ascending; the list is empty afterwards.
     std::vector<ElementId> takeChanged();
     std::vector<int> getChanged() const { return m_changed.get(); }
