@@ -3,8 +3,6 @@
 
 #include "Checks/FamilyValidationRulesMgr.h"
 
-class FamilyParams;
-
 class FamilyChangeParamValueRule : public FamilyValidationRuleBase {
 public:
     bool execute() override;

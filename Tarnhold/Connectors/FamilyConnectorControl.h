@@ -13,7 +13,6 @@
 
 class ControlledDocAccess;
 class FamilyInstance;
-class FamilyInstanceConnectorManager;
 
 class ConnectorControlWithOffset : public Element {
     A_CLASS(ConnectorControlWithOffset)

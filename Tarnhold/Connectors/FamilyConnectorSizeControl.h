@@ -4,6 +4,7 @@
 #include "Connectors/FamilyConnectorControl.h"
 #include "TovelDB/Parameters/ParamEnumerations.h"
 
+class FamilyInstanceConnectorManager;
 class MEPFamilyConnectorDataModifier;
 
 // Which sizes can be changed at a connector: what is connected there must not be torn off.

@@ -10,8 +10,6 @@
 
 class DBView;
 class FamilyInstance;
-class FamilySymbol;
-class GCurve;
 class GGroup;
 class GRep;
 class GView;

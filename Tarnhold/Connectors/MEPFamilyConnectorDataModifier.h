@@ -9,7 +9,6 @@
 #include "TovelDB/Document/BuiltInIds.h"
 
 class ConnectorDataCell;
-class FamilyInstance;
 
 class MEPFamilyConnectorDataModifier : public MEPConnectorDataModifier {
     A_CLASS(MEPFamilyConnectorDataModifier)

@@ -4,9 +4,6 @@
 
 #include "TovelDB/Transactions/PostedWarning.h"
 
-class Dimension;
-class UnlockConstraints;
-
 class BadFamConstrWarning : public PostedWarning {
     A_CLASS(BadFamConstrWarning)
 public:

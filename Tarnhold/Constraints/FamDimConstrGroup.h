@@ -7,8 +7,6 @@
 
 #include <memory>
 
-class ElementGroup;
-
 class FamDimConstrGroupRecord {
 public:
     FamDimConstrGroupRecord(ElementId groupId, const ADocument* doc, const Arr<ElementId>& allGroups);

@@ -12,8 +12,6 @@
 #include "Ostrel/ElementIdIntPair.h"
 
 class ADocument;
-class Dimension;
-class FamDimConstrGroupContext;
 
 class FamDimConstrMgrImpl : public FamDimConstrMgr {
     A_CLASS(FamDimConstrMgrImpl)

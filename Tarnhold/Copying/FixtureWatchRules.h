@@ -9,7 +9,6 @@
 #include "TovelDB/Helpers/CopyWatchHelper.h"
 #include "TovelDB/Links/WatchRule.h"
 
-class ADocument;
 class Element;
 class Pick;
 struct WatchedInstance;

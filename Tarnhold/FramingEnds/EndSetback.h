@@ -5,7 +5,6 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 
-class Element;
 class FamilyInstance;
 
 // Where the end of a member meets the outline of what it is joined to. The stick set-back is that of the single line that

@@ -5,8 +5,6 @@
 #include "Ostrel/ElementId.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
-class FamilyInstance;
-
 // How far the solid stays back from an end of its curve. The type of the member follows it.
 class StructSetBackStep : public RegenStep {
 public:

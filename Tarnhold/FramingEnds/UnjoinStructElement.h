@@ -5,8 +5,6 @@
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 
-class Element;
-
 class UnjoinStructElement : public FailureResolution {
     A_CLASS(UnjoinStructElement)
 public:

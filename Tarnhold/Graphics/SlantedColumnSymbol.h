@@ -11,7 +11,6 @@ class DBViewPlan;
 class FamilyInstance;
 class GCurve;
 class GGroup;
-class GNode;
 
 bool hasSlantedColumnCoarseSymbol(const FamilyInstance* column, const DBViewPlan* view);
 // Adds nothing for any other instance.

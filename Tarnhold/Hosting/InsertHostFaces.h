@@ -7,7 +7,6 @@
 #include "Ostrel/VecOps.h"
 
 class Element;
-class FamilyInstance;
 class Geometry;
 class Trf;
 struct UV;

@@ -5,6 +5,8 @@
 #include "Joins/CleanedEndGStep.h"
 #include "Joins/JoinControlFaces.h"
 
+class GCurve;
+
 class AdjustEndGStep : public CleanedEndGStep<AdjustEndGStep, OffsetEndInfo> {
     A_CLASS(AdjustEndGStep)
 public:

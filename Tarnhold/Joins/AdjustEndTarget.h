@@ -4,7 +4,6 @@
 #include "Joins/JoinRecords.h"
 #include "Ostrel/Owner.h"
 
-class CurveDriver;
 class FamilyInstance;
 class Geometry;
 class Surface;

@@ -7,7 +7,6 @@
 #include "TovelDB/Regeneration/GeomStep.h"
 
 class ControlledDocAccess;
-class FailureResolution;
 class FamilyInstance;
 class GFilterTestData;
 struct Substitution;

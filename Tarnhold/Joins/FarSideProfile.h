@@ -7,7 +7,6 @@
 
 class CurveLoop;
 class GPolyCurve;
-class Trf;
 
 struct FarSideInput {
     const GPolyCurve* profile;  // of the member, in its own plane

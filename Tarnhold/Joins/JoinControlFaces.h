@@ -12,7 +12,6 @@
 class Element;
 class FamilyInstance;
 class Face;
-class GCurve;
 class Geometry;
 class GeomStep;
 

@@ -8,7 +8,6 @@
 #include <limits>
 
 class Element;
-class FamilyInstance;
 
 // One element that an AdjustEndGStep joined to its end. End -1: a column or foundation that carries the end. What else
 // rests on that one is recorded with its id as the parent.

@@ -4,6 +4,7 @@
 #include "Joins/JoinRecords.h"
 
 class Family;
+class FamilyInstance;
 
 // What carries an end; null: no column or foundation does. With an invalid end there is none.
 const FamilyInstance* getColumnAtEnd(const Element* element, int end);

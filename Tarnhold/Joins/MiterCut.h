@@ -4,6 +4,7 @@
 #include "Joins/JoinRecords.h"
 #include "Kernova/Curves/MiterCorners.h"
 
+class FamilyInstance;
 class Geometry;
 
 // The corners of the joint: both points, one after the other. Err_SquareCutWanted: there is no such face.

@@ -9,7 +9,6 @@
 #include "Ostrel/GUIDvalue.h"
 
 class ADocument;
-class Family;
 class FamilyBase;
 
 struct FamilyMoveIn {

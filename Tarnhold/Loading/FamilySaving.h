@@ -16,8 +16,6 @@
 class Element;
 class Family;
 class FamilyBase;
-class FamilySymbol;
-class FamilyTypeTable;
 
 class DLLAccess_FamilySaveUtilImpl : public DLLAccess_FamilySaveUtil {
 public:

@@ -21,7 +21,6 @@ class ElementEvaluator;
 class Family;
 class FamilyInstance;
 class FamilyParams;
-class RegenerateOptions;
 class Sketch;
 struct XYZ;
 

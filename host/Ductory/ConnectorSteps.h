@@ -7,8 +7,6 @@
 #include "TovelDB/Connectors/ConnectorManagerModifier.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
-class ConnectorManager;
-
 // The connector stands elsewhere, or may.
 class HylRsConnectorCoordSystemChangedStep : public DoNothingStep {
 public:

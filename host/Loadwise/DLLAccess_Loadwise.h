@@ -1,4 +1,4 @@
-// Structural analysis, as other modules reach them. The last object made answers; its end brings the one before it
+// Structural analysis, as other modules reach it. The last object made answers; its end brings the one before it
 // back.
 #pragma once
 
@@ -12,7 +12,6 @@ class AnalyticalModel;
 class Atom;
 class Element;
 class GCurve;
-class Plane;
 
 class DLLAccess_Loadwise {
 public:

@@ -9,7 +9,6 @@
 
 class Face;
 class GCurve;
-class GFilterTable;
 class GGroup;
 class GNode;
 class GeomGenerator;

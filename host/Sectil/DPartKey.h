@@ -7,10 +7,6 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 
-class ADocument;
-class ADumpContext;
-class Trf;
-
 class DPartKey : public AObject {
     A_CLASS(DPartKey)
 public:

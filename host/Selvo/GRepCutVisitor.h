@@ -7,15 +7,12 @@
 
 #include <memory>
 
-class AString;
 class Element;
-class GCurve;
 class GFilter;
 class GGroup;
 class GInstance;
 class GNode;
 class GenericFaceFinisherBase;
-class Geometry;
 
 class GRepCutVisitor : public GVisitor {
 public:

@@ -5,7 +5,6 @@
 #include "Ostrel/XYZ.h"
 
 class Element;
-class GCurve;
 class Trf;
 
 struct CDUtil {

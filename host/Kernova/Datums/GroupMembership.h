@@ -5,7 +5,6 @@
 
 class AdaptiveElementData;
 class PartitionMembershipOwner;
-class PointElement;
 
 class GroupMembership : public Cell {
     A_CLASS(GroupMembership)

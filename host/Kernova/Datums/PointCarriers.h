@@ -4,6 +4,7 @@
 
 #include "Kernova/Datums/PointElement.h"
 
+class ControlledConstDocAccess;
 class Face;
 class GCurve;
 class Pick;

@@ -12,8 +12,6 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/GeomRef.h"
 
-class ControlledConstDocAccess;
-class Sketch;
 class VarSketch;
 
 // The plane, curve, edge, face or grid that carries a point; see PointCarriers.h.

@@ -9,11 +9,8 @@
 #include "TovelDB/Helpers/PickPredicate.h"
 
 class ADumpContext;
-class ControlledConstDocAccess;
 class DeletionParentsArgs;
-class DependencySets;
 class Matrix;
-class UpdateForDeletionArgs;
 
 class FamMoveRestrictions : public AObject {
     A_CLASS(FamMoveRestrictions)

@@ -7,7 +7,6 @@
 class FamElemVisibility;
 class FamSymRegenArgs;
 class GCurve;
-class GeomRef;
 class Geometry;
 class Plane;
 struct XYZ;

@@ -4,7 +4,6 @@
 #include "TovelDB/Regeneration/GeomStep.h"
 
 class ElementType;
-class Instance;
 
 class CopyGeomToInstGStep : public GeomStep {
     A_CLASS(CopyGeomToInstGStep)

@@ -6,6 +6,7 @@
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/TilePatternType.h"
 
+class ControlledConstDocAccess;
 class FamilyBase;
 
 // Square cells in the XY plane, whose nodes carry points.

@@ -9,7 +9,6 @@
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/CellInterface.h"
 
-class ADocument;
 class AssemblyMemberDifference;
 class TrfRange;
 

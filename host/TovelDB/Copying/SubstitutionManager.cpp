@@ -80,14 +80,12 @@ Err SubstitutionManager::updateForPairs(ElementId dependantId, kvo::Map<ElementI
 
 // One old element may give way to several new ones; several old ones each to the new one in their place.
 Err SubstitutionManager::substituteAtRuntime(const Arr<ElementId>& oldIds, const Arr<ElementId>& newIds,
-                                             const kvo::Map<GeomRef, GeomRef>* referenceMap, SubstitutionData* data,
-                                             int) {
+                                             const kvo::Map<GeomRef, GeomRef>*, SubstitutionData* data, int) {
     if (oldIds.size() > 1 && oldIds.size() != newIds.size())
         return Err_InvalidInput;
     SubstitutionData ownData;
     if (!data)
         data = &ownData;
-    data->setReferenceMap(referenceMap);
     Err result = Err_Success;
     if (oldIds.size() == 1) {
         kvo::Set<ElementId> dependants = findDependants(*getADocument(), oldIds[0]);
@@ -103,6 +101,5 @@ Err SubstitutionManager::substituteAtRuntime(const Arr<ElementId>& oldIds, const
         for (auto it = pairsByDependant.begin(); it != pairsByDependant.end() && result == Err_Success; ++it)
             result = updateForPairs(it->first, it->second, data);
     }
-    data->setReferenceMap(nullptr);
     return result;
 }

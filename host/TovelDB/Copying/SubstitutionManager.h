@@ -27,17 +27,14 @@ struct SubstitutionStrategy {
 
 class SubstitutionData {
 public:
-    explicit SubstitutionData(SubstitutionStrategy::Enum strategy = SubstitutionStrategy::Editor,
+    // All strategies work alike.
+    explicit SubstitutionData(SubstitutionStrategy::Enum = SubstitutionStrategy::Editor,
                               SubstitutionNodeType::Enum nodeType = SubstitutionNodeType::Substituted)
-        : m_strategy(strategy), m_nodeType(nodeType) {}
+        : m_nodeType(nodeType) {}
     SubstitutionNodeType::Enum getNodeType() const { return m_nodeType; }
-    // Geometry of the old element and what stands for it now; null when references keep their geometry.
-    void setReferenceMap(const kvo::Map<GeomRef, GeomRef>* map) { m_referenceMap = map; }
 
 private:
-    SubstitutionStrategy::Enum m_strategy;
     SubstitutionNodeType::Enum m_nodeType;
-    const kvo::Map<GeomRef, GeomRef>* m_referenceMap = nullptr;
 };
 
 class SubstitutionManager : public AppInfo {
@@ -50,9 +47,10 @@ public:
     // Tells the given dependants. The first error ends it.
     Err updateForSubstitution(const kvo::Set<ElementId>& dependants, ElementId oldId, const Arr<ElementId>& newIds,
                               SubstitutionData* data);
-    // Finds the dependants itself. Several pairs count at the same time: two elements may change places.
+    // Finds the dependants itself. Several pairs count at the same time: two elements may change places. References keep the
+    // tags of their geometry, whatever the map says.
     Err substituteAtRuntime(const Arr<ElementId>& oldIds, const Arr<ElementId>& newIds,
-                            const kvo::Map<GeomRef, GeomRef>* referenceMap, SubstitutionData* data, int nodeType);
+                            const kvo::Map<GeomRef, GeomRef>* geometry, SubstitutionData* data, int nodeType);
 
 private:
     Err updateForPairs(ElementId dependantId, kvo::Map<ElementId, ElementId> pairs, SubstitutionData* data);

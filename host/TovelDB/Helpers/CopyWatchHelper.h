@@ -4,7 +4,6 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 
-class ADocument;
 class Element;
 class Pick;
 class WatchElem;

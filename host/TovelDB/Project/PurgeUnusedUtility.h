@@ -6,7 +6,6 @@
 #include "Ostrel/Kvo.h"
 
 class ADocument;
-class ElementType;
 
 class PurgeUnusedUtility {
 public:

@@ -25,7 +25,6 @@ class ADocument;
 class ARuntimeClass;
 class ElemRecIterTest;
 class Element;
-class ElementPropagationFilter;
 class FailureDefinitionId;
 class RegenLog;
 class RegenStepPredicate;

@@ -13,7 +13,6 @@
 
 class ADocument;
 class ARuntimeClass;
-class ChangeType;
 class CollectedAtoms;
 class ControlledConstDocAccess;
 class ElemGeometry;
@@ -21,13 +20,11 @@ class Element;
 class Face;
 class FailureMessage;
 class FamilyBase;
-class GGroup;
 class GNode;
 class GRep;
 class OffsetPosInfo;
 class RegenStep;
 class RegenStepRepository;
-class RegionSeed;
 class Trf;
 
 class RegenHelper {
