@@ -3,7 +3,6 @@
 #include "Kernova/Instances/SubInstDescriptorInterface.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DllStatics.h"
-#include "Ostrel/NotBuilt.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Pasting/CuttingEnvironment.h"
 #include "TovelDB/Search/SymbolPredicate.h"
@@ -18,11 +17,16 @@ class ClassOfLife : public AObject {
 A_CLASS_DEF(ClassOfLife, AObject, A_CREATE)
 A_FIELDS(ClassOfLife, 1)
 
+template <class Result>
+Result neutral() {
+    return Result();
+}
+
 #pragma GCC diagnostic ignored "-Wunused-parameter"
 struct Access final : DLLAccess_Tarnhold {
 #define A_OP_USES(...)
 #define A_OP(result, name, arguments) \
-    result name arguments override { return notBuilt<result>(#name); }
+    result name arguments override { return neutral<result>(); }
 #include "TovelDB/TarnholdOps/All.inc"
     ~Access() override { logLife("access"); }
 } s_access;
