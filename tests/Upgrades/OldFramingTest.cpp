@@ -17,6 +17,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
+#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "Trussel/DLLAccess_Trussel.h"
@@ -200,8 +201,9 @@ TEST_F(OldFramingTest, MembersAreUsedAndJoinedAsTheyWere) {
     FamilyInstance* arch = draw(new GArc({0, 50, 6}, {1, 0, 0}, {0, 1, 0}, 5, 0, 1));
     set(arch, START_EXTENSION, 1.5);
     const double volume = volumeOf(arch);
-    ElementId ownPlane, sharedPlane;
+    ElementId ownPlane, sharedPlane, phase;
     change([&] {
+        phase = building.draw(new ProjectPhase(&project, "Existing"))->getId();
         ownPlane = building.addSketchPlane(building.addPlane(1, 20))->getId();
         sharedPlane = building.addSketchPlane(building.addPlane(1, 30))->getId();
     });
@@ -237,6 +239,13 @@ TEST_F(OldFramingTest, MembersAreUsedAndJoinedAsTheyWere) {
              EXPECT_FALSE(doc.getElement(ownPlane));
              EXPECT_TRUE(doc.getElement(sharedPlane));
          }},
+        {"FixInvalidRefLevelIdForFramings",
+         [&] { loose->getFamInstCurveDriverForWrite()->setRefLevelId(loose, phase, false); },
+         [&](const ADocument& doc) {
+             EXPECT_EQ(get(doc, loose)->getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM)->asElementId(), roof->getId());
+         }},
+        {"UpgradeRigidLinks", [] {},
+         [&](const ADocument& doc) { EXPECT_TRUE(get(doc, single)->getIntParams().getParam(STRUCTURAL_ANALYTICAL_COLUMN_RIGID_LINK)); }},
         {"GeometryPositioningUpgrader", [] {},
          [&](const ADocument& doc) { EXPECT_NEAR(volumeOf(get(doc, arch)), volume, 1e-6); }},
     });
