@@ -3,6 +3,7 @@
 #include "Formex/Geometry.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Wallix/WallCutoutGStep.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/OldDocument.h"
@@ -71,6 +72,11 @@ TEST_F(OldWalls, KeepTheFacesOfTheirHolesAndGetOneStepForEachWindow) {
         EXPECT_TRUE(cuts[0]->getFaceHistForId(face, &now) && now == history) << face;
     }
     old.expectDone();
+
+    // Made anew from its family's own document, the window still opens the wall.
+    ADocument* changed = old.opened.document.get();
+    EXPECT_EQ(World::changeIn(changed, [&] { markAllAtomsTouched(changed); }), Err_Success);
+    EXPECT_NEAR(openedWall->getGeometry()->computeVolume(), wall->getGeometry()->computeVolume(), 1e-9);
 }
 
 }  // namespace
