@@ -96,6 +96,17 @@ private:
     int chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment, const XYZ& x,
                           const XYZ& y, XYZ (&directions)[2], ElementId* planeId, bool* otherIsFixed) const;
     enum class Segments { All, Held, Measuring };
+    // What a segment of a dimension runs between.
+    struct SegmentEnds {
+        int columns[2] = {-1, -1};  // -1: no plane that is solved for
+        ElementId ids[2];
+        bool areKnown[2] = {};
+
+        bool canHaveRow() const {
+            return columns[0] >= 0 ? columns[1] >= 0 || areKnown[1] : columns[1] >= 0 && areKnown[0];
+        }
+    };
+    SegmentEnds findEnds(const LinearConstraint& dimension, ElementEvaluator& evaluator, int segment) const;
     void addDimensionRows(const LinearConstraint& dimension, Segments which);
     bool findEqualValue(const LinearConstraint& dimension, ElementEvaluator& evaluator, double* value) const;
     void addDimRefTerm(const LinearConstraint& dimension, ElementEvaluator& evaluator, int reference, int column,
@@ -506,6 +517,17 @@ void RefPlaneSolver::addDimRefTerm(const LinearConstraint& dimension, ElementEva
     m_rows.back().rhs -= coefficient * vecDot(dimension.getDimDir(), line.getOrigin());
 }
 
+RefPlaneSolver::SegmentEnds RefPlaneSolver::findEnds(const LinearConstraint& dimension, ElementEvaluator& evaluator,
+                                                     int segment) const {
+    SegmentEnds ends;
+    for (int k = 0; k < 2; ++k) {
+        ends.ids[k] = WitnessRefOp::getWitnessRef<LinearConstraint>(evaluator, dimension, segment + k)->getElementId();
+        ends.columns[k] = columnOf(ends.ids[k]);
+        ends.areKnown[k] = isKnownRef(dimension, segment + k);
+    }
+    return ends;
+}
+
 void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segments which) {
     ElementEvaluator evaluator(&dimension);
     const int numSegs = dimension.getNumSegs(evaluator);
@@ -516,27 +538,16 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
         dimension.isSegAmongEquals(evaluator, 0) && findEqualValue(dimension, evaluator, &equalValue);
     bool hasRowToKnownRef = false;
     const bool isReversed = isOrientedAgainst(dimension.getDimDir());
-    struct Ends {
-        int columns[2] = {-1, -1};
-        ElementId ids[2];
-    } previous;
+    SegmentEnds previous;
 
     for (int s = 0; s < numSegs; ++s) {
         if (s + 1 >= dimension.getNumWitnessRefs(evaluator)) {
             dbgWarn(__LINE__, A_SOURCE, "Dimension with too few refs", "", "6-11-01");
             continue;
         }
-        Ends ends;
-        bool isKnown[2];
-        for (int k = 0; k < 2; ++k) {
-            ends.ids[k] = WitnessRefOp::getWitnessRef<LinearConstraint>(evaluator, dimension, s + k)->getElementId();
-            ends.columns[k] = columnOf(ends.ids[k]);
-            isKnown[k] = isKnownRef(dimension, s + k);
-        }
-        const bool in0 = ends.columns[0] >= 0, in1 = ends.columns[1] >= 0;
-        if (!(in0 && (in1 || isKnown[1])) && !(!in0 && in1 && isKnown[0]))
+        const SegmentEnds ends = findEnds(dimension, evaluator, s);
+        if (!ends.canHaveRow())
             continue;
-
         auto addDistanceRow = [&](double value) {
             m_rows.append({{}, value});
             addDimRefTerm(dimension, evaluator, s, ends.columns[0], -1.0);
@@ -552,7 +563,7 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
             if (hasRow)
                 addDistanceRow(value);
         } else if (isEqualValueKnown) {
-            const bool touchesKnown = isKnown[0] || isKnown[1];
+            const bool touchesKnown = ends.areKnown[0] || ends.areKnown[1];
             hasRow = !(touchesKnown && hasRowToKnownRef);
             if (hasRow)
                 addDistanceRow(equalValue);

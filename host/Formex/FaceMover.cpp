@@ -69,6 +69,34 @@ bool FaceMover::slideAlongSide(const std::vector<const Edge*>& edges, XYZ* point
     return true;
 }
 
+static bool findMeeting(const Surface& a, const Surface& b, const Surface& c, XYZ* point) {
+    UV uvs[3];
+    a.projectPntToSurf(*point, &uvs[0]);
+    b.projectPntToSurf(*point, &uvs[1]);
+    c.projectPntToSurf(*point, &uvs[2]);
+    return !intersectThreeSurfsLoc(a, b, c, &uvs[0], &uvs[1], &uvs[2], point);
+}
+
+// To the place next to where it was.
+bool FaceMover::slideOnClosedEdge(const std::set<int>& faces, XYZ* point) const {
+    const Face *still = m_geometry.getFace(*faces.begin()), *mover = m_geometry.getFace(*faces.rbegin());
+    const Surface &first = surfaceOf(*still), &second = surfaceOf(*mover);
+    if (m_moves.contains(still->getIndex()))
+        std::swap(still, mover);
+    Plane slice;  // holds the normal of the face that stays and the way along which it runs
+    return !slice.setArbitraryPlane(vecCross(still->getNormal(*point), mover->getNormal(*point)), *point) &&
+           ::findMeeting(first, second, slice, point);
+}
+
+bool FaceMover::findMeeting(const std::set<int>& faces, XYZ* point) const {
+    if (faces.size() != 3)
+        return false;
+    const Surface* surfaces[3];
+    std::transform(faces.begin(), faces.end(), surfaces,
+                   [&](int face) { return &surfaceOf(*m_geometry.getFace(face)); });
+    return ::findMeeting(*surfaces[0], *surfaces[1], *surfaces[2], point);
+}
+
 // A corner slides along its side edge, or stands where its faces meet.
 Err FaceMover::placeCorners() {
     const int edgeCount = m_geometry.getNumEdges();
@@ -93,36 +121,10 @@ Err FaceMover::placeCorners() {
         if (std::none_of(faces.begin(), faces.end(), [&](int face) { return m_moves.contains(face); }))
             continue;
         XYZ point = m_ends[corner];
-        if (faces.size() == 2) {  // on a closed edge: next to where it was
-            UV uvs[3];
-            const Surface &a = surfaceOf(*m_geometry.getFace(*faces.begin())), &b = surfaceOf(*m_geometry.getFace(*faces.rbegin()));
-            const Face* still = m_geometry.getFace(m_moves.contains(*faces.begin()) ? *faces.rbegin() : *faces.begin());
-            XYZ normal = still->getNormal(point), along;
-            still->getSurface()->projectPntToSurf(point, &uvs[2]);
-            Plane slice;  // holds the normal of the face that stays and the way along which it runs
-            const Face* mover = m_geometry.getFace(m_moves.contains(*faces.begin()) ? *faces.begin() : *faces.rbegin());
-            along = mover->getNormal(point);
-            if (slice.setArbitraryPlane(vecCross(normal, along), point))
-                return Err_NotApplicable;
-            a.projectPntToSurf(point, &uvs[0]);
-            b.projectPntToSurf(point, &uvs[1]);
-            slice.projectPntToSurf(point, &uvs[2]);
-            if (intersectThreeSurfsLoc(a, b, slice, &uvs[0], &uvs[1], &uvs[2], &point))
-                return Err_NotApplicable;
-        } else if (!slideAlongSide(edgesAt[corner], &point)) {
-            if (faces.size() != 3)
-                return Err_NotApplicable;
-            const Surface* surfaces[3];
-            UV uvs[3];
-            int i = 0;
-            for (int face : faces) {
-                surfaces[i] = &surfaceOf(*m_geometry.getFace(face));
-                surfaces[i]->projectPntToSurf(point, &uvs[i]);
-                ++i;
-            }
-            if (intersectThreeSurfsLoc(*surfaces[0], *surfaces[1], *surfaces[2], &uvs[0], &uvs[1], &uvs[2], &point))
-                return Err_NotApplicable;
-        }
+        const bool isPlaced = faces.size() == 2 ? slideOnClosedEdge(faces, &point)
+                                                : slideAlongSide(edgesAt[corner], &point) || findMeeting(faces, &point);
+        if (!isPlaced)
+            return Err_NotApplicable;
         moved[corner] = point;
     }
     for (int end = 0; end < edgeCount * 2; ++end)

@@ -4,6 +4,7 @@
 #include "Formex/Geometry.h"
 
 #include <map>
+#include <set>
 #include <vector>
 
 class FaceMover {
@@ -17,6 +18,8 @@ public:
 private:
     const Surface& surfaceOf(const Face& face) const;
     bool slideAlongSide(const std::vector<const Edge*>& edges, XYZ* point) const;
+    bool slideOnClosedEdge(const std::set<int>& faces, XYZ* point) const;
+    bool findMeeting(const std::set<int>& faces, XYZ* point) const;  // of three faces
     Err placeCorners();
     Err placeEdge(const Edge& edge);
 

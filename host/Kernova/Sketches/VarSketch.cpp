@@ -318,31 +318,35 @@ void VarSketch::updateJoints() {
     }
 }
 
-Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
-    followPlane();
-    updateJoints();
-    SketchEquations equations(*this, m_joints, m_numJoints);
-
-    // A curve that was never solved has no place to keep yet: it is only new. Lines first keep their place across
-    // themselves, so that neighbours which were moved apart meet again.
+// What was moved from outside keeps its place. A curve that was never solved has none to keep yet: it is only new. Lines first
+// keep their place across themselves, so that neighbours which were moved apart meet again.
+static void keepMovedPlaces(SketchEquations* equations, const kvo::Set<int>& settledTags,
+                            const kvo::Set<Atom>& regenerating) {
     const auto isMoved = [&](const SketchEquations::Curve& curve) {
         const ElementId id = curve.element->getId();
         return regenerating.count(Atom(AtomType::Curve, id)) || regenerating.count(Atom(AtomType::CurveElemEnds, id));
     };
-    for (const SketchEquations::Curve& curve : equations.getCurves())
-        if (m_settledTags.count(curve.tag) && isMoved(curve))
-            equations.fixLine(curve.tag, curve.element);
-    for (const SketchEquations::Curve& curve : equations.getCurves()) {
-        if (!m_settledTags.count(curve.tag))
+    for (const SketchEquations::Curve& curve : equations->getCurves())
+        if (settledTags.count(curve.tag) && isMoved(curve))
+            equations->fixLine(curve.tag, curve.element);
+    for (const SketchEquations::Curve& curve : equations->getCurves()) {
+        if (!settledTags.count(curve.tag))
             continue;
         const ElementId id = curve.element->getId();
         const bool whole = isMoved(curve);
-        equations.fixCurve(curve.tag, curve.element, whole || regenerating.count(Atom(AtomType::CurveEnd, id, 0)),
-                           whole || regenerating.count(Atom(AtomType::CurveEnd, id, 1)));
+        equations->fixCurve(curve.tag, curve.element, whole || regenerating.count(Atom(AtomType::CurveEnd, id, 0)),
+                            whole || regenerating.count(Atom(AtomType::CurveEnd, id, 1)));
     }
-    for (const SketchEquations::Point& point : equations.getPoints())
-        if (m_settledTags.count(point.tag) && regenerating.count(point.element->getPointAtom()))
-            equations.fixJoint(equations.jointOf(point.tag, 0), point.element->getPosition());
+    for (const SketchEquations::Point& point : equations->getPoints())
+        if (settledTags.count(point.tag) && regenerating.count(point.element->getPointAtom()))
+            equations->fixJoint(equations->jointOf(point.tag, 0), point.element->getPosition());
+}
+
+Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
+    followPlane();
+    updateJoints();
+    SketchEquations equations(*this, m_joints, m_numJoints);
+    keepMovedPlaces(&equations, m_settledTags, regenerating);
     equations.keepDirections();
     kvo::Set<ElementId> contradicting;
     for (int firmness = Held; firmness < NumFirmness; ++firmness)
