@@ -735,7 +735,6 @@ private:
     std::shared_ptr<LeaderHelper> m_leaderHelper;
     std::shared_ptr<SketchHelper> m_sketchHelper;
     std::shared_ptr<OpeningAccessHelper> m_openingAccessHelper;
-    std::shared_ptr<DetailrepHelper> m_detailrepHelper;
 };
 
 // The flag, when asked for, tells whether the instance has solids of its own; it is true for everything else.
