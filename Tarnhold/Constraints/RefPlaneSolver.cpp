@@ -628,7 +628,7 @@ void RefPlaneSolver::judgeDroppedRows() {
 
 bool RefPlaneSolver::isHeld(const LinearConstraint& dimension, ElementEvaluator& evaluator, int segment) const {
     return dimension.isSegAmongEquals(evaluator, segment) || dimension.isSegLocked(evaluator, segment) ||
-           (dimension.quilletProtoLockedWhenLabeled() && dimension.getSegParamId(evaluator, segment).isValid()) ||
+           (dimension.getSegParamId(evaluator, segment).isValid() && dimension.quilletProtoLockedWhenLabeled()) ||
            m_family.isDimSegDriven(dimension.getId(), segment) || m_heldAsWhole.count(dimension.getId());
 }
 

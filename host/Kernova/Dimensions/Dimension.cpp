@@ -245,7 +245,7 @@ bool Dimension::quilletProtoLockedWhenLabeled() const {
     if (!family)
         return true;
     for (const DimSegInfo& seg : m_segs)
-        if (family->isReportingParam(seg.m_paramId))
+        if (seg.m_paramId.isValid() && family->isReportingParam(seg.m_paramId))
             return false;  // such a label shows what is measured
     return family->areLabeledDimsAlwaysConstraints() || !allowDirectManipulationOfFamilyParamsForElement(this);
 }

@@ -110,7 +110,7 @@ ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower,
 bool isSegHeld(const Dimension& dimension, int seg) {
     ElementEvaluator evaluator(&dimension);
     return dimension.isSegLocked(evaluator, seg) ||
-           (dimension.quilletProtoLockedWhenLabeled() && dimension.isSegLabeled(evaluator, seg));
+           (dimension.isSegLabeled(evaluator, seg) && dimension.quilletProtoLockedWhenLabeled());
 }
 
 bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved) {
