@@ -138,9 +138,7 @@ private:
         if (const DBView* plan = asKindOf<DBViewPlan>(m_instance.getOwnerDBView()); plan && !m_instance.isInAFamily())
             moveIntoView(*plan);
         if (!isOnWorkPlane) {
-            Matrix basis;
-            m_instance.getMoveRestrictionBasis(&basis);
-            if (basis.numRows() > 0)
+            if (const Matrix basis = getForbiddenDirections(); basis.numRows() > 0)
                 m_axes.origin = projectPerpToBasis(basis, m_axes.origin);
         }
         if (m_instance.isElementViewSpecific() && !m_family->isModel())
@@ -151,6 +149,18 @@ private:
             if (m_instance.getComputedSymbol()->getFaceBasedHostNormal() != FaceBasedHostNormal::Default)
                 m_axes.origin = m_axes.origin + shift.z * m_axes.z;
         }
+    }
+
+    // They turn with the instance, which may just have been turned.
+    Matrix getForbiddenDirections() const {
+        Matrix basis;
+        m_instance.getMoveRestrictionBasis(&basis);
+        Trf now = m_axes.getTrf();
+        m_instance.mirrorIfNeeded(&now);
+        const Trf turn = now * m_instance.getTrf().invert();
+        for (int row = 0; row < basis.numRows(); ++row)
+            XYZOut{basis[row]} = turn.mapVector(XYZ(basis[row]));
+        return basis;
     }
 
     void placeOnHost() {

@@ -7,6 +7,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Authoring/Building.h"
 
@@ -95,6 +96,27 @@ TEST_F(MovedInPlaceTest, CopiesOfACounterStandBesideIt) {
     ASSERT_EQ(array->getCount(), 2) << "it has another hidden type now, and its copy stays";
     expectBox(id, {3, -3, 0}, {6, -2, 1}, "the flipped original");
     expectBox(array->getMember(1)[0], {3, 5, 0}, {6, 6, 1}, "flipped with the first");
+}
+
+TEST_F(MovedInPlaceTest, APastedShelfTurnsAsAWhole) {
+    const VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {drawShelf(wall, &board)->getId()}), Err_Success);
+    Arr<ElementId> pasted;
+    PasteOptions options;
+    options.trf = Trf::translation({0, 5, 0});
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); });
+    clearClipboards();
+    change([&] { markAllAtomsTouched(&doc); });
+    for (const ElementId id : pasted)
+        if (doc.getElementAs<FamilyInstance>(id)) {
+            change([&] { transformElements(&doc, {id}, Trf::translation({3, 4, 0})); });
+            expectBox(id, {5, 5.25, 4}, {8, 6.25, 4.5}, "it keeps its distance");
+            change([&] { rotateElements(&doc, {id}, GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2); });
+            expectBox(id, {-6.25, 5, 4}, {-5.25, 8, 4.5}, "turned");
+            change([&] { markAllAtomsTouched(&doc); });
+            expectBox(id, {-6.25, 5, 4}, {-5.25, 8, 4.5}, "computed anew");
+        }
 }
 
 TEST_F(MovedInPlaceTest, ACounterStaysOnItsLevelAndTheUserHearsWhy) {
