@@ -3,6 +3,7 @@
 #define A_SOURCE "Elem\\RemapHostObjs"
 #include "Copying/LevelMatching.h"
 #include "Copying/PastedColumns.h"
+#include "Family/Family.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -17,6 +18,7 @@
 #include "Ostrel/Journal.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
@@ -414,6 +416,9 @@ Err HostRemapper::finish() {
         return Err_Success;
     removeWhatIsLeft();
     patchAndGroup();
+    for (const ElementId id : copies)  // where its component may go depends on what its sketches stand on now
+        if (const auto* family = m_doc->getElementAs<Family>(id); family && family->isInPlace())
+            family->markAtomTouched(AtomType::FamilyContents);
     warnOfShortColumns(m_doc, *m_cutting);
     SuspendAtomVerification::untilNextRegeneration(m_doc, m_cutting->pastedElements());
     if (m_options.m_bNoRegenerate)

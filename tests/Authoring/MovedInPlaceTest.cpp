@@ -107,7 +107,6 @@ TEST_F(MovedInPlaceTest, APastedShelfTurnsAsAWhole) {
     options.trf = Trf::translation({0, 5, 0});
     change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); });
     clearClipboards();
-    change([&] { markAllAtomsTouched(&doc); });
     for (const ElementId id : pasted)
         if (doc.getElementAs<FamilyInstance>(id)) {
             change([&] { transformElements(&doc, {id}, Trf::translation({3, 4, 0})); });
