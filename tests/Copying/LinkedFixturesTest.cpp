@@ -30,6 +30,9 @@
 
 namespace {
 
+// (x, y, z) there is (100 - y, 50 + x, z + 2) here.
+const Trf quarterTurn({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2});
+
 struct FixtureProject : FurnishedProject {
     FamilySymbol* addWallFixture(const char* name, ElementId category, const XYZ& low, const XYZ& high) {
         return addFamily(name, category, [&](Family* family) {
@@ -79,6 +82,9 @@ struct OtherBuilding : FixtureProject {
         change([&] { wall = addWall(from, to, addLayers(0.3), 4); });
         return wall;
     }
+    FamilySymbol* addBench(ElementId category) {
+        return addFamily("Bench", category, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 0.5}); });
+    }
     void save() const { ASSERT_EQ(DocumentFile::saveAs(const_cast<ADocument*>(&doc), file.path), Err_Success); }
     TempFile file;
 };
@@ -87,13 +93,14 @@ struct LinkedFixturesTest : FixtureProject {
     OtherBuilding other;
     VWall* wall = other.addOuterWall({0, 0, 0}, {10, 0, 0});
     TvlLinkSymbol* link = nullptr;
+    TvlLinkInstance* placed = nullptr;
     CopyWatchProperties* properties = nullptr;
 
     void addLink(const Trf& trf) {
         other.save();
         change([&] {
             link = draw(new TvlLinkSymbol(&doc, other.file.path.c_str()));
-            const auto* placed = draw(new TvlLinkInstance(&doc, *link, trf));
+            placed = draw(new TvlLinkInstance(&doc, *link, trf));
             properties = CopyWatchProperties::getOrCreate(&doc, placed->getId());
         });
     }
@@ -114,7 +121,7 @@ struct LinkedFixturesTest : FixtureProject {
     FamilyInstance* placeOnLinked(const FamilySymbol* type, const HostObj* host, int face, const XYZ& there,
                                   const XYZ& direction) {
         const Pick pick = pickThere(host, face);
-        const Trf trf = doc.getElementAs<TvlLinkInstance>(pick.getElemId())->getTrf();
+        const Trf trf = placed->getTrf();
         FamilyInstance* instance = nullptr;
         EXPECT_EQ(change([&] {
                       return FreeInstCreator::createPointBasedInstanceOnFace(
@@ -164,7 +171,7 @@ TEST_F(LinkedFixturesTest, AreCopiedWhereTheyAre) {
     const FamilySymbol* type = other.addWallFixture("Lamp", OST_LightingFixtures, {-0.1, 0.15, 0}, {0.3, 0.35, 0.5});
     const FamilyInstance *first = other.placeIn(type, {4, 0, 3}, wall), *second = other.placeIn(type, {7, 0, 3}, wall);
     expectBox(first, {3.9, 0.15, 3}, {4.3, 0.35, 3.5});
-    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
+    addLink(quarterTurn);
     const std::size_t numFamilies = count<Family>(), numStyles = count<GStyleElem>();
     expectBox(copy(first), {99.65, 53.9, 5}, {99.85, 54.3, 5.5});
     EXPECT_EQ(count<Family>(), numFamilies + 1);
@@ -423,7 +430,7 @@ TEST_F(LinkedFixturesTest, ColumnsStandWhereThoseThereStand) {
         return column;
     };
     FamilyInstance *watched = addColumn(other, {4, 1, 0}), *column = addColumn(*this, {99, 54, 0});
-    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
+    addLink(quarterTurn);
     const Pick pick = makeLinkedPick(properties->getLinkInstanceId(), ForeignElemRef(watched->getId()));
     change([&] { EXPECT_EQ(watchElement(&doc, column->getId(), pick), Err_Success); });
     EXPECT_TRUE(getDifferences().empty());
@@ -451,8 +458,7 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
     ASSERT_EQ(ceiling->getPlaneFromGeomRef(ceiling->getGeomRefForGeomTag(faces[0]), &below, nullptr), Err_Success);
     const FamilySymbol* type = addFixture("Lamp", FamHost::Ceiling);
     change([&] { FamilyUtils::convertFamilyToFaceHostBased(&doc, type->getSymbolFamily()->getId()); });
-    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
-    auto* placed = doc.getElementAs<TvlLinkInstance>(properties->getLinkInstanceId());
+    addLink(quarterTurn);
     const XYZ at(95, 54, below.getOrigin().z + 2);
     FamilyInstance* lamp = placeOnLinked(type, ceiling, faces[0], {4, 5, below.getOrigin().z}, {0, -1, 0});
     ASSERT_TRUE(lamp);
@@ -504,7 +510,7 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
 
 // Kerbs along a line on it, and directions in its plane.
 TEST_F(LinkedFixturesTest, AFaceThereTakesWhatLiesInIt) {
-    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
+    addLink(quarterTurn);
     const Pick face = pickThere(wall, wall->getSideFaceId(0, true));
     const XYZ at(99.85, 54, 3);
     for (const auto& [direction, isTaken] : {std::pair(XYZ(0, 1, 0), true), {XYZ(0, 0, 1), true}, {XYZ(1, 0, 0), false}}) {
@@ -525,8 +531,7 @@ TEST_F(LinkedFixturesTest, SocketsStandOnRoundWallsThere) {
     const XYZ at(20 + 5.15 * std::cos(1.0), 5.15 * std::sin(1.0), 2), up(0, 0, 1);
     FamilyInstance* like = other.placeOn(other.addSocketFamily(), round, face, at, up);
     ASSERT_TRUE(like);
-    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
-    auto* placed = doc.getElementAs<TvlLinkInstance>(properties->getLinkInstanceId());
+    addLink(quarterTurn);
     FamilyInstance* socket = placeOnLinked(addSocketFamily(), round, face, at, up);
     ASSERT_TRUE(socket);
     const auto expectAlike = [&](const ADocument& document, const Trf& link) {
@@ -562,12 +567,8 @@ TEST_F(LinkedFixturesTest, SocketsStandOnRoundWallsThere) {
 }
 
 TEST_F(LinkedFixturesTest, PartsAreMadeOfWhatStandsThere) {
-    FamilyInstance* bench = other.place(other.addFamily("Bench", OST_GenericModel,
-                                                        [&](Family*) {
-                                                            other.addBlock({0, 0, 0}, {2, 1, 0.5});
-                                                        }),
-                                        {4, 1, 0});
-    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
+    FamilyInstance* bench = other.place(other.addBench(OST_GenericModel), {4, 1, 0});
+    addLink(quarterTurn);
     const HostOrLinkElementId source(properties->getLinkInstanceId(), ForeignElemRef(bench->getId()));
     ASSERT_TRUE(DPartHelper::canCreateParts(&doc, source));
     change([&] { DPartHelper::createHelper(bench)->createPartMaker_(&doc, source); });
@@ -578,7 +579,7 @@ TEST_F(LinkedFixturesTest, PartsAreMadeOfWhatStandsThere) {
     };
     check(doc, {98, 54, 2});
     check(*reopen(), {98, 54, 2});
-    change([&] { move(doc.getElement(properties->getLinkInstanceId()), {0, 0, 1}); });
+    change([&] { move(placed, {0, 0, 1}); });
     check(doc, {98, 54, 3});
     other.change([&] { move(bench, {1, 0, 0}); });
     reload();
@@ -586,19 +587,14 @@ TEST_F(LinkedFixturesTest, PartsAreMadeOfWhatStandsThere) {
 }
 
 TEST_F(LinkedFixturesTest, TagsPointAtWhatStandsThere) {
-    FamilyInstance* bench = other.place(other.addFamily("Bench", OST_Furniture,
-                                                        [&](Family*) {
-                                                            other.addBlock({0, 0, 0}, {2, 1, 1});
-                                                        }),
-                                        {4, 1, 0});
+    FamilyInstance* bench = other.place(other.addBench(OST_Furniture), {4, 1, 0});
     other.change([&] { bench->addParamDouble(FURNITURE_WIDTH, 1200.0 / 304.8); });
     const FamilySymbol* tagType = addFamily("Tag", OST_WindowTags, [&](Family*) {
         ParamFormatting width;
         width.m_paramId = FURNITURE_WIDTH;
         draw(new TagNote(&doc))->setParamFormattingArr({width});
     });
-    addLink(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2}));
-    auto* placed = doc.getElementAs<TvlLinkInstance>(properties->getLinkInstanceId());
+    addLink(quarterTurn);
     const HostOrLinkElementId tagged(placed->getId(), ForeignElemRef(bench->getId()));
     IndependentTag* tag = nullptr;
     change([&] {
@@ -641,9 +637,7 @@ TEST_F(LinkedFixturesTest, AreFoundBesideTheirProject) {
 
 // Each counts by itself, though all are reached through one link.
 TEST_F(LinkedFixturesTest, ShowEqualSpacingsThere) {
-    const FamilySymbol* type = other.addFamily("Bench", OST_Furniture, [&](Family*) {
-        other.addBlock({0, 0, 0}, {2, 1, 1});
-    });
+    const FamilySymbol* type = other.addBench(OST_Furniture);
     const FamilyInstance* benches[] = {other.place(type, {4, 1, 0}), other.place(type, {8, 1, 0})};
     const FamilySymbol* tagType = addFamily("Tag", OST_WindowTags, [&](Family*) { draw(new TagNote(&doc)); });
     addLink(Trf());
