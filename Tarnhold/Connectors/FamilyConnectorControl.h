@@ -68,6 +68,8 @@ public:
 
     // ---- Other connectors at the same place; -1 without one ----------------------------------------------------------
     enum Kind { Hvac, Piping, Electrical, CableTray, Conduit, SurfaceConnector, NumKinds };
+    int getSameOriginIndex(Kind kind) const { return m_sameOrigin[kind]; }
+    bool isConnectedToNetwork(Kind kind) const { return isConnected(m_sameOrigin[kind]); }
     void setSameOriginIndex(Kind kind, int index) { m_sameOrigin[kind] = index; }
 
     // ---- Turning a fitting (FamilyConnectorControl_Fittings.cpp) ------------------------------------------------------

@@ -14,8 +14,8 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Types/FamilySymbol.h"
 
 #include <cmath>

@@ -138,4 +138,28 @@ TEST_F(FittingChangesTest, AnotherKindTakesTheSizeOfTheOldOne) {
     expectSamePlacesInFile(doc);
 }
 
+// Seen from above they share one control, which tells what else can be connected there.
+TEST_F(FittingChangesTest, ConnectorsOverEachOtherShareAControl) {
+    FamilySymbol* type = addFamily("Coil", OST_MechanicalEquipment, [&](Family* family) {
+        addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 1});
+        addEnd({{0, 0, 0}, {0, 0, -1}}, ConnectorDomainType::Piping);
+        addEnd({{0, 0, 1}, {0, 0, 1}}, ConnectorDomainType::Hvac);
+        ConnectorElem::computeAndSetFamilyData(family, family);
+    });
+    FamilyInstance* coil = place(type, {0, 0, 0});
+    const auto expectShared = [&](int position, int pipe, int duct) {
+        const auto controls = select(coil, CoreId::ConnectorControl);
+        ASSERT_FALSE(controls.empty());
+        const FamilyConnectorControl& control = *controls[0];
+        EXPECT_EQ(control.getIndex(), position);
+        EXPECT_EQ(control.getSameOriginIndex(FamilyConnectorControl::Piping), pipe);
+        EXPECT_EQ(control.getSameOriginIndex(FamilyConnectorControl::Hvac), duct);
+        EXPECT_EQ(control.getSameOriginIndex(FamilyConnectorControl::Electrical), -1);
+        EXPECT_FALSE(control.isConnectedToNetwork(FamilyConnectorControl::Hvac));
+    };
+    expectShared(0, 0, 1);
+    join(addPipe({0, 0, 0}, {0, 0, -5})->getEndConnector(0), getConnector(coil, 0));
+    expectShared(1, -1, 1);  // what is free comes first
+}
+
 }  // namespace
