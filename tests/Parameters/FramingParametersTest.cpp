@@ -17,7 +17,7 @@ struct FramingParametersTest : FramingWorld {
     }
     static double read(const Element* member, ElementId id) {
         const Owner<ParameterValue> value = member->getParameterValue(id);
-        return getErrFromParameterValue(value) ? -1000.0 - getErrFromParameterValue(value)
+        return getErrFromParameterValue(value) ? -1000.0 - int(getErrFromParameterValue(value))
                : value->isDouble()             ? value->asDouble()
                                                : value->asInteger();
     }
@@ -43,7 +43,7 @@ TEST_F(FramingParametersTest, ABeamSaysWhereItLies) {
     for (const auto& [param, value] : rows)
         EXPECT_NEAR(read(beam, param), value, 1e-9) << param.getInt();
     set(beam, YZ_JUSTIFICATION, YZJustificationOption::Independent);
-    EXPECT_EQ(read(beam, BEAM_V_JUSTIFICATION), -1000.0 - Err_NotExpressible);
+    EXPECT_EQ(read(beam, BEAM_V_JUSTIFICATION), -1000.0 - int(Err_NotExpressible));
     EXPECT_FALSE(beam->isParameterModifiable(BEAM_V_JUSTIFICATION_OTHER_VALUE));
 }
 
@@ -57,7 +57,7 @@ TEST_F(FramingParametersTest, AnEndGoesToTheHeightThatIsWritten) {
         EXPECT_TRUE(vecAlmostEqual(member->getCurveDriver()->getCurve()->getEnd(1), XYZ(8, 0, 3 + end)));
     };
     expectEnds(project, 1, 3);
-    EXPECT_EQ(read(beam, STRUCTURAL_ELEVATION_AT_TOP), -1000.0 - Err_NotAvailableNow) << "it slopes";
+    EXPECT_EQ(read(beam, STRUCTURAL_ELEVATION_AT_TOP), -1000.0 - int(Err_NotAvailableNow)) << "it slopes";
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
     const Owner<ADocument> opened = DocumentFile::open(file.path).document;

@@ -46,7 +46,7 @@ struct InstanceParametersTest : FamilyProject {
     }
     static double read(const Element* element, ElementId id) {
         const Owner<ParameterValue> value = element->getParameterValue(id);
-        return getErrFromParameterValue(value) ? -1.0 * getErrFromParameterValue(value) : value->asDouble();
+        return getErrFromParameterValue(value) ? -1.0 * int(getErrFromParameterValue(value)) : value->asDouble();
     }
     void expectBrackets(const ADocument& in, const FamilyInstance* of, int count) const {
         const auto* instance = in.getElementAs<FamilyInstance>(of->getId());

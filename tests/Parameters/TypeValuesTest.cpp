@@ -10,7 +10,7 @@
 #include "TovelDB/Parameters/ParamValues.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
-#include "tests/Loading/Shop.h"
+#include "tests/Loading/Cabinet.h"
 
 namespace {
 
@@ -128,21 +128,8 @@ TEST_F(TypeValuesTest, AComponentTakesNoLengthThatNothingCanHaveAndNoValueTwice)
     EXPECT_NEAR(placed->getTrf().getOrigin().z, 2, 1e-9);
 }
 
-// A cabinet whose knob is chosen among furniture, to which the cabinet itself belongs.
 TEST_F(TypeValuesTest, NothingStandsInItself) {
-    Desk knob(0.5), cabinet;
-    knob.change([&] { knob.family->setShared(true); });
-    knob.addSize("K", 0.5);
-    ASSERT_EQ(load(&cabinet.doc, knob.doc, "Knob"), Err_Success);
-    FamilyInstance* part = cabinet.nest(findType(cabinet.doc, "Knob:K"));
-    cabinet.change([&] {
-        Owner<ParamDef> choice(new ParamDefFamType(ElementId(), OST_Furniture));
-        choice->setName_("Part");
-        const ElementId id = cabinet.family->createParam(std::move(choice), part->getMasterFamilySymbol()->getId());
-        EXPECT_EQ(PEP::bindSymbol(part, id), Err_Success);
-    });
-    cabinet.addSize("A", 2);
-    cabinet.addSize("B", 3);
+    Cabinet cabinet(*this, false);
     ASSERT_EQ(load(cabinet, "Cabinet"), Err_Success);
     ASSERT_EQ(load(cabinet, "Shelf"), Err_Success);
     const FamilyInstance* placed = place("Cabinet:A");

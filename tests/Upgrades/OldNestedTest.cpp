@@ -3,12 +3,11 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Parameters/AUnits.h"
-#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/UnitsElem.h"
 #include "UpgradeRows.h"
 #include "tests/Authoring/Building.h"
 #include "tests/Instances/FurnishedProject.h"
-#include "tests/Loading/Shop.h"
+#include "tests/Loading/Cabinet.h"
 
 namespace {
 
@@ -115,20 +114,7 @@ struct OldShop : Shop {};
 
 // A cabinet whose knob was chosen to be a cabinet.
 TEST_F(OldShop, NothingStandsInItself) {
-    Desk knob(0.5), cabinet;
-    knob.change([&] { knob.family->setShared(true); });
-    knob.addSize("K", 0.5);
-    ASSERT_EQ(load(&cabinet.doc, knob.doc, "Knob"), Err_Success);
-    FamilyInstance* part = cabinet.nest(findType(cabinet.doc, "Knob:K"));
-    cabinet.change([&] {
-        Owner<ParamDef> choice(new ParamDefFamType(ElementId(), OST_Furniture));
-        choice->setName_("Part");
-        const ElementId id = cabinet.family->createParam(std::move(choice), part->getMasterFamilySymbol()->getId());
-        cabinet.family->getDefaultParamsForWrite()->setInstanceParam(id, true);
-        EXPECT_EQ(PEP::bindSymbol(part, id), Err_Success);
-    });
-    cabinet.addSize("A", 2);
-    cabinet.addSize("B", 3);
+    Cabinet cabinet(*this, true);
     ASSERT_EQ(load(cabinet, "Cabinet"), Err_Success);
     FamilyInstance* placed = place("Cabinet:A");
     const ElementId param = placed->getMasterFamilySymbol()->getParams().lookup_(&project, "Part");

@@ -1,0 +1,25 @@
+// A cabinet whose knob is chosen among furniture, to which the cabinet itself belongs.
+#pragma once
+
+#include "TovelDB/Parameters/ParamDef.h"
+#include "tests/Loading/Shop.h"
+
+struct Cabinet : Desk {
+    Cabinet(const Shop& shop, bool isChosenForEach) {
+        Desk knob(0.5);
+        knob.change([&] { knob.family->setShared(true); });
+        knob.addSize("K", 0.5);
+        EXPECT_EQ(shop.load(&doc, knob.doc, "Knob"), Err_Success);
+        const FamilySymbol* type = Shop::findType(doc, "Knob:K");
+        FamilyInstance* part = nest(type);
+        change([&] {
+            Owner<ParamDef> choice(new ParamDefFamType(ElementId(), OST_Furniture));
+            choice->setName_("Part");
+            const ElementId id = family->createParam(std::move(choice), type->getId());
+            family->getDefaultParamsForWrite()->setInstanceParam(id, isChosenForEach);
+            EXPECT_EQ(PEP::bindSymbol(part, id), Err_Success);
+        });
+        addSize("A", 2);
+        addSize("B", 3);
+    }
+};
