@@ -3,6 +3,7 @@
 #include "Annora/FilledRegion.h"
 #include "Chiselo/DLLAccess_Chiselo.h"
 #include "Family/Family.h"
+#include "Formex/GeometryEnumerations.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Level.h"
@@ -148,10 +149,9 @@ int classifyDimensionReference(const ADocument* doc, const GeomRef* ref) {
 // The chord of an arc holds, whatever the arc hangs on.
 bool isBetweenEndsOfArc(const ADocument* doc, const GeomRef& a, const GeomRef& b) {
     const auto* line = doc->getElementAs<CurveElem>(a.getElementId());
-    constexpr int kArc = 2;
     return line && a.getElementId() == b.getElementId() && line->getCurveElementType() == CurveElem::Type::Model &&
-           line->getCurve() && line->getCurve()->curveType() == kArc && std::min(a.getSubTag(), b.getSubTag()) == 0 &&
-           std::max(a.getSubTag(), b.getSubTag()) == 1;
+           line->getCurve() && line->getCurve()->curveType() == CurveType::Arc &&
+           std::min(a.getSubTag(), b.getSubTag()) == 0 && std::max(a.getSubTag(), b.getSubTag()) == 1;
 }
 
 // Angles within a sketch, and distances there, are the sketch's own matter.

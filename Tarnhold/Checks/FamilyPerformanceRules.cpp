@@ -218,9 +218,10 @@ class LargeFamilyFileRule : public ElementRule<Family> {
         constexpr std::uint64_t kBytes = 1000, kMostThousands = 3000;
         kvo::Set<const Element*> seen;
         const std::uint64_t thousands = estimateElementMemorySize(doc, family, &seen) / kBytes;
+        if (thousands < kMostThousands)
+            return;
         const AString text = AString::fromInt(static_cast<long long>(thousands));
-        if (thousands >= kMostThousands)
-            post(m_facts, {family.getId()}, &text);
+        post(m_facts, {family.getId()}, &text);
     }
 };
 

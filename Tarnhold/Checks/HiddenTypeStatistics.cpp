@@ -5,7 +5,6 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Search/DebugTexts.h"
-#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/FilteredElementCollector.h"
 #include "Types/FamilySymbol.h"
 #include "Types/HiddenTypes.h"
@@ -22,7 +21,6 @@ struct Statistics {
     std::vector<const FamilySymbol*> unused;
 
     explicit Statistics(ADocument* doc) {
-        ElemDepFunctions::updateAndGetElementDependencies(doc);
         FilteredElementCollector types(doc);
         types.ofClass(FamilySymbol::s_GetARunTimeClass()).allowSlaveSymbols_().allowUnplacedGroupMembers_();
         for (ElementId id : types.getIds())

@@ -47,8 +47,6 @@ namespace {
 
 using Value = Owner<ParameterValue>;  // null: not this source's parameter
 
-constexpr int s_viewType3d = 4;
-
 template <class T>
 Value give(const T& value) {
     return ParameterValue::create(ParamStorage(value));
@@ -73,7 +71,7 @@ const Element* getShapeOwner(const FamilyInstance& instance) {
 
 template <class Visit>
 void visitSolids(const Element& owner, int detailLevel, Visit&& visit) {
-    const GFilterTestData view(s_viewType3d, nullptr, nullptr, false, detailLevel);
+    const GFilterTestData view(ViewType::ThreeD, nullptr, nullptr, false, detailLevel);
     Arr<const GBRep*> solids;
     GRepAccessSetter::parseForGeometries(&owner, &solids, &view);
     for (const GBRep* solid : solids)

@@ -23,6 +23,8 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/HostObjAttr.h"
 
+#include <algorithm>
+
 FamilySymbol* FamilySymbol::getMasterSymbol() {
     if (!isASlave())
         return this;
@@ -85,8 +87,6 @@ void FamilySymbol::quietlyWipePartitionSurrogateAndSlaveTrackerIds() {
 }
 
 // ---- Which type fits an instance -------------------------------------------------------------------------------
-
-#include <algorithm>
 
 namespace {
 

@@ -18,9 +18,7 @@ bool isHiddenTypeInUse(const FamilySymbol& type) {
         return child && childId != id && !(other && other->getStretchPrototypeId() == id) &&
                !asKindOf<const FamilyBase>(child) && !asKindOf<const FamilySlaveTrackerElem>(child);
     };
-    const ElementDependencies& dependencies = *doc->getElementDependencies();
-    dependencies.update();
-    return dependencies.isAnyChild(id, uses);
+    return ElemDepFunctions::updateAndGetElementDependencies(doc).isAnyChild(id, uses);
 }
 
 namespace {
@@ -36,7 +34,6 @@ public:
         Arr<ElementId> hidden, unused;
         if (master)
             master->getSlaveIds(&hidden);
-        ElemDepFunctions::updateAndGetElementDependencies(doc);
         for (ElementId id : hidden)
             if (const auto* type = doc->getElementAs<FamilySymbol>(id); type && !isHiddenTypeInUse(*type))
                 unused.append(id);
