@@ -22,6 +22,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
 #include "Wallix/HostObj.h"
 
 #include <algorithm>
@@ -162,8 +163,8 @@ static const Upgrade s_freeFromParams("MakeFamiliesNonParametricIfPossible", 616
                 A_WARN("Failed to make family non-parametric");
         }
     }
-    for (ElementId id : doc.getElementTable().getIds(Family::s_GetARunTimeClass()))
-        if (auto* family = doc.getElementAs<Family>(id); family != owner && family->getIsParametric_())
+    for (Family* family : getAll<Family>(doc))
+        if (family != owner && family->getIsParametric_())
             family->setShouldStayParametric(true);
 });
 
@@ -199,15 +200,14 @@ static const Upgrade s_labelLocks("SyncLockStatusToParameter", 2380, [](Dimensio
 // Families with an imported picture in them keep their old way of being mirrored if any type is.
 static const Upgrade s_mirrorProperly("UpgradeForceProperMirroring", 1109, [](ADocument& doc) {
     kvo::Set<ElementId> withMirroredTypes;
-    for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
-        if (const auto* type = doc.getElementAs<FamilySymbol>(id); type->isMirrored())
+    for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
+        if (type->isMirrored())
             withMirroredTypes.insert(type->getSymbolFamilyId());
     const auto isImport = [&](const auto& member) { return doc.getElementAs<ImportInstance>(member.first) != nullptr; };
-    for (ElementId id : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass())) {
-        auto* family = doc.getElementAs<FamilyBase>(id);
+    for (FamilyBase* family : getAll<FamilyBase>(doc)) {
         const auto& contents = family->getContents();
-        if (id != doc.getOwnerFamilyId() &&
-            (!withMirroredTypes.count(id) || std::none_of(contents.begin(), contents.end(), isImport)))
+        if (family->getId() != doc.getOwnerFamilyId() &&
+            (!withMirroredTypes.count(family->getId()) || std::none_of(contents.begin(), contents.end(), isImport)))
             family->setForceProperMirroring(true);
     }
 });

@@ -10,7 +10,6 @@
 #include "Ostrel/Journal.h"
 #include "Ostrel/Kvo.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Files/Upgrade.h"
@@ -18,6 +17,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/UnitsElem.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
 #include "Wallix/HostObj.h"
 
 #include <functional>
@@ -161,11 +161,9 @@ private:
 static const Upgrade s_uniqueNames("MakeFamilyNamesUniqueUpgrader", ReleaseVersion::Release8,
                                    "A41BD2A6-30BD-4F04-B233-1B44EFB704F3", [](ADocument& doc) {
     FamilyNames names(doc);
-    for (ElementId id : doc.getElementTable().getIds(Family::s_GetARunTimeClass())) {
-        auto* family = doc.getElementAs<Family>(id);
+    for (Family* family : getAll<Family>(doc))
         if (!family->getFamilyId().isValid() || family->getFamilyId() == doc.getOwnerFamilyId())
             names.makeUnique(*family);
-    }
 });
 
 // ---- Handles of families drawn in place ----------------------------------------------------------------------------
@@ -222,7 +220,7 @@ static const Upgrade s_shiftHandles("ShiftElemIdxInFamGeomRefHandles", ReleaseVe
                                     "0679F117-1D63-485B-B8F0-95BED8537CB7", [](Family& family) {
     forAllHandles(family, [](FamilyParams* params) { params->shiftElemIdxInGeomShapeHandles(); });
     replaceFlippedIds(family, [](ElementId* id) {
-        *id = id->getInt() < 0 ? ElementId(~-id->getInt()) : *id;
+        *id = id->getInt() < 0 ? ElementId(id->getInt() - 1) : *id;
         return true;
     });
 });

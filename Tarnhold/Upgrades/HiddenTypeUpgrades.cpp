@@ -5,7 +5,6 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Journal.h"
 #include "Regeneration/FamilySymbolTracking.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBaseUtils.h"
 #include "TovelDB/Families/Surrogate.h"
 #include "TovelDB/Files/Upgrade.h"
@@ -14,6 +13,7 @@
 #include "Types/FamilySlaveTrackerGlobal.h"
 #include "Types/FamilySymbol.h"
 #include "Types/HiddenTypes.h"
+#include "Upgrades/AllOfClass.h"
 #include "Upgrades/UnusedTypes.h"
 #include "Wallix/HostObj.h"
 
@@ -21,24 +21,23 @@
 
 static const Upgrade s_deleteUnused("DeleteChildlessSlaveFamSyms", 426, [](ADocument& doc) {
     Arr<ElementId> unused;
-    for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
-        if (const auto* type = doc.getElementAs<FamilySymbol>(id); type->isASlave() && !isHiddenTypeInUse(*type))
-            unused.append(id);
+    for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
+        if (type->isASlave() && !isHiddenTypeInUse(*type))
+            unused.append(type->getId());
     doc.deleteElementsAndChildren(unused);
 });
 
 static const Upgrade s_deleteDeviant("DeleteDeviantSlaveFamSyms", ReleaseVersion::Release7,
                                      "8c1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", [](ADocument& doc) {
     Arr<ElementId> deviant;
-    for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
-        const auto* type = doc.getElementAs<FamilySymbol>(id);
+    for (const FamilySymbol* type : getAll<FamilySymbol>(doc)) {
         const auto* master = type->isASlave() ? doc.getElementAs<FamilySymbol>(type->getMasterSymbolId()) : nullptr;
         if (!master || master->getSymbolFamilyId() == type->getSymbolFamilyId())
             continue;
-        deviant.append(id);
+        deviant.append(type->getId());
         FYI::fyiComment(AString::format("DBG_FYI: Will delete deviant Slave FamSym %d of Family id = %d, but whose Master %d is "
                                         "of Family id = %d",
-                                        id.getInt(), type->getSymbolFamilyId().getInt(), master->getId().getInt(),
+                                        type->getId().getInt(), type->getSymbolFamilyId().getInt(), master->getId().getInt(),
                                         master->getSymbolFamilyId().getInt()));
     }
     doc.deleteElementsAndChildren(deviant);

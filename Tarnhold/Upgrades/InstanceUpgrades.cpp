@@ -10,7 +10,6 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/DocumentUpgradeRun.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -22,6 +21,7 @@
 #include "TovelDB/Views/CategoryElem.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
 
 // ---- Places --------------------------------------------------------------------------------------------------------
 
@@ -100,8 +100,8 @@ static const Upgrade s_referenceLevels("FixInvalidRefLevelIdForFramings", Releas
 static const Upgrade s_paramOrder("ReorderFamilyInstanceParamsOrderCellUpgrader", ReleaseVersion::Release8,
                                   "F5C43B56-AEE1-468A-A31A-6AB9B839D296", [](ADocument& doc) {
     kvo::Set<ElementId> placed;
-    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
-        if (const FamilySymbol* type = doc.getElementAs<FamilyInstance>(id)->getComputedSymbol())
+    for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+        if (const FamilySymbol* type = instance->getComputedSymbol())
             placed.insert(type->getSymbolFamilyId());
         else
             A_WARN("Where is the FamilySymbol?");
@@ -117,14 +117,13 @@ static const Upgrade s_paramOrder("ReorderFamilyInstanceParamsOrderCellUpgrader"
 static const Upgrade s_loneHeads("DeleteIllegalAnnotationFamInstsUpgrader", ReleaseVersion::Release7,
                                  "F2EBBA4B-71E7-46D6-99AE-0BD8B9F5672E", [](ADocument& doc) {
     Arr<ElementId> heads;
-    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
-        const auto* instance = doc.getElementAs<FamilyInstance>(id);
+    for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
         const ElementId category = instance->getCategoryId();
         if (instance->getSuperInstanceId().isValid() || (category != OST_LevelHeads && category != OST_SectionHeads) ||
             doc.getElementAs<DBViewLegend>(instance->getOwnerDBViewId()))
             continue;
         A_WARN_SEVERITY(5, "Delete FamilyInstance of LevelHeads or SectionHeads " + getNameForUser(*instance));
-        heads.append(id);
+        heads.append(instance->getId());
         if (const auto* family = doc.getElementAs<FamilyBase>(instance->getFamilyId()))
             family->markAtomTouched(AtomType::FamilyContents);
     }
@@ -133,11 +132,10 @@ static const Upgrade s_loneHeads("DeleteIllegalAnnotationFamInstsUpgrader", Rele
 
 static const Upgrade s_loneTitleBlocks("RemoveTitleblocksFromBadViewTypes", 788, [](ADocument& doc) {
     Arr<ElementId> blocks;
-    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
-        const auto* instance = doc.getElementAs<FamilyInstance>(id);
+    for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
         const auto* view = doc.getElementAs<DBView>(instance->getOwnerDBViewId());
         if (view && view->getViewType() != ViewType::Sheet && instance->getCategoryId() == OST_TitleBlocks)
-            blocks.append(id);
+            blocks.append(instance->getId());
     }
     doc.deleteElementsAndChildren(blocks);
 });

@@ -83,7 +83,7 @@ static const Upgrade s_convert("upgradeFormulasToExpressions", 1007, [](Element&
     const ADocument* doc = element.getADocument();
     forNeededParams(element, hasOldFormula, [doc](FamilyParams* params) {
         for (ElementId id : params->listFamParams(true, true))
-            if (getOldFormula(*params, id))
-                convertFormula(doc, params, id, *asKindOf<const FormulaUpgradeHackExpression>(params->getExpression(id)));
+            if (const FormulaUpgradeHackExpression* old = getOldFormula(*params, id))
+                convertFormula(doc, params, id, *old);
     });
 });

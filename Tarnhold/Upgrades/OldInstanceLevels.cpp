@@ -13,11 +13,11 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
 #include "Upgrades/KeptPlace.h"
 
 namespace {
@@ -151,8 +151,8 @@ static const Upgrade s_flips("UpgradeInsertFlipsInInplaceWall", 680,
 static const Upgrade s_deleteHostless("UpgradeDeleteInsertsWithInvalidHosts", 1515, [](ADocument& doc) {
     constexpr int kNeedNoHost[] = {-1, FamHost::None, FamHost::Level, FamHost::WorkPlane};
     Arr<ElementId> hostless;
-    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
-        const auto* instance = doc.getElementAs<FamilyInstance>(id);
+    for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+        const ElementId id = instance->getId();
         const Family* family = getFamily(*instance);
         if (!family || family->getFamilyDocument() || family->getNumDummyRefs() != 1 ||
             isOneOf(family->getDummyRefTypeId(0), kNeedNoHost) || !instance->getHostId().isValid() || instance->getHostElem())

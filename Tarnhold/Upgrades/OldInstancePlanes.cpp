@@ -8,9 +8,9 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Journal.h"
 #include "TovelDB/Document/AtomType.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
 
 static const Upgrade s_planeBased("UpgradeWorkPlaneBasedInst", 1079, [](FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
@@ -53,8 +53,8 @@ static const Upgrade s_resetInstances("ResetInvalidWPBFamilyInstances", ReleaseV
 static const Upgrade s_resetFamilies("ResetInvalidWPBFamilies", ReleaseVersion::Release9, "908AF997-79C7-4654-AE7E-2035F672A4A7",
                                      [](ADocument& doc) {
     kvo::Set<ElementId> changed;
-    for (ElementId id : doc.getElementTable().getIds(Family::s_GetARunTimeClass())) {
-        auto* family = doc.getElementAs<Family>(id);
+    for (Family* family : getAll<Family>(doc)) {
+        const ElementId id = family->getId();
         if (!family->isWorkPlaneBased() || family->mayHaveFreeHost())
             continue;
         FYI::fyiComment(AString::format("Family %d should not be workplane-based; unsetting", id.getInt()));
@@ -66,17 +66,16 @@ static const Upgrade s_resetFamilies("ResetInvalidWPBFamilies", ReleaseVersion::
     }
     if (changed.empty())
         return;
-    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
-        auto* instance = doc.getElementAs<FamilyInstance>(id);
+    for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
         if (!instance->isWorkPlaneBasedInst() || !changed.count(instance->getFamInstFamilyId()))
             continue;
-        FYI::fyiComment(AString::format("Family instance %d should not be workplane-based; unsetting", id.getInt()));
+        FYI::fyiComment(AString::format("Family instance %d should not be workplane-based; unsetting", instance->getId().getInt()));
         putBackOnLevel(*instance);
     }
     Arr<ElementId> hiddenTypes;
-    for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
-        if (const auto* type = doc.getElementAs<FamilySymbol>(id); type->isASlave() && changed.count(type->getSymbolFamilyId()))
-            hiddenTypes.append(id);
+    for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
+        if (type->isASlave() && changed.count(type->getSymbolFamilyId()))
+            hiddenTypes.append(type->getId());
     doc.deleteElementsAndChildren(hiddenTypes);
 });
 

@@ -6,10 +6,10 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "TovelDB/Document/AtomType.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
 
 namespace {
 
@@ -66,8 +66,7 @@ static const Upgrade s_instanceFlags("RemoveTypeParamsFromInstances", 1216, [](F
 // The faces of a family that can be dragged are the same for all its components.
 static const Upgrade s_faceHandles("UpgradeToFamGeomRefHandles", 1008, [](ADocument& doc) {
     kvo::Set<ElementId> changed;
-    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
-        auto* instance = doc.getElementAs<FamilyInstance>(id);
+    for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
         FamilySymbol* type = instance->getComputedSymbol();
         Family* family = type ? type->getSymbolFamily() : nullptr;
         if (!family || !family->shouldHaveGeomRefHandles())
@@ -84,8 +83,7 @@ static const Upgrade s_faceHandles("UpgradeToFamGeomRefHandles", 1008, [](ADocum
 // Each reference has two sides now: what stands outside, and its placeholder within the family.
 static const Upgrade s_inPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument& doc) {
     Arr<ElementId> dimensions;
-    for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
-        auto* instance = doc.getElementAs<FamilyInstance>(id);
+    for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
         FamilySymbol* type = getOwnType(*instance);
         Family* family = type ? type->getSymbolFamily() : nullptr;
         const int numRefs = instance->getNumRefs();

@@ -6,11 +6,11 @@
 #include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
 
 // ---- Parameters that new types have --------------------------------------------------------------------------------
 
@@ -108,8 +108,7 @@ static const Upgrade s_loadLabels("upgradeSpaceActualLoadsRemoveTagLabel", 2473,
 // The heads of levels refer to no view.
 static const Upgrade s_levelHeads("RemoveUselessParamsFromLevelHeads", 1123, [](ADocument& doc) {
     Arr<ElementId> useless;
-    for (ElementId familyId : doc.getElementTable().getIds(Family::s_GetARunTimeClass())) {
-        const auto* family = doc.getElementAs<Family>(familyId);
+    for (const Family* family : getAll<Family>(doc)) {
         if (family->getFamilyCategoryId() != OST_LevelHeads)
             continue;
         const int numBefore = useless.size();

@@ -5,13 +5,13 @@
 #include "Ostrel/Journal.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBaseUtils.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "Types/FamSubInstDescriptor.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
 #include "Upgrades/EnclosingFamilies.h"
 
 // ---- Families that are gone ----------------------------------------------------------------------------------------
@@ -20,8 +20,8 @@
 static const Upgrade s_deleteWithoutFamily("CheckFamSymFamilyUpgrader", ReleaseVersion::Release10,
                                            "9F6270AD-2EC1-46B7-B5FB-7FD23873C68F", [](ADocument& doc) {
     kvo::Set<ElementId> gone;
-    for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
-        const ElementId familyId = doc.getElementAs<FamilySymbol>(id)->getSymbolFamilyId();
+    for (const FamilySymbol* type : getAll<FamilySymbol>(doc)) {
+        const ElementId id = type->getId(), familyId = type->getSymbolFamilyId();
         if (doc.getElement(familyId))
             continue;
         gone.insert(familyId.isValid() ? familyId : id);
