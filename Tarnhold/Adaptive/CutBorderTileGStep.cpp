@@ -92,17 +92,14 @@ Err CutBorderTileGStepBase::regen(Element* element) {
 
 namespace {
 
-void addBoxesOfParts(const Element* element, Outline* box) {
-    const auto* instance = asKindOf<FamilyInstance>(element);
-    if (!instance)
-        return;
-    for (const auto& [id, index] : instance->getSubInstTable())
-        if (const Element* part = element->getADocument()->getElement(id)) {
-            Outline own;
-            if (part->getBBox(&own))
-                box->addOutline(own);
-            addBoxesOfParts(part, box);
-        }
+void addBoxesOfParts(const FamilyInstance& panel, Outline* box) {
+    Arr<const FamilyInstance*> instances;
+    panel.addAllInstances(nullptr, &instances);
+    for (const FamilyInstance* part : instances) {
+        Outline own;
+        if (part != &panel && part->getBBox(&own))
+            box->addOutline(own);
+    }
 }
 
 }  // namespace
@@ -116,8 +113,8 @@ void CutBorderTileGStep::getCutter(Owner<Geometry>* cutter, Element* element, bo
         return;
     if (solids)
         *solids = found;
-    else
-        addBoxesOfParts(element, &box);  // the cutter is kept for them too
+    else if (const auto* panel = asKindOf<FamilyInstance>(element))
+        addBoxesOfParts(*panel, &box);  // the cutter is kept for them too
     BorderTileCutter made = makeBorderTileCutter(*this, box, found[0]->getEpsCntrl());
     *trimAway = made.isTileGone;
     *cutter = std::move(made.solid);

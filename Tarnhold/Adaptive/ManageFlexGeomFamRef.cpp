@@ -143,6 +143,14 @@ ElementId createAdaptiveDrivingPoint(ADocument* doc, ElementId instanceId, const
     return point->getId();
 }
 
+ElementId createAdaptiveCSysPoint(const FamilyInstance& instance) {
+    ADocument* doc = instance.Element::getADocument();
+    const ElementId id = createAdaptiveDrivingPoint(doc, instance.getId(), instance.getTrf());
+    if (auto* point = doc->getElementAs<PointElement>(id))
+        point->setCreateAxes(true);
+    return id;
+}
+
 namespace {
 
 // Points that stay, points that come, points that go.
@@ -198,14 +206,9 @@ private:
     }
 
     Err makeCSysPoint() {
-        if (m_csysId.isValid())
-            return Err_Success;
-        m_csysId = createAdaptiveDrivingPoint(m_doc, m_instance->getId(), m_instance->getTrf());
-        auto* point = m_doc->getElementAs<PointElement>(m_csysId);
-        if (!point)
-            return fail("Could not create PointElement");
-        point->setCreateAxes(true);
-        return Err_Success;
+        if (!m_csysId.isValid())
+            m_csysId = createAdaptiveCSysPoint(*m_instance);
+        return m_csysId.isValid() ? Err_Success : fail("Could not create PointElement");
     }
 
     Err cleanUp() {

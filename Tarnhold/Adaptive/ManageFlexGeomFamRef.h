@@ -15,6 +15,7 @@ bool isValidFamInstForFlexGeomFamRef(const FamilyInstance* instance);
 bool isFlexGeomFamRefUpToDate(const FamilyInstance* instance);
 // A point of the instance; -1 when there is none to be had.
 ElementId createAdaptiveDrivingPoint(ADocument* doc, ElementId instanceId, const Trf& placement);
+ElementId createAdaptiveCSysPoint(const FamilyInstance& instance);  // the one that carries its axes
 
 // Only looks: points are made after the regeneration.
 class ManageFlexGeomFamRefStep : public RegenStep {

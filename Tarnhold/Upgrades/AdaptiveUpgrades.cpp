@@ -129,11 +129,9 @@ const Upgrade s_nameDrivingPoints("FlexGeomDetachGeomRefsArrUpgrader", ReleaseVe
         makeMember(instance, point.getElementId());
     ElementId csysId = ref->getCSysId();
     if (!csysId.isValid()) {
-        csysId = createAdaptiveDrivingPoint(doc, instance.getId(), instance.getTrf());
-        if (auto* csys = doc->getElementAs<PointElement>(csysId)) {
-            csys->setCreateAxes(true);
+        csysId = createAdaptiveCSysPoint(instance);
+        if (const auto* csys = doc->getElementAs<PointElement>(csysId))
             addDetermStepsToRegen(csys, doc, nullptr);
-        }
     }
     if (!makeMember(instance, csysId))
         return;
