@@ -31,7 +31,7 @@ public:
     ElementSteps& operator=(ElementSteps&&);
     ~ElementSteps();
 
-    std::vector<Own>& getSteps() { return m_steps; }
+    const std::vector<Own>& getSteps() const { return m_steps; }
     // Real ones, not those that only order, ascending.
     std::span<const Atom> getParents(const Own& own) const {
         return {m_parents.data() + own.firstParent, m_parents.data() + own.endOfParents};

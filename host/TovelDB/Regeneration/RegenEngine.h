@@ -124,7 +124,6 @@ private:
     void openRing(const std::vector<RegenNode*>& ring);
     std::vector<std::vector<RegenNode*>> findRings();
     void unpark(RegenNode& node);
-    int m_numParked = 0;  // steps that wait for another one
     void takeStep(RegenNode& node);  // it does not wait any more
     void dropStep(RegenNode& node);
     void reportRing(const std::vector<RegenNode*>& ring);
@@ -179,6 +178,7 @@ private:
     std::vector<Ready> m_readyInOrder;
     size_t m_numTakenInOrder = 0;
     std::priority_queue<Ready, std::vector<Ready>, std::greater<Ready>> m_readyLate;  // those that had to wait for others
+    int m_numParked = 0;  // steps that wait for another one
     RegenNode* m_running = nullptr;
     std::unique_ptr<RegenStepExecutionData> m_executionData;
     std::vector<std::pair<ADocument*, Atom>> m_deferredTouches;

@@ -136,12 +136,9 @@ bool RegenEngine::waitForParent(RegenNode& node) {
         ++m_numParked;
         return true;
     };
-    auto isOpened = [&node](const Atom& parent) {
-        return node.rare && std::count(node.rare->openedEdges.begin(), node.rare->openedEdges.end(), parent) > 0;
-    };
     for (int& i = node.numParentsPassed; i < node.numParents; ++i) {
         const RegenNode::Parent& parent = node.parents[i];
-        if (isOpened(parent.atom))
+        if (node.isOpenedAt(parent.atom))
             continue;
         if (RegenNode* waiting = findWaiting(parent.atom, node))
             return park(waiting, parent);
@@ -154,9 +151,7 @@ bool RegenEngine::waitForParent(RegenNode& node) {
 }
 
 RegenNode* RegenEngine::findWaiting(const Atom& parent, const RegenNode& except) {
-    auto isWaiting = [&except](const RegenNode* node) {
-        return node && node != &except && node->hasStep() && !node->isHeld;
-    };
+    auto isWaiting = [&except](const RegenNode* node) { return node && node != &except && node->isAwaited(); };
     if (parent.isWildcard()) {
         // From the end, so that the step is looked at again as rarely as possible.
         std::vector<RegenNode*>& waiting = m_types[parent.getType()].waiting;
@@ -187,7 +182,7 @@ RegenNode* RegenEngine::findWaitingGeomStep(const Atom& snapshot, const RegenNod
         if (it.getListNumber() > snapshot.getOtherData())
             break;
         RegenNode* node = findNode(it.getGStep()->getAtom(), except);
-        if (node && node != &except && node->hasStep() && !node->isHeld)
+        if (node && node != &except && node->isAwaited())
             return node;
     }
     return nullptr;
@@ -203,9 +198,7 @@ RegenNode* RegenEngine::findWaitingBeforeFinish(RegenNode& finish) {
         waiting.pop_back();
     for (auto it = waiting.rbegin(); it != waiting.rend(); ++it) {
         RegenNode* node = *it;
-        const bool isOpened = finish.rare && std::find(finish.rare->openedEdges.begin(), finish.rare->openedEdges.end(),
-                                                       node->atom) != finish.rare->openedEdges.end();
-        if (node != &finish && node->hasStep() && !node->followsFinish && !node->isHeld && !isOpened)
+        if (node != &finish && node->isAwaited() && !node->followsFinish && !finish.isOpenedAt(node->atom))
             return node;
     }
     return nullptr;

@@ -38,6 +38,10 @@ void RegenNode::setParents(std::span<const Atom> real, std::span<const Atom> ord
         *next++ = {parent, true};
 }
 
+bool RegenNode::isOpenedAt(const Atom& parent) const {
+    return rare && std::find(rare->openedEdges.begin(), rare->openedEdges.end(), parent) != rare->openedEdges.end();
+}
+
 void RegenNode::waitFor(RegenNode& other, const Parent& as) {
     stopWaiting();
     waitsFor = &other;

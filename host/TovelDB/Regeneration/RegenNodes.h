@@ -94,6 +94,10 @@ struct alignas(64) RegenNode {
     void stopWaiting();
 
     bool hasStep() const { return static_cast<bool>(step); }
+    // Whether others wait for the step.
+    bool isAwaited() const { return hasStep() && !isHeld; }
+    // Whether a ring was opened there, so that the step no longer waits for the parent.
+    bool isOpenedAt(const Atom& parent) const;
     void setStep(Owner<RegenStep> newStep) {
         step = std::move(newStep);
         isAmbiguous = step->isAmbiguous();
