@@ -28,21 +28,15 @@ struct OldFraming {
             beam->removeCell(beam->getCells().getUniqueCell<GeomPositioningCell>());
         file = std::make_unique<OldDocument>(doc, OldDocument::LastNumber);
     }
-    double measure() const {
-        const double start = getNanosecondsOfThread();
+    void open() const {
         if (!DocumentFile::open(file->file.path).document)
             std::abort();
-        return getNanosecondsOfThread() - start;
     }
 };
 
 void OpenOldFraming(benchmark::State& state) {
     const OldFraming many(10000), few(1000);
-    double ratio = 0;
-    for (auto _ : state)
-        ratio = many.measure() / std::min({few.measure(), few.measure(), few.measure()});
-    state.counters["ratio"] = ratio;
-    state.counters["limit"] = 12;
+    reportRatio(state, 12, [&] { many.open(); }, [&] { few.open(); }, 1);
 }
 BENCHMARK(OpenOldFraming)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -41,24 +41,17 @@ struct OldMaterials {
         }
         drawing.draw(family->createSymbol())->setName(name);
     }
-    double measure() const {
-        const double start = getNanosecondsOfThread();
+    void open() const {
         const DocumentFile::OpenResult opened = DocumentFile::open(file->file.path);
-        const double time = getNanosecondsOfThread() - start;
         const auto* last = opened.document ? opened.document->getElementAs<Family>(lastId) : nullptr;
         if (!last || last->getDefaultParams()->lookup(opened.document.get(), "Footing Material"))
             std::abort();
-        return time;
     }
 };
 
 void OpenOldMaterials(benchmark::State& state) {
     const OldMaterials many(1000), few(100);
-    double ratio = 0;
-    for (auto _ : state)
-        ratio = many.measure() / std::min({few.measure(), few.measure(), few.measure()});
-    state.counters["ratio"] = ratio;
-    state.counters["limit"] = 15;
+    reportRatio(state, 15, [&] { many.open(); }, [&] { few.open(); }, 1);
 }
 BENCHMARK(OpenOldMaterials)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -4,24 +4,21 @@
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Files/DocumentFile.h"
-#include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 #include "bench/Change.h"
 #include "bench/Ratio.h"
+#include "tests/support/OldDocument.h"
 
-#include <filesystem>
-#include <unistd.h>
+#include <memory>
 
 namespace {
 
 // A project as it was saved before anything had a GUID: all upgrades are due, and all types and components are made anew.
 struct OldProject {
-    std::string path;
+    std::unique_ptr<OldDocument> file;
 
-    OldProject(int numFamilies, int numInstances)
-        : path(std::filesystem::temp_directory_path() / ("old-" + std::to_string(getpid()) + "-" + std::to_string(numInstances))) {
+    OldProject(int numFamilies, int numInstances) {
         ADocument doc;
         initStyleSettings(&doc, UnitSystem::Metric);
         change(&doc, [&] {
@@ -39,14 +36,10 @@ struct OldProject {
                 doc.addElement(FamilyInstance::create(&doc, origin.data(), typeId));
             }
         });
-        if (DocumentFile::saveAs(&doc, path.c_str()))
-            std::abort();
-        SqlDatabase(path, SqlDatabase::OpenExisting)
-            .exec("DELETE FROM upgrades; UPDATE meta SET value = 59 WHERE key = 'document number'");
+        file = std::make_unique<OldDocument>(doc, 59);
     }
-    ~OldProject() { std::filesystem::remove(path); }
     void open() const {
-        if (!DocumentFile::open(path.c_str()).document)
+        if (!DocumentFile::open(file->file.path).document)
             std::abort();
     }
 };
