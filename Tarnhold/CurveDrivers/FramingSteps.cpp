@@ -238,17 +238,16 @@ Arr<EndInfo> getJoined(const FamilyInstance& member, int end) {
     return joined;
 }
 
-// Whether some neighbour's end is elsewhere than this end. Braces end below the line of a beam, and follow it by themselves:
-// they count among each other only.
-bool hasGoneApart(const ADocument& doc, const FamilyInstance& member, int end, const Arr<EndInfo>& joined) {
-    const bool isBrace = member.getStructType() == StructuralType::Brace;
+}  // namespace
+
+// Braces end below the line of a beam, and columns along it: they go with it by themselves.
+bool hasGoneApart(const FamilyInstance& member, int end, const Arr<EndInfo>& joined) {
     XYZ own;
     if (member.getCurveDriver()->getControlPnt(end, &own))
         return false;
     for (const EndInfo& other : joined) {
-        const auto* neighbor = doc.getElementAs<FamilyInstance>(other.getElementId());
-        const bool counts = neighbor && neighbor != &member &&
-                            isBrace == (neighbor->getStructType() == StructuralType::Brace);
+        const auto* neighbor = member.Element::getADocument()->getElementAs<FamilyInstance>(other.getElementId());
+        const bool counts = neighbor && neighbor != &member && neighbor->getStructType() == member.getStructType();
         const CurveDriver* driver = counts ? neighbor->getCurveDriver() : nullptr;
         XYZ theirs;
         if (driver && (other.isSide() || driver->getControlPnt(other.getEnd(), &theirs) ||
@@ -257,8 +256,6 @@ bool hasGoneApart(const ADocument& doc, const FamilyInstance& member, int end, c
     }
     return false;
 }
-
-}  // namespace
 
 void StructCurveEndPointStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
     const FamilyInstance* member = getMember(doc, *this);
@@ -294,7 +291,7 @@ bool StructCurveEndPointStep::isAboutToDoNothing(const ControlledConstDocAccess&
     if (!member || !isAmbiguousJoin())
         return false;
     const Arr<EndInfo> joined = getJoined(*member, m_end);
-    return joined.size() < 2 || !hasGoneApart(*doc, *member, m_end, joined);
+    return joined.size() < 2 || !hasGoneApart(*member, m_end, joined);
 }
 
 Err StructCurveEndPointStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
@@ -323,7 +320,7 @@ Err StructCurveEndPointStep::askAboutJoin(ADocument* doc, const FamilyInstance& 
     kvo::Set<ElementId> ids;
     for (const EndInfo& other : joined)
         ids.insert(other.getElementId());
-    if (ids.size() < 2 || !hasGoneApart(*doc, member, m_end, joined)) {
+    if (ids.size() < 2 || !hasGoneApart(member, m_end, joined)) {
         setStepDidNothing();
         return Err_Success;
     }
@@ -394,7 +391,7 @@ Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& w
     return Err_Success;
 }
 
-Err StructCurveEndPointStep::report(ADocument* doc, bool lostPlace) const {
+Err StructCurveEndPointStep::report(ADocument* doc) const {
     const EndInfo own(getElementId(), m_end);
     return reportJoinError(doc, own, {getElementId(), m_drivingId},
                            new UnjoinWalls(own, EndInfo(m_drivingId, m_drivingEnd)));
@@ -475,7 +472,7 @@ Err StructCurveEndPointStep::followMember(ADocument* doc, FamilyInstance* member
     XYZ normal, point;
     if (FamInstUtil::getSketchOrComputedPlaneParams(member, nullptr, &normal, true))
         return Err_Success;
-    return findPoint(*member, driving, normal, &point) ? moveEnd(doc, member, point) : report(doc, true);
+    return findPoint(*member, driving, normal, &point) ? moveEnd(doc, member, point) : report(doc);
 }
 
 Err StructCurveEndPointStep::moveEnd(ADocument* doc, FamilyInstance* member, const XYZ& point) {
@@ -486,14 +483,14 @@ Err StructCurveEndPointStep::moveEnd(ADocument* doc, FamilyInstance* member, con
         return Err_Success;
     }
     if (vecDist(point, ends[1 - m_end]) < c_vecTolerance)  // nothing would be left of it
-        return report(doc, false);
+        return report(doc);
     if (FamInstUtil::getSketchOrComputedPlaneParams(member, &origin, &normal, true) || member->hasComputedSketchPlane() ||
         std::abs(vecDot(point - origin, normal)) <= c_vecTolerance) {
         setEnd(member, m_end, point);
         return Err_Success;
     }
     if (!asKindOf<const GLine>(driver->getGeomCurve()) && !vecAlmostEqual(normal, {0, 0, 1}))
-        return report(doc, false);
+        return report(doc);
     doc->postAfterExecutionCallback(new DetachFromSketchPlaneCB(member->getId(), m_end, point), nullptr);
     return DetachFromSketchPlaneWarning(member->getId(), member->getAssocSketchPlaneId()).updateWarning(doc, true);
 }

@@ -6,11 +6,15 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 
 class Element;
+class EndInfo;
 class FamilyInstance;
 class XYZ;
 
 // The level nearest to a height, for a member without one; invalid: the project has none.
 ElementId findRefLevel(const FamilyInstance& member, double height);
+
+// Whether the end of another member of its kind lies elsewhere than this end. One along which others end counts as elsewhere.
+bool hasGoneApart(const FamilyInstance& member, int end, const Arr<EndInfo>& joined);
 
 // Passes on the changes of its parents, and is itself no reason to run. An ambiguous one gives way to others.
 Owner<RegenStep> makeOrderStep(const Atom& atom, const Arr<Atom>& parents, bool isAmbiguous = false);
@@ -82,7 +86,7 @@ private:
     Err followMember(ADocument* doc, FamilyInstance* member, const FamilyInstance& driving);
     bool findPoint(const FamilyInstance& member, const FamilyInstance& driving, const XYZ& normal, XYZ* point) const;
     Err moveEnd(ADocument* doc, FamilyInstance* member, const XYZ& point);
-    Err report(ADocument* doc, bool lostPlace) const;
+    Err report(ADocument* doc) const;
 
     int m_end;
     ElementId m_drivingId;

@@ -33,7 +33,7 @@ Err ConcreteJoinGStep::regen(Element* element) {
     int tagCounter = 0;
     if (buildConcreteJoinTargetGeom(inst, m_end, m_joinType, joined, target.get(), &setback, &tagCounter))
         return Err_Success;  // the end stays as the type has it
-    if (!target->hasFaces() && hasGoneApart(inst, m_end, joined))
+    if (!target->hasFaces() && isComingApart(inst, m_end, joined))
         return Err_Success;  // it is made anew without the one that left
     if (extendEndToTargetGeom(inst, m_end, *target, endFaces, this, setback, &tagCounter))
         return reportFailedEnd(inst, m_end, getFilteredElemsAtControlJoin(inst, m_end, {}));

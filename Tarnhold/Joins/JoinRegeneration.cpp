@@ -1,7 +1,7 @@
 #define A_SOURCE "Elem\\StructJoinCleanup"
 #include "Joins/JoinRegeneration.h"
 
-#include "Formex/TessEpsCntrl.h"
+#include "CurveDrivers/FramingSteps.h"
 #include "FramingEnds/LogicalEndJoins.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
@@ -60,21 +60,17 @@ void pruneSideJoinedElems(const FamilyInstance* inst, int end, bool keepThosePas
 template void pruneSideJoinedElems(const FamilyInstance*, int, bool, Arr<EndInfo>*);
 template void pruneSideJoinedElems(const FamilyInstance*, int, bool, Arr<OffsetEndInfo>*);
 
-bool hasGoneApart(const FamilyInstance* inst, int end, EndInfoListRef joined) {
-    XYZ own, theirs;
-    bool isApart = false;
-    for (int i = 0; i < joined.size() && !inst->getCurveDriver()->getControlPnt(end, &own); ++i) {
-        const auto* other = inst->Element::getADocument()->getElementAs<FamilyInstance>(joined[i].getElementId());
-        if (isEnd(joined[i].getEnd()) && other && other->getStructType() == inst->getStructType() && other->getCurveDriver() &&
-            !other->getCurveDriver()->getControlPnt(joined[i].getEnd(), &theirs))
-            isApart |= !vecAlmostEqual(own, theirs, TessEpsCntrl().getVertexEps());
-    }
-    return isApart;
+bool isComingApart(const FamilyInstance* inst, int end, EndInfoListRef joined) {
+    Arr<EndInfo> ends;
+    for (int i = 0; i < joined.size(); ++i)
+        if (isEnd(joined[i].getEnd()))
+            ends.push_back(joined[i]);
+    return hasGoneApart(*inst, end, ends);
 }
 
 Err reportFailedEnd(const FamilyInstance* inst, int end, EndInfoListRef joined) {
     // The member that left has asked whether to take the joint apart. Then the end is made anew.
-    if (hasGoneApart(inst, end, joined))
+    if (isComingApart(inst, end, joined))
         return Err_Success;
     const EndInfo self(inst->getId(), end);
     kvo::Set<ElementId> involved;

@@ -12,6 +12,6 @@ void refreshSideJoinCodes(const FamilyInstance* inst, int end, Arr<Record>* reco
 template <class Record>
 void pruneSideJoinedElems(const FamilyInstance* inst, int end, bool keepThosePassing, Arr<Record>* joined);
 // Whether an end of another member lies elsewhere: one has moved away, and the joint is about to be taken apart.
-bool hasGoneApart(const FamilyInstance* inst, int end, EndInfoListRef joined);
+bool isComingApart(const FamilyInstance* inst, int end, EndInfoListRef joined);
 // An error whose way out takes the end off the one that stands before it in the joint.
 Err reportFailedEnd(const FamilyInstance* inst, int end, EndInfoListRef joined);
