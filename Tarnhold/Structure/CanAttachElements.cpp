@@ -228,25 +228,20 @@ WideCurveDriver getWideDriver(const Side& side) {
 }
 
 // Where it stands beside the other; fails when that cannot be told.
-Err getZSpans(const Side& side, int position, const Side& partner, int partnerPosition, Arr<ZSpan>* spans) {
+Err getZSpans(const Side& side, const Side& partner, int partnerPosition, Arr<ZSpan>* spans) {
     if (!side.wall) {
         const Level* level = getLevelOf(side);
         makeLevelZInterval(level ? level->getElevation() : 0.0, spans);
         return Err_Success;
     }
-    if (isEndPosition(partnerPosition))
-        return findJoinTargetZSpans(getWideDriver(partner), partnerPosition, side.wall, position, spans);
-    if (computeZSpans(side.wall, spans)) {
-        double whole[2];
-        side.wall->getZSpan(whole);
-        *spans = {{whole[0], whole[1]}};
-    }
-    return Err_Success;
+    return isEndPosition(partnerPosition)
+               ? findJoinTargetZSpans(getWideDriver(partner), partnerPosition, side.wall, spans)
+               : computeZSpans(side.wall, spans);
 }
 
 bool doHeightsMeet(const Side& a, int positionA, const Side& b, int positionB) {
     Arr<ZSpan> ofA, ofB;
-    if (getZSpans(a, positionA, b, positionB, &ofA) || getZSpans(b, positionB, a, positionA, &ofB)) {
+    if (getZSpans(a, b, positionB, &ofA) || getZSpans(b, a, positionA, &ofB)) {
         A_WARN_SEVERITY(5, "Cannot determine span(s) in archCanAttachElementsAtEnds.");
         return false;
     }

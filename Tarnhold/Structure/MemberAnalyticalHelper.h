@@ -16,8 +16,8 @@ public:
     Owner<GCurve> getProjectedAnalyticalModel() const override;
 
 private:
-    // For each end the member that it hangs on, null for a free end; and whether that one hangs, directly or through others, on this
-    // one. Then neither can wait for the line of the other.
+    // For each end the member that it hangs on, null for a free end; and whether that one hangs, directly or through others,
+    // on this one. Then neither can wait for the line of the other.
     struct Support {
         const FamilyInstance* member = nullptr;
         bool isInRing = false;

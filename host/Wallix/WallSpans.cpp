@@ -14,8 +14,7 @@ void WideCurveDriver::set(const Element* element, const CurveDriver* driver, dou
     m_width = width;
 }
 
-Err findJoinTargetZSpans(const WideCurveDriver& other, int otherEnd, const VWall* wall, int position,
-                         Arr<ZSpan>* spans) {
+Err findJoinTargetZSpans(const WideCurveDriver& other, int otherEnd, const VWall* wall, Arr<ZSpan>* spans) {
     const GCurve* curve = other.getDriver() ? other.getDriver()->getCurve() : nullptr;
     if (!curve || !wall->getCurve() || otherEnd < 0 || otherEnd > 1)
         return Err_InvalidInput;

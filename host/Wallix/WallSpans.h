@@ -28,9 +28,8 @@ private:
 };
 
 // Where the wall stands beside the end of the other. Fails when the end does not reach the wall.
-Err findJoinTargetZSpans(const WideCurveDriver& other, int otherEnd, const VWall* wall, int position,
-                         Arr<ZSpan>* spans);
-// Where the wall stands at one of its own positions.
+Err findJoinTargetZSpans(const WideCurveDriver& other, int otherEnd, const VWall* wall, Arr<ZSpan>* spans);
+// From its foot to its top.
 Err computeZSpans(const VWall* wall, Arr<ZSpan>* spans);
 // Whether the wall is attached to something there, so that its top is not where the other wall is.
 bool wallDoNotOverlapWithAttachedWall(const VWall* wall, int position, const VWall* other);
