@@ -105,15 +105,6 @@ bool showsFlat(const FamilyInstance& instance, const DBView* view, bool pretags)
     return vecIsNull(vecCross(instance.getTrf().getZ(), eye));
 }
 
-// Whether the instance hangs in a curtain grid, and all that it hangs on is hidden.
-bool isHiddenByGrid(const FamilyInstance& instance) {
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    for (int i = 0; i < instance.getNumRefs(); ++i)
-        if (!grids.isHidden(instance.Element::getADocument(), instance.getFamilyRef(i)))
-            return false;
-    return instance.getNumRefs() > 0;
-}
-
 // Parts are hidden with the panel that they belong to.
 bool isHiddenWithPanel(const FamilyInstance& instance) {
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();

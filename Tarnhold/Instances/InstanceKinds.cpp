@@ -128,6 +128,14 @@ bool isCurtainPanelSymbol(const ControlledConstDocAccess&, const ElemRecAccess& 
     return isSymbolCurtainWallPanel(asKindOf<FamilySymbol>(type.getElement()));
 }
 
+bool isHiddenByGrid(const FamilyInstance& instance) {
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    for (int i = 0; i < instance.getNumRefs(); ++i)
+        if (!grids.isHidden(instance.Element::getADocument(), instance.getFamilyRef(i)))
+            return false;
+    return instance.getNumRefs() > 0;
+}
+
 bool isStandaloneCurtainPanel(const FamilyInstance* instance) {
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     return isCurtainPanel(instance) && !((grids.isGridMember(instance) || grids.isGridHeldPanel(instance)));

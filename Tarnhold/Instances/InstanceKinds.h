@@ -49,6 +49,7 @@ bool isSymbolMullion(const FamilySymbol* type);
 // Doors and windows can be panels too.
 bool isCurtainPanelSymbol(const ControlledConstDocAccess& doc, const ElemRecAccess& type);
 bool isStandaloneCurtainPanel(const FamilyInstance* instance);  // a panel that no curtain grid holds
+bool isHiddenByGrid(const FamilyInstance& instance);            // it hangs in a grid, and all that it hangs on is hidden
 
 // ---- Families and types ----------------------------------------------------------------------------------------
 bool isFamilyGeometryTagged(const FamilyBase* family);

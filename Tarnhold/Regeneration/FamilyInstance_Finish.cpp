@@ -153,15 +153,6 @@ void addFinishParents(const FamilyInstance& instance, Arr<Atom>* parents) {
         analysis.addAnalyticalParents(&instance, parents);
 }
 
-// ---- Curtain grids -----------------------------------------------------------------------------------------------
-
-bool isHiddenByGrid(const FamilyInstance& instance, const DLLAccess_Mullara& grids) {
-    for (int i = 0; i < instance.getNumRefs(); ++i)
-        if (!grids.isHidden(instance.Element::getADocument(), instance.getFamilyRef(i)))
-            return false;
-    return instance.getNumRefs() > 0;
-}
-
 }  // namespace
 
 Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
@@ -192,7 +183,7 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
     if (InsertableInst::finishOrGetParents(nullptr))
         return Err_Failure;
     if (GRep* graphics = getGRepForWrite()) {
-        if (isHiddenByGrid(*this, grids))
+        if (isHiddenByGrid(*this))
             graphics->setDisplayCode(DisplayCode::Hidden);
         if (m_oFamInstUserData) {
             OwnerArr<GGroup> groups;
