@@ -38,8 +38,11 @@ const CutBorderTileReplicaGStep* findCutBorderTileReplicaGStep(const Element* pa
         part, [&](const CutBorderTileReplicaGStep& step) { return step.getSuperGStepId() == superGStepId; });
 }
 
-// With the step of the panel, or of the part that this one is a part of; -1 for the panel itself.
-void addCutBorderTileGStep(FamilyInstance* instance, int cutterType, int superGStepId) {
+// With the step of the panel, or of the part that this one is a part of; -1 for the panel itself. Once for each: parts of a
+// damaged file may contain each other.
+void addCutBorderTileGStep(FamilyInstance* instance, int cutterType, int superGStepId, kvo::Set<ElementId>* seen) {
+    if (!seen->insert(instance->getId()).second)
+        return;
     const GeomStep* step = nullptr;
     if (superGStepId == -1)
         step = findCutBorderTileGStep(instance);
@@ -57,7 +60,12 @@ void addCutBorderTileGStep(FamilyInstance* instance, int cutterType, int superGS
     CopyGeomToInstGStep::addCopyGeomToInstGStep(instance);
     for (const auto& [id, index] : instance->getSubInstTable())
         if (auto* part = instance->Element::getADocument()->getElementAs<FamilyInstance>(id))
-            addCutBorderTileGStep(part, cutterType, stepId);
+            addCutBorderTileGStep(part, cutterType, stepId, seen);
+}
+
+void addCutBorderTileGSteps(FamilyInstance* panel) {
+    kvo::Set<ElementId> seen;
+    addCutBorderTileGStep(panel, c_cutterType, -1, &seen);
 }
 
 // Steps can't be added to what is being regenerated.
@@ -66,7 +74,7 @@ public:
     explicit AddCutBorderTileGStepCB(ElementId panelId) : m_panelId(panelId) {}
     Err operator()(ADocument* doc) const override {
         if (auto* panel = doc->getElementAs<FamilyInstance>(m_panelId))
-            addCutBorderTileGStep(panel, c_cutterType, -1);
+            addCutBorderTileGSteps(panel);
         return Err_Success;
     }
     bool replaces(const AfterExecutionCallback& earlier) const override {
@@ -114,7 +122,7 @@ Err AddRemoveCutBorderTileGStep::executeOrGetParents(const ControlledDocAccess& 
 bool addMissingCutBorderTileGStep(FamilyInstance* panel) {
     if (findCutBorderTileGStep(panel) || !isBorderTileToTrim(panel))
         return false;
-    addCutBorderTileGStep(panel, c_cutterType, -1);
+    addCutBorderTileGSteps(panel);
     return true;
 }
 
