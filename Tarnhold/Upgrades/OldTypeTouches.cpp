@@ -187,6 +187,16 @@ bool familyHasViewSpecificImportAlongY(const FamilyBase& family) {
 
 }  // namespace
 
+static const Upgrade s_mirroredRegions("UpgradeMirroredSymbolsWithRegions", 519, [](FamilySymbol& type) {
+    if (!type.isMirrored())
+        return;
+    for (GeomTableIterator at(type.getGeomTable()); !at.isDone(); at.increment())
+        if (const auto* face = asKindOf<const GFace>(at.getNode()); face && face->getNumRegions() > 0) {
+            type.markTouchedAfterParamChange();
+            return;
+        }
+});
+
 // Detail within a family that is not flat itself.
 static const Upgrade s_nestedDetail("UpgradeSymbolsWithNestedDetailCompsWithFilledRegions", 853, [](FamilySymbol& type) {
     ADocument* doc = type.Element::getADocument();
