@@ -1,9 +1,11 @@
 // What stands in families of older documents: parts, other families, and the walls that they need.
+#include "Kernova/Forms/ComplexOpening.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/UnitsElem.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
 #include "UpgradeRows.h"
 #include "tests/Authoring/Building.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -108,6 +110,31 @@ TEST_F(OldHatch, NeedsItsWall) {
     });
     while (claimReport("Circ dep danger"))  // the type takes part in cutting the wall
         continue;
+}
+
+TEST_F(OldHatch, LosesOpeningsInWhatCantBeCut) {
+    const VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    const ComplexOpening* opening = nullptr;
+    const ExtrusionElem *hole = nullptr, *box = nullptr;
+    const FamilyInstance* hatch = drawInPlace(OST_GenericModel, "Hatch", [&] {
+        VarSketch* outline = addSketch(addSketchPlane(floor), {{2, -1, 0}, {3, -1, 0}, {3, 1, 0}, {2, 1, 0}});
+        hole = ExtrusionElem::create(&doc, outline, 1, 2, true);
+        opening = ComplexOpening::create(&doc, wall->getId(), hole->getId());
+        box = addBox({5, 1, 0}, {6, 2, 1});
+    });
+    ASSERT_TRUE(hatch && opening);
+    EXPECT_NEAR(wall->getGeometry()->computeVolume(), 50 - 0.5, 1e-6);
+    OldDocument old(doc, 491);
+    const auto hostIs = [](ElementId id) { return "\"m_hostId\":" + std::to_string(id.getInt()); };
+    old.rewrite(opening->getId(), hostIs(opening->getHostId()), hostIs(box->getId()));
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    EXPECT_FALSE(opened->getElement(opening->getId()));
+    EXPECT_TRUE(opened->getElement(hole->getId()) && opened->getElement(hatch->getId()));
+    EXPECT_EQ(opened->getDocWarnings()->getWarnings().size(), 1u);
+    EXPECT_NEAR(opened->getElement(wall->getId())->getGeometry()->computeVolume(), 50, 1e-6);
+    old.expectDone();
 }
 
 struct OldShop : Shop {};
