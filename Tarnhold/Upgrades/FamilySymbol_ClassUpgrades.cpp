@@ -3,6 +3,7 @@
 #include "Ostrel/DD.h"
 #include "Ostrel/Journal.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/LabelParams.h"
 
 namespace {
 
@@ -14,14 +15,7 @@ void replaceTagThickness(FamilySymbol& type, const ClassUpgradeContext&) {
         if (!notes[i])
             continue;
         Arr<ParamFormatting> formatting = notes[i]->getParamFormattingArr();
-        bool isChanged = false;
-        for (ParamFormatting& part : formatting) {
-            if (part.m_paramId != kOld)
-                continue;
-            part.m_paramId = kNew;
-            isChanged = true;
-        }
-        if (isChanged)
+        if (replaceParamInLabel(&formatting, kOld, kNew))
             notes[i]->setParamFormattingArr(formatting);
     }
 }

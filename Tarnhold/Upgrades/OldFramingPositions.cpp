@@ -25,6 +25,7 @@
 #include "TovelDB/Project/GeomPos.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/LabelParams.h"
 #include "Wallix/VWall.h"
 
 #include <cmath>
@@ -240,13 +241,7 @@ void upgradeStructuralFramingTags(ADocument& doc) {
             if (!tag)
                 continue;
             Arr<ParamFormatting> labels = *tag->getParamFormattingArr();
-            bool hasChanged = false;
-            for (ParamFormatting& label : labels)
-                if (label.m_paramId == BEAM_V_JUSTIFICATION_OTHER_VALUE) {
-                    label.m_paramId = Z_OFFSET_VALUE;
-                    hasChanged = true;
-                }
-            if (!hasChanged)
+            if (!replaceParamInLabel(&labels, BEAM_V_JUSTIFICATION_OTHER_VALUE, Z_OFFSET_VALUE))
                 continue;
             tag->preTouch();
             tag->setParamFormattingArr(labels);

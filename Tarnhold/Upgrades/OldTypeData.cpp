@@ -17,6 +17,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Types/PartTypeFamily.h"
+#include "Upgrades/LabelParams.h"
 #include "Wallix/VWall.h"
 
 // ---- Views of the family -------------------------------------------------------------------------------------------
@@ -135,13 +136,7 @@ static const Upgrade s_floorTags("ReplaceDefaultThicknessByFoundationThicknessIn
         return;
     for (TagNoteData* label : type.getTagNotes()) {
         Arr<ParamFormatting> parts = label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
-        bool isChanged = false;
-        for (ParamFormatting& part : parts)
-            if (part.m_paramId == kDefault) {
-                part.m_paramId = kFoundation;
-                isChanged = true;
-            }
-        if (!isChanged)
+        if (!replaceParamInLabel(&parts, kDefault, kFoundation))
             continue;
         type.preTouch();
         label->setParamFormattingArr(parts);
