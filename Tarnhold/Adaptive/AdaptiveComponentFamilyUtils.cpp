@@ -30,7 +30,8 @@ Err fail(const char* text, Err err = Err_Failure) {
 
 }  // namespace
 
-// ---- Families --------------------------------------------------------------------------------------------------------
+// ---- Families
+// --------------------------------------------------------------------------------------------------------
 
 bool Utils::isAdaptiveComponentFamily_(const Family* family) {
     return isOwnerFamilyBase(family) ? isOwnerFamilyAdaptiveComponent(family, nullptr, nullptr)
@@ -69,7 +70,8 @@ bool Utils::belongsToAdaptiveComponentOwnerFamily_(const ControlledConstDocAcces
     return isOwnerFamilyAdaptiveComponent(findOwnerFamily(doc, elemId), nullptr, nullptr);
 }
 
-// ---- Points ----------------------------------------------------------------------------------------------------------
+// ---- Points
+// ----------------------------------------------------------------------------------------------------------
 
 bool Utils::isAdaptiveElementInHouse_(const ControlledConstDocAccess& doc, ElementId elemId, bool* usedForPlacement) {
     const AdaptiveOwnerFamBaseCell* cell = findCell(doc, elemId);

@@ -18,7 +18,8 @@ public:
 
     static Err makeAdaptiveElementInHouse(const ControlledConstDocAccess& doc, ElementId elemId, bool makeAdaptive,
                                           bool usedForPlacement);
-    static Err makeAdaptivePoint(const ControlledConstDocAccess& doc, ElementId refPointId, AdaptivePointType::Enum type);
+    static Err makeAdaptivePoint(const ControlledConstDocAccess& doc, ElementId refPointId,
+                                 AdaptivePointType::Enum type);
     static int getPlacementNumber(const ControlledConstDocAccess& doc, ElementId refPointId);
     static Err setPlacementNumber(const ControlledConstDocAccess& doc, ElementId refPointId, int placementNumber);
     static AdaptivePointOrientationType::Enum getPointOrientationType(const ControlledConstDocAccess& doc,
@@ -48,7 +49,8 @@ private:
     static Err getNumberOfShapeHandlePoints_(const Family* family, int* number);
     static Err makeAdaptiveElementInHouse_(const ControlledConstDocAccess& doc, ElementId elemId, bool makeAdaptive,
                                            bool usedForPlacement);
-    static Err makeAdaptivePoint_(const ControlledConstDocAccess& doc, ElementId refPointId, AdaptivePointType::Enum type);
+    static Err makeAdaptivePoint_(const ControlledConstDocAccess& doc, ElementId refPointId,
+                                  AdaptivePointType::Enum type);
     static int getPlacementNumber_(const ControlledConstDocAccess& doc, ElementId refPointId);
     static Err setPlacementNumber_(const ControlledConstDocAccess& doc, ElementId refPointId, int placementNumber);
     static AdaptivePointOrientationType::Enum getPointOrientationType_(const ControlledConstDocAccess& doc,
@@ -62,7 +64,8 @@ private:
     static bool isAdaptivePoint_(const ControlledConstDocAccess& doc, ElementId refPointId);
     static bool isAdaptivePlacementPoint_(const ControlledConstDocAccess& doc, ElementId refPointId);
     static bool isAdaptiveShapeHandlePoint_(const ControlledConstDocAccess& doc, ElementId refPointId);
-    static bool isAdaptiveElementInHouse_(const ControlledConstDocAccess& doc, ElementId elemId, bool* usedForPlacement);
+    static bool isAdaptiveElementInHouse_(const ControlledConstDocAccess& doc, ElementId elemId,
+                                          bool* usedForPlacement);
     static bool belongsToAdaptiveComponentOwnerFamily_(const ControlledConstDocAccess& doc, ElementId elemId);
     static bool isValidElemForMakingAdaptiveInHouse_(const ControlledConstDocAccess& doc, ElementId elemId);
     static bool isValidPlacementNumberValidator_(const ControlledConstDocAccess& doc, int placementNumber);

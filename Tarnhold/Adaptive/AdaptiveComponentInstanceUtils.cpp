@@ -63,7 +63,8 @@ Err getFittingMap(const FamilyInstance* instance, const Family* family, const Ar
 
 }  // namespace
 
-// ---- Kinds -----------------------------------------------------------------------------------------------------------
+// ---- Kinds
+// -----------------------------------------------------------------------------------------------------------
 
 bool Utils::isAdaptiveComponentInstance_(const FamilyInstance* famInst) { return getRef(famInst); }
 
@@ -86,7 +87,8 @@ Err Utils::setInstanceFlipped_(FamilyInstance* famInst, bool flipped) {
     return getRef(famInst)->setFlipped(famInst, flipped);
 }
 
-// ---- Points ----------------------------------------------------------------------------------------------------------
+// ---- Points
+// ----------------------------------------------------------------------------------------------------------
 
 Err Utils::getNumberOfPlacementPoints_(const FamilyInstance* famInst, int* number) {
     *number = -1;
@@ -149,7 +151,9 @@ using ListPoints = Err (*)(const FamilyInstance*, Arr<ElementId>*);
 // Without placement points there is the base point, which only this module knows.
 Err listWithoutBasePoint(const FamilyInstance* famInst, ListPoints list, const char* failure, bool isSilent,
                          Arr<ElementId>* refIds) {
-    const auto refuse = [isSilent](const char* text, Err err = Err_Failure) { return isSilent ? err : fail(text, err); };
+    const auto refuse = [isSilent](const char* text, Err err = Err_Failure) {
+        return isSilent ? err : fail(text, err);
+    };
     Arr<ElementId> found;
     if (const Err err = list(famInst, &found))
         return refuse(failure, err);
@@ -209,8 +213,9 @@ PointElement* Utils::getAdaptivePlacementPointIfOnlyOne_(const FamilyInstance* f
 
 Element* DLLAccess_TarnholdImpl::getAdaptivePlacementPointIfOnlyOne(Element* element) {
     const auto* instance = asKindOf<FamilyInstance>(element);
-    return instance && Utils::isAdaptiveComponentInstance(instance) ? Utils::getAdaptivePlacementPointIfOnlyOne(instance)
-                                                                    : nullptr;
+    return instance && Utils::isAdaptiveComponentInstance(instance)
+               ? Utils::getAdaptivePlacementPointIfOnlyOne(instance)
+               : nullptr;
 }
 
 // All points are looked up before the first one moves.
@@ -234,7 +239,8 @@ Err Utils::moveAdaptiveComponentInstance_(FamilyInstance* famInst, const Trf& tr
     return Err_Success;
 }
 
-// ---- Creation --------------------------------------------------------------------------------------------------------
+// ---- Creation
+// --------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -278,7 +284,8 @@ private:
         if (regenerates)
             if (const Err err = m_doc->regenerate(RegenerateOptions("createAdaptiveComponentInstance_impl")))
                 return fail("Regen Error.", err);
-        return Utils::isAdaptiveComponentInstance(m_instance) ? Err_Success : fail("Could not create an Adaptive Instance");
+        return Utils::isAdaptiveComponentInstance(m_instance) ? Err_Success
+                                                              : fail("Could not create an Adaptive Instance");
     }
 
     ADocument* m_doc;
@@ -292,6 +299,7 @@ Err Utils::createAdaptiveComponentInstance_(ADocument* doc, const FamilySymbol* 
     return Creation(doc, famSymb).run(true, famInst);
 }
 
-Err Utils::createAdaptiveComponentInstance_noRegen_(ADocument* doc, const FamilySymbol* famSymb, FamilyInstance** famInst) {
+Err Utils::createAdaptiveComponentInstance_noRegen_(ADocument* doc, const FamilySymbol* famSymb,
+                                                    FamilyInstance** famInst) {
     return Creation(doc, famSymb).run(false, famInst);
 }

@@ -1,5 +1,5 @@
-// Copies of adaptive instances have points of their own; see FamilyInstance::addCopyChildren. What a copy leaves behind it
-// must no longer hang on.
+// Copies of adaptive instances have points of their own; see FamilyInstance::addCopyChildren. What a copy leaves behind
+// it must no longer hang on.
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Adaptive/TilePatternTileFamRef.h"
 #include "Instances/FamilyInstance.h"

@@ -97,7 +97,8 @@ double AdaptiveInstParamUtils::getSignedDistanceToPlane(const Plane& plane, cons
     return std::abs(distance) <= c_vecTolerance ? 0.0 : distance;
 }
 
-// ---- Values ----------------------------------------------------------------------------------------------------------
+// ---- Values
+// ----------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -116,7 +117,8 @@ Err AdaptiveInstParamUtils::getOffsetOrElevation(const FamilyInstance* instance,
     if (!value && !isEditable)
         return fail("Bad arguments");
     const PointElement* point = nullptr;
-    if (const Err err = findPoint(instance, offset, "try to get offset while instance has elevation and vice versa.", &point))
+    if (const Err err =
+            findPoint(instance, offset, "try to get offset while instance has elevation and vice versa.", &point))
         return err;
     if (offset) {
         Plane plane;
@@ -138,8 +140,8 @@ Err AdaptiveInstParamUtils::getOffsetOrElevation(const FamilyInstance* instance,
     return Err_Success;
 }
 
-// All points are looked up before the first one moves. The one that carries the axes follows them, and with it those that
-// hang on it.
+// All points are looked up before the first one moves. The one that carries the axes follows them, and with it those
+// that hang on it.
 Err AdaptiveInstParamUtils::setOffsetOrElevation(FamilyInstance* instance, bool offset, double value) {
     if (!instance)
         return fail("Bad argument");

@@ -1,5 +1,6 @@
-// Adaptive instances with one placement point can have a level and a height, as instances on a work plane do: the offset of
-// the point from the sketch plane that carries it, or its elevation on a face. That is switched off as a rule.
+// Adaptive instances with one placement point can have a level and a height, as instances on a work plane do: the
+// offset of the point from the sketch plane that carries it, or its elevation on a face. That is switched off as a
+// rule.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -20,6 +21,7 @@ struct AdaptiveInstParamUtils {
     static ElementId getSketchPlaneId(const FamilyInstance* instance);  // that carries the point
     static double getSignedDistanceToPlane(const Plane& plane, const XYZ& point);
     // The outputs may be null. An elevation can be changed where the point lies on an upright plane.
-    static Err getOffsetOrElevation(const FamilyInstance* instance, bool offset, double* value, bool* isEditable = nullptr);
+    static Err getOffsetOrElevation(const FamilyInstance* instance, bool offset, double* value,
+                                    bool* isEditable = nullptr);
     static Err setOffsetOrElevation(FamilyInstance* instance, bool offset, double value);
 };

@@ -79,7 +79,8 @@ private:
     }
 
     // ---- The tile
-    bool findBoundary(const FamilyInstance& instance, const TilePatternTileInstFamRef& ref, const DividedSurface& surface) {
+    bool findBoundary(const FamilyInstance& instance, const TilePatternTileInstFamRef& ref,
+                      const DividedSurface& surface) {
         const auto* type = asKindOf<FamilySymbol>(instance.getSymbol());
         const Family* family = type ? type->getSymbolFamily() : nullptr;
         Arr<Arr<int>> loops;

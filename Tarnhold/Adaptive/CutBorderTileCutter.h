@@ -12,7 +12,7 @@ class GeomStep;
 class Geometry;
 
 struct BorderTileCutter {
-    Owner<Geometry> solid;     // null when it could not be made
+    Owner<Geometry> solid;    // null when it could not be made
     bool isTileGone = false;  // nothing of the face lies in the tile
 };
 // For the tile of the step's element, around solids that fill the box.

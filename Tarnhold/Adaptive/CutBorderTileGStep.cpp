@@ -28,7 +28,8 @@ A_FIELDS(CutBorderTileReplicaGStep, 1, A_F(m_superGStepId))
 A_CLASS_DEF(CutBorderTileGStepStandalone, CutBorderTileGStepBase, A_CREATE)
 A_FIELDS(CutBorderTileGStepStandalone, 1, A_F(m_oGeom))
 
-// ---- Cutting -----------------------------------------------------------------------------------------------------------
+// ---- Cutting
+// -----------------------------------------------------------------------------------------------------------
 
 bool isBorderTileToTrim(const Element* panel) {
     const Owner<ParameterValue> extents = panel->getParameterValue(TILE_PATTERN_FAMREF_COMPONENT_EXTENTS);
@@ -88,7 +89,8 @@ Err CutBorderTileGStepBase::regen(Element* element) {
     return Err_Success;
 }
 
-// ---- Of a panel --------------------------------------------------------------------------------------------------------
+// ---- Of a panel
+// --------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -104,7 +106,8 @@ void addBoxesOfParts(const FamilyInstance& panel, Outline* box) {
 
 }  // namespace
 
-void CutBorderTileGStep::getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<Geometry*>* solids) const {
+void CutBorderTileGStep::getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway,
+                                   Arr<Geometry*>* solids) const {
     *trimAway = true;
     cutter->reset();
     Outline box;
@@ -120,7 +123,8 @@ void CutBorderTileGStep::getCutter(Owner<Geometry>* cutter, Element* element, bo
     *cutter = std::move(made.solid);
 }
 
-// ---- Of a part that asks its panel -------------------------------------------------------------------------------------
+// ---- Of a part that asks its panel
+// -------------------------------------------------------------------------------------
 
 void CutBorderTileReplicaGStep::dump(ADumpContext& out) const {
     CutBorderTileGStepBase::dump(out);
@@ -168,7 +172,8 @@ void CutBorderTileReplicaGStep::getCutter(Owner<Geometry>* cutter, Element* elem
         step->getCutter(cutter, element, trimAway, nullptr);
 }
 
-// ---- Of a part with a cutter of its own ----------------------------------------------------------------------------------
+// ---- Of a part with a cutter of its own
+// ----------------------------------------------------------------------------------
 
 CutBorderTileGStepStandalone::CutBorderTileGStepStandalone() = default;
 CutBorderTileGStepStandalone::~CutBorderTileGStepStandalone() = default;

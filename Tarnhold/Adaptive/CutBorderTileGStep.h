@@ -14,8 +14,8 @@ class CutBorderTileGStepBase : public GeomStep {
     A_CLASS(CutBorderTileGStepBase)
 public:
     int getCutterType() const { return m_cutterType; }
-    // No cutter and the flag: nothing of the tile is left, and with it nothing of the panel. The geometries, which may be
-    // null, get the element's solids.
+    // No cutter and the flag: nothing of the tile is left, and with it nothing of the panel. The geometries, which may
+    // be null, get the element's solids.
     virtual void getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<Geometry*>* solids) const = 0;
 
     int getGStepType() const override { return GStepType::Join; }

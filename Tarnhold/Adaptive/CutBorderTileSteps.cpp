@@ -38,8 +38,8 @@ const CutBorderTileReplicaGStep* findCutBorderTileReplicaGStep(const Element* pa
         part, [&](const CutBorderTileReplicaGStep& step) { return step.getSuperGStepId() == superGStepId; });
 }
 
-// With the step of the panel, or of the part that this one is a part of; -1 for the panel itself. Once for each: parts of a
-// damaged file may contain each other.
+// With the step of the panel, or of the part that this one is a part of; -1 for the panel itself. Once for each: parts
+// of a damaged file may contain each other.
 void addCutBorderTileGStep(FamilyInstance* instance, int cutterType, int superGStepId, kvo::Set<ElementId>* seen) {
     if (!seen->insert(instance->getId()).second)
         return;
@@ -87,9 +87,11 @@ private:
 
 }  // namespace
 
-// ---- The panel ---------------------------------------------------------------------------------------------------------
+// ---- The panel
+// ---------------------------------------------------------------------------------------------------------
 
-AddRemoveCutBorderTileGStep::AddRemoveCutBorderTileGStep(ElementId panelId) : RegenStep(AtomType::BorderTileCut, panelId) {}
+AddRemoveCutBorderTileGStep::AddRemoveCutBorderTileGStep(ElementId panelId)
+    : RegenStep(AtomType::BorderTileCut, panelId) {}
 
 void AddRemoveCutBorderTileGStep::getOrderOnlyParents(const ControlledConstDocAccess&, Arr<Atom>* parents) const {
     parents->push_back(Atom(AtomType::SettledType, getElementId()));
@@ -126,7 +128,8 @@ bool addMissingCutBorderTileGStep(FamilyInstance* panel) {
     return true;
 }
 
-// ---- Parts that ask their panel ------------------------------------------------------------------------------------------
+// ---- Parts that ask their panel
+// ------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -169,7 +172,8 @@ bool hasMissingCutBorderTileReplicaGSteps(const FamilyInstance* part) {
     return syncCutBorderTileReplicaGSteps(part, nullptr);
 }
 
-// ---- Parts with a cutter of their own --------------------------------------------------------------------------------------
+// ---- Parts with a cutter of their own
+// --------------------------------------------------------------------------------------
 
 CutBorderTileGStepAdder::CutBorderTileGStepAdder() = default;
 CutBorderTileGStepAdder::~CutBorderTileGStepAdder() = default;
@@ -220,7 +224,8 @@ bool CutBorderTileGStepAdder::isGStepInSync(const FamilyInstance* part, int step
     }
     const Geometry* own = step->getOwnCutter();
     bool differ = true;
-    if (m_oGeom && own && compareGeometries(*m_oGeom, *own, m_oGeom->getEpsCntrl().getVertexEps(), &differ) != Err_Success) {
+    if (m_oGeom && own &&
+        compareGeometries(*m_oGeom, *own, m_oGeom->getEpsCntrl().getVertexEps(), &differ) != Err_Success) {
         A_WARN("Geom comparison failed");
         return false;
     }

@@ -34,7 +34,8 @@ A_FIELDS(FlexGeomSymbFamRef, 2)
 A_CLASS_DEF(FlexGeomSubInstFamRef, FlexGeomSymbFamRefBase, A_CREATE)
 A_FIELDS(FlexGeomSubInstFamRef, 0)
 
-// ---- On the instance -------------------------------------------------------------------------------------------------
+// ---- On the instance
+// -------------------------------------------------------------------------------------------------
 
 FamilyRef* FlexGeomInstFamRef::getCookedRef(const Family* family, ElementId ownerId) const {
     if (!family) {
@@ -60,8 +61,8 @@ void FlexGeomInstFamRef::addFamInstParentAtoms(const Family* family, Arr<Atom>* 
         Ref::addRefAtoms(ref, atoms, family->Element::getADocument());
 }
 
-void FlexGeomInstFamRef::addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&, kvo::Set<ElementId>* parents,
-                                            DependencySets*, kvo::Set<ElementId>*) const {
+void FlexGeomInstFamRef::addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&,
+                                            kvo::Set<ElementId>* parents, DependencySets*, kvo::Set<ElementId>*) const {
     if (!parents)
         return;
     if (m_csysId.isValid())
@@ -169,7 +170,8 @@ void FlexGeomInstFamRef::dump(ADumpContext& out) const {
     out.printf("m_csysId=%d\n", m_csysId.getInt());
 }
 
-// ---- On types and parts ----------------------------------------------------------------------------------------------
+// ---- On types and parts
+// ----------------------------------------------------------------------------------------------
 
 FamilyRef* FlexGeomSymbFamRef::createFamSubInstRef(const CreateFamSubInstRefData&) const {
     return new FlexGeomSubInstFamRef(*this);
@@ -180,9 +182,11 @@ bool FlexGeomSymbFamRef::willCreateFamSubInstRefIdenticalTo(const FamilyRef& oth
     return isAppropriate(&other, data.m_family, false);
 }
 
-// ---- The reference of an instance --------------------------------------------------------------------------------------
+// ---- The reference of an instance
+// --------------------------------------------------------------------------------------
 
-void addOrUpdateFlexGeomInstRefInFamInst(ADocument* doc, ElementId instanceId, const GeomRefMap& map, ElementId csysId) {
+void addOrUpdateFlexGeomInstRefInFamInst(ADocument* doc, ElementId instanceId, const GeomRefMap& map,
+                                         ElementId csysId) {
     auto* instance = doc->getElementAs<FamilyInstance>(instanceId);
     FamilyRef* first = instance ? instance->getFamilyRef(0) : nullptr;
     auto* ref = asKindOf<FlexGeomInstFamRef>(first);

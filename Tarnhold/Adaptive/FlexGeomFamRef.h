@@ -1,5 +1,5 @@
-// The reference of an adaptive instance to the points that drive it, those of its types, and those of parts that such an
-// instance brings along.
+// The reference of an adaptive instance to the points that drive it, those of its types, and those of parts that such
+// an instance brings along.
 #pragma once
 
 #include "Adaptive/FlexGeomFamRefBase.h"
@@ -46,9 +46,12 @@ public:
     explicit FlexGeomSymbFamRef(const FlexGeomSymbFamRefBase& other) : FlexGeomSymbFamRefBase(other) {}
 
     bool supportsFamSubInstOps() const override { return true; }
-    FamilyRef* copy() const override { return new FlexGeomSymbFamRef(static_cast<const FlexGeomSymbFamRefBase&>(*this)); }
+    FamilyRef* copy() const override {
+        return new FlexGeomSymbFamRef(static_cast<const FlexGeomSymbFamRefBase&>(*this));
+    }
     FamilyRef* createFamSubInstRef(const CreateFamSubInstRefData& data) const override;
-    bool willCreateFamSubInstRefIdenticalTo(const FamilyRef& other, const CompareFamSubInstRefData& data) const override;
+    bool willCreateFamSubInstRefIdenticalTo(const FamilyRef& other,
+                                            const CompareFamSubInstRefData& data) const override;
 
 private:
     FlexGeomSymbFamRef() = default;
@@ -75,10 +78,12 @@ Arr<PointElement*> getPointsThatPlace(const FamilyInstance* instance);
 // When another family takes the place of theirs, what the points depend on is another one too.
 void addPointStepsToRegen(const FamilyInstance* instance);
 
-// ---- Other types, other points (FlexGeomFamRef_TypeChange.cpp) -------------------------------------------------------------
+// ---- Other types, other points (FlexGeomFamRef_TypeChange.cpp)
+// -------------------------------------------------------------
 
 // Before the type changes, when the old one or the new one is adaptive.
 void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymbolId);
-// The given points drive the family's points of the given names; all others are placed with them, as the family has them.
+// The given points drive the family's points of the given names; all others are placed with them, as the family has
+// them.
 Err updateAdaptiveComponentInstance(ADocument* doc, ElementId instanceId, const AdaptiveGeomDataMap& familyData,
                                     const Arr<ElementId>& pointIds, const Arr<AUID>& auids);

@@ -266,7 +266,8 @@ Err FlexGeomInstFamRefBase::computeTrfOrGetParents(const Family* family, Trf* tr
     return Err_Success;
 }
 
-// ---- Where its points lie, seen from the instance --------------------------------------------------------------------
+// ---- Where its points lie, seen from the instance
+// --------------------------------------------------------------------
 
 namespace {
 
@@ -274,14 +275,17 @@ namespace {
 class PointOrienter {
 public:
     PointOrienter(const Trf& intoInstance, const AdaptivePointElementData& point)
-        : m_into(intoInstance), m_isPlacementPoint(point.getPlacementNumber() >= 0), m_type(point.getPointOrientType()) {}
+        : m_into(intoInstance),
+          m_isPlacementPoint(point.getPlacementNumber() >= 0),
+          m_type(point.getPointOrientType()) {}
 
     Err orient(const Trf& location, Trf* result) const {
         using Type = AdaptivePointOrientationType;
         const Trf own = m_into * location;
         *result = own;
         switch (m_type) {
-            case Type::PointFrame: return Err_Success;
+            case Type::PointFrame:
+                return Err_Success;
             case Type::PointFrameUpward:
                 if (m_isPlacementPoint && own.getZ().z < 0)
                     result->setVec(2, -own.getZ());
@@ -293,9 +297,14 @@ public:
                 *result = m_into * upright;
                 return Err_Success;
             }
-            case Type::ProjectAxes: *result = m_into * Trf::translation(location.getOrigin()); return Err_Success;
-            case Type::VerticalInInstance: return makeTrfVertical(own, result) ? Err_Failure : Err_Success;
-            case Type::InstanceAxes: *result = Trf::translation(own.getOrigin()); return Err_Success;
+            case Type::ProjectAxes:
+                *result = m_into * Trf::translation(location.getOrigin());
+                return Err_Success;
+            case Type::VerticalInInstance:
+                return makeTrfVertical(own, result) ? Err_Failure : Err_Success;
+            case Type::InstanceAxes:
+                *result = Trf::translation(own.getOrigin());
+                return Err_Success;
         }
         if (!m_isPlacementPoint)
             return Err_Success;
@@ -347,7 +356,9 @@ Err getCurveInInstance(const Family* family, const AUID& id, const AdaptiveGeomD
     const Owner<AdaptiveGeomData>* drawn = kvo::find(master, id);
     const auto* drawnCurve = drawn ? asKindOf<const AdaptiveCurveGeomData>(drawn->get()) : nullptr;
     if (!drawnCurve || !drawnCurve->getCurve()) {
-        A_WARN(!drawn ? "AUID not found in master data" : !drawnCurve ? "No adatpive curve geom data." : "Where is the Curve?");
+        A_WARN(!drawn        ? "AUID not found in master data"
+               : !drawnCurve ? "No adatpive curve geom data."
+                             : "Where is the Curve?");
         return Err_Failure;
     }
     *result = drawnCurve->copy();
@@ -495,8 +506,7 @@ void FlexGeomInstFamRefBase::postCouldNotGenerateRefsError(const Family* family,
     ADocument* doc = family->Element::getADocument();
     if (!doc)
         return;
-    Owner<FailureMessage> message(
-        new FailureMessage(FamilyFailures::CouldNotGenerateReferencesForFamilyInstance));
+    Owner<FailureMessage> message(new FailureMessage(FamilyFailures::CouldNotGenerateReferencesForFamilyInstance));
     message->setFailingElement(elementId);
     message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(elementId));
     doc->postError(std::move(message));
@@ -505,15 +515,17 @@ void FlexGeomInstFamRefBase::postCouldNotGenerateRefsError(const Family* family,
 namespace {
 
 [[noreturn]] void fail(int line, const char* text) {
-    throw InternalException(FunctionId(A_SOURCE, line,
-                                       "class Arr<class FamilyPointPlacementReference> __cdecl "
-                                       "FlexGeomInstFamRefBase::getFamilyPointPlacementReferences(const class Family *)"),
-                            text);
+    throw InternalException(
+        FunctionId(A_SOURCE, line,
+                   "class Arr<class FamilyPointPlacementReference> __cdecl "
+                   "FlexGeomInstFamRefBase::getFamilyPointPlacementReferences(const class Family *)"),
+        text);
 }
 
 }  // namespace
 
-Arr<FamilyPointPlacementReference> FlexGeomInstFamRefBase::getFamilyPointPlacementReferences(const Family* family) const {
+Arr<FamilyPointPlacementReference> FlexGeomInstFamRefBase::getFamilyPointPlacementReferences(
+    const Family* family) const {
     if (!family)
         throw ArgumentNullException(FunctionId(A_SOURCE, __LINE__, "getFamilyPointPlacementReferences"),
                                     "NULL pointer input to function.");

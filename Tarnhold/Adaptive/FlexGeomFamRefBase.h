@@ -1,6 +1,6 @@
-// An adaptive instance is placed by points of the project. From where they are, its reference computes where the instance
-// stands, and where its points lie seen from there; a type is made for each such set of places. Equal panels, however they
-// stand, share one.
+// An adaptive instance is placed by points of the project. From where they are, its reference computes where the
+// instance stands, and where its points lie seen from there; a type is made for each such set of places. Equal panels,
+// however they stand, share one.
 #pragma once
 
 #include "Family/FamRef.h"
@@ -12,7 +12,8 @@ class FamilySymbol;
 
 using GeomRefMap = kvo::Map<AUID, GeomRef>;
 
-// ---- On instances ------------------------------------------------------------------------------------------------------
+// ---- On instances
+// ------------------------------------------------------------------------------------------------------
 
 class FlexGeomInstFamRefBase : public FamilyRef {
     A_CLASS(FlexGeomInstFamRefBase)
@@ -66,7 +67,8 @@ Arr<FamilyPointPlacementReference> getFamilyPointPlacementReferences(const Famil
 // As a rule a flipped instance is turned over and has a mirrored type. Otherwise its transform is mirrored.
 bool enableMirrorTrfForFamInst();
 
-// ---- On types ----------------------------------------------------------------------------------------------------------
+// ---- On types
+// ----------------------------------------------------------------------------------------------------------
 
 // Where the points of a type lie. With adaptive curves the second map counts, without them the first.
 class FlexGeomSymbFamRefBase : public FamilyRef {

@@ -1,5 +1,5 @@
-// When the points of an instance must move otherwise than by hand: it gets a type of another family, or new points come to
-// stand beside those that it has.
+// When the points of an instance must move otherwise than by hand: it gets a type of another family, or new points come
+// to stand beside those that it has.
 #define A_SOURCE "Elem\\Adaptive\\FlexGeomFamRef"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Family/Family.h"
@@ -15,7 +15,8 @@
 
 #include <algorithm>
 
-// ---- Another family ----------------------------------------------------------------------------------------------------
+// ---- Another family
+// ----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -34,7 +35,8 @@ const AdaptivePointElementData* findPointData(const AUID& id, const Family* fami
 }
 
 // The first point of the family with that number that nothing drives yet.
-const AUID* findPointToDrive(const Arr<AUID>& ids, const Family* family, int placementNumber, const GeomRefMap& driven) {
+const AUID* findPointToDrive(const Arr<AUID>& ids, const Family* family, int placementNumber,
+                             const GeomRefMap& driven) {
     for (const AUID& id : ids) {
         const AdaptivePointElementData* data = findPointData(id, family);
         if (!data || data->getPlacementNumber() != placementNumber)
@@ -127,7 +129,8 @@ void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymb
         doc->deleteElementsAndChildren(toDelete);
 }
 
-// ---- New points beside old ones ----------------------------------------------------------------------------------------
+// ---- New points beside old ones
+// ----------------------------------------------------------------------------------------
 
 namespace {
 

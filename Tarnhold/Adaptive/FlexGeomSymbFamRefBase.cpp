@@ -55,15 +55,17 @@ void FlexGeomSymbFamRefBase::upgrade_geomMapData(const AdaptiveGeomDataMap& data
             A_WARN("Where is the AdaptivePointGeomData?");
 }
 
-// ---- Which types fit -------------------------------------------------------------------------------------------------
+// ---- Which types fit
+// -------------------------------------------------------------------------------------------------
 
 bool FlexGeomSymbFamRefBase::isAppropriate(const FamilyRef* other, const Family*, bool) const {
     const auto* ref = asKindOf<const FlexGeomSymbFamRefBase>(other);
     if (!ref)
         return false;
     if (!enableCurveBasedAdaptiveComponents())
-        return std::equal(m_locationMap.begin(), m_locationMap.end(), ref->m_locationMap.begin(), ref->m_locationMap.end(),
-                          [](const auto& a, const auto& b) { return a.first == b.first && a.second.isEqual(b.second); });
+        return std::equal(
+            m_locationMap.begin(), m_locationMap.end(), ref->m_locationMap.begin(), ref->m_locationMap.end(),
+            [](const auto& a, const auto& b) { return a.first == b.first && a.second.isEqual(b.second); });
     const AdaptiveGeomDataMap &own = m_geomDataMap_adaptiveCurveProto, &others = ref->m_geomDataMap_adaptiveCurveProto;
     return std::equal(own.begin(), own.end(), others.begin(), others.end(), [](const auto& a, const auto& b) {
         if (a.first == b.first && !(a.second && b.second))
@@ -108,7 +110,8 @@ bool FlexGeomSymbFamRefBase::isLessForSorting(const FamilyRef* other, const Fami
     return false;
 }
 
-// ---- Into the family -------------------------------------------------------------------------------------------------
+// ---- Into the family
+// -------------------------------------------------------------------------------------------------
 
 void FlexGeomSymbFamRefBase::updateRef(Family* family, int index) const {
     if (index != 0)
@@ -145,7 +148,8 @@ Err FlexGeomSymbFamRefBase::getAdaptiveGeomDataMap(AdaptiveGeomDataMap* map) con
     return Err_Success;
 }
 
-// ---- For others ------------------------------------------------------------------------------------------------------
+// ---- For others
+// ------------------------------------------------------------------------------------------------------
 
 void FlexGeomSymbFamRefBase::dump(ADumpContext& out) const {
     const auto indent = out.addIndent(3);
@@ -204,7 +208,8 @@ Arr<FamilyPointLocation> FlexGeomSymbFamRefBase::getFamilyPointLocations(const F
 Arr<FamilyPointLocation> getFamilyPointLocations(const FamilySymbol* type) {
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family)
-        throw InternalException(FunctionId(A_SOURCE, __LINE__, "getFamilyPointLocations"), "Could not find Family pointer.");
+        throw InternalException(FunctionId(A_SOURCE, __LINE__, "getFamilyPointLocations"),
+                                "Could not find Family pointer.");
     const auto* ref = asKindOf<FlexGeomSymbFamRefBase>(type->getFamilyRef(0));
     return ref ? ref->getFamilyPointLocations(family) : Arr<FamilyPointLocation>();
 }

@@ -24,7 +24,8 @@ bool isValidFamInstForFlexGeomFamRef(const FamilyInstance* instance) {
     }
     New2010ElemDebugModesChecker checker;
     checker.setCheckForAdaptiveInProjectDebug(true);
-    if (!isNew2010FamilyElementCreationContextValid(instance->Element::getADocument(), checker.getNew2010FamilyContext()))
+    if (!isNew2010FamilyElementCreationContextValid(instance->Element::getADocument(),
+                                                    checker.getNew2010FamilyContext()))
         return false;
     const FamilyRef* first = instance->getFamilyRef(0);
     if ((asKindOf<FlexGeomInstFamRefBase>(first) && !asKindOf<FlexGeomInstFamRef>(first)) ||
@@ -76,7 +77,8 @@ bool isFlexGeomFamRefUpToDate(const FamilyInstance* instance) {
            std::all_of(ids.begin(), ids.end(), [&](const AUID& id) { return map.count(id) > 0; });
 }
 
-// ---- The step --------------------------------------------------------------------------------------------------------
+// ---- The step
+// --------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -125,7 +127,8 @@ Err ManageFlexGeomFamRefStep::executeOrGetParents(const ControlledDocAccess& doc
     return Err_Success;
 }
 
-// ---- The repair ------------------------------------------------------------------------------------------------------
+// ---- The repair
+// ------------------------------------------------------------------------------------------------------
 
 ElementId createAdaptiveDrivingPoint(ADocument* doc, ElementId instanceId, const Trf& placement) {
     const auto* instance = doc ? doc->getElementAs<FamilyInstance>(instanceId) : nullptr;
@@ -193,8 +196,8 @@ private:
                 m_newMap[id] = *ref;
                 continue;
             }
-            const ElementId pointId = createAdaptiveDrivingPoint(m_doc, m_instance->getId(),
-                                                                 m_instance->getTrf() * (*data)->getLocation());
+            const ElementId pointId =
+                createAdaptiveDrivingPoint(m_doc, m_instance->getId(), m_instance->getTrf() * (*data)->getLocation());
             if (!pointId.isValid())
                 return fail("Could not create PointElement");
             m_newMap[id] = GeomRef(pointId);

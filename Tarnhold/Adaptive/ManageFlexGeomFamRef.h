@@ -1,5 +1,5 @@
-// Sees to it that an adaptive instance has one point in the project for each point of its family, and one that carries its
-// axes: when it is made, when its family is loaded anew with other points, and after it got another type.
+// Sees to it that an adaptive instance has one point in the project for each point of its family, and one that carries
+// its axes: when it is made, when its family is loaded anew with other points, and after it got another type.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -1,5 +1,5 @@
-// Adaptive components of older documents knew their points by position, not by name. Until their families can be asked for the
-// names, what they stored stands here, by the ids of the elements.
+// Adaptive components of older documents knew their points by position, not by name. Until their families can be asked
+// for the names, what they stored stands here, by the ids of the elements.
 #pragma once
 
 #include "Ostrel/Kvo.h"
@@ -15,7 +15,8 @@ struct OldPointArrays {
 
     // The first array of an element counts.
     template <class T>
-    static void keep(kvo::Map<ElementId, Arr<T>> OldPointArrays::*arrays, const Arr<T>& array, const ClassUpgradeContext& context) {
+    static void keep(kvo::Map<ElementId, Arr<T>> OldPointArrays::*arrays, const Arr<T>& array,
+                     const ClassUpgradeContext& context) {
         const Element* element = context.getTopLevelObjectAsElement();
         if (element && context.getDocument())
             (getUpgradeNotes<OldPointArrays>(context.getDocument()).*arrays).try_emplace(element->getId(), array);

@@ -72,7 +72,8 @@ bool pointHasAnExternalHost(const PointAdaptiveInstanceMembership& membership, b
 
 }  // namespace
 
-// ---- The cell ----------------------------------------------------------------------------------------------------------
+// ---- The cell
+// ----------------------------------------------------------------------------------------------------------
 
 ElementId PointAdaptiveInstanceMembership::getCSysId() const {
     const auto* point = asKindOf<PointElement>(getElement_());
@@ -132,7 +133,8 @@ void PointAdaptiveInstanceMembership::getAllAtoms(const Element* element, Arr<At
         A_WARN("Invalid Input");
 }
 
-// ---- What carries a point ----------------------------------------------------------------------------------------------
+// ---- What carries a point
+// ----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -164,7 +166,8 @@ bool isOnMeetingWith(const PointElement* point, const GeomRef& ref) {
     const auto* meeting = asKindOf<PointOnIntersectionBase>(point->getPointElementReference());
     const ControlledConstDocAccess doc(point->getADocument());
     Trf trf;
-    return meeting && meeting->getDrivingRef() == ref && !isCSysPointElement(doc, meeting->getOtherRef().getElementId()) &&
+    return meeting && meeting->getDrivingRef() == ref &&
+           !isCSysPointElement(doc, meeting->getOtherRef().getElementId()) &&
            meeting->PointElementReference::getTrf(&trf) == Err_Success;
 }
 
@@ -186,7 +189,8 @@ bool pointIsHostedByAxisRef(const PointElement* point, const GeomRef& axis) {
     return isOnMeetingWith(point, axis);
 }
 
-// ---- The step ----------------------------------------------------------------------------------------------------------
+// ---- The step
+// ----------------------------------------------------------------------------------------------------------
 
 class PointAdaptiveInstanceMembershipValidateStep : public RegenStep {
 public:
@@ -360,8 +364,9 @@ private:
             return keep();
         const auto* meeting = asKindOf<PointOnIntersectionBase>(facts.point->getPointElementReference());
         const bool hasOther = meeting && !isCSysPointElement(doc, meeting->getOtherRef().getElementId());
-        return replace(facts, hasOther ? Utils::createNewHostCell(doc, meeting->getOtherRef(), facts.point->getPosition())
-                                       : Owner<PointElementReference>());
+        return replace(facts, hasOther
+                                  ? Utils::createNewHostCell(doc, meeting->getOtherRef(), facts.point->getPosition())
+                                  : Owner<PointElementReference>());
     }
 };
 

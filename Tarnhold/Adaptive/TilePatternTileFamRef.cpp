@@ -70,7 +70,8 @@ const RegisterFailureDefinition s_invalidFamily =
 
 }  // namespace
 
-// ---- The tile ----------------------------------------------------------------------------------------------------------
+// ---- The tile
+// ----------------------------------------------------------------------------------------------------------
 
 // At the border a new panel is as on a whole tile, and cut off.
 TilePatternTileInstFamRef::TilePatternTileInstFamRef(const DividedSurface* surface, int tileTag)
@@ -99,7 +100,8 @@ int TilePatternTileInstFamRef::numPointsInTile(const Family* family) const {
     return refs.size();
 }
 
-bool TilePatternTileInstFamRef::isPartialBorderTileOverhangAndCropped(const Family* family, Arr<Arr<int>>* loops) const {
+bool TilePatternTileInstFamRef::isPartialBorderTileOverhangAndCropped(const Family* family,
+                                                                      Arr<Arr<int>>* loops) const {
     Arr<Arr<int>> border;
     if (!isPartialBorderTile(family->Element::getADocument(), &border))
         return false;
@@ -119,7 +121,8 @@ double TilePatternTileInstFamRef::getTileArea(const ControlledDocAccess& doc) co
     return cells ? cells->getTileArea(m_tileTag) : 0.0;
 }
 
-// ---- What drives the panel ---------------------------------------------------------------------------------------------
+// ---- What drives the panel
+// ---------------------------------------------------------------------------------------------
 
 // The panel's point with the number n stands on the n-th node. Other points than those have none to stand on.
 Err TilePatternTileInstFamRef::getDrivingGeomRefMap(const Family* family, GeomRefMap* map) const {
@@ -195,7 +198,8 @@ bool TilePatternTileInstFamRef::hasCompatiblePointsWithFam(const Family* family,
     ADocument* doc = family ? family->Element::getADocument() : nullptr;
     Arr<Arr<int>> loops;
     if (!family || !isPartialBorderTile(doc, &loops) || loops.size() != 1 ||
-        (m_overhangAndCut && loops[0].size() == numPointsInTile(family)) || loops[0].size() != numPointsInFamily(family))
+        (m_overhangAndCut && loops[0].size() == numPointsInTile(family)) ||
+        loops[0].size() != numPointsInFamily(family))
         return FlexGeomInstFamRefBase::hasCompatiblePointsWithFam(family, master, driving);
 
     const Arr<int>& loop = loops[0];
@@ -234,7 +238,8 @@ bool TilePatternTileInstFamRef::usesMirroredSymbol(const ControlledDocAccess& do
     return surface && isFlipped() != (surface->isFlipped(0) != surface->isFlipped(1));
 }
 
-// ---- Types -------------------------------------------------------------------------------------------------------------
+// ---- Types
+// -------------------------------------------------------------------------------------------------------------
 
 bool familyPointCountMatches(const FamilyBase* family, int numPoints, int otherNumPoints) {
     if (!isLoadedFamilyAdaptiveComponent(family, nullptr, nullptr))
@@ -319,7 +324,8 @@ Owner<SymbolPredicate> TilePatternTileInstFamRef::getSymbolPredicate(const Famil
                                                                      isCut ? loops[0].size() : -1));
 }
 
-// ---- The panel's own parameter -----------------------------------------------------------------------------------------
+// ---- The panel's own parameter
+// -----------------------------------------------------------------------------------------
 
 void TilePatternTileInstFamRef::listParams(const Element* owner, Arr<ElementId>* ids) const {
     FlexGeomInstFamRefBase::listParams(owner, ids);
@@ -334,8 +340,8 @@ Owner<ParameterValue> TilePatternTileInstFamRef::getParameterValue(const Element
     if (!family)
         return answer(Owner<ParameterValue>(new SpecialParameterValue(Err_Success)), "Not expected");
     const bool isCropped = isPartialBorderTileOverhangAndCropped(family, nullptr);
-    return Owner<ParameterValue>(
-        new IntegerParameterValue(isCropped ? TilePatternExtents::OverhangCropped : TilePatternExtents::FitToBorderTile));
+    return Owner<ParameterValue>(new IntegerParameterValue(isCropped ? TilePatternExtents::OverhangCropped
+                                                                     : TilePatternExtents::FitToBorderTile));
 }
 
 // There is a choice where the panel's family fits both.
@@ -360,14 +366,16 @@ Err TilePatternTileInstFamRef::setParameterValue(Element* owner, ElementId param
     return Err_Success;
 }
 
-// ---- Its step ------------------------------------------------------------------------------------------------------------
+// ---- Its step
+// ------------------------------------------------------------------------------------------------------------
 
 namespace {
 
 // The family may have other points after it was loaded anew.
 class TilePatternValidateReloadedFamilyStep : public RegenStep {
 public:
-    explicit TilePatternValidateReloadedFamilyStep(ElementId panelId) : RegenStep(AtomType::TilePatternReload, panelId) {}
+    explicit TilePatternValidateReloadedFamilyStep(ElementId panelId)
+        : RegenStep(AtomType::TilePatternReload, panelId) {}
 
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
         const auto* panel = doc->getElementAs<FamilyInstance>(getElementId());
@@ -413,7 +421,8 @@ void TilePatternTileInstFamRef::getDetermRegenSteps(const Element* owner, Arr<Re
         A_WARN("Where is the Element?");
 }
 
-// ---- Further operations ---------------------------------------------------------------------------------------------------
+// ---- Further operations
+// ---------------------------------------------------------------------------------------------------
 
 void TilePatternTileInstFamRef::addFamInstParentAtoms(const Family* family, Arr<Atom>* atoms) const {
     Ref::addRefAtoms(GeomRef(m_dividedSurfaceId, m_tileTag), atoms, family->Element::getADocument());

@@ -1,5 +1,6 @@
-// Panels on the tiles of divided surfaces. The nodes of the tile take the place of points. A tile that the border cuts off
-// either has a panel of its own shape, if the family has as many points, or one as on a whole tile, cut off with it.
+// Panels on the tiles of divided surfaces. The nodes of the tile take the place of points. A tile that the border cuts
+// off either has a panel of its own shape, if the family has as many points, or one as on a whole tile, cut off with
+// it.
 #pragma once
 
 #include "Adaptive/FlexGeomFamRefBase.h"
@@ -62,7 +63,8 @@ public:
     bool supportsFamSubInstOps() const override { return true; }
     FamilyRef* copy() const override;
     FamilyRef* createFamSubInstRef(const CreateFamSubInstRefData& data) const override;
-    bool willCreateFamSubInstRefIdenticalTo(const FamilyRef& other, const CompareFamSubInstRefData& data) const override;
+    bool willCreateFamSubInstRefIdenticalTo(const FamilyRef& other,
+                                            const CompareFamSubInstRefData& data) const override;
 
 private:
     TilePatternTileSymbFamRef() = default;

@@ -23,7 +23,8 @@ Err fail(const char* text) {
     return Err_Failure;
 }
 
-// ---- The points ------------------------------------------------------------------------------------------------------
+// ---- The points
+// ------------------------------------------------------------------------------------------------------
 
 Arr<ElementId> createPoints(ADocument* doc, Family* family, int count) {
     Arr<ElementId> ids;
@@ -58,7 +59,8 @@ TilePatternOwnerFamCell* createOrChangeCell(ADocument* doc, Family* family, cons
     return cell;
 }
 
-// ---- The grid --------------------------------------------------------------------------------------------------------
+// ---- The grid
+// --------------------------------------------------------------------------------------------------------
 
 TilePatternGrid* getOrAddTilePatternGrid(ADocument* doc, TilePatternOwnerFamCell* cell, const Positions& positions) {
     if (!doc || !cell)
@@ -96,7 +98,8 @@ Err constrainPointsToGrid(const TilePatternGrid* grid, const Positions& position
     return Err_Success;
 }
 
-// ---- The whole -------------------------------------------------------------------------------------------------------
+// ---- The whole
+// -------------------------------------------------------------------------------------------------------
 
 Err convertDocToTilePatternTileFamily(ADocument* doc, const ElementId& patternId) {
     if (!doc)
@@ -121,8 +124,8 @@ Err convertDocToTilePatternTileFamily(ADocument* doc, const ElementId& patternId
 
     Arr<ElementId> lines;
     for (int i = 0; i < pointIds.size(); ++i) {
-        CurveElem* line = CurveByPointsData::createThroughPointsInOrder(
-            doc, {pointIds[i], pointIds[(i + 1) % pointIds.size()]});
+        CurveElem* line =
+            CurveByPointsData::createThroughPointsInOrder(doc, {pointIds[i], pointIds[(i + 1) % pointIds.size()]});
         if (!line)
             return Err_Failure;
         addNewElementToFamily(doc, family, line->getId());
@@ -166,7 +169,8 @@ Err DLLAccess_TarnholdImpl::changeTilePatternFamilyPattern(const ControlledDocAc
     return content->regenerate(RegenerateOptions("DLLAccess_TarnholdImpl::changeTilePatternFamilyPattern"));
 }
 
-// ---- Queries -----------------------------------------------------------------------------------------------------------
+// ---- Queries
+// -----------------------------------------------------------------------------------------------------------
 
 bool DLLAccess_TarnholdImpl::hasTilePatternFamCell(const FamilyBase* family) {
     return isOwnerFamilyBase(family) ? hasTilePatternOwnerFamCell(family) : hasTilePatternLoadedFamCell(family);
@@ -174,8 +178,7 @@ bool DLLAccess_TarnholdImpl::hasTilePatternFamCell(const FamilyBase* family) {
 
 ElementId DLLAccess_TarnholdImpl::getTilePatternIdFromLoadedFamBase(const FamilyBase* family) {
     if (!family || isOwnerFamilyBase(family)) {
-        A_WARN(family ? "Not a loaded Family Base?"
-                      : "NULL inputs to function getTilePatternIdFromLoadedFamBase()");
+        A_WARN(family ? "Not a loaded Family Base?" : "NULL inputs to function getTilePatternIdFromLoadedFamBase()");
         return ElementId();
     }
     const TilePatternLoadedFamCell* cell = getTilePatternLoadedFamCell(family);
@@ -187,13 +190,14 @@ ElementId DLLAccess_TarnholdImpl::getTilePatternGridIdFromOwnerFam(const FamilyB
     return cell ? cell->getGridId() : ElementId();
 }
 
-// ---- Panels ------------------------------------------------------------------------------------------------------------
+// ---- Panels
+// ------------------------------------------------------------------------------------------------------------
 
 #undef A_SOURCE
 #define A_SOURCE "Elem\\Adaptive\\TilePatternTileFamRef"
 
-void DLLAccess_TarnholdImpl::createTilePatternInstance(ADocument* doc, ElementId surfaceId, int tileTag, ElementId typeId,
-                                                       ElementId* instanceId) {
+void DLLAccess_TarnholdImpl::createTilePatternInstance(ADocument* doc, ElementId surfaceId, int tileTag,
+                                                       ElementId typeId, ElementId* instanceId) {
     if (instanceId)
         *instanceId = ElementId();
     auto* surface = doc->getElementAs<DividedSurface>(surfaceId);

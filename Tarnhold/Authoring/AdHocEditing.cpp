@@ -33,7 +33,8 @@ void appendInstancesOfSymbol(const ADocument* doc, ElementId typeId, Arr<Element
     const Arr<ElementId> children = ElemDepFunctions::getChildren(doc, typeId);
     for (int i = children.size() - 1; i >= 0; --i) {
         const Element* child = doc->getElement(children[i]);
-        if (child && !asKindOf<const ElementType>(child) && !asKindOf<const Family>(child) && child->getTypeId() == typeId)
+        if (child && !asKindOf<const ElementType>(child) && !asKindOf<const Family>(child) &&
+            child->getTypeId() == typeId)
             ids->append(children[i]);
     }
 }
@@ -130,7 +131,8 @@ Err beginEditingAdHocFamImpl(ADocument* doc, FamilyInstance* instance) {
 
 Err DLLAccess_TarnholdImpl::beginEditingAdHocFamily(ADocument* doc, ElementId categoryId, Element* element) {
     auto* instance = asKindOf<FamilyInstance>(element);
-    FamilyMgr* manager = doc->getOwnerFamilyId().isValid() || (element && !instance) ? nullptr : getOrCreateFamilyMgr(doc);
+    FamilyMgr* manager =
+        doc->getOwnerFamilyId().isValid() || (element && !instance) ? nullptr : getOrCreateFamilyMgr(doc);
     if (!manager)
         return Err_Failure;
     auto* family = new Family(doc);

@@ -1,8 +1,8 @@
-// Families that are made on the spot for one instance, and edited where that stands. Between two edits the content lies in
-// the family's own coordinates.
+// Families that are made on the spot for one instance, and edited where that stands. Between two edits the content lies
+// in the family's own coordinates.
 //
-// beginEditingAdHocFamily and finishEditingAdHocFamily of the interface object make the family and open the transaction;
-// these two only open and close. After a failure the caller takes back its transaction.
+// beginEditingAdHocFamily and finishEditingAdHocFamily of the interface object make the family and open the
+// transaction; these two only open and close. After a failure the caller takes back its transaction.
 #pragma once
 
 #include "Ostrel/Err.h"

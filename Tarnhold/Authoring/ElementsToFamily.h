@@ -1,5 +1,5 @@
-// Makes a nested family of elements of the family that is edited, such as the legs of a table. Both belong to the caller's
-// transaction.
+// Makes a nested family of elements of the family that is edited, such as the legs of a table. Both belong to the
+// caller's transaction.
 #pragma once
 
 #include "Ostrel/ElementId.h"

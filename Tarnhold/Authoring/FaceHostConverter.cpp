@@ -34,8 +34,8 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
-#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Links/CopyWatchUtil.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/DBView.h"
@@ -274,8 +274,7 @@ private:
         for (Element* element : getContents()) {
             if (auto* dimension = asKindOf<DimWithSegRefs>(element))
                 aimDimension(dimension);
-            else if (asKindOf<GenSweep>(element) || asKindOf<Text3dElem>(element) ||
-                     asKindOf<ConnectorElem>(element))
+            else if (asKindOf<GenSweep>(element) || asKindOf<Text3dElem>(element) || asKindOf<ConnectorElem>(element))
                 if (const Err err = aimWorkPlane(element))
                     return err;
         }
@@ -390,7 +389,8 @@ private:
     Err moveContents() {
         XYZ offset;
         if (almostEqual(std::fabs(m_refNormal.z), 1.0))
-            offset.z = -(m_host.base + (m_hostType == FamHost::Floor ? m_host.depth : 0.0));  // floors hang from their top
+            offset.z =
+                -(m_host.base + (m_hostType == FamHost::Floor ? m_host.depth : 0.0));  // floors hang from their top
         else if (almostEqual(std::fabs(m_refNormal.y), 1.0))
             offset.y = -0.5 * m_host.depth;
         if (vecIsNull(offset))

@@ -146,7 +146,8 @@ int PlanarFaces::findMatchingFaceByPlane(ElementId id, const XYZ& normal, const 
     int opposite = -1;
     for (const PlanarFace& face : faces ? *faces : Arr<PlanarFace>()) {
         const double cosine = vecDot(face.normal, normal);
-        if (!almostEqual(std::fabs(cosine), 1.0) || std::fabs(vecDot(point - face.origin, face.normal)) > c_vecTolerance)
+        if (!almostEqual(std::fabs(cosine), 1.0) ||
+            std::fabs(vecDot(point - face.origin, face.normal)) > c_vecTolerance)
             continue;
         if (cosine > 0.0)
             return face.tag;

@@ -81,10 +81,13 @@ Trf getShownPlace(const FamilyInstance& instance) {
 class InPlaceOpening {
 public:
     InPlaceOpening(ADocument* doc, FamilyInstance* instance, Family* family)
-        : m_doc(doc), m_instance(instance), m_family(family),
+        : m_doc(doc),
+          m_instance(instance),
+          m_family(family),
           m_type(doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId())),
           m_owner(m_type ? doc->getElementAs<FamilyInstance>(m_type->getOwnerInstanceId()) : nullptr),
-          m_isStandalone(isStandaloneCurtainPanel(m_owner)), m_trf(getShownPlace(*instance)) {}
+          m_isStandalone(isStandaloneCurtainPanel(m_owner)),
+          m_trf(getShownPlace(*instance)) {}
 
     Err exec() {
         pairDummies();
@@ -210,7 +213,8 @@ private:
         const ElemRecIterTestFamilyOrGiven test(m_family.get(), m_given);
         {
             const FamRegenLeniencySetter lenient(m_family.get(), FamRegenLeniency::Lenient);
-            if (const Err result = Family::applyParams(m_doc, m_family->getId(), *m_family->getDefaultParams(), &test, nullptr))
+            if (const Err result =
+                    Family::applyParams(m_doc, m_family->getId(), *m_family->getDefaultParams(), &test, nullptr))
                 return result;
         }
         m_family->clearFamGeomRefHandles();
@@ -241,7 +245,7 @@ private:
     FamilyInstance* m_owner;
     const bool m_isStandalone;
     const Trf m_trf;
-    IdMap m_toOriginal;          // from the family's copies to what they stand for
+    IdMap m_toOriginal;           // from the family's copies to what they stand for
     kvo::Set<ElementId> m_given;  // regenerate with the family
     Arr<ElementId> m_doomed;
     Arr<ElementId> m_content;
@@ -278,7 +282,8 @@ FamilySymbol* addOwnerSymbol(ADocument* doc, Family* family) {
 Err beginEditingFamilyInPlace(ADocument* doc, FamilyInstance* instance) {
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
     Family* family = type ? const_cast<FamilySymbol*>(type)->getSymbolFamily() : nullptr;
-    if (!family || !family->isInPlace() || !doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId()) || doc->getOwnerFamilyId().isValid())
+    if (!family || !family->isInPlace() || !doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId()) ||
+        doc->getOwnerFamilyId().isValid())
         return Err_Failure;
     const ExcludePretouchesFromUndoNecessityCheck exclude(doc);
     const AllowUnplacedElemAccess access(doc);

@@ -6,8 +6,8 @@
 //     beginEditingFamilyInPlace(doc, instance);              and is open again
 //
 // Content leans on the building. While the family is open it refers to the very walls and floors. While it is closed it
-// has copies of its own, so that the building may change without it: the family's dummy references name each copy and its
-// original, the references of the instance name the same pair the other way round.
+// has copies of its own, so that the building may change without it: the family's dummy references name each copy and
+// its original, the references of the instance name the same pair the other way round.
 //
 // None of these opens a transaction; after a failure the caller takes back its own.
 #pragma once
@@ -27,8 +27,8 @@ Err beginNewInPlaceFamily(ADocument* doc, ElementId categoryId, const AString& n
 // Opens the family of an instance. 1, and no change, while another family is edited.
 Err beginEditingFamilyInPlace(ADocument* doc, FamilyInstance* instance);
 
-// Makes the content a type and an instance again and ends the editing. A family in which nobody drew anything is deleted
-// if the user confirms; then, and after a failure, the instance's id (may be null) is -1.
+// Makes the content a type and an instance again and ends the editing. A family in which nobody drew anything is
+// deleted if the user confirms; then, and after a failure, the instance's id (may be null) is -1.
 Err finishFamilyImpl(ADocument* doc, Family* family, ElementId* instanceId);
 // The level is for doors and floors: -1 chooses the one that fits.
 Err finishFamilyImplForIFC(ADocument* doc, Family* family, const ElementId& levelId);

@@ -95,7 +95,8 @@ void collectWallsJoinedToEdgeRefHosts(const Family& family, IdSet* ids) {
     forEachMember(family, [&](const Element* element) {
         const auto* curve = asKindOf<const CurveElem>(element);
         const auto* edge = curve ? asKindOf<const EdgeRefCurveData>(curve->getUserData()) : nullptr;
-        const auto* wall = edge ? family.getADocument()->getElementAs<VWall>(edge->getGeomRef().getElementId()) : nullptr;
+        const auto* wall =
+            edge ? family.getADocument()->getElementAs<VWall>(edge->getGeomRef().getElementId()) : nullptr;
         if (!wall)
             return;
         Arr<int> joins;
@@ -185,7 +186,11 @@ ElementId chooseInPlaceFamilyLevel(const ADocument* doc, const Family& family, c
 class InPlaceFinish {
 public:
     InPlaceFinish(ADocument* doc, Family* family, ElementId levelId)
-        : m_doc(doc), m_family(family), m_familyId(family->getId()), m_levelId(levelId), m_groupId(doc->getEditedGroupId()) {}
+        : m_doc(doc),
+          m_family(family),
+          m_familyId(family->getId()),
+          m_levelId(levelId),
+          m_groupId(doc->getEditedGroupId()) {}
 
     Err exec(ElementId* instanceId) {
         m_family->setAppVersionAtLoadFam(FamilyVersionKey::Current);
@@ -221,7 +226,8 @@ public:
 
 private:
     Err regenerate(int stage) {
-        return m_doc->regenerate(RegenerateOptions(AString::format("finishFamilyImpl-%d-%d", m_familyId.getInt(), stage)));
+        return m_doc->regenerate(
+            RegenerateOptions(AString::format("finishFamilyImpl-%d-%d", m_familyId.getInt(), stage)));
     }
 
     void leaveMode() {

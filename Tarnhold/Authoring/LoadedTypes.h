@@ -27,4 +27,4 @@ kvo::Set<ElementId> getProfileSymbols_(ADocument* doc, ProfileFamilyUsage::Enum 
 // The same for callers outside, which checks what it is given.
 kvo::Set<ElementId> getProfileSymbols(ADocument* document, ProfileFamilyUsage::Enum profileFamilyUsage,
                                       bool singleLoopOnly);
-}
+}  // namespace FamilyUtils

@@ -21,8 +21,8 @@ bool createNewFamily(ADocument* doc, const AString& templateName, ElementId cate
 // Elevations of families are named after the sides of the object, no longer after the points of the compass.
 void renameCompassElevationViews(ADocument* doc);
 
-// The planes at the ends of a framing family and the one in its middle, which defines the origin from now on, in the place of
-// any other plane across the member. Both outputs may be null.
+// The planes at the ends of a framing family and the one in its middle, which defines the origin from now on, in the
+// place of any other plane across the member. Both outputs may be null.
 void findFramingEndAndCenterPlanes(ADocument* doc, const Family* family, Arr<RefPlane*>* ends, RefPlane** center);
 
 // Reports where the elements of a family document and the contents of its family disagree.

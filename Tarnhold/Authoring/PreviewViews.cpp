@@ -73,7 +73,8 @@ bool isViewValidForPreview(ADocument* doc, ElementId familyId, ElementId viewId)
     return asked && DocumentPreviewSettings::isViewIdValidForPreview(asked, viewId);
 }
 
-bool isDBViewBetterMatch4FSP(ADocument* doc, ElementId familyId, ElementId viewId, ElementId referenceId, bool* answer) {
+bool isDBViewBetterMatch4FSP(ADocument* doc, ElementId familyId, ElementId viewId, ElementId referenceId,
+                             bool* answer) {
     if (!doc || !answer) {
         A_WARN("NULL arguments!");
         return false;
@@ -86,7 +87,8 @@ bool isDBViewBetterMatch4FSP(ADocument* doc, ElementId familyId, ElementId viewI
         A_WARN("Bad DBView!");
         return false;
     }
-    const auto* settings = asKindOf<const DocumentPreviewSettings>(AppInfo::getAppInfo(asked, AppInfoType::PreviewSettings));
+    const auto* settings =
+        asKindOf<const DocumentPreviewSettings>(AppInfo::getAppInfo(asked, AppInfoType::PreviewSettings));
     // Without a choice so far, the kinds of views decide.
     return (settings ? *settings : DocumentPreviewSettings(asked)).isBetterMatch4FSP(view, referenceId, answer);
 }

@@ -14,9 +14,9 @@
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/ResourceId.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementTable.h"
-#include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemRecIterTest.h"
@@ -26,7 +26,8 @@
 
 namespace {
 
-// ---- Broken by themselves ------------------------------------------------------------------------------------------------
+// ---- Broken by themselves
+// ------------------------------------------------------------------------------------------------
 
 // Null for what is sound.
 const char* findFault(const ADocument& doc, const Element& element) {
@@ -40,9 +41,9 @@ const char* findFault(const ADocument& doc, const Element& element) {
         if (driver->getCurve() && !driver->getEnds(&start, &end) && vecAlmostEqual(start, {-1000, 0, 0}) &&
             vecAlmostEqual(end, {1000, 0, 0}))
             return "Dummy element";
-        return wall && !wall->isValid_(true, nullptr)  ? "Wall without height"
-               : line && !line->getSketchPlane()       ? "Curve without sketchPlane"
-                                                       : nullptr;
+        return wall && !wall->isValid_(true, nullptr) ? "Wall without height"
+               : line && !line->getSketchPlane()      ? "Curve without sketchPlane"
+                                                      : nullptr;
     }
     if (const auto* sketch = asKindOf<const Sketch>(&element)) {
         if (!sketch->isUsed() || sketch->getUser())
@@ -61,15 +62,16 @@ const char* findFault(const ADocument& doc, const Element& element) {
             if (id.getInt() < 0 || doc.getElement(id))
                 continue;
             if (DebugModes::DebugCorruptFiles)
-                stdOut().printf("Dimension:%d with missing reference:%d is being deleted\n", dimension->getId().getInt(),
-                                id.getInt());
+                stdOut().printf("Dimension:%d with missing reference:%d is being deleted\n",
+                                dimension->getId().getInt(), id.getInt());
             return "Dimension with missing reference";
         }
     }
     return nullptr;
 }
 
-// ---- Tried ---------------------------------------------------------------------------------------------------------------
+// ---- Tried
+// ---------------------------------------------------------------------------------------------------------------
 
 class OnlyElement : public ElemRecIterTest {
 public:
@@ -94,7 +96,8 @@ bool tellMissing(const Element& element, const kvo::Set<ElementId>& parents, con
     bool found = false;
     for (const ElementId id : parents)
         if (isMissing(id)) {
-            out.printf("id = %d %s misses %s:%d\n", element.getId().getInt(), element.debugGetClassName(), kind, id.getInt());
+            out.printf("id = %d %s misses %s:%d\n", element.getId().getInt(), element.debugGetClassName(), kind,
+                       id.getInt());
             found = true;
         }
     return found;
@@ -144,7 +147,8 @@ Err testElement(ADocument* doc, ElementId id, ADumpContext& out) {
     const Err result = doc->regenerate(RegenerateOptions("testElement"), &test);
     const bool isMoribund = element->isMoribund();
     if (result || isMoribund)
-        out.printf("%sid = %d %s err:%d\n", !result ? "(moribund) " : "", id.getInt(), element->debugGetClassName(), result);
+        out.printf("%sid = %d %s err:%d\n", !result ? "(moribund) " : "", id.getInt(), element->debugGetClassName(),
+                   result);
     trial.setEndOptions(EndUndoTransactionOptions(true));
     return result;
 }

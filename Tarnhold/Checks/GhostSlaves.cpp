@@ -24,12 +24,14 @@ bool hasGhostSlave(const ControlledConstDocAccess& doc, const FamilyInstance* in
     if (computed && computed->getMasterSymbolId() == master->getId())
         return false;
     const Element* named = doc->getElement(instance->getComputedSymbolId());
-    dbgOut(true, true).printf(
-        "FamInst [%d] of type %s [%d] has a bad Slave FamSym of class %s [%d]. Owner family ids of Instance and Master "
-        "are: %d, %d ... will set slaveId == masterId!\n",
-        instance->getId().getInt(), master->getFullName().c_str(), master->getId().getInt(),
-        named ? named->debugGetClassName() : "<NULL>", instance->getComputedSymbolId().getInt(),
-        instance->getFamilyId().getInt(), master->getFamilyId().getInt());
+    dbgOut(true, true)
+        .printf(
+            "FamInst [%d] of type %s [%d] has a bad Slave FamSym of class %s [%d]. Owner family ids of Instance and "
+            "Master "
+            "are: %d, %d ... will set slaveId == masterId!\n",
+            instance->getId().getInt(), master->getFullName().c_str(), master->getId().getInt(),
+            named ? named->debugGetClassName() : "<NULL>", instance->getComputedSymbolId().getInt(),
+            instance->getFamilyId().getInt(), master->getFamilyId().getInt());
     return true;
 }
 

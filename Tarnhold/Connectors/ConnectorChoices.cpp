@@ -1,5 +1,5 @@
-// Values of connectors that are chosen from a list: systems, flow directions, where the flow comes from. Families offer other
-// systems than projects: their fittings may be for all of them.
+// Values of connectors that are chosen from a list: systems, flow directions, where the flow comes from. Families offer
+// other systems than projects: their fittings may be for all of them.
 #include "Connectors/ConnectorChoices.h"
 
 #include "Ductory/ConnectorElem.h"

@@ -1,7 +1,7 @@
 // Which sizes a component's connector can have for itself, and writes that must wait.
 //
-// A family may drive the sizes of several connectors by one parameter: a change at one of them changes all. Only the one that
-// leads the others, as the flow goes, is free then.
+// A family may drive the sizes of several connectors by one parameter: a change at one of them changes all. Only the
+// one that leads the others, as the flow goes, is free then.
 #define A_SOURCE "Connectors\\MEPFamilyConnectorDataModifier"
 #include "Connectors/FamilyConnectorEnumerations.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
@@ -100,7 +100,7 @@ struct LeadingConnector {
 };
 
 LeadingConnector findLeader(const MEPFamilyConnectorDataModifier& data, const FamilyInstance& instance,
-                  const Arr<const ConnectorDataCell*>& cells, bool forceLead) {
+                            const Arr<const ConnectorDataCell*>& cells, bool forceLead) {
     const Connector* self = data.getConnector_();
     const auto* manager = asKindOf<FamilyInstanceConnectorManager>(instance.getConnectorManager());
     if (!manager)
@@ -117,9 +117,8 @@ LeadingConnector findLeader(const MEPFamilyConnectorDataModifier& data, const Fa
     if (!leading)
         return {};
     const int index = leading->connectorId().m_index;
-    const bool isKnown = std::any_of(cells.begin(), cells.end(), [&](const ConnectorDataCell* cell) {
-        return cell->m_connectorIdx == index;
-    });
+    const bool isKnown = std::any_of(cells.begin(), cells.end(),
+                                     [&](const ConnectorDataCell* cell) { return cell->m_connectorIdx == index; });
     return {leading == self, isKnown ? index : -1};
 }
 
@@ -162,9 +161,9 @@ Err MEPFamilyConnectorDataModifier::getFixedSizeState(SizeState& first, SizeStat
                            !isGlobalInstanceParam(driving[i]);
         const bool isShared = state.correlated.size() >= 2;
         // A leader outside leaves the first of the group free.
-        const bool leads = leader.isSelf || (leader.connectorIdx != -1 && isShared &&
-                                             !state.correlated.contains(leader.connectorIdx) &&
-                                             state.correlated[0] == getDataIndex());
+        const bool leads =
+            leader.isSelf || (leader.connectorIdx != -1 && isShared &&
+                              !state.correlated.contains(leader.connectorIdx) && state.correlated[0] == getDataIndex());
         state.isFixed = !state.isWritable || (isShared && !leads);
     }
     return Err_Success;

@@ -14,7 +14,8 @@ class MEPFamilyConnectorDataModifier;
 namespace ConnectorTexts {
 constexpr int Centered = 62;  // an alignment, beside those of TextAlign
 
-// The value of a connector as the definition of a parameter writes it, a number of poles as " #3". Empty without a value.
+// The value of a connector as the definition of a parameter writes it, a number of poles as " #3". Empty without a
+// value.
 AString getValueText(const MEPFamilyConnectorDataModifier& data, ElementId param, ElementId writtenAs);
 // As large on the screen whatever the view's scale. The command is what a click starts; 0 for none.
 Owner<GNode> makeText(const ADocument* doc, const DBView* view, const AString& text, const XYZ& at, int alignment,

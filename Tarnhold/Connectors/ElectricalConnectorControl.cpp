@@ -102,7 +102,7 @@ GRep* ElectricalConnectorControl::generateGRep(const DBView* view, bool* visible
     int alignment = TextAlign::Load;
     const AString text = instance->getConnectorManager() ? getText(&alignment) : AString();
     if (!text.isEmpty())
-        graphics->attachSubNode(ConnectorTexts::makeText(getADocument(), view, text, m_vOrigin, alignment,
-                                                         m_bEditable ? m_nCommand : 0));
+        graphics->attachSubNode(
+            ConnectorTexts::makeText(getADocument(), view, text, m_vOrigin, alignment, m_bEditable ? m_nCommand : 0));
     return graphics.release();
 }

@@ -130,8 +130,7 @@ void FamilyConnectorControl::readSystems() {
     if (const ElementId param = getSystemTypeParam(m_domain); param.isValid())
         data->getParam(param, type);
     m_systemType = static_cast<SystemClassification::Enum>(type);
-    m_isInSystem =
-        getInstance()->getConnectorManager()->isOccupied(connector->connectorId(), ConnectorType::Logical);
+    m_isInSystem = getInstance()->getConnectorManager()->isOccupied(connector->connectorId(), ConnectorType::Logical);
     for (const ConnectorId& ref : connector->getAllRefs()) {
         const auto* system = getADocument()->getElementAs<HylSystem>(ref.m_elementId);
         if (!system || system->getDomain() != m_domain)

@@ -1,5 +1,5 @@
-// The commands that turn a fitting within its run, and that give it one branch more or less. Building systems find the other
-// fitting and put it in the place of the old one.
+// The commands that turn a fitting within its run, and that give it one branch more or less. Building systems find the
+// other fitting and put it in the place of the old one.
 #define A_SOURCE "Connectors\\FamilyConnectorControl"
 #include "Connectors/FamilyConnectorControl.h"
 #include "Connectors/FamilyConnectorEnumerations.h"
@@ -134,8 +134,8 @@ private:
     Place leaveBranch(std::size_t index) {
         Connector* branch = m_branches[index];
         const XYZ direction = getDirection(branch);
-        const bool isOpposite = m_branches.size() == 2 &&
-                                vecsAreParallelExact(direction, getDirection(m_branches[1 - index])) == -1;
+        const bool isOpposite =
+            m_branches.size() == 2 && vecsAreParallelExact(direction, getDirection(m_branches[1 - index])) == -1;
         if (!branch || isOpposite || vecsAreOrthogonal(direction, getDirection(m_run[0])))
             return {};
         Place place = findPlace(*branch, false);
@@ -168,12 +168,12 @@ private:
         const ElementId id = place.connector->m_elementId;
         Element* element = m_doc->getElement(id);
         DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
-        const Err err = !element ? Err_Failure
-                        : asKindOf<FamilyInstance>(element)
-                            ? systems.connectToFamilyInstance(m_doc, m_fitting, connector, element,
-                                                              place.connector->m_index)
-                            : systems.connectCurveToFitting(m_doc, m_fitting->getId(), id, place.connector->m_index,
-                                                            connector->connectorId());
+        const Err err =
+            !element ? Err_Failure
+            : asKindOf<FamilyInstance>(element)
+                ? systems.connectToFamilyInstance(m_doc, m_fitting, connector, element, place.connector->m_index)
+                : systems.connectCurveToFitting(m_doc, m_fitting->getId(), id, place.connector->m_index,
+                                                connector->connectorId());
         if (err != Err_Success && element)
             m_lost.insert(id);
         return err == Err_Success;
@@ -214,7 +214,8 @@ namespace {
 int countConnected(const FamilyInstance& fitting) {
     const ConnectorManager* manager = fitting.getConnectorManager();
     int count = 0;
-    for (const Connector* connector : manager ? manager->getConnectors(ConnectorType::MaskPhysical) : Arr<Connector*>()) {
+    for (const Connector* connector :
+         manager ? manager->getConnectors(ConnectorType::MaskPhysical) : Arr<Connector*>()) {
         Arr<ElementId> connected;
         manager->getConnectedObjects(connector->connectorId(), &connected, ConnectorType::MaskPhysical);
         if (connected.size() > 1)
@@ -254,14 +255,12 @@ Err changeKind(ADocument* doc, FamilyInstance* fitting, int leastConnected, Part
 }  // namespace
 
 Err FamilyConnectorControl::upgradeElbowToTee(ADocument* doc, FamilyInstance* fitting) {
-    return changeKind(doc, fitting, 2, PartType::Tee, "FamilyConnectorControl::upgradeElbowToTee", [&] {
-        return DLLAccess_Ductory::getInstance().upgradeFitting(doc, fitting->getId(), m_nIndex);
-    });
+    return changeKind(doc, fitting, 2, PartType::Tee, "FamilyConnectorControl::upgradeElbowToTee",
+                      [&] { return DLLAccess_Ductory::getInstance().upgradeFitting(doc, fitting->getId(), m_nIndex); });
 }
 Err FamilyConnectorControl::upgradeTeeToCross(ADocument* doc, FamilyInstance* fitting) {
-    return changeKind(doc, fitting, 3, PartType::Cross, "FamilyConnectorControl::upgradeTeeToCross", [&] {
-        return DLLAccess_Ductory::getInstance().upgradeFitting(doc, fitting->getId(), m_nIndex);
-    });
+    return changeKind(doc, fitting, 3, PartType::Cross, "FamilyConnectorControl::upgradeTeeToCross",
+                      [&] { return DLLAccess_Ductory::getInstance().upgradeFitting(doc, fitting->getId(), m_nIndex); });
 }
 Err FamilyConnectorControl::downgradeCrossToTee(ADocument* doc, FamilyInstance* fitting) {
     return changeKind(doc, fitting, 2, PartType::Tee, "FamilyConnectorControl::downgradeCrossToTee",

@@ -101,7 +101,8 @@ Err FamilyConnectorLabelControl::getSizeInfo(bool& firstEditable, bool& secondEd
     return Err_Success;
 }
 
-// ---- Where the label stands ------------------------------------------------------------------------------------------
+// ---- Where the label stands
+// ------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -170,7 +171,8 @@ struct Layout {
     }
 };
 
-// ---- What it says ----------------------------------------------------------------------------------------------------
+// ---- What it says
+// ----------------------------------------------------------------------------------------------------
 
 class LabelWriter {
 public:
@@ -310,7 +312,7 @@ GRep* FamilyConnectorLabelControl::generateGRep(const DBView* view, bool* visibl
     const bool isJoined = isConnected(getIndex());
     constexpr unsigned kCanGoOn = 0x800;
     if (const BitmapType::Enum icon = getIcon(system); icon != BitmapType::None) {
-        const int command = isJoined                                        ? 0
+        const int command = isJoined                                     ? 0
                             : getDomain() == ConnectorDomainType::Hvac   ? int(CoreId::ConnectHvac)
                             : getDomain() == ConnectorDomainType::Piping ? int(CoreId::ConnectPiping)
                                                                          : 0;

@@ -146,7 +146,9 @@ Owner<Trf> MEPFamilySurfaceConnectorPosition::getCoordinateSystem_() const {
     return frame;
 }
 
-XYZ MEPFamilySurfaceConnectorPosition::getOrigin_() const { return offsetFromMasterOrigin(getMasterCoordinateSystem()); }
+XYZ MEPFamilySurfaceConnectorPosition::getOrigin_() const {
+    return offsetFromMasterOrigin(getMasterCoordinateSystem());
+}
 
 void MEPFamilySurfaceConnectorPosition::setOrigin_(const XYZ& point) {
     const Trf frame = getMasterCoordinateSystem();

@@ -1,4 +1,5 @@
-// Where the connector of a placed component stands: in the frame that its type keeps for it, carried through the placement.
+// Where the connector of a placed component stands: in the frame that its type keeps for it, carried through the
+// placement.
 #pragma once
 
 #include "TovelDB/Connectors/ConnectorModifier.h"

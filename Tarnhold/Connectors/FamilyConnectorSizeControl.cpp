@@ -120,9 +120,10 @@ GRep* FamilyConnectorSizeControl::generateGRep(const DBView* view, bool* visible
     if (!data || !view)
         return nullptr;
     const bool isRound = data->profileType() == ConnectorProfileType::Round;
-    const bool isBox =
-        isOneOf(data->profileType(), {ConnectorProfileType::Rectangular, ConnectorProfileType::Oval});
-    const auto format = [&](double size) { return formatValue(getUnitType(instance), *getAUnits(getADocument()), size); };
+    const bool isBox = isOneOf(data->profileType(), {ConnectorProfileType::Rectangular, ConnectorProfileType::Oval});
+    const auto format = [&](double size) {
+        return formatValue(getUnitType(instance), *getAUnits(getADocument()), size);
+    };
     AString text;
     int alignment = 0;
     if (m_nCommand == CoreId::EditDiameter && isRound) {
@@ -138,7 +139,7 @@ GRep* FamilyConnectorSizeControl::generateGRep(const DBView* view, bool* visible
         return nullptr;
     }
     Owner<GRep> graphics(new GElement);
-    graphics->attachSubNode(ConnectorTexts::makeText(getADocument(), view, text, getOrigin(), alignment,
-                                                     m_bEditable ? m_nCommand : 0));
+    graphics->attachSubNode(
+        ConnectorTexts::makeText(getADocument(), view, text, getOrigin(), alignment, m_bEditable ? m_nCommand : 0));
     return graphics.release();
 }

@@ -9,8 +9,8 @@ class MEPFamilyConnectorDataModifier;
 
 // Which sizes can be changed at a connector: what is connected there must not be torn off.
 struct SizeEditability {
-    bool first = false;   // the diameter or the width
-    bool second = false;  // the height
+    bool first = false;        // the diameter or the width
+    bool second = false;       // the height
     bool isConnected = false;  // a connector that would change as well is connected
     bool isFixed = false;      // both sizes follow those of other connectors
 };

@@ -42,9 +42,8 @@ const FamilyInstance* FamilyInstanceConnectorManager::getInstance() const {
 
 bool FamilyInstanceConnectorManager::isValidFamily() const {
     const FamilyInstance* instance = getInstance();
-    const FamilySymbol* type = instance && getDocument_() && !getDocument_()->isFamilyOwned()
-                                   ? instance->getComputedSymbol()
-                                   : nullptr;
+    const FamilySymbol* type =
+        instance && getDocument_() && !getDocument_()->isFamilyOwned() ? instance->getComputedSymbol() : nullptr;
     return type && DLLAccess_Ductory::getInstance().carriesConnectors(type->getCategoryId());
 }
 
@@ -58,9 +57,8 @@ Arr<const ConnectorDataCell*> getPlacedCells(const FamilySymbol& type) {
     MEPConnectorUtils::getConnectorDataCells(&type, &cells);
     const Arr<ConnectorData>& places = type.getConnectorData();
     for (const ConnectorDataCell* cell : cells)
-        if (std::any_of(places.begin(), places.end(), [cell](const ConnectorData& place) {
-                return place.getConnectorIdx() == cell->m_connectorIdx;
-            }))
+        if (std::any_of(places.begin(), places.end(),
+                        [cell](const ConnectorData& place) { return place.getConnectorIdx() == cell->m_connectorIdx; }))
             placed.append(cell);
     return placed;
 }
@@ -210,7 +208,8 @@ Err FamilyInstanceConnectorManager::changeSymbolId(ElementId newTypeId) {
     constexpr int kFollowsSystems = 0x400;
     const DesignPropertyManager* properties = instance->getDesignPropertyManager();
     if (properties && (properties->getFlags() & kFollowsSystems) && losesConnectors) {
-        const bool isInSystem = isOccupied(ConnectorType::Logical), isConnected = isOccupied(ConnectorType::MaskPhysical);
+        const bool isInSystem = isOccupied(ConnectorType::Logical),
+                   isConnected = isOccupied(ConnectorType::MaskPhysical);
         if (isInSystem && systems.updateSystems(doc, id, ElementId()))
             return Err_Success;
         if (isConnected)
@@ -280,8 +279,8 @@ bool FamilyInstanceConnectorManager::canTakeSlave(const Connector* slave, const 
     return !reason;
 }
 
-ConnectorId FamilyInstanceConnectorManager::addSlaveSurfaceConnector(Connector* slave, const Connector* master, double x,
-                                                                     double y) {
+ConnectorId FamilyInstanceConnectorManager::addSlaveSurfaceConnector(Connector* slave, const Connector* master,
+                                                                     double x, double y) {
     if (!canTakeSlave(slave, master))
         return ConnectorId();
     auto* position = findConnectorModifier<MEPFamilySurfaceConnectorPosition>(slave);

@@ -1,8 +1,8 @@
-// The connectors of a placed component, made from those of its family. They and what is connected to them outlive a change
-// of type as far as the new type has the same connectors.
+// The connectors of a placed component, made from those of its family. They and what is connected to them outlive a
+// change of type as far as the new type has the same connectors.
 //
-// A connector has the index of the family's. What sits on a surface connector m has the indices m * 1000 + 1 and up; logical
-// connectors begin at 50000.
+// A connector has the index of the family's. What sits on a surface connector m has the indices m * 1000 + 1 and up;
+// logical connectors begin at 50000.
 #pragma once
 
 #include "TovelDB/Connectors/ConnectorManager.h"

@@ -158,9 +158,9 @@ private:
                           isSurface ? BitmapType::SurfaceConnector : BitmapType::Connector),
                      false);
             if (FamilyConnectorLabelControl::isValidForConnector(connector))
-                setKinds(new FamilyConnectorLabelControl(m_doc, m_instance.getId(), CoreId::ConnectorControl,
-                                                         site.position),
-                         true);
+                setKinds(
+                    new FamilyConnectorLabelControl(m_doc, m_instance.getId(), CoreId::ConnectorControl, site.position),
+                    true);
         }
     }
 
@@ -269,8 +269,8 @@ private:
                 data->getDrivingFamilyParam(HYL_ELEC_APPARENT_LOAD_PHASE1));
             const ElementId load = isByPhase ? HYL_ELEC_APPARENT_LOAD_PHASE1 : HYL_ELEC_APPARENT_LOAD;
             if (data->getParam(load, value) == Err_Success)
-                addText(isByPhase ? CoreId::EditApparentLoadPhase : CoreId::EditApparentLoad,
-                        origin + across - upwards, mayChange(load));
+                addText(isByPhase ? CoreId::EditApparentLoadPhase : CoreId::EditApparentLoad, origin + across - upwards,
+                        mayChange(load));
         }
     }
 
@@ -307,8 +307,8 @@ private:
                  const Arr<int>& first, const Arr<int>& second, const XYZ& offset) {
         const int ends[] = {m_manager.connectorIdToIndex(mains[0]->connectorId()),
                             m_manager.connectorIdToIndex(mains[1]->connectorId())};
-        auto* control = new FamilyFlipControl(m_doc, m_instance.getId(), CoreId::FlipFitting, ends[0],
-                                              BitmapType::Rotate, ends[1]);
+        auto* control =
+            new FamilyFlipControl(m_doc, m_instance.getId(), CoreId::FlipFitting, ends[0], BitmapType::Rotate, ends[1]);
         control->setFlipControl(true, axis, arrows, centre, first, second);
         control->setOffset(offset);
         add(control);

@@ -1,4 +1,5 @@
-// What the connectors of a component are to each other: the run and its branches, up and down the flow, systems and loads.
+// What the connectors of a component are to each other: the run and its branches, up and down the flow, systems and
+// loads.
 #define A_SOURCE "Connectors\\FamilyInstanceConnectorManager"
 #include "Connectors/FamilyConnectorEnumerations.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
@@ -96,16 +97,16 @@ SystemClassification::Enum getClassification(const Connector* connector) {
 
 // What a system brings comes in at the end that leads on to its source.
 bool isFedByMain(SystemClassification::Enum type) {
-    return isOneOf(type, {SystemClassification::SupplyAir, SystemClassification::SupplyHydronic,
-                          SystemClassification::Vent, SystemClassification::DomesticWaterDhw,
-                          SystemClassification::DomesticWaterChw, SystemClassification::FireProtectionWet,
-                          SystemClassification::FireProtectionDry, SystemClassification::FireProtectionPreaction,
-                          SystemClassification::FireProtectionOther});
+    return isOneOf(type,
+                   {SystemClassification::SupplyAir, SystemClassification::SupplyHydronic, SystemClassification::Vent,
+                    SystemClassification::DomesticWaterDhw, SystemClassification::DomesticWaterChw,
+                    SystemClassification::FireProtectionWet, SystemClassification::FireProtectionDry,
+                    SystemClassification::FireProtectionPreaction, SystemClassification::FireProtectionOther});
 }
 bool isLedAway(SystemClassification::Enum type) {
-    return isOneOf(type, {SystemClassification::ReturnAir, SystemClassification::ExhaustAir,
-                          SystemClassification::OtherAir, SystemClassification::ReturnHydronic,
-                          SystemClassification::Sanitary, SystemClassification::OtherPipe});
+    return isOneOf(
+        type, {SystemClassification::ReturnAir, SystemClassification::ExhaustAir, SystemClassification::OtherAir,
+               SystemClassification::ReturnHydronic, SystemClassification::Sanitary, SystemClassification::OtherPipe});
 }
 
 }  // namespace

@@ -25,9 +25,10 @@ namespace {
 constexpr double c_joinTolerance = 0.001;  // connectors that are closer lie together
 
 const SketchPlane* getFreeWorkPlane(const FamilyInstance& instance) {
-    const auto* plane = instance.isWorkPlaneBasedInst() ? instance.Element::getADocument()->getElementAs<SketchPlane>(
-                                                              instance.getFreeFamilyHostId())
-                                                        : nullptr;
+    const auto* plane =
+        instance.isWorkPlaneBasedInst()
+            ? instance.Element::getADocument()->getElementAs<SketchPlane>(instance.getFreeFamilyHostId())
+            : nullptr;
     return plane;
 }
 
@@ -53,8 +54,8 @@ void straighten(FamilyInstance* instance) {
     }
 }
 
-// The frame that a terminal's connector has on a duct: x along the duct, z away from it as far as that is possible. False
-// when the terminal's axis runs along the duct.
+// The frame that a terminal's connector has on a duct: x along the duct, z away from it as far as that is possible.
+// False when the terminal's axis runs along the duct.
 bool getFrameOnDuct(const XYZ& along, const XYZ& facing, Trf* frame) {
     XYZ across, out, side;
     if (vecCrossUnit(along, facing, &across) != Err_Success || vecCrossUnit(across, along, &out) != Err_Success ||
@@ -88,19 +89,21 @@ bool turnToDuct(FamilyInstance* terminal, const Connector& own, const XYZ& along
 
 // ---- Takeoffs ----------------------------------------------------------------------------------------------------
 
-// The duct that a takeoff sits on, and its connector there. A takeoff that can be longer or shorter than others of its type
-// lets its branch come and go; any other one takes the duct along.
+// The duct that a takeoff sits on, and its connector there. A takeoff that can be longer or shorter than others of its
+// type lets its branch come and go; any other one takes the duct along.
 struct Seat {
     const Element* duct = nullptr;
     XYZ origin;
     double length = 0.0;
 
     explicit Seat(const FamilyInstance& takeoff) {
-        constexpr int kTakeoff = MEPBehaviorBits::Takeoff1 | MEPBehaviorBits::Takeoff2 | MEPBehaviorBits::TakeoffOnCurve;
+        constexpr int kTakeoff =
+            MEPBehaviorBits::Takeoff1 | MEPBehaviorBits::Takeoff2 | MEPBehaviorBits::TakeoffOnCurve;
         const FamilySymbol* type = takeoff.getComputedSymbol();
         if (!(takeoff.behaviorType() & kTakeoff) || !type || !type->getParams().isInstanceParam(HYL_TAKEOFF_LENGTH))
             return;
-        if (const Owner<ParameterValue> value = takeoff.getParameterValue(HYL_TAKEOFF_LENGTH); value && value->isDouble())
+        if (const Owner<ParameterValue> value = takeoff.getParameterValue(HYL_TAKEOFF_LENGTH);
+            value && value->isDouble())
             length = value->asDouble();
         for (const Connector* connector : takeoff.getConnectorManager()->getConnectors(ConnectorType::MaskPhysical))
             for (const ConnectorId& ref : connector->getAllRefs())
@@ -109,7 +112,8 @@ struct Seat {
     }
 };
 
-// Another length needs another type, which is made once the rest has been regenerated. Until then the branch comes back.
+// Another length needs another type, which is made once the rest has been regenerated. Until then the branch comes
+// back.
 class HylRsFamilyConnectorKeepConnectedStepCallback : public AfterExecutionCallback {
 public:
     HylRsFamilyConnectorKeepConnectedStepCallback(ElementId takeoffId, double length)
@@ -200,8 +204,8 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
         calculation->postTakeoffPlacementPointWarning(&own);
     straighten(instance);
     instance->move(way.data(), nullptr);
-    // What stands on something else, or is part of it, gets there by a later step. Meanwhile both sides would go on looking
-    // for each other, each where the other has been.
+    // What stands on something else, or is part of it, gets there by a later step. Meanwhile both sides would go on
+    // looking for each other, each where the other has been.
     if (XYZ now; own.getOrigin(&now) == Err_Success && vecAlmostEqual(now, here))
         doc->setRegenTempDataEntry(getAtom(), new RegenTempDataEntry(true));
     if (instance->getCategoryId() != OST_DuctTerminal || !sitsOnCurve || !turnToDuct(instance, own, there.getZ()))

@@ -181,9 +181,10 @@ private:
 // Of a round section the diameter, twice.
 double getSection(int profile, double width, double height) {
     const double box = width * height;
-    return profile == ConnectorProfileType::Rectangular                                      ? box
-           : profile == ConnectorProfileType::Oval || profile == ConnectorProfileType::Round ? 0.25 * std::numbers::pi * box
-                                                                                             : 0.0;
+    return profile == ConnectorProfileType::Rectangular ? box
+           : profile == ConnectorProfileType::Oval || profile == ConnectorProfileType::Round
+               ? 0.25 * std::numbers::pi * box
+               : 0.0;
 }
 
 class CellsBySize {

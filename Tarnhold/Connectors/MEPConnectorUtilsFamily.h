@@ -22,7 +22,7 @@ Connector* createFamilyConnector(Element* owner, ConnectorType::Enum type, Conne
 Connector* createFamilySurfaceConnector(Element* owner, ConnectorType::Enum type, ConnectorDomainType::Enum domain);
 void addDomainModifiers(Connector* connector, ConnectorDomainType::Enum domain);
 Owner<ConnectorModifier> createDataModifier(ConnectorDomainType::Enum domain);  // null for other domains
-bool isFamilyConnector(const Connector* connector);  // also one on a surface
+bool isFamilyConnector(const Connector* connector);                             // also one on a surface
 bool isFamilySurfaceConnector(const Connector* connector);
 
 // ---- Their family ----------------------------------------------------------------------------------------------

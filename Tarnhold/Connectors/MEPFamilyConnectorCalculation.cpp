@@ -24,8 +24,8 @@ A_FIELDS(MEPFamilyConnectorCalculationCtc, 1, A_F(m_eSystemType))
 A_CLASS_DEF(MEPFamilyConnectorCalculationElectrical, MEPFamilyConnectorCalculation, A_CREATE)
 A_FIELDS(MEPFamilyConnectorCalculationElectrical, 1, A_F(m_idDownstreamCircuit))
 A_CLASS_DEF(MEPFamilyConnectorCalculationHvac, MEPFamilyConnectorCalculation, A_CREATE)
-A_FIELDS(MEPFamilyConnectorCalculationHvac, 1, A_F(m_dCoefficient), A_F(m_dFlow), A_F(m_eDirection),
-         A_F(m_eSystemType), A_F(m_idSystem), A_F(m_nSection))
+A_FIELDS(MEPFamilyConnectorCalculationHvac, 1, A_F(m_dCoefficient), A_F(m_dFlow), A_F(m_eDirection), A_F(m_eSystemType),
+         A_F(m_idSystem), A_F(m_nSection))
 A_CLASS_DEF(MEPFamilyConnectorCalculationPiping, MEPFamilyConnectorCalculation, A_CREATE)
 A_FIELDS(MEPFamilyConnectorCalculationPiping, 1, A_F(m_dActualFlow), A_F(m_dCoefficient), A_F(m_dDemand), A_F(m_dFlow),
          A_F(m_eDirection), A_F(m_eSystemType), A_F(m_idSystem), A_F(m_nSection))
@@ -205,7 +205,8 @@ void MEPFamilyConnectorCalculationElectrical::updateForDeletion_(const kvo::Clos
     MEPFamilyConnectorCalculation::updateForDeletion_(isDeleted);
 }
 
-// ---- Ducts and pipes -------------------------------------------------------------------------------------------------
+// ---- Ducts and pipes
+// -------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -228,8 +229,7 @@ constexpr bool isPiping = std::is_same_v<Self, MEPFamilyConnectorCalculationPipi
 
 // What a connector says of its flow by its settings. False when it is to be found elsewhere.
 template <class Self>
-bool readLoad(const Connector& connector, double& load, LoadConfiguration::Enum* configuration,
-              double* flowFactor) {
+bool readLoad(const Connector& connector, double& load, LoadConfiguration::Enum* configuration, double* flowFactor) {
     int setting = 0;
     if (!readSetting(connector.getParameterValue(s_params<Self>.configuration), "Invalid load config value", &setting))
         return false;
@@ -531,7 +531,7 @@ Err MEPFamilyConnectorCalculationHvac::getVelocityPressure_(double& pressure) co
     if (const Err err = getLoadCalculated(flow))
         return err;
     return systems.computeDuctVelocityPressure(owner->getADocument(), data->profileType(), sizes[0] - 2 * lining,
-                                                sizes[1] - 2 * lining, flow, &pressure);
+                                               sizes[1] - 2 * lining, flow, &pressure);
 }
 
 void MEPFamilyConnectorCalculationHvac::updateCalculatedParamsImpl_() {
@@ -646,7 +646,7 @@ double MEPFamilyConnectorCalculationPiping::computeActualFlow() const {
                 &setting);
     const auto compute = [this](double flow, double units) {
         return DLLAccess_Ductory::getInstance().computePipeActualFlow(getElement_()->getADocument(), m_idSystem, flow,
-                                                                       units);
+                                                                      units);
     };
     switch (setting) {
         case LoadConfiguration::Calculated:

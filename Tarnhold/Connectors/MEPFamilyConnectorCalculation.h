@@ -1,8 +1,8 @@
-// What is computed for a component's connector. What the user has set at the connector, or at the one that it is linked to,
-// comes before what is stored here.
+// What is computed for a component's connector. What the user has set at the connector, or at the one that it is linked
+// to, comes before what is stored here.
 //
-// An analysis sets new values at any time. They wait until the regeneration is over, and only then become what is stored;
-// readers see them at once. Setters answer 107 when nothing changes.
+// An analysis sets new values at any time. They wait until the regeneration is over, and only then become what is
+// stored; readers see them at once. Setters answer 107 when nothing changes.
 #pragma once
 
 #include "Connectors/PendingValue.h"

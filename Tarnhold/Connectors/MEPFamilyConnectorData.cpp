@@ -138,8 +138,9 @@ Owner<ParameterValue> read(const MEPFamilyConnectorDataModifier& data, const Row
         case Rule::Classification: {
             // Fittings and connectors for all systems take the classification of what they are joined to.
             Owner<ParameterValue> value = data.getDrivingFamilyParamValue(row.param, true);
-            const bool isOpen = value && value->isInteger() &&
-                                isOneOf(value->asInteger(), {SystemClassification::Fitting, SystemClassification::Global});
+            const bool isOpen =
+                value && value->isInteger() &&
+                isOneOf(value->asInteger(), {SystemClassification::Fitting, SystemClassification::Global});
             return isOpen ? make<IntegerParameterValue>(0) : std::move(value);
         }
         case Rule::SizeText: {
@@ -213,11 +214,21 @@ void MEPFamilyConnectorDataPiping::getSupportedDelayedWriteParams_(kvo::Set<Elem
 namespace {
 
 constexpr ElementId s_electricalParams[] = {
-    HYL_CONNECTOR_DESCRIPTION,     HYL_ELEC_NUMBER_OF_POLES,      HYL_ELEC_CIRCUIT_TYPE,
-    HYL_ELEC_VOLTAGE,              HYL_ELEC_BALANCED_LOAD,        HYL_ELEC_APPARENT_LOAD,
-    HYL_ELEC_APPARENT_LOAD_PHASE1, HYL_ELEC_APPARENT_LOAD_PHASE2, HYL_ELEC_APPARENT_LOAD_PHASE3,
-    HYL_ELEC_POWER_FACTOR,         HYL_ELEC_POWER_FACTOR_STATE,   HYL_ELEC_LOAD_CLASSIFICATION,
-    HYL_CIRCUIT_DIRECTION,         HYL_CONNECTOR_ISPRIMARY,       HYL_LOAD_SUB_CLASSIFICATION_MOTOR,
+    HYL_CONNECTOR_DESCRIPTION,
+    HYL_ELEC_NUMBER_OF_POLES,
+    HYL_ELEC_CIRCUIT_TYPE,
+    HYL_ELEC_VOLTAGE,
+    HYL_ELEC_BALANCED_LOAD,
+    HYL_ELEC_APPARENT_LOAD,
+    HYL_ELEC_APPARENT_LOAD_PHASE1,
+    HYL_ELEC_APPARENT_LOAD_PHASE2,
+    HYL_ELEC_APPARENT_LOAD_PHASE3,
+    HYL_ELEC_POWER_FACTOR,
+    HYL_ELEC_POWER_FACTOR_STATE,
+    HYL_ELEC_LOAD_CLASSIFICATION,
+    HYL_CIRCUIT_DIRECTION,
+    HYL_CONNECTOR_ISPRIMARY,
+    HYL_LOAD_SUB_CLASSIFICATION_MOTOR,
     CONNECTOR_UTILITY_PARAM,
 };
 constexpr ElementId s_writtenThroughFamily[] = {
@@ -314,8 +325,8 @@ Owner<ParameterValue> MEPFamilyConnectorDataElectrical::getParameterValue_(const
     if (param == HYL_CIRCUIT_DIRECTION && (!value || !value->asElementId().isValid()))
         if (const auto* own = findConnectorModifier<MEPFamilyConnectorCalculationElectrical>(getConnector_()))
             return make<ElementIdParameterValue>(own->getCircuitDirectionCalculated());
-    const bool isUnclassified = param == HYL_ELEC_LOAD_CLASSIFICATION && value && value->isElementId() &&
-                                !value->asElementId().isValid();
+    const bool isUnclassified =
+        param == HYL_ELEC_LOAD_CLASSIFICATION && value && value->isElementId() && !value->asElementId().isValid();
     return isUnclassified ? getConnectorDataParamValue(param) : std::move(value);
 }
 

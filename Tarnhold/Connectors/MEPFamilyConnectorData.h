@@ -1,4 +1,5 @@
-// The values that connectors of each domain have, and how some follow from others: radius and diameter, loads and phases.
+// The values that connectors of each domain have, and how some follow from others: radius and diameter, loads and
+// phases.
 #pragma once
 
 #include "Connectors/MEPFamilyConnectorDataModifier.h"

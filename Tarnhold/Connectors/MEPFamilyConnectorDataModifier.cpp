@@ -190,7 +190,9 @@ Err MEPFamilyConnectorDataModifier::setParam(const ElementId& param, const AStri
 
 // ---- Single values -----------------------------------------------------------------------------------------------
 
-static int getInteger(const Owner<ParameterValue>& value) { return value && value->isInteger() ? value->asInteger() : 0; }
+static int getInteger(const Owner<ParameterValue>& value) {
+    return value && value->isInteger() ? value->asInteger() : 0;
+}
 
 double MEPFamilyConnectorDataModifier::getAngleOfDeflection() const { return getLength(CONNECTOR_ANGLE_OF_DEFLECTION); }
 double MEPFamilyConnectorDataModifier::getEngagementLength() const { return getLength(CONNECTOR_ENGAGEMENT_LENGTH); }

@@ -1,5 +1,5 @@
-// The values of a component's connector: size, angle, flow, voltage. The connector has none of its own. Its family keeps a
-// cell for it, which names the family parameter that drives a value, or holds the value itself.
+// The values of a component's connector: size, angle, flow, voltage. The connector has none of its own. Its family
+// keeps a cell for it, which names the family parameter that drives a value, or holds the value itself.
 //
 // Results of typed reads and writes: 1 for a value of another kind, 11 without a value.
 #pragma once
@@ -59,9 +59,9 @@ public:
 
     // One of the two sizes; a round connector has the first only.
     struct SizeState {
-        bool isFixed = false;      // this connector cannot have a size of its own
-        bool isWritable = true;    // the component can have a value for the parameter that drives it
-        Arr<int> correlated;       // connector indices of the family that the same parameter drives; -1 without one
+        bool isFixed = false;    // this connector cannot have a size of its own
+        bool isWritable = true;  // the component can have a value for the parameter that drives it
+        Arr<int> correlated;     // connector indices of the family that the same parameter drives; -1 without one
     };
     // With the flag, the primary connector leads where flows do not tell which one does.
     Err getFixedSizeState(SizeState& first, SizeState& second, bool forceLead = false) const;

@@ -50,8 +50,8 @@ void MEPFamilyInstanceConnectionBehaviorModifier::getDetermRegenSteps_(const Ele
         return;
     const ElementId id = instance->getId();
     Arr<Atom> parents;
-    for (const int type : {AtomType::InstancePlacement, AtomType::HostParam, AtomType::SettledTypeAndTransform,
-                           AtomType::AssocLevel})
+    for (const int type :
+         {AtomType::InstancePlacement, AtomType::HostParam, AtomType::SettledTypeAndTransform, AtomType::AssocLevel})
         parents.append(Atom(type, id));
     if (instance->getAssocLevelId().isValid())
         parents.append(Atom(AtomType::DatumPlane, instance->getAssocLevelId()));

@@ -150,7 +150,8 @@ Err DimConstrSys::addDimConstr(const DimValueExpr& value, const GrefAndDirExpr& 
         return Err_Failure;
     }
     dimExprToConstrExprRow(&value, nullptr, true);  // gives its segments their columns
-    if (options.mayMergeDofs && roots.size() == 2 && std::fabs(roots.begin()->second + roots.rbegin()->second) <= c_vecTolerance) {
+    if (options.mayMergeDofs && roots.size() == 2 &&
+        std::fabs(roots.begin()->second + roots.rbegin()->second) <= c_vecTolerance) {
         mergeDofs(roots, value, decomposition.get());
         return Err_Success;
     }
@@ -330,7 +331,8 @@ bool DimConstrSys::isConsistent(const ConstrData& data, const DimValueExpr* equi
                 sums[ElementIdIntPair(segment->m_labelParamId, 0)] += entry.m_coeff;
         }
     }
-    return std::all_of(sums.begin(), sums.end(), [](const auto& sum) { return std::fabs(sum.second) <= c_vecTolerance; });
+    return std::all_of(sums.begin(), sums.end(),
+                       [](const auto& sum) { return std::fabs(sum.second) <= c_vecTolerance; });
 }
 
 bool DimConstrSys::exprHasDriver(const DimValueExpr* expression) const {

@@ -200,7 +200,8 @@ void FamDimConstrRebuild::withdrawOldWarnings() {
 
 // ---- What the family contains -------------------------------------------------------------------------------------
 
-// Drivers are dimensions outside of sketches that hold more than planes. Most families have none, however large they are.
+// Drivers are dimensions outside of sketches that hold more than planes. Most families have none, however large they
+// are.
 bool FamDimConstrRebuild::canAnythingDrive() const {
     for (const auto& [id, index] : m_family.getContents()) {
         const auto* dimension = m_doc->getElementAs<LinearConstraint>(id);

@@ -85,7 +85,8 @@ struct DependentExpr {
     double driverValue;
 };
 
-// What the drivers demand. Expressions that follow from others are left to be checked. False when nothing can be solved.
+// What the drivers demand. Expressions that follow from others are left to be checked. False when nothing can be
+// solved.
 bool addExpressions(ElemParamExprIter& expressions, const DrivenParams& params, ParamEquations* equations,
                     Arr<DependentExpr>* dependent) {
     for (; !expressions.isDone(); expressions.increment()) {

@@ -1,8 +1,8 @@
-// How a family takes part in regeneration: its atoms and steps, and the steps that the engine has it guess when a plane or
-// a dimension of the family document is touched.
-#include "Family/Family.h"
+// How a family takes part in regeneration: its atoms and steps, and the steps that the engine has it guess when a plane
+// or a dimension of the family document is touched.
 #include "Constraints/RefPlaneConstraints.h"
 #include "Family/FamDimConstrMgr.h"
+#include "Family/Family.h"
 #include "Family/FamilyMembers.h"
 #include "Family/FamilySubstitutionMarkerCell.h"
 #include "Formex/Plane.h"
@@ -77,8 +77,9 @@ Err FamilyRegenHelper::postRegenCheck(ADocument* doc, const kvo::Set<ElementId>&
     if (face && face->getElementId().isValid() && regenerated.count(face->getElementId())) {
         const Element* host = doc->getElement(face->getElementId());
         Plane plane;
-        const bool isGood = A_ASSERT(host) && !host->getPlaneFromGeomRef(*face, &plane, nullptr) &&
-                            (vecsAreParallel(plane.getNorm(), {0, 1, 0}) || vecsAreParallel(plane.getNorm(), {0, 0, 1}));
+        const bool isGood =
+            A_ASSERT(host) && !host->getPlaneFromGeomRef(*face, &plane, nullptr) &&
+            (vecsAreParallel(plane.getNorm(), {0, 1, 0}) || vecsAreParallel(plane.getNorm(), {0, 0, 1}));
         if (!isGood) {
             Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::DummyHostMustBePerpendicularToXY));
             failure->setRefsToShow(face->getElementId());
@@ -94,10 +95,11 @@ Err FamilyRegenHelper::postRegenCheck(ADocument* doc, const kvo::Set<ElementId>&
 }  // namespace
 
 void Family::getAllAtoms(Arr<Atom>* atoms) const {
-    static constexpr int types[] = {
-        AtomType::RefPlaneSolve,   AtomType::FamilyOrder,    AtomType::FamilyParametricity,  AtomType::DrivenDimsRedo,
-        AtomType::DrivenDims,      AtomType::DimDriverUpdate, AtomType::DimsFromFamily,      AtomType::DrivenDimsEval,
-        AtomType::HasLabeledDimensions, AtomType::FixedSketchCurves};
+    static constexpr int types[] = {AtomType::RefPlaneSolve,        AtomType::FamilyOrder,
+                                    AtomType::FamilyParametricity,  AtomType::DrivenDimsRedo,
+                                    AtomType::DrivenDims,           AtomType::DimDriverUpdate,
+                                    AtomType::DimsFromFamily,       AtomType::DrivenDimsEval,
+                                    AtomType::HasLabeledDimensions, AtomType::FixedSketchCurves};
     for (int type : types)
         atoms->append(Atom(type, getId()));
     FamilyBase::getAllAtoms(atoms);

@@ -55,7 +55,8 @@ bool isRefFixedForConstraint(const Dimension& dimension, const SegInPlaneRef& re
     const double nowhere[3] = {0.0, 0.0, 0.0};
     Arr<Atom> moved;
     element->movePick(nowhere, pick, &moved);
-    return std::any_of(moved.begin(), moved.end(), [&](const Atom& atom) { return repository->isAtomTouched(atom, doc); });
+    return std::any_of(moved.begin(), moved.end(),
+                       [&](const Atom& atom) { return repository->isAtomTouched(atom, doc); });
 }
 
 }  // namespace
@@ -122,7 +123,9 @@ RefPlaneClasses classifyFamRefPlanes(const Family* family, const RegenStepReposi
             sketch->appendElemIds(&inSketches, true);
     }
     const ElementId familyGroup = family->getGroupId();
-    auto isTouched = [&](int type, ElementId id) { return repository && repository->isAtomTouched(Atom(type, id), doc); };
+    auto isTouched = [&](int type, ElementId id) {
+        return repository && repository->isAtomTouched(Atom(type, id), doc);
+    };
 
     RefPlaneClasses result;
     RefPlaneSolveInput& input = result.solveInput;

@@ -1,9 +1,9 @@
 // Where must the reference planes lie so that the dimensions between them hold? The unknowns are the planes' offsets
-// along their normals. Rows are taken one by one, each solved for one plane, and a row that follows from earlier ones is
-// dropped: fixed planes come first, then what must hold, then what only measures, and last the wish of each plane to stay.
-// So earlier rows win, and in the end there are as many rows as planes. A dropped constraint that holds all the same is
-// welcome; one that does not contradicts the others. Most rows name two planes, so the cost grows with their number.
-// Angles do not enter the system: each gives a rotation for a whole group.
+// along their normals. Rows are taken one by one, each solved for one plane, and a row that follows from earlier ones
+// is dropped: fixed planes come first, then what must hold, then what only measures, and last the wish of each plane to
+// stay. So earlier rows win, and in the end there are as many rows as planes. A dropped constraint that holds all the
+// same is welcome; one that does not contradicts the others. Most rows name two planes, so the cost grows with their
+// number. Angles do not enter the system: each gives a rotation for a whole group.
 #include "Constraints/FamilyDocumentSteps.h"
 
 #include "Constraints/RefPlaneConstraints.h"
@@ -591,8 +591,9 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
     }
 }
 
-// Keeps the new row unless it follows from earlier ones. Whether a constraint that does repeats the others or contradicts
-// them shows in the end. Positions that come from outside the family are no contradiction: the content gives way.
+// Keeps the new row unless it follows from earlier ones. Whether a constraint that does repeats the others or
+// contradicts them shows in the end. Positions that come from outside the family are no contradiction: the content
+// gives way.
 void RefPlaneSolver::takeRow(const LinearConstraint& dimension, bool isConstraining, const Arr<ElementId>& planes) {
     if (m_driven.count(dimension.getId()))
         dbgWarn(__LINE__, A_SOURCE, "Driven dimension constrains ref plains", "", "10/15/2004", 5);

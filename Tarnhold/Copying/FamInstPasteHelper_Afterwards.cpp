@@ -1,4 +1,5 @@
-// What a pasted component still needs: host, plane and height there; and the messages when it may not stand in the view.
+// What a pasted component still needs: host, plane and height there; and the messages when it may not stand in the
+// view.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
 #include "Copying/FamInstPasteHelper.h"
 #include "Family/Family.h"

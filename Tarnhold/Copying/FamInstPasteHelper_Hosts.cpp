@@ -1,8 +1,8 @@
 // A pasted instance looks for what it stood on: its placeholders give way to elements of the target.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
+#include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Copying/FamInstPasteHelper.h"
 #include "Copying/SiteHosts.h"
-#include "Connectors/FamilyInstanceConnectorManager.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
@@ -20,8 +20,8 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/InsertableInstCreator.h"
-#include "Terrane/DLLAccess_Terrane.h"
 #include "Structure/ColumnAttachment.h"
+#include "Terrane/DLLAccess_Terrane.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -152,8 +152,8 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
     return Err_Success;
 }
 
-// A column goes on with what lies at its attached ends now: of the kind that they were attached to, and nearest to their
-// levels.
+// A column goes on with what lies at its attached ends now: of the kind that they were attached to, and nearest to
+// their levels.
 void FamilyInstancePasteHelper::attachToOthers(ADocument* doc, const FindNewHostArgs& args) {
     for (const int end : {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top}) {
         const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(m_instance, end);
@@ -247,8 +247,8 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
     double distance = 1e30;
     for (ElementId id : doc->getElementTable().getIds(Floor::s_GetARunTimeClass())) {
         const Element* floor = doc->getElement(id);
-        if (floor->isPlaceholder() || (m_instance->getAssocLevelId().isValid() &&
-                                       floor->getAssocLevelId() != m_instance->getAssocLevelId()))
+        if (floor->isPlaceholder() ||
+            (m_instance->getAssocLevelId().isValid() && floor->getAssocLevelId() != m_instance->getAssocLevelId()))
             continue;
         if (findHeight(floor, &height) && std::fabs(height - box.getCenter().z) < distance) {
             nearest = id;

@@ -1,5 +1,5 @@
-// A shared family that is nested in others has a copy in the document of each: how it keeps up with the original. And the
-// names that families take.
+// A shared family that is nested in others has a copy in the document of each: how it keeps up with the original. And
+// the names that families take.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"

@@ -139,7 +139,8 @@ public:
                 m_family->getDummyRef(i)->addDeletionParents(nullptr, m_family->getADocument(), refs, nullptr, refs);
     }
 
-    ElementId getMatchingElementInOtherDocument(const ADocument* other, ElementId*, MatchType::Enum* match) const override {
+    ElementId getMatchingElementInOtherDocument(const ADocument* other, ElementId*,
+                                                MatchType::Enum* match) const override {
         if (match)
             *match = MatchType::None;
         const auto* edited = other ? other->getElementAs<const Family>(other->getOwnerFamilyId()) : nullptr;

@@ -114,9 +114,9 @@ Err HostRemapper::run(const IdSet* restrictedTo) {
         std::erase_if(waiting, [&](ElementId id) { return !restrictedTo->count(id); });
     Owner<ProgressNotifierScope> progress;
     if (!waiting.empty())
-        progress = newProgressNotifierScope(
-            AString::loadStr(ResourceId("String_Family_PastingProgressIndicatorText", 6132)), 0,
-            static_cast<int>(waiting.size()), {}, 2.0);
+        progress =
+            newProgressNotifierScope(AString::loadStr(ResourceId("String_Family_PastingProgressIndicatorText", 6132)),
+                                     0, static_cast<int>(waiting.size()), {}, 2.0);
     const RemapTimer ofCopies("remapHostObjsAfterPasteArch()--update all non-dummies;DOPT;");
     // Placeholders that come to life during a pass get their turn in the next.
     while (!waiting.empty()) {
@@ -348,9 +348,8 @@ void HostRemapper::findThoseWithoutLevel() {
             continue;
         IdSet parents;
         m_doc->getElement(id)->addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
-        if (std::any_of(parents.begin(), parents.end(), [&](ElementId parent) {
-                return left.count(parent) && m_doc->getElementAs<Level>(parent);
-            }))
+        if (std::any_of(parents.begin(), parents.end(),
+                        [&](ElementId parent) { return left.count(parent) && m_doc->getElementAs<Level>(parent); }))
             m_failed.push_back(id);
     }
 }

@@ -107,7 +107,8 @@ void addInplaceFamilyMembersToCopy(const Family& family, kvo::Set<ElementId>* id
     const ADocument* doc = family.getADocument();
     const FamilyInstance* instance = findOwnerInstance(family);
     IdSet placeholders;  // of what is not copied
-    for (int i = 0; useInstanceRefs && instance && i < std::min(instance->getNumRefIds(), family.getNumDummyRefs()); ++i)
+    for (int i = 0; useInstanceRefs && instance && i < std::min(instance->getNumRefIds(), family.getNumDummyRefs());
+         ++i)
         if (!copied.count(instance->getRefId(i)))
             placeholders.insert(family.getDummyRefId(i));
     const IdSet staying = StayingMembers(family, copied).find(placeholders);

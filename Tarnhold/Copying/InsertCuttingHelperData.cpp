@@ -36,8 +36,12 @@ Access::InsertDataAccessToElemsInADocOrCutting(const ADocument* doc, const kvo::
     A_ASSERT(doc);
 }
 
-const kvo::Set<ElementId>& Access::getElementIds() const { return m_pCutting ? m_pCutting->cutElements() : m_elementIds; }
-const kvo::Set<ElementId>& Access::getCutParentIds() const { return m_pCutting ? m_pCutting->cutParents() : m_parentIds; }
+const kvo::Set<ElementId>& Access::getElementIds() const {
+    return m_pCutting ? m_pCutting->cutElements() : m_elementIds;
+}
+const kvo::Set<ElementId>& Access::getCutParentIds() const {
+    return m_pCutting ? m_pCutting->cutParents() : m_parentIds;
+}
 const kvo::Set<ElementId>& Access::getTotalParentIds() const {
     return m_pCutting ? m_pCutting->origTotalParents() : m_parentIds;
 }
@@ -205,8 +209,8 @@ private:
         m_access.getFamInstLocation(location, &insert, nullptr);
         Trf::findTrf(m_data->m_pseudoOrigin, location, &record->m_positionOffset);
         XYZ* orient = record->m_hostOrient;
-        record->m_hasHostOrientInfo = placeAnInstanceUtils::getInsertHostAndFamInstTrfInformation(
-            &insert, &orient[0], &orient[1], &orient[2]);
+        record->m_hasHostOrientInfo =
+            placeAnInstanceUtils::getInsertHostAndFamInstTrfInformation(&insert, &orient[0], &orient[1], &orient[2]);
     }
 
     static Trf getFrame(const DecalElement& decal) {
@@ -247,7 +251,8 @@ double InsertCuttingHelperData::getParamOffsetAdjustmentForOrigId(ElementId id) 
     return record.m_hasParamOffsetAdjustment ? record.m_paramOffsetAdjustment : 1.0;
 }
 
-bool InsertCuttingHelperData::getHostOrientInfoForOrigId(ElementId id, XYZOut along, XYZOut up, XYZOut direction) const {
+bool InsertCuttingHelperData::getHostOrientInfoForOrigId(ElementId id, XYZOut along, XYZOut up,
+                                                         XYZOut direction) const {
     const InsertCutRecord& record = getRecord(id);
     along = record.m_hostOrient[0];
     up = record.m_hostOrient[1];

@@ -1,5 +1,5 @@
-// How inserts that are copied without their host stood in it: along it, up it and beside one another. Whoever pastes them
-// with one click arranges them in the same way in another host, round ones included.
+// How inserts that are copied without their host stood in it: along it, up it and beside one another. Whoever pastes
+// them with one click arranges them in the same way in another host, round ones included.
 #pragma once
 
 #include "Family/FamilyEnumerations.h"
@@ -59,7 +59,7 @@ public:
 
     // ---- The group ------------------------------------------------------------------------------------------------
     FamHost::FamilyHosts getHostType() const { return m_hostType; }  // -1 when there are no inserts
-    double getBottomOffset() const { return m_bottomOffset; }  // of the lowest insert above the base level
+    double getBottomOffset() const { return m_bottomOffset; }        // of the lowest insert above the base level
     // A frame on the host in the middle of the group.
     const Trf& getPseudoOrigin() const;
     void setPseudoOrigin(const Trf& trf);

@@ -18,8 +18,8 @@ class Trf;
 
 namespace KrnCuttingEnvironmentUtil {
 
-// Whether everything stands in one host, or belongs to what does, and the host does not come along: then another host may
-// take its place. It has no messages.
+// Whether everything stands in one host, or belongs to what does, and the host does not come along: then another host
+// may take its place. It has no messages.
 bool cutAsInsert(const InsertDataAccessToElemsInADocOrCutting& access, CuttingEnvOptionsOut* messages);
 bool cutAsInsert(const ADocument* doc, const ElementCutting* cutting, CuttingEnvOptionsOut* messages);
 

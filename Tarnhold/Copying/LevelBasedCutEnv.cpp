@@ -33,7 +33,8 @@ const Level* getLevelOfPlan(const DBView* view) {
     return view && isPlanOfLevel(view->getViewType()) ? asKindOf<const Level>(view->getGenElement()) : nullptr;
 }
 
-// Says which elements cannot be copied without those that they stand on. Sketches in a family have a message of their own.
+// Says which elements cannot be copied without those that they stand on. Sketches in a family have a message of their
+// own.
 void reportParents(const ADocument& doc, const ElementCutting& cutting, const IdSet& parents, bool allowSketchParents,
                    CuttingEnvOptionsOut* messages) {
     const auto add = [&](const ResourceId& message, ElementId id) {

@@ -1,5 +1,5 @@
-// For what stands on levels: they are found again by their heights, and the copies go up or down with them. Inserts of one
-// host, decals, lettering and the like come along here too, each with what else it needs.
+// For what stands on levels: they are found again by their heights, and the copies go up or down with them. Inserts of
+// one host, decals, lettering and the like come along here too, each with what else it needs.
 #pragma once
 
 #include "Copying/InsertCuttingHelperData.h"
@@ -45,8 +45,8 @@ class LevelBasedCutEnv : public InsertAndLevelCuttingBaseCutEnv {
     A_CLASS(LevelBasedCutEnv)
 public:
     using InsertAndLevelCuttingBaseCutEnv::InsertAndLevelCuttingBaseCutEnv;
-    // Null when the elements need more than levels and views; the messages (may be null) say which ones do. With the flag
-    // the sketches and planes in which they were drawn are replaced as well.
+    // Null when the elements need more than levels and views; the messages (may be null) say which ones do. With the
+    // flag the sketches and planes in which they were drawn are replaced as well.
     static Owner<LevelBasedCutEnv> createLevelBasedCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting,
                                                           const kvo::Set<ElementId>* ignoredParents,
                                                           bool allowSketchParents,

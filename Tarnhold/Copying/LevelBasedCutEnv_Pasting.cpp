@@ -29,8 +29,7 @@ DebugModes::DebugMode s_changeElevationLater(
 Err LevelBasedCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCreateLevels, ElementId sketchPlaneId,
                                  const IdSet& parents, ParentMappingForPaste* mapping) {
     const Level* level = getLevel(doc);
-    if (const Err err =
-            KrnCuttingEnvironment::mapParents(doc, view, mayCreateLevels, sketchPlaneId, parents, mapping))
+    if (const Err err = KrnCuttingEnvironment::mapParents(doc, view, mayCreateLevels, sketchPlaneId, parents, mapping))
         return err;
     ADocument* source = getDocument();
     const AllowUnplacedElemAccess unplaced(doc), unplacedInSource(source);
@@ -50,8 +49,8 @@ Err LevelBasedCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCre
 
 // ---- Places ------------------------------------------------------------------------------------------------------
 
-// A shift already contains the difference of the levels. A turn does not reach what follows its level: that is turned at
-// its old height, and then goes up or down with the level.
+// A shift already contains the difference of the levels. A turn does not reach what follows its level: that is turned
+// at its old height, and then goes up or down with the level.
 Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) {
     if (const Err err = updateGenericParents(doc, view))
         return err;
@@ -83,7 +82,8 @@ namespace {
 
 class CopiesAndLevels : public PickIsMemberOfElementIdSet {
 public:
-    CopiesAndLevels(const IdSet& all, const Arr<const Pick*>& copies) : PickIsMemberOfElementIdSet(all), m_copies(copies) {}
+    CopiesAndLevels(const IdSet& all, const Arr<const Pick*>& copies)
+        : PickIsMemberOfElementIdSet(all), m_copies(copies) {}
     const Arr<const Pick*>* getMovedPicks() const override { return &m_copies; }
 
 private:
@@ -158,8 +158,8 @@ Err LevelBasedCutEnv::putIntoView(ADocument* doc, const DBView* view, const Trf&
     for (const ElementId id : ids) {
         Element* element = doc->getElement(id);
         const bool isKept = element->isElementGroupMember(true) && element->isLockedForRegen();
-        const Err err =
-            isKept ? Err_Success : element->getPasteHelper()->updateForPasteInView(doc, view, nullptr, ids, &trf, &args);
+        const Err err = isKept ? Err_Success
+                               : element->getPasteHelper()->updateForPasteInView(doc, view, nullptr, ids, &trf, &args);
         if (err && err != Err_NotApplicable)
             return err;
         if (err == Err_NotApplicable) {

@@ -166,8 +166,10 @@ CutKind::Enum findCutKind(ADocument* doc, const ElementCutting& cutting, Cutting
         const char* name;  // for the paste's report
     };
     constexpr Test tests[] = {
-        {CutKind::OnWorkPlane, cutAsWorkPlaneBased, nullptr}, {CutKind::ContourLabels, cutAsContourLabel, "ContourLabel"},
-        {CutKind::Decals, cutAsDecal, "Decal"},               {CutKind::ModelText, cutAsModelText, "ModelText"},
+        {CutKind::OnWorkPlane, cutAsWorkPlaneBased, nullptr},
+        {CutKind::ContourLabels, cutAsContourLabel, "ContourLabel"},
+        {CutKind::Decals, cutAsDecal, "Decal"},
+        {CutKind::ModelText, cutAsModelText, "ModelText"},
         {CutKind::Openings, cutAsOpening, "Opening"},
     };
     if (KrnCuttingEnvironmentUtil::cutAsInsert(doc, &cutting, messages))

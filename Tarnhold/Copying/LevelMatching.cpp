@@ -72,8 +72,7 @@ Err findExistingLevels(ADocument* doc, LevelCutLevelInfoSet* levels) {
     const FamilyBase* family = doc->getOwnerFamilyBase();
     if (family && !family->isInPlace())
         family->getContents().appendIds(&candidates);
-    else if (const auto* tracking =
-                 asKindOf<const DatumTracking>(AppInfo::getAppInfo(doc, AppInfoType::DatumTracking)))
+    else if (const auto* tracking = asKindOf<const DatumTracking>(AppInfo::getAppInfo(doc, AppInfoType::DatumTracking)))
         candidates = tracking->getElemIdSet();
     const OneWayRefIterTest mayReferTo(doc);
     for (const ElementId id : candidates) {

@@ -16,7 +16,7 @@ struct LevelCutLevelInfo {
 
     ElementId m_levelId;
     double m_elevation = 0.0;
-    bool m_bFromCut = false;    // copies depend on it
+    bool m_bFromCut = false;            // copies depend on it
     mutable ElementId m_mappedLevelId;  // what stands for it in the target, no part of the order; -1 until it is known
 };
 

@@ -28,7 +28,8 @@ const XYZ s_up(0, 0, 1);
 
 class InstancePlacementCallback : public AfterExecutionCallback {
 public:
-    InstancePlacementCallback(ElementId instance, const XYZ& point) : m_instance(instance), m_x(point.x), m_y(point.y) {}
+    InstancePlacementCallback(ElementId instance, const XYZ& point)
+        : m_instance(instance), m_x(point.x), m_y(point.y) {}
     Err operator()(ADocument* doc) const override { return findSiteHostUnderPoint(doc, m_instance, m_x, m_y); }
     bool replaces(const AfterExecutionCallback& earlier) const override {
         return static_cast<const InstancePlacementCallback&>(earlier).m_instance == m_instance;
@@ -83,7 +84,8 @@ public:
 private:
     std::optional<XYZ> meet(const XYZ& at) const {
         XYZ hit, normal;
-        return intersectHostWithRay(&m_surface, GLine::unbounded(at, s_up), &hit, &normal) ? std::optional(hit) : std::nullopt;
+        return intersectHostWithRay(&m_surface, GLine::unbounded(at, s_up), &hit, &normal) ? std::optional(hit)
+                                                                                           : std::nullopt;
     }
     void retryNearHit(const Arr<XYZ>& missed) {
         constexpr double beside = 0.0005;
@@ -152,7 +154,8 @@ void FamilyInstance::postPlacementCallback() const {
     postSearch(*this, origin);
 }
 
-Err getHostElevationAtPoint(const FamilyInstance* instance, ElementId hostId, bool postFailure, XYZ* point, XYZ* normal) {
+Err getHostElevationAtPoint(const FamilyInstance* instance, ElementId hostId, bool postFailure, XYZ* point,
+                            XYZ* normal) {
     const ADocument* doc = instance->Element::getADocument();
     const Element* host = doc && hostId.isValid() ? doc->getElement(hostId) : nullptr;
     const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();

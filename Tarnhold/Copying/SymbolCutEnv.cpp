@@ -166,7 +166,8 @@ bool SymbolCutEnv::isAllowedSpecialSymbolParent(const Element* parent, const Ele
         return false;
     if (asKindOf<const Level>(parent) || cutting->specificDBViewIds().count(parent->getId()))
         return true;
-    return environment ? environment->isOldSketchPlaneId(parent->getId()) : asKindOf<const SketchPlane>(parent) != nullptr;
+    return environment ? environment->isOldSketchPlaneId(parent->getId())
+                       : asKindOf<const SketchPlane>(parent) != nullptr;
 }
 
 // ---- Pasting -----------------------------------------------------------------------------------------------------
@@ -194,7 +195,8 @@ Err SymbolCutEnv::doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view
     if (const Err err = findParents(doc, view.get(), options, &mapping))
         return err;
     IdMap newIds;
-    if (const Err err = getCutting()->pasteInto(doc, view ? view->getId() : ElementId(), mapping, options, &newIds, flags))
+    if (const Err err =
+            getCutting()->pasteInto(doc, view ? view->getId() : ElementId(), mapping, options, &newIds, flags))
         return err;
     if (isCancelled(1))
         return Err_Cancelled;
@@ -257,8 +259,8 @@ Err SymbolCutEnv::findParents(ADocument* doc, const DBView* view, const CopyPast
             return err;
         addLevelMappings(getCutting()->totalParents(), levels, mapping);
     }
-    if (const Err err = mapDBViewParents(doc, getCutting()->totalParents(), false, areKept, m_dbViewInfos, levels, mapping,
-                                         &m_newViewIds))
+    if (const Err err = mapDBViewParents(doc, getCutting()->totalParents(), false, areKept, m_dbViewInfos, levels,
+                                         mapping, &m_newViewIds))
         return err;
     if (missingFamilies.empty())
         return Err_Success;

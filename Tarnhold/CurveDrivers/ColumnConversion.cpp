@@ -1,5 +1,5 @@
-// A column stands between two levels, or leans along a line. It passes from the one to the other, and its ends keep their
-// heights above their levels.
+// A column stands between two levels, or leans along a line. It passes from the one to the other, and its ends keep
+// their heights above their levels.
 #define A_SOURCE "Elem\\StructColumnCurveDriver"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/FamRef.h"
@@ -86,8 +86,8 @@ Err StructColumnCurveDriver::convertSlantedColumnToVertical(FamilyInstance* colu
     const XYZ direction = rotatePtAboutAxis({1, 0, 0}, XYZ(), {0, 0, 1}, driver->getRotation());
     Owner<FamilyRef> levels[2];
     for (int end = 0; end < 2; ++end)
-        levels[end] = Owner<FamilyRef>(new FamilyLevelRef(driver->getRefLevelId(end),
-                                                          driver->getRefLevelOffset(column, end), ElementId()));
+        levels[end] = Owner<FamilyRef>(
+            new FamilyLevelRef(driver->getRefLevelId(end), driver->getRefLevelOffset(column, end), ElementId()));
     column->clearFamilyRefs();
     for (Owner<FamilyRef>& level : levels)
         column->addRef(level.release());
@@ -97,7 +97,8 @@ Err StructColumnCurveDriver::convertSlantedColumnToVertical(FamilyInstance* colu
     column->setInstanceOrigin(base, !column->isWorkPlaneBasedInst());
     if (structure.removeColumnTrimCell(column))
         A_WARN("Unable to clean up geometry trimming cell when converting column to vertical");
-    for (const int end : {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top})  // only a leaning one meets others tangentially
+    for (const int end :
+         {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top})  // only a leaning one meets others tangentially
         if (ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(column, end);
             attachment && attachment->getJustification() == ColumnAttachmentJustification::Tangent)
             attachment->setJustification(ColumnAttachmentJustification::Maximum);
@@ -111,7 +112,8 @@ void StructColumnCurveDriver::updateCurveForVerticalColumns(FamilyInstance* targ
         CDUtil::setLineEnds(target, ends[0], ends[1]);
 }
 
-// ---- Levels ----------------------------------------------------------------------------------------------------------
+// ---- Levels
+// ----------------------------------------------------------------------------------------------------------
 
 void StructColumnCurveDriver::setRefLevelId(FamilyInstance* column, int end, ElementId level) {
     if (!isEnd(end))

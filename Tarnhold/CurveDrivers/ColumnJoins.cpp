@@ -1,5 +1,5 @@
-// How columns along a line hang together with others. A beam holds the end of a column that stands on it or under it, unless
-// the beam itself ends at the column; other columns are followed where they lead.
+// How columns along a line hang together with others. A beam holds the end of a column that stands on it or under it,
+// unless the beam itself ends at the column; other columns are followed where they lead.
 #define A_SOURCE "Elem\\StructColumnCurveDriver"
 #include "CurveDrivers/ColumnSteps.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
@@ -63,7 +63,8 @@ bool runsPast(const std::vector<Neighbor>& neighbors, size_t index, const Family
 
 }  // namespace
 
-bool StructColumnCurveDriver::isDrivenByBeam(const FamilyInstance* column, int end, ElementId* beam, int* beamEnd) const {
+bool StructColumnCurveDriver::isDrivenByBeam(const FamilyInstance* column, int end, ElementId* beam,
+                                             int* beamEnd) const {
     if (!column || !isEnd(end) || !A_ASSERT(column->getCurveDriver() == this) || !isJoinedAtEnd(end))
         return false;
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
@@ -97,7 +98,8 @@ bool StructColumnCurveDriver::isEndDetermByNbrsImpl(const Element* column, int e
            StructCurveDriverBase::isEndDetermByNbrsImpl(column, end, neighbor);
 }
 
-// ---- Letting go ------------------------------------------------------------------------------------------------------
+// ---- Letting go
+// ------------------------------------------------------------------------------------------------------
 
 void StructColumnCurveDriver::clearAttachmentData(FamilyInstance* column, int end) {
     m_attachmentData.setLevelReference(column, end, ElementId(), false);
@@ -186,7 +188,8 @@ bool StructColumnCurveDriver::updateForDeletion(Element* element, UpdateForDelet
     return StructCurveDriverBase::updateForDeletion(element, args, isDeleted, doc);
 }
 
-// ---- Whether the ends are where they are joined ----------------------------------------------------------------------
+// ---- Whether the ends are where they are joined
+// ----------------------------------------------------------------------
 
 namespace {
 
@@ -245,7 +248,8 @@ Err StructColumnCurveDriver::checkForAttachedStructElems(const Element* element,
     return Err_Success;
 }
 
-// ---- Regeneration ----------------------------------------------------------------------------------------------------
+// ---- Regeneration
+// ----------------------------------------------------------------------------------------------------
 
 void StructColumnCurveDriver::getAllAtoms(const Element* column, Arr<Atom>* atoms) const {
     const ElementId id = column->getId();
@@ -286,7 +290,8 @@ void StructColumnCurveDriver::getDetermRegenSteps(const Element* element, Arr<Re
         if (followsMembers[end])
             steps->append(makeOrderStep(Atom(AtomType::ControlJoin, id, end), followed).release());
         steps->append(makeAttachmentStep(*column, end).release());
-        const bool isAttached = end == 0 ? column->bottomIsAttachedAndActive(true) : column->topIsAttachedAndActive(true);
+        const bool isAttached =
+            end == 0 ? column->bottomIsAttachedAndActive(true) : column->topIsAttachedAndActive(true);
         const bool keepsAngle =
             m_type == SlantedOrVericalColumnType::CT_AngleDriven && followsMembers[end] && !isEndAtSideJoin(end);
         if (!isAttached && !keepsAngle)
@@ -327,7 +332,8 @@ Arr<Atom> StructColumnCurveDriver::getFollowedAtoms(const FamilyInstance* column
     return atoms;
 }
 
-// ---- Following ones that move ----------------------------------------------------------------------------------------
+// ---- Following ones that move
+// ----------------------------------------------------------------------------------------
 
 namespace {
 // The ways in which an end of the column moves by itself.
@@ -407,7 +413,8 @@ bool StructColumnCurveDriver::addStepsAfterMove(const FamilyInstance* column, in
     if (!repository->hasStep(Atom(AtomType::CurveEnd, id, end))) {
         const bool keepsAngle = m_type == SlantedOrVericalColumnType::CT_AngleDriven &&
                                 atom.getType() == AtomType::ColumnLevelOffset && !isEndAtSideJoin(end);
-        if (!keepsAngle && !repository->isAtomTouched(line, doc) && std::none_of(ofEnd.begin(), ofEnd.end(), followsLine))
+        if (!keepsAngle && !repository->isAtomTouched(line, doc) &&
+            std::none_of(ofEnd.begin(), ofEnd.end(), followsLine))
             add(AtomType::Curve, -1, ofLine);
         add(AtomType::CurveEnd, end, ofEnd);
     }

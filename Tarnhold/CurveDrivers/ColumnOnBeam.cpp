@@ -1,5 +1,5 @@
-// Where a column ends that stands on a beam or under it: above the beam, at its middle, under it, or at its line, as the
-// user chose.
+// Where a column ends that stands on a beam or under it: above the beam, at its middle, under it, or at its line, as
+// the user chose.
 #define A_SOURCE "Elem\\SlantedColumnUtil"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/SlantedColumnUtil.h"
@@ -124,8 +124,9 @@ Err findUprightNormal(const XYZ& direction, XYZ* normal) {
 
 }  // namespace
 
-Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstance* column, int end, const Element* element,
-                                                              XYZ* point, XYZ* normal, bool* usedColumnDirection) {
+Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstance* column, int end,
+                                                              const Element* element, XYZ* point, XYZ* normal,
+                                                              bool* usedColumnDirection) {
     const auto* beam = asKindOf<const FamilyInstance>(element);
     if (!column || !beam || (end != 0 && end != 1) || !column->isCurveDrivenColumn() ||
         beam->getCategoryId() != OST_StructuralFraming)
@@ -144,7 +145,8 @@ Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstan
     if (!driver->isDrivenByBeam(column, end, &driving) || driving != beam->getId()) {
         if (normal)
             *normal = XYZ();
-        return A_WARN("Beam passed into getTopOrBottomPntForAttachColumnToBeam does not match column join"), Err_Failure;
+        return A_WARN("Beam passed into getTopOrBottomPntForAttachColumnToBeam does not match column join"),
+               Err_Failure;
     }
 
     *point = axis->getEnd(end);
@@ -162,7 +164,8 @@ Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstan
         return Err_Success;
     }
 
-    // A column that stops at the near face meets the beam across its line. One that goes deeper meets it along its axis.
+    // A column that stops at the near face meets the beam across its line. One that goes deeper meets it along its
+    // axis.
     const Alignment::Enum alignment =
         driver->attachmentDataPtr()->getEndGeometryAlignment(static_cast<FamInstBaseOrTop::Enum>(end));
     const bool stopsAtNearFace = alignment == (end == 0 ? Alignment::Top : Alignment::Bottom);
@@ -210,6 +213,6 @@ Err DLLAccess_TarnholdImpl::getColumnEndOnBeam(const Element* element, int end, 
     ElementId beam;
     if (!driver || !driver->isDrivenByBeam(column, end, &beam))
         return Err_NotApplicable;
-    return SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(column, end, element->getADocument()->getElement(beam),
-                                                                     point, normal, nullptr);
+    return SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(
+        column, end, element->getADocument()->getElement(beam), point, normal, nullptr);
 }

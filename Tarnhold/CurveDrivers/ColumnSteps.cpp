@@ -62,7 +62,8 @@ int findJoinedEnd(const CurveDriver& driver, int end, ElementId other) {
 
 }  // namespace
 
-// ---- The line --------------------------------------------------------------------------------------------------------
+// ---- The line
+// --------------------------------------------------------------------------------------------------------
 
 StructColumnCurveValidityStep::StructColumnCurveValidityStep(ElementId column)
     : RegenStep(AtomType::ColumnCurveValidity, column) {}
@@ -99,7 +100,8 @@ Err StructColumnCurveValidityStep::executeOrGetParents(const ControlledDocAccess
     return Err_Success;
 }
 
-// ---- The planes at the ends ------------------------------------------------------------------------------------------
+// ---- The planes at the ends
+// ------------------------------------------------------------------------------------------
 
 StructColumnEndPlaneStep::StructColumnEndPlaneStep(ElementId column, int end)
     : RegenStep(AtomType::ColumnEndPlane, column, end), m_end(end) {}
@@ -163,7 +165,8 @@ Err StructColumnEndPlaneStep::executeOrGetParents(const ControlledDocAccess& doc
     return Err_Success;
 }
 
-// ---- Levels ----------------------------------------------------------------------------------------------------------
+// ---- Levels
+// ----------------------------------------------------------------------------------------------------------
 
 StructColumnTrackLevelOffsetStep::StructColumnTrackLevelOffsetStep(ElementId column, int end)
     : RegenStep(AtomType::ColumnLevelTracking, column, end), m_end(end) {}
@@ -242,7 +245,8 @@ Err StructColumnMaintainLevelOffsetStep::executeOrGetParents(const ControlledDoc
     return Err_Success;
 }
 
-// ---- Members that the ends follow ------------------------------------------------------------------------------------
+// ---- Members that the ends follow
+// ------------------------------------------------------------------------------------
 
 StructColumnEndPointStep::StructColumnEndPointStep(ElementId column, int end, ElementId driving, bool canBeRemoved)
     : RegenStep(AtomType::CurveEndPoint, column, end), m_end(end), m_drivingId(driving) {
@@ -283,7 +287,8 @@ Err StructColumnEndPointStep::executeOrGetParents(const ControlledDocAccess& doc
 namespace {
 
 // The place along a beam that the attachment names, counted from the end that it refers to.
-Err findAttachedPoint(const GCurve& beam, const FamInstStructuralAttachment& attachment, int end, int fromEnd, XYZ* point) {
+Err findAttachedPoint(const GCurve& beam, const FamInstStructuralAttachment& attachment, int end, int fromEnd,
+                      XYZ* point) {
     const double length = beam.exactLengthSlowlyComputed();
     if (length <= c_vecTolerance)
         return Err_Failure;
@@ -295,7 +300,8 @@ Err findAttachedPoint(const GCurve& beam, const FamInstStructuralAttachment& att
     return distance <= length + c_vecTolerance ? Err_Success : Err_BeyondBeam;
 }
 
-Err computeMoveToBeam(const FamilyInstance& column, int end, const FamilyInstance& beam, XYZ* move, bool useAttachment) {
+Err computeMoveToBeam(const FamilyInstance& column, int end, const FamilyInstance& beam, XYZ* move,
+                      bool useAttachment) {
     const StructColumnCurveDriver* driver = column.getStructColumnCurveDriver();
     const FamInstCurveDriver* beamDriver = beam.getFamInstCurveDriver();
     if (!driver || !driver->getCurve() || !beamDriver || !beamDriver->getCurve())
@@ -308,7 +314,8 @@ Err computeMoveToBeam(const FamilyInstance& column, int end, const FamilyInstanc
         return A_WARN("Driving element not found in column join"), Err_Success;
     if (!isEnd(at)) {  // it stands somewhere on the beam
         double distance = 0.0;
-        return useAttachment && !line.closestPoint(from, nullptr, nullptr, false, &distance) && almostEqual(distance, 0.0)
+        return useAttachment && !line.closestPoint(from, nullptr, nullptr, false, &distance) &&
+                       almostEqual(distance, 0.0)
                    ? Err_Success
                    : Err_Failure;
     }
@@ -397,7 +404,8 @@ bool isEndAtJoinPosition(const Element* element, int end, ElementId otherId, int
     return param > line->getEndParam(0) && param < line->getEndParam(1) && (otherEnd == 2 || otherEnd == 3);
 }
 
-// ---- Types that stand otherwise --------------------------------------------------------------------------------------
+// ---- Types that stand otherwise
+// --------------------------------------------------------------------------------------
 
 void updateColumnLevelRefsOnHostTypeChange(FamilyInstance* column, int oldHostType, int newHostType) {
     if (!column) {

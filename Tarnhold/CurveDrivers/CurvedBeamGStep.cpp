@@ -50,8 +50,8 @@ Err CurvedBeamGStep::regen(Element* element) {
     };
     const auto moveEnd = [&](int end) {
         member->preTouch();
-        return driver->transformCurveForNewEnd(member, TempSplineUtil::getGeomCurveForWrite(driver), end, driving.getEnd(end),
-                                               nullptr) == Err_Success;
+        return driver->transformCurveForNewEnd(member, TempSplineUtil::getGeomCurveForWrite(driver), end,
+                                               driving.getEnd(end), nullptr) == Err_Success;
     };
     bool isRight = TempSplineUtil::getGeomCurveForWrite(driver) != nullptr;
     if (isRight) {
@@ -73,7 +73,8 @@ Err CurvedBeamGStep::regen(Element* element) {
     return Err_Success;
 }
 
-// ---- Each bent beam gets one ------------------------------------------------------------------------------------------
+// ---- Each bent beam gets one
+// ------------------------------------------------------------------------------------------
 
 void FamilyInstance::addCurvedBeamGeomStep() { getGeomStepsForWrite().addGStep(new CurvedBeamGStep(this)); }
 

@@ -1,4 +1,5 @@
-// Keeps the spline of a bent beam on the ends of its driving curve. Beams along arcs have one too, which finds nothing to do.
+// Keeps the spline of a bent beam on the ends of its driving curve. Beams along arcs have one too, which finds nothing
+// to do.
 #pragma once
 
 #include "TovelDB/Regeneration/GeomStep.h"

@@ -22,7 +22,8 @@ struct OldFields {
     static void keepEndRefs(FamInstCurveDriver&, const GeomRef (&refs)[2], const ClassUpgradeContext& context) {
         const Element* member = context.getTopLevelObjectAsElement();
         if (context.getDocument() && member && (refs[0].getElementId().isValid() || refs[1].getElementId().isValid()))
-            getUpgradeNotes<OldEndReferences>(context.getDocument()).ofMembers.try_emplace(member->getId(), std::to_array(refs));
+            getUpgradeNotes<OldEndReferences>(context.getDocument())
+                .ofMembers.try_emplace(member->getId(), std::to_array(refs));
     }
 };
 

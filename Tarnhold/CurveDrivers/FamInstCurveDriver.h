@@ -20,8 +20,8 @@ public:
     bool isCurvedBeam(const FamilyInstance* inst) const;  // braces too
     bool isVerticalCurvedBeam(const FamilyInstance* inst) const;
 
-    // ---- Where the member lies (FramingFrame.cpp). Braces, and beams without a sketch plane, lie in a plane that follows
-    // from their line.
+    // ---- Where the member lies (FramingFrame.cpp). Braces, and beams without a sketch plane, lie in a plane that
+    // follows from their line.
     bool hasComputedSketchPlane(const FamilyInstance* inst) const override;
     Err getComputedSketchPlaneParams(const FamilyInstance* inst, XYZOut origin, XYZOut normal) const override;
     Err dissociateFromSketchPlane(FamilyInstance* inst);
@@ -38,8 +38,8 @@ public:
     // ---- The driving curve (FamInstCurveDriver_Curve.cpp)
     // Moves one end. An end that leaves the sketch plane takes the member off it; the user is warned of that if asked.
     Err setCurveEnd(FamilyInstance* inst, int end, const XYZ& point, bool warnOnDetach);
-    // Turns and scales the curve about its other end. Without a normal, the member's own plane counts. The curve changes
-    // only if all of that succeeds.
+    // Turns and scales the curve about its other end. Without a normal, the member's own plane counts. The curve
+    // changes only if all of that succeeds.
     Err transformCurveForNewEnd(const FamilyInstance* inst, GCurve* curve, int end, const XYZ& newEnd,
                                 const XYZ* normal) const;
     Err regenForSketchPlane(Element* element) override;
@@ -53,7 +53,7 @@ public:
     void getCenterLineEnds(const Element* element, XYZ* start, XYZ* end) const override;
     Err getCutLength(const FamilyInstance* inst, double* length) const;      // of the solid, along the member
     Err getRoundedLength(const FamilyInstance* inst, double* length) const;  // as schedules show it
-    static double getJoinCutback(const FamilyInstance* inst, int end);  // the gap left where it is cut at a join
+    static double getJoinCutback(const FamilyInstance* inst, int end);       // the gap left where it is cut at a join
     // A bent member in its own frame, and the direction across which it bends. Both fail for straight ones.
     Err getBendCurve(const FamilyInstance* inst, Owner<GCurve>& curve) const;
     Err getBendDirection(const FamilyInstance* inst, XYZOut direction) const;
@@ -103,8 +103,8 @@ public:
     bool hasGeomJoinedRef(const Element* element, kvo::Map<int, Arr<ElementId>>* ignored = nullptr) const override;
 
     // ---- Ends that follow what carries them (FramingEnds/FramingEndMoves.cpp)
-    // Where an end has to go. Err_Failure: it may not go there, or the join cannot be kept. A given element counts in place
-    // of the first one that the end refers to. With `checkOnly` the user hears nothing.
+    // Where an end has to go. Err_Failure: it may not go there, or the join cannot be kept. A given element counts in
+    // place of the first one that the end refers to. With `checkOnly` the user hears nothing.
     Err getEndMoveBasedOnJoin(const FamilyInstance* inst, int end, bool useAttachment, XYZ* move, ElementId joinedId,
                               bool checkOnly) const;
     Err regenForAttachedStructElem(Element* element, int end, bool useAttachment, bool* nothingDone,
@@ -121,7 +121,8 @@ public:
     static Err computeSetbackData(SetbackInfo& member, SetbackInfo& joined, int end, double* setback, double* stick);
     EndSetback computeSetback(const FamilyInstance* inst, int end, ElementId other) const;
 
-    // ---- The face at which an end is cut off (FramingEnds/EndReferences.cpp); a null pick: none. Null for what is no end.
+    // ---- The face at which an end is cut off (FramingEnds/EndReferences.cpp); a null pick: none. Null for what is no
+    // end.
     static bool canSetEndRef(const FamilyInstance* inst, int end);
     static bool isEndReferencePickValid(const FamilyInstance* inst, const Pick& pick, int end);
     // Whether the other element refers to the instance, directly or through others.
@@ -171,7 +172,8 @@ public:
     bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
                            const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
     void visitEmbeddedCells(CellInterfaceVisitor& visitor) const override;
-    void createControls(const Element* element, ADocument* doc, Arr<ElementId>* created, ElementId viewId, const GView* shown,
+    void createControls(const Element* element, ADocument* doc, Arr<ElementId>* created, ElementId viewId,
+                        const GView* shown,
                         RestrictTempElemCreation restriction) const override;  // FramingControls.cpp
     // The curve and the points that steer it; null when none do.
     Owner<GGroup> generateGraphicsForControlData(const Element* inst) const;

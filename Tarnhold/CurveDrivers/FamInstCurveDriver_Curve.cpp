@@ -109,7 +109,8 @@ Err FamInstCurveDriver::setCurveEnd(FamilyInstance* inst, int end, const XYZ& po
     return err ? err : setCurve(inst, std::move(curve), true, true);
 }
 
-// ---- Following the sketch plane --------------------------------------------------------------------------------------
+// ---- Following the sketch plane
+// --------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::regenForSketchPlane(Element* element) {
     auto* inst = asKindOf<FamilyInstance>(element);
@@ -153,7 +154,8 @@ Err FamInstCurveDriver::regenForSketchPlane(Element* element) {
     return Err_Success;
 }
 
-// ---- The reference level ---------------------------------------------------------------------------------------------
+// ---- The reference level
+// ---------------------------------------------------------------------------------------------
 
 void FamInstCurveDriver::setRefLevelId(FamilyInstance* inst, ElementId levelId, bool useDefault) {
     ADocument* doc = inst->Element::getADocument();

@@ -48,7 +48,8 @@ static double getReferencedLength(const FamilyInstance* instance, int end, bool 
     return upwardsOnly ? std::abs(curve->getEnd(1).z - curve->getEnd(0).z) : curve->exactLengthSlowlyComputed();
 }
 
-// ---- Changes ---------------------------------------------------------------------------------------------------------
+// ---- Changes
+// ---------------------------------------------------------------------------------------------------------
 
 Err FamInstStructuralAttachment::setAttachmentDistance(FamilyInstance* instance, int end, double distance, bool mark) {
     if (!A_ASSERT(end == 0 || end == 1) || !std::isfinite(distance))
@@ -81,9 +82,8 @@ Err FamInstStructuralAttachment::setAttachmentRatio(FamilyInstance* instance, in
 }
 
 Err FamInstStructuralAttachment::setAttachmentType(FamilyInstance* instance, int end, AttachmentType::Enum type) {
-    if (!A_ASSERT(end == 0 || end == 1) ||
-        (type != AttachmentType::None && type != AttachmentType::Distance && type != AttachmentType::Ratio &&
-         type != AttachmentType::EndElevation))
+    if (!A_ASSERT(end == 0 || end == 1) || (type != AttachmentType::None && type != AttachmentType::Distance &&
+                                            type != AttachmentType::Ratio && type != AttachmentType::EndElevation))
         return Err_InvalidInput;
     const AttachmentType::Enum old = m_attachmentType[end];
     if (type == old)
@@ -164,7 +164,8 @@ Err FamInstStructuralAttachment::setLevelReference(FamilyInstance* instance, int
     return Err_Success;
 }
 
-// ---- Free ends of braces ---------------------------------------------------------------------------------------------
+// ---- Free ends of braces
+// ---------------------------------------------------------------------------------------------
 
 const Level* FamInstStructuralAttachment::findBraceLevel(const ADocument* doc, double z, double* above, bool isBelow,
                                                          const kvo::Closure1<ElementId, bool>& isDeleted) {
@@ -203,7 +204,8 @@ Err FamInstStructuralAttachment::updateEndAttachmentDataForFreeEnd(FamilyInstanc
     return setAttachmentDistance(instance, end, above, true);
 }
 
-// ---- Deletion --------------------------------------------------------------------------------------------------------
+// ---- Deletion
+// --------------------------------------------------------------------------------------------------------
 
 void FamInstStructuralAttachment::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*,
                                                      DependencySets*, kvo::Set<ElementId>* referenced) const {
@@ -246,9 +248,11 @@ bool FamInstStructuralAttachment::updateForDeletion(Element* element, UpdateForD
     return false;
 }
 
-// ---- Columns ---------------------------------------------------------------------------------------------------------
+// ---- Columns
+// ---------------------------------------------------------------------------------------------------------
 
-void ColumnStructuralAttachment::setAttachmentOffset(FamilyInstance* column, FamInstBaseOrTop::Enum end, double offset) {
+void ColumnStructuralAttachment::setAttachmentOffset(FamilyInstance* column, FamInstBaseOrTop::Enum end,
+                                                     double offset) {
     if (!column || !std::isfinite(offset) || almostEqual(m_attachOffset[checkEnd(end)], offset))
         return;
     column->preTouch();

@@ -32,7 +32,8 @@ public:
 
     // An equal value changes nothing. With `mark` the parameter counts as changed.
     Err setAttachmentDistance(FamilyInstance* instance, int end, double distance, bool mark);
-    Err setAttachmentRatio(FamilyInstance* instance, int end, double ratio);  // 1, and the user hears of it: not in 0..1
+    Err setAttachmentRatio(FamilyInstance* instance, int end,
+                           double ratio);  // 1, and the user hears of it: not in 0..1
     // The end stays where it is: what the new type measures is worked out from what the old one did. When that fails,
     // nothing changes.
     Err setAttachmentType(FamilyInstance* instance, int end, AttachmentType::Enum type);
@@ -52,7 +53,7 @@ public:
     static ElementId getAttachmentLevelParam(const FamilyInstance* instance, int end);
     static void getAttachmentParamsMappedToAtomStructuralAttachment(const FamilyInstance* instance, int end,
                                                                     Arr<ElementId>& params);  // all of them
-    static void listAttachmentParams(const Element* element, Arr<ElementId>* params);  // those that apply now
+    static void listAttachmentParams(const Element* element, Arr<ElementId>* params);         // those that apply now
 
     // CellInterface
     void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
@@ -99,7 +100,8 @@ public:
     void setAttachmentOffset(FamilyInstance* column, FamInstBaseOrTop::Enum end, double offset);
     void setJustification(FamilyInstance* column, FamInstBaseOrTop::Enum end,
                           ColumnAttachmentJustification::Enum justification);
-    void setEndGeometryAlignment(FamilyInstance* column, FamInstBaseOrTop::Enum end, SCEndGeometryAlignment::Enum alignment);
+    void setEndGeometryAlignment(FamilyInstance* column, FamInstBaseOrTop::Enum end,
+                                 SCEndGeometryAlignment::Enum alignment);
     // While the column is read; touches nothing.
     void initEndGeometryAlignment(FamInstBaseOrTop::Enum end, SCEndGeometryAlignment::Enum alignment) {
         m_geometryAlignment[checkEnd(end)] = alignment;

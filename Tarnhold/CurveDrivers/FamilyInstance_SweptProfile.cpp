@@ -86,7 +86,8 @@ public:
             Interval reach;
             if (!project(edge, &reach))
                 return false;
-            const bool isAlong = edge.getFace(0)->isParallelToVec(m_normal) && edge.getFace(1)->isParallelToVec(m_normal);
+            const bool isAlong =
+                edge.getFace(0)->isParallelToVec(m_normal) && edge.getFace(1)->isParallelToVec(m_normal);
             (isAlong ? m_along : m_across).push_back(reach);
             m_all.add(reach);
         }
@@ -179,8 +180,8 @@ bool addCurve(const Edge& edge, const Face& section, const Trf* trf, GPolyCurve*
     }
     const int numLines = edge.getNumInnerPnts() + 1;
     for (int i = 0; i < numLines; ++i)
-        profile->append(Owner<GCurve>(
-            new GLine(curve->getPoint(double(i) / numLines), curve->getPoint(double(i + 1) / numLines))));
+        profile->append(
+            Owner<GCurve>(new GLine(curve->getPoint(double(i) / numLines), curve->getPoint(double(i + 1) / numLines))));
     return true;
 }
 
@@ -290,9 +291,9 @@ bool FamilyInstance::getDrivingCurveAndProfilePolycurve(Owner<GCurve>& drivingCu
             return false;
     }
     const GCurve* insertionCurve = driver ? GeomPosUtil::getInsertionCurve(driver) : nullptr;
-    const GCurve* chosen = ownLine                                                      ? ownLine.get()
+    const GCurve* chosen = ownLine                                                   ? ownLine.get()
                            : GeomPosUtil::isGeomJustificationEnabledForElement(this) ? insertionCurve
-                                                                                        : driver->getCurve();
+                                                                                     : driver->getCurve();
     if (!chosen)
         return false;
 
@@ -356,8 +357,8 @@ Owner<SweptProfile> FamilyInstance::getSweptProfile() const {
     Owner<GCurve> curve;
     Owner<GPolyCurve> profile;
     double setBacks[2] = {0.0, 0.0};
-    if (!getDrivingCurveAndProfilePolycurve(curve, profile, setBacks, static_cast<ViewDetailLevel::Enum>(0), false, true,
-                                            false, ProfilePosOnCurveDriver::None))
+    if (!getDrivingCurveAndProfilePolycurve(curve, profile, setBacks, static_cast<ViewDetailLevel::Enum>(0), false,
+                                            true, false, ProfilePosOnCurveDriver::None))
         return nullptr;
     return Owner<SweptProfile>(new SweptProfile(std::move(curve), std::move(profile), setBacks[0], setBacks[1]));
 }

@@ -40,8 +40,9 @@ bool showsShapeHandles() {
 
 }  // namespace
 
-void FamInstCurveDriver::createControls(const Element* element, ADocument* doc, Arr<ElementId>* created, ElementId viewId,
-                                        const GView* shown, RestrictTempElemCreation restriction) const {
+void FamInstCurveDriver::createControls(const Element* element, ADocument* doc, Arr<ElementId>* created,
+                                        ElementId viewId, const GView* shown,
+                                        RestrictTempElemCreation restriction) const {
     const auto* inst = asKindOf<const FamilyInstance>(element);
     DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const StructuralType::Enum type = inst ? inst->getStructType() : StructuralType::NonStructural;

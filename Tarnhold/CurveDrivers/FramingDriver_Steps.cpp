@@ -74,7 +74,8 @@ bool FamInstCurveDriver::addEndStep(const FamilyInstance* inst, int end, Arr<Reg
         if (inst->getStructType() == StructuralType::Beam)
             steps->append(new UpdateStructEndAttachmentType(id, end));
     } else if (hasComputedSketchPlane(inst) || isJoinedToBeamInOtherPlane(inst, end)) {
-        steps->append(makeOrderStep(Atom(AtomType::ControlJoin, id, end), getFollowedAtoms(*this, *inst, end)).release());
+        steps->append(
+            makeOrderStep(Atom(AtomType::ControlJoin, id, end), getFollowedAtoms(*this, *inst, end)).release());
     } else {
         return false;
     }
@@ -113,7 +114,8 @@ void FamInstCurveDriver::getDetermRegenSteps(const Element* element, Arr<RegenSt
     StructCurveDriverBase::getDetermRegenSteps(element, steps);
 }
 
-// ---- Ends that lie where neighbours cross ----------------------------------------------------------------------------
+// ---- Ends that lie where neighbours cross
+// ----------------------------------------------------------------------------
 
 namespace {
 
@@ -126,8 +128,9 @@ bool isPlacedByForeignHost(const FamilyInstance& inst, const FamilyInstance& nei
 
 }  // namespace
 
-void FamInstCurveDriver::appendEndParamByIntStepParents(const ControlledConstDocAccess& doc, ElementId elementId, int end,
-                                                        const Arr<ElementId>& neighbors, Arr<Atom>* parents) const {
+void FamInstCurveDriver::appendEndParamByIntStepParents(const ControlledConstDocAccess& doc, ElementId elementId,
+                                                        int end, const Arr<ElementId>& neighbors,
+                                                        Arr<Atom>* parents) const {
     StructCurveDriverBase::appendEndParamByIntStepParents(doc, elementId, end, neighbors, parents);
     parents->append(Atom(AtomType::BeamSystemMember, elementId));
     parents->append(Atom(AtomType::TrussMember, elementId));
@@ -159,7 +162,8 @@ void FamInstCurveDriver::appendEndParamByIntStepParents(const ControlledConstDoc
     }
 }
 
-// ---- What the member refers to ---------------------------------------------------------------------------------------
+// ---- What the member refers to
+// ---------------------------------------------------------------------------------------
 
 void FamInstCurveDriver::addDeletionParents(const Element* element, DeletionParentsArgs* args,
                                             kvo::Set<ElementId>* parents, DependencySets* dependencies,

@@ -38,8 +38,7 @@ bool FamInstCurveDriver::isVerticalCurvedBeam(const FamilyInstance* inst) const 
 
 bool FamInstCurveDriver::hasComputedSketchPlane(const FamilyInstance* inst) const {
     const StructuralType::Enum type = inst->getStructType();
-    return type == StructuralType::Brace ||
-           (type == StructuralType::Beam && !inst->getAssocSketchPlaneId().isValid());
+    return type == StructuralType::Brace || (type == StructuralType::Beam && !inst->getAssocSketchPlaneId().isValid());
 }
 
 Err FamInstCurveDriver::reconstructVerticalPlaneNormal(const FamilyInstance* inst, XYZ* normal) const {
@@ -53,7 +52,8 @@ Err FamInstCurveDriver::reconstructVerticalPlaneNormal(const FamilyInstance* ins
     if (!isCurvedBeam(inst))
         turn.setToRotation({-1, 0, 0}, -getRotation());
     const Trf frame = inst->getTrf() * turn;
-    *normal = inst->getStructType() == StructuralType::Beam && !isVerticalCurvedBeam(inst) ? frame.getY() : frame.getZ();
+    *normal =
+        inst->getStructType() == StructuralType::Beam && !isVerticalCurvedBeam(inst) ? frame.getY() : frame.getZ();
     return Err_Success;
 }
 
@@ -253,11 +253,16 @@ double FamInstCurveDriver::computeInsertionZ(const FamilyInstance* inst, BeamVJu
         box = Outline(XYZ(), XYZ());
     const double bottom = box.getMin().z, top = box.getMax().z;
     switch (justification) {
-        case BeamVJustification::Top: return origin.z - top;
-        case BeamVJustification::Center: return origin.z - (bottom + top) * 0.5;
-        case BeamVJustification::Bottom: return origin.z - bottom;
-        case BeamVJustification::Other: return inst->getElevation() + origin.z - top;
-        default: return 0.0;
+        case BeamVJustification::Top:
+            return origin.z - top;
+        case BeamVJustification::Center:
+            return origin.z - (bottom + top) * 0.5;
+        case BeamVJustification::Bottom:
+            return origin.z - bottom;
+        case BeamVJustification::Other:
+            return inst->getElevation() + origin.z - top;
+        default:
+            return 0.0;
     }
 }
 

@@ -4,9 +4,9 @@
 #include "Family/Family.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Geometry.h"
+#include "Formex/GeometryEnumerations.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
-#include "Formex/GeometryEnumerations.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
@@ -29,7 +29,8 @@
 #include <algorithm>
 #include <numbers>
 
-// ---- The curve -------------------------------------------------------------------------------------------------------
+// ---- The curve
+// -------------------------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::getCenterCurveImpl(const Element* element, Owner<GCurve>& out, VCurveShiftDir::Enum vertical,
                                            HCurveShiftDir::Enum horizontal) const {
@@ -92,7 +93,8 @@ FailureDefinitionId FamInstCurveDriver::getInaccurateCurveIDS(const Element*) co
     return InaccurateFailures::InaccurateBeamOrBrace;
 }
 
-// ---- Lengths ---------------------------------------------------------------------------------------------------------
+// ---- Lengths
+// ---------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -133,7 +135,8 @@ Err FamInstCurveDriver::getCutLength(const FamilyInstance* inst, double* length)
             break;
         Arr<const Geometry*> solids;
         Arr<Trf> places;
-        parseForGeometry(graphics, GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, detail), &solids, &places);
+        parseForGeometry(graphics, GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, detail), &solids,
+                         &places);
         Span span;
         for (int i = 0; i < solids.size(); ++i)
             addEdges(*solids[i], places[i], *curve, &span);
@@ -179,7 +182,8 @@ double FamInstCurveDriver::getJoinCutback(const FamilyInstance* inst, int end) {
     return 0.04166666666667;  // to these digits, as stored types have it
 }
 
-// ---- Bending ---------------------------------------------------------------------------------------------------------
+// ---- Bending
+// ---------------------------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::getBendCurve(const FamilyInstance* inst, Owner<GCurve>& curve) const {
     if (!isCurvedBeam(inst))
@@ -231,7 +235,8 @@ Err FamInstCurveDriver::getVerticalCurvedBeamTopSide(const FamilyInstance* inst,
     return Err_Success;
 }
 
-// ---- The box around the member ---------------------------------------------------------------------------------------
+// ---- The box around the member
+// ---------------------------------------------------------------------------------------
 
 namespace {
 
@@ -245,7 +250,8 @@ constexpr std::pair<VCurveShiftDir::Enum, HCurveShiftDir::Enum> s_corners[] = {
 // Top, right, bottom and left; then the corners of the start and of the end, in the order in which they bound it.
 constexpr Corner s_sides[][2] = {
     {TopLeft, TopRight}, {TopRight, BottomRight}, {BottomRight, BottomLeft}, {BottomLeft, TopLeft}};
-constexpr Corner s_caps[][4] = {{TopLeft, TopRight, BottomRight, BottomLeft}, {TopRight, TopLeft, BottomLeft, BottomRight}};
+constexpr Corner s_caps[][4] = {{TopLeft, TopRight, BottomRight, BottomLeft},
+                                {TopRight, TopLeft, BottomLeft, BottomRight}};
 
 Owner<GCurve> makeLine(const XYZ& start, const XYZ& end) { return Owner<GCurve>(new GLine(start, end)); }
 
@@ -298,15 +304,18 @@ Err FamInstCurveDriver::getBoundingSurfaces(const FamilyInstance* inst, OwnerArr
         surfaces->append(createRuledSurf_DEPRECATED(*edges[first], *edges[second]));
     const auto addCap = [&](Corner corner, Corner first, Corner second, int end) {
         const XYZ from = edges[corner]->getEnd(end);
-        surfaces->append(createSurfaceFromCurves(GLine(from, edges[first]->getEnd(end)), GLine(from, edges[second]->getEnd(end))));
+        surfaces->append(
+            createSurfaceFromCurves(GLine(from, edges[first]->getEnd(end)), GLine(from, edges[second]->getEnd(end))));
     };
     addCap(TopLeft, BottomLeft, TopRight, 0);
     addCap(TopRight, BottomRight, TopLeft, 1);
-    return std::all_of(surfaces->begin(), surfaces->end(), [](const Surface* surface) { return surface; }) ? Err_Success
-                                                                                                           : Err_Failure;
+    return std::all_of(surfaces->begin(), surfaces->end(), [](const Surface* surface) { return surface; })
+               ? Err_Success
+               : Err_Failure;
 }
 
-Err FamInstCurveDriver::getBoundingFaces(const FamilyInstance* inst, Geometry* geometry, Arr<const Face*>* faces) const {
+Err FamInstCurveDriver::getBoundingFaces(const FamilyInstance* inst, Geometry* geometry,
+                                         Arr<const Face*>* faces) const {
     if (!geometry)
         return Err_InvalidInput;
     OwnerArr<GCurve> edges;
@@ -327,8 +336,8 @@ Err FamInstCurveDriver::getBoundingFaces(const FamilyInstance* inst, Geometry* g
 
 namespace {
 
-// Looks among the faces for the one that ends a curve along the member: the nearest to its end, if that is not nearer to
-// the other end.
+// Looks among the faces for the one that ends a curve along the member: the nearest to its end, if that is not nearer
+// to the other end.
 class EndSearch {
 public:
     EndSearch(GCurve* curve, int end, const XYZ& tangent)
@@ -360,8 +369,10 @@ private:
         if (!intersectSurfWithCurveNearEnd(*surface, *m_curve, m_end, &param, &point))
             return;
         const double way = std::abs(m_own - param);
-        const bool isBehindOther = m_own < m_other ? param > m_other + c_vecTolerance : param < m_other - c_vecTolerance;
-        if (way > m_best + c_vecTolerance || way > std::abs(m_other - param) + c_vecTolerance || isBehindOther || !isWithin(*surface, point))
+        const bool isBehindOther =
+            m_own < m_other ? param > m_other + c_vecTolerance : param < m_other - c_vecTolerance;
+        if (way > m_best + c_vecTolerance || way > std::abs(m_other - param) + c_vecTolerance || isBehindOther ||
+            !isWithin(*surface, point))
             return;
         m_curve->setEndParam(m_end, param);
         m_best = way;

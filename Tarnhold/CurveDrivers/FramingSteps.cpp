@@ -62,7 +62,8 @@ Owner<RegenStep> makeOrderStep(const Atom& atom, const Arr<Atom>& parents, bool 
     return step;
 }
 
-// ---- The reference level ---------------------------------------------------------------------------------------------
+// ---- The reference level
+// ---------------------------------------------------------------------------------------------
 
 RefLevelStep::RefLevelStep(ElementId member)
     : RegenStep(AtomType::Param, member, ElementId(INSTANCE_REFERENCE_LEVEL_PARAM).getInt()) {}
@@ -125,7 +126,8 @@ Err RefLevelHeightStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<
     return Err_Success;
 }
 
-// ---- The sketch plane ------------------------------------------------------------------------------------------------
+// ---- The sketch plane
+// ------------------------------------------------------------------------------------------------
 
 StructSketchPlaneStep::StructSketchPlaneStep(ElementId member) : RegenStep(AtomType::CurveSketchPlane, member) {}
 
@@ -141,12 +143,14 @@ Err StructSketchPlaneStep::executeOrGetParents(const ControlledDocAccess& doc, A
         return Err_Success;
     if (parents)
         parents->append(SketchPlane::atom_(member->getAssocSketchPlaneId()));
-    else if (GenFamInstCurveDriver* driver = isPlacedByOthers(*member) ? nullptr : member->getGenFamInstCurveDriverForWrite())
+    else if (GenFamInstCurveDriver* driver =
+                 isPlacedByOthers(*member) ? nullptr : member->getGenFamInstCurveDriverForWrite())
         driver->regenForSketchPlane(member);
     return Err_Success;
 }
 
-// ---- The old justifications ------------------------------------------------------------------------------------------
+// ---- The old justifications
+// ------------------------------------------------------------------------------------------
 
 StructInsertionPointStep::StructInsertionPointStep(ElementId member)
     : RegenStep(AtomType::Param, member, ElementId(INSTANCE_STRUCT_INSERTION_PARAM).getInt()) {}
@@ -173,7 +177,8 @@ Err StructInsertionPointStep::executeOrGetParents(const ControlledDocAccess& doc
     return Err_Success;
 }
 
-// ---- Free ends of braces ---------------------------------------------------------------------------------------------
+// ---- Free ends of braces
+// ---------------------------------------------------------------------------------------------
 
 UpdateStructEndPositionForFreeEnd::UpdateStructEndPositionForFreeEnd(ElementId member, int end)
     : RegenStep(AtomType::CurveEnd, member, end), m_end(end) {}
@@ -216,7 +221,8 @@ Err UpdateStructEndPositionForFreeEnd::executeOrGetParents(const ControlledDocAc
     return Err_Success;
 }
 
-// ---- Ends that are driven by others ----------------------------------------------------------------------------------
+// ---- Ends that are driven by others
+// ----------------------------------------------------------------------------------
 
 StructCurveEndPointStep::StructCurveEndPointStep(ElementId member, int end, ElementId driving, int drivingEnd,
                                                  bool movedByItself, bool canBeRemoved)
@@ -380,8 +386,9 @@ Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& w
             return Err_Success;
         }
         const EndInfo own(member->getId(), m_end);
-        return postUnjoinCallback(member->Element::getADocument(), own, {own.getElementId(), wall.getId()}, {"IDS_UNJOIN", 10540},
-                                  new SilentUnjoin(own), new UnjoinWalls(own, EndInfo(wall.getId(), m_drivingEnd)));
+        return postUnjoinCallback(member->Element::getADocument(), own, {own.getElementId(), wall.getId()},
+                                  {"IDS_UNJOIN", 10540}, new SilentUnjoin(own),
+                                  new UnjoinWalls(own, EndInfo(wall.getId(), m_drivingEnd)));
     }
     nearest.point.z = ends[m_end].z;
     if (vecAlmostEqual(nearest.point, ends[m_end]))
@@ -398,8 +405,8 @@ Err StructCurveEndPointStep::report(ADocument* doc) const {
 }
 
 // Where the upright plane through the member meets the other one, or where their curves cross in their common plane.
-bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const FamilyInstance& driving, const XYZ& planeNormal,
-                                        XYZ* point) const {
+bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const FamilyInstance& driving,
+                                        const XYZ& planeNormal, XYZ* point) const {
     const GCurve *own = member.getCurveDriver()->getGeomCurve(), *theirs = driving.getCurveDriver()->getGeomCurve();
     if (!own || !theirs)
         return false;
@@ -449,7 +456,8 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
             double distance = 0.0;
             if (ownLine && line && vecsAreParallel(ownLine->getDirection(), line->getDirection()) &&
                 (vecAlmostEqual(end, line->getEnd(0)) || vecAlmostEqual(end, line->getEnd(1)) ||
-                 (!isAtEnd && !line->closestPoint(end, nullptr, nullptr, false, &distance) && distance <= c_vecTolerance))) {
+                 (!isAtEnd && !line->closestPoint(end, nullptr, nullptr, false, &distance) &&
+                  distance <= c_vecTolerance))) {
                 *point = end;
                 return true;
             }
@@ -484,8 +492,8 @@ Err StructCurveEndPointStep::moveEnd(ADocument* doc, FamilyInstance* member, con
     }
     if (vecDist(point, ends[1 - m_end]) < c_vecTolerance)  // nothing would be left of it
         return report(doc);
-    if (FamInstUtil::getSketchOrComputedPlaneParams(member, &origin, &normal, true) || member->hasComputedSketchPlane() ||
-        std::abs(vecDot(point - origin, normal)) <= c_vecTolerance) {
+    if (FamInstUtil::getSketchOrComputedPlaneParams(member, &origin, &normal, true) ||
+        member->hasComputedSketchPlane() || std::abs(vecDot(point - origin, normal)) <= c_vecTolerance) {
         setEnd(member, m_end, point);
         return Err_Success;
     }

@@ -1,5 +1,5 @@
-// The steps that place framing. For one member they run in this order: reference level and sketch plane, ends, curve, location
-// curve, insertion curve, set-backs, type, transform. The steps that tie its ends to others stand in
+// The steps that place framing. For one member they run in this order: reference level and sketch plane, ends, curve,
+// location curve, insertion curve, set-backs, type, transform. The steps that tie its ends to others stand in
 // FramingEnds/FramingEndSteps.h.
 #pragma once
 
@@ -13,7 +13,8 @@ class XYZ;
 // The level nearest to a height, for a member without one; invalid: the project has none.
 ElementId findRefLevel(const FamilyInstance& member, double height);
 
-// Whether the end of another member of its kind lies elsewhere than this end. One along which others end counts as elsewhere.
+// Whether the end of another member of its kind lies elsewhere than this end. One along which others end counts as
+// elsewhere.
 bool hasGoneApart(const FamilyInstance& member, int end, const Arr<EndInfo>& joined);
 
 // Passes on the changes of its parents, and is itself no reason to run. An ambiguous one gives way to others.
@@ -64,8 +65,8 @@ private:
     int m_end;
 };
 
-// Moves an end of a member onto the element that drives it: a wall or another member. Without one it asks the user about
-// an end whose neighbours have gone apart.
+// Moves an end of a member onto the element that drives it: a wall or another member. Without one it asks the user
+// about an end whose neighbours have gone apart.
 class StructCurveEndPointStep : public RegenStep {
 public:
     // Driving end 2 or 3: somewhere along the other's curve. With `movedByItself` the member was moved, not the other.

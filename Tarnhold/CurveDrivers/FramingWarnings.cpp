@@ -81,17 +81,16 @@ int StructWallJoinWarning::internalCompare(const PostedWarning* other) const {
     const auto* warning = asKindOf<StructWallJoinWarning>(other);
     if (!A_ASSERT(warning))
         return -1;
-    return compareFields(std::tuple(m_instId.getInt(), m_wallId.getInt(), m_wallStructuralUsage),
-                         std::tuple(warning->m_instId.getInt(), warning->m_wallId.getInt(),
-                                    warning->m_wallStructuralUsage));
+    return compareFields(
+        std::tuple(m_instId.getInt(), m_wallId.getInt(), m_wallStructuralUsage),
+        std::tuple(warning->m_instId.getInt(), warning->m_wallId.getInt(), warning->m_wallStructuralUsage));
 }
 
 FailureMessage* StructWallJoinWarning::createBasicFailureMessage(const ControlledConstDocAccess&, bool) const {
     Owner<FailureMessage> message(new FailureMessage(TrussFailures::IncorrectWallUsageWithAttachedStruct,
                                                      kvo::Set<ElementId>{m_instId, m_wallId}));
-    message->setMessageString(AString::formatRes(m_wallStructuralUsage != 0
-                                                     ? ResourceId("IDS_STRUCTURAL_SHEAR", 39249)
-                                                     : ResourceId("IDS_NON_BEARING", 39247)));
+    message->setMessageString(AString::formatRes(m_wallStructuralUsage != 0 ? ResourceId("IDS_STRUCTURAL_SHEAR", 39249)
+                                                                            : ResourceId("IDS_NON_BEARING", 39247)));
     message->addResolution(FailureResolutionType::ChangeElement, new MakeWallBearing(m_wallId));
     return message.release();
 }

@@ -35,8 +35,8 @@ public:
     // Whether the height above the level is the instance's own.
     virtual bool isOffsetVariable(const FamilyInstance*) const { return false; }
     virtual bool isDriverPick(const FamilyInstance*, const Pick&, int* /*end*/) const { return false; }
-    virtual Err getUnderlyingRefPlane(const FamilyInstance*, const SegInPlaneRef&, const double* /*point*/, const Plane*,
-                                      Plane* /*out*/, Arr<Atom>*) const {
+    virtual Err getUnderlyingRefPlane(const FamilyInstance*, const SegInPlaneRef&, const double* /*point*/,
+                                      const Plane*, Plane* /*out*/, Arr<Atom>*) const {
         return Err_NotApplicable;
     }
     virtual int getEndPredefRef(int end) const { return end == 0 ? 0 : 2; }  // a FamilyPredefRef: left and right

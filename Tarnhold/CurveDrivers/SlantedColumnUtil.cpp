@@ -48,7 +48,8 @@ double readLength(const FamilyInstance& column, ElementId param) {
     return value && value->isDouble() ? value->asDouble() : 0.0;
 }
 
-// How an end is cut, and where: the plane through the end of the axis, with its normal into the column, moved by `offset`.
+// How an end is cut, and where: the plane through the end of the axis, with its normal into the column, moved by
+// `offset`.
 struct EndCut {
     XYZ origin, normal;
     double offset = 0.0;
@@ -103,17 +104,20 @@ double getJustificationOffset(const FamilyInstance& column, int end, const Axis&
 }
 
 // A column whose solid is joined with that of the beam ends where its axis runs into it.
-double getBeamHitOffset(const FamilyInstance& column, int end, const Axis& axis, const XYZ& cutNormal, ElementId beamId) {
+double getBeamHitOffset(const FamilyInstance& column, int end, const Axis& axis, const XYZ& cutNormal,
+                        ElementId beamId) {
     const ADocument* doc = column.Element::getADocument();
     const auto* beam = doc ? doc->getElementAs<FamilyInstance>(beamId) : nullptr;
     OwnerArr<ElemGeometry> solids;
-    if (!beam || !CleanPairGStep::cleaningWith(&column, beamId) || CleanPairGStep::getConstGeomForCleaning(beam, &solids))
+    if (!beam || !CleanPairGStep::cleaningWith(&column, beamId) ||
+        CleanPairGStep::getConstGeomForCleaning(beam, &solids))
         return 0.0;
     const XYZ from = axis.getMiddle(), towards = end == 0 ? -axis.direction : axis.direction;
     double nearest = vecDist(from, axis.ends[end]);
     for (const ElemGeometry* solid : solids) {
         TargetHitStruct hit;
-        if (!rayHitsTarget(from, towards, *solid->makeModelGeometry(), TessEpsCntrl().getVertexEps(), &hit, nullptr, true) &&
+        if (!rayHitsTarget(from, towards, *solid->makeModelGeometry(), TessEpsCntrl().getVertexEps(), &hit, nullptr,
+                           true) &&
             hit.isHit && hit.param < nearest - c_vecTolerance)
             nearest = hit.param;
     }
@@ -147,7 +151,8 @@ Err findEndCut(const FamilyInstance* column, int end, EndCut* cut) {
     }
     const int kind = justification->asInteger();
     if (kind == Justification::Minimum || kind == Justification::Maximum)
-        cut->offset += getJustificationOffset(*column, end, axis, planeNormal, cut->normal, kind == Justification::Maximum);
+        cut->offset +=
+            getJustificationOffset(*column, end, axis, planeNormal, cut->normal, kind == Justification::Maximum);
     if (ElementId beam; driver->isDrivenByBeam(column, end, &beam))
         cut->offset += getBeamHitOffset(*column, end, axis, cut->normal, beam);
     return Err_Success;
@@ -257,7 +262,8 @@ bool SlantedColumnUtil::isColumnStyleAcceptable(const FamilyInstance* column, in
     return answer >= 0;
 }
 
-// ---- The way out when the planes have crossed ------------------------------------------------------------------------
+// ---- The way out when the planes have crossed
+// ------------------------------------------------------------------------
 
 ResetSlantedColumnOffsets::ResetSlantedColumnOffsets(ElementId column)
     : FailureResolution(FailureCallbackType::ResetSlantedColumnOffsets), m_columnIds{column} {}

@@ -18,11 +18,12 @@ struct SlantedColumnUtil {
     static Err getOffsetEndCutPlane(const Element* column, int end, Owner<Plane>& plane);
     // The line of the column between its end planes, and the part of it that the family's geometry fills, as positions
     // along the line: enough for the planes to cut off what is too long. Both 0 when a failure was posted instead.
-    static Err getColumnCurveAndEndParams(const FamilyInstance* column, Owner<GCurve>* curve, double* start, double* end);
-    // Where an end meets the beam that drives it, and the upward normal of the beam's face there. That is the column's own
-    // direction instead where the column leaves the beam at its side.
-    static Err getTopOrBottomPntForAttachColumnToBeam(const FamilyInstance* column, int end, const Element* beam, XYZ* point,
-                                                      XYZ* normal, bool* usedColumnDirection);
+    static Err getColumnCurveAndEndParams(const FamilyInstance* column, Owner<GCurve>* curve, double* start,
+                                          double* end);
+    // Where an end meets the beam that drives it, and the upward normal of the beam's face there. That is the column's
+    // own direction instead where the column leaves the beam at its side.
+    static Err getTopOrBottomPntForAttachColumnToBeam(const FamilyInstance* column, int end, const Element* beam,
+                                                      XYZ* point, XYZ* normal, bool* usedColumnDirection);
     static Err getColumnGeometryEnds(const FamilyInstance* column, XYZ (&ends)[2]);
     // Whether the column may stand upright (0) or keep its angle (1); any may have free ends (2).
     static bool isColumnStyleAcceptable(const FamilyInstance* column, int style);

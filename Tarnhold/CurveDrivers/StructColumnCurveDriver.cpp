@@ -28,7 +28,8 @@ namespace {
 struct OldFields {
     bool m_geomOffsetVertically[2] = {true, true};
 
-    static void useLocationLine(StructColumnCurveDriver& driver, const bool (&isVertical)[2], const ClassUpgradeContext&) {
+    static void useLocationLine(StructColumnCurveDriver& driver, const bool (&isVertical)[2],
+                                const ClassUpgradeContext&) {
         for (const auto end : {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top})
             if (!isVertical[end])
                 driver.attachmentDataPtrFW()->initEndGeometryAlignment(end, SCEndGeometryAlignment::LocationLine);
@@ -112,7 +113,8 @@ void StructColumnCurveDriver::visitEmbeddedCells(CellInterfaceVisitor& visitor) 
         m_attachmentData.visitEmbeddedCells(visitor);
 }
 
-// ---- The frame -------------------------------------------------------------------------------------------------------
+// ---- The frame
+// -------------------------------------------------------------------------------------------------------
 
 Err StructColumnCurveDriver::computeTrfFromLine(const FamilyInstance* column, Trf* trf, Arr<Atom>* parents) const {
     if (parents) {
@@ -128,8 +130,8 @@ Err StructColumnCurveDriver::computeTrfFromLine(const FamilyInstance* column, Tr
     return StructCurveDriverBase::computeTrfFromLine(column, trf, parents);
 }
 
-Err StructColumnCurveDriver::setCurveDriverTrfVecs(const FamilyInstance* column, const XYZ* x, const XYZ* y, const XYZ* z,
-                                                   Trf& trf) const {
+Err StructColumnCurveDriver::setCurveDriverTrfVecs(const FamilyInstance* column, const XYZ* x, const XYZ* y,
+                                                   const XYZ* z, Trf& trf) const {
     XYZ origin = m_endPlanes[0].getOrigin();
     if (m_version == 0) {
         Owner<GCurve> axis;
@@ -179,7 +181,8 @@ Err StructColumnCurveDriver::getComputedSketchPlaneParams(const FamilyInstance* 
     return Err_Success;
 }
 
-// ---- The planes at the ends ------------------------------------------------------------------------------------------
+// ---- The planes at the ends
+// ------------------------------------------------------------------------------------------
 
 Err StructColumnCurveDriver::setEndPlane(FamilyInstance* column, int end, const XYZ& origin, const XYZ& normal) {
     if (!isEnd(end)) {
@@ -215,7 +218,8 @@ Err StructColumnCurveDriver::getGeometryEnds(XYZ (&ends)[2]) const {
     return err ? err : getEndPlaneOrigin(1, &ends[1]);
 }
 
-// ---- Changes of the line ---------------------------------------------------------------------------------------------
+// ---- Changes of the line
+// ---------------------------------------------------------------------------------------------
 
 StructColumnCurveDriver::SectionFrame StructColumnCurveDriver::getSectionFrame() const {
     XYZ ends[2];
@@ -270,7 +274,8 @@ void StructColumnCurveDriver::touchWholeCurveAtoms(Element* column) const {
     column->markAtomTouched(AtomType::ColumnEndMoved, 1);
 }
 
-// ---- Dragging --------------------------------------------------------------------------------------------------------
+// ---- Dragging
+// --------------------------------------------------------------------------------------------------------
 
 void StructColumnCurveDriver::reserveTagsIfNecessary(FamilyInstance* column) {
     for (int* tag : {&m_tagBottomDragCtrl, &m_tagTopDragCtrl}) {

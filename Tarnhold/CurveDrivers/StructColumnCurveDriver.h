@@ -66,8 +66,8 @@ public:
     // ---- The lines by which the ends are dragged; -1 until their tags are reserved
     int getDragCtrlTag(int end) const { return end == 0 ? m_tagBottomDragCtrl : m_tagTopDragCtrl; }
     void reserveTagsIfNecessary(FamilyInstance* column);
-    void createControls(const Element* column, ADocument* doc, Arr<ElementId>* created, ElementId viewId, const GView* view,
-                        RestrictTempElemCreation restriction) const override;
+    void createControls(const Element* column, ADocument* doc, Arr<ElementId>* created, ElementId viewId,
+                        const GView* view, RestrictTempElemCreation restriction) const override;
     Err getAppropriatePick(const Element* column, int index, Owner<Pick>* pick) const override;
 
     // ---- Joins (ColumnJoins.cpp)
@@ -135,8 +135,10 @@ private:
     void moveEndToStoredOffset(FamilyInstance* column, int end);
     Arr<Atom> getFollowedAtoms(const FamilyInstance* column, int end) const;
     ElementId findMovedColumn(const FamilyInstance* column, int end, const RegenStepRepository& repository) const;
-    Owner<RegenStep> makeFollowingStep(const FamilyInstance* column, int end, const RegenStepRepository& repository) const;
-    bool addStepsAfterMove(const FamilyInstance* column, int end, const Atom& atom, RegenStepRepository* repository) const;
+    Owner<RegenStep> makeFollowingStep(const FamilyInstance* column, int end,
+                                       const RegenStepRepository& repository) const;
+    bool addStepsAfterMove(const FamilyInstance* column, int end, const Atom& atom,
+                           RegenStepRepository* repository) const;
 
     Plane m_endPlanes[2];
     ColumnStructuralAttachment m_attachmentData;

@@ -1,5 +1,5 @@
-// What framing and columns have in common. Three curves lie behind one another: the driving curve that the user drew, the
-// location curve (with the offsets of its ends), and the insertion curve, along which the family's geometry stands
+// What framing and columns have in common. Three curves lie behind one another: the driving curve that the user drew,
+// the location curve (with the offsets of its ends), and the insertion curve, along which the family's geometry stands
 // (justified). The cross-section turns about the member.
 #pragma once
 
@@ -51,12 +51,13 @@ public:
     bool isAttachedToBrace(const FamilyInstance* inst, int end, ElementId* found) const;
     bool isAttachedToWall(const FamilyInstance* inst, int end, ElementId* found) const;
     // The curve of the first element at the end that has one; the owner holds it. Null: the end is free.
-    GCurve* getReferencedElementsCurve(const FamilyInstance* inst, int end, Owner<GCurve>& curve, ElementId* found) const;
-    // Where an end sits along another element, from whose end `refEnd` it is measured; along columns that lean and along
-    // walls it is a height above their level. The null id: what the end is attached to. With `clampToCurve` ends beyond
-    // the other element count as at its end.
-    static Err calcAttachmentDistance(const FamilyInstance* inst, int end, ElementId refId, double& distance, double& ratio,
-                                      int& refEnd, bool clampToCurve, bool useStoredRefEnd);
+    GCurve* getReferencedElementsCurve(const FamilyInstance* inst, int end, Owner<GCurve>& curve,
+                                       ElementId* found) const;
+    // Where an end sits along another element, from whose end `refEnd` it is measured; along columns that lean and
+    // along walls it is a height above their level. The null id: what the end is attached to. With `clampToCurve` ends
+    // beyond the other element count as at its end.
+    static Err calcAttachmentDistance(const FamilyInstance* inst, int end, ElementId refId, double& distance,
+                                      double& ratio, int& refEnd, bool clampToCurve, bool useStoredRefEnd);
     Err updateDistanceRatioInformation(FamilyInstance* inst, int end);  // in the member's record
 
     // What framing does when that has moved: moves the end there, or checks both ends.

@@ -30,7 +30,8 @@ constexpr Params s_ends = {
     {STRUCTURAL_BEAM_START_ATTACHMENT_REFCOLUMN_END, STRUCTURAL_BEAM_END_ATTACHMENT_REFCOLUMN_END},
     {STRUCTURAL_ATTACHMENT_START_REFELEMENT_END, STRUCTURAL_ATTACHMENT_END_REFELEMENT_END}};
 
-constexpr ElementId s_levels[2] = {STRUCTURAL_ATTACHMENT_START_LEVEL_REFERENCE, STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE};
+constexpr ElementId s_levels[2] = {STRUCTURAL_ATTACHMENT_START_LEVEL_REFERENCE,
+                                   STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE};
 constexpr ElementId s_elevations[2] = {STRUCTURAL_ATTACHMENT_START_VALUE_ELEVATION,
                                        STRUCTURAL_ATTACHMENT_END_VALUE_ELEVATION};
 
@@ -65,9 +66,9 @@ ParamOfEnd getParamOfEnd(ElementId param) {
 ElementId choose(const Params& params, const FamilyInstance* instance, int end) {
     if (!A_ASSERT(instance))
         return ElementId();
-    const Kind kind = instance->isCurveDrivenColumn()                        ? Column
+    const Kind kind = instance->isCurveDrivenColumn()                     ? Column
                       : instance->getStructType() == StructuralType::Beam ? Beam
-                                                                             : Other;
+                                                                          : Other;
     return params[kind][end != 0];
 }
 
@@ -90,8 +91,7 @@ ElementId FamInstStructuralAttachment::getAttachmentLevelParam(const FamilyInsta
 }
 
 void FamInstStructuralAttachment::getAttachmentParamsMappedToAtomStructuralAttachment(const FamilyInstance* instance,
-                                                                                      int end,
-                                                                                      Arr<ElementId>& params) {
+                                                                                      int end, Arr<ElementId>& params) {
     for (auto getParam : {&getAttachmentTypeParam, &getAttachmentDistanceParam, &getAttachmentRatioParam,
                           &getAttachmentEndParam, &getAttachmentLevelParam})
         params.append(getParam(instance, end));
@@ -103,7 +103,8 @@ void FamInstStructuralAttachment::getAllAtoms(const Element* element, Arr<Atom>*
             atoms->append(Atom(type, element->getId(), end));
 }
 
-// ---- Which apply -----------------------------------------------------------------------------------------------------
+// ---- Which apply
+// -----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -152,7 +153,8 @@ void FamInstStructuralAttachment::listAttachmentParams(const Element* element, A
     }
 }
 
-// ---- Reading and writing ---------------------------------------------------------------------------------------------
+// ---- Reading and writing
+// ---------------------------------------------------------------------------------------------
 
 Err FamInstStructuralAttachment::getParameterValueAtoms_(ElementId param, Arr<Atom>* atoms) const {
     const ParamOfEnd shown = getParamOfEnd(param);
@@ -168,16 +170,21 @@ Owner<ParameterValue> FamInstStructuralAttachment::getParameterValue_(ElementId 
     const auto give = [](ParameterValue* value) { return Owner<ParameterValue>(value); };
     const auto* instance = asKindOf<const FamilyInstance>(getElement_());
     switch (shown.value) {
-        case ParamOfEnd::Type: return give(new IntegerParameterValue(m_attachmentType[end]));
-        case ParamOfEnd::ReferencedEnd: return give(new IntegerParameterValue(m_endOfReferencedElement[end]));
+        case ParamOfEnd::Type:
+            return give(new IntegerParameterValue(m_attachmentType[end]));
+        case ParamOfEnd::ReferencedEnd:
+            return give(new IntegerParameterValue(m_endOfReferencedElement[end]));
         case ParamOfEnd::Distance:
-        case ParamOfEnd::Elevation: return give(new DoubleParameterValue(m_attachmentDistance[end]));
-        case ParamOfEnd::Ratio: return give(new DoubleParameterValue(m_attachmentRatio[end]));
+        case ParamOfEnd::Elevation:
+            return give(new DoubleParameterValue(m_attachmentDistance[end]));
+        case ParamOfEnd::Ratio:
+            return give(new DoubleParameterValue(m_attachmentRatio[end]));
         case ParamOfEnd::LevelReference:
             if (instance)
                 return give(new ElementIdParameterValue(getLevelReference(instance, end)));
             break;
-        case ParamOfEnd::Nothing: break;
+        case ParamOfEnd::Nothing:
+            break;
     }
     return give(new SpecialParameterValue(Err_NotFound));
 }
@@ -195,8 +202,10 @@ Err FamInstStructuralAttachment::setParameterValue_(ElementId param, const Param
         case ParamOfEnd::ReferencedEnd:
             return setEndOfReferencedElement(instance, end, value->asInteger(), true, true);
         case ParamOfEnd::Distance:
-        case ParamOfEnd::Elevation: return setAttachmentDistance(instance, end, value->asDouble(), true);
-        case ParamOfEnd::Ratio: return setAttachmentRatio(instance, end, value->asDouble());
+        case ParamOfEnd::Elevation:
+            return setAttachmentDistance(instance, end, value->asDouble(), true);
+        case ParamOfEnd::Ratio:
+            return setAttachmentRatio(instance, end, value->asDouble());
         case ParamOfEnd::LevelReference: {
             // The end stays where it is.
             const ADocument* doc = instance->Element::getADocument();
@@ -206,7 +215,8 @@ Err FamInstStructuralAttachment::setParameterValue_(ElementId param, const Param
                                       old->getElevation() + m_attachmentDistance[end] - level->getElevation(), true);
             return setLevelReference(instance, end, value->asElementId(), true);
         }
-        case ParamOfEnd::Nothing: break;
+        case ParamOfEnd::Nothing:
+            break;
     }
     return Err_NotFound;
 }
@@ -230,7 +240,8 @@ TrueFalseMaybe FamInstStructuralAttachment::isParameterModifiable_(ElementId par
     return CellInterface::isParameterModifiable_(param);
 }
 
-// ---- Columns ---------------------------------------------------------------------------------------------------------
+// ---- Columns
+// ---------------------------------------------------------------------------------------------------------
 
 namespace {
 

@@ -14,8 +14,8 @@ public:
 
     Owner<SweptProfile> copy() const {
         Owner<GPolyCurve> profile(m_profile ? new GPolyCurve(*m_profile) : nullptr);
-        return Owner<SweptProfile>(new SweptProfile(m_drivingCurve ? m_drivingCurve->copy() : nullptr, std::move(profile),
-                                                    m_startSetBack, m_endSetBack));
+        return Owner<SweptProfile>(new SweptProfile(m_drivingCurve ? m_drivingCurve->copy() : nullptr,
+                                                    std::move(profile), m_startSetBack, m_endSetBack));
     }
 
     // From the ends of the curve to those of the solid.

@@ -22,8 +22,9 @@ void checkCounting(const EntryPoint& ep, const Family* family, const int* number
 void checkPoint(const EntryPoint& ep, const ControlledConstDocAccess& doc, ElementId refPointId) {
     ep.check<ArgumentException>(__LINE__, Utils::isValidReferencePoint(doc, refPointId), "refPointId",
                                 "The ElementId refPointId does not correspond to a valid ReferencePoint.");
-    ep.check<ArgumentException>(__LINE__, Utils::belongsToAdaptiveComponentOwnerFamily(doc, refPointId), "refPointId",
-                                "The Element corresponding to ElementId refPointId does not belong to an Adaptive Family.");
+    ep.check<ArgumentException>(
+        __LINE__, Utils::belongsToAdaptiveComponentOwnerFamily(doc, refPointId), "refPointId",
+        "The Element corresponding to ElementId refPointId does not belong to an Adaptive Family.");
 }
 
 void checkPlacementPoint(const EntryPoint& ep, const ControlledConstDocAccess& doc, ElementId refPointId) {
@@ -40,7 +41,8 @@ void checkShapeHandle(const EntryPoint& ep, const ControlledConstDocAccess& doc,
 
 }  // namespace
 
-// ---- Families --------------------------------------------------------------------------------------------------------
+// ---- Families
+// --------------------------------------------------------------------------------------------------------
 
 bool Utils::isAdaptiveComponentFamily(const Family* family) {
     A_ENTRY("bool __cdecl AdaptiveComponentFamilyUtils::isAdaptiveComponentFamily(const class Family *)");
@@ -49,7 +51,8 @@ bool Utils::isAdaptiveComponentFamily(const Family* family) {
 }
 
 Err Utils::getNumberOfAdaptivePointsInHouse(const Family* family, int* number) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentFamilyUtils::getNumberOfAdaptivePointsInHouse(const class Family *,int *)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentFamilyUtils::getNumberOfAdaptivePointsInHouse(const class Family *,int *)");
     checkCounting(ep, family, number);
     *number = 0;
     return getNumberOfAdaptivePointsInHouse_(family, number);
@@ -76,12 +79,15 @@ Err Utils::getNumberOfShapeHandlePoints(const Family* family, int* number) {
     return ep.translate([&] { return getNumberOfShapeHandlePoints_(family, number); });
 }
 
-// ---- Points ----------------------------------------------------------------------------------------------------------
+// ---- Points
+// ----------------------------------------------------------------------------------------------------------
 
 Err Utils::makeAdaptiveElementInHouse(const ControlledConstDocAccess& doc, ElementId elemId, bool makeAdaptive,
                                       bool usedForPlacement) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentFamilyUtils::makeAdaptiveElementInHouse(const class ControlledConstDocAccess &,"
-            "class ElementId,bool,bool)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentFamilyUtils::makeAdaptiveElementInHouse(const class "
+        "ControlledConstDocAccess &,"
+        "class ElementId,bool,bool)");
     ep.check<ArgumentException>(__LINE__, isValidElemForMakingAdaptiveInHouse_(doc, elemId), "elemId",
                                 "The ElementId elemId cannot be made an Adaptive element.");
     ep.check<ArgumentException>(__LINE__, belongsToAdaptiveComponentOwnerFamily_(doc, elemId), "elemId",
@@ -90,76 +96,88 @@ Err Utils::makeAdaptiveElementInHouse(const ControlledConstDocAccess& doc, Eleme
 }
 
 Err Utils::makeAdaptivePoint(const ControlledConstDocAccess& doc, ElementId refPointId, AdaptivePointType::Enum type) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentFamilyUtils::makeAdaptivePoint(const class ControlledConstDocAccess &,"
-            "class ElementId,enum AdaptivePointType::Enum)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentFamilyUtils::makeAdaptivePoint(const class ControlledConstDocAccess &,"
+        "class ElementId,enum AdaptivePointType::Enum)");
     ep.named(__LINE__, type, "type");
     checkPoint(ep, doc, refPointId);
     return ep.translate([&] { return makeAdaptivePoint_(doc, refPointId, type); });
 }
 
 int Utils::getPlacementNumber(const ControlledConstDocAccess& doc, ElementId refPointId) {
-    A_ENTRY("int __cdecl AdaptiveComponentFamilyUtils::getPlacementNumber(const class ControlledConstDocAccess &,"
-            "class ElementId)");
+    A_ENTRY(
+        "int __cdecl AdaptiveComponentFamilyUtils::getPlacementNumber(const class ControlledConstDocAccess &,"
+        "class ElementId)");
     checkPlacementPoint(ep, doc, refPointId);
     return ep.translate([&] { return getPlacementNumber_(doc, refPointId); });
 }
 
 Err Utils::setPlacementNumber(const ControlledConstDocAccess& doc, ElementId refPointId, int placementNumber) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentFamilyUtils::setPlacementNumber(const class ControlledConstDocAccess &,"
-            "class ElementId,int)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentFamilyUtils::setPlacementNumber(const class ControlledConstDocAccess &,"
+        "class ElementId,int)");
     checkPlacementPoint(ep, doc, refPointId);
     ep.check<ArgumentException>(__LINE__, isValidPlacementNumberValidator_(doc, placementNumber), "placementNumber",
                                 "The number placementNumber is out of range.");
     return ep.translate([&] { return setPlacementNumber_(doc, refPointId, placementNumber); });
 }
 
-AdaptivePointOrientationType::Enum Utils::getPointOrientationType(const ControlledConstDocAccess& doc, ElementId refPointId) {
-    A_ENTRY("enum AdaptivePointOrientationType::Enum __cdecl AdaptiveComponentFamilyUtils::getPointOrientationType("
-            "const class ControlledConstDocAccess &,class ElementId)");
+AdaptivePointOrientationType::Enum Utils::getPointOrientationType(const ControlledConstDocAccess& doc,
+                                                                  ElementId refPointId) {
+    A_ENTRY(
+        "enum AdaptivePointOrientationType::Enum __cdecl AdaptiveComponentFamilyUtils::getPointOrientationType("
+        "const class ControlledConstDocAccess &,class ElementId)");
     checkPlacementPoint(ep, doc, refPointId);
     return ep.translate([&] { return getPointOrientationType_(doc, refPointId); });
 }
 
 Err Utils::setPointOrientationType(const ControlledConstDocAccess& doc, ElementId refPointId,
-                     AdaptivePointOrientationType::Enum orientationType) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentFamilyUtils::setPointOrientationType(const class ControlledConstDocAccess &,"
-            "class ElementId,enum AdaptivePointOrientationType::Enum)");
+                                   AdaptivePointOrientationType::Enum orientationType) {
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentFamilyUtils::setPointOrientationType(const class ControlledConstDocAccess &,"
+        "class ElementId,enum AdaptivePointOrientationType::Enum)");
     ep.named(__LINE__, orientationType, "orientationType");
     checkPlacementPoint(ep, doc, refPointId);
     return ep.translate([&] { return setPointOrientationType_(doc, refPointId, orientationType); });
 }
 
-AdaptivePointConstraintType::Enum Utils::getPointConstraintType(const ControlledConstDocAccess& doc, ElementId refPointId) {
-    A_ENTRY("enum AdaptivePointConstraintType::Enum __cdecl AdaptiveComponentFamilyUtils::getPointConstraintType("
-            "const class ControlledConstDocAccess &,class ElementId)");
+AdaptivePointConstraintType::Enum Utils::getPointConstraintType(const ControlledConstDocAccess& doc,
+                                                                ElementId refPointId) {
+    A_ENTRY(
+        "enum AdaptivePointConstraintType::Enum __cdecl AdaptiveComponentFamilyUtils::getPointConstraintType("
+        "const class ControlledConstDocAccess &,class ElementId)");
     checkShapeHandle(ep, doc, refPointId);
     return ep.translate([&] { return getPointConstraintType_(doc, refPointId); });
 }
 
 Err Utils::setPointConstraintType(const ControlledConstDocAccess& doc, ElementId refPointId,
-                     AdaptivePointConstraintType::Enum constraintType) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentFamilyUtils::setPointConstraintType(const class ControlledConstDocAccess &,"
-            "class ElementId,enum AdaptivePointConstraintType::Enum)");
+                                  AdaptivePointConstraintType::Enum constraintType) {
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentFamilyUtils::setPointConstraintType(const class ControlledConstDocAccess &,"
+        "class ElementId,enum AdaptivePointConstraintType::Enum)");
     ep.named(__LINE__, constraintType, "constraintType");
     checkShapeHandle(ep, doc, refPointId);
     return ep.translate([&] { return setPointConstraintType_(doc, refPointId, constraintType); });
 }
 
 bool Utils::isAdaptivePoint(const ControlledConstDocAccess& doc, ElementId refPointId) {
-    A_ENTRY("bool __cdecl AdaptiveComponentFamilyUtils::isAdaptivePoint(const class ControlledConstDocAccess &,"
-            "class ElementId)");
+    A_ENTRY(
+        "bool __cdecl AdaptiveComponentFamilyUtils::isAdaptivePoint(const class ControlledConstDocAccess &,"
+        "class ElementId)");
     return ep.translate([&] { return isAdaptivePoint_(doc, refPointId); });
 }
 
 bool Utils::isAdaptivePlacementPoint(const ControlledConstDocAccess& doc, ElementId refPointId) {
-    A_ENTRY("bool __cdecl AdaptiveComponentFamilyUtils::isAdaptivePlacementPoint(const class ControlledConstDocAccess &,"
-            "class ElementId)");
+    A_ENTRY(
+        "bool __cdecl AdaptiveComponentFamilyUtils::isAdaptivePlacementPoint(const class ControlledConstDocAccess &,"
+        "class ElementId)");
     return ep.translate([&] { return isAdaptivePlacementPoint_(doc, refPointId); });
 }
 
 bool Utils::isAdaptiveShapeHandlePoint(const ControlledConstDocAccess& doc, ElementId refPointId) {
-    A_ENTRY("bool __cdecl AdaptiveComponentFamilyUtils::isAdaptiveShapeHandlePoint(const class ControlledConstDocAccess &,"
-            "class ElementId)");
+    A_ENTRY(
+        "bool __cdecl AdaptiveComponentFamilyUtils::isAdaptiveShapeHandlePoint(const class ControlledConstDocAccess &,"
+        "class ElementId)");
     return ep.translate([&] { return isAdaptiveShapeHandlePoint_(doc, refPointId); });
 }
 

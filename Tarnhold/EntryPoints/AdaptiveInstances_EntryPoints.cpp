@@ -1,4 +1,5 @@
-// The public operations on adaptive instances: they check their arguments, and the implementations behind them do the work.
+// The public operations on adaptive instances: they check their arguments, and the implementations behind them do the
+// work.
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/PointElement.h"
@@ -35,7 +36,8 @@ void checkCreation(const EntryPoint& ep, int line, const ADocument* doc, const F
 
 }  // namespace
 
-// ---- Kinds and flips -------------------------------------------------------------------------------------------------
+// ---- Kinds and flips
+// -------------------------------------------------------------------------------------------------
 
 bool Utils::isAdaptiveComponentInstance(const FamilyInstance* famInst) {
     A_ENTRY("bool __cdecl AdaptiveComponentInstanceUtils::isAdaptiveComponentInstance(const class FamilyInstance *)");
@@ -77,37 +79,45 @@ Err Utils::setInstanceFlipped(FamilyInstance* famInst, bool flipped) {
     return ep.translate([&] { return setInstanceFlipped_(famInst, flipped); });
 }
 
-// ---- Making and moving -----------------------------------------------------------------------------------------------
+// ---- Making and moving
+// -----------------------------------------------------------------------------------------------
 
 Err Utils::createAdaptiveComponentInstance(ADocument* doc, const FamilySymbol* famSymb, FamilyInstance** famInst) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentInstanceUtils::createAdaptiveComponentInstance(class ADocument *,"
-            "const class FamilySymbol *,class FamilyInstance **)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentInstanceUtils::createAdaptiveComponentInstance(class ADocument *,"
+        "const class FamilySymbol *,class FamilyInstance **)");
     checkCreation(ep, 126, doc, famSymb, famInst);
     *famInst = nullptr;
     return ep.translate([&] { return createAdaptiveComponentInstance_(doc, famSymb, famInst); });
 }
 
-Err Utils::createAdaptiveComponentInstance_noRegen(ADocument* doc, const FamilySymbol* famSymb, FamilyInstance** famInst) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentInstanceUtils::createAdaptiveComponentInstance_noRegen(class ADocument *,"
-            "const class FamilySymbol *,class FamilyInstance **)");
+Err Utils::createAdaptiveComponentInstance_noRegen(ADocument* doc, const FamilySymbol* famSymb,
+                                                   FamilyInstance** famInst) {
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentInstanceUtils::createAdaptiveComponentInstance_noRegen(class ADocument *,"
+        "const class FamilySymbol *,class FamilyInstance **)");
     checkCreation(ep, 164, doc, famSymb, famInst);
     *famInst = nullptr;
     return createAdaptiveComponentInstance_noRegen_(doc, famSymb, famInst);
 }
 
 Err Utils::moveAdaptiveComponentInstance(FamilyInstance* famInst, const Trf& trf, bool unhost) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentInstanceUtils::moveAdaptiveComponentInstance(class FamilyInstance *,"
-            "const class Trf &,bool)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentInstanceUtils::moveAdaptiveComponentInstance(class FamilyInstance *,"
+        "const class Trf &,bool)");
     ep.notNull(184, famInst, "famInst");
     ep.check<ArgumentsInconsistentException>(187, TrfValidation::isRigidBodyTransformation_(trf), "trf",
                                              "trf is not a rigid body transformation.");
     return ep.translate([&] { return moveAdaptiveComponentInstance_(famInst, trf, unhost); });
 }
 
-// ---- Points ----------------------------------------------------------------------------------------------------------
+// ---- Points
+// ----------------------------------------------------------------------------------------------------------
 
 Err Utils::getNumberOfPlacementPoints(const FamilyInstance* famInst, int* number) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentInstanceUtils::getNumberOfPlacementPoints(const class FamilyInstance *,int *)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentInstanceUtils::getNumberOfPlacementPoints(const class FamilyInstance *,int "
+        "*)");
     ep.notNull(213, famInst, "famInst");
     ep.notNull(215, number, "number");
     checkAdaptive(ep, 218, famInst);
@@ -116,7 +126,9 @@ Err Utils::getNumberOfPlacementPoints(const FamilyInstance* famInst, int* number
 }
 
 Err Utils::getNumberOfShapeHandlePoints(const FamilyInstance* famInst, int* number) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentInstanceUtils::getNumberOfShapeHandlePoints(const class FamilyInstance *,int *)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentInstanceUtils::getNumberOfShapeHandlePoints(const class FamilyInstance "
+        "*,int *)");
     ep.notNull(231, famInst, "famInst");
     ep.notNull(233, number, "number");
     checkAdaptive(ep, 236, famInst);
@@ -125,8 +137,9 @@ Err Utils::getNumberOfShapeHandlePoints(const FamilyInstance* famInst, int* numb
 }
 
 Err Utils::getInstancePointElementRefIdsInHouse(const FamilyInstance* famInst, Arr<ElementId>* refIds) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentInstanceUtils::getInstancePointElementRefIdsInHouse("
-            "const class FamilyInstance *,class Arr<class ElementId> *)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentInstanceUtils::getInstancePointElementRefIdsInHouse("
+        "const class FamilyInstance *,class Arr<class ElementId> *)");
     ep.notNull(249, famInst, "famInst");
     ep.notNull(251, refIds, "refIds");
     checkAdaptive(ep, 254, famInst);
@@ -135,8 +148,9 @@ Err Utils::getInstancePointElementRefIdsInHouse(const FamilyInstance* famInst, A
 }
 
 Err Utils::getInstancePointElementRefIds(const FamilyInstance* famInst, Arr<ElementId>* refIds) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentInstanceUtils::getInstancePointElementRefIds("
-            "const class FamilyInstance *,class Arr<class ElementId> *)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentInstanceUtils::getInstancePointElementRefIds("
+        "const class FamilyInstance *,class Arr<class ElementId> *)");
     ep.notNull(267, famInst, "famInst");
     ep.notNull(269, refIds, "refIds");
     checkAdaptive(ep, 272, famInst);
@@ -145,8 +159,9 @@ Err Utils::getInstancePointElementRefIds(const FamilyInstance* famInst, Arr<Elem
 }
 
 Err Utils::getInstancePlacementPointElementRefIdsInHouse(const FamilyInstance* famInst, Arr<ElementId>* refIds) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentInstanceUtils::getInstancePlacementPointElementRefIdsInHouse("
-            "const class FamilyInstance *,class Arr<class ElementId> *)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentInstanceUtils::getInstancePlacementPointElementRefIdsInHouse("
+        "const class FamilyInstance *,class Arr<class ElementId> *)");
     ep.notNull(303, famInst, "famInst");
     ep.notNull(305, refIds, "refIds");
     checkAdaptive(ep, 308, famInst);
@@ -155,8 +170,9 @@ Err Utils::getInstancePlacementPointElementRefIdsInHouse(const FamilyInstance* f
 }
 
 Err Utils::getInstancePlacementPointElementRefIds(const FamilyInstance* famInst, Arr<ElementId>* refIds) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentInstanceUtils::getInstancePlacementPointElementRefIds("
-            "const class FamilyInstance *,class Arr<class ElementId> *)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentInstanceUtils::getInstancePlacementPointElementRefIds("
+        "const class FamilyInstance *,class Arr<class ElementId> *)");
     ep.notNull(334, famInst, "famInst");
     ep.notNull(336, refIds, "refIds");
     checkAdaptive(ep, 339, famInst);
@@ -165,8 +181,9 @@ Err Utils::getInstancePlacementPointElementRefIds(const FamilyInstance* famInst,
 }
 
 Err Utils::getInstanceShapeHandlePointElementRefIds(const FamilyInstance* famInst, Arr<ElementId>* refIds) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentInstanceUtils::getInstanceShapeHandlePointElementRefIds("
-            "const class FamilyInstance *,class Arr<class ElementId> *)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentInstanceUtils::getInstanceShapeHandlePointElementRefIds("
+        "const class FamilyInstance *,class Arr<class ElementId> *)");
     ep.notNull(370, famInst, "famInst");
     ep.notNull(372, refIds, "refIds");
     checkAdaptive(ep, 375, famInst);
@@ -175,8 +192,9 @@ Err Utils::getInstanceShapeHandlePointElementRefIds(const FamilyInstance* famIns
 }
 
 Err Utils::getInstanceCSysPointElementRefId(const FamilyInstance* famInst, ElementId* refId) {
-    A_ENTRY("enum Err __cdecl AdaptiveComponentInstanceUtils::getInstanceCSysPointElementRefId("
-            "const class FamilyInstance *,class ElementId *)");
+    A_ENTRY(
+        "enum Err __cdecl AdaptiveComponentInstanceUtils::getInstanceCSysPointElementRefId("
+        "const class FamilyInstance *,class ElementId *)");
     ep.notNull(406, famInst, "famInst");
     ep.notNull(408, refId, "refId");
     checkAdaptive(ep, 411, famInst);
@@ -185,8 +203,9 @@ Err Utils::getInstanceCSysPointElementRefId(const FamilyInstance* famInst, Eleme
 }
 
 PointElement* Utils::getAdaptivePlacementPointIfOnlyOne(const FamilyInstance* famInst) {
-    A_ENTRY("class PointElement *__cdecl AdaptiveComponentInstanceUtils::getAdaptivePlacementPointIfOnlyOne("
-            "const class FamilyInstance *)");
+    A_ENTRY(
+        "class PointElement *__cdecl AdaptiveComponentInstanceUtils::getAdaptivePlacementPointIfOnlyOne("
+        "const class FamilyInstance *)");
     ep.notNull(321, famInst, "famInst");
     checkAdaptive(ep, 324, famInst);
     return getAdaptivePlacementPointIfOnlyOne_(famInst);

@@ -19,7 +19,8 @@ A_CLASS_DEF(CategoryAndParamValueSymbolPredicate, SymbolPredicate, A_KIND_ONLY)
 #define A_ENTRY(file, signature) \
     static constexpr EntryPoint ep { "gensrc\\" file ".gen", signature }
 
-// ---- Types and components ------------------------------------------------------------------------------------------------
+// ---- Types and components
+// ------------------------------------------------------------------------------------------------
 
 FamilySymbolFilter::FamilySymbolFilter(ElementId familyId) : m_familyId(familyId) {
     A_ENTRY("FamilySymbolFilter", "__cdecl FamilySymbolFilter::FamilySymbolFilter(class ElementId)");
@@ -33,7 +34,8 @@ bool FamilySymbolFilter::filterElementImpl_(const ElementRecord& record) const {
 
 FamilyInstanceFilter::FamilyInstanceFilter(const ADocument* document, ElementId familySymbolId)
     : FamilyInstanceFilter(familySymbolId) {
-    A_ENTRY("FamilyInstanceFilter", "__cdecl FamilyInstanceFilter::FamilyInstanceFilter(const class ADocument *,class ElementId)");
+    A_ENTRY("FamilyInstanceFilter",
+            "__cdecl FamilyInstanceFilter::FamilyInstanceFilter(const class ADocument *,class ElementId)");
     ep.notNull(__LINE__, document, "document");
     ep.check<ArgumentException>(__LINE__, document->getElementAs<FamilySymbol>(familySymbolId), "familySymbolId",
                                 "The familySymbolId does not represent a valid FamilySymbol record in the document.");
@@ -48,7 +50,8 @@ bool FamilyInstanceFilter::filterElementImpl_(const Element* element) const {
     return instance && instance->getTypeId() == m_typeId;
 }
 
-// ---- Structure -----------------------------------------------------------------------------------------------------------
+// ---- Structure
+// -----------------------------------------------------------------------------------------------------------
 
 ElementStructuralTypeFilter::ElementStructuralTypeFilter(StructuralType::Enum structuralType, bool inverted)
     : ElementQuickFilter(inverted), m_type(structuralType) {
@@ -61,10 +64,12 @@ bool ElementStructuralTypeFilter::filterElementImpl_(const ElementRecord& record
     return getStructuralTypeOfRecord(ElemRecAccess(record.getElement())) == m_type;
 }
 
-StructuralInstanceUsageFilter::StructuralInstanceUsageFilter(StructuralInstanceUsage::Enum structuralUsage, bool inverted)
+StructuralInstanceUsageFilter::StructuralInstanceUsageFilter(StructuralInstanceUsage::Enum structuralUsage,
+                                                             bool inverted)
     : TypedElementSlowFilter(inverted, FamilyInstance::s_GetARunTimeClass()), m_usage(structuralUsage) {
     A_ENTRY("StructuralInstanceUsageFilter",
-            "__cdecl StructuralInstanceUsageFilter::StructuralInstanceUsageFilter(enum StructuralInstanceUsage::Enum,bool)");
+            "__cdecl StructuralInstanceUsageFilter::StructuralInstanceUsageFilter(enum "
+            "StructuralInstanceUsage::Enum,bool)");
     ep.named(__LINE__, structuralUsage, "structuralUsage");
 }
 
@@ -73,10 +78,12 @@ bool StructuralInstanceUsageFilter::filterElementImpl_(const Element* element) c
     return instance && instance->getStructUsage() == m_usage;
 }
 
-StructuralMaterialTypeFilter::StructuralMaterialTypeFilter(StructuralMaterialType::Enum structuralMaterialType, bool inverted)
+StructuralMaterialTypeFilter::StructuralMaterialTypeFilter(StructuralMaterialType::Enum structuralMaterialType,
+                                                           bool inverted)
     : TypedElementSlowFilter(inverted, FamilyInstance::s_GetARunTimeClass()), m_material(structuralMaterialType) {
-    A_ENTRY("StructuralMaterialTypeFilter",
-            "__cdecl StructuralMaterialTypeFilter::StructuralMaterialTypeFilter(enum StructuralMaterialType::Enum,bool)");
+    A_ENTRY(
+        "StructuralMaterialTypeFilter",
+        "__cdecl StructuralMaterialTypeFilter::StructuralMaterialTypeFilter(enum StructuralMaterialType::Enum,bool)");
     ep.named(__LINE__, structuralMaterialType, "structuralMaterialType");
 }
 
@@ -85,9 +92,11 @@ bool StructuralMaterialTypeFilter::filterElementImpl_(const Element* element) co
     return instance && instance->structMaterial() == m_material;
 }
 
-// ---- Types by a value of their family ------------------------------------------------------------------------------------
+// ---- Types by a value of their family
+// ------------------------------------------------------------------------------------
 
-bool CategoryAndParamValueSymbolPredicate::operator()(const ElemRecAccess& record, const ControlledConstDocAccess&) const {
+bool CategoryAndParamValueSymbolPredicate::operator()(const ElemRecAccess& record,
+                                                      const ControlledConstDocAccess&) const {
     const auto* type = asKindOf<const FamilySymbol>(record.getElement());
     const FamilyBase* family =
         type && !type->isASlave() && type->getCategoryId() == m_categoryId ? type->getSymbolFamilyBase() : nullptr;

@@ -1,5 +1,5 @@
-// Filters for FilteredElementCollector that know families and structure, and a choice of types by category and by a value of
-// their family.
+// Filters for FilteredElementCollector that know families and structure, and a choice of types by category and by a
+// value of their family.
 //
 //     FilteredElementCollector(doc).wherePasses(ElementStructuralTypeFilter(StructuralType::Beam)).getIds();
 #pragma once

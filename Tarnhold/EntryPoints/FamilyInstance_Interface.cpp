@@ -1,5 +1,5 @@
-// What the host and other modules ask of instances that they know as elements only. Null and elements of other kinds get a
-// neutral answer.
+// What the host and other modules ask of instances that they know as elements only. Null and elements of other kinds
+// get a neutral answer.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
@@ -73,7 +73,8 @@ FamilyInstance* Module::createFamilyInstance(ADocument* doc, double* origin, Ele
 Instance* Module::placeInstance(ADocument* doc, ElementId typeId, const XYZ& point, const Element* host) {
     const auto* type = doc->getElementAs<FamilySymbol>(typeId);
     const bool needsHost = type && !type->isStandAlone();
-    if (!type || (needsHost && !host) || (needsHost && type->getFamilyHostType(0) == FamHost::Wall && !asKindOf<VWall>(host)))
+    if (!type || (needsHost && !host) ||
+        (needsHost && type->getFamilyHostType(0) == FamHost::Wall && !asKindOf<VWall>(host)))
         return nullptr;
     ElementId levelId = host ? host->getAssocLevelId() : ElementId();
     bool isFound = false;

@@ -1,5 +1,5 @@
-// What the application's programming interface calls: each entry point checks its arguments, then hands over to its twin
-// ending in an underscore.
+// What the application's programming interface calls: each entry point checks its arguments, then hands over to its
+// twin ending in an underscore.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
@@ -18,10 +18,10 @@ constexpr const char* kGenerated = "gensrc\\Family.gen";
 
 // ---- Without checks --------------------------------------------------------------------------------------------
 
-#define A_FAMILY_QUERY(result, text, name)                                                                         \
-    result Family::name() const {                                                                                  \
-        static constexpr EntryPoint ep{kGenerated, text " __cdecl Family::" #name "(void) const"};                 \
-        return ep.translate([&] { return name##_(); });                                                            \
+#define A_FAMILY_QUERY(result, text, name)                                                         \
+    result Family::name() const {                                                                  \
+        static constexpr EntryPoint ep{kGenerated, text " __cdecl Family::" #name "(void) const"}; \
+        return ep.translate([&] { return name##_(); });                                            \
     }
 
 A_FAMILY_QUERY(bool, "bool", canHaveStructuralSection)
@@ -40,7 +40,8 @@ A_FAMILY_QUERY(bool, "bool", isOwnerFamilyForAPI)
 A_FAMILY_QUERY(bool, "bool", HasLargeSketches)
 
 bool Family::isAppropriateCategoryId(const ElementId& categoryId) const {
-    static constexpr EntryPoint ep{kGenerated, "bool __cdecl Family::isAppropriateCategoryId(const class ElementId &) const"};
+    static constexpr EntryPoint ep{kGenerated,
+                                   "bool __cdecl Family::isAppropriateCategoryId(const class ElementId &) const"};
     return ep.translate([&] { return isAppropriateCategoryId_(categoryId); });
 }
 
@@ -63,8 +64,9 @@ void Family::setStructuralFamilyNameKeyForAPI(AString key) {
 kvo::Set<ElementId> Family::getFamilyTypeParameterValues(const ElementId& parameterId) const {
     static constexpr EntryPoint ep{
         kGenerated, A_ID_SET " __cdecl Family::getFamilyTypeParameterValues(const class ElementId &) const"};
-    ep.check<ArgumentException>(__LINE__, isValidFamilyTypeParameter_(parameterId), "parameterId",
-                                "The given parameterId does not represent a valid FamilyType parameter of this family.");
+    ep.check<ArgumentException>(
+        __LINE__, isValidFamilyTypeParameter_(parameterId), "parameterId",
+        "The given parameterId does not represent a valid FamilyType parameter of this family.");
     return ep.translate([&] { return getFamilyTypeParameterValues_(parameterId); });
 }
 
@@ -88,7 +90,9 @@ void Family::setStructuralSectionShapeForAPI(StructuralSectionShape::Enum shape)
 
 // ---- What stands behind them -----------------------------------------------------------------------------------
 
-bool Family::canHaveStructuralSection_() const { return getStructuralSectionShape() != StructuralSectionShape::Invalid; }
+bool Family::canHaveStructuralSection_() const {
+    return getStructuralSectionShape() != StructuralSectionShape::Invalid;
+}
 ElementId Family::getFamilyCategoryIdForAPI_() const { return getFamilyCategoryId(); }
 FamilyPlacementType::Enum Family::getFamilyPlacementType_() const {
     return FreeInstCreator::getFamilyPlacementType(this);

@@ -66,11 +66,11 @@ void DLLAccess_TarnholdImpl::transformFamilyContents(const ControlledDocAccess& 
     FamilyInstance* instance = asKindOf<FamilyInstance>(doc->getElement(instanceId));
     const FamilySymbol* type = instance ? instance->getMasterFamilySymbol() : nullptr;
     Family* family = type ? findFamily(doc, type->getSymbolFamilyId()) : nullptr;
-    const char* trouble = !instance               ? "Where is the FamilyInstance?"
-                          : !type                 ? "Where is the FamilySymbol?"
-                          : !family               ? "Where is the Family?"
+    const char* trouble = !instance              ? "Where is the FamilyInstance?"
+                          : !type                ? "Where is the FamilySymbol?"
+                          : !family              ? "Where is the Family?"
                           : !family->isInPlace() ? "Not an in place family?"
-                                                  : nullptr;
+                                                 : nullptr;
     if (!trouble && instance->getTrf().isIdentity(c_vecTolerance))
         return;
     if (!trouble)

@@ -85,7 +85,8 @@ void Access::getCutPlaneCrossingsOfCurve(const DBView* view, const GCurve* curve
             (sense > 0 ? alongNormal : againstNormal)->push_back(points[i] - plane.getNorm());
 }
 
-void Access::addInstanceGraphicsToGroup(GGroup* group, ElementId instanceId, const Trf& trf, int, const Element* element) {
+void Access::addInstanceGraphicsToGroup(GGroup* group, ElementId instanceId, const Trf& trf, int,
+                                        const Element* element) {
     const ADocument* doc = element ? element->getADocument() : nullptr;
     const auto* instance = doc ? doc->getElementAs<FamilyInstance>(instanceId) : nullptr;
     if (!group || !instance)

@@ -80,10 +80,10 @@ Err Access::formatTagText(const ControlledConstDocAccess& doc, const HostOrLinkE
 }
 
 AString Access::getTagTextForIndependentTag(const IndependentTag* tag) {
-    const char* problem = !tag                      ? "NULL tagging element"
-                          : tag->isTaggingLink_()   ? "The tagging element in link is not supported"
-                          : !tag->getOwnerDBView()  ? "NULL tag owner DBView"
-                                                    : nullptr;
+    const char* problem = !tag                     ? "NULL tagging element"
+                          : tag->isTaggingLink_()  ? "The tagging element in link is not supported"
+                          : !tag->getOwnerDBView() ? "NULL tag owner DBView"
+                                                   : nullptr;
     if (problem)
         throw InvalidOperationException(A_FUNCTION_ID, problem);
     AString text;
@@ -101,7 +101,8 @@ AString Access::getTagTextForIndependentTag(const IndependentTag* tag) {
 // ---- Places ---------------------------------------------------------------------------------------------------------
 
 // On the element's side that the view sees, as deep as the head.
-void Access::getModelTestPointForIndependentTag(const DBView* view, const Element* element, const XYZ& head, XYZ* point) {
+void Access::getModelTestPointForIndependentTag(const DBView* view, const Element* element, const XYZ& head,
+                                                XYZ* point) {
     const auto* instance = asKindOf<FamilyInstance>(element);
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
     XYZ low, high, toEye, depth;

@@ -1,15 +1,15 @@
-// Element and level references, and their snapshots. Types compare cooked references: a wall counts by its type, a level
-// by itself and the offset from it.
+// Element and level references, and their snapshots. Types compare cooked references: a wall counts by its type, a
+// level by itself and the offset from it.
 #define A_SOURCE "Elem\\FamRef"
 #include "Family/FamRef.h"
 
-#include "Family/Family.h"
 #include "Family/FamRefCore.h"
+#include "Family/Family.h"
 #include "Family/SubInstFamRefData.h"
 #include "Kernova/Datums/Level.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/ADDTable.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Atom.h"
@@ -39,7 +39,7 @@ A_FIELDS(FamilyLevelRefCore, 1, A_F(m_levelHeight), A_F(m_bIsValid))
 
 namespace {
 
-constexpr Err kNoLine = Err(7);           // no stretch line, no bending data
+constexpr Err kNoLine = Err(7);             // no stretch line, no bending data
 constexpr Err kNotThisParameter = Err(11);  // the caller asks the next source
 
 const char* className(const FamilyRef& ref) { return ref.getRuntimeClass()->getName(); }
@@ -94,8 +94,8 @@ bool FamilyRef::willCreateFamSubInstRefIdenticalTo(const FamilyRef&, const Compa
     return false;
 }
 
-bool FamilyRef::updateForDeletion(UpdateForDeletionArgs* args, ElementId, const kvo::Closure1<ElementId, bool>& isDeleted,
-                                  const ControlledDocAccess& doc) {
+bool FamilyRef::updateForDeletion(UpdateForDeletionArgs* args, ElementId,
+                                  const kvo::Closure1<ElementId, bool>& isDeleted, const ControlledDocAccess& doc) {
     kvo::Set<ElementId> parents, secondary;
     addDeletionParents(args ? args->getDeletionParentsArgs() : nullptr, doc, &parents, nullptr, &secondary);
     for (ElementId id : parents)

@@ -1,26 +1,26 @@
-// The family element itself: what is stored, and the simple questions that others ask about it. Most answers follow from
-// the host type, the first of the dummy references' type ids.
+// The family element itself: what is stored, and the simple questions that others ask about it. Most answers follow
+// from the host type, the first of the dummy references' type ids.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 
 #include "Annora/FilledRegion.h"
 #include "Family/FamDimConstrMgr.h"
 #include "Family/FamilyReferenceIdxMgr.h"
-#include "Module/FamilySwitches.h"
-#include "Ostrel/VecOps.h"
-#include "Placement/FreeInstCreator.h"
-#include "Kernova/Sketches/SketchTooBigWarning.h"
 #include "Gathra/DLLAccess_Gathra.h"
+#include "Kernova/Datums/RefPlane.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Kernova/Sketches/CurveElem.h"
-#include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Sketches/Sketch.h"
-#include "Ostrel/ADumpContext.h"
+#include "Kernova/Sketches/SketchTooBigWarning.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/ADumpContext.h"
 #include "Ostrel/DD.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Exceptions.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
+#include "Placement/FreeInstCreator.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -44,25 +44,11 @@ struct FamilyUpgrades {
 };
 
 A_CLASS_DEF(Family, FamilyBase, A_CREATE)
-A_FIELDS(Family, 19,
-         A_F_OPT(m_oFamDimConstrMgr, 1, 0, 0),
-         A_F(m_refs),
-         A_F(m_refTypeIds),
-         A_F(m_oDefaultStretchLine),
-         A_F(m_outOfFamilyRefs),
-         A_F(m_outOfFamilyHostIds),
-         A_F(m_outOfFamilyHostGrefs),
-         A_F(m_oFamilyReferenceIdxMgr),
-         A_F(m_fixedElevation),
-         A_F(m_defaultColumnHeight),
-         A_F(m_defaultHostThickness),
-         A_F(m_defaultHeightAboveLevel),
-         A_F(m_inplaceFamElevation),
-         A_F(m_surrogateId),
-         A_F(m_elevationFixed),
-         A_F(m_isUserCreated),
-         A_F(m_setCreated2011FaceBasedFamily),
-         A_F(m_bHasAnyDummyRefs),
+A_FIELDS(Family, 19, A_F_OPT(m_oFamDimConstrMgr, 1, 0, 0), A_F(m_refs), A_F(m_refTypeIds), A_F(m_oDefaultStretchLine),
+         A_F(m_outOfFamilyRefs), A_F(m_outOfFamilyHostIds), A_F(m_outOfFamilyHostGrefs), A_F(m_oFamilyReferenceIdxMgr),
+         A_F(m_fixedElevation), A_F(m_defaultColumnHeight), A_F(m_defaultHostThickness), A_F(m_defaultHeightAboveLevel),
+         A_F(m_inplaceFamElevation), A_F(m_surrogateId), A_F(m_elevationFixed), A_F(m_isUserCreated),
+         A_F(m_setCreated2011FaceBasedFamily), A_F(m_bHasAnyDummyRefs),
 
          A_UPGRADER(12, FamilyUpgrades::forgetOwner), A_UPGRADER(13, FamilyUpgrades::freeDoors),
          A_UPGRADER(17, FamilyUpgrades::forgetOutside))
@@ -166,7 +152,7 @@ bool Family::isCuttableInInst() const {
 
 bool Family::isAdaptiveComponent(bool* out) const {
     return isOwnerFamilyBase(this) ? isOwnerFamilyAdaptiveComponent(this, out, nullptr)
-                               : isLoadedFamilyAdaptiveComponent(this, out, nullptr);
+                                   : isLoadedFamilyAdaptiveComponent(this, out, nullptr);
 }
 
 // ---- Sketches too large for automatic dimensions ---------------------------------------------------------------

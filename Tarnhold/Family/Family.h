@@ -121,7 +121,9 @@ public:
     // Makes the values the family's own, regenerates and redraws.
     static Err applyParams(ADocument* doc, ElementId familyId, const FamilyParams& params, const ElemRecIterTest* test,
                            const OwnerArr<const CurveSegInPlaneRef>* fixedCurves);
-    Err applyDefaultParams() override { return applyParams(getADocument(), getId(), *getDefaultParams(), nullptr, nullptr); }
+    Err applyDefaultParams() override {
+        return applyParams(getADocument(), getId(), *getDefaultParams(), nullptr, nullptr);
+    }
     bool inFamilyRegen() const { return m_inFamilyRegen; }
     TemporaryValueSetter2<Family, bool> setInFamilyRegen(bool value) { return {this, &Family::m_inFamilyRegen, value}; }
     FamRegenLeniency::Enum getRegenLeniency() const { return m_regenLeniency; }

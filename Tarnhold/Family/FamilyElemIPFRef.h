@@ -1,5 +1,6 @@
 // The reference of an in-place family to an element outside it, with that element's counterpart on the other side of
-// the edit: the family names its copy and the outside element, type and instance name the same pair the other way round.
+// the edit: the family names its copy and the outside element, type and instance name the same pair the other way
+// round.
 #pragma once
 
 #include "Family/FamRef.h"

@@ -1,23 +1,23 @@
-// The registry of loaded families itself is the host's; here are its class in the file, the rule which new elements stay
-// out of a family that is being edited, and the way to the registry.
+// The registry of loaded families itself is the host's; here are its class in the file, the rule which new elements
+// stay out of a family that is being edited, and the way to the registry.
 #define A_SOURCE "Elem\\FamilyMgr"
 #include "Family/FamilyMgr.h"
 
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
-#include "Types/FamilySymbol.h"
 #include "Gathra/DLLAccess_Gathra.h"
-#include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Dimensions/Dimension.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
-#include "Module/DLLAccess_TarnholdImpl.h"
-#include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Families/FamilySurrogate.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
+#include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Views/SketchPlaneInfo.h"
+#include "Types/FamilySymbol.h"
 
 namespace {
 
@@ -96,10 +96,10 @@ namespace {
 
 // Elements of the document as a whole, which families share with it. By name: some come with other modules.
 constexpr const char* kAllowedInFamilies[] = {
-    "RenderRegion",      "ModelClipBox",      "InGeneratedViewBox", "RefTableElem",
-    "CategoryElem",      "GStyleElem",        "FillPatternElement", "LinePatternElement",
-    "MaterialElem",      "AppearanceAssetElem", "PropertySetElement", "StructuralPropertySetElement",
-    "ParamElemExternal", "FamilySurrogateBase", "FontElem",         "PostedWarningElem",
+    "RenderRegion",      "ModelClipBox",         "InGeneratedViewBox", "RefTableElem",
+    "CategoryElem",      "GStyleElem",           "FillPatternElement", "LinePatternElement",
+    "MaterialElem",      "AppearanceAssetElem",  "PropertySetElement", "StructuralPropertySetElement",
+    "ParamElemExternal", "FamilySurrogateBase",  "FontElem",           "PostedWarningElem",
     "ExtentElem",        "SunAndShadowSettings", "SunAnnotationElem",
 };
 

@@ -1,5 +1,5 @@
-// Where a family belongs when several people work on a document, and how a family with a document of its own follows when
-// another family takes the place of one that is nested there.
+// Where a family belongs when several people work on a document, and how a family with a document of its own follows
+// when another family takes the place of one that is nested there.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 #include "Family/FamilySubstitutionMarkerCell.h"
@@ -257,7 +257,8 @@ public:
     bool goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const override {
         constexpr int kOwnerTypePriority = 8;
         if (m_family->isInPlace() && m_family->getOwnerSymbolId().isValid())
-            owner->assignOwnerIfHigherPriority(m_family->getOwnerSymbolId(), kOwnerTypePriority, ReportDirective::Kind1);
+            owner->assignOwnerIfHigherPriority(m_family->getOwnerSymbolId(), kOwnerTypePriority,
+                                               ReportDirective::Kind1);
         return FamilyBasePartitionHelper::goesToPartitionOfOtherElement(owner);
     }
 

@@ -72,8 +72,8 @@ Arr<ElementId> getCandidates(const ADocument* doc, const FamilyBase* family, Ele
         return ids;
     }
     const CategoryInfo* info = getCategoryInfo(doc, categoryId);
-    const bool isModel = categoryId == OST_MatchModel || categoryId == OST_MatchDetail ||
-                         (info && info->m_type == CategoryType::Model);
+    const bool isModel =
+        categoryId == OST_MatchModel || categoryId == OST_MatchDetail || (info && info->m_type == CategoryType::Model);
     const bool isAnnotation = categoryId == OST_MatchAnnotation || (info && info->m_type == CategoryType::Annotation);
     getAcceptableFamilyCategories(doc, isModel || !isAnnotation, isAnnotation || !isModel, true, &ids);
     return ids;

@@ -10,7 +10,7 @@ class Family;
 class FamilyBase;
 class SubstitutionManager;
 
-bool hasLevelRefs(const Family* family);  // placed between a base and a top level
+bool hasLevelRefs(const Family* family);           // placed between a base and a top level
 double defaultColumnHeight(const Family* family);  // of one whose two levels are the same
 bool isFamilyElemUserCreated(const Element* element);
 bool isFamilyUserCreated(const FamilyBase* family);  // some of its content was drawn by a user

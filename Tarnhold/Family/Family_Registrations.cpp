@@ -8,11 +8,10 @@ namespace DebugModes {
 DebugMode FamDimConstrDebug("FamDimConstrDebug", 2, "Dump FamDimConstrMgr when dumping family");
 DebugMode FamReferenceIdxMgrDebug("FamReferenceIdxMgrDebug", 5, "");
 DebugMode OldFamilyGroupPropagation("OldFamilyGroupPropagation", 5, "");
-DebugMode Family__getSymbolParentAtoms_Verbose(
-    "Family__getSymbolParentAtoms_Verbose", 5,
-    "Print all parent atoms added by getSymbolParentAtoms()."
-    "                                                          "
-    "Note that not all will be actually added!");
+DebugMode Family__getSymbolParentAtoms_Verbose("Family__getSymbolParentAtoms_Verbose", 5,
+                                               "Print all parent atoms added by getSymbolParentAtoms()."
+                                               "                                                          "
+                                               "Note that not all will be actually added!");
 }  // namespace DebugModes
 
 namespace {

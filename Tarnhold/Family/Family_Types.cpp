@@ -21,7 +21,7 @@
 namespace {
 
 constexpr int WithSlaveTypes = 41;  // of the iteration
-constexpr double kNoHost = -1e30;  // thickness or height of a family without a host of the kind needed
+constexpr double kNoHost = -1e30;   // thickness or height of a family without a host of the kind needed
 
 }  // namespace
 

@@ -56,8 +56,8 @@ void StructColumnJoinOrderUtils::updateGeomStepsForSlantedColumnJoin(ADocument* 
         return;
     DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     std::vector<Member> members;
-    FamilyInstance* leader = nullptr;       // a beam that runs past the others,
-    FamilyInstance* firstAtEnd = nullptr;   // or the first that leads where it ends
+    FamilyInstance* leader = nullptr;      // a beam that runs past the others,
+    FamilyInstance* firstAtEnd = nullptr;  // or the first that leads where it ends
     bool hasColumn = false, hasPrimaryColumn = false;
     for (const EndInfo& info : join.getMembers()) {
         const Member member{doc->getElementAs<FamilyInstance>(info.getElementId()), info.getEnd()};
@@ -110,7 +110,8 @@ void StructColumnJoinOrderUtils::updateGeomStepsForSlantedColumnJoin(ADocument* 
         }
 }
 
-// ---- What the host asks ------------------------------------------------------------------------------------------------
+// ---- What the host asks
+// ------------------------------------------------------------------------------------------------
 
 void DLLAccess_TarnholdImpl::getColumnJoinInfos(ADocument* doc, Element* element, Arr<CDAutoJoin>* joins) {
     const CurveDriver* driver = doc && element ? element->getCurveDriver() : nullptr;
@@ -128,8 +129,8 @@ void DLLAccess_TarnholdImpl::getColumnJoinInfos(ADocument* doc, Element* element
     }
 }
 
-void DLLAccess_TarnholdImpl::updateSlantedColumnJoinGSteps(ADocument* doc, Element* element, int joinIndex, ElementId otherId,
-                                                           int otherEnd) {
+void DLLAccess_TarnholdImpl::updateSlantedColumnJoinGSteps(ADocument* doc, Element* element, int joinIndex,
+                                                           ElementId otherId, int otherEnd) {
     const CurveDriver* driver = doc && element ? element->getCurveDriver() : nullptr;
     if (!driver || joinIndex < 0 || joinIndex > 3)
         return;

@@ -39,7 +39,8 @@ Err StructCurveDriverBase::getReferencedElements(int end, Arr<ElementId>& ids) c
 namespace {
 
 template <class Test>
-bool findReferenced(const StructCurveDriverBase& driver, const FamilyInstance* inst, int end, ElementId* found, Test test) {
+bool findReferenced(const StructCurveDriverBase& driver, const FamilyInstance* inst, int end, ElementId* found,
+                    Test test) {
     Arr<ElementId> ids;
     driver.getReferencedElements(end, ids);
     const ADocument* doc = inst->Element::getADocument();
@@ -115,7 +116,8 @@ Err StructCurveDriverBase::getAppropriatePick(const Element* element, int index,
     return Err_Success;
 }
 
-// ---- The curve of what an end is attached to ---------------------------------------------------------------------------
+// ---- The curve of what an end is attached to
+// ---------------------------------------------------------------------------
 
 GCurve* StructCurveDriverBase::getCurveFromReferencedElement(const FamilyInstance* inst, ElementId id,
                                                              Owner<GCurve>& curve) {
@@ -153,16 +155,16 @@ GCurve* StructCurveDriverBase::getReferencedElementsCurve(const FamilyInstance* 
     return nullptr;
 }
 
-// ---- Where along it ----------------------------------------------------------------------------------------------------
+// ---- Where along it
+// ----------------------------------------------------------------------------------------------------
 
 namespace {
 
 // Columns that lean or have no line, and walls: their ends are heights.
 bool isUprightSupport(const Element& element) {
     const auto* other = asKindOf<const FamilyInstance>(&element);
-    return asKindOf<const VWall>(&element) ||
-           (other && other->getStructType() == StructuralType::Column &&
-            (other->isCurveDrivenColumn() || !other->getCurveDriver()));
+    return asKindOf<const VWall>(&element) || (other && other->getStructType() == StructuralType::Column &&
+                                               (other->isCurveDrivenColumn() || !other->getCurveDriver()));
 }
 
 double getBaseElevation(const Element& support) {
@@ -189,8 +191,9 @@ XYZ getMeetingPoint(const FamilyInstance& inst, const StructCurveDriverBase& dri
 
 }  // namespace
 
-Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, int end, ElementId refId, double& distance,
-                                                  double& ratio, int& refEnd, bool clampToCurve, bool useStoredRefEnd) {
+Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, int end, ElementId refId,
+                                                  double& distance, double& ratio, int& refEnd, bool clampToCurve,
+                                                  bool useStoredRefEnd) {
     const StructCurveDriverBase* driver = inst ? inst->getStructCurveDriverBase() : nullptr;
     if (!A_ASSERT(driver) || !A_ASSERT(end == 0 || end == 1))
         return Err_Failure;
@@ -201,7 +204,8 @@ Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, in
     double params[2], param = 0.0, away = 0.0, projected = 0.0;
     bool isWithin = false;
     const XYZ point = getMeetingPoint(*inst, *driver, end, useStoredRefEnd);
-    if (!curve || !support || curve->getEndParams(params) || curve->closestPoint(point, nullptr, &param, false, &away) ||
+    if (!curve || !support || curve->getEndParams(params) ||
+        curve->closestPoint(point, nullptr, &param, false, &away) ||
         curve->projectPoint(point, nullptr, &projected, false, &isWithin))
         return Err_Failure;
     const auto* member = asKindOf<const FamilyInstance>(support);
@@ -234,7 +238,7 @@ Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, in
     if (isUprightSupport(*support)) {
         const double low = std::min(curve->getEnd(0).z, curve->getEnd(1).z),
                      high = std::max(curve->getEnd(0).z, curve->getEnd(1).z);
-        distance = useStoredRefEnd                  ? high - low
+        distance = useStoredRefEnd             ? high - low
                    : (refEnd == 0) == isWithin ? high - getBaseElevation(*support)
                                                : low - getBaseElevation(*support);
     }
@@ -257,15 +261,16 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
     };
     if (!isStructJoinedAtEnd(inst, end, false))
         return letGo();
-    const bool isBeam = inst->getStructType() == StructuralType::Beam, isOnColumn = isAttachedToColumn(inst, end, nullptr);
+    const bool isBeam = inst->getStructType() == StructuralType::Beam,
+               isOnColumn = isAttachedToColumn(inst, end, nullptr);
     Type::Enum type = record->getAttachmentType(end);
     bool useStoredRefEnd = false;
     if (isBeam && isOnColumn) {
         useStoredRefEnd = type == Type::Distance;
         if (type == Type::None)
             type = Type::EndElevation;
-    } else if (isAttachedToWall(inst, end, nullptr) || (isOnColumn && inst->getStructType() != StructuralType::Column) ||
-               (!isBeam && type == Type::None)) {
+    } else if (isAttachedToWall(inst, end, nullptr) ||
+               (isOnColumn && inst->getStructType() != StructuralType::Column) || (!isBeam && type == Type::None)) {
         type = Type::Distance;
     }
     double distance = 0.0, ratio = 0.0;
@@ -291,12 +296,14 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
     findReferenced(*this, inst, end, &firstId, [](const Element&) { return true; });
     const ADocument* doc = inst->Element::getADocument();
     const auto* first = doc->getElementAs<FamilyInstance>(firstId);
-    if (first && first->getNumRefIds() > 0 && doc->getElementAs<Level>(first->getRefId(0)))  // beams refer to their neighbours
+    if (first && first->getNumRefIds() > 0 &&
+        doc->getElementAs<Level>(first->getRefId(0)))  // beams refer to their neighbours
         record->setLevelReference(inst, end, first->getRefId(0), true);
     return Err_Success;
 }
 
-// ---- Ends that are dragged together ------------------------------------------------------------------------------------
+// ---- Ends that are dragged together
+// ------------------------------------------------------------------------------------
 
 namespace {
 
@@ -330,12 +337,13 @@ void StructCurveDriverBase::getStructJoinsAndChildrenForFraming(const ADocument*
         if (ref->getCategoryId() == OST_StructuralColumns)
             FamInstCurveDriver::getStructJoinChildren(doc, ref, children);
         if (!isBrace || (ref->getCategoryId() != OST_StructuralFraming && !ref->isCurveDrivenColumn()) ||
-            !ref->getCurveDriver() || calcAttachmentDistance(inst, end, ref->getId(), distance, ratio, refEnd, false, false))
+            !ref->getCurveDriver() ||
+            calcAttachmentDistance(inst, end, ref->getId(), distance, ratio, refEnd, false, false))
             continue;
         if (ref->isCurveDrivenColumn())
             distance = getDistanceBetweenEnds(*inst, end, *ref, refEnd);
-        else if (ref->getStructType() == StructuralType::Beam && !FamInstUtil::isEndPointInBBox(inst, end, ref, kJoinReach) &&
-                 !namesAtEnd(*inst, end, ref->getId()))
+        else if (ref->getStructType() == StructuralType::Beam &&
+                 !FamInstUtil::isEndPointInBBox(inst, end, ref, kJoinReach) && !namesAtEnd(*inst, end, ref->getId()))
             continue;
         if (std::abs(distance) < kJoinReach)
             found.insert(EndInfo(ref->getId(), refEnd));

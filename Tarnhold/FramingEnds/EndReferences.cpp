@@ -45,7 +45,8 @@ bool mayBeCutOff(const FamilyInstance& inst, const FamInstCurveDriver& driver, i
 
 }  // namespace
 
-// ---- What can be referred to -------------------------------------------------------------------------------------------
+// ---- What can be referred to
+// -------------------------------------------------------------------------------------------
 
 bool FamInstCurveDriver::canSetEndRef(const FamilyInstance* inst, int end) {
     if (!inst || !isEnd(end) || inst->getCategoryId() != OST_StructuralFraming)
@@ -151,7 +152,8 @@ bool FamInstCurveDriver::isEndPick(const Element* element, const Pick& pick, int
     return isPicked;
 }
 
-// ---- Failures ----------------------------------------------------------------------------------------------------------
+// ---- Failures
+// ----------------------------------------------------------------------------------------------------------
 
 Err postEndReferenceError(const FamilyInstance* inst, ElementId referenced, int end, bool asWarning) {
     if (!inst || !isEnd(end) || !referenced.isValid()) {

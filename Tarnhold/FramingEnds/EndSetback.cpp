@@ -1,14 +1,14 @@
-// The set-back of an end over all that it meets. A face that the user chose comes first; otherwise the one that cuts back
-// furthest counts. Who leads at a joint is made longer instead.
+// The set-back of an end over all that it meets. A face that the user chose comes first; otherwise the one that cuts
+// back furthest counts. Who leads at a joint is made longer instead.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "FramingEnds/EndSetback.h"
 
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/CurveTools.h"
 #include "Formex/Face.h"
 #include "FramingEnds/EndReferences.h"
 #include "FramingEnds/SetbackInfo.h"
 #include "FramingEnds/StructSetbackFamRef.h"
-#include "Formex/CurveTools.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Joins/StructJoinCleanup.h"
@@ -18,9 +18,9 @@
 #include "Ostrel/VecOps.h"
 #include "Positioning/GeomPosTools.h"
 #include "Positioning/GeomPosUtil.h"
-#include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/FindPickInGRep.h"
+#include "TovelDB/Document/GeomRef.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Wallix/VWall.h"
 
@@ -35,7 +35,8 @@ bool isBeamOrLeaningColumn(const FamilyInstance& inst) {
 }
 }  // namespace
 
-// ---- A face or line that the user chose ------------------------------------------------------------------------------
+// ---- A face or line that the user chose
+// ------------------------------------------------------------------------------
 
 namespace {
 
@@ -93,7 +94,8 @@ bool computeSetbackAtEndReference(const FamilyInstance& inst, const FamInstCurve
 
 }  // namespace
 
-// ---- Over all that the end meets ---------------------------------------------------------------------------------------
+// ---- Over all that the end meets
+// ---------------------------------------------------------------------------------------
 
 namespace {
 
@@ -229,7 +231,8 @@ ElementId FamInstCurveDriver::getOtherElementAtJoinForSetback(const FamilyInstan
     return search.getId();
 }
 
-// ---- Who leads goes on -------------------------------------------------------------------------------------------------
+// ---- Who leads goes on
+// -------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -238,7 +241,8 @@ bool isMitered(const FamilyInstance& inst, int end) {
 }
 bool isConcrete(const FamilyInstance& inst) { return inst.structMaterial() == StructuralMaterialType::Concrete; }
 bool isFreeBeam(const FamilyInstance& inst) {
-    return inst.getFamInstCurveDriver() && isFramingWith(inst, StructuralType::Beam) && !inst.isInPlaceStructuralFraming();
+    return inst.getFamInstCurveDriver() && isFramingWith(inst, StructuralType::Beam) &&
+           !inst.isInPlaceStructuralFraming();
 }
 
 XYZ getOutwardTangent(const GCurve& curve, int end) { return end == 0 ? -curve.getTangent(0) : curve.getTangent(1); }
@@ -262,8 +266,8 @@ const GCurve* findOuterEdge(const SetbackInfo& member, const XYZ& point, const X
     return found;
 }
 
-// Parameters of the crossings on the member's centre: the furthest out and the furthest in, the end itself included, and
-// the furthest out without it.
+// Parameters of the crossings on the member's centre: the furthest out and the furthest in, the end itself included,
+// and the furthest out without it.
 struct CrossingSpan {
     double outer, inner, outermost;
     int end;
@@ -332,10 +336,10 @@ Err computeExtensionToJoinedMember(const FamilyInstance& inst, const FamilyInsta
     const bool isFound = !line->projectPoint(reached, nullptr, &place, true, &isOnCurve) &&
                          (isOnCurve || (otherEnd == 0 ? place < 1 - c_vecTolerance : place > c_vecTolerance));
     *isBeyond = !isFound;
-    const bool isFraming =
-        isFramingWith(other, StructuralType::Beam) || isFramingWith(other, StructuralType::Brace);
+    const bool isFraming = isFramingWith(other, StructuralType::Beam) || isFramingWith(other, StructuralType::Brace);
     const bool isShort = isFraming && std::abs(span.outer - atEnd) < c_vecTolerance;
-    *length = GeomPosTools::getLengthBetween(*center, atEnd, isShort ? span.outermost : span.outer) * (isShort ? -1.0 : 1.0);
+    *length =
+        GeomPosTools::getLengthBetween(*center, atEnd, isShort ? span.outermost : span.outer) * (isShort ? -1.0 : 1.0);
     return Err_Success;
 }
 
@@ -414,7 +418,8 @@ Err computeSetbackAtJoinForExtension(const FamilyInstance* inst, int end, EndSet
         bool isBeyond = false;
         if (computeExtensionToJoinedMember(*inst, *member.inst, end, member.end, Plane(normal, origin), &length,
                                            &isBeyond) &&
-            computeExtensionToJoinedMember(*inst, *member.inst, end, member.end, Plane(across, origin), &length, &isBeyond))
+            computeExtensionToJoinedMember(*inst, *member.inst, end, member.end, Plane(across, origin), &length,
+                                           &isBeyond))
             return Err_NotApplicable;
         if (isBeyond)
             return Err_NotApplicable;
@@ -424,7 +429,8 @@ Err computeSetbackAtJoinForExtension(const FamilyInstance* inst, int end, EndSet
     return Err_Success;
 }
 
-// ---- What the member keeps ---------------------------------------------------------------------------------------------
+// ---- What the member keeps
+// ---------------------------------------------------------------------------------------------
 
 void FamInstCurveDriver::resetSetback(FamilyInstance* inst, int end) {
     if (!A_ASSERT(end == 0 || end == 1))

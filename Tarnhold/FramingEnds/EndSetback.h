@@ -1,5 +1,5 @@
-// How far the solid of a beam or brace stays back from an end of its curve, so that it ends at what it meets. A negative
-// set-back makes it longer.
+// How far the solid of a beam or brace stays back from an end of its curve, so that it ends at what it meets. A
+// negative set-back makes it longer.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -7,8 +7,8 @@
 
 class FamilyInstance;
 
-// Where the end of a member meets the outline of what it is joined to. The stick set-back is that of the single line that
-// stands for the member; it is written only when there is one. Err: 7 for what cuts nothing back.
+// Where the end of a member meets the outline of what it is joined to. The stick set-back is that of the single line
+// that stands for the member; it is written only when there is one. Err: 7 for what cuts nothing back.
 struct EndSetback {
     double solid = 0.0;
     double stick = -1.0;

@@ -85,7 +85,8 @@ public:
         m_point = ends[m_end];
         m_foot = projectOnPlane(m_point, m_origin, m_normal);
         m_along = ends[1] - ends[0];
-        if (const GLine* line = m_driver->isCurvedBeam(&m_member) ? nullptr : asKindOf<const GLine>(m_driver->getCurve()))
+        if (const GLine* line =
+                m_driver->isCurvedBeam(&m_member) ? nullptr : asKindOf<const GLine>(m_driver->getCurve()))
             m_along = line->getDirection();
         else if (vecUnit(&m_along))
             return XYZ();
@@ -102,7 +103,8 @@ private:
         if (!inPlan)
             return FamInstUtil::isPointInBBox(box, point, kJoinReach);
         const XYZ low = box.getMin(), high = box.getMax();
-        return FamInstUtil::isPointInBBox(Outline({low.x, low.y, 0}, {high.x, high.y, 0}), {point.x, point.y, 0}, kJoinReach);
+        return FamInstUtil::isPointInBBox(Outline({low.x, low.y, 0}, {high.x, high.y, 0}), {point.x, point.y, 0},
+                                          kJoinReach);
     }
 
     // ---- The join cannot be kept
@@ -381,7 +383,8 @@ private:
 
 }  // namespace
 
-// ---- Where an end has to go --------------------------------------------------------------------------------------------
+// ---- Where an end has to go
+// --------------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::getEndMoveBasedOnJoin(const FamilyInstance* inst, int end, bool useAttachment, XYZ* move,
                                               ElementId joinedId, bool checkOnly) const {
@@ -478,7 +481,8 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
     return Err_Success;
 }
 
-// ---- Whether the ends are where they are joined ------------------------------------------------------------------------
+// ---- Whether the ends are where they are joined
+// ------------------------------------------------------------------------
 
 Err FamInstCurveDriver::checkForAttachedStructElems(const Element* element, bool checkOnly, bool* attached) const {
     const auto* inst = asKindOf<const FamilyInstance>(element);
@@ -537,13 +541,15 @@ bool FamInstCurveDriver::isStructJoinViable(const Element* first, const Element*
     if (!first || !second || !first->getBBox(&a) || !second->getBBox(&b) || !a.intersects(b, kJoinReach) ||
         !elemsCoexist(first, second))
         return false;
-    if (checkVertical && (a.getMin().z + TessEpsCntrl().getVertexEps() > b.getMax().z ||
-                          b.getMin().z > a.getMax().z + kJoinReach))
+    if (checkVertical &&
+        (a.getMin().z + TessEpsCntrl().getVertexEps() > b.getMax().z || b.getMin().z > a.getMax().z + kJoinReach))
         return false;
-    return !checkAutojoin || (!CleanPairGStep::doNotAutojoinIsSet(first) && !CleanPairGStep::doNotAutojoinIsSet(second));
+    return !checkAutojoin ||
+           (!CleanPairGStep::doNotAutojoinIsSet(first) && !CleanPairGStep::doNotAutojoinIsSet(second));
 }
 
-// ---- Dragging an end that is joined ------------------------------------------------------------------------------------
+// ---- Dragging an end that is joined
+// ------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView* view,
                                                               double* point, double* normal, bool* flag) const {

@@ -75,7 +75,8 @@ Atom getTypeGeometryAtom(const FamilySymbol& type) {
 
 }  // namespace
 
-// ---- Set-backs ---------------------------------------------------------------------------------------------------------
+// ---- Set-backs
+// ---------------------------------------------------------------------------------------------------------
 
 StructSetBackStep::StructSetBackStep(ElementId member, int end)
     : RegenStep(AtomType::Param, member,
@@ -277,7 +278,8 @@ void StructSetBackStep::getOrderOnlyParents(const ControlledConstDocAccess& doc,
         parents->append(Atom(AtomType::Finish, referenced));
 }
 
-// ---- Ends that stay attached -------------------------------------------------------------------------------------------
+// ---- Ends that stay attached
+// -------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -335,7 +337,8 @@ void addKeepEndsAttachedParents(const FamilyInstance& member, int end, Arr<Atom>
 }
 
 void addKeepEndsAttachedOrderOnlyParents(const FamilyInstance& member, const Atom& own, Arr<Atom>* parents) {
-    kvo::Set<Atom> atoms{Atom(AtomType::CurveSketchPlane, member.getId()), Atom(AtomType::RefLevelHeight, member.getId())};
+    kvo::Set<Atom> atoms{Atom(AtomType::CurveSketchPlane, member.getId()),
+                         Atom(AtomType::RefLevelHeight, member.getId())};
     if (const MoveHelper* mover = member.getMoveHelper())
         for (const Atom& atom : mover->getAllMoveAtoms())
             atoms.insert(atom);
@@ -365,7 +368,8 @@ Err KeepStructEndsAttachedStep::executeOrGetParents(const ControlledDocAccess& d
     }
     bool nothingDone = true;
     if (FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite())
-        driver->regenForAttachedStructElem(member, end, !JournalData::filePlayingIsOlderThan("1.611"), &nothingDone, nullptr);
+        driver->regenForAttachedStructElem(member, end, !JournalData::filePlayingIsOlderThan("1.611"), &nothingDone,
+                                           nullptr);
     if (nothingDone)
         setStepDidNothing();
     return Err_Success;
@@ -388,7 +392,8 @@ Owner<FailureMessage> KeepStructEndsAttachedStep::getFailureMessageForCircularCh
     return message;
 }
 
-KeepPrimaryBeamEndsAttachedStep::KeepPrimaryBeamEndsAttachedStep(ElementId member, int end, const Arr<ElementId>& columns)
+KeepPrimaryBeamEndsAttachedStep::KeepPrimaryBeamEndsAttachedStep(ElementId member, int end,
+                                                                 const Arr<ElementId>& columns)
     : RegenStep(AtomType::CurveEndPoint, member, end), m_columns(columns) {}
 
 Err KeepPrimaryBeamEndsAttachedStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
@@ -425,13 +430,15 @@ Err KeepPrimaryBeamEndsAttachedStep::executeOrGetParents(const ControlledDocAcce
     return Err_Success;
 }
 
-void KeepPrimaryBeamEndsAttachedStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
+void KeepPrimaryBeamEndsAttachedStep::getOrderOnlyParents(const ControlledConstDocAccess& doc,
+                                                          Arr<Atom>* parents) const {
     if (const auto* member = doc->getElementAs<FamilyInstance>(getElementId()))
         addKeepEndsAttachedOrderOnlyParents(*member, getAtom(), parents);
     RegenStep::getOrderOnlyParents(doc, parents);
 }
 
-// ---- Faces at which ends are cut off -----------------------------------------------------------------------------------
+// ---- Faces at which ends are cut off
+// -----------------------------------------------------------------------------------
 
 CheckStructBeamEndReferenceStep::CheckStructBeamEndReferenceStep(ElementId member, int end)
     : RegenStep(AtomType::EndReference, member, end) {}
@@ -507,7 +514,8 @@ Err CheckStructBeamEndReferenceStep::executeOrGetParents(const ControlledDocAcce
     return Err_Success;
 }
 
-// ---- The record of the attachment --------------------------------------------------------------------------------------
+// ---- The record of the attachment
+// --------------------------------------------------------------------------------------
 
 UpdateStructEndAttachmentType::UpdateStructEndAttachmentType(ElementId member, int end)
     : RegenStep(AtomType::StructEndAttachmentType, member, end), m_end(end) {}
@@ -539,7 +547,8 @@ bool isPlaceOutdated(const FamilyInstance& brace, int end) {
         StructCurveDriverBase::calcAttachmentDistance(&brace, end, ElementId(), distance, ratio, refEnd, true, true))
         return false;
     const bool isRatio = record.getAttachmentType(end) == FamInstStructuralAttachment::AttachmentType::Ratio;
-    const double moved = isRatio ? ratio - record.getAttachmentRatio(end) : distance - record.getAttachmentDistance(end);
+    const double moved =
+        isRatio ? ratio - record.getAttachmentRatio(end) : distance - record.getAttachmentDistance(end);
     return std::abs(moved) > 1e-6;
 }
 
@@ -574,7 +583,8 @@ Err CheckStructEndsAttachedStep::executeOrGetParents(const ControlledDocAccess& 
         return Err_Success;
     for (int end = 0; end < 2; ++end) {
         for (const int slot : {end, end + 2})
-            if (const FamilyInstance* ref = getInstance(*member, member->getStructRef(slot)); ref && ref->isTrussMember())
+            if (const FamilyInstance* ref = getInstance(*member, member->getStructRef(slot));
+                ref && ref->isTrussMember())
                 parents->append(Atom(AtomType::TrussMember, ref->getId()));
         addAttachedStructEndParents(*member, end, parents);
     }
@@ -615,7 +625,8 @@ void CheckStructEndsAttachedStep::getOrderOnlyParents(const ControlledConstDocAc
     parents->append(Atom(AtomType::StructEndAttachmentType, id, 1));
 }
 
-// ---- Walls that bear nothing -------------------------------------------------------------------------------------------
+// ---- Walls that bear nothing
+// -------------------------------------------------------------------------------------------
 
 CheckStructWallJoinStep::CheckStructWallJoinStep(ElementId member) : RegenStep(AtomType::StructWallJoinCheck, member) {}
 

@@ -1,4 +1,5 @@
-// The steps that tie the ends of framing to what they meet. Those that place a member stand in CurveDrivers/FramingSteps.h.
+// The steps that tie the ends of framing to what they meet. Those that place a member stand in
+// CurveDrivers/FramingSteps.h.
 #pragma once
 
 #include "Ostrel/Arr.h"

@@ -21,7 +21,8 @@
 
 #include <algorithm>
 
-// ---- Columns that lean -------------------------------------------------------------------------------------------------
+// ---- Columns that lean
+// -------------------------------------------------------------------------------------------------
 
 void FamInstCurveDriver::getCurveJoinedColumns(const FamilyInstance* inst, int end, Arr<ElementId>* ids,
                                                Arr<int>* ends) const {
@@ -63,7 +64,8 @@ bool FamInstCurveDriver::isAttachedToVerticalColumn(const FamilyInstance* inst, 
     return false;
 }
 
-// ---- Mitres ------------------------------------------------------------------------------------------------------------
+// ---- Mitres
+// ------------------------------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::checkMiterAtJoin(const FamilyInstance* inst, int end, bool* isMiter, XYZ points[2],
                                          bool* involved) {
@@ -102,7 +104,8 @@ Err FamInstCurveDriver::checkMiterAtJoin(const FamilyInstance* inst, int end, bo
     return Err_Success;
 }
 
-// ---- Whom framing joins ------------------------------------------------------------------------------------------------
+// ---- Whom framing joins
+// ------------------------------------------------------------------------------------------------
 
 int StructCurveDriverBase::getAutoJoinPriority(const Element* element, const Element* other) const {
     if (!other || !asKindOf<const FamilyInstance>(element) || element->getCategoryId() != OST_StructuralColumns)
@@ -166,7 +169,8 @@ bool FamInstCurveDriver::shouldUnjoinEndInAutojoinImpl(const Element* element, i
                                                        Arr<int>* theirEnds) const {
     const auto* beam = asKindOf<const FamilyInstance>(element);
     if (!beam || beam->getStructType() != StructuralType::Beam)
-        return StructCurveDriverBase::shouldUnjoinEndInAutojoinImpl(element, end, other, processed, toUnjoin, theirEnds);
+        return StructCurveDriverBase::shouldUnjoinEndInAutojoinImpl(element, end, other, processed, toUnjoin,
+                                                                    theirEnds);
     Arr<EndInfo> joined;
     getElemsAtControlJoin(end, &joined);
     ADocument* doc = beam->Element::getADocument();
@@ -194,7 +198,8 @@ bool FamInstCurveDriver::shouldUnjoinEndInAutojoinImpl(const Element* element, i
     return mustLeave;
 }
 
-bool FamInstCurveDriver::forceEndJoinInWorksetsImpl(const ControlledConstDocAccess& doc, const Arr<ElementId>& ids) const {
+bool FamInstCurveDriver::forceEndJoinInWorksetsImpl(const ControlledConstDocAccess& doc,
+                                                    const Arr<ElementId>& ids) const {
     return std::any_of(ids.begin(), ids.end(), [&](ElementId id) {
         const Element* element = doc->getElement(id);
         return element && element->getCategoryId() == OST_StructuralColumns;
@@ -215,18 +220,22 @@ static bool isBesideLineOfCarrier(const ADocument* doc, const CurveDriver& drive
 
 void FamInstCurveDriver::updateAfterJoinChange(Element* element, int end) {
     if (isEnd(end))
-        element->markAtomTouched(AtomType::Param, end == 0 ? INSTANCE_STRUCT_SETBACK0_PARAM : INSTANCE_STRUCT_SETBACK1_PARAM);
-    if (auto* inst = asKindOf<FamilyInstance>(element); isEnd(end) && StructJoinCleanup::shouldHaveJoinGeometryCleaned(inst))
+        element->markAtomTouched(AtomType::Param,
+                                 end == 0 ? INSTANCE_STRUCT_SETBACK0_PARAM : INSTANCE_STRUCT_SETBACK1_PARAM);
+    if (auto* inst = asKindOf<FamilyInstance>(element);
+        isEnd(end) && StructJoinCleanup::shouldHaveJoinGeometryCleaned(inst))
         StructJoinCleanup::updateCleanupGStepsAtEnd(inst, end, false);
     StructCurveDriverBase::updateAfterJoinChange(element, end);
     if (isEnd(end) && isBesideLineOfCarrier(element->getADocument(), *this, end))
         touchWholeCurveAtoms(element);  // what was joined from within half a width comes onto the line
 }
 
-void FamInstCurveDriver::getStructJoinChildren(const ADocument* doc, const FamilyInstance* inst, Arr<EndInfo>& children) {
+void FamInstCurveDriver::getStructJoinChildren(const ADocument* doc, const FamilyInstance* inst,
+                                               Arr<EndInfo>& children) {
     if (!A_ASSERT(doc && inst))
         return;
-    for (const ElementId id : ElemDepFunctions::updateAndGetElementDependencies(doc).getPartialChildren(inst->getId())) {
+    for (const ElementId id :
+         ElemDepFunctions::updateAndGetElementDependencies(doc).getPartialChildren(inst->getId())) {
         const auto* child = doc->getElementAs<FamilyInstance>(id);
         for (int slot = 0; child && child->getCategoryId() == OST_StructuralFraming && slot < 4; ++slot)
             if (child->getStructRef(slot) == inst->getId())
@@ -234,7 +243,8 @@ void FamInstCurveDriver::getStructJoinChildren(const ADocument* doc, const Famil
     }
 }
 
-// ---- When something that the member refers to is deleted ---------------------------------------------------------------
+// ---- When something that the member refers to is deleted
+// ---------------------------------------------------------------
 
 bool FamInstCurveDriver::updateForDeletion(Element* element, UpdateForDeletionArgs* args,
                                            const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) {
@@ -261,7 +271,8 @@ bool FamInstCurveDriver::updateForDeletion(Element* element, UpdateForDeletionAr
         }
         Arr<EndInfo> joined;
         getElemsAtControlJoin(end, &joined);
-        if (std::any_of(joined.begin(), joined.end(), [&](const EndInfo& info) { return isGone(info.getElementId()); })) {
+        if (std::any_of(joined.begin(), joined.end(),
+                        [&](const EndInfo& info) { return isGone(info.getElementId()); })) {
             inst->markAtomTouched(AtomType::CurveEnd, end);
             if (isBrace)
                 inst->markAtomTouched(AtomType::StructEndAttachmentType, end);
@@ -275,7 +286,8 @@ bool FamInstCurveDriver::updateForDeletion(Element* element, UpdateForDeletionAr
     return StructCurveDriverBase::updateForDeletion(element, args, isDeleted, doc);
 }
 
-// ---- Copies ------------------------------------------------------------------------------------------------------------
+// ---- Copies
+// ------------------------------------------------------------------------------------------------------------
 
 namespace {
 

@@ -18,7 +18,8 @@
 
 #include <algorithm>
 
-// ---- Neighbours ----------------------------------------------------------------------------------------------------------
+// ---- Neighbours
+// ----------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -46,8 +47,8 @@ bool isJoinedToBeamInOtherPlane(const FamilyInstance* inst, int end) {
         driver->getElemsAtControlJoin(own, &joined, &isMidJoin);
         for (int i = 0; i < joined.size() && (i == 0 || !isMidJoin); ++i) {
             const auto* beam = inst->Element::getADocument()->getElementAs<FamilyInstance>(joined[i].getElementId());
-            if (beam && beam != inst && beam->getStructType() == StructuralType::Beam && beam->getFamInstCurveDriver() &&
-                isOtherPlane(*beam, origin, normal))
+            if (beam && beam != inst && beam->getStructType() == StructuralType::Beam &&
+                beam->getFamInstCurveDriver() && isOtherPlane(*beam, origin, normal))
                 return true;
         }
     }
@@ -68,7 +69,8 @@ bool hasMutuallyAttachedBraceAtEnd(const FamilyInstance* brace, int end) {
     });
 }
 
-// ---- Ends that follow ----------------------------------------------------------------------------------------------------
+// ---- Ends that follow
+// ----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -91,13 +93,12 @@ public:
             return false;
         bool added = false;
         if (!m_repository.hasStep(m_line) && !isTouched(m_line) && !dependsOnLine(moved))
-            added = add(makeOrderStep(m_line, {atom(AtomType::CurveEndPoint, 0), atom(AtomType::CurveEndPoint, 1)}, true));
+            added =
+                add(makeOrderStep(m_line, {atom(AtomType::CurveEndPoint, 0), atom(AtomType::CurveEndPoint, 1)}, true));
         return add(makeOrderStep(atom(AtomType::CurveEnd, end), {moved}, false)) || added;
     }
 
-    bool addStepsAfterLevelMove() {
-        return add(makeOrderStep(m_line, {atom(AtomType::RefLevelHeight)}, true));
-    }
+    bool addStepsAfterLevelMove() { return add(makeOrderStep(m_line, {atom(AtomType::RefLevelHeight)}, true)); }
 
     // The leading beam at a column goes with columns that moved, unless it moved itself.
     bool addStepsAfterColumnMove(int end) {
@@ -122,7 +123,8 @@ public:
     // Braces that end at each other do not follow each other. Whether they still meet is asked after a move.
     bool addStepsBetweenBraces(int end) {
         return isTouched(m_line) && !m_repository.hasStep(atom(AtomType::CurveEndPoint, end)) &&
-               hasMutuallyAttachedBraceAtEnd(&m_member, end) && add(makeFollowingStep(end, ElementId(), -1, true, false));
+               hasMutuallyAttachedBraceAtEnd(&m_member, end) &&
+               add(makeFollowingStep(end, ElementId(), -1, true, false));
     }
 
     bool addEndPointSteps(int end, bool isFromLine) {
@@ -139,7 +141,8 @@ public:
         }
         EndInfo partner;
         if (!findPartner(joined, isMidJoin, isMovedItself, &partner) ||
-            m_repository.hasStep(atom(AtomType::CurveEndPoint, end)) || m_repository.hasStep(atom(AtomType::CurveEnd, end)))
+            m_repository.hasStep(atom(AtomType::CurveEndPoint, end)) ||
+            m_repository.hasStep(atom(AtomType::CurveEnd, end)))
             return false;
         OwnerArr<RegenStep> steps;
         if (!ofLine && !isMovedItself)

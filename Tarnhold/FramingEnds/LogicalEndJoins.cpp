@@ -1,5 +1,5 @@
-// The joints of framing. A curve driver knows only who is joined directly; a joint also holds those that are reached through
-// their neighbours, and those that end at its point though they are joined along another member.
+// The joints of framing. A curve driver knows only who is joined directly; a joint also holds those that are reached
+// through their neighbours, and those that end at its point though they are joined along another member.
 #define A_SOURCE "Elem\\FamInstUtil"
 #include "FramingEnds/LogicalEndJoins.h"
 
@@ -23,7 +23,8 @@
 #include <limits>
 #include <vector>
 
-// ---- Joints ----------------------------------------------------------------------------------------------------------
+// ---- Joints
+// ----------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -64,8 +65,8 @@ Arr<EndInfo> walkJoint(const ADocument& doc, Arr<EndInfo> queue, const XYZ& poin
             if (other.getElementId() != entry.getElementId())
                 addNew(other, &queue, joint);
         }
-        if (!joined.empty() && !FamInstUtil::getPossibleEndJoiners(member, entry.getEnd(), excluded, point, &possible,
-                                                                   needsSideJoin))
+        if (!joined.empty() &&
+            !FamInstUtil::getPossibleEndJoiners(member, entry.getEnd(), excluded, point, &possible, needsSideJoin))
             for (const EndInfo& other : possible)
                 addNew(other, &queue, joint);
     }
@@ -166,7 +167,8 @@ bool FamInstUtil::isSideJoinReallyEndJoin(const FamilyInstance* member, const XY
     return false;
 }
 
-// ---- Whether an end reaches another element --------------------------------------------------------------------------
+// ---- Whether an end reaches another element
+// --------------------------------------------------------------------------
 
 namespace {
 
@@ -269,7 +271,8 @@ bool FamInstUtil::doBBoxZSpansIntersect(const FamilyInstance* a, const FamilyIns
     return !(ofB.low - tolerance > ofA.high) && !(ofA.low - tolerance > ofB.high);
 }
 
-bool FamInstUtil::isEndPointInBBox(const FamilyInstance* framing, int end, const FamilyInstance* other, double tolerance) {
+bool FamInstUtil::isEndPointInBBox(const FamilyInstance* framing, int end, const FamilyInstance* other,
+                                   double tolerance) {
     XYZ ends[2];
     if (!A_ASSERT(framing && other && (end == 0 || end == 1)) || framing->getEnds(&ends[0], &ends[1]))
         return false;

@@ -8,13 +8,13 @@ class ADocument;
 // How far an end may be from what it is joined to: an inch and a quarter.
 inline constexpr double kJoinReach = 0.10416666666666666;
 
-// Whether the first element may be joined to the second by itself. When nobody may edit it, a warning tells of the joint that
-// it does not get.
+// Whether the first element may be joined to the second by itself. When nobody may edit it, a warning tells of the
+// joint that it does not get.
 bool canJoinGivenDesignOptions(const ADocument* doc, ElementId first, ElementId second);
 bool checkEditableForStructJoin(ADocument* doc, ElementId first, ElementId second);
 
-// While it lives, the joints that getLogicalEndJoins finds are kept, so that work on many members walks each joint once.
-// Nothing may change meanwhile. These scopes do not nest.
+// While it lives, the joints that getLogicalEndJoins finds are kept, so that work on many members walks each joint
+// once. Nothing may change meanwhile. These scopes do not nest.
 class BuildBeamJoinsCache {
 public:
     BuildBeamJoinsCache();

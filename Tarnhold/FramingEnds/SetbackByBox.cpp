@@ -1,5 +1,5 @@
-// Set-backs of straight members. Where both are boxes, the member ends where the other's box begins. Walls, and drivers of
-// old documents, go by the angle between the two and by half their sections.
+// Set-backs of straight members. Where both are boxes, the member ends where the other's box begins. Walls, and drivers
+// of old documents, go by the angle between the two and by half their sections.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
@@ -23,7 +23,8 @@ constexpr double kNone = -1e30;
 
 const GLine* getLine(const CurveDriver* driver) { return driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr; }
 
-// ---- By the boxes ------------------------------------------------------------------------------------------------------
+// ---- By the boxes
+// ------------------------------------------------------------------------------------------------------
 
 // How far the other's box reaches into the member, measured from its end.
 double getReach(const StructMemberBox& member, const StructMemberBox& joined, int end) {
@@ -77,7 +78,8 @@ EndSetback computeByBoxes(const FamilyInstance& inst, const FamilyInstance& othe
     return result;
 }
 
-// ---- By the angle ------------------------------------------------------------------------------------------------------
+// ---- By the angle
+// ------------------------------------------------------------------------------------------------------
 
 // By how much a justified section reaches to the side that counts: all of it or nothing.
 double justify(double half, bool isOnThatSide) { return isOnThatSide ? 2.0 * half : 0.0; }
@@ -117,8 +119,9 @@ public:
         const double cotangent = cosine / std::abs(sine);
         double length = cotangent * ownHalf + theirHalf / std::abs(sine);
         if (m_otherLine)
-            length -= getPartBeyondEnd(inwards, theirs, along, isParallel, cotangent * theirHalf + ownHalf / std::abs(sine)) *
-                      cosine;
+            length -=
+                getPartBeyondEnd(inwards, theirs, along, isParallel, cotangent * theirHalf + ownHalf / std::abs(sine)) *
+                cosine;
         result.solid = std::max(length, kSmallest);
         return result;
     }
@@ -138,7 +141,8 @@ private:
         if (!driver || driver->getBeamHJustification() == BeamHJustification::Origin || turn <= kTolerance ||
             turn >= std::numbers::pi - kTolerance)
             return half;
-        return justify(half, (angle > std::numbers::pi) == (driver->getBeamHJustification() == BeamHJustification::Right));
+        return justify(half,
+                       (angle > std::numbers::pi) == (driver->getBeamHJustification() == BeamHJustification::Right));
     }
     double getOwnHalf(const XYZ& inwards, const XYZ& along) const {
         XYZ side, up;
@@ -146,8 +150,7 @@ private:
         getSectionUpDirection(&m_inst, &up);
         if (vecUnit(&side))
             return 0.0;
-        const double half =
-            getHalfSectionExtentAtAngle(&m_inst, nullptr, vecAngle(up, side, m_line.getDirection()));
+        const double half = getHalfSectionExtentAtAngle(&m_inst, nullptr, vecAngle(up, side, m_line.getDirection()));
         const BeamHJustification::Enum justification = m_inst.getFamInstCurveDriver()->getBeamHJustification();
         if (justification == BeamHJustification::Origin)
             return half;
@@ -155,7 +158,8 @@ private:
         return justify(half, vecDot(justification == BeamHJustification::Right ? aside : -aside, along) > 0);
     }
     // By how much the member would go past the end of the other.
-    double getPartBeyondEnd(const XYZ& inwards, const XYZ& theirs, const XYZ& along, bool isParallel, double limit) const {
+    double getPartBeyondEnd(const XYZ& inwards, const XYZ& theirs, const XYZ& along, bool isParallel,
+                            double limit) const {
         const XYZ way = m_otherLine->getEnd(vecDot(theirs, along) > 0 ? 1 : 0) - m_line.getEnd(m_end);
         XYZ normal, beside;
         if (isParallel)

@@ -1,5 +1,5 @@
-// Set-backs of bent members, of those that end at bent ones, and at mitres: the outlines of both elements are laid into the
-// plane in which they meet, and the member ends where its edges cross those of the other.
+// Set-backs of bent members, of those that end at bent ones, and at mitres: the outlines of both elements are laid into
+// the plane in which they meet, and the member ends where its edges cross those of the other.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/CurveTools.h"
@@ -81,7 +81,8 @@ int getOtherEndAtJoin(const FamilyInstance* inst, int end, ElementId other) {
     return found == joint.end() ? -1 : found->getEnd();
 }
 
-// ---- Which way to go ---------------------------------------------------------------------------------------------------
+// ---- Which way to go
+// ---------------------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::computeSetback(const FamilyInstance* inst, int end, ElementId other, double* setback,
                                        double* stick) const {
@@ -100,8 +101,7 @@ Err FamInstCurveDriver::computeSetback(const FamilyInstance* inst, int end, Elem
         !inst->isInPlaceStructuralFraming() && !isMitered(inst, end)) {
         const int otherEnd = getOtherEndAtJoin(inst, end, other);
         EndSetback result;
-        if (isMitered(joinedInst, otherEnd) &&
-            !computeSetbackAtMiterJoin(inst, joinedInst, end, otherEnd, &result))
+        if (isMitered(joinedInst, otherEnd) && !computeSetbackAtMiterJoin(inst, joinedInst, end, otherEnd, &result))
             return give(result);
     }
     if (!isBeam && m_version < 9)
@@ -132,18 +132,21 @@ Err FamInstCurveDriver::computeSetback(const FamilyInstance* inst, int end, Elem
     return computeSetbackData(member, joined, end, setback, stick) ? Err_Failure : Err_Success;
 }
 
-// ---- From two outlines -------------------------------------------------------------------------------------------------
+// ---- From two outlines
+// -------------------------------------------------------------------------------------------------
 
 namespace {
 
-// The plane in which two curves meet. What runs along the other, or straight into an upright one, stays in its own plane.
+// The plane in which two curves meet. What runs along the other, or straight into an upright one, stays in its own
+// plane.
 Err findJoinPlane(const SetbackInfo& member, const SetbackInfo& joined, const XYZ& own, const XYZ& theirs,
                   const XYZ& point, Plane* plane) {
     const auto* other = asKindOf<const FamilyInstance>(joined.getElement());
     const bool isUprightColumn = other && other->getStructType() == StructuralType::Column && !other->getCurveDriver();
     XYZ across;
     vecDecompose(own, theirs, nullptr, &across);
-    const bool isAbove = !isUprightColumn && std::abs(across.x) <= c_vecTolerance && std::abs(across.y) <= c_vecTolerance;
+    const bool isAbove =
+        !isUprightColumn && std::abs(across.x) <= c_vecTolerance && std::abs(across.y) <= c_vecTolerance;
     if (!isAbove && !vecsAreParallel(own, theirs))
         return plane->setArbitraryPlane(vecCross(own, theirs), point);
     return getPlaneOf(asKindOf<const FamilyInstance>(member.getElement()), plane);
@@ -189,7 +192,8 @@ Err FamInstCurveDriver::computeSetbackData(SetbackInfo& member, SetbackInfo& joi
     return Err_Success;
 }
 
-// ---- Beside a mitre ----------------------------------------------------------------------------------------------------
+// ---- Beside a mitre
+// ----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -206,7 +210,8 @@ Err findInnerCorner(const SetbackInfo& joined, const GCurve& theirs, int otherEn
     for (int i = 0; i < 2; ++i)
         if (theirs.projectPoint(miter.points[i], nullptr, &params[i]))
             return Err_Failure;
-    const bool isSecond = otherEnd == 0 ? params[1] < params[0] + c_vecTolerance : params[1] > params[0] + c_vecTolerance;
+    const bool isSecond =
+        otherEnd == 0 ? params[1] < params[0] + c_vecTolerance : params[1] > params[0] + c_vecTolerance;
     Arr<XYZ> corners;
     if (getDefiningCurvePointsAlong(joined, miter.points[isSecond], vecCross(along, miter.getWay()), &corners))
         return Err_Failure;
@@ -218,7 +223,8 @@ Err findInnerCorner(const SetbackInfo& joined, const GCurve& theirs, int otherEn
 Err liesWithin(const SetbackInfo& member, const XYZ& point, bool* isWithin) {
     *isWithin = false;
     if (member.getCurves().empty() || !member.getCurves()[0]) {
-        A_WARN(member.getCurves().empty() ? "can not get the beam boundary curves" : "can not get the first boundary curve");
+        A_WARN(member.getCurves().empty() ? "can not get the beam boundary curves"
+                                          : "can not get the first boundary curve");
         return Err_Failure;
     }
     XYZ first;
@@ -228,8 +234,7 @@ Err liesWithin(const SetbackInfo& member, const XYZ& point, bool* isWithin) {
     for (int i = 1; !vecIsNull(first) && i < member.getCurves().size(); ++i) {
         XYZ foot;
         bool isOnCurve = false;
-        if (!member.getCurves()[i] ||
-            member.getCurves()[i]->projectPoint(point, &foot, nullptr, false, &isOnCurve))
+        if (!member.getCurves()[i] || member.getCurves()[i]->projectPoint(point, &foot, nullptr, false, &isOnCurve))
             return Err_Failure;
         if (!isOnCurve || vecIsNull(foot - point))
             break;
@@ -286,7 +291,8 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
     if (isMiter) {
         XYZ corner;
         bool isWithin = false;
-        if (findInnerCorner(joined, *theirs, otherEnd, miter, own, along, &corner) || liesWithin(member, corner, &isWithin))
+        if (findInnerCorner(joined, *theirs, otherEnd, miter, own, along, &corner) ||
+            liesWithin(member, corner, &isWithin))
             return Err_Failure;
         const XYZ square = vecCross(miter.getWay(), plane.getNorm());
         isOnSameSide = vecDot(along, square) * vecDot(own, square) > c_vecTolerance;

@@ -41,7 +41,8 @@ Trf getPlacementFrame(const FamilyInstance& inst, const XYZ& origin) {
 
 }  // namespace
 
-// ---- The curves of an element ----------------------------------------------------------------------------------------
+// ---- The curves of an element
+// ----------------------------------------------------------------------------------------
 
 Err SetbackInfo::determineCurves() {
     const Err err = determineCenterCurve(m_element ? m_element->getCurveDriver() : nullptr);
@@ -121,8 +122,9 @@ Err SetbackInfo::determineDefiningCurvesForFramers(const FamilyInstance* framer)
     if (!driver)
         return Err_InvalidInput;
     OwnerArr<GCurve> edges;
-    if (GeomPosUtil::isGeomJustificationEnabledForElement(framer) ? GeomPosUtil::getJustifiedBoundingCurves(framer, &edges)
-                                                                  : driver->getBoundingCurves(framer, &edges, false))
+    if (GeomPosUtil::isGeomJustificationEnabledForElement(framer)
+            ? GeomPosUtil::getJustifiedBoundingCurves(framer, &edges)
+            : driver->getBoundingCurves(framer, &edges, false))
         return Err_Failure;
     m_edges = std::move(edges);
     return Err_Success;
@@ -147,7 +149,8 @@ Err SetbackInfo::determineDefiningCurvesForWall() {
     return Err_Success;
 }
 
-// ---- In the plane of a join ------------------------------------------------------------------------------------------
+// ---- In the plane of a join
+// ------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -220,7 +223,8 @@ bool isSameCrossingSense(const GCurve* edge, const GCurve* center, const GCurve*
            vecDot(vecCross(own, theirs), vecCross(ownEdge, theirEdge)) > c_vecTolerance;
 }
 
-// ---- The cross-section -----------------------------------------------------------------------------------------------
+// ---- The cross-section
+// -----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -270,7 +274,8 @@ double getHalfSectionExtentAtAngle(const FamilyInstance* inst, const VWall* wall
     return extents[liesInPlan][quarter];
 }
 
-// ---- The box ---------------------------------------------------------------------------------------------------------
+// ---- The box
+// ---------------------------------------------------------------------------------------------------------
 
 namespace {
 

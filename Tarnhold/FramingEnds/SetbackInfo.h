@@ -1,5 +1,5 @@
-// What set-backs are worked out from: the centre curve of an element and the long edges of its outline, and the box of a
-// straight member. All of it in model coordinates.
+// What set-backs are worked out from: the centre curve of an element and the long edges of its outline, and the box of
+// a straight member. All of it in model coordinates.
 #pragma once
 
 #include "Formex/Plane.h"
@@ -24,7 +24,7 @@ public:
     void replaceDefiningCurves(OwnerArr<GCurve>&& curves) { m_edges = std::move(curves); }
     void clearDefiningCurves() { m_edges.clear(); }
 
-    Err determineCurves();  // both, by the element's own driver
+    Err determineCurves();                                // both, by the element's own driver
     Err determineCenterCurve(const CurveDriver* driver);  // null: a column that stands at a point
     Err determineDefiningCurves();
     // Lays all curves into the plane. One that cannot be laid down leaves an empty place.
@@ -42,8 +42,8 @@ private:
     const Element* m_element;
 };
 
-// Corner numbers: bits 2, 1 and 0 choose the higher x, y and z. Edges 0 to 3 run along x, 4 to 7 along z, 8 to 11 along y.
-// Faces: low x, high x, high z, high y, low z, low y. Framing lies along x, columns stand along z.
+// Corner numbers: bits 2, 1 and 0 choose the higher x, y and z. Edges 0 to 3 run along x, 4 to 7 along z, 8 to 11 along
+// y. Faces: low x, high x, high z, high y, low z, low y. Framing lies along x, columns stand along z.
 struct StructMemberBox {
     XYZ corners[8];
     GLine edges[12];

@@ -28,8 +28,8 @@ A_CLASS_DEF(StructSetbackFamRef, FamilyRef, A_CREATE)
 A_FIELDS(StructSetbackFamRef, 1, A_F(m_endStructId), A_F(m_endIdx))
 A_CLASS_DEF(StructSetbackSymFamRef, FamilyRef, A_CREATE)
 A_FIELDS(StructSetbackSymFamRef, 4, A_F(m_oBendCurve), A_F(m_oBendDir), A_F(m_SetBack), A_F(m_Length),
-         A_F(m_StickSetBack), A_F(m_endIdx), A_F(m_version), A_F(m_bUseJoinCutback), A_F(m_JoinCutback), A_F(m_Extension),
-         A_F(m_bAddCutback))
+         A_F(m_StickSetBack), A_F(m_endIdx), A_F(m_version), A_F(m_bUseJoinCutback), A_F(m_JoinCutback),
+         A_F(m_Extension), A_F(m_bAddCutback))
 
 // Older types were cut back wherever they stayed back.
 void StructSetbackSymFamRef::initAddCutback(StructSetbackSymFamRef& end, const ClassUpgradeContext&) {
@@ -52,7 +52,8 @@ double readLength(const FamilyInstance& member, ElementId param, double fallback
 
 }  // namespace
 
-// ---- The planes of the family ----------------------------------------------------------------------------------------
+// ---- The planes of the family
+// ----------------------------------------------------------------------------------------
 
 int getStructEndRefPlaneIndex(const RefPlane* plane) {
     static constexpr FamilyPredefRef::RefName kNames[] = {
@@ -101,7 +102,8 @@ void moveRefPlaneToX(RefPlane* plane, double x) {
 
 }  // namespace
 
-// ---- What a member carries into its type -----------------------------------------------------------------------------
+// ---- What a member carries into its type
+// -----------------------------------------------------------------------------
 
 namespace {
 
@@ -162,7 +164,8 @@ FamilyRef* StructSetbackFamRef::getCookedRef(const Family* family, ElementId own
         cooked->m_Extension = readLength(*member, end == 0 ? START_EXTENSION : END_EXTENSION, 0.0);
     }
     cooked->m_JoinCutback = cutbacks[0];
-    const double added[] = {cooked->m_bAddCutback ? cutbacks[0] : 0.0, driver->getAddCutback(other) ? cutbacks[1] : 0.0};
+    const double added[] = {cooked->m_bAddCutback ? cutbacks[0] : 0.0,
+                            driver->getAddCutback(other) ? cutbacks[1] : 0.0};
     roundLength(*family, isWood, added, &cooked->m_Length, &cooked->m_SetBack, driver->getSetBack(other));
     if (XYZ direction; end == 0) {
         cooked->m_oBendCurve = getBend(*member, *driver, &direction);
@@ -195,14 +198,14 @@ bool StructSetbackFamRef::isLessForSorting(const FamilyRef*, const Family*) cons
     return false;
 }
 
-void StructSetbackFamRef::addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&,
-                                             kvo::Set<ElementId>*, DependencySets*,
-                                             kvo::Set<ElementId>* referenced) const {
+void StructSetbackFamRef::addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&, kvo::Set<ElementId>*,
+                                             DependencySets*, kvo::Set<ElementId>* referenced) const {
     if (referenced && m_endStructId.isValid())
         referenced->insert(m_endStructId);  // the member stays, and gets another set-back
 }
 
-// ---- The end as the type keeps it ------------------------------------------------------------------------------------
+// ---- The end as the type keeps it
+// ------------------------------------------------------------------------------------
 
 StructSetbackSymFamRef::StructSetbackSymFamRef()
     : m_bUseJoinCutback(GeomPos::isGeomJustificationEnabled()),
@@ -262,13 +265,13 @@ void StructSetbackSymFamRef::initJoinCutbackForMaterial(StructuralMaterialType::
     m_JoinCutback = m_Extension = 0.0;
 }
 
-// ---- Comparisons -----------------------------------------------------------------------------------------------------
+// ---- Comparisons
+// -----------------------------------------------------------------------------------------------------
 
 bool StructSetbackSymFamRef::isSameBut(const StructSetbackSymFamRef& other, bool compareLength) const {
     if (m_bUseJoinCutback != other.m_bUseJoinCutback ||
-        (m_bUseJoinCutback &&
-         (!almostEqual(m_JoinCutback, other.m_JoinCutback) || !almostEqual(m_Extension, other.m_Extension) ||
-          m_bAddCutback != other.m_bAddCutback)))
+        (m_bUseJoinCutback && (!almostEqual(m_JoinCutback, other.m_JoinCutback) ||
+                               !almostEqual(m_Extension, other.m_Extension) || m_bAddCutback != other.m_bAddCutback)))
         return false;
     return almostEqual(m_SetBack, other.m_SetBack) && m_endIdx == other.m_endIdx &&
            (!compareLength || almostEqual(m_Length, other.m_Length)) &&
@@ -276,7 +279,7 @@ bool StructSetbackSymFamRef::isSameBut(const StructSetbackSymFamRef& other, bool
 }
 
 bool StructSetbackSymFamRef::isBentAlike(const StructSetbackSymFamRef& other) const {
-    const GCurve *curves[2] = {};
+    const GCurve* curves[2] = {};
     Trf frames[2];
     const Err err = getBendingData(nullptr, &curves[0], &frames[0]);
     if (err != other.getBendingData(nullptr, &curves[1], &frames[1]))
@@ -310,7 +313,8 @@ bool StructSetbackSymFamRef::isLessForSorting(const FamilyRef* other, const Fami
     if (!ref)  // by name, so that the order is the same in every run
         return other && AString(getRuntimeClass()->getName()) < AString(other->getRuntimeClass()->getName());
     const GCurve *curve = nullptr, *otherCurve = nullptr;
-    const Err err = getBendingData(nullptr, &curve, nullptr), otherErr = ref->getBendingData(nullptr, &otherCurve, nullptr);
+    const Err err = getBendingData(nullptr, &curve, nullptr),
+              otherErr = ref->getBendingData(nullptr, &otherCurve, nullptr);
     if (err != otherErr)
         return err < otherErr;
     const XYZ end = curve ? curve->getEnd(1) : XYZ(), otherEnd = otherCurve ? otherCurve->getEnd(1) : XYZ();
@@ -330,7 +334,8 @@ bool StructSetbackSymFamRef::isLessForSorting(const FamilyRef* other, const Fami
     return false;
 }
 
-// ---- Shape -----------------------------------------------------------------------------------------------------------
+// ---- Shape
+// -----------------------------------------------------------------------------------------------------------
 
 Err StructSetbackSymFamRef::getBendingData(GLine* line, const GCurve** curve, Trf* trf) const {
     if (!m_oBendCurve)

@@ -1,6 +1,6 @@
-// The ends of structural framing. The geometry of a member runs between two planes of its family. How long a member is, how
-// far its ends are set back, and along which curve it bends is the instance's own: it is carried into a hidden type, whose
-// regeneration moves the planes.
+// The ends of structural framing. The geometry of a member runs between two planes of its family. How long a member is,
+// how far its ends are set back, and along which curve it bends is the instance's own: it is carried into a hidden
+// type, whose regeneration moves the planes.
 #pragma once
 
 #include "Family/FamRef.h"

@@ -27,7 +27,8 @@ namespace {
 
 constexpr double kWideReach = 1.250000001;  // sideways
 
-// ---- Which of two a brace ends at --------------------------------------------------------------------------------------
+// ---- Which of two a brace ends at
+// --------------------------------------------------------------------------------------
 
 class JoinCandidate {
 public:
@@ -57,9 +58,7 @@ public:
     double getLength() const { return vecDist(m_ends[0], m_ends[1]); }
     const XYZ& getDirection() const { return m_direction; }
     // Whether an upright column begins higher than the member.
-    bool isAbove(const XYZ (&member)[2]) const {
-        return m_ends[0].z > std::max(member[0].z, member[1].z) - kJoinReach;
-    }
+    bool isAbove(const XYZ (&member)[2]) const { return m_ends[0].z > std::max(member[0].z, member[1].z) - kJoinReach; }
 
     // The end that the foot of a point falls on; -1: none. The share is that of the way to the nearer end.
     int findEndAtFoot(const XYZ& point, double* share) const {
@@ -94,7 +93,8 @@ bool isSecondLarger(const JoinCandidate& first, const JoinCandidate& second) {
     return isMore(second.getSectionArea(), first.getSectionArea());
 }
 
-bool isSecondBetter(const XYZ (&member)[2], int end, XYZ direction, const JoinCandidate& first, const JoinCandidate& second) {
+bool isSecondBetter(const XYZ (&member)[2], int end, XYZ direction, const JoinCandidate& first,
+                    const JoinCandidate& second) {
     if (first.getType() != second.getType()) {
         if (first.getType() == StructuralType::Brace || second.getType() == StructuralType::Brace)
             return first.getType() == StructuralType::Brace;
@@ -126,7 +126,8 @@ bool isSecondBetter(const XYZ (&member)[2], int end, XYZ direction, const JoinCa
     return isSecondLarger(first, second);
 }
 
-// ---- One target --------------------------------------------------------------------------------------------------------
+// ---- One target
+// --------------------------------------------------------------------------------------------------------
 
 class TargetJoiner {
 public:
@@ -135,7 +136,8 @@ public:
 
     bool isTarget() const {
         Outline box;
-        return (m_type == StructuralType::Beam || m_type == StructuralType::Column || m_type == StructuralType::Footing) &&
+        return (m_type == StructuralType::Beam || m_type == StructuralType::Column ||
+                m_type == StructuralType::Footing) &&
                !FamInstUtil::getSymbolBBox(&m_target, &box, true);
     }
 
@@ -161,8 +163,8 @@ public:
                 if (m_type != StructuralType::Footing && !attach(member, end))
                     continue;
                 if (m_type != StructuralType::Beam)
-                    StructJoinCleanup::reapplyJoinAtEnd(m_doc, m_doc->getElementAs<FamilyInstance>(m_target.getId()), member,
-                                                        end, m_changed);
+                    StructJoinCleanup::reapplyJoinAtEnd(m_doc, m_doc->getElementAs<FamilyInstance>(m_target.getId()),
+                                                        member, end, m_changed);
                 if (m_type != StructuralType::Footing)
                     return;  // a foundation may take both ends
             }
@@ -183,15 +185,16 @@ private:
         const CurveDriver* driver = m_type == StructuralType::Beam ? m_target.getCurveDriver() : nullptr;
         double distance = 0.0;
         return driver && driver->getCurve() &&
-               !driver->getCurve()->closestPoint(member.getCurveDriver()->getCurve()->getEnd(end), nullptr, nullptr, false,
-                                                 &distance) &&
+               !driver->getCurve()->closestPoint(member.getCurveDriver()->getCurve()->getEnd(end), nullptr, nullptr,
+                                                 false, &distance) &&
                distance <= kJoinReach;
     }
 
     bool isBetterForBrace(const FamilyInstance& brace, int end, const Arr<ElementId>* references) const {
         XYZ planeOrigin, normal, origin;
         m_target.getInstanceOrigin(&origin, true);
-        if (m_type == StructuralType::Column && !FamInstUtil::getSketchOrComputedPlaneParams(&brace, &planeOrigin, &normal, true) &&
+        if (m_type == StructuralType::Column &&
+            !FamInstUtil::getSketchOrComputedPlaneParams(&brace, &planeOrigin, &normal, true) &&
             std::fabs(vecDot(origin - planeOrigin, normal)) > c_vecTolerance)
             return false;
         const auto* held = m_doc->getElementAs<FamilyInstance>(brace.getStructRef(end));
@@ -246,7 +249,8 @@ bool checkEditableForStructJoin(ADocument* doc, ElementId first, ElementId secon
     Arr<ElementId> editable;
     if (EditabilityUtil::establishEditability(doc, {first}, &editable, true) && !editable.empty())
         return true;
-    SkippedStructuralJoinsWarning(doc, first, second, 0, EditingFailures::ElementNotEditable, "", "").updateWarning(doc, true);
+    SkippedStructuralJoinsWarning(doc, first, second, 0, EditingFailures::ElementNotEditable, "", "")
+        .updateWarning(doc, true);
     return false;
 }
 
@@ -315,7 +319,8 @@ void DLLAccess_TarnholdImpl::getStructuralEnds(const Element* element, kvo::Map<
     for (int end = 0; end < 2; ++end) {
         const auto* other = brace->Element::getADocument()->getElementAs<FamilyInstance>(driver->getStructRef(end));
         Outline box;
-        if (!other || (other->getStructType() != StructuralType::Beam && other->getStructType() != StructuralType::Column) ||
+        if (!other ||
+            (other->getStructType() != StructuralType::Beam && other->getStructType() != StructuralType::Column) ||
             FamInstUtil::getSymbolBBox(other, &box, true) ||
             FamInstUtil::isPointInBBox(box, other->getTrf().invert().mapPoint(ends[end]), kJoinReach))
             continue;

@@ -1,5 +1,5 @@
-// Takes the ends of beams, braces and columns off what they are joined to: when the user agrees, or without a question. An
-// end is 0 or 1, or 2 for both.
+// Takes the ends of beams, braces and columns off what they are joined to: when the user agrees, or without a question.
+// An end is 0 or 1, or 2 for both.
 #pragma once
 
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -8,8 +8,8 @@
 class UnjoinStructElement : public FailureResolution {
     A_CLASS(UnjoinStructElement)
 public:
-    // Says that a member is free of what it could not stay joined to. Without one, the resolution is needed as long as the
-    // end is joined.
+    // Says that a member is free of what it could not stay joined to. Without one, the resolution is needed as long as
+    // the end is joined.
     using IsFree = bool (*)(const ADocument* doc, ElementId member);
     UnjoinStructElement(ElementId member, int end, IsFree isFree = nullptr);
     Err execute(const ControlledDocAccess& doc) override;

@@ -45,7 +45,8 @@ void addEndControls(const FamilyInstance& instance, GRep* graphics) {
 }
 
 void addJoinedEndControls(FamilyInstance* instance) {
-    if (instance->getCategoryId() == OST_StructuralFraming && StructJoinCleanup::shouldHaveJoinGeometryCleaned(instance))
+    if (instance->getCategoryId() == OST_StructuralFraming &&
+        StructJoinCleanup::shouldHaveJoinGeometryCleaned(instance))
         for (int end = 0; end < 2; ++end)
             if (AdjustEndGStep* step = AdjustEndGStep::getAdjustEndGStepForWrite(instance, end))
                 step->addShapeHandlesToGRep();

@@ -95,7 +95,8 @@ public:
     Element* getArrowhead() const override {
         const FamilySymbol* type = m_instance->getComputedSymbol();
         const Owner<ParameterValue> value = type ? type->getParameterValue(LEADER_ARROWHEAD) : Owner<ParameterValue>();
-        return value && value->isElementId() ? m_instance->Element::getADocument()->getElement(value->asElementId()) : nullptr;
+        return value && value->isElementId() ? m_instance->Element::getADocument()->getElement(value->asElementId())
+                                             : nullptr;
     }
 
     void collectElbowPoints(Arr<XYZ>* points, const Pick& pick) const override {
@@ -115,8 +116,7 @@ public:
     Err getTagParentAtoms(const kvo::Set<ElementId>& params, Arr<Atom>* atoms) const override {
         const ElementId category = m_instance->getCategoryId(), model = m_instance->getAnalyticalModelId();
         const bool showsModel = params.contains(s_analyticalParams[0]) || params.contains(s_analyticalParams[1]);
-        if (model.isValid() &&
-            (category == OST_StructuralFraming || (category == OST_StructuralColumns && showsModel)))
+        if (model.isValid() && (category == OST_StructuralFraming || (category == OST_StructuralColumns && showsModel)))
             for (ElementId param : s_analyticalParams)
                 atoms->append(Atom(AtomType::Param, model, param.getInt()));
         const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();

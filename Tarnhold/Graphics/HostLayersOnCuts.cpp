@@ -121,8 +121,9 @@ Err CutInLayers::fill(const Face& contour) {
     OffsetBoundaryBySideFaceHelper offsetter(contour);
     Owner<Face> rest = contour.standAloneCopy();
     while (!sides.empty() && rest) {
-        const auto others = std::stable_partition(
-            sides.begin(), sides.end(), [next = sides.front()](const LayeredSideFace& side) { return side.isWith(next); });
+        const auto others =
+            std::stable_partition(sides.begin(), sides.end(),
+                                  [next = sides.front()](const LayeredSideFace& side) { return side.isWith(next); });
         if (const Err err = addBands({sides.begin(), others}, &offsetter, &rest))
             return err;
         sides.erase(sides.begin(), others);

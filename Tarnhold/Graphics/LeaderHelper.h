@@ -1,5 +1,5 @@
-// An element's side of tags and leaders that point at it: where they attach, and what they follow. Null for elements that have
-// nothing special to say.
+// An element's side of tags and leaders that point at it: where they attach, and what they follow. Null for elements
+// that have nothing special to say.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -22,7 +22,9 @@ public:
     // The curve along which a leader may end; null: the element has none.
     virtual Owner<GCurve> getCurveForLeader(const DBView*, double* /*point*/, bool) const;
     // Non-zero: no place is known. Without a reference point the first place is answered.
-    virtual Err getLeaderAttachPoint(const XYZ* /*reference*/, XYZOut /*point*/, ElementId /*view*/) const { return Err_Failure; }
+    virtual Err getLeaderAttachPoint(const XYZ* /*reference*/, XYZOut /*point*/, ElementId /*view*/) const {
+        return Err_Failure;
+    }
     virtual Err getTagAnchorPoint(XYZOut /*point*/, ElementId /*view*/) const { return Err_Failure; }
     virtual ElementId getLeaderLineStyle() const { return ElementId(); }
     virtual Element* getArrowhead() const { return nullptr; }

@@ -31,7 +31,8 @@ const RegisterFailureDefinition s_mayCutOthers =
 
 class AdjustExtraHostsCB : public AfterExecutionCallback {
 public:
-    AdjustExtraHostsCB(ElementId instance, const kvo::Set<ElementId>& added, const kvo::Set<ElementId>& dropped, bool cutsHost)
+    AdjustExtraHostsCB(ElementId instance, const kvo::Set<ElementId>& added, const kvo::Set<ElementId>& dropped,
+                       bool cutsHost)
         : m_instance(instance), m_added(added), m_dropped(dropped), m_cutsHost(cutsHost) {}
 
     Err operator()(ADocument* doc) const override {
@@ -71,8 +72,8 @@ public:
         const ElementId hostId = m_instance.getHostId();
         for (ElementId id : m_known) {
             const Element* host = m_doc->getElement(id);
-            const auto* cutout = host ? WallCutoutGStepBase::findWallCutoutGStepBase(host, m_instance.getId(), nullptr, true)
-                                      : nullptr;
+            const auto* cutout =
+                host ? WallCutoutGStepBase::findWallCutoutGStepBase(host, m_instance.getId(), nullptr, true) : nullptr;
             const bool isCut = cutout && collectBeside(*host, *cutout);
             if (id == hostId)
                 m_cutsHost = isCut;
@@ -161,7 +162,8 @@ private:
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstMayCutMoreOrFewerHosts));
         message->setRefsToShow(m_instance.getId());
         m_doc->postFailure(std::move(message));
-        m_doc->postAfterExecutionCallback(new AdjustExtraHostsCB(m_instance.getId(), m_added, m_dropped, m_cutsHost), nullptr);
+        m_doc->postAfterExecutionCallback(new AdjustExtraHostsCB(m_instance.getId(), m_added, m_dropped, m_cutsHost),
+                                          nullptr);
     }
 
     ADocument* m_doc;

@@ -1,5 +1,5 @@
-// An insert cuts its host, and what stands there as one with it: the other leaf of a cavity wall, a wall that is set into the
-// first, the floor that goes on beside it. These are its extra hosts.
+// An insert cuts its host, and what stands there as one with it: the other leaf of a cavity wall, a wall that is set
+// into the first, the floor that goes on beside it. These are its extra hosts.
 #pragma once
 
 class ADocument;

@@ -45,9 +45,9 @@ struct FamInstUtil {
 
     // Ends are 0 and 1; in joins 2 and 3 stand for the sides of a member.
 
-    // All ends that meet at an end of a member, its own included, then those that are joined along it. With the flag only
-    // framing that is joined along another member is looked for beside the joins. Err_InvalidInput: what has no such
-    // joins.
+    // All ends that meet at an end of a member, its own included, then those that are joined along it. With the flag
+    // only framing that is joined along another member is looked for beside the joins. Err_InvalidInput: what has no
+    // such joins.
     static Err getLogicalEndJoins(const FamilyInstance* instance, int end, Arr<EndInfo>* joint, bool needsSideJoin);
     // Framing that has something to do with the member and touches the point with an end. Err_NotApplicable: nothing
     // depends on it.
@@ -55,8 +55,8 @@ struct FamInstUtil {
                                      const XYZ& point, Arr<EndInfo>* joiners, bool needsSideJoin);
     static bool isSideJoinReallyEndJoin(const FamilyInstance* member, const XYZ& point, EndInfo* joined);
     // Whether the heights that an end takes up meet those of another instance or a wall; also whether they lie between.
-    static bool doesEndZSpanIntersectBBox(const FamilyInstance* framing, int end, const Element* other, double tolerance,
-                                          bool* isInside);
+    static bool doesEndZSpanIntersectBBox(const FamilyInstance* framing, int end, const Element* other,
+                                          double tolerance, bool* isInside);
     static bool doBBoxZSpansIntersect(const FamilyInstance* a, const FamilyInstance* b, double tolerance);
     static bool isEndPointInBBox(const FamilyInstance* framing, int end, const FamilyInstance* other, double tolerance);
     static bool isPointInBBox(const Outline& box, const XYZ& point, double tolerance);
@@ -70,8 +70,8 @@ struct FamInstUtil {
     static bool canPlaceInHostElem(const ADocument* doc, const DBView* view, FamHost::FamilyHosts kind,
                                    bool allowCurvedWalls, bool flag, ElementId hostId, Element** host,
                                    double* elevation, InsertHeightCondition::Enum* condition, int* surface);
-    // The preferred host if it is at the point, else the best of all that pass the filter. The filter, the box of what is
-    // pasted, and the outputs may be null. Without a host the outputs stay.
+    // The preferred host if it is at the point, else the best of all that pass the filter. The filter, the box of what
+    // is pasted, and the outputs may be null. Without a host the outputs stay.
     static void findHostForPaste(const ADocument& doc, const DBView* view, bool allowCurvedWalls, bool flag,
                                  const ElementSlowFilter* filter, const double* point, FamHost::FamilyHosts kind,
                                  const Outline* pastedBox, ElementId preferredId, ElementId* hostId, double* elevation);

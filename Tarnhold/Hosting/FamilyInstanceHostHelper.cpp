@@ -24,9 +24,18 @@ DebugModes::DebugMode s_allCategories("AllowCuttingAllCategoriesWithVoids", 5,
                                       "Allow instace voids to cut family instances of all categories.");
 
 bool isCuttableInstanceCategory(const FamilyInstance& instance) {
-    const ElementId categories[] = {OST_StructuralColumns, OST_StructuralFraming, OST_StructuralFoundation, OST_Walls,
-                                    OST_Floors,            OST_Ceilings,          OST_Roofs,                OST_Parts,
-                                    OST_GenericModel,      OST_Casework,          OST_Furniture,            OST_FurnitureSystems,
+    const ElementId categories[] = {OST_StructuralColumns,
+                                    OST_StructuralFraming,
+                                    OST_StructuralFoundation,
+                                    OST_Walls,
+                                    OST_Floors,
+                                    OST_Ceilings,
+                                    OST_Roofs,
+                                    OST_Parts,
+                                    OST_GenericModel,
+                                    OST_Casework,
+                                    OST_Furniture,
+                                    OST_FurnitureSystems,
                                     OST_SpecialityEquipment};
     const FamilyBase* family = instance.getFamInstFamilyBase();
     return family && !family->is2d() && (s_allCategories || isOneOf(instance.getCategoryId(), categories));
@@ -91,14 +100,16 @@ public:
         if (!isDrawnInPlace && allDetailLevels)
             *allDetailLevels = true;
         if (checkGeometry &&
-            !hasCuttableSolid(isDrawnInPlace || instanceHasOwnGeometry(instance) ? type->getGRep() : instance->getGRep()))
+            !hasCuttableSolid(isDrawnInPlace || instanceHasOwnGeometry(instance) ? type->getGRep()
+                                                                                 : instance->getGRep()))
             return false;
         if (target)
             *target = isDrawnInPlace ? type->getId() : instance->getId();
         return true;
     }
 
-    Err getCorrespondingCutterRefFromCutter(const GeomStep* step, const GeomRef& ref, Owner<GeomRef>* out) const override {
+    Err getCorrespondingCutterRefFromCutter(const GeomStep* step, const GeomRef& ref,
+                                            Owner<GeomRef>* out) const override {
         const Element* instance = getElement();
         if (!instance) {
             A_WARN("No FamilyInstance");

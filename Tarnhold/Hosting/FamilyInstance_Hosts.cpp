@@ -262,7 +262,8 @@ void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
     bool hasMoved = false;
     regenTrf(&hasMoved);
     if (hasMoved)
-        markAtomTouched(AtomType::TypeInUse);  // the step of the transform finds nothing to do, and the hole must follow
+        markAtomTouched(
+            AtomType::TypeInUse);  // the step of the transform finds nothing to do, and the hole must follow
     forEachSubInstance("changeHost(hostId, hostParam)",
                        [&](FamilyInstance* instance) { instance->changeHost(hostId, hostParam); });
 }

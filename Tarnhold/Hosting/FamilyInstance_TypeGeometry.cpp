@@ -108,8 +108,9 @@ bool mirrorsOntoThemselves(const Arr<XYZ>& points, const XYZ& onPlane, const XYZ
         if (std::abs(height) < c_vecTolerance)
             continue;
         const XYZ image = point - 2 * height * normal;
-        const auto partner = std::find_if(unmatched.begin(), unmatched.end(),
-                                          [&](const XYZ& other) { return vecAlmostEqual(other, image, c_vecTolerance); });
+        const auto partner = std::find_if(unmatched.begin(), unmatched.end(), [&](const XYZ& other) {
+            return vecAlmostEqual(other, image, c_vecTolerance);
+        });
         if (partner == unmatched.end())
             unmatched.push_back(point);
         else

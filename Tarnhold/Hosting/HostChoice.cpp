@@ -158,8 +158,8 @@ public:
     bool isCandidate(const Element& element, Candidate* candidate) const {
         candidate->id = element.getId();
         Outline box;
-        if (!FamInstUtil::canPlaceInHostElem(&m_doc, m_view, m_kind, m_allowCurvedWalls, m_flag, element.getId(), nullptr,
-                                             &candidate->elevation, nullptr, nullptr) ||
+        if (!FamInstUtil::canPlaceInHostElem(&m_doc, m_view, m_kind, m_allowCurvedWalls, m_flag, element.getId(),
+                                             nullptr, &candidate->elevation, nullptr, nullptr) ||
             !getGraphicsBox(element, &box) || !box.contains_(m_point, FamInstUtil::getSmallOverlap()))
             return false;
         if (m_kind != FamHost::Wall && m_kind != FamHost::ArcWall)
@@ -184,7 +184,8 @@ private:
         const double overlap = FamInstUtil::getSmallOverlap();
         if (!m_pastedBox || m_pastedBox->getMax().z - m_pastedBox->getMin().z <= overlap)
             return true;
-        return m_pastedBox->getMin().z <= box.getMax().z - overlap && box.getMin().z + overlap <= m_pastedBox->getMax().z;
+        return m_pastedBox->getMin().z <= box.getMax().z - overlap &&
+               box.getMin().z + overlap <= m_pastedBox->getMax().z;
     }
     void measureWall(const VWall* wall, Candidate* candidate) const {
         const GCurve* curve = wall ? wall->getCurve_() : nullptr;
@@ -209,7 +210,8 @@ private:
 
 void FamInstUtil::findHostForPaste(const ADocument& doc, const DBView* view, bool allowCurvedWalls, bool flag,
                                    const ElementSlowFilter* filter, const double* point, FamHost::FamilyHosts kind,
-                                   const Outline* pastedBox, ElementId preferredId, ElementId* hostId, double* elevation) {
+                                   const Outline* pastedBox, ElementId preferredId, ElementId* hostId,
+                                   double* elevation) {
     const PasteHostSearch search(doc, view, allowCurvedWalls, flag, XYZ(point[0], point[1], point[2]), kind, pastedBox);
     const auto answer = [&](const Candidate& found) {
         if (hostId)

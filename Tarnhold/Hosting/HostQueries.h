@@ -1,9 +1,9 @@
-// Decisions about the hosts and levels of instances: which kind of host an in-place family stands for, whether an offset
-// leaves a component any height, and in which of several walls an insert stands.
+// Decisions about the hosts and levels of instances: which kind of host an in-place family stands for, whether an
+// offset leaves a component any height, and in which of several walls an insert stands.
 #pragma once
 
-#include "Ostrel/ElementId.h"
 #include "Family/FamilyEnumerations.h"
+#include "Ostrel/ElementId.h"
 
 class ADocument;
 class Element;
@@ -13,12 +13,13 @@ class FamilyInstance;
 FamHost::FamilyHosts getHostTypeForFamilyInstance(const Element* host);
 bool insertInInplaceHostUsesAssocLevel(FamHost::FamilyHosts hostType, const FamilyInstance* instance);
 
-// Whether the instance keeps a height between its levels when its offset from the base (0) or the top (1) becomes the value.
-// If not, the user is told.
+// Whether the instance keeps a height between its levels when its offset from the base (0) or the top (1) becomes the
+// value. If not, the user is told.
 bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double offset);
 bool familyLoadedBefore1053(const FamilyInstance* instance);
 
-// An insert may go through several walls; one of them is its host, the others its extra hosts. Makes the host the one that is
-// asked for, else the first that holds the insert whole, else one that it overlaps. The insert stays where it is.
-// With a query nothing changes; it answers whether the host would.
-void updateMultiHostData(ADocument* doc, FamilyInstance* insert, ElementId preferredId = ElementId(), bool* wouldChange = nullptr);
+// An insert may go through several walls; one of them is its host, the others its extra hosts. Makes the host the one
+// that is asked for, else the first that holds the insert whole, else one that it overlaps. The insert stays where it
+// is. With a query nothing changes; it answers whether the host would.
+void updateMultiHostData(ADocument* doc, FamilyInstance* insert, ElementId preferredId = ElementId(),
+                         bool* wouldChange = nullptr);

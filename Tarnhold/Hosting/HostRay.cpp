@@ -22,15 +22,16 @@ void setPick(Owner<Pick>* pick, const Element* host, int tag) {
 }
 
 // The first of the upper faces that the ray meets.
-bool intersectTop(const CeilingAndFloor& host, const GLine& ray, XYZOut point, XYZOut normal, Owner<Pick>* pick, bool within,
-                  bool* isPlanar) {
+bool intersectTop(const CeilingAndFloor& host, const GLine& ray, XYZOut point, XYZOut normal, Owner<Pick>* pick,
+                  bool within, bool* isPlanar) {
     Arr<int> faceIds;
     if (host.getTopOrBottomFaces(true, &faceIds) || faceIds.empty())
         return false;
     for (int id : faceIds) {
         const auto* face = asKindOf<Face>(host.getGeometryFromId(id));
         Arr<UV> hits;
-        if (!face || !intersectFaceWithLine(*face, ray, &hits, c_vecTolerance, within || faceIds.size() > 1) || hits.empty())
+        if (!face || !intersectFaceWithLine(*face, ray, &hits, c_vecTolerance, within || faceIds.size() > 1) ||
+            hits.empty())
             continue;
         face->evaluate(hits[0], point, normal);
         if (isPlanar)
@@ -43,8 +44,8 @@ bool intersectTop(const CeilingAndFloor& host, const GLine& ray, XYZOut point, X
 
 }  // namespace
 
-bool intersectHostWithRay(const Element* host, const GLine& ray, XYZOut point, XYZOut normal, Owner<Pick>* pick, int* part,
-                          bool within, bool* isPlanar) {
+bool intersectHostWithRay(const Element* host, const GLine& ray, XYZOut point, XYZOut normal, Owner<Pick>* pick,
+                          int* part, bool within, bool* isPlanar) {
     if (isPlanar)
         *isPlanar = false;
     if (!host)

@@ -9,9 +9,9 @@ class Element;
 class GLine;
 class Pick;
 
-// False, with nothing written but the flags, when the ray misses or the element is no such host. All outputs but the point
-// may be null. `within`: a single face must be hit between its bounds,
-// not beyond them. `part` is what was hit of a site, `isPlanar`
-// whether the face that was hit is plane.
-bool intersectHostWithRay(const Element* host, const GLine& ray, XYZOut point, XYZOut normal, Owner<Pick>* pick = nullptr,
-                          int* part = nullptr, bool within = false, bool* isPlanar = nullptr);
+// False, with nothing written but the flags, when the ray misses or the element is no such host. All outputs but the
+// point may be null. `within`: a single face must be hit between its bounds, not beyond them. `part` is what was hit of
+// a site, `isPlanar` whether the face that was hit is plane.
+bool intersectHostWithRay(const Element* host, const GLine& ray, XYZOut point, XYZOut normal,
+                          Owner<Pick>* pick = nullptr, int* part = nullptr, bool within = false,
+                          bool* isPlanar = nullptr);

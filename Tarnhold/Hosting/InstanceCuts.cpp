@@ -28,7 +28,8 @@ bool addWallCutoutStepIfNeeded(Element* host, const FamilyInstance* instance, bo
     if (!helper || !helper->canBeCutBy(false, false, false, instance, &targetId, &allLevels))
         return false;
     Element* target = host->getADocument()->getElement(targetId);
-    if (!target || WallCutoutGStepBase::findWallCutoutGStepBase(target, instance->getId(), nullptr, !chosenByUser, chosenByUser))
+    if (!target ||
+        WallCutoutGStepBase::findWallCutoutGStepBase(target, instance->getId(), nullptr, !chosenByUser, chosenByUser))
         return false;
     if (isTrial)
         return true;
@@ -137,7 +138,8 @@ private:
 
 }  // namespace
 
-Err makeHosts2CutConsistent(ADocument* doc, FamilyInstance* instance, const kvo::Set<ElementId>& elements, bool removalOnly) {
+Err makeHosts2CutConsistent(ADocument* doc, FamilyInstance* instance, const kvo::Set<ElementId>& elements,
+                            bool removalOnly) {
     if (instance->getSuperInstanceId().isValid())
         return Err_Success;
     const FamilyBase* family = instance->getFamInstFamilyBase();

@@ -35,7 +35,8 @@ void createFamInstUserData(FamilyInstance* instance, ElementId categoryId) {
 
 void resynchFamInstUserData(ADocument* doc, ElementId familyId) {
     const auto* family = doc ? doc->getElementAs<Family>(familyId) : nullptr;
-    const auto* type = family && family->isInPlace() ? doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId()) : nullptr;
+    const auto* type =
+        family && family->isInPlace() ? doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId()) : nullptr;
     auto* instance = type ? doc->getElementAs<FamilyInstance>(type->getOwnerInstanceId()) : nullptr;
     DLLAccess_Volumo& masses = DLLAccess_Volumo::getInstance();
     if (!instance)

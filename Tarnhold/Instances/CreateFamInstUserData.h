@@ -1,4 +1,5 @@
-// Framing, columns, foundations and masses keep data of their own with their instances; the modules that know them make it.
+// Framing, columns, foundations and masses keep data of their own with their instances; the modules that know them make
+// it.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,5 +9,6 @@ class FamilyInstance;
 
 // Instances of other categories keep what they have.
 void createFamInstUserData(FamilyInstance* instance, ElementId categoryId);
-// After a family drawn in place got another category: its instance becomes a mass, or is none any more. A change of its own.
+// After a family drawn in place got another category: its instance becomes a mass, or is none any more. A change of its
+// own.
 void resynchFamInstUserData(ADocument* doc, ElementId familyId);

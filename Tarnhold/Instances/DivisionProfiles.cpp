@@ -1,5 +1,5 @@
-// The shapes of the gaps by which volumes are divided into parts. Each width has one hidden instance of the profile's type; its
-// loops, cut down to the strip of that width, are what the part maker divides with.
+// The shapes of the gaps by which volumes are divided into parts. Each width has one hidden instance of the profile's
+// type; its loops, cut down to the strip of that width, are what the part maker divides with.
 #define A_SOURCE "Elem\\DivisionProfiles"
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
@@ -108,12 +108,14 @@ public:
             ++first;
         while (last >= first && liesOn(*whole->getCurve(last), m_high))
             --last;
-        if (first > last || !isAt(whole->getCurve(first)->getEnd(0), m_low) || !isAt(whole->getCurve(last)->getEnd(1), m_high))
+        if (first > last || !isAt(whole->getCurve(first)->getEnd(0), m_low) ||
+            !isAt(whole->getCurve(last)->getEnd(1), m_high))
             return Owner<CurveLoop>();
         Owner<CurveLoop> chain(new CurveLoop);
         for (int i = first; i <= last; ++i) {
             const GCurve& curve = *whole->getCurve(i);
-            if (!isInStrip(curve) || (i > first && vecLength(curve.getEnd(0) - whole->getCurve(i - 1)->getEnd(1)) >= m_eps))
+            if (!isInStrip(curve) ||
+                (i > first && vecLength(curve.getEnd(0) - whole->getCurve(i - 1)->getEnd(1)) >= m_eps))
                 return Owner<CurveLoop>();
             Owner<GCurve> copy = curve.copy();
             copy->setTag(i - first);
@@ -167,7 +169,8 @@ void computeDivisionProfileLoops(const CurveLoop* first, const CurveLoop* second
 bool DLLAccess_TarnholdImpl::getDivisionProfileKind(const Element* element, int* kind) {
     *kind = 0;
     const auto* type = asKindOf<const FamilySymbol>(element);
-    const FamilyBase* family = type && type->getCategoryId() == OST_DivisionProfile ? type->getSymbolFamilyBase() : nullptr;
+    const FamilyBase* family =
+        type && type->getCategoryId() == OST_DivisionProfile ? type->getSymbolFamilyBase() : nullptr;
     if (family)
         *kind = family->getProfileUsage() == ProfileFamilyUsage::Division1 ? 2 : 1;
     return family;
@@ -178,7 +181,8 @@ namespace {
 // The instances that a part maker keeps, by what is to become of them.
 class ProfileStock {
 public:
-    ProfileStock(ADocument* doc, ElementId maker, ElementId type, const Arr<DivisionProfileRequest>& requests, double tolerance)
+    ProfileStock(ADocument* doc, ElementId maker, ElementId type, const Arr<DivisionProfileRequest>& requests,
+                 double tolerance)
         : m_doc(doc), m_maker(maker), m_type(type), m_requests(requests), m_tolerance(tolerance) {}
 
     void sort(const kvo::Set<ElementId>& instances, int most) {
@@ -245,9 +249,9 @@ private:
 
 }  // namespace
 
-Err DLLAccess_TarnholdImpl::updateDivisionProfilesOfPartMaker(ADocument* doc, ElementId makerId, ElementId typeId, int* kind,
-                                                              Arr<DivisionProfileRequest>* requests, double tolerance,
-                                                              int mostInstances) {
+Err DLLAccess_TarnholdImpl::updateDivisionProfilesOfPartMaker(ADocument* doc, ElementId makerId, ElementId typeId,
+                                                              int* kind, Arr<DivisionProfileRequest>* requests,
+                                                              double tolerance, int mostInstances) {
     *kind = 0;
     if (!doc || !typeId.isValid() || requests->empty()) {
         A_WARN("Abused by bad arguments");
@@ -267,8 +271,8 @@ Err DLLAccess_TarnholdImpl::updateDivisionProfilesOfPartMaker(ADocument* doc, El
     if (!stock.getUseless().empty())
         doc->postAfterExecutionCallback(new DeleteSeveralCallback(stock.getUseless()), nullptr);
     if (std::vector<double> missing = stock.getMissingWidths(); !missing.empty()) {
-        doc->postAfterExecutionCallback(new CreateDivisionProfilesForPartMakerCallback(makerId, typeId, std::move(missing)),
-                                        nullptr);
+        doc->postAfterExecutionCallback(
+            new CreateDivisionProfilesForPartMakerCallback(makerId, typeId, std::move(missing)), nullptr);
         return Err_Skipped;
     }
     for (int i = requests->size() - 1; i >= 0; --i) {

@@ -55,9 +55,8 @@ bool isArrayableElement(const Element* element) {
     if (arrays.isArray(element))
         return DebugModes::RadialArrayParam;
     const FamilyHelper* helper = element->getFamilyHelper();
-    return !asKindOf<DatumPlane>(element) && !asKindOf<Dimension>(element) &&
-           !asKindOf<ControlIconElem>(element) && helper && helper->isUserCreated() &&
-           !(asKindOf<TextNote>(element) && owner->isModel());
+    return !asKindOf<DatumPlane>(element) && !asKindOf<Dimension>(element) && !asKindOf<ControlIconElem>(element) &&
+           helper && helper->isUserCreated() && !(asKindOf<TextNote>(element) && owner->isModel());
 }
 
 bool isTypeOrSketchElement(const Element* element) {

@@ -22,7 +22,8 @@ static bool tagTextsEqual(const ControlledConstDocAccess& doc, const TagNoteData
 Err DLLAccess_TarnholdImpl::getEqualReferenceZones(ElementEvaluator& evaluator, const ControlledDocAccess& doc,
                                                    const DBView*, ElementId tagTypeId,
                                                    const Arr<HostOrLinkElementId>& references,
-                                                   const HostOrLinkElementId& dimensionId, Arr<EqualReferenceZone>* zones) {
+                                                   const HostOrLinkElementId& dimensionId,
+                                                   Arr<EqualReferenceZone>* zones) {
     const auto* type = doc->getElementAs<FamilySymbol>(tagTypeId);
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     const auto* dimension = asKindOf<LinearDimString>(getElementFromCorrectDocument(doc, dimensionId));

@@ -53,8 +53,8 @@ Ranges getMirrors(ADocument* doc, ElementId type) {
     return Ranges(DLLAccess_Kitwise::getInstance().getMirrorTrfs(doc, type));
 }
 
-// Finds a partner for each reference of one list among those of the other. Equal references may stand in any order, and a
-// reference can have several candidates.
+// Finds a partner for each reference of one list among those of the other. Equal references may stand in any order, and
+// a reference can have several candidates.
 class RefPairing {
 public:
     RefPairing(const OwnerArr<FamilyRef>& first, const OwnerArr<FamilyRef>& second, const Family* family)
@@ -186,7 +186,7 @@ bool FamInstAssemblyComponentDescriptor::useInstanceGeometryInMatching(const Fam
     return !steps.getGList(GStepType::Cut).empty() || !steps.getGList(GStepType::Finish).empty();
 }
 
-void FamInstAssemblyComponentDescriptor::store(ElementId FamInstAssemblyComponentDescriptor::* field, ElementId id) {
+void FamInstAssemblyComponentDescriptor::store(ElementId FamInstAssemblyComponentDescriptor::*field, ElementId id) {
     if (this->*field == id)
         return;
     preTouch();
@@ -225,8 +225,10 @@ bool FamInstAssemblyComponentDescriptor::compareData(const FamInstAssemblyCompon
     return hasSameRefs(other) || differ<AssemblyMemberDifferentGeometry>(difference);
 }
 
-// From the type's own coordinates to the same: by its symmetry, or by what makes its mirror image. False: there are none.
-bool FamInstAssemblyComponentDescriptor::findMoves(const FamInstAssemblyComponentDescriptor& other, TrfRange* moves) const {
+// From the type's own coordinates to the same: by its symmetry, or by what makes its mirror image. False: there are
+// none.
+bool FamInstAssemblyComponentDescriptor::findMoves(const FamInstAssemblyComponentDescriptor& other,
+                                                   TrfRange* moves) const {
     if (m_mirrored == other.m_mirrored) {
         Ranges symmetries = getSymmetries(m_cda, m_symId);
         if (!symmetries)
@@ -281,14 +283,16 @@ bool FamInstAssemblyComponentDescriptor::compareAndShrinkTrfRange_(const Assembl
         }
         if (!m_needsGeomComparison) {
             TrfRange moves(range.getTolerance());
-            return findMoves(*other, &moves) ? shrinkPlaced(moves) : differ<AssemblyMemberDifferentGeometry>(difference);
+            return findMoves(*other, &moves) ? shrinkPlaced(moves)
+                                             : differ<AssemblyMemberDifferentGeometry>(difference);
         }
     }
     if (!byRecords)
         return true;
     TrfRange ofType(range.getTolerance());
-    if (!GeometryData::compareAndShrinkTrfRange(m_geometryDatas, other->m_geometryDatas, m_useSymbolGeometry ? ofType : range,
-                                                byData, byGeometry, onlyPlaceDiffers))
+    if (!GeometryData::compareAndShrinkTrfRange(m_geometryDatas, other->m_geometryDatas,
+                                                m_useSymbolGeometry ? ofType : range, byData, byGeometry,
+                                                onlyPlaceDiffers))
         return differ<AssemblyMemberDifferentGeometry>(difference);
     return !m_useSymbolGeometry || shrinkPlaced(ofType);
 }
@@ -323,8 +327,8 @@ int compareGeometry(const OwnerArr<GeometryData>& first, const OwnerArr<Geometry
 
 }  // namespace
 
-bool FamInstAssemblyComponentDescriptor::isLessForCompatibilityOrdering_(const AssemblyComponentDescriptor& otherDescriptor,
-                                                                         Owner<AssemblyMemberDifference>* difference) const {
+bool FamInstAssemblyComponentDescriptor::isLessForCompatibilityOrdering_(
+    const AssemblyComponentDescriptor& otherDescriptor, Owner<AssemblyMemberDifference>* difference) const {
     if (getType() != otherDescriptor.getType())
         return getType() < otherDescriptor.getType();
     const auto* other = asKindOf<const FamInstAssemblyComponentDescriptor>(&otherDescriptor);
@@ -411,9 +415,9 @@ Err FamInstAssemblyComponentDescriptor::updateForDeletion_(const kvo::Closure1<E
 
 void FamInstAssemblyComponentDescriptor::dump(ADumpContext& out) const {
     out.printf("FamInstAssemblyComponentDescriptor: famId = %d, masterTypeId = %d, symId = %d,\n", m_famId.getInt(),
-              m_masterTypeId.getInt(), m_symId.getInt());
+               m_masterTypeId.getInt(), m_symId.getInt());
     out.printf("                                    mirrored = %d, needsGeomComparison = %d, useSymbolGeometry = %d\n",
-              m_mirrored, m_needsGeomComparison, m_useSymbolGeometry);
+               m_mirrored, m_needsGeomComparison, m_useSymbolGeometry);
     const auto indent = out.addIndent(2);
     m_params.dump(out, m_cda, true);
     out.printf("==== FamilyRefs:\n");
@@ -447,7 +451,8 @@ public:
         const auto* instance = asKindOf<const FamilyInstance>(getElement());
         if (!instance)
             A_WARN("No FamilyInstance");
-        return Owner<AssemblyComponentDescriptor>(instance ? new FamInstAssemblyComponentDescriptor(*instance) : nullptr);
+        return Owner<AssemblyComponentDescriptor>(instance ? new FamInstAssemblyComponentDescriptor(*instance)
+                                                           : nullptr);
     }
     void getAssemblyComponentDescriptorParents_(Arr<Atom>* parents) const override {
         const auto* instance = asKindOf<const FamilyInstance>(getElement());

@@ -1,12 +1,12 @@
-// What is kept of an instance to tell whether another one is the same member of an assembly: the type that the user chose,
-// the instance's own values, what it is attached to, and, where these do not settle it, its solids.
+// What is kept of an instance to tell whether another one is the same member of an assembly: the type that the user
+// chose, the instance's own values, what it is attached to, and, where these do not settle it, its solids.
 #pragma once
 
 #include "Family/FamRef.h"
+#include "Formex/GeometryData.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Assemblies/AssemblyComponentDescriptor.h"
-#include "Formex/GeometryData.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 
 class FamilyInstance;
@@ -43,9 +43,12 @@ protected:
     void setFamId(ElementId id) { store(&FamInstAssemblyComponentDescriptor::m_famId, id); }
     void setMasterTypeId(ElementId id) { store(&FamInstAssemblyComponentDescriptor::m_masterTypeId, id); }
 
-    bool compareAndShrinkTrfRange_(const AssemblyComponentDescriptor& other, TrfRange& range, bool byData, bool byGeometry,
-                                   bool* onlyPlaceDiffers, Owner<AssemblyMemberDifference>* difference) const override;
-    AssemblyComponentDescriptorType::Enum getType_() const override { return AssemblyComponentDescriptorType::FamilyInstance; }
+    bool compareAndShrinkTrfRange_(const AssemblyComponentDescriptor& other, TrfRange& range, bool byData,
+                                   bool byGeometry, bool* onlyPlaceDiffers,
+                                   Owner<AssemblyMemberDifference>* difference) const override;
+    AssemblyComponentDescriptorType::Enum getType_() const override {
+        return AssemblyComponentDescriptorType::FamilyInstance;
+    }
     // Not transitive where mirrored members can be the same as others: nothing may be sorted by it.
     bool isLessForCompatibilityOrdering_(const AssemblyComponentDescriptor& other,
                                          Owner<AssemblyMemberDifference>* difference) const override;
@@ -55,11 +58,12 @@ protected:
 private:
     FamInstAssemblyComponentDescriptor() = default;
     void setSymId(ElementId id) { store(&FamInstAssemblyComponentDescriptor::m_symId, id); }
-    void store(ElementId FamInstAssemblyComponentDescriptor::* field, ElementId id);
+    void store(ElementId FamInstAssemblyComponentDescriptor::*field, ElementId id);
     void takeParams(const FamilyInstance& instance);
     void takeGeometry(const FamilyInstance& instance);
     bool hasSameRefs(const FamInstAssemblyComponentDescriptor& other) const;
-    bool compareData(const FamInstAssemblyComponentDescriptor& other, Owner<AssemblyMemberDifference>* difference) const;
+    bool compareData(const FamInstAssemblyComponentDescriptor& other,
+                     Owner<AssemblyMemberDifference>* difference) const;
     bool findMoves(const FamInstAssemblyComponentDescriptor& other, TrfRange* moves) const;
 
     ADocument* m_cda = nullptr;

@@ -1,5 +1,5 @@
-// An instance as content of a family: what it gives to the types of the family around it. Instances of shared families are
-// only described there; each placed component gets real ones.
+// An instance as content of a family: what it gives to the types of the family around it. Instances of shared families
+// are only described there; each placed component gets real ones.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstFamilyHelper"
 #include "Adaptive/TilePatternTileFamRef.h"
 #include "Annora/NoteGraphics.h"
@@ -14,8 +14,8 @@
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/HostOrLinkElementId.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/HostOrLinkElementId.h"
 #include "Parameters/FamilyPlantUtil.h"
 #include "Pictal/GBendVisitor.h"
 #include "Pictal/GCopyTrfVisitor.h"
@@ -79,9 +79,13 @@ bool isHiddenDividedSurfacePanel(const FamilyInstance& instance) {
 
 class NestedContent {
 public:
-    NestedContent(const FamilyInstance& instance, const FamilySymbol& type, const Family& nested, const FamilyBase* family,
-                  FamSymRegenArgs* args)
-        : m_instance(instance), m_type(type), m_nested(nested), m_family(family), m_args(*args),
+    NestedContent(const FamilyInstance& instance, const FamilySymbol& type, const Family& nested,
+                  const FamilyBase* family, FamSymRegenArgs* args)
+        : m_instance(instance),
+          m_type(type),
+          m_nested(nested),
+          m_family(family),
+          m_args(*args),
           m_visType(getVisTypeOfFamInst(&instance)) {}
 
     Err add() {
@@ -211,7 +215,8 @@ private:
         }
         if (!instanceHasOwnGeometry(&m_instance) || isLoadedAfter(FamilyVersionKey::OutlineOfNested))
             extend(*graphics);
-        m_args.appendNested(std::move(graphics), visibility, m_type.hasNothingVisible(), m_type.getGeomTag2MaterialIdMap());
+        m_args.appendNested(std::move(graphics), visibility, m_type.hasNothingVisible(),
+                            m_type.getGeomTag2MaterialIdMap());
         return Err_Success;
     }
 
@@ -267,8 +272,9 @@ private:
                 notes->append(place(copyObject(*note), turns));
         }
         for (const TagNoteData* label : m_type.getTagNotes())
-            if (Owner<TextNoteData> note = createTextNoteData(m_instance.Element::getADocument(), HostOrLinkElementId(m_instance.getId()),
-                                                              m_instance.getCategoryId(), label))
+            if (Owner<TextNoteData> note =
+                    createTextNoteData(m_instance.Element::getADocument(), HostOrLinkElementId(m_instance.getId()),
+                                       m_instance.getCategoryId(), label))
                 notes->append(place(std::move(note), isPerNote ? !label->m_keepUnrotated : rotates));
     }
 
@@ -302,7 +308,9 @@ public:
 
     FamElemVisType::Enum getVisType() const override { return getVisTypeOfFamInst(m_instance); }
     FamElemVisibility getFamElemVisibility() const override { return m_instance->getVisibility(); }
-    void setFamElemVisibility(const FamElemVisibility& visibility, bool) override { m_instance->setVisibility(visibility); }
+    void setFamElemVisibility(const FamElemVisibility& visibility, bool) override {
+        m_instance->setVisibility(visibility);
+    }
     Err getPlaneNorm(double (&normal)[3]) const override {
         if (getVisType() != FamElemVisType::Planar)
             A_WARN("Unexpected call to FamilyInstanceFamilyHelper::getPlaneNorm()");

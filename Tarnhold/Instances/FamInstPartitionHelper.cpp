@@ -23,7 +23,8 @@ namespace {
 
 class FamilyInstancePartitionHelper : public PartitionHelper {
 public:
-    explicit FamilyInstancePartitionHelper(FamilyInstance* instance) : PartitionHelper(instance), m_instance(instance) {}
+    explicit FamilyInstancePartitionHelper(FamilyInstance* instance)
+        : PartitionHelper(instance), m_instance(instance) {}
 
     bool goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const override {
         auto propose = [owner](ElementId id) {
@@ -52,7 +53,8 @@ public:
                 m_instance->markAtomTouched(type);
     }
 
-    Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds, SubstitutionData* data) override {
+    Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds,
+                              SubstitutionData* data) override {
         const ElementId hostId = m_instance->getHostId();
         if (const Err err = PartitionHelper::updateForSubstitution(doc, oldId, newIds, data)) {
             A_WARN("ASuper::PartitionHelper() had error.");
@@ -103,7 +105,8 @@ private:
             place.isBeside = start <= place.param && place.param <= end;
             place.distance = place.isBeside ? vecLength(point - foot)
                                             : std::min(vecLength(point - ends[0]), vecLength(point - ends[1]));
-            if (!best.id.isValid() || std::pair(!place.isBeside, place.distance) < std::pair(!best.isBeside, best.distance))
+            if (!best.id.isValid() ||
+                std::pair(!place.isBeside, place.distance) < std::pair(!best.isBeside, best.distance))
                 best = place;
         }
         if (!best.id.isValid() || best.id == oldId)

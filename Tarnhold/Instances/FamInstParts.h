@@ -48,7 +48,8 @@ public:
     OwnerArr<DPartData> regenerateAllDPartData_(GeomGenerator& generator, bool& flag) override;
     HostOrLinkElementId getMaterialOfDPart_(const DPartKey& key) const override;
     Arr<Atom> getMaterialChangedAtomsOfDPart_(const DPartKey& key) const override;
-    FaceOrigin::Enum getFaceOriginByTag_(const DPartKey& key, int faceTag, Pick* pick, int* sourceFace, int* second, int* third,
-                                         AString* description, const ControlledConstDocAccess* doc) const override;
+    FaceOrigin::Enum getFaceOriginByTag_(const DPartKey& key, int faceTag, Pick* pick, int* sourceFace, int* second,
+                                         int* third, AString* description,
+                                         const ControlledConstDocAccess* doc) const override;
     ElementId getDPartBaseLevelIdFromSourceImpl_(const DPart* part) const override;
 };

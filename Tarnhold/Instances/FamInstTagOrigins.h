@@ -1,5 +1,5 @@
-// Old instances of doors and windows kept the places of their tags. They are among the upgrade notes of such a document,
-// until its tags are brought up to date.
+// Old instances of doors and windows kept the places of their tags. They are among the upgrade notes of such a
+// document, until its tags are brought up to date.
 #pragma once
 
 #include "Ostrel/ElementId.h"

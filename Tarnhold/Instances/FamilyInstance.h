@@ -60,9 +60,10 @@ public:
     ~FamilyInstance() override;
 
     // ---- Making instances (FamilyInstance_Creation.cpp) ----------------------------------------------------------
-    // At a point, whose height is the caller's business: a window goes to its sill with getDefaultElevation() of its type.
-    // The instance is not yet in the document; null when it cannot be made. Everything but the document and the type may be left out. The driver is taken over by an instance on a work
-    // plane only. Where the family fixes the elevation, the given origin gets it too.
+    // At a point, whose height is the caller's business: a window goes to its sill with getDefaultElevation() of its
+    // type. The instance is not yet in the document; null when it cannot be made. Everything but the document and the
+    // type may be left out. The driver is taken over by an instance on a work plane only. Where the family fixes the
+    // elevation, the given origin gets it too.
     static FamilyInstance* create(ADocument* doc, double* origin, ElementId symbolId, const double* refDir = nullptr,
                                   ElementId hostId = ElementId(), ElementId levelId = ElementId(),
                                   ElementId superInstanceId = ElementId(), Owner<PointOnFaceDriver>* driver = nullptr);

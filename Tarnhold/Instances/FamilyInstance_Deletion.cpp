@@ -170,7 +170,8 @@ void FamilyInstance::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
     InsertableInst::addCopyChildren(args, children, copied);
     if (const Family* family = getFamInstFamily(); family && family->isInPlace()) {
         children->insert(getComputedSymbolId());
-        if (const FamilySymbol* master = getMasterFamilySymbol())  // flipped ones show a hidden type, which goes with it
+        if (const FamilySymbol* master =
+                getMasterFamilySymbol())  // flipped ones show a hidden type, which goes with it
             children->insert(master->getId());
         children->insert(family->getId());
     }

@@ -53,12 +53,14 @@ Err getPlaneOfFace(const FamilySymbol& type, int tag, Plane* plane, Arr<Atom>* p
     return Err_Success;
 }
 
-// The face of a member with solids of its own that a reference means. Where an end was cut off or made longer, the face that
-// closes it now takes the place of the former one.
+// The face of a member with solids of its own that a reference means. Where an end was cut off or made longer, the face
+// that closes it now takes the place of the former one.
 class OwnFace {
 public:
     OwnFace(const FamilyInstance& member, const GeomRef& ref)
-        : m_member(member), m_copy(CopyGeomToInstGStep::getCopyStep(&member)), m_tag(ref.getGeomTag()),
+        : m_member(member),
+          m_copy(CopyGeomToInstGStep::getCopyStep(&member)),
+          m_tag(ref.getGeomTag()),
           m_isOfType(ref.isInSymbol()) {}
 
     // Null when it is gone.
@@ -85,7 +87,8 @@ private:
     }
     // At which it was.
     int getEnd() const {
-        const GeomStep* maker = m_isOfType ? nullptr : m_member.getGeomSteps().findGStep(m_member.getGeomGeneratorIdFromId(m_tag));
+        const GeomStep* maker =
+            m_isOfType ? nullptr : m_member.getGeomSteps().findGStep(m_member.getGeomGeneratorIdFromId(m_tag));
         if (const auto* step = asKindOf<const ConcreteJoinGStep>(maker))
             return step->getEnd();
         if (const auto* step = asKindOf<const AdjustEndGStep>(maker))
@@ -98,7 +101,9 @@ private:
             getPlaneOfFace(*type, m_isOfType ? m_tag : history.getKey(1), &plane, nullptr))
             return -1;
         const XYZ normal = m_member.getTrf().mapVector(plane.getNorm());
-        return vecsAreParallel(normal, -curve->getTangent(0)) == 1 ? 0 : vecsAreParallel(normal, curve->getTangent(1)) == 1 ? 1 : -1;
+        return vecsAreParallel(normal, -curve->getTangent(0)) == 1  ? 0
+               : vecsAreParallel(normal, curve->getTangent(1)) == 1 ? 1
+                                                                    : -1;
     }
 
     const FamilyInstance& m_member;
@@ -251,7 +256,8 @@ public:
             ref.setElementId(m_instance.getId());
             ref.setInSymbol(true);
             GLine line;
-            if (GeomSegInPlaneRef(ref).getSeg(ground, m_instance.Element::getADocument(), &line, ElementId()) != Err_Success)
+            if (GeomSegInPlaneRef(ref).getSeg(ground, m_instance.Element::getADocument(), &line, ElementId()) !=
+                Err_Success)
                 continue;
             bool isStraight = false;
             for (int i = 0; i < 4; ++i) {

@@ -111,7 +111,8 @@ bool isHiddenWithPanel(const FamilyInstance& instance) {
     ADocument* doc = instance.Element::getADocument();
     bool isHidden = instance.getNumRefs() > 0;
     for (int i = 0; i < instance.getNumRefs() && isHidden; ++i)
-        isHidden = grids.isHidden(doc, instance.getFamilyRef(i)) || thisRefPanelIsInvisible(doc, instance.getFamilyRef(i));
+        isHidden =
+            grids.isHidden(doc, instance.getFamilyRef(i)) || thisRefPanelIsInvisible(doc, instance.getFamilyRef(i));
     const FamilyInstance* outer = instance.getSuperInstance();
     return isHidden || (outer && isHiddenWithPanel(*outer));
 }

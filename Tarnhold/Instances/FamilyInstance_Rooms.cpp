@@ -1,5 +1,5 @@
-// The rooms in which an instance stands, or between which it leads. Which room a point lies in is the rooms' own business;
-// here it is decided which point of the instance is meant.
+// The rooms in which an instance stands, or between which it leads. Which room a point lies in is the rooms' own
+// business; here it is decided which point of the instance is meant.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstRoom"
 #include "Family/Family.h"
 #include "Formex/Face.h"
@@ -29,14 +29,37 @@ namespace {
 constexpr ElementId s_allPotentialOptions(-2);
 
 constexpr ElementId s_categoriesInRooms[] = {
-    OST_Casework,           OST_Columns,            OST_Doors,              OST_ElectricalEquipment,
-    OST_ElectricalFixtures, OST_Furniture,          OST_FurnitureSystems,   OST_GenericModel,
-    OST_LightingFixtures,   OST_MechanicalEquipment, OST_Parking,           OST_PlumbingFixtures,
-    OST_Site,               OST_SpecialityEquipment, OST_StructuralColumns, OST_StructuralFoundation,
-    OST_Windows,            OST_Planting,           OST_DuctFitting,        OST_DuctTerminal,
-    OST_DuctAccessory,      OST_PipeAccessory,      OST_PipeFitting,        OST_TelephoneDevices,
-    OST_NurseCallDevices,   OST_SecurityDevices,    OST_CommunicationDevices, OST_DataDevices,
-    OST_FireAlarmDevices,   OST_LightingDevices,    OST_Sprinklers,
+    OST_Casework,
+    OST_Columns,
+    OST_Doors,
+    OST_ElectricalEquipment,
+    OST_ElectricalFixtures,
+    OST_Furniture,
+    OST_FurnitureSystems,
+    OST_GenericModel,
+    OST_LightingFixtures,
+    OST_MechanicalEquipment,
+    OST_Parking,
+    OST_PlumbingFixtures,
+    OST_Site,
+    OST_SpecialityEquipment,
+    OST_StructuralColumns,
+    OST_StructuralFoundation,
+    OST_Windows,
+    OST_Planting,
+    OST_DuctFitting,
+    OST_DuctTerminal,
+    OST_DuctAccessory,
+    OST_PipeAccessory,
+    OST_PipeFitting,
+    OST_TelephoneDevices,
+    OST_NurseCallDevices,
+    OST_SecurityDevices,
+    OST_CommunicationDevices,
+    OST_DataDevices,
+    OST_FireAlarmDevices,
+    OST_LightingDevices,
+    OST_Sprinklers,
 };
 
 bool canStandInRoom(const FamilyInstance& instance) {

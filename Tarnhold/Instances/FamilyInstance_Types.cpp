@@ -1,5 +1,5 @@
-// The master type that the user chose, and the computed type from which the instance is built: the master itself, or the
-// slave type that fits the instance's host, references, values and flips.
+// The master type that the user chose, and the computed type from which the instance is built: the master itself, or
+// the slave type that fits the instance's host, references, values and flips.
 #define A_SOURCE "Elem\\FamInst"
 #include "Family/Family.h"
 #include "Hosting/InplaceFamHostRef.h"
@@ -92,8 +92,9 @@ void FamilyInstance::dropForeignParams(const Family& family) {
 }
 
 void FamilyInstance::reportInvalidRefs(ADocument* doc, bool offersDeletion) const {
-    Owner<FailureMessage> message(new FailureMessage(isTransient() ? FamilyFailures::HighlightedElementFamRefsInvalidWarning
-                                                                   : FamilyFailures::HighlightedElementFamRefsInvalidError));
+    Owner<FailureMessage> message(new FailureMessage(isTransient()
+                                                         ? FamilyFailures::HighlightedElementFamRefsInvalidWarning
+                                                         : FamilyFailures::HighlightedElementFamRefsInvalidError));
     message->setRefsToShow(getId());
     if (offersDeletion)
         message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(getId()));
@@ -162,7 +163,7 @@ ElementId FamilyInstance::adjustSymId(ElementId computedId, ADocument* doc, cons
     const ElementId id = type->getAppropriateSymbolId(refs, *m_pInstParams, isMirrored(),
                                                       isFlippedAgainstCurtainHost(flippedY()), creationDoc, atom);
     if (DebugModes::FamilyInstanceTracing && id != computedId)
-        FYI::fyiComment(AString::format("FamilyInstanceTracing: instance %d changed symbol from %d to %d", getId().getInt(),
-                                        computedId.getInt(), id.getInt()));
+        FYI::fyiComment(AString::format("FamilyInstanceTracing: instance %d changed symbol from %d to %d",
+                                        getId().getInt(), computedId.getInt(), id.getInt()));
     return id;
 }

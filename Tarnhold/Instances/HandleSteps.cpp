@@ -76,8 +76,7 @@ private:
                       const XYZ& direction) const {
         Trf trf;
         instance->computeTrf(&trf, nullptr, false);
-        setValue(instance,
-                 vecDot(places[1].plane.getOrigin() - places[0].plane.getOrigin(), trf.mapVector(direction)));
+        setValue(instance, vecDot(places[1].plane.getOrigin() - places[0].plane.getOrigin(), trf.mapVector(direction)));
         for (int i = 0; i < 2; ++i)
             instance->storeHandlePosition(handles[i], places[i].plane, false, 0.0, 0.0);
     }
@@ -99,7 +98,8 @@ private:
     int m_dimension;
 };
 
-// ---- With its new values the instance moves to where the dragged handle was left -------------------------------------
+// ---- With its new values the instance moves to where the dragged handle was left
+// -------------------------------------
 
 bool isAlongCurve(const FamilyInstance& instance, int handle, GeomRef* ref, Plane* plane = nullptr) {
     bool along = false;
@@ -177,8 +177,8 @@ bool propagateAlignInstWithHandleSteps(const FamilyInstance* instance, int handl
     }
     const double still[3] = {0.0, 0.0, 0.0};
     Arr<Atom> moved;
-    const_cast<FamilyInstance*>(instance)->moveWithKnownDirFlags(
-        still, Pick(instance->getId()), type->getMoveDirFlags(ref.getGeomTag()), &moved);
+    const_cast<FamilyInstance*>(instance)->moveWithKnownDirFlags(still, Pick(instance->getId()),
+                                                                 type->getMoveDirFlags(ref.getGeomTag()), &moved);
     if (moved.empty())
         return false;
     OwnerArr<RegenStep> steps;
@@ -218,7 +218,8 @@ public:
 // Forgets handles on faces that the in-place family does not have any more. The type is chosen anew then.
 class UpdateFamGeomRefHandlesRegenStep : public RegenStep {
 public:
-    explicit UpdateFamGeomRefHandlesRegenStep(ElementId instance) : RegenStep(AtomType::GeomRefHandleUpdate, instance) {}
+    explicit UpdateFamGeomRefHandlesRegenStep(ElementId instance)
+        : RegenStep(AtomType::GeomRefHandleUpdate, instance) {}
 
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
         auto* instance = doc->getElementAs<FamilyInstance>(getElementId());

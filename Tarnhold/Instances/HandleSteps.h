@@ -12,7 +12,7 @@ class RegenStepRepository;
 
 // Those that an instance always has.
 void addTypeFollowUpSteps(const FamilyInstance& instance, Arr<RegenStep*>* steps);
-// Those that a changed handle calls for. True when any was added. Handles of parts drive nothing: the values of a part are
-// those of its component.
+// Those that a changed handle calls for. True when any was added. Handles of parts drive nothing: the values of a part
+// are those of its component.
 bool propagateHandleSteps(const FamilyInstance* instance, const Atom& atom, RegenStepRepository* repository,
                           bool secondPass);

@@ -16,11 +16,13 @@
 // ---- Rooms and spaces ------------------------------------------------------------------------------------------
 
 bool needsRoomTracking(const FamilyInstance* instance) {
-    const ElementId categories[] = {
-        OST_ElectricalEquipment, OST_ElectricalFixtures,   OST_LightingFixtures, OST_MechanicalEquipment, OST_PlumbingFixtures,
-        OST_SpecialityEquipment, OST_DuctFitting,          OST_DuctTerminal,     OST_DuctAccessory,       OST_PipeAccessory,
-        OST_PipeFitting,         OST_TelephoneDevices,     OST_NurseCallDevices, OST_SecurityDevices,     OST_CommunicationDevices,
-        OST_DataDevices,         OST_FireAlarmDevices,     OST_LightingDevices,  OST_Sprinklers};
+    const ElementId categories[] = {OST_ElectricalEquipment, OST_ElectricalFixtures, OST_LightingFixtures,
+                                    OST_MechanicalEquipment, OST_PlumbingFixtures,   OST_SpecialityEquipment,
+                                    OST_DuctFitting,         OST_DuctTerminal,       OST_DuctAccessory,
+                                    OST_PipeAccessory,       OST_PipeFitting,        OST_TelephoneDevices,
+                                    OST_NurseCallDevices,    OST_SecurityDevices,    OST_CommunicationDevices,
+                                    OST_DataDevices,         OST_FireAlarmDevices,   OST_LightingDevices,
+                                    OST_Sprinklers};
     return instance && !instance->isInAFamily() && isOneOf(instance->getCategoryId(), categories);
 }
 
@@ -36,9 +38,10 @@ bool needsSpaceTracking(const FamilyInstance* instance) {
     if (!instance || instance->isInAFamily())
         return false;
     const ElementId always[] = {OST_LightingFixtures, OST_MechanicalEquipment, OST_ElectricalEquipment};
-    const ElementId connected[] = {OST_DuctTerminal,     OST_ElectricalFixtures,   OST_SpecialityEquipment, OST_TelephoneDevices,
-                                   OST_NurseCallDevices, OST_SecurityDevices,      OST_CommunicationDevices, OST_DataDevices,
-                                   OST_FireAlarmDevices, OST_LightingDevices};
+    const ElementId connected[] = {OST_DuctTerminal,         OST_ElectricalFixtures, OST_SpecialityEquipment,
+                                   OST_TelephoneDevices,     OST_NurseCallDevices,   OST_SecurityDevices,
+                                   OST_CommunicationDevices, OST_DataDevices,        OST_FireAlarmDevices,
+                                   OST_LightingDevices};
     const ElementId category = instance->getCategoryId();
     const ConnectorManager* connectors = instance->getConnectorManager();
     return isOneOf(category, always) || (connectors && (isOneOf(category, connected) || hasWires(*connectors)));
@@ -97,8 +100,9 @@ bool elementCanAutoJoinGeometry(const ElemRecAccess& record) {
     const ElementId category = record.categoryId();
     if (category == OST_Columns || category == OST_Mass)
         return isInstance;
-    const ElementId concrete[] = {OST_StructuralFoundation, OST_StructuralFraming, OST_StructuralColumns,
-                                  OST_Walls,                OST_Floors,            OST_StructConnections};
+    const ElementId concrete[] = {
+        OST_StructuralFoundation, OST_StructuralFraming, OST_StructuralColumns, OST_Walls, OST_Floors,
+        OST_StructConnections};
     return isOneOf(category, concrete) && (isInstance || record.isElementKindOf(WallFoundation::s_GetARunTimeClass()) ||
                                            record.isElementKindOf(Floor::s_GetARunTimeClass()));
 }

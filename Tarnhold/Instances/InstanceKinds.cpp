@@ -196,8 +196,7 @@ bool useOffsetPosForSymbol(const FamilySymbol* type) {
 namespace {
 
 bool isOneLevelBasedFamily(const Family* family) {
-    const FamilyPlacementType::Enum type =
-        family ? family->getFamilyPlacementType_() : FamilyPlacementType::Invalid;
+    const FamilyPlacementType::Enum type = family ? family->getFamilyPlacementType_() : FamilyPlacementType::Invalid;
     return type == FamilyPlacementType::OneLevelBased || type == FamilyPlacementType::OneLevelBasedHosted ||
            type == FamilyPlacementType::Adaptive;
 }
@@ -218,8 +217,8 @@ bool HYLLevelBasedComponent::isOneLevelBasedComponent(const FamilySymbol* type) 
 
 bool HYLLevelBasedComponent::isHYLLevelBasedComponentInElev_impl(ElementId categoryId, int behavior,
                                                                  bool isOneLevelBased, const DBView* view) {
-    constexpr ElementId categories[] = {OST_DuctFitting,     OST_DuctAccessory,     OST_PipeFitting,
-                                        OST_PipeAccessory,   OST_ConduitFitting,    OST_CableTrayFitting,
+    constexpr ElementId categories[] = {OST_DuctFitting,      OST_DuctAccessory,      OST_PipeFitting,
+                                        OST_PipeAccessory,    OST_ConduitFitting,     OST_CableTrayFitting,
                                         OST_PlumbingFixtures, OST_ElectricalEquipment};
     constexpr int mechanicalEquipment = 32;
     if (!view) {

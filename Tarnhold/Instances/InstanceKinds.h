@@ -49,7 +49,7 @@ bool isSymbolMullion(const FamilySymbol* type);
 // Doors and windows can be panels too.
 bool isCurtainPanelSymbol(const ControlledConstDocAccess& doc, const ElemRecAccess& type);
 bool isStandaloneCurtainPanel(const FamilyInstance* instance);  // a panel that no curtain grid holds
-bool isHiddenByGrid(const FamilyInstance& instance);            // it hangs in a grid, and all that it hangs on is hidden
+bool isHiddenByGrid(const FamilyInstance& instance);  // it hangs in a grid, and all that it hangs on is hidden
 
 // ---- Families and types ----------------------------------------------------------------------------------------
 bool isFamilyGeometryTagged(const FamilyBase* family);
@@ -62,7 +62,7 @@ bool isFreeFamilySymbol(const ADocument* doc, ElementId typeId);
 // Whether instances that stand freely may follow what is below them.
 bool mayHaveFreeHost(const FamilyInstance* instance);
 bool isVerticalInstance(const FamilyInstance* instance);  // stays upright on a sloping work plane
-bool concernsRooms(const FamilyInstance* instance);  // may bound rooms, or stand in them
+bool concernsRooms(const FamilyInstance* instance);       // may bound rooms, or stand in them
 // Placed between two levels. Columns that follow a curve count with the flag only.
 bool hasLevelRefs(const FamilyInstance* instance, bool curveDrivenColumnsToo);
 // The same for what stands between two levels and was not drawn in place.
@@ -73,8 +73,8 @@ bool useOffsetPosForSymbol(const FamilySymbol* type);
 namespace HYLLevelBasedComponent {
 bool isOneLevelBasedComponent(const FamilyInstance* instance);
 bool isOneLevelBasedComponent(const FamilySymbol* type);
-// Fittings and equipment that are placed in an elevation stand on a level all the same. 32 is the behaviour of equipment
-// that does so.
+// Fittings and equipment that are placed in an elevation stand on a level all the same. 32 is the behaviour of
+// equipment that does so.
 bool isHYLLevelBasedComponentInElev_impl(ElementId categoryId, int behavior, bool isOneLevelBased, const DBView* view);
 }  // namespace HYLLevelBasedComponent
 

@@ -136,8 +136,8 @@ FamilyInstance* createWithPlace(const FamSubInstDescriptor& descriptor, ADocumen
     if (descriptor.m_oGCurve && hasSubInstCurves(super.getFamInstFamilyBase())) {
         Owner<GCurve> curve = descriptor.m_oGCurve->copy();
         curve->transform(super.getTrf());
-        return FamilyInstance::create(doc, curve.release(), descriptor.m_masterSymId, descriptor.m_eStructType, ElementId(),
-                                      super.getAssocLevelId(), super.getId(), super.getRawHostId());
+        return FamilyInstance::create(doc, curve.release(), descriptor.m_masterSymId, descriptor.m_eStructType,
+                                      ElementId(), super.getAssocLevelId(), super.getId(), super.getRawHostId());
     }
     const Trf& trf = super.getTrf();
     XYZ origin, direction;
@@ -186,7 +186,8 @@ void forgetPartsOfOthers(FamilyInstance* copy) {
     const ADocument* doc = copy->Element::getADocument();
     Arr<ElementId> foreign;
     for (const auto& [id, index] : copy->getSubInstTable())
-        if (const auto* part = doc->getElementAs<FamilyInstance>(id); !part || part->getSuperInstanceId() != copy->getId())
+        if (const auto* part = doc->getElementAs<FamilyInstance>(id);
+            !part || part->getSuperInstanceId() != copy->getId())
             foreign.push_back(id);
     if (foreign.empty())
         return;
@@ -347,8 +348,11 @@ void getSubInstRegenSteps(const FamilyInstance* part, Arr<RegenStep*>* steps) {
     if (!super->getSubInstTable().count(id))
         return;
     steps->append(new SubInstSelfDestroyStep(id));
-    const auto follow = [&](int type, int index = -1) { steps->append(new SyncToSuperInstStep(Atom(type, id, index))); };
-    for (const int type : {AtomType::TypeInUse, AtomType::InstanceFlips, AtomType::InstanceParamSet, AtomType::InstanceRefs})
+    const auto follow = [&](int type, int index = -1) {
+        steps->append(new SyncToSuperInstStep(Atom(type, id, index)));
+    };
+    for (const int type :
+         {AtomType::TypeInUse, AtomType::InstanceFlips, AtomType::InstanceParamSet, AtomType::InstanceRefs})
         follow(type);
     if (part->getCurveDriver())
         follow(AtomType::Curve);

@@ -1,5 +1,6 @@
-// A component whose family holds shared families is several instances: the one that the user placed, and a real instance
-// for each shared family nested in it. The type of the outer one says what its parts look like, and the parts follow it.
+// A component whose family holds shared families is several instances: the one that the user placed, and a real
+// instance for each shared family nested in it. The type of the outer one says what its parts look like, and the parts
+// follow it.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -32,7 +33,8 @@ FamilyInstance* createSubInstFromDescriptor(const FamSubInstDescriptor& descript
 // A copy gets parts of its own in place of those that were not copied with it.
 void forgetPartsOfOthers(FamilyInstance* copy);
 
-// ---- Regeneration: the step that makes the parts of an instance, and those by which a part follows -------------------
+// ---- Regeneration: the step that makes the parts of an instance, and those by which a part follows
+// -------------------
 RegenStep* makeCreateSubInstsStep(const FamilyInstance* superInstance);
 void getSubInstAtoms(const FamilyInstance* part, Arr<Atom>* atoms);
 void getSubInstRegenSteps(const FamilyInstance* part, Arr<RegenStep*>* steps);

@@ -250,13 +250,18 @@ Err SyncToSuperInstStep::executeOrGetParents(const ControlledDocAccess& doc, Arr
     parents->append(Atom(AtomType::SubInstances, super));
     parents->append(Atom(AtomType::SettledType, super));
     switch (getAtom().getType()) {
-        case AtomType::SubInstanceGeomSteps: parents->append(Atom(AtomType::SubInstanceGeomSteps, super)); break;
-        case AtomType::InstanceFlips: parents->append(Atom(AtomType::SubInstanceFlips, super)); break;
+        case AtomType::SubInstanceGeomSteps:
+            parents->append(Atom(AtomType::SubInstanceGeomSteps, super));
+            break;
+        case AtomType::InstanceFlips:
+            parents->append(Atom(AtomType::SubInstanceFlips, super));
+            break;
         case AtomType::Curve:
             parents->append(Atom(AtomType::InstanceTransform, super));
             parents->append(Atom(AtomType::SubInstanceCurve, super));
             break;
-        default: break;
+        default:
+            break;
     }
     return Err_Success;
 }
@@ -278,10 +283,12 @@ bool SyncToSuperInstStep::isAboutToDoNothing(const ControlledConstDocAccess& doc
                     return false;
             return true;
         case AtomType::SubInstanceGeomStep:
-            return descriptor->m_oGStepAdder && descriptor->m_oGStepAdder->isGStepInSync(part, getAtom().getOtherData());
+            return descriptor->m_oGStepAdder &&
+                   descriptor->m_oGStepAdder->isGStepInSync(part, getAtom().getOtherData());
         case AtomType::SubInstanceGeomSteps:
             return !(descriptor->m_oGStepAdder && descriptor->m_oGStepAdder->needsGSteps(part)) &&
                    !hasMissingCutBorderTileReplicaGSteps(part);
-        default: return false;
+        default:
+            return false;
     }
 }

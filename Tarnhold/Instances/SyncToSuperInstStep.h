@@ -1,5 +1,5 @@
-// Keeps one aspect of a part as the type of its outer instance says: its type, flips, values, references, curve or geometry
-// steps. The atom says which.
+// Keeps one aspect of a part as the type of its outer instance says: its type, flips, values, references, curve or
+// geometry steps. The atom says which.
 #pragma once
 
 #include "TovelDB/Regeneration/RegenStep.h"

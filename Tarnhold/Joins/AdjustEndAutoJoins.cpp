@@ -31,13 +31,15 @@ bool addStepWith(FamilyInstance* member, int end, const EndInfo& other, bool* ch
 
 }  // namespace
 
-// ---- What is lacking --------------------------------------------------------------------------------------------------
+// ---- What is lacking
+// --------------------------------------------------------------------------------------------------
 
 namespace {
 
 class JointRequests {
 public:
-    JointRequests(const ADocument* doc, const Element* element, const CDJoinInfo& join, int ownIndex, Arr<CDAutoJoin>* requests)
+    JointRequests(const ADocument* doc, const Element* element, const CDJoinInfo& join, int ownIndex,
+                  Arr<CDAutoJoin>* requests)
         : m_doc(doc), m_element(element), m_members(join.getMembers()), m_ownIndex(ownIndex), m_requests(requests) {}
 
     void collect() {
@@ -59,8 +61,10 @@ private:
             return false;
         const Element* second = find(m_members[1]);
         XYZ own, others;
-        return second && second->getCurveDriver() && !m_element->getCurveDriver()->getTangAtEnd(self.getEnd(), &own, true) &&
-               !second->getCurveDriver()->getTangAtEnd(m_members[1].getEnd(), &others, true) && vecsAreParallel(own, others);
+        return second && second->getCurveDriver() &&
+               !m_element->getCurveDriver()->getTangAtEnd(self.getEnd(), &own, true) &&
+               !second->getCurveDriver()->getTangAtEnd(m_members[1].getEnd(), &others, true) &&
+               vecsAreParallel(own, others);
     }
 
     void request(int index, bool isFirstOfReversed) {
@@ -136,7 +140,8 @@ void rejoinLegacyAtJoin(ADocument* doc, const Element* element, int end, const E
     applyLegacyAutoJoins(doc, requests, nullptr, &changed);
 }
 
-// ---- Joining ----------------------------------------------------------------------------------------------------------
+// ---- Joining
+// ----------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -152,7 +157,8 @@ void joinEnds(const CDAutoJoin& request, Element* element, Element* other, bool*
     const EndInfo &end = request.getFirst(), &otherEnd = request.getSecond();
     if (request.isAtSide())
         DLLAccess_Wallix::getInstance().removeCutBetween(element, other);
-    if (element->getCurveDriver()->addGeomJoined(element, end.getEnd(), other->getId(), otherEnd.getEnd(), true, false, nullptr)) {
+    if (element->getCurveDriver()->addGeomJoined(element, end.getEnd(), other->getId(), otherEnd.getEnd(), true, false,
+                                                 nullptr)) {
         *changed = true;
         if (auto* inst = asKindOf<FamilyInstance>(other); inst && isEnd(otherEnd.getEnd()))
             addStepWith(inst, otherEnd.getEnd(), end, changed);
@@ -181,7 +187,8 @@ void applyLegacyAutoJoins(ADocument* doc, const Arr<CDAutoJoin>& joins, const Au
             continue;
         if (element->getCategoryId() == OST_StructuralFraming && other->getCategoryId() == OST_StructuralColumns &&
             asKindOf<FamilyInstance>(element) && asKindOf<FamilyInstance>(other))
-            joinToColumn(static_cast<FamilyInstance*>(element), first.getEnd(), static_cast<FamilyInstance*>(other), &isAnyChanged);
+            joinToColumn(static_cast<FamilyInstance*>(element), first.getEnd(), static_cast<FamilyInstance*>(other),
+                         &isAnyChanged);
         else if (element->getCurveDriver())
             joinEnds(request, element, other, &isAnyChanged);
     }
@@ -189,19 +196,24 @@ void applyLegacyAutoJoins(ADocument* doc, const Arr<CDAutoJoin>& joins, const Au
         *changed = *changed || isAnyChanged;
 }
 
-// ---- Ends that rest on one column -------------------------------------------------------------------------------------
+// ---- Ends that rest on one column
+// -------------------------------------------------------------------------------------
 
 namespace {
 
 // The ends that rest there, the longest list that one of them has recorded first.
-Arr<EndInfo> collectColumnJoinChildren(const ADocument* doc, const FamilyInstance* column, const FamilyInstance* member, int end) {
+Arr<EndInfo> collectColumnJoinChildren(const ADocument* doc, const FamilyInstance* column, const FamilyInstance* member,
+                                       int end) {
     Arr<EndInfo> children, found;
     FamInstCurveDriver::getStructJoinChildren(doc, column, children);
-    children.erase(std::remove_if(children.begin(), children.end(), [&](const EndInfo& child) {
-                       const auto* inst = doc->getElementAs<FamilyInstance>(child.getElementId());
-                       return !inst || inst == member ||
-                              !FamInstUtil::doesEndZSpanIntersectBBox(inst, child.getEnd(), member, kJoinReach, nullptr);
-                   }), children.end());
+    children.erase(std::remove_if(children.begin(), children.end(),
+                                  [&](const EndInfo& child) {
+                                      const auto* inst = doc->getElementAs<FamilyInstance>(child.getElementId());
+                                      return !inst || inst == member ||
+                                             !FamInstUtil::doesEndZSpanIntersectBBox(inst, child.getEnd(), member,
+                                                                                     kJoinReach, nullptr);
+                                  }),
+                   children.end());
     children.push_back(EndInfo(member->getId(), end));
     for (int i = children.size() - 1; i >= 0; --i) {
         Arr<EndInfo> recorded;
@@ -224,9 +236,11 @@ void reapplyLegacyJoinAtEnd(ADocument* doc, FamilyInstance* carrier, FamilyInsta
     if (!doc || !carrier || !member || !StructJoinCleanup::shouldHaveJoinGeometryCleaned(member))
         return;
     const auto mayJoin = [&](const FamilyInstance* a, const FamilyInstance* b) {
-        return canJoinGivenDesignOptions(doc, a->getId(), b->getId()) && checkEditableForStructJoin(doc, a->getId(), b->getId());
+        return canJoinGivenDesignOptions(doc, a->getId(), b->getId()) &&
+               checkEditableForStructJoin(doc, a->getId(), b->getId());
     };
-    if ((StructJoinCleanup::shouldHaveJoinGeometryCleaned(carrier) || carrier->getStructType() == StructuralType::Footing) &&
+    if ((StructJoinCleanup::shouldHaveJoinGeometryCleaned(carrier) ||
+         carrier->getStructType() == StructuralType::Footing) &&
         carrier->structMaterial() == member->structMaterial()) {
         const bool isNew = addStepWith(member, end, EndInfo(carrier->getId(), -1), changed);
         if (!areCut(carrier, member) && mayJoin(carrier, member) && (isNew || mayElementsIntersect(member, carrier)) &&
@@ -245,7 +259,8 @@ void reapplyLegacyJoinAtEnd(ADocument* doc, FamilyInstance* carrier, FamilyInsta
             continue;
         if (AdjustEndGStep* step = AdjustEndGStep::getAdjustEndGStepForWrite(child, children[i].getEnd()))
             step->addGeomJoinedForParent(carrier->getId(), children);
-        if (isOther && !areCut(child, member) && (i < 2 || mayElementsIntersect(child, member)) && addCut(member, child))
+        if (isOther && !areCut(child, member) && (i < 2 || mayElementsIntersect(child, member)) &&
+            addCut(member, child))
             *changed = true;
     }
 }

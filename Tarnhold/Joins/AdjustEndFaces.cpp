@@ -48,7 +48,8 @@ private:
         Arr<Edge*> edges;
         face.getEdges(&edges);
         const auto isMadeByItsOwnEnd = [&](const Edge* edge) {
-            const auto* step = asKindOf<AdjustEndGStep>(other.getGeomSteps().findGStep(other.getGeomGeneratorIdFromId(edge->getTag())));
+            const auto* step = asKindOf<AdjustEndGStep>(
+                other.getGeomSteps().findGStep(other.getGeomGeneratorIdFromId(edge->getTag())));
             return step && step->getEnd() == joined.getEnd();
         };
         if (!joined.isSide() && std::any_of(edges.begin(), edges.end(), isMadeByItsOwnEnd))
@@ -73,15 +74,16 @@ bool AdjustEndGStep::replaceRef(int geomId, int* newGeomId, ElementId* newElemen
     const auto* face = inst && inst->getCurveDriver() ? asKindOf<const Face>(inst->getGeometryFromId(geomId)) : nullptr;
     if (!face || !face->getSurface())
         return false;
-    const Arr<EndInfo> current =
-        getFilteredElemsAtControlJoin(inst, m_end, {.overlappingInHeight = true, .coexisting = true, .cleanedUp = true});
+    const Arr<EndInfo> current = getFilteredElemsAtControlJoin(
+        inst, m_end, {.overlappingInHeight = true, .coexisting = true, .cleanedUp = true});
     Arr<OffsetEndInfo> merged;
     mergeEndInfosWithGeomJoined(inst, &current, m_end, &merged, nullptr, false);
     if (hasColumnOrFootingJoined())
         processNonCDGeomJoinEndInfos(getDocument(), merged);
     const CoveringFace covering(*face);
     for (const OffsetEndInfo& record : merged) {
-        const Element* other = record.getElementId() == inst->getId() ? nullptr : getOtherElement(record.getElementId());
+        const Element* other =
+            record.getElementId() == inst->getId() ? nullptr : getOtherElement(record.getElementId());
         if (const Face* found = other ? covering.findOn(*other, record.getEndInfo()) : nullptr) {
             *newGeomId = found->getTag();
             *newElementId = other->getId();

@@ -40,12 +40,14 @@ void AdjustEndGStep::addCopyTo(Element* element) const {
 
 bool AdjustEndGStep::hasAdjustEndGStep(const Element* element, ElementId id) {
     for (int end = 0; end < 2; ++end)
-        if (const AdjustEndGStep* step = getAdjustEndGStep(element, end); step && (!id.isValid() || step->hasIdAsGeomJoined(id)))
+        if (const AdjustEndGStep* step = getAdjustEndGStep(element, end);
+            step && (!id.isValid() || step->hasIdAsGeomJoined(id)))
             return true;
     return false;
 }
 
-// ---- Records ----------------------------------------------------------------------------------------------------------
+// ---- Records
+// ----------------------------------------------------------------------------------------------------------
 
 void AdjustEndGStep::addGeomJoinedForParent(ElementId parentId, const Arr<EndInfo>& infos) {
     Arr<EndInfo> known;
@@ -97,7 +99,8 @@ bool AdjustEndGStep::isGeomArrayValid() const {
                        [](const OffsetEndInfo& record) { return record.getElementId().isValid(); });
 }
 
-// ---- Columns and foundations that carry the end -----------------------------------------------------------------------
+// ---- Columns and foundations that carry the end
+// -----------------------------------------------------------------------
 
 bool AdjustEndGStep::hasColumnOrFootingJoined() const {
     const auto* inst = asKindOf<FamilyInstance>(getElement());
@@ -136,7 +139,8 @@ const FamilyInstance* AdjustEndGStep::getNonCDGeomJoiner(int* index) const {
     return nullptr;
 }
 
-// ---- GeomStep ---------------------------------------------------------------------------------------------------------
+// ---- GeomStep
+// ---------------------------------------------------------------------------------------------------------
 
 void AdjustEndGStep::addDeletionParentsGStep(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                              kvo::Set<ElementId>* referenced) const {
@@ -147,8 +151,8 @@ void AdjustEndGStep::addDeletionParentsGStep(DeletionParentsArgs* args, kvo::Set
                 referenced->insert(handle.m_refId);
 }
 
-bool AdjustEndGStep::updateForDeletionGStep(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
-                                            ADocument* doc) {
+bool AdjustEndGStep::updateForDeletionGStep(UpdateForDeletionArgs* args,
+                                            const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) {
     getElement()->preTouch();
     for (ShapeHandleForEndAdjust& handle : m_shapeHandles)
         if (handle.m_refId.isValid() && isDeleted(handle.m_refId))

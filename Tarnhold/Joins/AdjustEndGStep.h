@@ -27,8 +27,8 @@ public:
     void getGeomJoinedForParent(ElementId parentId, Arr<EndInfo>* infos) const;
     double getGeomJoinedOffset(int index) const;
     void setGeomJoinedOffset(int index, double offset);
-    // Appends copies of the records that are not in the list, the last one first; answers how many are in it then. With the
-    // flag only those that are held neither by the curve nor by a column.
+    // Appends copies of the records that are not in the list, the last one first; answers how many are in it then. With
+    // the flag only those that are held neither by the curve nor by a column.
     int copyGeomJoinedFromStep(Arr<OffsetEndInfo>* infos, bool onlyUnattached) const;
 
     // ---- Who meets at the end now
@@ -40,8 +40,7 @@ public:
     const FamilyInstance* getNonCDGeomJoiner(int* index = nullptr) const;  // the first recorded one; null: none
 
     // ---- The end face (AdjustEndFaces.cpp)
-    Err getGeomControlFacesForWrite(FamilyInstance* inst, int end,
-                                    kvo::Map<Geometry*, Arr<Face*>>& controlFaces) const;
+    Err getGeomControlFacesForWrite(FamilyInstance* inst, int end, kvo::Map<Geometry*, Arr<Face*>>& controlFaces) const;
     // The face of a joined element that lies on one of its own.
     bool replaceRef(int geomId, int* newGeomId, ElementId* newElementId) const override;
     // The outermost curves on either side of the middle one (MiterCut.cpp).
@@ -67,7 +66,8 @@ protected:
     // (JoinsOnColumns.cpp) An end that rests on a column ends there.
     void processNonCDGeomJoinEndInfos(const ControlledDocAccess& doc, Arr<OffsetEndInfo>& joined) const;
     // (AdjustEndTarget.cpp) Cuts the end off at what it meets. After a failure the solids are as they were.
-    Err joinStructElemGeom(FamilyInstance* inst, const std::vector<EndFaces>& endFaces, const Arr<OffsetEndInfo>& merged);
+    Err joinStructElemGeom(FamilyInstance* inst, const std::vector<EndFaces>& endFaces,
+                           const Arr<OffsetEndInfo>& merged);
     // (AdjustEndLaterJoins.cpp) For a member behind the first two. Err_NotApplicable: it meets nobody.
     Err buildLaterElementTargetGeom(int index, FamilyInstance* inst, const Arr<OffsetEndInfo>& merged, Geometry* target,
                                     Arr<ShapeHandleForEndAdjust>& handles) const;

@@ -2,8 +2,8 @@
 #include "Joins/AdjustEndHandles.h"
 
 #include "FramingEnds/LogicalEndJoins.h"
-#include "Instances/FamilyInstance.h"
 #include "Hosting/FamInstUtil.h"
+#include "Instances/FamilyInstance.h"
 #include "Joins/AdjustEndGStep.h"
 #include "Joins/AdjustEndTarget.h"
 #include "Joins/StructJoinCleanup.h"
@@ -23,7 +23,8 @@
 
 #include <algorithm>
 
-// ---- Keeping them -----------------------------------------------------------------------------------------------------
+// ---- Keeping them
+// -----------------------------------------------------------------------------------------------------
 
 void AdjustEndGStep::mergeHandles(FamilyInstance* inst, Arr<ShapeHandleForEndAdjust>& newHandles) {
     if (newHandles.empty())
@@ -77,9 +78,11 @@ void AdjustEndGStep::addShapeHandlesToGRep() {
     }
 }
 
-// ---- Moving them ------------------------------------------------------------------------------------------------------
+// ---- Moving them
+// ------------------------------------------------------------------------------------------------------
 
-void moveHandleIfApplicable(FamilyInstance* inst, const double* move, const Pick& pick, bool* isHandle, Arr<Atom>* atoms) {
+void moveHandleIfApplicable(FamilyInstance* inst, const double* move, const Pick& pick, bool* isHandle,
+                            Arr<Atom>* atoms) {
     if (!inst->getCurveDriver() || inst->getCategoryId() != OST_StructuralFraming) {
         A_WARN("Incorrect element invoked with moveHandleIfApplicable");
         return;
@@ -137,9 +140,10 @@ void removeDetachedFootingJoins(FamilyInstance* inst) {
             continue;
         XYZ low, high;
         const bool isFooting = carrier->getCategoryId() == OST_StructuralFoundation;
-        if (isFooting && (!carrier->getComputedSymbol() || !carrier->getComputedSymbol()->getBBox(&low, &high) ||
-                          Outline(low, high).contains(
-                              carrier->getTrf().invert().mapPoint(inst->getCurveDriver()->getCurve()->getEnd(end)), kJoinReach)))
+        if (isFooting &&
+            (!carrier->getComputedSymbol() || !carrier->getComputedSymbol()->getBBox(&low, &high) ||
+             Outline(low, high).contains(
+                 carrier->getTrf().invert().mapPoint(inst->getCurveDriver()->getCurve()->getEnd(end)), kJoinReach)))
             continue;
         inst->preTouch();
         step->rmvGeomJoined(index);

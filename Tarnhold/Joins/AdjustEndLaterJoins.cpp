@@ -1,5 +1,5 @@
-// A member behind the first two who meet at an end stops at those that stand next to it, one on either side: at the line that
-// runs along the one to where both meet, and along the other from there.
+// A member behind the first two who meet at an end stops at those that stand next to it, one on either side: at the
+// line that runs along the one to where both meet, and along the other from there.
 #define A_SOURCE "Elem\\StructJoinCleanup"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/CurveTools.h"
@@ -33,11 +33,15 @@ const CurveDriver* getDriver(const Element* element) {
     return driver && driver->getCurve() ? driver : nullptr;
 }
 
-// ---- The line that runs along a neighbour -----------------------------------------------------------------------------
+// ---- The line that runs along a neighbour
+// -----------------------------------------------------------------------------
 
 struct Neighbour {
     Neighbour(const ADocument* doc, const OffsetEndInfo& record, bool isLargest)
-        : record(record), element(doc->getElement(record.getElementId())), driver(getDriver(element)), isLargest(isLargest) {}
+        : record(record),
+          element(doc->getElement(record.getElementId())),
+          driver(getDriver(element)),
+          isLargest(isLargest) {}
 
     bool isSide() const { return record.getEndInfo().isSide(); }
     int getEnd() const { return record.getEnd(); }
@@ -80,9 +84,16 @@ struct Neighbour {
 
 class LaterTarget {
 public:
-    LaterTarget(const FamilyInstance& member, int end, int index, const Arr<OffsetEndInfo>& merged, int largest, int smallest)
-        : m_member(member), m_driver(*member.getCurveDriver()), m_end(end), m_index(index), m_merged(merged),
-          m_doc(member.Element::getADocument()), m_a(m_doc, merged[largest], true), m_b(m_doc, merged[smallest], false),
+    LaterTarget(const FamilyInstance& member, int end, int index, const Arr<OffsetEndInfo>& merged, int largest,
+                int smallest)
+        : m_member(member),
+          m_driver(*member.getCurveDriver()),
+          m_end(end),
+          m_index(index),
+          m_merged(merged),
+          m_doc(member.Element::getADocument()),
+          m_a(m_doc, merged[largest], true),
+          m_b(m_doc, merged[smallest], false),
           m_isSameNeighbour(merged[largest].getEndInfo() == merged[smallest].getEndInfo()) {
         m_driver.getControlPnt(end, &m_point);
         m_driver.getNormal(&member, &m_normal);
@@ -95,8 +106,8 @@ public:
             return Err_Failure;
         }
         if (m_a.isSide() && m_b.isSide())
-            return m_isSameNeighbour ? buildFirstElementsTargetGeom(1, &m_member, m_end, {m_a.record, m_merged[m_index]}, target,
-                                                                    handles)
+            return m_isSameNeighbour ? buildFirstElementsTargetGeom(1, &m_member, m_end,
+                                                                    {m_a.record, m_merged[m_index]}, target, handles)
                                      : Err_InvalidInput;
         const Plane plane(m_normal, m_point);
         if (m_isSameNeighbour && findWhetherStraightOn())
@@ -110,7 +121,8 @@ public:
             return Err_Failure;
         }
         if (m_a.isDropped && m_b.isDropped)
-            return m_isParallel && m_a.record.getElementId() == m_b.record.getElementId() ? Err_NotApplicable : Err_Failure;
+            return m_isParallel && m_a.record.getElementId() == m_b.record.getElementId() ? Err_NotApplicable
+                                                                                          : Err_Failure;
         if (!m_a.isDropped && !m_b.isDropped)
             return buildAlongBoth(target, handles);
         const Neighbour& kept = m_a.isDropped ? m_b : m_a;
@@ -137,7 +149,8 @@ private:
             A_WARN("Null joiner");
             return Err_Failure;
         }
-        const auto *own = asKindOf<const GLine>(m_driver.getCurve()), *theirs = asKindOf<const GLine>(driver->getCurve());
+        const auto *own = asKindOf<const GLine>(m_driver.getCurve()),
+                   *theirs = asKindOf<const GLine>(driver->getCurve());
         const int sense = own && theirs ? vecsAreParallel(own->getDirection(), theirs->getDirection()) : 0;
         if (sense == 0)
             return Err_Success;
@@ -156,8 +169,9 @@ private:
         if (!m_a.getDirection(m_point, &directionOfA) || !m_b.getDirection(m_point, &directionOfB))
             return Err_Failure;
         const double volume = std::fabs(vecVolume(directionOfA, directionOfB, m_normal));
-        m_isParallel = m_isSameNeighbour || volume <= c_vecTolerance ||
-                       (volume <= 0.1 * Degree && !intersectCurvesNearPnt(*m_a.line, *m_b.line, m_point, false, false, &crossing));
+        m_isParallel =
+            m_isSameNeighbour || volume <= c_vecTolerance ||
+            (volume <= 0.1 * Degree && !intersectCurvesNearPnt(*m_a.line, *m_b.line, m_point, false, false, &crossing));
         for (Neighbour* neighbour : {&m_a, &m_b})
             if (m_isParallel && neighbour->isSide())
                 m_isParallel = turnIntoEndJoin(neighbour, plane);
@@ -175,7 +189,8 @@ private:
             if (neighbour->driver->getControlPnt(control, &point) ||
                 !endIntersectsJoin(&m_member, m_end, neighbour->element, control))
                 continue;
-            if (const double distance = vecDist(point, m_point); best == -1 || distance < leastDistance - c_vecTolerance) {
+            if (const double distance = vecDist(point, m_point);
+                best == -1 || distance < leastDistance - c_vecTolerance) {
                 best = control;
                 leastDistance = distance;
             }
@@ -191,7 +206,8 @@ private:
     Err findMeetingPoint() {
         XYZ crossing;
         if (!m_isParallel)
-            return intersectCurvesNearPnt(*m_a.line, *m_b.line, m_point, false, false, &crossing, &m_a.param, &m_b.param)
+            return intersectCurvesNearPnt(*m_a.line, *m_b.line, m_point, false, false, &crossing, &m_a.param,
+                                          &m_b.param)
                        ? Err_Success
                        : Err_Failure;
         for (Neighbour* neighbour : {&m_a, &m_b})
@@ -269,7 +285,8 @@ private:
             return Err_Success;
         const bool isAFurther = vecDot(*pointOfA - *pointOfB, m_direction) > c_vecTolerance;
         const bool isToTheRight = isAFurther != driver->isTangAtControlSameAsCurve(other.getEnd());
-        const Owner<GCurve> side = driver->getCurve()->offset((isToTheRight ? 1 : -1) * getHalfJoinWidth(element), s_up);
+        const Owner<GCurve> side =
+            driver->getCurve()->offset((isToTheRight ? 1 : -1) * getHalfJoinWidth(element), s_up);
         if (!side) {
             A_WARN("Cannot offset curve.");
             return Err_Failure;
@@ -314,7 +331,8 @@ private:
         XYZ along = neighbour->line->getTangent(neighbour->param, false);
         if (!neighbour->isSide() && !neighbour->startsHere())
             along = -along;
-        neighbour->angle = neighbour->isLargest ? vecAngle(m_direction, along, m_normal) : vecAngle(along, m_direction, m_normal);
+        neighbour->angle =
+            neighbour->isLargest ? vecAngle(m_direction, along, m_normal) : vecAngle(along, m_direction, m_normal);
         if (neighbour->isSide()) {
             neighbour->runsOn = neighbour->isLargest ? neighbour->angle < HalfTurn - c_vecTolerance
                                                      : neighbour->angle <= HalfTurn + c_vecTolerance;
@@ -410,8 +428,8 @@ private:
 };
 
 // Those with the largest and the smallest angle among the records before its own; -1: there is nobody.
-void findLegacyJoinNeighbourIndices(const FamilyInstance& inst, const Arr<OffsetEndInfo>& records, int ownIndex, int end,
-                                    int* largest, int* smallest) {
+void findLegacyJoinNeighbourIndices(const FamilyInstance& inst, const Arr<OffsetEndInfo>& records, int ownIndex,
+                                    int end, int* largest, int* smallest) {
     const ViewFromEnd view(inst, end);
     JoinNeighbour one, first, second;
     const auto isNearer = [](double beyond, double overlap, bool winsWhenEqual) {
@@ -420,9 +438,11 @@ void findLegacyJoinNeighbourIndices(const FamilyInstance& inst, const Arr<Offset
     for (int i = 0; i < ownIndex; ++i) {
         if (!view.find(i, records[i].getEndInfo(), false, &one))
             continue;
-        if (first.index == -1 || isNearer(one.angleAsFirst - first.angleAsFirst, one.overlap - first.overlap, one.id >= inst.getId()))
+        if (first.index == -1 ||
+            isNearer(one.angleAsFirst - first.angleAsFirst, one.overlap - first.overlap, one.id >= inst.getId()))
             first = one;
-        if (second.index == -1 || isNearer(second.angleAsSecond - one.angleAsSecond, one.overlap - second.overlap, one.id <= inst.getId()))
+        if (second.index == -1 ||
+            isNearer(second.angleAsSecond - one.angleAsSecond, one.overlap - second.overlap, one.id <= inst.getId()))
             second = one;
     }
     *largest = first.index;

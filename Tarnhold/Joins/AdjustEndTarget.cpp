@@ -50,8 +50,8 @@ Owner<Surface> getJoinTargetSurface(const OffsetEndInfo& record, const Element* 
     return surface ? surface->offset(-clampJoinOffset(record.getOffset(), getHalfJoinWidth(joined))) : nullptr;
 }
 
-void buildSideJoinTargetFace(const FamilyInstance* inst, int end, ElementId joinedId, Owner<Surface> surface, Geometry* target,
-                   Arr<ShapeHandleForEndAdjust>* handles) {
+void buildSideJoinTargetFace(const FamilyInstance* inst, int end, ElementId joinedId, Owner<Surface> surface,
+                             Geometry* target, Arr<ShapeHandleForEndAdjust>* handles) {
     Owner<GCurve> middle;
     UV foot;
     if (!inst->getCurveDriver()->getCenterCurve(inst, middle, VCurveShiftDir::None, HCurveShiftDir::None) &&
@@ -78,7 +78,8 @@ Err getTouchingBoundingSurfaces(const FamilyInstance* inst, int end, const Surfa
         if (surfaces[side])
             intersectSurfaces(*surfaces[side], target, &meetings);
         for (const GCurve* curve : meetings)
-            if (double distance = 0; !curve->projectPoint(point, nullptr, nullptr, false, nullptr, &distance) && distance < reach)
+            if (double distance = 0;
+                !curve->projectPoint(point, nullptr, nullptr, false, nullptr, &distance) && distance < reach)
                 *mask |= 1u << side;
     }
     return Err_Success;
@@ -111,7 +112,8 @@ Err buildFirstElementsTargetGeom(int index, const FamilyInstance* inst, int end,
     const OffsetEndInfo& record = merged[1 - index];
     const Element* other = inst->Element::getADocument()->getElement(record.getElementId());
     const bool isWall = asKindOf<VWall>(other) && other->getCurveDriver();
-    const bool isFraming = asKindOf<FamilyInstance>(other) && other->getCurveDriver() && other->getCategoryId() == OST_StructuralFraming;
+    const bool isFraming =
+        asKindOf<FamilyInstance>(other) && other->getCurveDriver() && other->getCategoryId() == OST_StructuralFraming;
     if (!isWall && !isFraming && !isColumnOrFooting(other)) {
         A_WARN("Illegal joiner.");
         return Err_Failure;
@@ -134,7 +136,8 @@ Err buildFirstElementsTargetGeom(int index, const FamilyInstance* inst, int end,
     return Err_Success;
 }
 
-// ---- The end itself ---------------------------------------------------------------------------------------------------
+// ---- The end itself
+// ---------------------------------------------------------------------------------------------------
 
 namespace {
 

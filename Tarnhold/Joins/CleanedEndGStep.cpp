@@ -47,7 +47,8 @@ void replaceEndInfo(OffsetEndInfo* record, const EndInfo& info) { record->setEnd
 
 }  // namespace
 
-// ---- Records ----------------------------------------------------------------------------------------------------------
+// ---- Records
+// ----------------------------------------------------------------------------------------------------------
 
 template <class Step, class Record>
 Arr<Record>& CleanedEndGStep<Step, Record>::recordsForWrite() {
@@ -136,7 +137,8 @@ void CleanedEndGStep<Step, Record>::flipSides(ElementId id) {
             substGeomJoined(i, EndInfo(id, 5 - info.getEnd(), info.getFlag()));
 }
 
-// ---- Elements that take the place of others ---------------------------------------------------------------------------
+// ---- Elements that take the place of others
+// ---------------------------------------------------------------------------
 
 template <class Step, class Record>
 const Step* CleanedEndGStep<Step, Record>::findAtEnd(const Element* element, int end) {
@@ -185,7 +187,8 @@ void CleanedEndGStep<Step, Record>::updateForSubstitution(FamilyInstance* inst, 
     }
 }
 
-// ---- GeomStep ---------------------------------------------------------------------------------------------------------
+// ---- GeomStep
+// ---------------------------------------------------------------------------------------------------------
 
 template <class Step, class Record>
 void CleanedEndGStep<Step, Record>::dump(ADumpContext& out) const {
@@ -209,7 +212,8 @@ void CleanedEndGStep<Step, Record>::addDeletionParentsGStep(DeletionParentsArgs*
 
 template <class Step, class Record>
 bool CleanedEndGStep<Step, Record>::updateForDeletionGStep(UpdateForDeletionArgs*,
-                                                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
+                                                           const kvo::Closure1<ElementId, bool>& isDeleted,
+                                                           ADocument*) {
     for (int i = 0; i < countGeomJoined();)
         if (!isDeleted(endInfoOf(getGeomJoined()[i]).getElementId()) || !rmvGeomJoined(i))
             ++i;
@@ -264,7 +268,8 @@ Err CleanedEndGStep<Step, Record>::getGeomParsingFilter(GFilterTestData& filter)
     return Err_Success;
 }
 
-// ---- Before an end is cleaned up --------------------------------------------------------------------------------------
+// ---- Before an end is cleaned up
+// --------------------------------------------------------------------------------------
 
 template <class Step, class Record>
 bool CleanedEndGStep<Step, Record>::findWhoMeets(const FamilyInstance* inst, bool isCarried, Arr<Record>* joined) {
@@ -272,16 +277,21 @@ bool CleanedEndGStep<Step, Record>::findWhoMeets(const FamilyInstance* inst, boo
     const int end = getEnd();
     ADocument* doc = getDocument();
     if (!isCarried && !inst->getCurveDriver()->isJoinedAtControl(end))
-        FYI::fyiComment(AString::format(isConcrete ? "StructJoinCleanup: ConcreteJoinGStep for unjoined struct elem (%d, %d)."
-                                                   : "LegacyStructJoinCleanup: AdjustEndGStep for unjoined struct elem (%d, %d).",
-                                        inst->getId().getInt(), end), false, false, 2);
-    if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(inst) || (isConcrete && !needsConcreteJoinCleanupAtEnd(inst, end))) {
+        FYI::fyiComment(
+            AString::format(isConcrete ? "StructJoinCleanup: ConcreteJoinGStep for unjoined struct elem (%d, %d)."
+                                       : "LegacyStructJoinCleanup: AdjustEndGStep for unjoined struct elem (%d, %d).",
+                            inst->getId().getInt(), end),
+            false, false, 2);
+    if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(inst) ||
+        (isConcrete && !needsConcreteJoinCleanupAtEnd(inst, end))) {
         addRemoveStepCallback(doc);
         return false;
     }
     bool hasDropped = false;
     const Arr<EndInfo> meeting = getFilteredElemsAtControlJoin(
-        inst, end, {.atOneHeight = isConcrete, .overlappingInHeight = !isConcrete, .coexisting = true, .cleanedUp = true}, &hasDropped);
+        inst, end,
+        {.atOneHeight = isConcrete, .overlappingInHeight = !isConcrete, .coexisting = true, .cleanedUp = true},
+        &hasDropped);
     if (!isCarried && (meeting.empty() || (meeting.size() == 1 && meeting[0].getElementId() == inst->getId()))) {
         if (hasDropped)
             addRemoveStepCallback(doc);
@@ -300,7 +310,8 @@ bool CleanedEndGStep<Step, Record>::findWhoMeets(const FamilyInstance* inst, boo
     return true;
 }
 
-// ---- For after the regeneration ---------------------------------------------------------------------------------------
+// ---- For after the regeneration
+// ---------------------------------------------------------------------------------------
 
 template <class Step, class Record>
 void CleanedEndGStep<Step, Record>::addRemoveStepCallback(const ControlledDocAccess&) const {
@@ -308,7 +319,8 @@ void CleanedEndGStep<Step, Record>::addRemoveStepCallback(const ControlledDocAcc
 }
 
 template <class Step, class Record>
-void CleanedEndGStep<Step, Record>::addRemovedEndInfosCallback(const ControlledDocAccess& doc, Arr<EndInfo>* removed) const {
+void CleanedEndGStep<Step, Record>::addRemovedEndInfosCallback(const ControlledDocAccess& doc,
+                                                               Arr<EndInfo>* removed) const {
     if (!removed || removed->empty())
         return;
     using Resolution = std::conditional_t<std::is_same_v<Step, AdjustEndGStep>, RemoveEndsFromAdjustEndGStep,

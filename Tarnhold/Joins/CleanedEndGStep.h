@@ -1,5 +1,5 @@
-// What the two steps that clean up an end of a member have in common, ConcreteJoinGStep and AdjustEndGStep: a member has at
-// most one of each class for an end, and the step records whom the end was joined to.
+// What the two steps that clean up an end of a member have in common, ConcreteJoinGStep and AdjustEndGStep: a member
+// has at most one of each class for an end, and the step records whom the end was joined to.
 #pragma once
 
 #include "Joins/JoinRecords.h"
@@ -22,7 +22,8 @@ public:
     bool hasGeomJoined(const EndInfo& info) const { return findLast(info) >= 0; }
     bool hasIdAsGeomJoined(ElementId id) const;
     int addToGeomJoined(const EndInfo& info);  // does nothing when it is there; answers how many there are
-    // One by its place, all with a negative one; the last one that is the same, or that is of the element. False: none was.
+    // One by its place, all with a negative one; the last one that is the same, or that is of the element. False: none
+    // was.
     bool rmvGeomJoined(int index);
     bool rmvGeomJoined(const EndInfo& info) { return rmvFound(findLast(info)); }
     bool rmvGeomJoined(ElementId id);

@@ -27,8 +27,8 @@ Err makeCurvedEndExtension(const FamilyInstance* member, int end, double length,
     Owner<GPolyCurve> profile;
     XYZ outward;
     if (!driver ||
-        !member->getDrivingCurveAndProfilePolycurve(driving, profile, nullptr, ViewDetailLevel::Middle, false, true, true,
-                                                    ProfilePosOnCurveDriver::Default) ||
+        !member->getDrivingCurveAndProfilePolycurve(driving, profile, nullptr, ViewDetailLevel::Middle, false, true,
+                                                    true, ProfilePosOnCurveDriver::Default) ||
         driver->getCenterCurve(member, middle, VCurveShiftDir::None, HCurveShiftDir::None) ||
         !getCurveDirectionAtEnd(member, end, &outward, false) || vecUnit(&outward))
         return Err_Failure;
@@ -53,8 +53,14 @@ Err makeCurvedEndExtension(const FamilyInstance* member, int end, double length,
 
 class EndExtension {
 public:
-    EndExtension(const FamilyInstance* member, int end, const Geometry& target, GeomStep* step, double setback, int* tagCounter)
-        : m_member(member), m_end(end), m_target(target), m_step(step), m_setback(setback), m_tagCounter(tagCounter),
+    EndExtension(const FamilyInstance* member, int end, const Geometry& target, GeomStep* step, double setback,
+                 int* tagCounter)
+        : m_member(member),
+          m_end(end),
+          m_target(target),
+          m_step(step),
+          m_setback(setback),
+          m_tagCounter(tagCounter),
           m_isStraight(asKindOf<const GLine>(member->getCurveDriver()->getGeomCurve())) {}
 
     Err extend(const EndFaces& end, Arr<Face*>* newFaces) const {
@@ -112,8 +118,8 @@ private:
 
 }  // namespace
 
-Err extendEndToTargetGeom(FamilyInstance* member, int end, const Geometry& target, const std::vector<EndFaces>& endFaces,
-                          GeomStep* step, double setback, int* tagCounter) {
+Err extendEndToTargetGeom(FamilyInstance* member, int end, const Geometry& target,
+                          const std::vector<EndFaces>& endFaces, GeomStep* step, double setback, int* tagCounter) {
     if (!member || !member->getCurveDriver() || !step)
         return Err_Failure;
     if (!target.hasFaces()) {

@@ -25,7 +25,9 @@ public:
 
     ConcreteJoinGStep(Element* element, int end);
 
-    static const ConcreteJoinGStep* getConcreteJoinGStep(const Element* element, int end) { return findAtEnd(element, end); }
+    static const ConcreteJoinGStep* getConcreteJoinGStep(const Element* element, int end) {
+        return findAtEnd(element, end);
+    }
     static ConcreteJoinGStep* getConcreteJoinGStepForWrite(Element* element, int end);
     static bool addConcreteJoinGStep(Element* element, int end);  // false when there is one
     // Whether a step knows the element, or the end rests on it or is joined to it; for -1 whether there is a step.
@@ -42,8 +44,8 @@ public:
     bool getJoinToColumnOnly() const { return m_columnCleanupOnly; }
     void setJoinToColumnOnly(bool only) { set(m_columnCleanupOnly, only); }
 
-    // Appends copies of the records that are not in the list; answers how many are in it then. With the flag those are left
-    // out that are held by a column: the column itself, and what rests on the same one.
+    // Appends copies of the records that are not in the list; answers how many are in it then. With the flag those are
+    // left out that are held by a column: the column itself, and what rests on the same one.
     int copyGeomJoinedFromStep(Arr<EndInfo>* infos, bool withoutColumns) const;
 
     // ---- The joint of an end (ConcreteJoins.cpp)
@@ -52,22 +54,20 @@ public:
     static bool getUserDefinedJoin(const ControlledDocAccess& doc, const Element* element, int end);
     static void setUserDefinedJoin(const ControlledDocAccess& doc, Element* element, int end, bool userDefined);
 
-    // ---- Ends that meet on a column, which no curve joins (JoinsOnColumns.cpp). Err_NotApplicable: the end has no column or
-    // no step.
-    // What the step has recorded of them; with the flag also all others that rest there.
+    // ---- Ends that meet on a column, which no curve joins (JoinsOnColumns.cpp). Err_NotApplicable: the end has no
+    // column or no step. What the step has recorded of them; with the flag also all others that rest there.
     static Err getStructGeomJoined(const ADocument* doc, const Element* element, int end, Arr<EndInfo>* joined,
                                    bool addColumnChildren);
     static Err setOrReorderStructGeomJoined(const ControlledConstDocAccess& doc, Element* element, int end,
                                             const Arr<EndInfo>& order, bool* changed);
 
-    // ---- Who meets at the end now (JoinedEndsMerge.cpp): those that are joined, and the recorded ones that still are. Those
-    // that are not any more are appended to `removed`, which may be null.
+    // ---- Who meets at the end now (JoinedEndsMerge.cpp): those that are joined, and the recorded ones that still are.
+    // Those that are not any more are appended to `removed`, which may be null.
     static void mergeEndInfosWithGeomJoined(const FamilyInstance* inst, const Arr<EndInfo>* current, int end,
                                             Arr<EndInfo>* merged, Arr<EndInfo>* removed, bool forParents);
 
     // The faces that close the member at the end, by solid (JoinControlFaces.cpp).
-    Err getGeomControlFacesForWrite(FamilyInstance* inst, int end,
-                                    kvo::Map<Geometry*, Arr<Face*>>& controlFaces) const;
+    Err getGeomControlFacesForWrite(FamilyInstance* inst, int end, kvo::Map<Geometry*, Arr<Face*>>& controlFaces) const;
 
     // GeomStep
     bool booleansHandleNonManifoldConditions() const override { return getVersion() != 0; }

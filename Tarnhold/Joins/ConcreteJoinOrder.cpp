@@ -22,7 +22,8 @@
 #include <cmath>
 #include <numbers>
 
-// ---- The steps of the members -----------------------------------------------------------------------------------------
+// ---- The steps of the members
+// -----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -49,7 +50,8 @@ void switchJoinMembersToConcreteSteps(ADocument* doc, const CDJoinInfo& join, bo
         *changed = true;
         ids->insert(member->getId());
         for (const OffsetEndInfo& record : records)
-            ConcreteJoinGStep::getConcreteJoinGStepForWrite(member, info.getEnd())->addToGeomJoined(record.getEndInfo());
+            ConcreteJoinGStep::getConcreteJoinGStepForWrite(member, info.getEnd())
+                ->addToGeomJoined(record.getEndInfo());
     }
 }
 
@@ -82,7 +84,8 @@ void revertJoinMembersToLegacySteps(ADocument* doc, const CDJoinInfo& join, bool
     }
 }
 
-// ---- Who goes before whom ---------------------------------------------------------------------------------------------
+// ---- Who goes before whom
+// ---------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -101,7 +104,8 @@ XYZ standUpright(const XYZ& direction) {
 // The place of one end in the order: how far the section reaches from the line along which the member meets the others.
 class CountBeamPriority {
 public:
-    CountBeamPriority(const FamilyInstance& member, int end) : m_info(member.getId(), end), m_hasFailed(!measure(member)) {}
+    CountBeamPriority(const FamilyInstance& member, int end)
+        : m_info(member.getId(), end), m_hasFailed(!measure(member)) {}
 
     const EndInfo& getEndInfo() const { return m_info; }
     bool hasFailed() const { return m_hasFailed; }
@@ -119,9 +123,9 @@ private:
         const FamilySymbol* type = member.getMasterFamilySymbol();
         const Owner<ParameterValue> rotation = member.getParameterValue(STRUCTURAL_BEND_DIR_ANGLE);
         XYZ low, high, direction;
-        if (!driver || !driver->getGeomCurve() || !type || !type->getBBox(&low, &high) || !rotation || !rotation->isDouble() ||
-            !findLine(member, low, high) || !getCurveDirectionAtEnd(&member, m_info.getEnd(), &direction, false) ||
-            vecUnit(&direction))
+        if (!driver || !driver->getGeomCurve() || !type || !type->getBBox(&low, &high) || !rotation ||
+            !rotation->isDouble() || !findLine(member, low, high) ||
+            !getCurveDirectionAtEnd(&member, m_info.getEnd(), &direction, false) || vecUnit(&direction))
             return false;
         const double cosine = std::cos(rotation->asDouble()), sine = std::sin(rotation->asDouble());
         const double width = high.y - low.y, depth = high.z - low.z;
@@ -153,18 +157,36 @@ private:
             return false;
         const double width = high.y - low.y, depth = high.z - low.z;
         switch (horizontal->asInteger()) {
-            case BeamHJustification::Origin: m_lineAcross = width / 2; break;
-            case BeamHJustification::Right: m_lineAcross = 0; break;
-            case BeamHJustification::Left: m_lineAcross = width; break;
-            default: return false;
+            case BeamHJustification::Origin:
+                m_lineAcross = width / 2;
+                break;
+            case BeamHJustification::Right:
+                m_lineAcross = 0;
+                break;
+            case BeamHJustification::Left:
+                m_lineAcross = width;
+                break;
+            default:
+                return false;
         }
         switch (vertical->asInteger()) {
-            case BeamVJustification::Top: m_lineAbove = depth; break;
-            case BeamVJustification::Center: m_lineAbove = depth / 2; break;
-            case BeamVJustification::Bottom: m_lineAbove = 0; break;
-            case BeamVJustification::Other: m_lineAbove = depth - member.getElevation(); break;
-            case BeamVJustification::Origin: m_lineAbove = -low.z; break;
-            default: return false;
+            case BeamVJustification::Top:
+                m_lineAbove = depth;
+                break;
+            case BeamVJustification::Center:
+                m_lineAbove = depth / 2;
+                break;
+            case BeamVJustification::Bottom:
+                m_lineAbove = 0;
+                break;
+            case BeamVJustification::Other:
+                m_lineAbove = depth - member.getElevation();
+                break;
+            case BeamVJustification::Origin:
+                m_lineAbove = -low.z;
+                break;
+            default:
+                return false;
         }
         return true;
     }
@@ -224,7 +246,8 @@ Arr<EndInfo> rankMembers(const ADocument* doc, const CDJoinInfo& join) {
     return ranked;
 }
 
-// ---- What kind of corner it is ----------------------------------------------------------------------------------------
+// ---- What kind of corner it is
+// ----------------------------------------------------------------------------------------
 
 using BeamJoinType = ConcreteJoinGStep::BeamJoinType;
 
@@ -285,7 +308,8 @@ BeamJoinType classifyBeamJoinType(const ADocument* doc, const Arr<EndInfo>& rank
     return classifyMany(getCorner(), findLargestGap(directions));
 }
 
-// ---- Applying the order -----------------------------------------------------------------------------------------------
+// ---- Applying the order
+// -----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -325,8 +349,8 @@ Arr<EndInfo> orderConcreteJoin(ADocument* doc, const CDJoinInfo& join, bool* cha
 Arr<EndInfo> orderConcreteJoinByPriority(ADocument* doc, const CDJoinInfo& join, bool* changed) {
     const Arr<EndInfo> ranked = rankMembers(doc, join);
     for (const EndInfo& info : ranked)
-        ConcreteJoinGStep::setOrReorderStructGeomJoined(doc, doc->getElement(info.getElementId()), info.getEnd(), ranked,
-                                                        changed);
+        ConcreteJoinGStep::setOrReorderStructGeomJoined(doc, doc->getElement(info.getElementId()), info.getEnd(),
+                                                        ranked, changed);
     setJoinType(doc, ranked, changed);
     return ranked;
 }
@@ -345,7 +369,8 @@ public:
         *m_changed |= turnCut(member, other);
     }
     void joinToColumn(const EndInfo& info, Element* column) {
-        if (auto* member = m_doc->getElementAs<FamilyInstance>(info.getElementId()); member && column && member != column)
+        if (auto* member = m_doc->getElementAs<FamilyInstance>(info.getElementId());
+            member && column && member != column)
             addCutOnce(member, column, isChanged(member));
     }
 
@@ -361,7 +386,8 @@ private:
     bool* m_changed;
 };
 
-void joinMembersInOrder(ADocument* doc, const Arr<EndInfo>& ordered, const kvo::Set<ElementId>& changedIds, bool* changed) {
+void joinMembersInOrder(ADocument* doc, const Arr<EndInfo>& ordered, const kvo::Set<ElementId>& changedIds,
+                        bool* changed) {
     MemberCuts cuts(doc, changedIds, changed);
     for (int i = 0; i < ordered.size(); ++i)
         for (int k = i + 1; k < ordered.size(); ++k)
@@ -378,8 +404,8 @@ void joinMembersInOrder(ADocument* doc, const Arr<EndInfo>& ordered, const kvo::
 
 }  // namespace
 
-void applyConcreteJoinCleanup(ADocument* doc, const CDJoinInfo& join, bool switchToConcrete, bool isOnColumn, bool* changed,
-                              const kvo::Set<ElementId>& changedIds) {
+void applyConcreteJoinCleanup(ADocument* doc, const CDJoinInfo& join, bool switchToConcrete, bool isOnColumn,
+                              bool* changed, const kvo::Set<ElementId>& changedIds) {
     const Arr<EndInfo> members = getCleanedMembers(doc, join);
     if (members.empty())
         return;

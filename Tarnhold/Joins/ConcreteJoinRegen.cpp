@@ -1,4 +1,5 @@
-// One end of a concrete member is made anew: who still meets it, where it has to stop because of them, and its faces there.
+// One end of a concrete member is made anew: who still meets it, where it has to stop because of them, and its faces
+// there.
 #define A_SOURCE "Elem\\StructJoinCleanup"
 #include "Formex/Geometry.h"
 #include "Formex/GeometryOwner.h"
@@ -19,7 +20,8 @@ Err ConcreteJoinGStep::regen(Element* element) {
     }
     auto* inst = asKindOf<FamilyInstance>(element);
     if (element != getElement() || !inst || !inst->getCurveDriver()) {
-        A_WARN(element != getElement() ? "Expected pParent == getMyElement()." : "Parent of ConcreteJoinGStep is not a FamInst");
+        A_WARN(element != getElement() ? "Expected pParent == getMyElement()."
+                                       : "Parent of ConcreteJoinGStep is not a FamInst");
         return Err_Failure;
     }
     const bool hasCarrier = inst->getStructRef(m_end).isValid() || inst->getStructRef(m_end + 2).isValid();

@@ -22,7 +22,8 @@ namespace {
 DebugModes::DebugMode s_straightOnly("DisableCurvedConcreteBehavior", DebugModeCategory::Behavior,
                                      "Use old behavior for curved concrete joins");
 
-// ---- Sections: x runs across the member and y upwards -------------------------------------------------------------------
+// ---- Sections: x runs across the member and y upwards
+// -------------------------------------------------------------------
 
 using Corners = std::vector<XYZ>;
 
@@ -70,9 +71,7 @@ double getTurn(const Corners& corners, std::size_t index) {
 // What lies above a height, or below it.
 Corners cutLevel(const Corners& corners, double height, bool above) {
     Corners part;
-    const auto isIn = [&](const XYZ& point) {
-        return almostEqual(point.y, height) || (point.y > height) == above;
-    };
+    const auto isIn = [&](const XYZ& point) { return almostEqual(point.y, height) || (point.y > height) == above; };
     for (std::size_t i = 0; i < corners.size(); ++i) {
         const XYZ &from = corners[i], side = getSide(corners, i), to = from + side;
         if (isIn(from))
@@ -94,7 +93,8 @@ bool isSupportedSection(const Corners& corners, bool* isSquare) {
     for (std::size_t i = 0; i < corners.size(); ++i) {
         if (getTurn(corners, i) < 0)
             inward.push_back(corners[i].y);
-        *isSquare = *isSquare && inward.empty() && vecsAreOrthogonal(getSide(corners, i + corners.size() - 1), getSide(corners, i));
+        *isSquare = *isSquare && inward.empty() &&
+                    vecsAreOrthogonal(getSide(corners, i + corners.size() - 1), getSide(corners, i));
     }
     if (inward.empty())
         return isLevelPiece(corners);
@@ -137,8 +137,8 @@ bool isConcreteJoinSupported(const ADocument* doc, const CDJoinInfo& join) {
         Owner<GCurve> driving;
         Owner<GPolyCurve> profile;
         if (!almostEqual(curve->getEnd(0).z, *height) || !almostEqual(curve->getEnd(1).z, *height) ||
-            !beam->getDrivingCurveAndProfilePolycurve(driving, profile, nullptr, ViewDetailLevel::Middle, false, true, true,
-                                                      ProfilePosOnCurveDriver::None))
+            !beam->getDrivingCurveAndProfilePolycurve(driving, profile, nullptr, ViewDetailLevel::Middle, false, true,
+                                                      true, ProfilePosOnCurveDriver::None))
             return false;
         bool isSquare = false;
         const std::optional<Corners> corners = findCorners(*profile);

@@ -42,9 +42,14 @@ bool isUpright(const XYZ& direction) { return std::hypot(direction.x, direction.
 
 class ConcreteTarget {
 public:
-    ConcreteTarget(const FamilyInstance* member, int end, BeamJoinType joinType, const Arr<EndInfo>& joined, Geometry* target,
-                   double* setback, int* tagCounter)
-        : m_member(member), m_end(end), m_joinType(joinType), m_joined(joined), m_target(target), m_setback(setback),
+    ConcreteTarget(const FamilyInstance* member, int end, BeamJoinType joinType, const Arr<EndInfo>& joined,
+                   Geometry* target, double* setback, int* tagCounter)
+        : m_member(member),
+          m_end(end),
+          m_joinType(joinType),
+          m_joined(joined),
+          m_target(target),
+          m_setback(setback),
           m_tagCounter(tagCounter) {}
 
     Err build() {
@@ -135,8 +140,8 @@ private:
                 inward.z = 0;
             return addEndFace(m_member, m_end, inward, m_target);
         }
-        const Err err =
-            sweepWallExtensionSolid(m_member, m_end, wall.getWall(), wall.end, *m_setback, m_target, m_tagCounter, false);
+        const Err err = sweepWallExtensionSolid(m_member, m_end, wall.getWall(), wall.end, *m_setback, m_target,
+                                                m_tagCounter, false);
         return err || !second.getMember() ? err : unite(BooleanOperation::Union, [&](Geometry* solid) {
             return buildFarSide(second, *m_setback, solid);
         });
@@ -175,7 +180,8 @@ private:
     // The leader runs as far as the outer edge of the other.
     Err buildLeaderOfSharpCorner(const XYZ& own, const XYZ& theirs) {
         Err err = Err_Success;
-        const double offset = getCornerIntersectionOffset({m_member, m_end, own}, {m_first.getMember(), m_first.end, theirs}, &err);
+        const double offset =
+            getCornerIntersectionOffset({m_member, m_end, own}, {m_first.getMember(), m_first.end, theirs}, &err);
         if (err)
             return err;
         const XYZ point = GeomPosUtil::getInsertionCurve(m_member->getCurveDriver())->getEnd(m_end) + offset * own;
@@ -191,8 +197,8 @@ private:
         const bool isSharp = corner <= 90 * Degree - c_vecTolerance && !(m_first.isStraight() && corner > 86 * Degree);
         const Err err = buildFarSide(m_first, *m_setback, m_target, {.mayBeFace = !isSharp});
         return err || !isSharp ? err : unite(BooleanOperation::Union, [&](Geometry* solid) {
-            return buildCornerPrismSolid({m_first.getMember(), m_first.end, theirs}, {m_member, m_end, own}, *m_setback, solid,
-                                         m_tagCounter);
+            return buildCornerPrismSolid({m_first.getMember(), m_first.end, theirs}, {m_member, m_end, own}, *m_setback,
+                                         solid, m_tagCounter);
         });
     }
 
@@ -226,7 +232,8 @@ private:
         if (m_first && m_second)
             corner = JoinCorner(own, m_first, m_second, isAnyUpright);
         if (corner.isFirstStraightOn && corner.isSecondStraightOn)
-            return buildEndJoinTargetFace(m_ownIndex, m_member, m_end, m_joined, m_target, std::min(m_first.index, m_second.index));
+            return buildEndJoinTargetFace(m_ownIndex, m_member, m_end, m_joined, m_target,
+                                          std::min(m_first.index, m_second.index));
         if (corner.isFirstStraightOn)
             m_first = MetNeighbour();
         else if (corner.isSecondStraightOn)
@@ -262,8 +269,10 @@ private:
     }
 
     // ---- Solids
-    Err buildFarSide(const MetNeighbour& neighbour, double setback, Geometry* target, const FarSideOptions& options = FarSideOptions()) {
-        return buildFarSideSolid(neighbour.getMember(), neighbour.end, m_member, m_end, setback, target, m_tagCounter, options);
+    Err buildFarSide(const MetNeighbour& neighbour, double setback, Geometry* target,
+                     const FarSideOptions& options = FarSideOptions()) {
+        return buildFarSideSolid(neighbour.getMember(), neighbour.end, m_member, m_end, setback, target, m_tagCounter,
+                                 options);
     }
     Err unite(BooleanOperation::Enum operation, const std::function<Err(Geometry*)>& build) {
         return combineWithTarget(m_target, operation, build);
@@ -285,8 +294,8 @@ private:
 
 }  // namespace
 
-Err buildConcreteJoinTargetGeom(const FamilyInstance* member, int end, BeamJoinType joinType, const Arr<EndInfo>& joined,
-                                Geometry* target, double* setback, int* tagCounter) {
+Err buildConcreteJoinTargetGeom(const FamilyInstance* member, int end, BeamJoinType joinType,
+                                const Arr<EndInfo>& joined, Geometry* target, double* setback, int* tagCounter) {
     if (!member || !target || !setback)
         return Err_InvalidInput;
     const CurveDriver* driver = member->getCurveDriver();

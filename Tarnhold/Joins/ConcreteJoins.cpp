@@ -22,7 +22,8 @@
 
 #include <algorithm>
 
-// ---- Who stands in a joint --------------------------------------------------------------------------------------------
+// ---- Who stands in a joint
+// --------------------------------------------------------------------------------------------
 
 Err getElemsAtJoinOfEnd(const Element* element, int& end, const EndInfo& other, CDJoinInfo* join, int* ownIndex) {
     const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
@@ -34,10 +35,9 @@ Err getElemsAtJoinOfEnd(const Element* element, int& end, const EndInfo& other, 
     } else {
         int index = end - 2;
         if (other.getElementId().isValid() && !isJoinedAsWhole(other)) {
-            const int side =
-                isEnd(other.getEnd())
-                    ? whichSideIsJoinOn(element->getADocument(), other.getElementId(), other.getEnd(), element->getId())
-                    : -1;
+            const int side = isEnd(other.getEnd()) ? whichSideIsJoinOn(element->getADocument(), other.getElementId(),
+                                                                       other.getEnd(), element->getId())
+                                                   : -1;
             if (side == -1)
                 return Err_Failure;
             end = side + 2;
@@ -92,7 +92,8 @@ Arr<EndInfo> getCleanedMembers(const ADocument* doc, const CDJoinInfo& join) {
     return members;
 }
 
-// ---- How it is cleaned up ---------------------------------------------------------------------------------------------
+// ---- How it is cleaned up
+// ---------------------------------------------------------------------------------------------
 
 static DebugModes::DebugMode s_allShapes("NewConcreteJoins", DebugModeCategory::Behavior,
                                          "Prototype of new concrete join behavior");
@@ -118,9 +119,9 @@ JoinCleanupKind classifyJoinCleanup(const ADocument* doc, const CDJoinInfo& join
 
 bool isUserDefinedJoin(const ADocument* doc, const CDJoinInfo& join) {
     return std::any_of(join.getMembers().begin(), join.getMembers().end(), [&](const EndInfo& info) {
-        const ConcreteJoinGStep* step =
-            info.isSide() ? nullptr
-                          : ConcreteJoinGStep::getConcreteJoinGStep(doc->getElement(info.getElementId()), info.getEnd());
+        const ConcreteJoinGStep* step = info.isSide() ? nullptr
+                                                      : ConcreteJoinGStep::getConcreteJoinGStep(
+                                                            doc->getElement(info.getElementId()), info.getEnd());
         return step && step->getUserDefinedJoinLocally();
     });
 }
@@ -137,17 +138,20 @@ bool ConcreteJoinGStep::getUserDefinedJoin(const ControlledDocAccess& doc, const
     return false;
 }
 
-void ConcreteJoinGStep::setUserDefinedJoin(const ControlledDocAccess& doc, Element* element, int end, bool userDefined) {
+void ConcreteJoinGStep::setUserDefinedJoin(const ControlledDocAccess& doc, Element* element, int end,
+                                           bool userDefined) {
     CDJoinInfo join;
     if (getAllElemsAtCDJoin(element, end, &join))
         return;
     for (const EndInfo& info : join.getMembers())
         if (ConcreteJoinGStep* step =
-                info.isSide() ? nullptr : getConcreteJoinGStepForWrite(doc->getElement(info.getElementId()), info.getEnd()))
+                info.isSide() ? nullptr
+                              : getConcreteJoinGStepForWrite(doc->getElement(info.getElementId()), info.getEnd()))
             step->setUserDefinedJoinLocally(userDefined);
 }
 
-// ---- What joining asks ------------------------------------------------------------------------------------------------
+// ---- What joining asks
+// ------------------------------------------------------------------------------------------------
 
 bool DLLAccess_TarnholdImpl::hasAdjustEndOrConcreteJoinGStep(const Element* element, ElementId id) {
     return usesLegacyStructJoinCleanup(element) ? AdjustEndGStep::hasAdjustEndGStep(element, id)
@@ -224,7 +228,8 @@ void StructJoinCleanup::reapplyJoinAtEnd(ADocument* doc, FamilyInstance* carrier
     reapplyLegacyJoinAtEnd(doc, carrier, member, end, changed);
 }
 
-// ---- The step of an end -----------------------------------------------------------------------------------------------
+// ---- The step of an end
+// -----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -278,7 +283,7 @@ void StructJoinCleanup::updateCleanupGStepsAtEnd(FamilyInstance* inst, int end, 
         if (getCleanedEnd(steps[i]) != end || isNeeded) {
             if (isNeeded && getCleanedEnd(steps[i]) == end) {
                 steps[i]->markMyAtomTouched();  // it meets others now
-                isNeeded = false;  // one is enough
+                isNeeded = false;               // one is enough
             }
             ++i;
         } else {

@@ -7,10 +7,11 @@
 class ADocument;
 class Element;
 
-// The joint in which the element has this end. With 2 or 3 it is that of an end on its side: the other one says which, and
-// the end becomes the side on which that is; without another one it is the first or second. Also tells where the element
-// stands in the joint.
-Err getElemsAtJoinOfEnd(const Element* element, int& end, const EndInfo& other, CDJoinInfo* join, int* ownIndex = nullptr);
+// The joint in which the element has this end. With 2 or 3 it is that of an end on its side: the other one says which,
+// and the end becomes the side on which that is; without another one it is the first or second. Also tells where the
+// element stands in the joint.
+Err getElemsAtJoinOfEnd(const Element* element, int& end, const EndInfo& other, CDJoinInfo* join,
+                        int* ownIndex = nullptr);
 // The joints of both ends and all along the sides.
 Arr<CDJoinInfo> getJoints(const Element* element);
 // The joint of an end, or else what rests on the same column. False: there is neither.

@@ -60,16 +60,19 @@ double getCornerIntersectionOffset(const CornerMember& a, const CornerMember& b,
     return vecDot(along, a.direction) < 0 ? -vecLength(along) : vecLength(along);
 }
 
-Err buildCornerPrismSolid(const CornerMember& a, const CornerMember& b, double setback, Geometry* target, int* tagCounter) {
+Err buildCornerPrismSolid(const CornerMember& a, const CornerMember& b, double setback, Geometry* target,
+                          int* tagCounter) {
     Err err = Err_Success;
     const double offset = getCornerIntersectionOffset(a, b, &err);
     if (err)
         return err;
     const double angle = getAngleBetweenLines(a.direction, b.direction), span = getJoinElemSpan(b.inst);
     const double cosine = std::fabs(std::cos(angle)), sine = std::sin(angle);
-    const double length = angle < c_parallelLines ? span : span / sine + (setback > c_vecTolerance ? cosine * setback : 0.0);
+    const double length =
+        angle < c_parallelLines ? span : span / sine + (setback > c_vecTolerance ? cosine * setback : 0.0);
     const XYZ point = a.inst->getCurveDriver()->getGeomCurve()->getEnd(a.end) + offset * a.direction;
-    const XYZ aside = (cosine * span + sine * setback) * vecCross(a.direction, s_up), back = (length + offset) * a.direction;
+    const XYZ aside = (cosine * span + sine * setback) * vecCross(a.direction, s_up),
+              back = (length + offset) * a.direction;
     CurveLoop path;
     path.append(Owner<GCurve>(new GLine(point - 1.5 * span * s_up, point + 1.5 * span * s_up)));
     OwnerArr<CurveLoop> plan;

@@ -31,14 +31,17 @@ XYZ unit2d(double x, double y) {
     return v;
 }
 
-// ---- The profile as the other one sees it: it comes from the right, and the far side is on the left -------------------
+// ---- The profile as the other one sees it: it comes from the right, and the far side is on the left
+// -------------------
 
 class View {
 public:
     explicit View(const FarSideInput& input) {
         const XYZ back = -input.along, side = vecCross({0, 0, 1}, back), up = vecCross(back, side);
         const double sideways = vecDot(input.direction, side), upwards = vecDot(input.direction, up);
-        const int fromBelow = std::fabs(sideways) > std::sin(1e-6) * std::hypot(sideways, upwards) ? 0 : upwards > 0 ? 1 : -1;
+        const int fromBelow = std::fabs(sideways) > std::sin(1e-6) * std::hypot(sideways, upwards) ? 0
+                              : upwards > 0                                                        ? 1
+                                                                                                   : -1;
         m_turn = putInTurn(vecAngle(up, input.upwards, back) + fromBelow * QuarterTurn);
         const int quarter = static_cast<int>(putInTurn(m_turn + QuarterTurn / 2) / QuarterTurn) % 4;
         constexpr int sines[] = {0, -1, 0, 1}, cosines[] = {-1, 0, 1, 0};
@@ -119,7 +122,8 @@ struct Room {
     }
 };
 
-// ---- Loops ------------------------------------------------------------------------------------------------------------
+// ---- Loops
+// ------------------------------------------------------------------------------------------------------------
 
 // The part of a closed loop that leads from one point of it to another.
 std::optional<CurveLoop> takePart(const CurveLoop& loop, const XYZ& from, const XYZ& to) {
@@ -131,7 +135,8 @@ std::optional<CurveLoop> takePart(const CurveLoop& loop, const XYZ& from, const 
     const int count = loop.getNumCurves();
     int first = 0;
     double start = 0, end = 0;
-    while (first < count && (!findOn(*loop.getCurve(first), from, &start) || vecDist(loop.getCurve(first)->getEnd(1), from) < eps))
+    while (first < count &&
+           (!findOn(*loop.getCurve(first), from, &start) || vecDist(loop.getCurve(first)->getEnd(1), from) < eps))
         ++first;
     if (first == count)
         return std::nullopt;
@@ -154,7 +159,8 @@ std::optional<CurveLoop> takePart(const CurveLoop& loop, const XYZ& from, const 
 CurveLoop mergeLines(const CurveLoop& loop) {
     std::vector<Owner<GCurve>> merged;
     const auto isContinued = [](const GCurve& before, const GCurve& next) {
-        return asKindOf<const GLine>(&before) && asKindOf<const GLine>(&next) && vecAlmostEqual(before.getEnd(1), next.getEnd(0)) &&
+        return asKindOf<const GLine>(&before) && asKindOf<const GLine>(&next) &&
+               vecAlmostEqual(before.getEnd(1), next.getEnd(0)) &&
                vecsAreParallel(before.getTangent(0), next.getTangent(0)) == 1;
     };
     for (const GCurve* curve : loop)

@@ -17,6 +17,6 @@ struct FarSideInput {
     double span;                // and how far above and below the member
 };
 
-// A closed loop in the plane of the profile. Its inner side is the far side of the section, without the pockets into which
-// the other does not look. `isFlat`: the far side is one straight line, all the way up and down.
+// A closed loop in the plane of the profile. Its inner side is the far side of the section, without the pockets into
+// which the other does not look. `isFlat`: the far side is one straight line, all the way up and down.
 Err removeProfileShadows(const FarSideInput& input, Owner<CurveLoop>* loop, bool* isFlat);

@@ -43,13 +43,13 @@ Trf getPlaceOnPath(const CurveLoop& path, const XYZ& upwards) {
 
 }  // namespace
 
-Err buildFarSideSolid(const FamilyInstance* joined, int joinedEnd, const FamilyInstance* member, int end, double setback,
-                      Geometry* target, int* tagCounter, const FarSideOptions& options) {
+Err buildFarSideSolid(const FamilyInstance* joined, int joinedEnd, const FamilyInstance* member, int end,
+                      double setback, Geometry* target, int* tagCounter, const FarSideOptions& options) {
     Owner<GCurve> driving;
     Owner<GPolyCurve> profile;
     if (!joined || !member || !joined->getFamInstCurveDriver() ||
-        !joined->getDrivingCurveAndProfilePolycurve(driving, profile, nullptr, ViewDetailLevel::Middle, false, true, true,
-                                                    ProfilePosOnCurveDriver::Default))
+        !joined->getDrivingCurveAndProfilePolycurve(driving, profile, nullptr, ViewDetailLevel::Middle, false, true,
+                                                    true, ProfilePosOnCurveDriver::Default))
         return Err_Failure;
     const JoinSolidParams params(member, end, joined, joinedEnd, setback);
     if (params.getStartBeyondEnd() != -1)
@@ -66,7 +66,8 @@ Err buildFarSideSolid(const FamilyInstance* joined, int joinedEnd, const FamilyI
     Owner<CurveLoop> section;
     bool isFlat = false;
     if (removeProfileShadows({profile.get(), vecCross(upwards, along), upwards, along, params.getMemberDirection(),
-                            params.getExtension(), params.getMemberSpan()}, &section, &isFlat))
+                              params.getExtension(), params.getMemberSpan()},
+                             &section, &isFlat))
         return Err_Failure;
 
     const GCurve& curve = *GeomPosUtil::getInsertionCurve(joined->getCurveDriver());

@@ -29,7 +29,8 @@ bool addRecord(Step* step, const EndInfo& other) {
 
 }  // namespace
 
-// ---- Adding -----------------------------------------------------------------------------------------------------------
+// ---- Adding
+// -----------------------------------------------------------------------------------------------------------
 
 bool FamInstCurveDriver::addGeomJoinedImpl(Element* element, int end, ElementId other, int otherEnd, bool joinGeometry,
                                            bool skip, NamedByEnd* removed) const {
@@ -41,7 +42,8 @@ bool FamInstCurveDriver::addGeomJoinedImpl(Element* element, int end, ElementId 
         return false;
     const EndInfo info(other, otherEnd);
     if (removed)
-        if (const auto found = removed->find(EndInfo(inst->getId(), end)); found != removed->end() && found->second.erase(info))
+        if (const auto found = removed->find(EndInfo(inst->getId(), end));
+            found != removed->end() && found->second.erase(info))
             return true;  // it was only to be removed
 
     bool isChanged = false;
@@ -57,7 +59,8 @@ bool FamInstCurveDriver::addGeomJoinedImpl(Element* element, int end, ElementId 
     return isChanged;
 }
 
-// ---- Reading ----------------------------------------------------------------------------------------------------------
+// ---- Reading
+// ----------------------------------------------------------------------------------------------------------
 
 bool FamInstCurveDriver::getGeomJoinsAtEndImpl(const Element* element, int end, Arr<EndInfo>* joined) const {
     joined->clear();
@@ -102,7 +105,8 @@ bool FamInstCurveDriver::hasGeomJoinedRef(const Element* element, KeptByEnd* ign
     return false;
 }
 
-// ---- Removing ---------------------------------------------------------------------------------------------------------
+// ---- Removing
+// ---------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -133,7 +137,8 @@ private:
             chosen = {*m_joined};
         if (m_named)
             return name(step, chosen);
-        return m_joined ? step.rmvGeomJoined(*m_joined) : (isAll || !chosen.empty()) && step.rmvGeomJoinedArr(isAll ? nullptr : &chosen);
+        return m_joined ? step.rmvGeomJoined(*m_joined)
+                        : (isAll || !chosen.empty()) && step.rmvGeomJoinedArr(isAll ? nullptr : &chosen);
     }
 
     // True: all records of the step.
@@ -173,6 +178,7 @@ bool FamInstCurveDriver::removeGeomJoinedImpl(Element* element, int end, const E
     auto* inst = asKindOf<FamilyInstance>(element);
     if (!inst)
         return false;
-    const bool isRemoved = RecordRemoval<AdjustEndGStep, OffsetEndInfo>(inst, joined, kept, onlyUnattached, named).run(end);
+    const bool isRemoved =
+        RecordRemoval<AdjustEndGStep, OffsetEndInfo>(inst, joined, kept, onlyUnattached, named).run(end);
     return RecordRemoval<ConcreteJoinGStep, EndInfo>(inst, joined, kept, onlyUnattached, named).run(end) || isRemoved;
 }

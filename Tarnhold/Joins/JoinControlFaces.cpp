@@ -14,8 +14,9 @@
 #include "Wallix/HostSolids.h"
 
 bool isFaceBeforeJoins(const Element& element, const Face& face) {
-    const GeomStep* step =
-        face.getTag() == -1 ? nullptr : element.getGeomSteps().findGStep(element.getGeomGeneratorIdFromId(face.getTag()));
+    const GeomStep* step = face.getTag() == -1
+                               ? nullptr
+                               : element.getGeomSteps().findGStep(element.getGeomGeneratorIdFromId(face.getTag()));
     return step && step->getGStepType() == GStepType::Element;
 }
 
@@ -85,7 +86,8 @@ const Face* findClosingFace(const FamilyInstance& member, int end) {
     double best = 1e30;
     for (const Geometry* solid : findSolids(*member.getGRep()))
         for (int i = 0; i < solid->getNumFaces(); ++i)
-            if (const double distance = memberEnd.getDistance(*solid->getFace(i)); distance >= 0 && distance < best - c_vecTolerance) {
+            if (const double distance = memberEnd.getDistance(*solid->getFace(i));
+                distance >= 0 && distance < best - c_vecTolerance) {
                 best = distance;
                 closing = solid->getFace(i);
             }

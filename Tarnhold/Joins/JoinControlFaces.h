@@ -27,7 +27,7 @@ const Face* findClosingFace(const FamilyInstance& member, int end);
 bool isFaceBeforeJoins(const Element& element, const Face& face);  // it was there before the element was joined
 void addToControlFaces(const std::vector<EndFaces>& found, kvo::Map<Geometry*, Arr<Face*>>* controlFaces);
 
-// Gives the solids other ends. New faces belong to the step and look like those that they replace. When one fails, all solids
-// are as they were.
+// Gives the solids other ends. New faces belong to the step and look like those that they replace. When one fails, all
+// solids are as they were.
 Err changeEnds(const std::vector<EndFaces>& ends, GeomStep* step,
                const std::function<Err(const EndFaces& end, Arr<Face*>* newFaces)>& change);

@@ -8,8 +8,8 @@ class Element;
 
 // Walls, and framing of one material that is cleaned up like concrete.
 bool mayShareSolid(const Element* a, const Element* b);
-// The one that comes later is cut by the earlier one; but walls, and members that go on, are cut by nobody. Exchanges both if
-// need be. False: neither is cut.
+// The one that comes later is cut by the earlier one; but walls, and members that go on, are cut by nobody. Exchanges
+// both if need be. False: neither is cut.
 bool findWhoIsCut(const ADocument* doc, EndInfo* cut, EndInfo* cutter);
 
 bool areCut(const Element* a, const Element* b);  // either by the other

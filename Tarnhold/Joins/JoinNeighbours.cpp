@@ -53,7 +53,8 @@ bool ViewFromEnd::find(int index, const EndInfo& info, bool withColumns, JoinNei
     if (vecAlmostEqual(direction, XYZ()))
         return false;
     const double angle = vecAngle(m_direction, direction, m_normal);
-    *found = {.index = index, .id = element->getId(), .angleAsFirst = angle, .angleAsSecond = angle, .isSide = info.isSide()};
+    *found = {
+        .index = index, .id = element->getId(), .angleAsFirst = angle, .angleAsSecond = angle, .isSide = info.isSide()};
     if (found->isSide) {
         // Which side the member is on says which way is which.
         (info.getEnd() == 2 ? found->angleAsFirst : found->angleAsSecond) += info.getEnd() == 2 ? HalfTurn : -HalfTurn;
@@ -107,16 +108,20 @@ public:
     }
     // Of the others; null: there are none.
     const JoinNeighbour* findLeast(const JoinNeighbour* except) const {
-        return findBest([&](const JoinNeighbour& one, const JoinNeighbour& best) {
-            return isMore(best.angleAsFirst, one.angleAsFirst) ||
-                   (almostEqual(one.angleAsFirst, best.angleAsFirst) && one.overlap > best.overlap);
-        }, except);
+        return findBest(
+            [&](const JoinNeighbour& one, const JoinNeighbour& best) {
+                return isMore(best.angleAsFirst, one.angleAsFirst) ||
+                       (almostEqual(one.angleAsFirst, best.angleAsFirst) && one.overlap > best.overlap);
+            },
+            except);
     }
     const JoinNeighbour* findGreatest(const JoinNeighbour* except) const {
-        return findBest([&](const JoinNeighbour& one, const JoinNeighbour& best) {
-            return isMore(one.angleAsSecond, best.angleAsSecond) ||
-                   (almostEqual(one.angleAsSecond, best.angleAsSecond) && one.overlap > best.overlap);
-        }, except);
+        return findBest(
+            [&](const JoinNeighbour& one, const JoinNeighbour& best) {
+                return isMore(one.angleAsSecond, best.angleAsSecond) ||
+                       (almostEqual(one.angleAsSecond, best.angleAsSecond) && one.overlap > best.overlap);
+            },
+            except);
     }
 
     // The two between which more than half a turn is free, beyond the member; null where the member itself is next.
@@ -173,7 +178,8 @@ void findJoinNeighbourIndices(const FamilyInstance* member, EndInfoListRef recor
     if (records.size() < 2)
         return;
     const NeighbourSearch search(*member, end, records);
-    const JoinNeighbour *nearFirst = search.findFirst(), *nearSecond = search.findSecond(), *above = nullptr, *below = nullptr;
+    const JoinNeighbour *nearFirst = search.findFirst(), *nearSecond = search.findSecond(), *above = nullptr,
+                        *below = nullptr;
     if (!nearFirst)
         return;
     *hasOpenSide = search.findOpenSide(&above, &below);

@@ -60,7 +60,9 @@ public:
     EndInfoListRef(const Arr<OffsetEndInfo>& records) : m_withOffsets(&records) {}
 
     int size() const { return m_plain ? m_plain->size() : m_withOffsets->size(); }
-    const EndInfo& operator[](int index) const { return m_plain ? (*m_plain)[index] : (*m_withOffsets)[index].getEndInfo(); }
+    const EndInfo& operator[](int index) const {
+        return m_plain ? (*m_plain)[index] : (*m_withOffsets)[index].getEndInfo();
+    }
     Arr<EndInfo> copy() const {
         Arr<EndInfo> infos;
         for (int i = 0; i < size(); ++i)
@@ -76,8 +78,8 @@ private:
 // The first record of the element. Err_Failure: there is none, and the index is -1.
 Err getElemIndexInEndInfoList(ElementId id, EndInfoListRef records, int* index);
 
-// The lowest and highest point of a wall, or of what stands for a member, column or foundation: the box of its type. Fails
-// for all others.
+// The lowest and highest point of a wall, or of what stands for a member, column or foundation: the box of its type.
+// Fails for all others.
 Err getElemZSpan(const Element* element, double (&span)[2]);
 // Whether two are at one height: the first also when they miss each other by less than kJoinReach, the second only when
 // they have more than that in common.

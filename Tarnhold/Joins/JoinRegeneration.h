@@ -8,7 +8,8 @@ class FamilyInstance;
 // For EndInfo and OffsetEndInfo. Those along which the end stops may have been turned round since they were recorded.
 template <class Record>
 void refreshSideJoinCodes(const FamilyInstance* inst, int end, Arr<Record>* records);
-// An end that meets the side of another meets nobody behind it. With the flag those stay that pass above or below that one.
+// An end that meets the side of another meets nobody behind it. With the flag those stay that pass above or below that
+// one.
 template <class Record>
 void pruneSideJoinedElems(const FamilyInstance* inst, int end, bool keepThosePassing, Arr<Record>* joined);
 // Whether an end of another member lies elsewhere: one has moved away, and the joint is about to be taken apart.

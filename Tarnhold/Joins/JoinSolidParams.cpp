@@ -43,7 +43,8 @@ double getAngleBetweenLines(const XYZ& first, const XYZ& second) {
     return std::numbers::pi - angle < c_parallelLines ? 0.0 : angle;
 }
 
-JoinSolidParams::JoinSolidParams(const FamilyInstance* member, int end, const Element* joined, int joinedEnd, double setback)
+JoinSolidParams::JoinSolidParams(const FamilyInstance* member, int end, const Element* joined, int joinedEnd,
+                                 double setback)
     : m_pMember(member), m_pJoined(joined), m_end(end), m_joinedEnd(joinedEnd), m_setback(setback) {
     if (!A_ASSERT(member && joined))
         return;
@@ -53,7 +54,8 @@ JoinSolidParams::JoinSolidParams(const FamilyInstance* member, int end, const El
         A_WARN("Error computing solid parameters");
 }
 
-// ---- Across the member ------------------------------------------------------------------------------------------------
+// ---- Across the member
+// ------------------------------------------------------------------------------------------------
 
 Err JoinSolidParams::getJoinPlane(Plane* plane) const {
     XYZ origin, normal;
@@ -107,7 +109,8 @@ Err JoinSolidParams::computeHalfWidths() {
     return Err_Success;
 }
 
-// ---- How deep ---------------------------------------------------------------------------------------------------------
+// ---- How deep
+// ---------------------------------------------------------------------------------------------------------
 
 Err JoinSolidParams::computeSolidParams() {
     if (!m_oCrossLine)
@@ -161,7 +164,8 @@ void JoinSolidParams::keepWithinRoundWall() {
         m_extension = (arc->getRadius() - wall->getWidth()) * 0.999999999;
 }
 
-// ---- Which stretch ----------------------------------------------------------------------------------------------------
+// ---- Which stretch
+// ----------------------------------------------------------------------------------------------------
 
 OwnerArr<GLine> JoinSolidParams::getSideLines(double angle, double nearHalfWidth) const {
     OwnerArr<GLine> lines;
@@ -173,7 +177,8 @@ OwnerArr<GLine> JoinSolidParams::getSideLines(double angle, double nearHalfWidth
                              asKindOf<const GLine>(m_pMember->getCurveDriver()->getGeomCurve()) &&
                              asKindOf<const GLine>(m_pJoined->getCurveDriver()->getGeomCurve());
     const double width = areStraight ? m_halfWidth0 + m_halfWidth1 : nearHalfWidth;
-    const double behind = (width * std::fabs(std::cos(angle)) + (isBehindBent(angle) ? m_extension : 0)) / std::sin(angle);
+    const double behind =
+        (width * std::fabs(std::cos(angle)) + (isBehindBent(angle) ? m_extension : 0)) / std::sin(angle);
     for (int side = 0; side < 2; ++side) {
         const XYZ corner = m_oCrossLine->getEnd(side);
         lines.append(new GLine(corner - behind * m_memberDir, corner + m_setback * m_memberDir));

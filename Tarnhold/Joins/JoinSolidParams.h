@@ -1,5 +1,5 @@
-// How the end of a member lies to one that it meets: how wide it is there, how deep it has to run into the other, and which
-// stretch of the other's curve it covers. The solids up to which concrete ends reach are made with it.
+// How the end of a member lies to one that it meets: how wide it is there, how deep it has to run into the other, and
+// which stretch of the other's curve it covers. The solids up to which concrete ends reach are made with it.
 #pragma once
 
 #include "Ostrel/Err.h"

@@ -28,7 +28,8 @@ Err combineWithTarget(Geometry* target, BooleanOperation::Enum operation, const 
     return err == Err_HelperFailed ? err : Err_Success;
 }
 
-// ---- Neighbours -------------------------------------------------------------------------------------------------------
+// ---- Neighbours
+// -------------------------------------------------------------------------------------------------------
 
 bool MetNeighbour::isStraight() const {
     const CurveDriver* driver = element->getCurveDriver();
@@ -59,12 +60,13 @@ JoinCorner::JoinCorner(const XYZ& member, const MetNeighbour& first, const MetNe
     }
 }
 
-// ---- Both together ----------------------------------------------------------------------------------------------------
+// ---- Both together
+// ----------------------------------------------------------------------------------------------------
 
 namespace {
 
-// Almost the same face twice is no good for a solid: two neighbours that run the same way count as one, or one reaches a
-// little further.
+// Almost the same face twice is no good for a solid: two neighbours that run the same way count as one, or one reaches
+// a little further.
 struct NeighbourGap {
     NeighbourGap(const XYZ& first, const XYZ& second, double firstSetback, double secondSetback) {
         double angle = std::fmod(vecAngle2d(first, second), std::numbers::pi);

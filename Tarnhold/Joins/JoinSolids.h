@@ -1,5 +1,5 @@
-// The room up to which a concrete end reaches where it meets two others: how these lie to it, and how their rooms are put
-// together.
+// The room up to which a concrete end reaches where it meets two others: how these lie to it, and how their rooms are
+// put together.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -34,16 +34,17 @@ struct JoinCorner {
     // Directions lead into all three. Upright ones make no corner in plan.
     JoinCorner(const XYZ& member, const MetNeighbour& first, const MetNeighbour& second, bool isAnyUpright = false);
 
-    bool isOneLine = false;            // both lie in one line, one before and one behind the corner
-    bool isMemberOutside = false;      // it does not lie between them
-    bool isFirstStraightOn = false;    // the member runs into it almost straight, and past the other one
+    bool isOneLine = false;          // both lie in one line, one before and one behind the corner
+    bool isMemberOutside = false;    // it does not lie between them
+    bool isFirstStraightOn = false;  // the member runs into it almost straight, and past the other one
     bool isSecondStraightOn = false;
-    bool isCommon = false;             // the member ends where both are behind it, and not where one is
+    bool isCommon = false;  // the member ends where both are behind it, and not where one is
 };
 
-// Adds the room behind one or two neighbours to the target; `build` makes that behind one. Tells how far the member has to be
-// made longer.
-using BuildRoom = std::function<Err(const MetNeighbour& neighbour, double setback, const JoinCorner& corner, bool isOnly, Geometry* target)>;
+// Adds the room behind one or two neighbours to the target; `build` makes that behind one. Tells how far the member has
+// to be made longer.
+using BuildRoom = std::function<Err(const MetNeighbour& neighbour, double setback, const JoinCorner& corner,
+                                    bool isOnly, Geometry* target)>;
 Err buildRoomBehind(const FamilyInstance* member, int end, MetNeighbour first, MetNeighbour second, JoinCorner corner,
                     Geometry* target, double* setback, const BuildRoom& build);
 

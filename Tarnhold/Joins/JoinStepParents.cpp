@@ -1,5 +1,5 @@
-// What the clean-up of an end waits for: where the member lies, and those who meet it, as they are before they are joined
-// themselves.
+// What the clean-up of an end waits for: where the member lies, and those who meet it, as they are before they are
+// joined themselves.
 #define A_SOURCE "Elem\\StructJoinCleanup"
 #include "Instances/FamilyInstance.h"
 #include "Joins/AdjustEndGStep.h"

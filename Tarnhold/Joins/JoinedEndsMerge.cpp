@@ -1,6 +1,6 @@
-// Who meets at an end that is cleaned up: those who are joined there now, and the recorded ones that still are. Recorded
-// ones keep their order. First come those that the end meets along their side, for they go through; what meets the member
-// end to end stands right before it.
+// Who meets at an end that is cleaned up: those who are joined there now, and the recorded ones that still are.
+// Recorded ones keep their order. First come those that the end meets along their side, for they go through; what meets
+// the member end to end stands right before it.
 #define A_SOURCE "Elem\\StructJoinCleanup"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/TessEpsCntrl.h"
@@ -59,7 +59,11 @@ bool isSideEntry(const OffsetEndInfo& entry) { return entry.getEndInfo().isSide(
 class JoinedEndsMerge {
 public:
     JoinedEndsMerge(const FamilyInstance& member, int end, bool isAdjusted, bool forParents, Arr<EndInfo>* removed)
-        : m_member(member), m_driver(*member.getCurveDriver()), m_end(end), m_isAdjusted(isAdjusted), m_forParents(forParents),
+        : m_member(member),
+          m_driver(*member.getCurveDriver()),
+          m_end(end),
+          m_isAdjusted(isAdjusted),
+          m_forParents(forParents),
           m_removed(removed) {}
 
     // Both take what is joined now before what is only recorded.
@@ -130,7 +134,8 @@ private:
     kvo::Set<EndInfo> m_joinedToEnd;
 };
 
-// ---- What there is ----------------------------------------------------------------------------------------------------
+// ---- What there is
+// ----------------------------------------------------------------------------------------------------
 
 void JoinedEndsMerge::takeConcrete(const ConcreteJoinGStep& step, const Arr<EndInfo>& current) {
     Arr<EndInfo> joined = expandWallSideJoins(m_member, current, m_end);
@@ -173,7 +178,8 @@ void JoinedEndsMerge::measureEnd() {
     m_hasCarrier = hasCarrierAtEnd(&m_member, m_end);
 }
 
-// ---- Recorded ones that have left -------------------------------------------------------------------------------------
+// ---- Recorded ones that have left
+// -------------------------------------------------------------------------------------
 
 void JoinedEndsMerge::dropThoseThatLeft() {
     for (int i = m_numCurrent; i < m_joined.size();) {
@@ -208,7 +214,8 @@ JoinedEndsMerge::Verdict JoinedEndsMerge::judge(int index) {
     }
     XYZ direction;
     if (!m_forParents)
-        if (const Verdict verdict = judgePlace(index, *other, isStructure, hasCarrier, &direction); verdict != Verdict::Stays)
+        if (const Verdict verdict = judgePlace(index, *other, isStructure, hasCarrier, &direction);
+            verdict != Verdict::Stays)
             return verdict;
     const ElementId parent = entry.getParentId();
     if (m_isAdjusted ? isStructure && parent.isValid() && inst->getStructRef(entry.getEnd()) != parent &&
@@ -238,8 +245,9 @@ JoinedEndsMerge::Verdict JoinedEndsMerge::judgePlace(int index, const Element& o
         curve->projectPoint(m_point, nullptr, &param, true);
         const int nearest = param < 0 ? 0 : param > 1 ? 1 : entry.getEnd();
         *direction = curve->getTangent(std::clamp(param, 0.0, 1.0));
-        if (isSideEntry(entry) ? !joinIntersectsElem(&other, nearest, &m_member, m_end, c_vecTolerance)
-                               : !joinIntersectsElem(&other, entry.getEnd(), &m_member, m_end, c_vecTolerance, nullptr, m_width))
+        if (isSideEntry(entry)
+                ? !joinIntersectsElem(&other, nearest, &m_member, m_end, c_vecTolerance)
+                : !joinIntersectsElem(&other, entry.getEnd(), &m_member, m_end, c_vecTolerance, nullptr, m_width))
             return Verdict::GoesReported;
     }
     if (!isStructure)
@@ -276,7 +284,8 @@ bool JoinedEndsMerge::isCovered(int index, const XYZ& direction) {
     for (int i = 0; element && i < index; ++i) {
         const Element* other = drivenElementAt(i);
         if (!isSideEntry(m_joined[i]) || !other || !isAtOneHeight(element, other) ||
-            relabelSideJoinAtControlJoin(*other, i, *element, index) || relabelSideJoinAtControlJoin(*element, index, *other, i))
+            relabelSideJoinAtControlJoin(*other, i, *element, index) ||
+            relabelSideJoinAtControlJoin(*element, index, *other, i))
             continue;
         const GCurve* curve = other->getCurveDriver()->getCurve();
         double param = 0.5;
@@ -287,11 +296,13 @@ bool JoinedEndsMerge::isCovered(int index, const XYZ& direction) {
     return false;
 }
 
-// ---- Side joins -------------------------------------------------------------------------------------------------------
+// ---- Side joins
+// -------------------------------------------------------------------------------------------------------
 
-// When the other one is joined to an end of the element, where the member ends too, the member meets that end and not the
-// side. Both curves may lie at other heights than the end: from then on it counts where they lie.
-bool JoinedEndsMerge::relabelSideJoinAtControlJoin(const Element& other, int otherIndex, const Element& element, int index) {
+// When the other one is joined to an end of the element, where the member ends too, the member meets that end and not
+// the side. Both curves may lie at other heights than the end: from then on it counts where they lie.
+bool JoinedEndsMerge::relabelSideJoinAtControlJoin(const Element& other, int otherIndex, const Element& element,
+                                                   int index) {
     const CurveDriver& driver = *element.getCurveDriver();
     Arr<int> controls;
     driver.getControlParamIds(&controls);
@@ -321,7 +332,8 @@ void JoinedEndsMerge::findPlacesOfSideJoins() {
         for (int k = 0; k < i; ++k)
             if (const Element* other = drivenElementAt(k);
                 isSideEntry(m_joined[k]) && other && isAtOneHeight(element, other))
-                isAtEnd |= relabelSideJoinAtControlJoin(*other, k, *element, i) || relabelSideJoinAtControlJoin(*element, i, *other, k);
+                isAtEnd |= relabelSideJoinAtControlJoin(*other, k, *element, i) ||
+                           relabelSideJoinAtControlJoin(*element, i, *other, k);
         if (i > 0)
             m_before[m_joined[i].getElementId()] = m_joined[i - 1].getElementId();
         for (int k = 0; isAtEnd && k < i; ++k)
@@ -341,7 +353,8 @@ void JoinedEndsMerge::bringSideJoinsForward() {
     }
 }
 
-// ---- End joins --------------------------------------------------------------------------------------------------------
+// ---- End joins
+// --------------------------------------------------------------------------------------------------------
 
 Arr<EndInfo> JoinedEndsMerge::getJoinedTo(const Element& element, int end) const {
     return getFilteredElemsAtControlJoin(
@@ -372,7 +385,8 @@ void JoinedEndsMerge::bringThemBeforeTheMember() {
             move(i, m_self++);
 }
 
-// ---- Side joins that are end joins for somebody else ------------------------------------------------------------------
+// ---- Side joins that are end joins for somebody else
+// ------------------------------------------------------------------
 
 void JoinedEndsMerge::turnSideJoinsIntoEndJoinsOfOthers() {
     for (int side = 0; side < m_joined.size() && isSideEntry(m_joined[side]); ++side)
@@ -384,7 +398,8 @@ void JoinedEndsMerge::turnSideJoinsIntoEndJoinsOfOthers() {
         }
 }
 
-// True when the later one is joined to an end of the element. That one may have moved on; then its place is looked at again.
+// True when the later one is joined to an end of the element. That one may have moved on; then its place is looked at
+// again.
 bool JoinedEndsMerge::turnIntoEndJoinOf(int later, int* side) {
     const Element* other = elementAt(later);
     if (!other || !other->getCurveDriver())
@@ -410,7 +425,8 @@ void JoinedEndsMerge::turnSideJoinsIntoRecordedEndJoins() {
     for (int i = 0; i < m_joined.size() && isSideEntry(m_joined[i]); ++i) {
         const Element* element = drivenElementAt(i);
         int end = 0;
-        if (!element || !findRecordedEnd(i, &end) || !joinIntersectsElem(element, end, &m_member, m_end, c_vecTolerance))
+        if (!element || !findRecordedEnd(i, &end) ||
+            !joinIntersectsElem(element, end, &m_member, m_end, c_vecTolerance))
             continue;
         int next = i + 1 + countSideEntriesFrom(i + 1, m_joined.size());
         if (const ElementId* before = kvo::find(m_before, element->getId()))
@@ -458,7 +474,8 @@ void JoinedEndsMerge::dropDuplicates() {
             m_joined.removeAt(i);
 }
 
-// ---- Tools ------------------------------------------------------------------------------------------------------------
+// ---- Tools
+// ------------------------------------------------------------------------------------------------------------
 
 bool JoinedEndsMerge::isAtOneHeight(const Element* a, const Element* b) const {
     return m_isAdjusted ? elemsOverlapInHeight(a, b) : doVerticalRangesOverlap(a, b);

@@ -25,7 +25,8 @@
 const FamilyInstance* getColumnAtEnd(const Element* element, int end) {
     const auto* inst = asKindOf<FamilyInstance>(element);
     for (const int slot : {end, end + 2})
-        if (const Element* carrier = inst && isEnd(end) ? inst->Element::getADocument()->getElement(inst->getStructRef(slot)) : nullptr;
+        if (const Element* carrier =
+                inst && isEnd(end) ? inst->Element::getADocument()->getElement(inst->getStructRef(slot)) : nullptr;
             isColumnOrFooting(carrier))
             return static_cast<const FamilyInstance*>(carrier);
     return nullptr;
@@ -38,7 +39,8 @@ double getLengthRoundoffTolerance(const Family* family) {
     return half > eps + c_vecTolerance ? half : eps;
 }
 
-// ---- Which ends meet on a column --------------------------------------------------------------------------------------
+// ---- Which ends meet on a column
+// --------------------------------------------------------------------------------------
 
 namespace {
 
@@ -66,18 +68,21 @@ Err ConcreteJoinGStep::getStructGeomJoined(const ADocument* doc, const Element* 
         const EndInfo& info = (*joined)[i];
         const auto* other = doc->getElementAs<FamilyInstance>(info.getElementId());
         if (!other || !isEnd(info.getEnd()) ||
-            (other->getStructRef(info.getEnd()) != column->getId() && other->getStructRef(info.getEnd() + 2) != column->getId()))
+            (other->getStructRef(info.getEnd()) != column->getId() &&
+             other->getStructRef(info.getEnd() + 2) != column->getId()))
             joined->removeAt(i);
     }
     if (!addColumnChildren || !StructJoinCleanup::shouldHaveJoinGeometryCleaned(column))
         return Err_Success;
     Arr<EndInfo> children;
     FamInstCurveDriver::getStructJoinChildren(doc, column, children);
-    children.erase(std::remove_if(children.begin(), children.end(), [&](const EndInfo& child) {
-                       const auto* other = doc->getElementAs<FamilyInstance>(child.getElementId());
-                       return !other || other == inst || !isAtHeightOf(child, other, inst) ||
-                              !isAtHeightOf(EndInfo(inst->getId(), end), inst, other);
-                   }), children.end());
+    children.erase(std::remove_if(children.begin(), children.end(),
+                                  [&](const EndInfo& child) {
+                                      const auto* other = doc->getElementAs<FamilyInstance>(child.getElementId());
+                                      return !other || other == inst || !isAtHeightOf(child, other, inst) ||
+                                             !isAtHeightOf(EndInfo(inst->getId(), end), inst, other);
+                                  }),
+                   children.end());
     children.push_back(EndInfo(inst->getId(), end));
     for (const EndInfo& child : children)
         if (!joined->contains(child))
@@ -119,12 +124,14 @@ Err ConcreteJoinGStep::setOrReorderStructGeomJoined(const ControlledConstDocAcce
     return Err_Success;
 }
 
-// ---- Whether an end stops at the column or at others there --------------------------------------------------------------
+// ---- Whether an end stops at the column or at others there
+// --------------------------------------------------------------
 
 namespace {
 
 // The end face of the member, and not only its line.
-Err isEndFaceInside(const FamilyInstance* member, int end, const FamilyInstance* column, double tolerance, bool* isInside) {
+Err isEndFaceInside(const FamilyInstance* member, int end, const FamilyInstance* column, double tolerance,
+                    bool* isInside) {
     const FamilySymbol* type = member ? member->getComputedSymbol() : nullptr;
     const FamilySymbol* columnType = column ? column->getComputedSymbol() : nullptr;
     if (!type || !columnType)
@@ -151,11 +158,13 @@ Err isMemberEndInsideColumn(const ControlledDocAccess& doc, const EndInfo& entry
 
 Err isMemberEndInsideParent(const ControlledDocAccess& doc, const OffsetEndInfo& entry, bool* isInside) {
     return isEndFaceInside(doc->getElementAs<FamilyInstance>(entry.getElementId()), entry.getEnd(),
-                           doc->getElementAs<FamilyInstance>(entry.getParentId()), TessEpsCntrl(0, 0).getVertexEps(), isInside);
+                           doc->getElementAs<FamilyInstance>(entry.getParentId()), TessEpsCntrl(0, 0).getVertexEps(),
+                           isInside);
 }
 
 // The middle of the face that both would share.
-Err isMiterMidpointInsideColumn(const ControlledDocAccess& doc, const EndInfo& first, const EndInfo& second, bool* isInside) {
+Err isMiterMidpointInsideColumn(const ControlledDocAccess& doc, const EndInfo& first, const EndInfo& second,
+                                bool* isInside) {
     const auto* a = doc->getElementAs<FamilyInstance>(first.getElementId());
     const auto* b = doc->getElementAs<FamilyInstance>(second.getElementId());
     const FamilyInstance* column = getColumnAtEnd(a, first.getEnd());
@@ -166,7 +175,8 @@ Err isMiterMidpointInsideColumn(const ControlledDocAccess& doc, const EndInfo& f
     XYZ low, high;
     column->getComputedSymbol()->getBBox(&low, &high);
     const XYZ middle = 0.5 * (XYZ(corners) + XYZ(corners + 3));
-    *isInside = Outline(low, high).contains(column->getTrf().invert().mapPoint(middle), TessEpsCntrl(0, 0).getVertexEps());
+    *isInside =
+        Outline(low, high).contains(column->getTrf().invert().mapPoint(middle), TessEpsCntrl(0, 0).getVertexEps());
     return Err_Success;
 }
 
@@ -179,7 +189,8 @@ struct NeighbourCurve {
         inst = doc->getElementAs<FamilyInstance>(info.getElementId());
         end = info.getEnd();
         return inst && inst->getCurveDriver() &&
-               !inst->getCurveDriver()->getCenterCurve(inst, curve, VCurveShiftDir::None, HCurveShiftDir::None) && curve;
+               !inst->getCurveDriver()->getCenterCurve(inst, curve, VCurveShiftDir::None, HCurveShiftDir::None) &&
+               curve;
     }
     void endAt(const NeighbourCurve& other) {
         double param = 0.0;
@@ -211,7 +222,9 @@ Err isEndNearNeighbourCurves(const ControlledDocAccess& doc, const Arr<EndInfo>&
         a.endAt(b);
         b.endAt(a);
     }
-    const auto halfWidthOf = [](const FamilyInstance* inst) { return 0.5 * inst->getCurveDriver()->getJoinWidth(inst); };
+    const auto halfWidthOf = [](const FamilyInstance* inst) {
+        return 0.5 * inst->getCurveDriver()->getJoinWidth(inst);
+    };
     const XYZ point = self.curve->getEnd(self.end);
     const double reach = halfWidthOf(self.inst);
     *isNear = a.isNear(point, reach + halfWidthOf(a.inst)) || (areTwo && b.isNear(point, reach + halfWidthOf(b.inst)));

@@ -11,7 +11,8 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 
-Err getMiterCornerPoints(const FamilyInstance* inst, int end, const FamilyInstance* other, int otherEnd, double (&corners)[6]) {
+Err getMiterCornerPoints(const FamilyInstance* inst, int end, const FamilyInstance* other, int otherEnd,
+                         double (&corners)[6]) {
     if (!inst || !other || end == 2 || end == 3 || otherEnd == 2 || otherEnd == 3)
         return Err_InvalidInput;
     if (!inst->getFamInstCurveDriver() || !other->getFamInstCurveDriver())
@@ -39,8 +40,8 @@ Owner<GCurve> getMiddle(const FamilyInstance* inst) {
 }
 
 // The upright of both members leads through both corners, and the face looks into the first one.
-bool findMiterPlane(const FamilyInstance* inst, int end, const FamilyInstance* other, int otherEnd, const double (&corners)[6],
-                    Plane* plane) {
+bool findMiterPlane(const FamilyInstance* inst, int end, const FamilyInstance* other, int otherEnd,
+                    const double (&corners)[6], Plane* plane) {
     const XYZ second(corners + 3);
     XYZ along = XYZ(corners) - second;
     const Owner<GCurve> middle = getMiddle(inst), otherMiddle = getMiddle(other);

@@ -40,8 +40,8 @@ std::optional<Place> findLevel(const CurveLoop& loop, const Place& from, const P
     const XYZ near(to.point.x, y, to.point.z);
     const GLine level = GLine::unbounded(near, {1, 0, 0});
     const double share = (y - from.point.y) / (to.point.y - from.point.y);
-    if (!intersectCurvesNearPnt(*loop.getCurve(to.curve), level, from.point + share * (to.point - from.point), false, false,
-                                &found.point, &found.param))
+    if (!intersectCurvesNearPnt(*loop.getCurve(to.curve), level, from.point + share * (to.point - from.point), false,
+                                false, &found.point, &found.param))
         return std::nullopt;
     return found;
 }
@@ -74,7 +74,8 @@ public:
         *isDone = false;
         int turns[2];
         for (int from = 0; findTurns(from, turns); from = turns[1]) {
-            const XYZ &before = m_places[turns[0] - 1].point, &at = m_places[turns[0]].point, &next = m_places[turns[0] + 1].point;
+            const XYZ &before = m_places[turns[0] - 1].point, &at = m_places[turns[0]].point,
+                      &next = m_places[turns[0] + 1].point;
             m_isDown = next.y < at.y;  // from the first turn to the second
             const bool isLeft = vecCross(at - before, next - at).z > c_vecTolerance;
             if (m_isDown != isLeft)
@@ -102,7 +103,9 @@ private:
         }
         return false;
     }
-    bool isBehind(const XYZ& point, double y) const { return m_isDown ? point.y < y - c_vecTolerance : point.y > y + c_vecTolerance; }
+    bool isBehind(const XYZ& point, double y) const {
+        return m_isDown ? point.y < y - c_vecTolerance : point.y > y + c_vecTolerance;
+    }
 
     // What hangs over is left out, up to where it comes back.
     Err cutLip(int first, int second) {
@@ -111,7 +114,7 @@ private:
         while (i >= 0 && !isBehind(m_places[i].point, y))
             --i;
         const std::optional<Place> start = i < 0 && almostEqual(m_places[0].point.y, y) ? m_places[0]
-                                           : i < 0 ? std::nullopt
+                                           : i < 0                                      ? std::nullopt
                                                    : findLevel(*m_loop, m_places[i], m_places[i + 1], y);
         if (!start) {
             A_WARN("Profile not cut at minimum or maximum point");

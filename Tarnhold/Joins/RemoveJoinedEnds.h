@@ -1,5 +1,5 @@
-// Makes a step that cleans up an end forget those who do not meet the end any more. Not while one of them still shares its
-// solid with the member.
+// Makes a step that cleans up an end forget those who do not meet the end any more. Not while one of them still shares
+// its solid with the member.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -16,8 +16,8 @@ public:
 
 protected:
     // Takes the records over.
-    RemoveJoinedEnds(FailureCallbackType::Enum callbackType, const ControlledDocAccess& doc, ElementId elementId, int stepId,
-                     Arr<EndInfo>* infos);
+    RemoveJoinedEnds(FailureCallbackType::Enum callbackType, const ControlledDocAccess& doc, ElementId elementId,
+                     int stepId, Arr<EndInfo>* infos);
 
 private:
     ElementId m_elementId;
@@ -36,6 +36,7 @@ public:
 class RemoveEndsFromConcreteJoinGStep : public RemoveJoinedEnds<ConcreteJoinGStep> {
     A_CLASS(RemoveEndsFromConcreteJoinGStep)
 public:
-    RemoveEndsFromConcreteJoinGStep(const ControlledDocAccess& doc, ElementId elementId, int stepId, Arr<EndInfo>* infos)
+    RemoveEndsFromConcreteJoinGStep(const ControlledDocAccess& doc, ElementId elementId, int stepId,
+                                    Arr<EndInfo>* infos)
         : RemoveJoinedEnds(FailureCallbackType::RemoveConcreteJoin, doc, elementId, stepId, infos) {}
 };

@@ -22,13 +22,15 @@ A_FIELDS(SkippedStructuralJoinsWarning, 3, A_F(m_fromId), A_F(m_toId), A_F(m_nAr
          A_RETIRED(OldMessage, m_nMsgId, SkippedStructuralJoinsWarning::takeMessageId))
 
 // Failures went by the numbers of their texts.
-void SkippedStructuralJoinsWarning::takeMessageId(SkippedStructuralJoinsWarning& warning, int id, const ClassUpgradeContext&) {
+void SkippedStructuralJoinsWarning::takeMessageId(SkippedStructuralJoinsWarning& warning, int id,
+                                                  const ClassUpgradeContext&) {
     if (id == 32792) {
         warning.m_failureId = EditingFailures::ElementNotEditable;
     } else if (id == 32812) {
         warning.m_failureId = AutoJoinFailures::UnexpectedJoinFailure;
     } else if (id > 0) {
-        A_WARN(AString::format("Deprecated error message id : %d. Please veriry, temprorary convrt to AutoJoinFailures::Unknown", id));
+        A_WARN(AString::format(
+            "Deprecated error message id : %d. Please veriry, temprorary convrt to AutoJoinFailures::Unknown", id));
         warning.m_failureId = AutoJoinFailures::Unknown;
     }
 }
@@ -36,8 +38,13 @@ void SkippedStructuralJoinsWarning::takeMessageId(SkippedStructuralJoinsWarning&
 SkippedStructuralJoinsWarning::SkippedStructuralJoinsWarning(const ADocument* doc, ElementId fromId, ElementId toId,
                                                              int argCount, const FailureDefinitionId& failureId,
                                                              AString arg1, AString arg2)
-    : m_fromId(fromId), m_toId(toId), m_nArgCount(argCount), m_failureId(failureId), m_strArg1(std::move(arg1)),
-      m_strArg2(std::move(arg2)), m_pADoc(doc) {}
+    : m_fromId(fromId),
+      m_toId(toId),
+      m_nArgCount(argCount),
+      m_failureId(failureId),
+      m_strArg1(std::move(arg1)),
+      m_strArg2(std::move(arg2)),
+      m_pADoc(doc) {}
 
 void SkippedStructuralJoinsWarning::addDeletionParents(DeletionParentsArgs*, kvo::Set<ElementId>* parents) const {
     if (parents)

@@ -38,7 +38,8 @@ DebugModes::DebugMode s_woodToo("WoodJoinCleanup", DebugModeCategory::Behavior,
                                 "Enable cleaning of structural wood joins like concrete");
 }
 
-// ---- Who takes part -------------------------------------------------------------------------------------------------------
+// ---- Who takes part
+// -------------------------------------------------------------------------------------------------------
 
 bool StructJoinCleanup::cleansLikeConcrete(StructuralMaterialType::Enum material) {
     return material == StructuralMaterialType::Concrete || (material == StructuralMaterialType::Wood && s_woodToo);
@@ -82,7 +83,8 @@ bool isConcreteOrWoodForJoinCleanup(const FamilyInstance* inst) {
 
 bool isColumnOrFooting(const Element* element) {
     const auto* inst = asKindOf<FamilyInstance>(element);
-    return inst && (inst->getCategoryId() == OST_StructuralColumns || inst->getCategoryId() == OST_StructuralFoundation);
+    return inst &&
+           (inst->getCategoryId() == OST_StructuralColumns || inst->getCategoryId() == OST_StructuralFoundation);
 }
 
 bool usesLegacyStructJoinCleanup(const Element* element) {
@@ -97,7 +99,8 @@ bool isMemberOfQualifyingGroup(const FamilyInstance* inst) {
            DLLAccess_Gathra::getInstance().keepsLegacyJoins(inst->Element::getADocument()->getElement(groupId), true);
 }
 
-// ---- The steps of an end --------------------------------------------------------------------------------------------------
+// ---- The steps of an end
+// --------------------------------------------------------------------------------------------------
 
 bool StructJoinCleanup::hasLegacyConcreteJoinGStep(const FamilyInstance* inst, int end) {
     return end == -1 ? AdjustEndGStep::hasAdjustEndGStep(inst, ElementId())
@@ -113,7 +116,8 @@ void StructJoinCleanup::getConcreteCleanupParticipants(const ADocument* doc, con
         !step && usesLegacyStructJoinCleanup(inst) ? AdjustEndGStep::getAdjustEndGStep(inst, end) : nullptr;
     if (!step && !older)
         return;
-    const EndInfoListRef records = step ? EndInfoListRef(step->getGeomJoined()) : EndInfoListRef(older->getGeomJoined());
+    const EndInfoListRef records =
+        step ? EndInfoListRef(step->getGeomJoined()) : EndInfoListRef(older->getGeomJoined());
     for (int i = 0; i < records.size(); ++i)
         if (const Element* other = doc->getElement(records[i].getElementId()); areCut(inst, other))
             ids->push_back(other->getId());
@@ -131,7 +135,8 @@ void StructJoinCleanup::updateJoinGStepsForSubstitution(FamilyInstance* inst, co
             ConcreteJoinGStep::updateForSubstitution(inst, *substitutions, end);
 }
 
-// ---- Who meets at an end --------------------------------------------------------------------------------------------------
+// ---- Who meets at an end
+// --------------------------------------------------------------------------------------------------
 
 bool isJoinedToCleanupPartnerAtEnd(const FamilyInstance* inst, int end) {
     const CDJoinInfo* join = nullptr;
@@ -166,8 +171,8 @@ bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end) {
     return false;
 }
 
-// Steep members have hardly a height in common where one goes on in the other. It counts where their sections lie across the
-// way that both make.
+// Steep members have hardly a height in common where one goes on in the other. It counts where their sections lie
+// across the way that both make.
 static bool goesOnIn(const Element* element, int end, const Element* other, int otherEnd) {
     const std::pair<const Element*, int> members[] = {{element, end}, {other, otherEnd}};
     XYZ points[2], outward[2];
@@ -251,7 +256,9 @@ bool getCurveDirectionAtEnd(const Element* element, int end, XYZ* direction, boo
     return true;
 }
 
-double getAngleInPlan(const XYZ& a, const XYZ& b) { return std::numbers::pi - std::fabs(vecAngle2d(a, b) - std::numbers::pi); }
+double getAngleInPlan(const XYZ& a, const XYZ& b) {
+    return std::numbers::pi - std::fabs(vecAngle2d(a, b) - std::numbers::pi);
+}
 
 int makeCurveLoopsFromCurves(const OwnerArr<GCurve>& curves, OwnerArr<CurveLoop>* loops) {
     return getCurveLoopsFromCurvesOLD({curves.begin(), curves.end()}, loops) ? -1 : loops->size();

@@ -1,5 +1,5 @@
-// Where concrete members meet they become one body: their joins are cleaned up, by a geometry step for each end that meets
-// others. Here stands who takes part, and which ends have a step.
+// Where concrete members meet they become one body: their joins are cleaned up, by a geometry step for each end that
+// meets others. Here stands who takes part, and which ends have a step.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -29,14 +29,17 @@ struct StructJoinCleanup {
     // Appends the instance and those recorded at its end that cut it or are cut by it; nothing when there are none.
     static void getConcreteCleanupParticipants(const ADocument* doc, const FamilyInstance* inst, int end,
                                                Arr<ElementId>* ids);
-    // After the joint of an end has changed: the end gets the step that its joint needs, or loses it (ConcreteJoins.cpp).
+    // After the joint of an end has changed: the end gets the step that its joint needs, or loses it
+    // (ConcreteJoins.cpp).
     static void updateCleanupGStepsAtEnd(FamilyInstance* inst, int end, bool skipStepOrder);
     // After an end has come to rest on a column or foundation. `changed` is set, never cleared.
-    static void reapplyJoinAtEnd(ADocument* doc, FamilyInstance* carrier, FamilyInstance* member, int end, bool* changed);
+    static void reapplyJoinAtEnd(ADocument* doc, FamilyInstance* carrier, FamilyInstance* member, int end,
+                                 bool* changed);
     static void updateJoinGStepsForSubstitution(FamilyInstance* inst, const Arr<Substitution>* substitutions);
 };
 
-// ---- Who takes part -------------------------------------------------------------------------------------------------------
+// ---- Who takes part
+// -------------------------------------------------------------------------------------------------------
 bool hasSolidGeometryForJoinCleanup(const FamilyInstance* inst);
 bool isConcreteOrWoodForJoinCleanup(const FamilyInstance* inst);
 bool isColumnOrFooting(const Element* element);  // by its category
@@ -46,9 +49,9 @@ bool isMemberOfQualifyingGroup(const FamilyInstance* inst);  // a group that kee
 // What the solids are looked for with: those of a coarse 3D view.
 GFilterTestData getJoinCleanupFilter();
 
-// ---- Who meets at an end --------------------------------------------------------------------------------------------------
-// Whether the end is joined to a wall or to a member of the same material that takes part, or rests on a column or
-// foundation.
+// ---- Who meets at an end
+// -------------------------------------------------------------------------------------------------- Whether the end is
+// joined to a wall or to a member of the same material that takes part, or rests on a column or foundation.
 bool isJoinedToCleanupPartnerAtEnd(const FamilyInstance* inst, int end);
 bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end);
 
@@ -56,13 +59,14 @@ bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end);
 struct JoinedElemsFilter {
     bool atOneHeight = false;  // as the element, or almost
     bool overlappingInHeight = false;
-    bool coexisting = false;   // with it
-    bool cleanedUp = false;    // takes part
+    bool coexisting = false;  // with it
+    bool cleanedUp = false;   // takes part
 };
 // `hasDropped`, which may be null: somebody went only as he does not take part.
 Arr<EndInfo> getFilteredElemsAtControlJoin(const Element* element, int end, const JoinedElemsFilter& filter,
                                            bool* hasDropped = nullptr);
-// Those who are joined at an end. In the corner of walls it meets all of them, not only the side of one (JoinedEndsMerge.cpp).
+// Those who are joined at an end. In the corner of walls it meets all of them, not only the side of one
+// (JoinedEndsMerge.cpp).
 Arr<EndInfo> expandWallSideJoins(const FamilyInstance& member, const Arr<EndInfo>& joined, int end);
 const EndInfo* findElement(const Arr<EndInfo>& infos, ElementId id);  // null when it is not there
 

@@ -21,7 +21,8 @@ Err addEndFace(const FamilyInstance* member, int end, const XYZ& direction, Geom
     const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
     if (!driver || !target || end > 1)
         return Err_InvalidInput;
-    target->acquireFace(Owner<Face>(new Face(Owner<Surface>(new Plane(-direction, driver->getGeomCurve()->getEnd(end))))));
+    target->acquireFace(
+        Owner<Face>(new Face(Owner<Surface>(new Plane(-direction, driver->getGeomCurve()->getEnd(end))))));
     return Err_Success;
 }
 
@@ -38,7 +39,8 @@ Err sweepWallExtensionSolid(const FamilyInstance* member, int end, const VWall* 
     const double height = GeomPosUtil::getInsertionCurve(member->getCurveDriver())->getEnd(end).z;
     path.transform(Trf::translation({0, 0, height - path.getCurve(0)->getEnd(0).z}));
 
-    const XYZ up(0, 0, 1), along = path.getCurve(0)->getTangent(0), away = side == 0 ? vecCross(along, up) : vecCross(up, along);
+    const XYZ up(0, 0, 1), along = path.getCurve(0)->getTangent(0),
+                           away = side == 0 ? vecCross(along, up) : vecCross(up, along);
     const XYZ face = path.getCurve(0)->getEnd(0) + wall->getWidth() / 2 * away;
     const XYZ reach = params.getExtension() * away, half = params.getMemberSpan() * up;
     OwnerArr<CurveLoop> section;
@@ -47,7 +49,8 @@ Err sweepWallExtensionSolid(const FamilyInstance* member, int end, const VWall* 
 }
 
 Err buildWallExtensionSolids(const FamilyInstance* member, int end, const VWall* firstWall, int firstEnd,
-                             const VWall* secondWall, int secondEnd, Geometry* target, double* setback, int* tagCounter) {
+                             const VWall* secondWall, int secondEnd, Geometry* target, double* setback,
+                             int* tagCounter) {
     MetNeighbour first{firstWall, firstEnd}, second{secondWall, secondEnd};
     XYZ direction;
     if (!getCurveDirectionAtEnd(member, end, &direction, true) || !first.findDirection(member, end) ||
@@ -68,9 +71,10 @@ Err buildWallExtensionSolids(const FamilyInstance* member, int end, const VWall*
         second = MetNeighbour();
     else if (corner.isFirstStraightOn)
         first = MetNeighbour();
-    return buildRoomBehind(member, end, first, second, corner, target, setback,
-                           [&](const MetNeighbour& wall, double wallSetback, const JoinCorner& role, bool, Geometry* solid) {
-                               return sweepWallExtensionSolid(member, end, wall.getWall(), wall.end, wallSetback, solid, tagCounter,
-                                                              role.isOneLine);
-                           });
+    return buildRoomBehind(
+        member, end, first, second, corner, target, setback,
+        [&](const MetNeighbour& wall, double wallSetback, const JoinCorner& role, bool, Geometry* solid) {
+            return sweepWallExtensionSolid(member, end, wall.getWall(), wall.end, wallSetback, solid, tagCounter,
+                                           role.isOneLine);
+        });
 }

@@ -11,9 +11,9 @@
 namespace {
 
 const RegisterFailureDefinition s_corruptFamilies =
-    FailureDefinition::createFailureDefinition(FamilyFailures::UnableToUpgradeDueToCorruptFamilies, FailureSeverity::Fatal,
-                                               {"String_Family_UnableToUpgradeDueToCorruptFamilies", 6395}, A_SOURCE,
-                                               __LINE__)
+    FailureDefinition::createFailureDefinition(
+        FamilyFailures::UnableToUpgradeDueToCorruptFamilies, FailureSeverity::Fatal,
+        {"String_Family_UnableToUpgradeDueToCorruptFamilies", 6395}, A_SOURCE, __LINE__)
         .addExtraString({"IDS_NAME", 8335})
         .addExtraString({"IDS_NAME", 8335})
         .addResolutionType(FailureResolutionType::DeleteElements, {"String_Family_DeleteFamilies"},

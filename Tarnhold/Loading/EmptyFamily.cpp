@@ -30,8 +30,8 @@ private:
 
 ProjectRef openNewFamilyDocument(const ADocument* host, ElementId categoryId, bool import) {
     const NewFamilyCategory category(categoryId);
-    const bool wasImporting = std::exchange(sImportIFCFlagToBeUsedForSpecificBugFixes,
-                                            sImportIFCFlagToBeUsedForSpecificBugFixes || import);
+    const bool wasImporting =
+        std::exchange(sImportIFCFlagToBeUsedForSpecificBugFixes, sImportIFCFlagToBeUsedForSpecificBugFixes || import);
     ProjectRef opened = ManageDocTemplates::s_pManageDocTemplates()->specialOpenDocumentFile(
         DocTemplateSpec(DocTemplateSpec::FamilyDocument), AString(), AString(), false, true,
         getAUnits(host)->getDisplayUnitSystem_());

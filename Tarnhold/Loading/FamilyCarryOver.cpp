@@ -1,9 +1,9 @@
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilyCarryOver.h"
 
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Kernova/Sketches/TilePatternFamily.h"
 #include "Ostrel/ADDTable.h"
-#include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Copying/CoreHelper.h"

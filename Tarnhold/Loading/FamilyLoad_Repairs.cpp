@@ -71,7 +71,8 @@ public:
         setLossMethod(instance);
         if (!instance->getConnectorManager())
             return;
-        const bool was = oldBehavior & MEPBehaviorBits::FixedPlacement, is = newBehavior & MEPBehaviorBits::FixedPlacement;
+        const bool was = oldBehavior & MEPBehaviorBits::FixedPlacement,
+                   is = newBehavior & MEPBehaviorBits::FixedPlacement;
         if (was && !is)
             leaveSystems(*instance->getConnectorManager());
         else if (!was && is)

@@ -84,8 +84,8 @@ bool makeEditable(ADocument* doc, const Family* family, bool silent) {
     if (!family->isLockedByPartition())
         return true;
     return getUIIFunInst_confirmMakeFamilyEditable(silent)(family->getName()) &&
-           WorksharingUtils::doCheckoutWorksets(
-               doc, {PartitionTableAccess(doc)->getPartitionIdOf(family->getId())}, 3, CheckoutOptions());
+           WorksharingUtils::doCheckoutWorksets(doc, {PartitionTableAccess(doc)->getPartitionIdOf(family->getId())}, 3,
+                                                CheckoutOptions());
 }
 
 }  // namespace

@@ -94,8 +94,8 @@ kvo::Map<GUIDvalue, ElementId> collectNestedFamilyDocGuids(const ADocument& fami
     return guids;
 }
 
-// In older documents types may keep values of what their category has, and their family does not know of it. The new document
-// will, and both have to agree.
+// In older documents types may keep values of what their category has, and their family does not know of it. The new
+// document will, and both have to agree.
 void addParamsOfTypes(Family* family) {
     const ADocument* doc = family->getADocument();
     const Arr<FamilySymbol*> types = getOwnTypes(doc, family->getId());
@@ -117,8 +117,8 @@ void addParamsOfTypes(Family* family) {
     }
 }
 
-// In older projects members may stand on a level of the project, such as the wall in which a family draws its door. They could not
-// come along, nor could its hole: the family gets a level of its own at that height.
+// In older projects members may stand on a level of the project, such as the wall in which a family draws its door.
+// They could not come along, nor could its hole: the family gets a level of its own at that height.
 void bringLevels(Family* family) {
     ADocument* doc = family->Element::getADocument();
     kvo::Map<ElementId, ElementId> ownLevels;  // by those of the project
@@ -138,9 +138,10 @@ void bringLevels(Family* family) {
                 continue;
             const FamIdSetter ofFamily(doc, family->getId());
             const double height = level->getElevation();
-            ownLevels[id] = Level::create(doc, ElementId(), level->getTypeId(), {0, 1, 0}, {0, 0, height}, {30, 0, height},
-                                          level->getDatumName(), annotationSetting(doc, AnnotationSetting::LevelAndTextSetting),
-                                          true)->getId();
+            ownLevels[id] = Level::create(doc, ElementId(), level->getTypeId(), {0, 1, 0}, {0, 0, height},
+                                          {30, 0, height}, level->getDatumName(),
+                                          annotationSetting(doc, AnnotationSetting::LevelAndTextSetting), true)
+                                ->getId();
         }
         if (isOnProjectLevel) {
             member->preTouch();
@@ -149,8 +150,8 @@ void bringLevels(Family* family) {
     }
 }
 
-// A member that names something outside of the family does not come along, nor what hangs on it. Once the project gives its own
-// away, they would be gone.
+// A member that names something outside of the family does not come along, nor what hangs on it. Once the project gives
+// its own away, they would be gone.
 bool hasLostMembers(const Family& family, const ADocument& familyDoc, const kvo::Map<ElementId, ElementId>& idMap) {
     const auto& contents = family.getContents();
     return std::any_of(contents.begin(), contents.end(), [&](const auto& member) {

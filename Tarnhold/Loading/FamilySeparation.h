@@ -51,4 +51,5 @@ Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted);
 
 // ---- For developers (FamilySeparation_Growth.cpp) ------------------------------------------------------------------
 bool isGrowthBySeparationDumped();  // a debug switch asks for it
-void debugDumpCompareElemCountData(const DebugElemCountData& before, const DebugElemCountData& after, ADumpContext& out);
+void debugDumpCompareElemCountData(const DebugElemCountData& before, const DebugElemCountData& after,
+                                   ADumpContext& out);

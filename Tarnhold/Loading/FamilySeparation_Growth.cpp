@@ -43,8 +43,9 @@ void compareTotals(const Data& before, const Data& after, ADumpContext& out) {
                   {"TotalGRepSize", before.totalGRepSize, after.totalGRepSize}};
     for (const auto& total : totals)
         if (const int percent = findIncrease(total.before, total.after, kForTotals))
-            out.printf("VQTS_CompareElemCountData:%sIncrease_%d: Size increased from %llu to %llu\n", total.name, percent,
-                       static_cast<unsigned long long>(total.before), static_cast<unsigned long long>(total.after));
+            out.printf("VQTS_CompareElemCountData:%sIncrease_%d: Size increased from %llu to %llu\n", total.name,
+                       percent, static_cast<unsigned long long>(total.before),
+                       static_cast<unsigned long long>(total.after));
 }
 
 void compareClass(const char* name, const Data::Record& before, const Data::Record& after, ADumpContext& out) {

@@ -19,8 +19,8 @@
 
 namespace {
 
-// The latest family of the ring that is not shared, else the latest shared one. A family inside another one could not be
-// put in its place again.
+// The latest family of the ring that is not shared, else the latest shared one. A family inside another one could not
+// be put in its place again.
 ElementId pickFamilyToReloadInCycle(const ADocument* doc, const Arr<ElementId>& cycle,
                                     const kvo::Set<ElementId>* skipped) {
     ElementId picked[2];  // not shared, shared

@@ -1,13 +1,13 @@
 // One slot a hook: written once when the user interface starts, read by the family operations that ask.
 #include "Module/UserInterfaceHooks.h"
 
-#define A_HOOK_DEFINITIONS(name, result, arguments, answer)               \
-    namespace {                                                           \
-    result (*s_##name) arguments = nullptr;                               \
-    result default_##name arguments { return answer; }                    \
-    }                                                                     \
+#define A_HOOK_DEFINITIONS(name, result, arguments, answer)                         \
+    namespace {                                                                     \
+    result(*s_##name) arguments = nullptr;                                          \
+    result default_##name arguments { return answer; }                              \
+    }                                                                               \
     void setUIIFunInst_##name(result(*function) arguments) { s_##name = function; } \
-    auto getUIIFunInst_##name(bool useDefault) -> result(*) arguments {   \
-        return useDefault || !s_##name ? default_##name : s_##name;       \
+    auto getUIIFunInst_##name(bool useDefault)->result(*) arguments {               \
+        return useDefault || !s_##name ? default_##name : s_##name;                 \
     }
 A_USER_INTERFACE_HOOKS(A_HOOK_DEFINITIONS)

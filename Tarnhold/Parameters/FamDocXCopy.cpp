@@ -4,10 +4,10 @@
 
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
-#include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/Element.h"
 #include "TovelDB/Copying/CoreHelper.h"
 #include "TovelDB/Copying/ElemXCopyCore.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 

@@ -1,9 +1,9 @@
 // What the values of an instance's parameters hang on.
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Family/Family.h"
-#include "Kernova/Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Parameters/FamInstParams.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
@@ -19,7 +19,8 @@ namespace {
 // The elevation parameters of an instance on a work plane follow its place.
 class FamInstanceParamsStep : public DoNothingPropagationStep {
 public:
-    explicit FamInstanceParamsStep(ElementId instance) : DoNothingPropagationStep(AtomType::InstancePlacement, instance) {}
+    explicit FamInstanceParamsStep(ElementId instance)
+        : DoNothingPropagationStep(AtomType::InstancePlacement, instance) {}
 
     Err executeOrGetParents(const ControlledDocAccess&, Arr<Atom>* parents) override {
         if (!parents)

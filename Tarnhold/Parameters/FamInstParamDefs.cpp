@@ -60,8 +60,8 @@ void addDefinitions(ParamTable* table) {
     scheduleLevel->setReadOnly(true);
     scheduleLevel->setNoneChoice(true, AString());
 
-    definitions.addCombos({STRUCTURAL_BEAM_ORIENTATION}, {{0, {"String_Family_BeamOrientFlush", 6129}},
-                                                          {1, {"String_Family_BeamOrientHoriz", 6130}}});
+    definitions.addCombos({STRUCTURAL_BEAM_ORIENTATION},
+                          {{0, {"String_Family_BeamOrientFlush", 6129}}, {1, {"String_Family_BeamOrientHoriz", 6130}}});
     definitions.addLevelOrNone(STRUCTURAL_ATTACHMENT_START_LEVEL_REFERENCE);
     definitions.addLevelOrNone(STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE);
     definitions.addCombos({STRUCTURAL_ATTACHMENT_START_TYPE, STRUCTURAL_ATTACHMENT_END_TYPE,
@@ -69,9 +69,10 @@ void addDefinitions(ParamTable* table) {
                           {s_distance, {2, {"String_Family_StructuralAttachmentRatio", 6103}}});
     definitions.addCombos({STRUCTURAL_BEAM_START_ATTACHMENT_TYPE, STRUCTURAL_BEAM_END_ATTACHMENT_TYPE},
                           {s_distance, {4, {"String_Family_StructuralAttachmentEndElevation", 6318}}});
-    definitions.addCombos({STRUCTURAL_BEAM_START_ATTACHMENT_REFCOLUMN_END, STRUCTURAL_BEAM_END_ATTACHMENT_REFCOLUMN_END},
-                          {{0, {"String_Family_StructuralAttachmentRefElementBottom", 6320}},
-                           {1, {"String_Family_StructuralAttachmentRefElementTop", 6319}}});
+    definitions.addCombos(
+        {STRUCTURAL_BEAM_START_ATTACHMENT_REFCOLUMN_END, STRUCTURAL_BEAM_END_ATTACHMENT_REFCOLUMN_END},
+        {{0, {"String_Family_StructuralAttachmentRefElementBottom", 6320}},
+         {1, {"String_Family_StructuralAttachmentRefElementTop", 6319}}});
     definitions.addCombos({STRUCTURAL_ATTACHMENT_END_REFELEMENT_END, STRUCTURAL_ATTACHMENT_START_REFELEMENT_END,
                            STRUCTURAL_ATTACHMENT_TOP_REFERENCEDEND, STRUCTURAL_ATTACHMENT_BASE_REFERENCEDEND},
                           {{0, {"String_Family_StructuralAttachmentRefElementStart", 6105}},
@@ -92,9 +93,9 @@ void addDefinitions(ParamTable* table) {
     if (DebugModes::Beams_AddFamilyOriginAsVerticalOffset)
         vertical->add(4, ResourceId("String_Family_FamilyOrigin", 6418));
     vertical->add(3, ResourceId("IDS_OTHER", 10918));
-    definitions.addCombos({BEAM_H_JUSTIFICATION}, {{0, {"IDS_CENTER", 10415}},
-                                                   {1, {"String_Family_BeamSide1", 6115}},
-                                                   {2, {"String_Family_BeamSide2", 6116}}});
+    definitions.addCombos(
+        {BEAM_H_JUSTIFICATION},
+        {{0, {"IDS_CENTER", 10415}}, {1, {"String_Family_BeamSide1", 6115}}, {2, {"String_Family_BeamSide2", 6116}}});
 }
 
 const ParamTableInit s_init(addDefinitions, false);

@@ -101,7 +101,8 @@ StructuralInstanceUsage::Enum getAllowedUsage(const FamilyInstance* instance, St
                            (usage == Usage::TrussBrace && instance->isTrussMember())
                        ? usage
                        : Usage::Other;
-        default: return usage;
+        default:
+            return usage;
     }
 }
 

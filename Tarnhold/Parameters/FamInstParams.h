@@ -9,14 +9,14 @@ class AString;
 class FamilyInstance;
 class ParamStorage;
 
-// The value of one of the type's instance parameters: the instance's own, or what the type measures. 59 for a parameter of the
-// type, 7 for one that it does not have.
+// The value of one of the type's instance parameters: the instance's own, or what the type measures. 59 for a parameter
+// of the type, 7 for one that it does not have.
 Err getInstanceParam(const FamilyInstance* instance, ElementId paramId, ParamStorage* value);
 
 // Whether the instance stands on the work plane of whatever its family was made for, and shows how high.
 bool showsWorkPlaneElevation(const FamilyInstance* instance);
-// How high an instance on a work plane stands above the level that it is scheduled with, and whether the plane is upright,
-// so that it can be moved up and down. The outputs may be null.
+// How high an instance on a work plane stands above the level that it is scheduled with, and whether the plane is
+// upright, so that it can be moved up and down. The outputs may be null.
 Err calcWorkPlaneElevation(const FamilyInstance* instance, double* elevation, bool* isVertical);
 
 // Beams and braces have roles of their own; any other counts as Other.

@@ -49,8 +49,7 @@ public:
 
     void execute() {
         collectValues();
-        const Err err =
-            m_values.updateParamsForFormulas(m_doc, ElementId(), m_type.getSymbolFamilyId(), nullptr);
+        const Err err = m_values.updateParamsForFormulas(m_doc, ElementId(), m_type.getSymbolFamilyId(), nullptr);
         if (err && !m_doc->isLoading())
             postNoResult(err);
         if (!isAnythingNew())
@@ -235,12 +234,14 @@ bool FamilyInstanceSetParamsFromInputStep::isAboutToDoNothing(const ControlledCo
     const FamilyInstance* instance = getInstance(access, getElementId());
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
     ParamStorage asked, current;
-    if (!type || !type->getParams().isInstanceParam(param) || instance->getInputInstanceParams().getParam_(param, &asked))
+    if (!type || !type->getParams().isInstanceParam(param) ||
+        instance->getInputInstanceParams().getParam_(param, &asked))
         return true;
     return !instance->getInstanceParams().getParam_(param, &current) && current == asked;
 }
 
-Err setInstanceParamFromInput(const ControlledDocAccess& access, ElementId instanceId, ElementId param, bool recompute) {
+Err setInstanceParamFromInput(const ControlledDocAccess& access, ElementId instanceId, ElementId param,
+                              bool recompute) {
     auto* instance = access.getDocument()->getElementAs<FamilyInstance>(instanceId);
     if (!instance) {
         A_WARN("Where is the FamilyInstance?");

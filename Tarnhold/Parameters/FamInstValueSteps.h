@@ -1,5 +1,5 @@
-// How a value that is asked for reaches an instance. It waits in the input set; one step computes the formulas with it, then
-// one step for each instance parameter takes its result over. Types chosen by these values follow.
+// How a value that is asked for reaches an instance. It waits in the input set; one step computes the formulas with it,
+// then one step for each instance parameter takes its result over. Types chosen by these values follow.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -30,7 +30,8 @@ public:
 void createFamilyInstanceUpdateFormulasStep(const FamilyInstance* instance, Arr<RegenStep*>* steps);
 void createFamilyInstanceSetParamsFromInputSteps(const FamilyInstance* instance, Arr<RegenStep*>* steps);
 
-// With the flag it is worked out anew whether the value would place the family inside itself; such values wait for ever.
+// With the flag it is worked out anew whether the value would place the family inside itself; such values wait for
+// ever.
 Err setInstanceParamFromInput(const ControlledDocAccess& doc, ElementId instance, ElementId param, bool recompute);
 void forceSetInstanceParamsFromInput(FamilyInstance* instance);  // all at once, outside regeneration
 

@@ -97,7 +97,8 @@ Err FamParamAccess::setParamVal(ElementId paramId, const ParamStorage& value) co
             continue;
         }
         FamilySymbol* type = asKindOf<FamilySymbol>(element);
-        if (Err err = type ? setOnType(type, paramId, value) : setParamValue(element, paramId, value); err != Err_Success)
+        if (Err err = type ? setOnType(type, paramId, value) : setParamValue(element, paramId, value);
+            err != Err_Success)
             return err;
     }
     return Err_Success;

@@ -6,9 +6,9 @@
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
 #include "Instances/FamInstSpec.h"
-#include "Kernova/Instances/FamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
@@ -250,10 +250,10 @@ Err FamilyInstance::listParams(Arr<ElementId>* ids) const {
         ids->append(CURTAIN_WALL_PANELS_HEIGHT);
     }
     if (params.isOf(OST_PlumbingFixtures))
-        remove(ids, {PLUMBING_FIXTURES_TRAP, PLUMBING_FIXTURES_DRAIN, PLUMBING_FIXTURES_SUPPLY_PIPE,
-                     PLUMBING_FIXTURES_SUPPLY_FITTING, PLUMBING_FIXTURES_VENT_CONNECTION,
-                     PLUMBING_FIXTURES_WASTE_CONNECTION, PLUMBING_FIXTURES_CW_CONNECTION,
-                     PLUMBING_FIXTURES_HW_CONNECTION});
+        remove(ids,
+               {PLUMBING_FIXTURES_TRAP, PLUMBING_FIXTURES_DRAIN, PLUMBING_FIXTURES_SUPPLY_PIPE,
+                PLUMBING_FIXTURES_SUPPLY_FITTING, PLUMBING_FIXTURES_VENT_CONNECTION, PLUMBING_FIXTURES_WASTE_CONNECTION,
+                PLUMBING_FIXTURES_CW_CONNECTION, PLUMBING_FIXTURES_HW_CONNECTION});
     if (isDummy() && params.isOf(OST_DuctFitting, OST_DuctAccessory, OST_PipeAccessory, OST_PipeFitting,
                                  OST_CableTrayFitting, OST_ConduitFitting))
         remove(ids, {HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY});

@@ -162,7 +162,8 @@ Err getInPlaceRoofSlope(const FamilyInstance& instance, double* slope) {
                 isEqual = false;
                 continue;
             }
-            const double angle = std::acos(std::clamp((face.isReversed() ? -1.0 : 1.0) * plane->getNorm().z, -1.0, 1.0));
+            const double angle =
+                std::acos(std::clamp((face.isReversed() ? -1.0 : 1.0) * plane->getNorm().z, -1.0, 1.0));
             if (angle > M_PI_2 - c_vecTolerance)
                 continue;
             isEqual = isEqual && (common < 0.0 || almostEqual(common, angle));
@@ -200,7 +201,8 @@ Value readHeight(const FamilyInstance& instance, ElementId id) {
         calcWorkPlaneElevation(&instance, &elevation, nullptr);
         return give(elevation);
     }
-    if (isOneOf(id, {INSTANCE_ELEVATION_PARAM, INSTANCE_FREE_HOST_OFFSET_PARAM}) && adaptiveInstBehavesLikeWPB(&instance)) {
+    if (isOneOf(id, {INSTANCE_ELEVATION_PARAM, INSTANCE_FREE_HOST_OFFSET_PARAM}) &&
+        adaptiveInstBehavesLikeWPB(&instance)) {
         double value = 0.0;
         AdaptiveInstParamUtils::getOffsetOrElevation(&instance, id == INSTANCE_FREE_HOST_OFFSET_PARAM, &value);
         return give(value);
@@ -214,10 +216,10 @@ Value readHeight(const FamilyInstance& instance, ElementId id) {
 }
 
 Value readLevel(const FamilyInstance& instance, ElementId id) {
-    const bool isBase = isOneOf(id, {FAMILY_BASE_LEVEL_PARAM, SCHEDULE_BASE_LEVEL_PARAM,
-                                     FAMILY_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_BASE_LEVEL_OFFSET_PARAM});
-    if (isOneOf(id, {FAMILY_BASE_LEVEL_PARAM, SCHEDULE_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM,
-                     SCHEDULE_TOP_LEVEL_PARAM}))
+    const bool isBase = isOneOf(id, {FAMILY_BASE_LEVEL_PARAM, SCHEDULE_BASE_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM,
+                                     SCHEDULE_BASE_LEVEL_OFFSET_PARAM});
+    if (isOneOf(id,
+                {FAMILY_BASE_LEVEL_PARAM, SCHEDULE_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM, SCHEDULE_TOP_LEVEL_PARAM}))
         return isBetweenLevels(instance) ? give(instance.getRefId(isBase ? 0 : 1)) : refuse(Err_NotFound);
     if (isOneOf(id, {FAMILY_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM,
                      SCHEDULE_TOP_LEVEL_OFFSET_PARAM}))
@@ -381,7 +383,8 @@ Owner<ParameterValue> FamilyInstance::getParameterValueImpl(ElementId id) const 
         const Err err = isAttached(end, true) ? getColAttachJustification(&justification, end) : Err_Failure;
         return giveUnless(err, justification);
     }
-    if (isOneOf(id, {COLUMN_TOP_ATTACHMENT_OFFSET_PARAM, COLUMN_BASE_ATTACHMENT_OFFSET_PARAM}) && isAttached(end, true)) {
+    if (isOneOf(id, {COLUMN_TOP_ATTACHMENT_OFFSET_PARAM, COLUMN_BASE_ATTACHMENT_OFFSET_PARAM}) &&
+        isAttached(end, true)) {
         double offset = 0.0;
         const Err err = getAttachOffset(&offset, end);
         return giveUnless(err, offset);

@@ -259,8 +259,10 @@ private:
             case EndParam::AttachOffset:
                 touch();
                 return m_instance.setAttachOffset(m_value.asDouble(), param.end);
-            case EndParam::Level: return writeEndLevel(param.end);
-            default: return writeLevelOffset(param.end);
+            case EndParam::Level:
+                return writeEndLevel(param.end);
+            default:
+                return writeLevelOffset(param.end);
         }
     }
 
@@ -291,7 +293,8 @@ private:
             replaceLevelRef(end, level, m_instance.getRefLevelOffset(end));
         if (end == End::Base && hasLevelRefs(&m_instance, true))
             m_instance.setAssocLevelId(level);
-        m_instance.markAtomTouched(AtomType::Param, end == End::Base ? FAMILY_BASE_LEVEL_PARAM : FAMILY_TOP_LEVEL_PARAM);
+        m_instance.markAtomTouched(AtomType::Param,
+                                   end == End::Base ? FAMILY_BASE_LEVEL_PARAM : FAMILY_TOP_LEVEL_PARAM);
         return Err_Success;
     }
 
@@ -473,18 +476,21 @@ TrueFalseMaybe canChangeEnd(const FamilyInstance& instance, ElementId id, const 
         case EndParam::AttachOffset:
             return is(attachment ? !attachment->isDormant() : instance.isAttached(param.end, true));
         case EndParam::Level:  // in a group, who writes a scheduled one is told why it stays
-            return is(isBetweenLevels(instance) && (!instance.isElementGroupMember() ||
-                                                    isOneOf(id, {SCHEDULE_BASE_LEVEL_PARAM, SCHEDULE_TOP_LEVEL_PARAM})));
+            return is(isBetweenLevels(instance) &&
+                      (!instance.isElementGroupMember() ||
+                       isOneOf(id, {SCHEDULE_BASE_LEVEL_PARAM, SCHEDULE_TOP_LEVEL_PARAM})));
         case EndParam::LevelOffset:
             return is(isBetweenLevels(instance) && instance.getRefId(param.end).isValid() &&
                       !instance.isAttachedAndActive(param.end, true));
-        default: return s_goOn;
+        default:
+            return s_goOn;
     }
 }
 
 TrueFalseMaybe canChangeLevel(const FamilyInstance& instance, ElementId id) {
     if (id == INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM)
-        return is(!(instance.isWorkPlaneBasedInst() || adaptiveInstBehavesLikeWPB(&instance)) || !isLevelPlane(instance));
+        return is(!(instance.isWorkPlaneBasedInst() || adaptiveInstBehavesLikeWPB(&instance)) ||
+                  !isLevelPlane(instance));
     if (id == INSTANCE_REFERENCE_LEVEL_PARAM)
         return instance.getSketchPlaneAssocLevelId().isValid() ? TrueFalseMaybe::False : s_goOn;
     if (id != FAMILY_LEVEL_PARAM)
@@ -545,7 +551,8 @@ bool FamilyInstance::isParameterModifiableImpl(ElementId id) const {
         return false;
     if (const EndParam param = getEndParam(id))
         return canChangeEnd(*this, id, param) == TrueFalseMaybe::True;
-    for (const auto ask : {&canChangeFamilyParam, &canChangeFramingParam, &canChangeByKind, &canChangeLevel, &canChangeHeight})
+    for (const auto ask :
+         {&canChangeFamilyParam, &canChangeFramingParam, &canChangeByKind, &canChangeLevel, &canChangeHeight})
         if (const TrueFalseMaybe answer = ask(*this, id); answer != s_goOn)
             return answer == TrueFalseMaybe::True;
     if (m_oFamInstUserData && !m_oFamInstUserData->isParameterModifiable(this, id))

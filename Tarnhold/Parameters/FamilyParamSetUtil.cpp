@@ -50,9 +50,9 @@ ParamSetKey getFamInstParamSetKey(const FamilySymbol* type, const FamilyInstance
     if (!A_ASSERT(type))
         return ParamSetKey();
     if (FreeInstCreator::canShareInstParamsBetweenTypes(type))
-        return ParamSetKey(kFamilyTypes, type->getCategoryId(),
-                           getParamSetKeyOther(FamilyInstance::getStructTypeFromSymbol(type, instance),
-                                               type->structMaterial()));
+        return ParamSetKey(
+            kFamilyTypes, type->getCategoryId(),
+            getParamSetKeyOther(FamilyInstance::getStructTypeFromSymbol(type, instance), type->structMaterial()));
     A_ASSERT(type->getMasterSymbolId().isValid());
     return ParamSetKey::getUniqueParamSetKeyForType(type->getMasterSymbolId());
 }
@@ -91,10 +91,11 @@ void copyParamSetsForNewMaterials(const ADocument* doc, SymbolIdMgr* defaults, E
     for (int i = 0; base && i < materials.size(); ++i) {
         const ParamSetKey key(kFamilyTypes, categoryId, getParamSetKeyOther(use, materials[i]));
         if (defaults->getParamSet(key))
-            A_WARN(AString::format("copyParamSetsForNewMaterials shouldn't override existing params!! :  categoryId:%d "
-                                   "structuralType:%s newMaterialTypes[ii]:%s key.m_other:%d\n",
-                                   categoryId.getInt(), Enum::getNameAsConstChar(use),
-                                   Enum::getNameAsConstChar(materials[i]), key.m_other));
+            A_WARN(
+                AString::format("copyParamSetsForNewMaterials shouldn't override existing params!! :  categoryId:%d "
+                                "structuralType:%s newMaterialTypes[ii]:%s key.m_other:%d\n",
+                                categoryId.getInt(), Enum::getNameAsConstChar(use),
+                                Enum::getNameAsConstChar(materials[i]), key.m_other));
         else
             copyParams(doc, base, defaults->getParamSetForWrite(key));
     }

@@ -10,7 +10,8 @@ class FamilyInstance;
 class FamilySymbol;
 
 int getParamSetKeyOther(StructuralType::Enum use, StructuralMaterialType::Enum material);
-ParamSetKey getFamInstParamSetKey(const FamilySymbol* type, const FamilyInstance* instance);  // the instance may be null
+ParamSetKey getFamInstParamSetKey(const FamilySymbol* type,
+                                  const FamilyInstance* instance);  // the instance may be null
 ParamSetKey getParamSetKeyForFamInst(const FamilyInstance* instance);
 // For the settings of the tool that places slanted columns.
 ParamSetKey getParamSetKeyForDefSettingOfSlantedColumnCreation(const FamilyInstance* instance);

@@ -13,7 +13,8 @@ class FamilyTypeTable;
 class ForeignElemRef;
 class ParamStorage;
 
-// Dimension segments and arrays that the parameter labels, and, unless only labels count, element properties bound to it.
+// Dimension segments and arrays that the parameter labels, and, unless only labels count, element properties bound to
+// it.
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels);
 
 // Whether a value is a length that no family can be made with, as forms of that size are not drawn.
@@ -26,15 +27,16 @@ void computeTrivialParamIds(const FamilyBase* family, kvo::Set<ElementId>* ids);
 // that the family owns to a shared one.
 void renameDuplicateFamParams(FamilyBase* family, bool warn);
 
-// Moves a value that a type keeps in its own storage into its parameter set. False: there was none, or it stays where it is.
+// Moves a value that a type keeps in its own storage into its parameter set. False: there was none, or it stays where
+// it is.
 bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId paramId);
 
 // Copies the family parameters of the set that the destination lacks, and enters them in the map.
 void xCopyExcessFamParams(const ControlledConstDocAccess& source, const FamilyParams& params, ADocument* destination,
                           kvo::Map<ElementId, ElementId>* idMap, ElementId categoryId);
 
-// After the map was extended: what is new in it, beyond the known pairs, and which elements that are the same everywhere the
-// new elements and the parameters need.
+// After the map was extended: what is new in it, beyond the known pairs, and which elements that are the same
+// everywhere the new elements and the parameters need.
 void famParamsAddDeletionParentsForSync(const kvo::Map<ElementId, ForeignElemRef>& known,
                                         const kvo::Map<ElementId, ElementId>& idMap, const FamilyParams& params,
                                         const ADocument* doc, kvo::Map<ElementId, ForeignElemRef>* newPairs,

@@ -1,9 +1,9 @@
 #define A_SOURCE "Elem\\FamilyPlantUtil"
 #include "Parameters/FamilyPlantUtil.h"
 
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
-#include "Ostrel/ADDTable.h"
 #include "Ostrel/VecOps.h"
 #include "Parameters/FamSymParamDefs.h"
 #include "Pictal/GInstance.h"

@@ -62,8 +62,11 @@ private:
 class ParamSetReconciler {
 public:
     ParamSetReconciler(Family& family, bool upgradeMode, bool withRows)
-        : m_family(family), m_doc(family.getADocument()), m_upgradeMode(upgradeMode),
-          m_numRows(withRows ? family.getFamilyTypeTable()->size() : 0), m_withRows(withRows),
+        : m_family(family),
+          m_doc(family.getADocument()),
+          m_upgradeMode(upgradeMode),
+          m_numRows(withRows ? family.getFamilyTypeTable()->size() : 0),
+          m_withRows(withRows),
           m_report(family, !upgradeMode) {}
 
     void collect();
@@ -107,12 +110,12 @@ private:
     };
     kvo::Map<ElementId, First> m_firsts;  // where each parameter stands first
     kvo::Multimap<AString, ElementId> m_ownNames;
-    kvo::Map<AString, ElementId> m_reservedNames;     // by the category and the caller
+    kvo::Map<AString, ElementId> m_reservedNames;  // by the category and the caller
     kvo::Map<ElementId, AString> m_reservedIds;
     kvo::Set<AString> m_newNames;
     kvo::Map<ElementId, ElementId> m_remap;
     Arr<ElementId> m_doomed;
-    kvo::Set<ElementId> m_unusable;                   // made here, but not of a type that users may have
+    kvo::Set<ElementId> m_unusable;  // made here, but not of a type that users may have
     Arr<AString> m_conflictNames;
     kvo::Set<ElementId> m_conflictIds;
 };
@@ -166,7 +169,8 @@ bool ParamSetReconciler::fill(int set) {
         const ParamDef* def = findDef(id);
         if (!def)
             continue;
-        m_report << (!filled.empty() ? AString(", ") : "Adding missing param to type '" + getSetName(set) + "': ") << *def;
+        m_report << (!filled.empty() ? AString(", ") : "Adding missing param to type '" + getSetName(set) + "': ")
+                 << *def;
         filled.append(id);
         const bool copyValue = m_upgradeMode && first.m_value.getStorageType() != StorageTypeEnum::STU_STRING;
         const ParamStorage value = copyValue ? first.m_value : ParamStorage(def->getStorageType());
@@ -224,8 +228,8 @@ void ParamSetReconciler::makeNameUnique(ParamDef* def) {
     m_newNames.insert(name);
 }
 
-// A parameter of the user's that is called like one of the category: becomes that one where the types agree and no other
-// claims the name, else takes another name. Shared parameters keep theirs, since other documents know them by it.
+// A parameter of the user's that is called like one of the category: becomes that one where the types agree and no
+// other claims the name, else takes another name. Shared parameters keep theirs, since other documents know them by it.
 void ParamSetReconciler::reconcileUserParam(const AString& name, ElementId id) {
     const auto reserved = m_reservedNames.find(name);
     if (reserved == m_reservedNames.end())

@@ -34,10 +34,8 @@ struct HostingBehavior {
 
 // In the order in which the choices are offered, after the empty one for no host.
 const HostingBehavior kHostingBehaviors[] = {
-    {FamHost::Wall, 1, {"IDS_WALL", 8315}},
-    {FamHost::Roof, 4, {"IDS_ROOF", 8322}},
-    {FamHost::Floor, 2, {"IDS_FLOOR", 10195}},
-    {FamHost::Ceiling, 3, {"IDS_CEILING", 11098}},
+    {FamHost::Wall, 1, {"IDS_WALL", 8315}},     {FamHost::Roof, 4, {"IDS_ROOF", 8322}},
+    {FamHost::Floor, 2, {"IDS_FLOOR", 10195}},  {FamHost::Ceiling, 3, {"IDS_CEILING", 11098}},
     {FamHost::WorkPlane, 5, {"IDS_FACE", 400}},
 };
 
@@ -234,7 +232,8 @@ Err Family::synchronizeParamValuesUp() {
         const ElementId id = typeParams.getNamedParam(doc, i, &value);
         if (value.getStorageType() == StorageTypeEnum::STU_NONE)
             continue;
-        takeValue(defaults, doc, id, value, "Symbol parameter not in family", "Different storage types in family and symbol");
+        takeValue(defaults, doc, id, value, "Symbol parameter not in family",
+                  "Different storage types in family and symbol");
         if (table)
             takeValue(&(*table)[0].m_params, doc, id, value, "Symbol parameter not in type",
                       "Different storage types in symbol and type");

@@ -24,7 +24,8 @@ bool dimensionNeedsParameters(const Dimension& dimension) {
     ElementEvaluatorNested evaluator(32, &dimension);
     const bool inSketch = dimension.getSketchAnyId().getInt() >= 0;
     for (int i = dimension.getNumSegs(evaluator) - 1; i >= 0; --i)
-        if (dimension.getSegParamId(evaluator, i) != ElementId() || (!inSketch && dimension.isSegAmongEquals(evaluator, i)))
+        if (dimension.getSegParamId(evaluator, i) != ElementId() ||
+            (!inSketch && dimension.isSegAmongEquals(evaluator, i)))
             return true;
     return false;
 }

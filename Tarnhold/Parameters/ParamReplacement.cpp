@@ -94,7 +94,8 @@ void changeFamilyParams(ADocument* doc, const std::function<void(FamilyBase&, Re
         ofFamily.newIds = std::move(replaced.newIds);
     }
     carryOver<FamilySymbol>(doc, changes, [](const FamilySymbol& type) { return type.getSymbolFamilyId(); });
-    carryOver<FamilyInstance>(doc, changes, [](const FamilyInstance& instance) { return instance.getFamInstFamilyId(); });
+    carryOver<FamilyInstance>(doc, changes,
+                              [](const FamilyInstance& instance) { return instance.getFamInstFamilyId(); });
     if (!superfluous.empty())
         doc->deleteElementsAndChildren(superfluous);
 }
@@ -108,7 +109,8 @@ void updateParamsOfCategory(FamilyBase& family, ReplacedParams* replaced,
     replaced->newIds.insert(found.newIds.begin(), found.newIds.end());
 }
 
-// ---- Materials -----------------------------------------------------------------------------------------------------------
+// ---- Materials
+// -----------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -155,5 +157,7 @@ void replaceByStructuralMaterial(FamilyBase& family, const kvo::Set<AString>& na
 }
 
 void runDeprecatedMaterialParamUpgrader(ADocument* doc, const kvo::Set<AString>& names) {
-    changeFamilyParams(doc, [&](FamilyBase& family, ReplacedParams* replaced) { replaceByStructuralMaterial(family, names, replaced); });
+    changeFamilyParams(doc, [&](FamilyBase& family, ReplacedParams* replaced) {
+        replaceByStructuralMaterial(family, names, replaced);
+    });
 }

@@ -1,5 +1,5 @@
-// Parameters of families become others, and the values of their types and components go along. This works on any document at
-// any time; most of it is done for older ones.
+// Parameters of families become others, and the values of their types and components go along. This works on any
+// document at any time; most of it is done for older ones.
 //
 //     changeFamilyParams(doc, [](FamilyBase& family, ReplacedParams* replaced) { ... });
 #pragma once
@@ -21,13 +21,14 @@ struct ReplacedParams {
     bool isEmpty() const { return superfluous.empty() && newIds.empty(); }
 };
 
-// Changes every family, then its types and components, and deletes what nobody needs any more. Types also get what has come
-// to their family.
-void changeFamilyParams(ADocument* doc, const std::function<void(FamilyBase& family, ReplacedParams* replaced)>& change);
+// Changes every family, then its types and components, and deletes what nobody needs any more. Types also get what has
+// come to their family.
+void changeFamilyParams(ADocument* doc,
+                        const std::function<void(FamilyBase& family, ReplacedParams* replaced)>& change);
 
 // ---- Changes of one family
-// Gives it all parameters of its category. Those of its own that are called like one of these become it; the names may say
-// more of that.
+// Gives it all parameters of its category. Those of its own that are called like one of these become it; the names may
+// say more of that.
 void updateParamsOfCategory(FamilyBase& family, ReplacedParams* replaced,
                             const kvo::Multimap<AString, ElementId>* builtInByName = nullptr);
 // The parameters with these names, or the one material that a family has without them, become its structural material.

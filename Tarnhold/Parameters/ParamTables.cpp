@@ -221,17 +221,28 @@ ParamDef* makeJoinStatus(ElementId id) {
 
 ParamDef* makeDefinition(const Row& row) {
     switch (row.kind) {
-        case Value: return new ParamDefValue(row.id, row.unit, row.allowed, false);
-        case YesNo: return new ParamDefYesNo(row.id, ElementId(), false);
-        case String: return new ParamDefString(row.id, true);
-        case LongText: return new ParamDefTextBrowseEdit(row.id, false);
-        case Integer: return new ParamDefInt(row.id, INT_MIN, INT_MAX);
-        case Count: return new ParamDefInt(row.id, 0, INT_MAX);
-        case Element: return new ParamDefElementId(row.id);
-        case LevelOrPlane: return new ParamDefLevelsAndNamedRefPlanes(row.id);
-        case Material: return new ParamDefMaterialBrowse(row.id, 0, -1);
-        case FixtureUnit: return new ParamDefFixtureUnit(row.id);
-        case JoinStatus: return makeJoinStatus(row.id);
+        case Value:
+            return new ParamDefValue(row.id, row.unit, row.allowed, false);
+        case YesNo:
+            return new ParamDefYesNo(row.id, ElementId(), false);
+        case String:
+            return new ParamDefString(row.id, true);
+        case LongText:
+            return new ParamDefTextBrowseEdit(row.id, false);
+        case Integer:
+            return new ParamDefInt(row.id, INT_MIN, INT_MAX);
+        case Count:
+            return new ParamDefInt(row.id, 0, INT_MAX);
+        case Element:
+            return new ParamDefElementId(row.id);
+        case LevelOrPlane:
+            return new ParamDefLevelsAndNamedRefPlanes(row.id);
+        case Material:
+            return new ParamDefMaterialBrowse(row.id, 0, -1);
+        case FixtureUnit:
+            return new ParamDefFixtureUnit(row.id);
+        case JoinStatus:
+            return makeJoinStatus(row.id);
     }
     return nullptr;
 }

@@ -152,8 +152,8 @@ Err DBPlaceAnInstanceHelper::flipForNewHost(Element* newHost, const XYZ& point) 
     const FamilyInstance* instance = getInsert(m_insertIds.empty() ? ElementId() : m_insertIds[0]);
     if (!instance)
         return Err_Failure;
-    const bool runsAgainst = m_hostType == FamHost::Wall &&
-                             vecDot(getDirectionAt(instance->getHost(), point), getDirectionAt(newHost, point)) < -c_vecTolerance;
+    const bool runsAgainst = m_hostType == FamHost::Wall && vecDot(getDirectionAt(instance->getHost(), point),
+                                                                   getDirectionAt(newHost, point)) < -c_vecTolerance;
     bool facing = getIsLeftOut() == runsAgainst, wasFlipped = false, hand = false;
     return flipElementsIfNecessaryInternal(true, false, &facing, &wasFlipped, &hand);
 }

@@ -1,4 +1,5 @@
-// The levels of an instance, for commands that move elements between levels: two for what stands between them, else one.
+// The levels of an instance, for commands that move elements between levels: two for what stands between them, else
+// one.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstHeightHelper"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/FamilyInstance.h"
@@ -36,8 +37,8 @@ public:
             return Err_Success;
         Arr<ElementId> ids;
         own.publicListParams(&ids);
-        const ElementId param = ids.contains(INSTANCE_ELEVATION_PARAM) ? INSTANCE_ELEVATION_PARAM
-                                                                       : INSTANCE_FREE_HOST_OFFSET_PARAM;
+        const ElementId param =
+            ids.contains(INSTANCE_ELEVATION_PARAM) ? INSTANCE_ELEVATION_PARAM : INSTANCE_FREE_HOST_OFFSET_PARAM;
         if (!ids.contains(param))
             return Err_Success;
         const Owner<ParameterValue> current = own.getParameterValue(param);
@@ -54,7 +55,9 @@ public:
 
     double getLevelOffset(bool base) const override { return instance().getRefLevelOffset(base ? 0 : 1); }
     bool hasLevels() const override { return standsBetweenLevels() || getNumLevels() > 0; }
-    int getNumLevels() const override { return standsBetweenLevels() ? 2 : instance().getAssocLevelId().isValid() ? 1 : 0; }
+    int getNumLevels() const override {
+        return standsBetweenLevels() ? 2 : instance().getAssocLevelId().isValid() ? 1 : 0;
+    }
     ElementId getLevelId(int index) const override {
         if (standsBetweenLevels())
             return instance().getRefId(index);

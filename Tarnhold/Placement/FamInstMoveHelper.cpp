@@ -54,9 +54,7 @@ bool isReflection(const Trf& trf) {
 FamilyInstanceMoveHelper::FamilyInstanceMoveHelper(FamilyInstance* instance)
     : InstanceMoveHelper(instance), m_instance(instance) {}
 
-MoveHelper* FamilyInstance::getMoveHelper() {
-    return makeOnce<FamilyInstanceMoveHelper>(m_oMoveHelper, this);
-}
+MoveHelper* FamilyInstance::getMoveHelper() { return makeOnce<FamilyInstanceMoveHelper>(m_oMoveHelper, this); }
 
 const MoveHelper* FamilyInstance::getMoveHelper() const { return const_cast<FamilyInstance*>(this)->getMoveHelper(); }
 
@@ -100,7 +98,8 @@ FamilyInstanceMoveHelper::MirrorTest FamilyInstanceMoveHelper::testMirror(const 
     }
     return test;
 }
-template FamilyInstanceMoveHelper::MirrorTest FamilyInstanceMoveHelper::testMirror(const kvo::Set<ElementId>&, Trf*) const;
+template FamilyInstanceMoveHelper::MirrorTest FamilyInstanceMoveHelper::testMirror(const kvo::Set<ElementId>&,
+                                                                                   Trf*) const;
 
 Err FamilyInstanceMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
     if (!m_instance)
@@ -325,7 +324,8 @@ void FamilyInstanceMoveHelper::turnSectionOfColumn(const XYZ& formerNormal, bool
     const double rotation = driver->getUserRotationValue(m_instance);
     driver->setUserRotationValue(
         m_instance,
-        std::remainder((isMirror ? -rotation : rotation) + vecAngle(formerNormal, *normal, line->getDirection()), 2 * M_PI),
+        std::remainder((isMirror ? -rotation : rotation) + vecAngle(formerNormal, *normal, line->getDirection()),
+                       2 * M_PI),
         false);
 }
 
@@ -398,7 +398,9 @@ private:
     Update m_update;
 };
 
-void findOffsetPositions(FamilyInstance* instance) { instance->updateOffsetPos(instance->Element::getADocument(), false, nullptr); }
+void findOffsetPositions(FamilyInstance* instance) {
+    instance->updateOffsetPos(instance->Element::getADocument(), false, nullptr);
+}
 
 }  // namespace
 
@@ -408,7 +410,8 @@ void FamilyInstanceMoveHelper::preMoveUpdate(ADocument* doc, const Arr<Pick*>& p
         return;
     if (m_instance->useOffsetPos())
         m_instance->clearOffsetPos();
-    if (m_instance->getCategoryId() == OST_StructuralFraming && AdjustEndGStep::hasAdjustEndGStep(m_instance, ElementId()))
+    if (m_instance->getCategoryId() == OST_StructuralFraming &&
+        AdjustEndGStep::hasAdjustEndGStep(m_instance, ElementId()))
         doc->postAfterExecutionCallback(new AfterMoveCB(m_instance->getId(), removeDetachedFootingJoins), nullptr);
     if (FamInstUserData* data = m_instance->getFamInstUserData()) {
         Arr<const Pick*> all;

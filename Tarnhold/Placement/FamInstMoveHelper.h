@@ -1,8 +1,9 @@
-// An instance's side of being moved, turned, mirrored, dragged and locked. Most instances follow something: their host, their
-// work plane, their level, the component whose part they are. When that is moved with them, they are not moved by themselves.
+// An instance's side of being moved, turned, mirrored, dragged and locked. Most instances follow something: their host,
+// their work plane, their level, the component whose part they are. When that is moved with them, they are not moved by
+// themselves.
 //
-// The sources: FamInstMoveHelper.cpp moves, _Following.cpp says who follows, _Turning.cpp turns and mirrors, _Dragging.cpp says
-// where a drag leads, _Locking.cpp speaks with the systems that place their members.
+// The sources: FamInstMoveHelper.cpp moves, _Following.cpp says who follows, _Turning.cpp turns and mirrors,
+// _Dragging.cpp says where a drag leads, _Locking.cpp speaks with the systems that place their members.
 #pragma once
 
 #include "Kernova/Instances/InstanceHelpers.h"
@@ -23,7 +24,8 @@ public:
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override;
     void addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const override;
     void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override;  // with the points that place it
-    void preMoveUpdate(ADocument* doc, const Arr<Pick*>& picks, const kvo::Set<ElementId>* ids, const Pick& pick) override;
+    void preMoveUpdate(ADocument* doc, const Arr<Pick*>& picks, const kvo::Set<ElementId>* ids,
+                       const Pick& pick) override;
     Err updateAfterMove(ADocument* doc, const void* args, ElementId viewId, bool* changed) override;
     bool movesWithLevel() const override;
     bool getReferencePointTrf(Trf* trf) const override;
@@ -39,7 +41,8 @@ public:
     // ---- Dragging
     Err getElementMoveDir(const Pick* pick, double* direction, bool* isDoor) const override;
     Err getActualMoveDir(const Pick* pick, double* direction) const override;
-    bool getMoveConstraintGeometry(const Pick* pick, Owner<AObject>* geometry, double* centre, bool* centreSet) const override;
+    bool getMoveConstraintGeometry(const Pick* pick, Owner<AObject>* geometry, double* centre,
+                                   bool* centreSet) const override;
 
     bool getShapeHandleControlDataImpl(ADocument* doc, const DBView* view, const Pick& pick,
                                        ShapeHandleControlData* data) const override;
@@ -55,11 +58,12 @@ public:
 protected:
     // An instance on points of its own goes where these go; those that are not moved anyway are moved here.
     Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override;
-    bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const override;
+    bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override;
 
 private:
-    // Whether a reflection turns the instance's facing. The transform may change: an instance of a family drawn in place that
-    // is mirrored itself only shifts.
+    // Whether a reflection turns the instance's facing. The transform may change: an instance of a family drawn in
+    // place that is mirrored itself only shifts.
     struct MirrorTest {
         bool flips = false;
         bool isReflection = false;
@@ -92,8 +96,8 @@ private:
     bool mirrorFreely(const Plane& plane, const kvo::Set<ElementId>& ids, Trf mirrored);
 
     int getDraggedColumnEnd(const Pick& pick) const;  // by the line at that end of a leaning column; -1: not picked
-    bool isHostedInsert() const;  // in a wall or another host object, which says where it can be
-    bool turnsAllAxes() const;    // fittings lie as their pipes do
+    bool isHostedInsert() const;                      // in a wall or another host object, which says where it can be
+    bool turnsAllAxes() const;                        // fittings lie as their pipes do
     void touchPlace() const;
 
     FamilyInstance* m_instance;

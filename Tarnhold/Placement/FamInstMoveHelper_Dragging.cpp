@@ -10,9 +10,9 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "Placement/FamInstMoveHelper.h"
-#include "Pictal/GRep.h"
 #include "Placement/SnapReferences.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
@@ -120,8 +120,9 @@ Err FamilyInstanceMoveHelper::getActualMoveDir(const Pick* pick, double* directi
         return give(getLine(driver)->getDirection(), direction);
     if (isHandlePick(m_instance, *pick, &index)) {
         Plane plane;
-        return m_instance->getHandlePosition(index, &plane, nullptr, nullptr, nullptr) ? Err_NotApplicable
-                                                                                       : give(plane.getNorm(), direction);
+        return m_instance->getHandlePosition(index, &plane, nullptr, nullptr, nullptr)
+                   ? Err_NotApplicable
+                   : give(plane.getNorm(), direction);
     }
     GeomRef ref;
     if (isGeomRefHandlePick(m_instance, *pick, &ref)) {

@@ -34,8 +34,13 @@ namespace {
 // One instance in one selection.
 class Followed {
 public:
-    Followed(const FamilyInstance& instance, const Family& family, const MovePickPredicate& moved, SuppressGenTrfArgs* args)
-        : m_instance(instance), m_family(family), m_doc(*instance.Element::getADocument()), m_moved(moved), m_args(args) {}
+    Followed(const FamilyInstance& instance, const Family& family, const MovePickPredicate& moved,
+             SuppressGenTrfArgs* args)
+        : m_instance(instance),
+          m_family(family),
+          m_doc(*instance.Element::getADocument()),
+          m_moved(moved),
+          m_args(args) {}
 
     bool isMirror() const { return m_args && m_args->isMirror; }
     bool hasVector() const { return m_args && m_args->moveVector; }
@@ -122,7 +127,8 @@ private:
 
 }  // namespace
 
-// The first that carries the instance decides. In a mirror it does not: what is mirrored with its carrier is turned by itself.
+// The first that carries the instance decides. In a mirror it does not: what is mirrored with its carrier is turned by
+// itself.
 namespace {
 
 // Then an instance on points of its own has to know it, although these are moved.

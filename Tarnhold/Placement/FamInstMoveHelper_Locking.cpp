@@ -4,6 +4,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/Joins.h"
+#include "Loadwise/AnalyticalModel.h"
 #include "Mullara/CGDriver.h"
 #include "Mullara/CurtainGrid.h"
 #include "Mullara/DLLAccess_Mullara.h"
@@ -14,7 +15,6 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "Loadwise/AnalyticalModel.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Wallix/VWall.h"
 
@@ -79,7 +79,8 @@ bool FamilyInstanceMoveHelper::setLocked(bool lock) {
     CurtainGrid* grid = driver ? driver->getCurtainGridForWrite() : nullptr;
     if (!grid || !(isMullionInstance ? driver->isTypeDrivenMullionsEnabled(line) : driver->isTypeDrivenPanelsEnabled()))
         return false;
-    const bool isUnlocked = isMullionInstance ? grid->isMullionUnlocked(line) : grid->isPanelUnlocked(m_instance->getId());
+    const bool isUnlocked =
+        isMullionInstance ? grid->isMullionUnlocked(line) : grid->isPanelUnlocked(m_instance->getId());
     if (isUnlocked != lock)
         return true;
     host->preTouch();

@@ -1,5 +1,5 @@
-// Turning and mirroring. A door does not become its mirror image: its facing flips. An upright component stays upright, also
-// when the axis leans. What an instance cannot follow is a failure, with the offer to delete it.
+// Turning and mirroring. A door does not become its mirror image: its facing flips. An upright component stays upright,
+// also when the axis leans. What an instance cannot follow is a failure, with the offer to delete it.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
@@ -99,9 +99,9 @@ void FamilyInstanceMoveHelper::refuse(const FamilyInstance& instance, const Fail
 
 bool FamilyInstanceMoveHelper::turnsAllAxes() const {
     const ElementId category = m_instance->getCategoryId();
-    constexpr ElementId fittings[] = {OST_DuctFitting,   OST_DuctAccessory, OST_DuctTerminal,
-                                      OST_MechanicalEquipment, OST_PipeFitting, OST_PipeAccessory,
-                                      OST_Sprinklers,    OST_CableTrayFitting, OST_ConduitFitting};
+    constexpr ElementId fittings[] = {OST_DuctFitting,         OST_DuctAccessory,    OST_DuctTerminal,
+                                      OST_MechanicalEquipment, OST_PipeFitting,      OST_PipeAccessory,
+                                      OST_Sprinklers,          OST_CableTrayFitting, OST_ConduitFitting};
     return isOneOf(category, fittings);
 }
 
@@ -128,7 +128,8 @@ bool fail(const char* warning) {
 }  // namespace
 
 // Where the planes of all its placement points are parallel, the instance can turn in them.
-bool FamilyInstanceMoveHelper::getPlaneOfPlacementPoints(const Arr<ElementId>& points, double* normal, double* origin) const {
+bool FamilyInstanceMoveHelper::getPlaneOfPlacementPoints(const Arr<ElementId>& points, double* normal,
+                                                         double* origin) const {
     std::optional<XYZ> first;
     for (ElementId id : points) {
         const auto* point = m_instance->Element::getADocument()->getElementAs<PointElement>(id);
@@ -156,7 +157,9 @@ bool FamilyInstanceMoveHelper::getPlaneOfPlacementPoints(const Arr<ElementId>& p
     const FamilySymbol* type = m_instance->getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!ref || !family)
-        return fail(!ref ? "Where is the Flex Ref?" : !type ? "Where is the FamilySymbol?" : "Where is the Family Pointer?");
+        return fail(!ref    ? "Where is the Flex Ref?"
+                    : !type ? "Where is the FamilySymbol?"
+                            : "Where is the Family Pointer?");
     Trf place;
     if (ref->getInstRefTrf(family, &place) != Err_Success)
         return fail("Could not calculate instance Trf");
@@ -287,8 +290,10 @@ void FamilyInstanceMoveHelper::placeFrameAcross(const XYZ& normal) {
         m_instance->markAtomTouched(AtomType::InstanceTransform);
 }
 
-// Where the instance stands tilted, a turn about its axis is one about the axis that it keeps upright. Zero for other turns.
-double FamilyInstanceMoveHelper::getTurnInPlan(const XYZ& axis, double angle, const XYZ& own, const XYZ& direction) const {
+// Where the instance stands tilted, a turn about its axis is one about the axis that it keeps upright. Zero for other
+// turns.
+double FamilyInstanceMoveHelper::getTurnInPlan(const XYZ& axis, double angle, const XYZ& own,
+                                               const XYZ& direction) const {
     const double along = vecDot(own, axis);
     if (std::abs(along) <= s_tolerance || !vecsAreParallel(m_instance->getTrf().mapVector(own), axis))
         return 0.0;
@@ -307,8 +312,8 @@ bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& cen
     m_instance->getInstanceOrigin(&origin);
     m_instance->getRefDir(&direction);
     const bool isTilted = isUpright && !isOnPlane && !turnsAll && !vecsAreParallelExact(axis, own);
-    bool isAccepted = isUpright || turnsAll || vecsAreParallel(axis, own) ||
-                      (isOnPlane && !m_instance->isWorkPlaneBasedAttached());
+    bool isAccepted =
+        isUpright || turnsAll || vecsAreParallel(axis, own) || (isOnPlane && !m_instance->isWorkPlaneBasedAttached());
     if (!isAccepted && !isOnPlane)
         if (const double inPlan = getTurnInPlan(axis, angle, own, direction)) {
             axis = own;
@@ -344,7 +349,8 @@ bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& cen
     return true;
 }
 
-Err FamilyInstanceMoveHelper::rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms) {
+Err FamilyInstanceMoveHelper::rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids,
+                                            Arr<Atom>* atoms) {
     if (!std::isfinite(angle))
         return Err_InvalidInput;
     const Family* family = m_instance->getFamInstFamily();
@@ -486,7 +492,8 @@ Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set
     XYZ normal;
     const bool hasNormal = driver && !driver->getNormal(m_instance, &normal);
     const bool isSquare = hasNormal && std::abs(vecDot(normal, plane.getNorm())) <= s_tolerance;
-    if (!isSquare && driver && !m_instance->hasComputedSketchPlane() && !ids.contains(m_instance->getAssocSketchPlaneId())) {
+    if (!isSquare && driver && !m_instance->hasComputedSketchPlane() &&
+        !ids.contains(m_instance->getAssocSketchPlaneId())) {
         refuse(*m_instance, MirrorFailures::BadMirror);
         return Err_Success;
     }
@@ -522,8 +529,8 @@ void FamilyInstanceMoveHelper::mirrorSection(const Plane& plane, const XYZ* oldN
     else if (FamInstCurveDriver* beam = isBeam(m_instance) ? m_instance->getFamInstCurveDriverForWrite() : nullptr) {
         const BeamHJustification::Enum side = beam->getBeamHJustification();
         if (side != BeamHJustification::Origin)
-            beam->setBeamHJustification(m_instance, side == BeamHJustification::Left ? BeamHJustification::Right
-                                                                                     : BeamHJustification::Left);
+            beam->setBeamHJustification(
+                m_instance, side == BeamHJustification::Left ? BeamHJustification::Right : BeamHJustification::Left);
     }
     driver->setUserRotationValue(m_instance, -driver->getUserRotationValue(m_instance), true);
 }

@@ -1,5 +1,5 @@
-// The work plane of an instance, as the host's commands see it: whether there is one, which planes will do, and what becomes
-// of the instance on another one.
+// The work plane of an instance, as the host's commands see it: whether there is one, which planes will do, and what
+// becomes of the instance on another one.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstSketchHelper"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
@@ -89,7 +89,8 @@ public:
     }
 
     bool hasOrCanHaveWorkPlaneParam(ElementId* id, Owner<Plane>* plane, bool wantPlane) const override {
-        if (const PointOnFaceDriver* driver = m_instance->isWorkPlaneBasedInst() ? m_instance->getPointOnFaceDriver() : nullptr) {
+        if (const PointOnFaceDriver* driver =
+                m_instance->isWorkPlaneBasedInst() ? m_instance->getPointOnFaceDriver() : nullptr) {
             Trf frame;
             if (!wantPlane || driver->getData(m_instance->Element::getADocument(), nullptr, nullptr, &frame))
                 return false;
@@ -136,7 +137,8 @@ public:
     }
 
 protected:
-    Err getHostsForWorkplaneViewerImpl(Arr<ElementId>* ids, Arr<GeomRef>* refs, PrimaryHostLocation* primary) const override {
+    Err getHostsForWorkplaneViewerImpl(Arr<ElementId>* ids, Arr<GeomRef>* refs,
+                                       PrimaryHostLocation* primary) const override {
         if (!ids || !refs) {
             A_WARN("Expect valid input.");
             return Err_InvalidInput;
@@ -182,7 +184,9 @@ private:
         *plane = Plane(normal, origin);
         return true;
     }
-    bool isLineBased() const { return m_instance->getGenFamInstCurveDriver() && !m_instance->getStructCurveDriverBase(); }
+    bool isLineBased() const {
+        return m_instance->getGenFamInstCurveDriver() && !m_instance->getStructCurveDriverBase();
+    }
 };
 
 // ---- Flat details in the family of a solid component --------------------------------------------------------------

@@ -1,5 +1,5 @@
-// Dividing a member along its line, or a column between its levels. The instance keeps the first part, a copy takes the rest
-// with what was joined there, and dimensions to the far end go over to the copy.
+// Dividing a member along its line, or a column between its levels. The instance keeps the first part, a copy takes the
+// rest with what was joined there, and dimensions to the far end go over to the copy.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstSplitHelper"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/TessEpsCntrl.h"
@@ -54,7 +54,8 @@ public:
         if (!curve || instance().getStructType() != StructuralType::Beam || curve->curveType() == CurveType::Line)
             return true;
         const auto* lying = instance().getCells().getUniqueCell<GeomPositioningCell>();
-        return curve->curveType() == CurveType::Arc && lying && lying->getYZJustification() == YZJustificationOption::Uniform;
+        return curve->curveType() == CurveType::Arc && lying &&
+               lying->getYZJustification() == YZJustificationOption::Uniform;
     }
 
     bool canSplitAt(ADocument* doc, const XYZ& point, const XYZ& view, double tolerance, const SplitInfo*,
@@ -78,13 +79,14 @@ public:
         for (int face : {isColumn ? FamilyPredefRef::Bottom : FamilyPredefRef::Left,
                          isColumn ? FamilyPredefRef::Top : FamilyPredefRef::Right})
             if (const int id = type->getRefFaceId(face); id != -1)
-                dims->append(Owner<TempDimData>(new TempDimData(
-                    Owner<SegInPlaneRef>(new GeomSegInPlaneRef(GeomRef(instance().getId(), id, true))), along, false,
-                    dimOffsetSetting(5) + 1.0)));
+                dims->append(Owner<TempDimData>(
+                    new TempDimData(Owner<SegInPlaneRef>(new GeomSegInPlaneRef(GeomRef(instance().getId(), id, true))),
+                                    along, false, dimOffsetSetting(5) + 1.0)));
     }
 
 protected:
-    Err splitElem_(ADocument* doc, const XYZ& point, const XYZ& view, double tolerance, SplitInfo*, ElementId* newId) override {
+    Err splitElem_(ADocument* doc, const XYZ& point, const XYZ& view, double tolerance, SplitInfo*,
+                   ElementId* newId) override {
         double place = 0.0;
         if (!canSplit(false) || !findPlace(doc, point, view, tolerance, &place))
             return Err_InvalidInput;
@@ -143,8 +145,7 @@ private:
     Err splitCurve(ADocument* doc, FamilyInstance* copy, double place) const {
         const GCurve* curve = instance().getCurveDriver()->getCurve();
         const double params[] = {curve->getEndParam(0), curve->getEndParam(1)}, param = curve->rawParam(place);
-        const Err err =
-            splitHorizAtRuntime(doc, &instance(), copy, place, ElementId(), ElementId(), curveRefs(*copy));
+        const Err err = splitHorizAtRuntime(doc, &instance(), copy, place, ElementId(), ElementId(), curveRefs(*copy));
         if (!err && isFraming() && GeomPosUtil::hasGeomPositioningCell(&instance())) {
             GeomPosUtil::calculateGeomJustificationParamsForSplit(&instance(), copy, param, params);
             const DoubleParameterValue none(0.0);  // what reached beyond the old ends does not reach over the cut
@@ -157,7 +158,8 @@ private:
     // Along the curve from 0 to 1, or the height of the cut.
     bool findPlace(const ADocument* doc, const XYZ& point, const XYZ& view, double tolerance, double* place) const {
         if (const CurveDriver* driver = instance().getCurveDriver())
-            return isFraming() ? findPlaceOnFraming(point, tolerance, place) : driver->canSplit(&instance(), point, place);
+            return isFraming() ? findPlaceOnFraming(point, tolerance, place)
+                               : driver->canSplit(&instance(), point, place);
         Outline box;
         if (!isColumnBetweenLevels(instance()) || vecsAreParallel(view, {0, 0, 1}))
             return false;
@@ -169,7 +171,8 @@ private:
         Arr<ElementId> levels;
         findAllLevels(doc, &levels, ElementId(-2), ElementId());
         for (ElementId id : levels)
-            if (const double height = doc->getElementAs<Level>(id)->getElevation(); std::abs(height - point.z) <= tolerance) {
+            if (const double height = doc->getElementAs<Level>(id)->getElevation();
+                std::abs(height - point.z) <= tolerance) {
                 *place = height;
                 break;
             }
@@ -216,7 +219,8 @@ private:
             if (const Err err = part.column->setParameterValue(part.offset, &away))
                 return err;
         }
-        if (const FamilySymbol* type = instance().getComputedSymbol(); type && type->getRefFaceId(FamilyPredefRef::Top) != -1)
+        if (const FamilySymbol* type = instance().getComputedSymbol();
+            type && type->getRefFaceId(FamilyPredefRef::Top) != -1)
             remapDimRefs(doc, {{GeomRef(instance().getId(), type->getRefFaceId(FamilyPredefRef::Top), true),
                                 GeomRef(copy->getId(), type->getRefFaceId(FamilyPredefRef::Top), true)}});
         return Err_Success;

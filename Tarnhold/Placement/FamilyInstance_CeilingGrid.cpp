@@ -1,5 +1,5 @@
-// Lamps and other inserts keep their place in the grid of their ceiling: while its pattern and its slope stay what they were,
-// the instance moves with it, and its own origin and direction follow.
+// Lamps and other inserts keep their place in the grid of their ceiling: while its pattern and its slope stay what they
+// were, the instance moves with it, and its own origin and direction follow.
 #include "Family/Family.h"
 #include "Formex/Face.h"
 #include "Instances/FamilyInstance.h"
@@ -78,7 +78,8 @@ void makeUpright(Trf* trf) {
 
 }  // namespace
 
-bool FamilyInstance::shouldUsePosRelToGrid(const Face** face, Trf* gridTrf, ElementId* patternId, bool* thinCeiling) const {
+bool FamilyInstance::shouldUsePosRelToGrid(const Face** face, Trf* gridTrf, ElementId* patternId,
+                                           bool* thinCeiling) const {
     const auto* ceiling = asKindOf<Ceiling>(getHost());
     const PatternHelper* patterns = ceiling ? ceiling->getPatternHelper() : nullptr;
     Arr<int> faceIds;
@@ -245,7 +246,8 @@ void FamilyInstance::updateRelToGridAfterFlipX() {
         return;
     preTouch();
     if (shouldUsePosRelToGrid(nullptr, nullptr, nullptr, nullptr))
-        m_posRelToGrid->m_trf = m_posRelToGrid->m_trf * Trf({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, XYZ()) * getMirror().invert();
+        m_posRelToGrid->m_trf =
+            m_posRelToGrid->m_trf * Trf({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, XYZ()) * getMirror().invert();
     else
         clearPosRelToGrid(true, nullptr);
 }

@@ -61,8 +61,8 @@ int FamilyInstance::getFlipCapabilityAndCommands(Arr<CoreId::Enum>* commands) co
     return FlipCapability::Flip;
 }
 
-// The layers of the host may lie the other way round than the instance is turned: in a curtain grid as the grid has it, else
-// where the wall is turned inside out.
+// The layers of the host may lie the other way round than the instance is turned: in a curtain grid as the grid has it,
+// else where the wall is turned inside out.
 bool FamilyInstance::isFlippedAgainstCurtainHost(bool facingFlip) const {
     const HostObj* host = getHost();
     const auto* wall = asKindOf<const VWall>(host);

@@ -1,5 +1,5 @@
-// Shape handles: sides of an instance that can be dragged. While one is dragged the instance remembers where it is; from that
-// its values are worked out, and the next finish forgets it.
+// Shape handles: sides of an instance that can be dragged. While one is dragged the instance remembers where it is;
+// from that its values are worked out, and the next finish forgets it.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
@@ -172,5 +172,6 @@ bool FamilyInstance::allowShapeHandle(int, const Arr<int>* dims) const {
     }
     related = params;
     FamilyParamsUtil::getRelatedParameters(family, params, &related);
-    return std::none_of(related.begin(), related.end(), [this](ElementId param) { return PEP::isBoundProp(this, param); });
+    return std::none_of(related.begin(), related.end(),
+                        [this](ElementId param) { return PEP::isBoundProp(this, param); });
 }

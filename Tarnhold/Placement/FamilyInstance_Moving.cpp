@@ -1,5 +1,5 @@
-// Moving an instance as far as its hosts and its family allow. Each operation has two modes: with an array it names the atoms
-// that a move would touch and changes nothing, without one it moves.
+// Moving an instance as far as its hosts and its family allow. Each operation has two modes: with an array it names the
+// atoms that a move would touch and changes nothing, without one it moves.
 #define A_SOURCE "Elem\\FamInst"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Annora/Leader.h"
@@ -18,6 +18,7 @@
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/FamilyContent/DirFlags.h"
+#include "Kernova/Forms/ExtrusionHelper.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/ADumpContext.h"
@@ -30,7 +31,6 @@
 #include "Pictal/Pick.h"
 #include "Placement/SnapReferences.h"
 #include "Positioning/GeomPosUtil.h"
-#include "Kernova/Forms/ExtrusionHelper.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -88,8 +88,7 @@ private:
 // A column's handles at its ends lift them.
 ElementId getColumnControlParam(const FamilyInstance& instance, const Pick& pick) {
     const StructColumnCurveDriver* driver = instance.getStructColumnCurveDriver();
-    if (!driver || pick.numElements() != 1 || pick.getElemId() != instance.getId() ||
-        pick.numTags() != 1)
+    if (!driver || pick.numElements() != 1 || pick.getElemId() != instance.getId() || pick.numTags() != 1)
         return ElementId();
     if (pick.getTag(0) == driver->getDragCtrlTag(0))
         return FAMILY_BASE_LEVEL_OFFSET_PARAM;
@@ -146,7 +145,8 @@ Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* 
     }
     if (getCategoryId() == OST_StructuralFraming && m_pCurveDriver && !pick.isElement()) {
         bool isHandle = false;
-        if (StructJoinCleanup::shouldHaveJoinGeometryCleaned(this) && AdjustEndGStep::hasAdjustEndGStep(this, ElementId()))
+        if (StructJoinCleanup::shouldHaveJoinGeometryCleaned(this) &&
+            AdjustEndGStep::hasAdjustEndGStep(this, ElementId()))
             moveHandleIfApplicable(this, step.data(), pick, &isHandle, atoms);
         if (isHandle)
             return Err_Success;
@@ -440,7 +440,8 @@ Err getNormalInHost(const HostObj& host, double* out, bool* flag) {
     const XYZ up(0, 0, 1);
     if (const auto* wall = asKindOf<const VWall>(&host)) {
         const auto* line = asKindOf<const GLine>(wall->getCurve_());
-        return line ? giveNormal(vecCross(up, line->getDirection()), true, out, flag) : giveNormal(up, false, out, flag);
+        return line ? giveNormal(vecCross(up, line->getDirection()), true, out, flag)
+                    : giveNormal(up, false, out, flag);
     }
     const auto* slab = asKindOf<const SketchedHost>(&host);
     const ExtrusionHelper* extrusion = slab ? slab->getExtrusionHelper() : nullptr;

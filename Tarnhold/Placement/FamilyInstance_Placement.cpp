@@ -11,8 +11,8 @@
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 

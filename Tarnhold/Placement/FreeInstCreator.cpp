@@ -91,8 +91,7 @@ FreeInstCreator::~FreeInstCreator() {
 
 Err FreeInstCreator::initialize() {
     if (isOneLevelBased(m_familyPlacementType) || m_familyPlacementType == PlacementType::TwoLevelsBased) {
-        const auto* options =
-            asKindOf<DesignOptionMgr>(AppInfo::getAppInfo(m_pDoc, AppInfoType::DesignOptions));
+        const auto* options = asKindOf<DesignOptionMgr>(AppInfo::getAppInfo(m_pDoc, AppInfoType::DesignOptions));
         const ElementId option = options ? options->getActiveOption() : ElementId(-2);
         const ElementId lowest = findLowestLevel(m_pDoc, option, ElementId());
         if (lowest.isValid() && m_familyPlacementType == PlacementType::TwoLevelsBased)

@@ -54,8 +54,8 @@ public:
     Err setFlipX(bool flip);
     Err setFlipY(bool flip);
     Err setLevelId(ElementId levelId);
-    // Without a top level, or with the same one twice, the column has the height; 0: that of its family. With the flag the
-    // first level is that of its top.
+    // Without a top level, or with the same one twice, the column has the height; 0: that of its family. With the flag
+    // the first level is that of its top.
     Err setColumnLevelData(ElementId baseLevelId, ElementId topLevelId, bool levelIsColumnTop, double height);
     Err setSketchPlaneId(ElementId sketchPlaneId);
     Err setFreeFamilyHostId(ElementId hostId);  // what the instance stands on, such as a floor

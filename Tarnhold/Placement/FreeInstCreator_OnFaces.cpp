@@ -219,8 +219,7 @@ Err FreeInstCreator::createPointBasedInstanceOnFace(ADocument* doc, const DBView
     if (!isValidForPointBasedInstanceOnFace(doc, symbolId))
         return refuse("FreeInstCreator::createPointBasedInstanceOnFace: called with family of incorrect PlacementType");
     if (!isRefDirValidForPointBasedInstanceOnFace(doc, pick, point, direction))
-        return refuse(
-            "FreeInstCreator::createPointBasedInstanceOnFace: called with refDir incomparible with face");
+        return refuse("FreeInstCreator::createPointBasedInstanceOnFace: called with refDir incomparible with face");
     FreeInstCreator creator(doc, view, symbolId, true);
     creator.setInsertionPoint(point);
     creator.setRefDir(direction);

@@ -107,8 +107,12 @@ Err FreeInstCreator::updateDataPerFreeInstType(ADocument* doc, const DBView* vie
                 instance->setZAxis(direction);
             }
             return Err_Success;
-        case PlacementType::WorkPlaneBased: updateWorkPlaneData(doc, instance, secondPass); return Err_Success;
-        default: A_WARN_SEVERITY(10, "bad m_familyPlacementType"); return Err_InvalidInput;
+        case PlacementType::WorkPlaneBased:
+            updateWorkPlaneData(doc, instance, secondPass);
+            return Err_Success;
+        default:
+            A_WARN_SEVERITY(10, "bad m_familyPlacementType");
+            return Err_InvalidInput;
     }
 }
 
@@ -150,8 +154,8 @@ Err FreeInstCreator::setLevelDataInColumn(ADocument* doc, FamilyInstance* column
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family || !hasLevelRefs(family))
         return Err_InvalidInput;
-    const bool hasTop = topLevelId.isValid() && DocumentJoinHandler::get(doc)->canFirstReferenceSecondAtJoin(
-                                                    column->getId(), topLevelId);
+    const bool hasTop = topLevelId.isValid() &&
+                        DocumentJoinHandler::get(doc)->canFirstReferenceSecondAtJoin(column->getId(), topLevelId);
     Arr<ElementId> levels{baseLevelId, hasTop ? topLevelId : baseLevelId};
     if (levelIsColumnTop)
         std::swap(levels[0], levels[1]);
@@ -187,15 +191,18 @@ bool FreeInstCreator::canShareInstParamsBetweenTypes(const FamilySymbol* type) {
         return true;
     switch (getFamilyPlacementType(type)) {
         case PlacementType::OneLevelBased:
-        case PlacementType::OneLevelBasedHosted: return type->getCategoryId() == OST_StructuralFoundation;
+        case PlacementType::OneLevelBasedHosted:
+            return type->getCategoryId() == OST_StructuralFoundation;
         case PlacementType::TwoLevelsBased:
         case PlacementType::ViewBased:
-        case PlacementType::CurveDrivenStructural: return true;
+        case PlacementType::CurveDrivenStructural:
+            return true;
         case PlacementType::WorkPlaneBased:
         case PlacementType::CurveBased:
         case PlacementType::CurveBasedDetail:
         case PlacementType::Adaptive:
-        case PlacementType::Invalid: return false;
+        case PlacementType::Invalid:
+            return false;
     }
     A_WARN("unknown type");
     return false;

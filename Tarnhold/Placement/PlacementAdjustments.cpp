@@ -35,8 +35,8 @@ bool familyLoadedBefore836(const FamilyInstance* instance) {
     return !family || !family->hasBeenLoadedAfter(836);
 }
 
-// The width of the insert and how far its middle lies from the type's coordinate origin. False: it has no width that a round
-// wall could follow.
+// The width of the insert and how far its middle lies from the type's coordinate origin. False: it has no width that a
+// round wall could follow.
 bool getWidthInWall(const FamilyInstance* instance, bool isOld, double* width, double* center) {
     double min, max;
     *width = *center = 0.0;
@@ -71,8 +71,8 @@ double clampSine(double sine) {
 
 }  // namespace
 
-void computeArcWallInsertTrf(const FamilyInstance* instance, const VWall* wall, double typeOriginX, bool handFlip, XYZ* origin,
-                             Trf* correction) {
+void computeArcWallInsertTrf(const FamilyInstance* instance, const VWall* wall, double typeOriginX, bool handFlip,
+                             XYZ* origin, Trf* correction) {
     correction->setToIdentity();
     XYZ along;
     wall->getCurve_()->evaluate(instance->getHostParam(), false, origin, nullptr, &along);
@@ -163,7 +163,8 @@ void adjustOriginToLevelAndHost(const FamilyInstance* instance, bool mirrored, b
         const double ownElevation = family->isInPlace() ? family->getInplaceFamElevation() : 0.0;
         ground = level->getElevation() - ownElevation;
         XYZ foot = axes->origin, normal;
-        if (getHostElevationAtPoint(instance, instance->getFreeFamilyHostId(), postFailure, &foot, &normal) == Err_Success) {
+        if (getHostElevationAtPoint(instance, instance->getFreeFamilyHostId(), postFailure, &foot, &normal) ==
+            Err_Success) {
             if (!family->isVertical()) {
                 XYZ up;
                 instance->getZAxisForInstTrf(&up);
@@ -178,8 +179,8 @@ void adjustOriginToLevelAndHost(const FamilyInstance* instance, bool mirrored, b
     axes->origin.z = ground + (family->isElevationFixed() ? family->getFixedElevation() : axes->origin.z);
 }
 
-void alignAxesToHostNormal(const XYZ& up, const XYZ& hostNormal, const XYZ& typeOrigin, const XYZ& target, bool mirrored,
-                           InstanceAxes* axes) {
+void alignAxesToHostNormal(const XYZ& up, const XYZ& hostNormal, const XYZ& typeOrigin, const XYZ& target,
+                           bool mirrored, InstanceAxes* axes) {
     if (!vecsAreParallel(up, hostNormal)) {
         const XYZ normal = vecDot(up, hostNormal) < 0.0 ? -hostNormal : hostNormal;
         const double across = vecDot(axes->x, normal), rise = vecDot(up, normal);
@@ -211,7 +212,8 @@ void getInsertTestPoints(const FamilyInstance* instance, const HostObj* host, co
         A_WARN("Meaningless call to a strange function");
         return;
     }
-    const WallCutoutGStepBase* step = WallCutoutGStepBase::findWallCutoutGStepBase(host, instance->getId(), nullptr, true, true);
+    const WallCutoutGStepBase* step =
+        WallCutoutGStepBase::findWallCutoutGStepBase(host, instance->getId(), nullptr, true, true);
     Arr<std::pair<ElementId, int>> cuts;
     if (step)
         step->getMyCutIdcs(&cuts);

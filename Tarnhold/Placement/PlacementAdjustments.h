@@ -1,5 +1,5 @@
-// What fits an instance to its host: inserts sit on a chord of a round wall, free components take the height and the slope
-// of what lies below them. FamilyInstance::computeTrf puts these together.
+// What fits an instance to its host: inserts sit on a chord of a round wall, free components take the height and the
+// slope of what lies below them. FamilyInstance::computeTrf puts these together.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -17,8 +17,8 @@ struct InstanceAxes {
 };
 
 // The point on the curve of the wall where an insert stands, and how it is turned there besides following the curve.
-void computeArcWallInsertTrf(const FamilyInstance* instance, const VWall* wall, double typeOriginX, bool handFlip, XYZ* origin,
-                             Trf* correction);
+void computeArcWallInsertTrf(const FamilyInstance* instance, const VWall* wall, double typeOriginX, bool handFlip,
+                             XYZ* origin, Trf* correction);
 // The places across the type's width of its left, middle and right reference; 0 where there is none.
 void getRefFaceXPositions(const FamilyInstance* instance, double (&x)[3]);
 // The width of what the type cuts out. Fails on curved outlines unless arcs are allowed.
@@ -26,7 +26,7 @@ Err getCutsXExtent(const FamilyInstance* instance, bool allowArcs, double* min, 
 // Heights of free components that stand on a level or on what is below them.
 void adjustOriginToLevelAndHost(const FamilyInstance* instance, bool mirrored, bool postFailure, InstanceAxes* axes);
 // Turns the axes, whose z is `up`, to the normal of a host, and puts the type's origin on the target.
-void alignAxesToHostNormal(const XYZ& up, const XYZ& hostNormal, const XYZ& typeOrigin, const XYZ& target, bool mirrored,
-                           InstanceAxes* axes);
+void alignAxesToHostNormal(const XYZ& up, const XYZ& hostNormal, const XYZ& typeOrigin, const XYZ& target,
+                           bool mirrored, InstanceAxes* axes);
 // Points of what the instance, if it stood as the transform says, would cut out of the host.
 void getInsertTestPoints(const FamilyInstance* instance, const HostObj* host, const Trf* trial, Arr<XYZ>* points);

@@ -25,23 +25,24 @@
 
 namespace {
 
-FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const ResourceId& message, int line,
-                         const ResourceId& caption = {"IDS_DELETE_INSTANCE", 10539}) {
+FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const ResourceId& message,
+                         int line, const ResourceId& caption = {"IDS_DELETE_INSTANCE", 10539}) {
     return FailureDefinition::createFailureDefinition(id, severity, message, A_SOURCE, line)
         .addResolutionType(FailureResolutionType::DeleteElements, caption, &DeleteElements::s_GetARunTimeClass);
 }
 constexpr ResourceId kTypeName{"IDS_SYMBOL", 8368}, kCantPlace{"String_Family_CantPlaceInstance", 6208};
 
 const RegisterFailureDefinition s_failures[] = {
-    define(FamilyFailures::CantMoveFrozenInstance, FailureSeverity::Error, {"String_Family_CantMoveFrozenInstance", 6139},
-           __LINE__),
+    define(FamilyFailures::CantMoveFrozenInstance, FailureSeverity::Error,
+           {"String_Family_CantMoveFrozenInstance", 6139}, __LINE__),
     define(FamilyFailures::FrozenBecauseMonitorRelationshipGone, FailureSeverity::Error,
            {"String_Family_FrozenBecauseMonitorRelationshipGone", 6012}, __LINE__),
     define(FamilyFailures::FrozenBecauseFaceGone, FailureSeverity::Error, {"String_Family_FrozenBecauseFaceGone", 6010},
            __LINE__),
     define(FamilyFailures::CantPlaceInstanceWarning, FailureSeverity::Warning, kCantPlace, __LINE__, {"", 0})
         .addExtraString(kTypeName),
-    define(FamilyFailures::CantPlaceInstanceError, FailureSeverity::Error, kCantPlace, __LINE__).addExtraString(kTypeName),
+    define(FamilyFailures::CantPlaceInstanceError, FailureSeverity::Error, kCantPlace, __LINE__)
+        .addExtraString(kTypeName),
 };
 
 void post(const FailureDefinitionId& id, const FamilyInstance& instance, ElementId hostId = ElementId(),
@@ -85,7 +86,8 @@ Err PointOnFaceDriverRegenStep::executeOrGetParents(const ControlledDocAccess& d
     return Err_Success;
 }
 
-// ---- On a work plane: an instance that was moved off is attached again -----------------------------------------------
+// ---- On a work plane: an instance that was moved off is attached again
+// -----------------------------------------------
 
 namespace {
 
@@ -117,10 +119,17 @@ private:
         if (!driver || !driver->isFrozen())
             return false;
         switch (driver->getFrozenReason()) {
-            case 1: post(FamilyFailures::CantMoveFrozenInstance, instance); break;
-            case 2: post(FamilyFailures::FrozenBecauseFaceGone, instance); break;
-            case 3: post(FamilyFailures::FrozenBecauseMonitorRelationshipGone, instance); break;
-            default: A_WARN("I don't know why this point on face driver is frozen; could not post a warning");
+            case 1:
+                post(FamilyFailures::CantMoveFrozenInstance, instance);
+                break;
+            case 2:
+                post(FamilyFailures::FrozenBecauseFaceGone, instance);
+                break;
+            case 3:
+                post(FamilyFailures::FrozenBecauseMonitorRelationshipGone, instance);
+                break;
+            default:
+                A_WARN("I don't know why this point on face driver is frozen; could not post a warning");
         }
         return true;
     }
@@ -220,7 +229,8 @@ private:
         created ? instance->setPhaseCreated_(wanted) : instance->setPhaseDemolished_(wanted);
     }
 
-    // Both steps of an instance make both tests before they change anything, so that it does not matter which comes first.
+    // Both steps of an instance make both tests before they change anything, so that it does not matter which comes
+    // first.
     void reconcile(const ADocument* doc, const Element& host, FamilyInstance* instance) const {
         const bool isOfCreation = getAtom().getOtherData() == PHASE_CREATED.getInt();
         bool isOfSystem = false;

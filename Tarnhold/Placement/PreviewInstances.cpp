@@ -95,8 +95,9 @@ struct Preview {
 
 Element* makeElement(ADocument* doc, const Family& family, const FamilySymbol& type, XYZ origin, ElementId hostId,
                      ElementId levelId, ElementId viewId) {
-    Element* element = family.isProfile() ? static_cast<Element*>(new ProfilePreviewElem(doc, type.getId()))
-                                          : FamilyInstance::create(doc, origin.data(), type.getId(), nullptr, hostId, levelId);
+    Element* element = family.isProfile()
+                           ? static_cast<Element*>(new ProfilePreviewElem(doc, type.getId()))
+                           : FamilyInstance::create(doc, origin.data(), type.getId(), nullptr, hostId, levelId);
     if (element && familyPreviewShouldHaveSpecificDBView(element))
         element->setOwnerDBView(doc->getElementAs<DBView>(viewId));
     if (element)

@@ -1,5 +1,5 @@
-// Instances that stand in a document only to be looked at, for the preview of a type: with a type of their own, and in a
-// copy of the host that their family was drawn for.
+// Instances that stand in a document only to be looked at, for the preview of a type: with a type of their own, and in
+// a copy of the host that their family was drawn for.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -13,8 +13,8 @@ class Family;
 class FamilyInstance;
 class Pick;
 
-// Far from everything else, in the open transaction. What is drawn flat belongs to the view. All or nothing; the host is -1
-// when the family needs none.
+// Far from everything else, in the open transaction. What is drawn flat belongs to the view. All or nothing; the host
+// is -1 when the family needs none.
 Err createPreviewInstance(ADocument* doc, ElementId typeId, ElementId levelId, ElementId viewId,
                           ElementId* previewTypeId, ElementId* previewElementId, ElementId* previewHostId);
 bool familyPreviewShouldHaveSpecificDBView(const Element* element);

@@ -62,7 +62,8 @@ const GCurve* getReferenceCurve(const FamilyInstance& member) {
     const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
     if (!driver)
         return nullptr;
-    return GeomPosUtil::isGeomJustificationEnabledForElement(&member) ? driver->getInsertionCurve() : driver->getCurve();
+    return GeomPosUtil::isGeomJustificationEnabledForElement(&member) ? driver->getInsertionCurve()
+                                                                      : driver->getCurve();
 }
 
 // How much longer the member becomes at an end that is pulled there.
@@ -79,7 +80,8 @@ double findGrowth(const FamilyInstance& member, int end, const XYZ& move) {
 
 }  // namespace
 
-// ---- Picks -----------------------------------------------------------------------------------------------------------
+// ---- Picks
+// -----------------------------------------------------------------------------------------------------------
 
 // An end face is a plane one in which the member ends, and which it does not run along.
 bool GeomPosUtil::isBeamEndFacePick(const FamilyInstance* instance, const Pick& pick, int* end) {
@@ -99,8 +101,8 @@ bool GeomPosUtil::isBeamEndFacePick(const FamilyInstance* instance, const Pick& 
     if ((family && findExtensionParamFormulasInFamily(family, nullptr)) ||
         !isParameterizedJoinCutbackEnabledForElement(instance) || !instance->convertPickToGeomRef(pick, &ref))
         return false;
-    const auto* face = asKindOf<const Face>(
-        getGNodeFromPick(instance->Element::getADocument(), pick, ref, ElementId(), &trf));
+    const auto* face =
+        asKindOf<const Face>(getGNodeFromPick(instance->Element::getADocument(), pick, ref, ElementId(), &trf));
     if (!face || !face->isPlanar() || computeExtendedInsertionCurve(instance, solid))
         return false;
     Plane plane = *static_cast<const Plane*>(face->getSurface());
@@ -117,7 +119,8 @@ bool GeomPosUtil::isBeamEndFacePick(const FamilyInstance* instance, const Pick& 
 }
 
 bool GeomPosUtil::isStructFramShapeHandlePick(const FamilyInstance* instance, const Pick& pick, int* end) {
-    A_ENTRY("bool __cdecl GeomPosUtil::isStructFramShapeHandlePick(const class FamilyInstance *,const class Pick &,int *)");
+    A_ENTRY(
+        "bool __cdecl GeomPosUtil::isStructFramShapeHandlePick(const class FamilyInstance *,const class Pick &,int *)");
     ep.notNull(__LINE__, instance, "pFamInst");
     if (end)
         *end = -1;
@@ -127,8 +130,9 @@ bool GeomPosUtil::isStructFramShapeHandlePick(const FamilyInstance* instance, co
 
 bool GeomPosUtil::movePickIfApplicable(FamilyInstance* instance, const double moveVec[], const Pick& pick,
                                        Arr<Atom>* atoms) {
-    A_ENTRY("bool __cdecl GeomPosUtil::movePickIfApplicable(class FamilyInstance *,const double [],const class Pick &,"
-            "class Arr<class Atom> *)");
+    A_ENTRY(
+        "bool __cdecl GeomPosUtil::movePickIfApplicable(class FamilyInstance *,const double [],const class Pick &,"
+        "class Arr<class Atom> *)");
     ep.notNull(__LINE__, instance, "pFamInst");
     ep.notNull(__LINE__, moveVec, "moveVec");
     if (atoms)
@@ -151,8 +155,9 @@ bool GeomPosUtil::movePickIfApplicable(FamilyInstance* instance, const double mo
 // The handle of an arch goes along its arc; the axis is that of the arc.
 bool GeomPosUtil::rotatePickIfApplicable(FamilyInstance* instance, const GLine* axis, double angle, const Pick& pick,
                                          Arr<Atom>* atoms) {
-    A_ENTRY("bool __cdecl GeomPosUtil::rotatePickIfApplicable(class FamilyInstance *,const class GLine *,double,"
-            "const class Pick &,class Arr<class Atom> *)");
+    A_ENTRY(
+        "bool __cdecl GeomPosUtil::rotatePickIfApplicable(class FamilyInstance *,const class GLine *,double,"
+        "const class Pick &,class Arr<class Atom> *)");
     ep.notNull(__LINE__, instance, "pFamInst");
     ep.notNull(__LINE__, axis, "pAxis");
     if (atoms)
@@ -173,14 +178,17 @@ bool GeomPosUtil::shouldSnapStructFramToCurveElem(const CurveElem* curveElem) {
     A_ENTRY("bool __cdecl GeomPosUtil::shouldSnapStructFramToCurveElem(const class CurveElem *)");
     ep.notNull(__LINE__, curveElem, "pCurveElem");
     const CurveElem::Type::Enum type = curveElem->getCurveElementType();
-    return !curveElem->noDimsAndRemoteSnapping() && (type == CurveElem::Type::Model || type == CurveElem::Type::Symbolic);
+    return !curveElem->noDimsAndRemoteSnapping() &&
+           (type == CurveElem::Type::Model || type == CurveElem::Type::Symbolic);
 }
 
-// ---- What is joined --------------------------------------------------------------------------------------------------
+// ---- What is joined
+// --------------------------------------------------------------------------------------------------
 
 Err GeomPosUtil::getJoinedElemsAtEnd(const FamilyInstance* instance, int end, Arr<ElementId>* joinedIds) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::getJoinedElemsAtEnd(const class FamilyInstance *,int,"
-            "class Arr<class ElementId> *)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::getJoinedElemsAtEnd(const class FamilyInstance *,int,"
+        "class Arr<class ElementId> *)");
     ep.notNull(__LINE__, instance, "famInst");
     ep.notNull(__LINE__, joinedIds, "joinedIds");
     if (end != 0 && end != 1)
@@ -228,7 +236,8 @@ XYZ GeomPosTools::findAttachedPoint(const GCurve& curve, const FamInstStructural
                                     int fromEnd) {
     const double length = curve.exactLengthSlowlyComputed();
     const bool isRatio = attachment.getAttachmentType(end) == AttachmentType::Ratio;
-    const double distance = isRatio ? attachment.getAttachmentRatio(end) * length : attachment.getAttachmentDistance(end);
+    const double distance =
+        isRatio ? attachment.getAttachmentRatio(end) * length : attachment.getAttachmentDistance(end);
     const XYZ from = curve.getEnd(fromEnd);
     const XYZ inwards = fromEnd == 0 ? curve.getTangent(0) : -curve.getTangent(1);
     if (asKindOf<const GLine>(&curve))
@@ -243,10 +252,11 @@ XYZ GeomPosTools::findAttachedPoint(const GCurve& curve, const FamInstStructural
     return curve.getPoint(fromEnd == 0 ? part : 1 - part);
 }
 
-Err GeomPosUtil::getAttachmentPoint(const FamilyInstance* instance, const FamInstStructuralAttachment& attachment, int end,
-                                    XYZ& point) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::getAttachmentPoint(const class FamilyInstance *,"
-            "const class FamInstStructuralAttachment &,int,class XYZ &)");
+Err GeomPosUtil::getAttachmentPoint(const FamilyInstance* instance, const FamInstStructuralAttachment& attachment,
+                                    int end, XYZ& point) {
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::getAttachmentPoint(const class FamilyInstance *,"
+        "const class FamInstStructuralAttachment &,int,class XYZ &)");
     ep.notNull(__LINE__, instance, "pFamInst");
     if (end != 0 && end != 1)
         return warn(__LINE__, "Argument out of range!");

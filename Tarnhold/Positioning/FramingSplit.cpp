@@ -20,7 +20,8 @@ using namespace GeomPosTools;
 namespace {
 
 // How far the insertion curve lies beside the location curve where the member is justified so, without further offsets.
-Err findOffset(const FamilyInstance* member, YJustification::Enum yJust, ZJustification::Enum zJust, double* y, double* z) {
+Err findOffset(const FamilyInstance* member, YJustification::Enum yJust, ZJustification::Enum zJust, double* y,
+               double* z) {
     return GeomPosUtil::computeGeomJustificationOffsets(member, yJust, zJust, 0.0, *y, *z, false, false);
 }
 
@@ -71,8 +72,9 @@ bool GeomPosUtil::canSplit(const FamilyInstance* instance, const XYZ& point, dou
 // The justification of the start goes on to the new ends; the offsets there make up the difference.
 Err GeomPosUtil::calculateGeomJustificationParamsForSplit(FamilyInstance* instance, FamilyInstance* newInstance,
                                                           double splitParam, const double params[]) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::calculateGeomJustificationParamsForSplit(class FamilyInstance *,"
-            "class FamilyInstance *,double,const double [])");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::calculateGeomJustificationParamsForSplit(class FamilyInstance *,"
+        "class FamilyInstance *,double,const double [])");
     ep.notNull(__LINE__, instance, "famInst");
     ep.notNull(__LINE__, newInstance, "newFamInst");
     ep.notNull(__LINE__, params, "params");

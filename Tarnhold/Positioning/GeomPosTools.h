@@ -22,17 +22,18 @@ GeomPositioningCell* getCellForWrite(FamilyInstance* member);  // null for membe
 
 double getLengthBetween(const GCurve& curve, double from, double to);  // raw parameters, also beyond its ends
 
-// Lengthens a curve along its course, or shortens it where a length is negative. Shortened by more than there is, its ends
-// change places; `isReversed` is set then. It may be null.
+// Lengthens a curve along its course, or shortens it where a length is negative. Shortened by more than there is, its
+// ends change places; `isReversed` is set then. It may be null.
 Err extendCurve(GCurve* curve, double atStart, double atEnd, bool* isReversed = nullptr);
 
-// The ends of a curve go beside it in three steps: they are raised along the normal, and the whole follows; then they are
-// moved to the side that is right of the raised curve; then GeomPosUtil::moveCurveByEnds lets the whole follow again.
+// The ends of a curve go beside it in three steps: they are raised along the normal, and the whole follows; then they
+// are moved to the side that is right of the raised curve; then GeomPosUtil::moveCurveByEnds lets the whole follow
+// again.
 Err raiseEnds(GCurve* curve, const XYZ& normal, const double (&upwards)[2], XYZ (&ends)[2], XYZ* up);
 Err moveEndsAside(const GCurve& curve, const XYZ& up, const double (&toRight)[2], XYZ (&ends)[2]);
 
-// Where an end is attached along the curve of another member: at a distance from one end of it, or at a part of its length.
-// On ellipses the distance is a parameter.
+// Where an end is attached along the curve of another member: at a distance from one end of it, or at a part of its
+// length. On ellipses the distance is a parameter.
 XYZ findAttachedPoint(const GCurve& curve, const FamInstStructuralAttachment& attachment, int end, int fromEnd);
 
 }  // namespace GeomPosTools

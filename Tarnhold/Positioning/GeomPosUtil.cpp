@@ -87,8 +87,9 @@ GeomPositioningCell* GeomPosUtil::getOrAddGeomPositioningCell(FamilyInstance* in
 }
 
 bool GeomPosUtil::getParameterValueAtoms(const FamilyInstance* instance, ElementId paramId, Arr<Atom>* atoms) {
-    A_ENTRY("bool __cdecl GeomPosUtil::getParameterValueAtoms(const class FamilyInstance *,class ElementId,"
-            "class Arr<class Atom> *)");
+    A_ENTRY(
+        "bool __cdecl GeomPosUtil::getParameterValueAtoms(const class FamilyInstance *,class ElementId,"
+        "class Arr<class Atom> *)");
     ep.notNull(__LINE__, instance, "pFamInst");
     ep.notNull(__LINE__, atoms, "pAtoms");
     atoms->clear();

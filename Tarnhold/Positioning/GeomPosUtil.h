@@ -1,7 +1,7 @@
-// Where beams and braces lie beside the line that the user draws. Three curves follow from one another: the driving curve
-// with an offset at each end is the location curve; justified, it is the insertion curve, on which the geometry of the
-// family is placed; lengthened or cut back at its ends, it spans the solid. Members without a positioning cell lie as
-// their curve driver says.
+// Where beams and braces lie beside the line that the user draws. Three curves follow from one another: the driving
+// curve with an offset at each end is the location curve; justified, it is the insertion curve, on which the geometry
+// of the family is placed; lengthened or cut back at its ends, it spans the solid. Members without a positioning cell
+// lie as their curve driver says.
 //
 // Sections are seen along the member from its start: y runs to its left and z up, but offsets to the right count as
 // positive. Curves are new ones; a null element, driver or curve is refused with an ArgumentNullException.
@@ -106,8 +106,8 @@ struct GeomPosUtil {
     // ---- The insertion curve --------------------------------------------------------------------------------------
     // Brings both stored curves up to date at once, where no regeneration will.
     static Err computeInsertionCurve(FamilyInstance* instance);
-    // After the change of a type: if the new one lies otherwise round its origin, the insertion curve is computed again.
-    // The old origin, and how far the section reached left and right, and down and up from it.
+    // After the change of a type: if the new one lies otherwise round its origin, the insertion curve is computed
+    // again. The old origin, and how far the section reached left and right, and down and up from it.
     static bool checkInsertionLineCalculationNecessity(FamilyInstance* instance, const XYZ& origin, const double dy[],
                                                        const double dz[]);
     static bool hasInsertionCurve(const Element* element);
@@ -128,8 +128,8 @@ struct GeomPosUtil {
     static Err getExtendedInsertionCurveTangentAtControl(const FamilyInstance* instance, int control, XYZ& tangent);
 
     // ---- Dividing and mirroring members (FramingSplit.cpp) --------------------------------------------------------
-    // Whether a beam or brace can be divided at a point, so that at least the gap remains of it on either side. Gives the
-    // raw parameter of the driving curve, and the point on the insertion curve. Outputs may be null.
+    // Whether a beam or brace can be divided at a point, so that at least the gap remains of it on either side. Gives
+    // the raw parameter of the driving curve, and the point on the insertion curve. Outputs may be null.
     static bool canSplit(const FamilyInstance* instance, const XYZ& point, double gap, double* param, XYZ* splitPoint);
     // Both parts meet where the member lay: at the parameter, between those at which its curve began and ended.
     static Err calculateGeomJustificationParamsForSplit(FamilyInstance* instance, FamilyInstance* newInstance,
@@ -137,8 +137,8 @@ struct GeomPosUtil {
     static Err mirrorJustification(FamilyInstance* instance, bool sideways);  // else upwards
 
     // ---- The ends of members (FramingEndPicks.cpp) ----------------------------------------------------------------
-    // Dragging an end makes the solid longer or shorter, not the line. With an array, the operations that drag only name
-    // the atom that would change. They answer whether the pick was theirs.
+    // Dragging an end makes the solid longer or shorter, not the line. With an array, the operations that drag only
+    // name the atom that would change. They answer whether the pick was theirs.
     static bool isBeamEndFacePick(const FamilyInstance* instance, const Pick& pick, int* end);
     static bool isStructFramShapeHandlePick(const FamilyInstance* instance, const Pick& pick, int* end);
     static bool movePickIfApplicable(FamilyInstance* instance, const double moveVec[], const Pick& pick,
@@ -148,17 +148,18 @@ struct GeomPosUtil {
     static Err getJoinedElemsAtEnd(const FamilyInstance* instance, int end, Arr<ElementId>* joinedIds);
     static bool isJoinedAtEnd(const FamilyInstance* instance, ElementId id, int& end);
     // Where another member is attached to this one.
-    static Err getAttachmentPoint(const FamilyInstance* instance, const FamInstStructuralAttachment& attachment, int end,
-                                  XYZ& point);
+    static Err getAttachmentPoint(const FamilyInstance* instance, const FamInstStructuralAttachment& attachment,
+                                  int end, XYZ& point);
     static bool shouldSnapStructFramToCurveElem(const CurveElem* curveElem);
 
     // ---- Old families (OldFramingFamilies.cpp), which extend their members by formulas of their own ---------------
     static bool isNewTypeStructuralFramingFamily(const Family* family);
-    // True when there are two such formulas. Appends the parameters in them, and the value by which each extends nothing.
+    // True when there are two such formulas. Appends the parameters in them, and the value by which each extends
+    // nothing.
     static bool findExtensionParamFormulasInFamily(const Family* family, Arr<std::pair<ElementId, double>>* params);
     // How far the solid of the type stays back from the ends of the curve, beyond what is known.
-    static bool calculateCutbackOffsets(const FamilyInstance* instance, const double setbacks[], const double extensions[],
-                                        double cutbacks[]);
+    static bool calculateCutbackOffsets(const FamilyInstance* instance, const double setbacks[],
+                                        const double extensions[], double cutbacks[]);
 
     // ---- Tools ----------------------------------------------------------------------------------------------------
     // A line takes the new ends; any other curve is turned and scaled as a whole.

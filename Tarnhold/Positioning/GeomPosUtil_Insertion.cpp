@@ -24,8 +24,8 @@ void evaluateTangent(const GCurve& curve, double param, bool normalized, bool un
     curve.evaluate(param, normalized, nullptr, unit ? nullptr : &tangent, unit ? &tangent : nullptr);
 }
 
-// How far the solid stays back at an end; negative where it is extended. Beside a neighbour the gap counts, at a free end
-// the extension.
+// How far the solid stays back at an end; negative where it is extended. Beside a neighbour the gap counts, at a free
+// end the extension.
 double getTrim(const FamInstCurveDriver& driver, const GeomPositioningCell* cell, int end) {
     const double setBack = driver.getSetBack(end);
     if (!cell)
@@ -35,7 +35,8 @@ double getTrim(const FamInstCurveDriver& driver, const GeomPositioningCell* cell
 
 }  // namespace
 
-// ---- The stored curve ------------------------------------------------------------------------------------------------
+// ---- The stored curve
+// ------------------------------------------------------------------------------------------------
 
 bool GeomPosUtil::hasInsertionCurve(const Element* element) {
     if (!isGeomJustificationEnabledForStructType(element))
@@ -52,7 +53,8 @@ const GCurve* GeomPosUtil::getInsertionCurve(const CurveDriver* driver) {
 }
 
 Err GeomPosUtil::getOrCalcInsertionCurve(const CurveDriver* driver, Owner<GCurve>* curve) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::getOrCalcInsertionCurve(const class CurveDriver *,class Owner<class GCurve> *)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::getOrCalcInsertionCurve(const class CurveDriver *,class Owner<class GCurve> *)");
     ep.notNull(__LINE__, driver, "curveDriver");
     ep.notNull(__LINE__, curve, "oCurve");
     const auto* structural = asKindOf<const StructCurveDriverBase>(driver);
@@ -68,8 +70,9 @@ Err GeomPosUtil::getOrCalcInsertionCurve(const CurveDriver* driver, Owner<GCurve
 }
 
 Err GeomPosUtil::getInsertionCurveCopy(const GenFamInstCurveDriver* driver, Owner<GCurve>& curve) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::getInsertionCurveCopy(const class GenFamInstCurveDriver *,"
-            "class Owner<class GCurve> &)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::getInsertionCurveCopy(const class GenFamInstCurveDriver *,"
+        "class Owner<class GCurve> &)");
     ep.notNull(__LINE__, driver, "pCD");
     const GCurve* insertion = getInsertionCurve(driver);
     if (!insertion)
@@ -91,8 +94,9 @@ double GeomPosUtil::getInsertionCurveLength(const GenFamInstCurveDriver* driver)
 
 Err GeomPosUtil::getInsertionCurveShifted(const FamilyInstance* instance, Owner<GCurve>& curve,
                                           VCurveShiftDir::Enum vertical, HCurveShiftDir::Enum horizontal) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::getInsertionCurveShifted(const class FamilyInstance *,"
-            "class Owner<class GCurve> &,enum VCurveShiftDir,enum HCurveShiftDir)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::getInsertionCurveShifted(const class FamilyInstance *,"
+        "class Owner<class GCurve> &,enum VCurveShiftDir,enum HCurveShiftDir)");
     ep.notNull(__LINE__, instance, "pFamInst");
     const FamInstCurveDriver* driver = instance->getFamInstCurveDriver();
     if (!driver)
@@ -103,11 +107,13 @@ Err GeomPosUtil::getInsertionCurveShifted(const FamilyInstance* instance, Owner<
     return getCurveShifted(instance, insertion, curve, vertical, horizontal);
 }
 
-// ---- Directions ------------------------------------------------------------------------------------------------------
+// ---- Directions
+// ------------------------------------------------------------------------------------------------------
 
 Err GeomPosUtil::getInsertionCurveTangentAtEnd(const GenFamInstCurveDriver* driver, int end, XYZ& tangent, bool unit) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::getInsertionCurveTangentAtEnd(const class GenFamInstCurveDriver *,int,"
-            "class XYZ &,bool)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::getInsertionCurveTangentAtEnd(const class GenFamInstCurveDriver *,int,"
+        "class XYZ &,bool)");
     ep.notNull(__LINE__, driver, "pCD");
     const GCurve* insertion = getInsertionCurve(driver);
     if (!insertion)
@@ -118,8 +124,9 @@ Err GeomPosUtil::getInsertionCurveTangentAtEnd(const GenFamInstCurveDriver* driv
 
 Err GeomPosUtil::getInsertionCurveTangentAtControl(const GenFamInstCurveDriver* driver, int control, XYZ& tangent,
                                                    bool unit) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::getInsertionCurveTangentAtControl(const class GenFamInstCurveDriver *,int,"
-            "class XYZ &,bool)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::getInsertionCurveTangentAtControl(const class GenFamInstCurveDriver *,int,"
+        "class XYZ &,bool)");
     ep.notNull(__LINE__, driver, "pCD");
     if (control < 2)
         return getInsertionCurveTangentAtEnd(driver, control, tangent, unit);
@@ -145,11 +152,13 @@ Err GeomPosUtil::getInsertionCurveZDir(const FamilyInstance* instance, XYZ& dire
     return getCurveZDir(instance, insertion, direction, applyRotation);
 }
 
-// ---- What the solid spans --------------------------------------------------------------------------------------------
+// ---- What the solid spans
+// --------------------------------------------------------------------------------------------
 
 Err GeomPosUtil::computeExtendedInsertionCurve(const FamilyInstance* instance, Owner<GCurve>& curve) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::computeExtendedInsertionCurve(const class FamilyInstance *,"
-            "class Owner<class GCurve> &)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::computeExtendedInsertionCurve(const class FamilyInstance *,"
+        "class Owner<class GCurve> &)");
     ep.notNull(__LINE__, instance, "famInst");
     if (const FamInstCurveDriver* driver = instance->getFamInstCurveDriver()) {
         const auto* cell = instance->getCells().getUniqueCell<GeomPositioningCell>();
@@ -182,8 +191,9 @@ Err GeomPosUtil::computeExtendedInsertionCurve(const FamilyInstance* instance, O
 }
 
 Err GeomPosUtil::getExtendedInsertionCurveTangentAtControl(const FamilyInstance* instance, int control, XYZ& tangent) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::getExtendedInsertionCurveTangentAtControl(const class FamilyInstance *,int,"
-            "class XYZ &)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::getExtendedInsertionCurveTangentAtControl(const class FamilyInstance *,int,"
+        "class XYZ &)");
     ep.notNull(__LINE__, instance, "pFamInst");
     const FamInstCurveDriver* driver = instance->getFamInstCurveDriver();
     if (!driver)

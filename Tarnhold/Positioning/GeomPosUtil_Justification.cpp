@@ -115,16 +115,18 @@ void shiftEnds(GCurve* curve, const XYZ& normal, const double (&toRight)[2], con
 
 }  // namespace
 
-// ---- How far the insertion curve lies beside the location curve ------------------------------------------------------
+// ---- How far the insertion curve lies beside the location curve
+// ------------------------------------------------------
 
 Err GeomPosUtil::computeGeomJustificationOffsetsImpl(const FamilyInstance* instance, bool independentEnds,
                                                      const YJustification::Enum yJust[], const double yAddOffset[],
                                                      const ZJustification::Enum zJust[], const double zAddOffset[],
                                                      double yOffset[], double zOffset[], bool applyRotation,
                                                      bool fromFamilyZero) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::computeGeomJustificationOffsetsImpl(const class FamilyInstance *,bool,"
-            "const enum YJustification::Enum [],const double [],const enum ZJustification::Enum [],const double [],"
-            "double [],double [],bool,bool)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::computeGeomJustificationOffsetsImpl(const class FamilyInstance *,bool,"
+        "const enum YJustification::Enum [],const double [],const enum ZJustification::Enum [],const double [],"
+        "double [],double [],bool,bool)");
     ep.notNull(__LINE__, instance, "famInst");
     ep.notNull(__LINE__, yJust, "yJust");
     ep.notNull(__LINE__, yAddOffset, "yAddOffset");
@@ -150,8 +152,9 @@ Err GeomPosUtil::computeGeomJustificationOffsetsImpl(const FamilyInstance* insta
 
 Err GeomPosUtil::computeGeomJustificationOffsets(const FamilyInstance* instance, double yOffset[], double zOffset[],
                                                  bool applyRotation, bool fromFamilyZero) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::computeGeomJustificationOffsets(const class FamilyInstance *,double [],"
-            "double [],bool,bool)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::computeGeomJustificationOffsets(const class FamilyInstance *,double [],"
+        "double [],bool,bool)");
     ep.notNull(__LINE__, instance, "famInst");
     ep.notNull(__LINE__, yOffset, "yOffset");
     ep.notNull(__LINE__, zOffset, "zOffset");
@@ -160,18 +163,20 @@ Err GeomPosUtil::computeGeomJustificationOffsets(const FamilyInstance* instance,
         return Err_Success;
     const YJustification::Enum yJust[] = {cell->getYJustification(0), cell->getYJustification(1)};
     const ZJustification::Enum zJust[] = {cell->getZJustification(0), cell->getZJustification(1)};
-    const double yAdd[] = {cell->getYOffset(0), cell->getYOffset(1)}, zAdd[] = {cell->getZOffset(0), cell->getZOffset(1)};
-    return computeGeomJustificationOffsetsImpl(instance, cell->getYZJustification() == YZJustificationOption::Independent,
-                                               yJust, yAdd, zJust, zAdd, yOffset, zOffset, applyRotation,
-                                               fromFamilyZero);
+    const double yAdd[] = {cell->getYOffset(0), cell->getYOffset(1)},
+                 zAdd[] = {cell->getZOffset(0), cell->getZOffset(1)};
+    return computeGeomJustificationOffsetsImpl(instance,
+                                               cell->getYZJustification() == YZJustificationOption::Independent, yJust,
+                                               yAdd, zJust, zAdd, yOffset, zOffset, applyRotation, fromFamilyZero);
 }
 
 Err GeomPosUtil::computeGeomJustificationOffsets(const FamilyInstance* instance, YJustification::Enum yJustification,
                                                  ZJustification::Enum zJustification, double zAddOffset,
                                                  double& yOffset, double& zOffset, bool applyRotation,
                                                  bool fromFamilyZero) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::computeGeomJustificationOffsets(const class FamilyInstance *,"
-            "enum YJustification::Enum,enum ZJustification::Enum,double,double &,double &,bool,bool)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::computeGeomJustificationOffsets(const class FamilyInstance *,"
+        "enum YJustification::Enum,enum ZJustification::Enum,double,double &,double &,bool,bool)");
     ep.notNull(__LINE__, instance, "famInst");
     ep.named(__LINE__, yJustification, "yJustification");
     ep.named(__LINE__, zJustification, "zJustification");
@@ -188,8 +193,8 @@ Err GeomPosUtil::computeOriginOffset(const FamilyInstance* instance, double& yOf
     A_ENTRY("enum Err __cdecl GeomPosUtil::computeOriginOffset(const class FamilyInstance *,double &,double &)");
     ep.notNull(__LINE__, instance, "famInst");
     double y = 0.0, z = 0.0;
-    if (const Err err = computeGeomJustificationOffsets(instance, YJustification::Origin, ZJustification::Origin, 0.0, y,
-                                                        z, true, true))
+    if (const Err err = computeGeomJustificationOffsets(instance, YJustification::Origin, ZJustification::Origin, 0.0,
+                                                        y, z, true, true))
         return err;
     yOffset = y;
     zOffset = z;
@@ -200,8 +205,7 @@ bool GeomPosUtil::getStructFramSectionSize(const FamilyInstance* instance, doubl
     A_ENTRY("bool __cdecl GeomPosUtil::getStructFramSectionSize(const class FamilyInstance *,double *,double *)");
     ep.notNull(__LINE__, instance, "pFamInst");
     Outline box;
-    if (!instance->isCurveDrivenFramer() ||
-        FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(instance, &box, nullptr))
+    if (!instance->isCurveDrivenFramer() || FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(instance, &box, nullptr))
         return false;
     if (width)
         *width = std::fabs(box.getMax().y - box.getMin().y);
@@ -210,13 +214,15 @@ bool GeomPosUtil::getStructFramSectionSize(const FamilyInstance* instance, doubl
     return true;
 }
 
-// ---- The justified curve ---------------------------------------------------------------------------------------------
+// ---- The justified curve
+// ---------------------------------------------------------------------------------------------
 
-// Where something cannot be computed, the curve stays as far as it has got: a member is rather drawn on its line than not
-// at all.
+// Where something cannot be computed, the curve stays as far as it has got: a member is rather drawn on its line than
+// not at all.
 Err GeomPosUtil::computeJustifiedCurve(const FamilyInstance* instance, Owner<GCurve>& curve, bool fromFamilyZero) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::computeJustifiedCurve(const class FamilyInstance *,class Owner<class GCurve> &,"
-            "bool)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::computeJustifiedCurve(const class FamilyInstance *,class Owner<class GCurve> &,"
+        "bool)");
     ep.notNull(__LINE__, instance, "famInst");
     const StructCurveDriverBase* driver = instance->getStructCurveDriverBase();
     if (!driver)
@@ -256,8 +262,9 @@ Err GeomPosUtil::computeJustifiedCurve(const FamilyInstance* instance, Owner<GCu
 
 Err GeomPosUtil::computeJustifiedCurveShifted(const FamilyInstance* instance, Owner<GCurve>& curve,
                                               VCurveShiftDir::Enum vertical, HCurveShiftDir::Enum horizontal) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::computeJustifiedCurveShifted(const class FamilyInstance *,"
-            "class Owner<class GCurve> &,enum VCurveShiftDir,enum HCurveShiftDir)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::computeJustifiedCurveShifted(const class FamilyInstance *,"
+        "class Owner<class GCurve> &,enum VCurveShiftDir,enum HCurveShiftDir)");
     ep.notNull(__LINE__, instance, "famInst");
     if (const Err err = computeJustifiedCurve(instance, curve, false))
         return err;
@@ -271,8 +278,9 @@ Err GeomPosUtil::computeJustifiedCurveShifted(const FamilyInstance* instance, Ow
 }
 
 Err GeomPosUtil::getJustifiedBoundingCurves(const FamilyInstance* instance, OwnerArr<GCurve>* curves) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::getJustifiedBoundingCurves(const class FamilyInstance *,"
-            "class OwnerArr<class GCurve> *)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::getJustifiedBoundingCurves(const class FamilyInstance *,"
+        "class OwnerArr<class GCurve> *)");
     ep.notNull(__LINE__, instance, "pFamInst");
     ep.notNull(__LINE__, curves, "poCurves");
     curves->clear();
@@ -289,12 +297,14 @@ Err GeomPosUtil::getJustifiedBoundingCurves(const FamilyInstance* instance, Owne
     return Err_Success;
 }
 
-// ---- Curves shifted within the section -------------------------------------------------------------------------------
+// ---- Curves shifted within the section
+// -------------------------------------------------------------------------------
 
 Err GeomPosUtil::getCurveShifted(const FamilyInstance* instance, const GCurve* curve, Owner<GCurve>& shifted,
                                  VCurveShiftDir::Enum vertical, HCurveShiftDir::Enum horizontal) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::getCurveShifted(const class FamilyInstance *,const class GCurve *,"
-            "class Owner<class GCurve> &,enum VCurveShiftDir,enum HCurveShiftDir)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::getCurveShifted(const class FamilyInstance *,const class GCurve *,"
+        "class Owner<class GCurve> &,enum VCurveShiftDir,enum HCurveShiftDir)");
     ep.notNull(__LINE__, instance, "pFamInst");
     ep.notNull(__LINE__, curve, "pCurve");
     const FamInstCurveDriver* driver = instance->getFamInstCurveDriver();
@@ -315,8 +325,9 @@ Err GeomPosUtil::getCurveShifted(const FamilyInstance* instance, const GCurve* c
 // `Left` is the face to the right of the member: stored offsets of members that end here rely on it.
 Err GeomPosUtil::getCurveShifted(const FamilyInstance* instance, const GCurve* curve, Owner<GCurve>& shifted,
                                  OffsetYReferenceType::Enum horizontal, OffsetZReferenceType::Enum vertical) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::getCurveShifted(const class FamilyInstance *,const class GCurve *,"
-            "class Owner<class GCurve> &,enum OffsetYReferenceType::Enum,enum OffsetZReferenceType::Enum)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::getCurveShifted(const class FamilyInstance *,const class GCurve *,"
+        "class Owner<class GCurve> &,enum OffsetYReferenceType::Enum,enum OffsetZReferenceType::Enum)");
     ep.notNull(__LINE__, instance, "pFamInst");
     ep.notNull(__LINE__, curve, "pCurve");
     ep.named(__LINE__, horizontal, "hShiftDir");
@@ -357,11 +368,13 @@ Err GeomPosUtil::getCurveShifted(const FamilyInstance* instance, const GCurve* c
     return shiftCurve(shifted, instance->getTrf().getY().unit(), toRight, upwards);
 }
 
-// ---- What is up along a curve of the member --------------------------------------------------------------------------
+// ---- What is up along a curve of the member
+// --------------------------------------------------------------------------
 
 Err GeomPosUtil::getCurveZDir(const FamilyInstance* instance, const GCurve* curve, XYZ& direction, bool applyRotation) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::getCurveZDir(const class FamilyInstance *,const class GCurve *,class XYZ &,"
-            "bool)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::getCurveZDir(const class FamilyInstance *,const class GCurve *,class XYZ &,"
+        "bool)");
     ep.notNull(__LINE__, instance, "pFamInst");
     ep.notNull(__LINE__, curve, "pCurve");
     const StructCurveDriverBase* driver = instance->getStructCurveDriverBase();
@@ -411,10 +424,13 @@ Err GeomPosUtil::getJustifiedCurveZDir(const FamilyInstance* instance, XYZ& dire
     return getCurveZDir(instance, justified.get(), direction, false);
 }
 
-// ---- Between the old justifications and the new ones -----------------------------------------------------------------
+// ---- Between the old justifications and the new ones
+// -----------------------------------------------------------------
 
 Err GeomPosUtil::TranslateNewYJust2OldHJust(YJustification::Enum yJust, BeamHJustification::Enum* hJust) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::TranslateNewYJust2OldHJust(enum YJustification::Enum,enum BeamHJustification *)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::TranslateNewYJust2OldHJust(enum YJustification::Enum,enum BeamHJustification "
+        "*)");
     ep.notNull(__LINE__, hJust, "pHJust");
     ep.named(__LINE__, yJust, "yJust");
     *hJust = yJust == YJustification::Left    ? BeamHJustification::Left
@@ -425,8 +441,9 @@ Err GeomPosUtil::TranslateNewYJust2OldHJust(YJustification::Enum yJust, BeamHJus
 
 Err GeomPosUtil::TranslateNewZJust2OldVJust(ZJustification::Enum zJust, double zOffset, BeamVJustification::Enum* vJust,
                                             double* vJustOffset) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::TranslateNewZJust2OldVJust(enum ZJustification::Enum,double,"
-            "enum BeamVJustification *,double *)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::TranslateNewZJust2OldVJust(enum ZJustification::Enum,double,"
+        "enum BeamVJustification *,double *)");
     ep.notNull(__LINE__, vJust, "pVJust");
     ep.notNull(__LINE__, vJustOffset, "pVJustOffset");
     ep.named(__LINE__, zJust, "zJust");
@@ -445,7 +462,8 @@ Err GeomPosUtil::TranslateNewZJust2OldVJust(ZJustification::Enum zJust, double z
 }
 
 void GeomPosUtil::TranslateOldHJust2NewYJust(BeamHJustification::Enum hJust, YJustification::Enum* yJust) {
-    A_ENTRY("void __cdecl GeomPosUtil::TranslateOldHJust2NewYJust(enum BeamHJustification,enum YJustification::Enum *)");
+    A_ENTRY(
+        "void __cdecl GeomPosUtil::TranslateOldHJust2NewYJust(enum BeamHJustification,enum YJustification::Enum *)");
     ep.notNull(__LINE__, yJust, "pYJust");
     *yJust = YJustification::Center;
     switch (hJust) {
@@ -464,8 +482,9 @@ void GeomPosUtil::TranslateOldHJust2NewYJust(BeamHJustification::Enum hJust, YJu
 
 void GeomPosUtil::TranslateOldVJust2NewZJust(BeamVJustification::Enum vJust, double vJustOffset,
                                              ZJustification::Enum* zJust, double* zOffset) {
-    A_ENTRY("void __cdecl GeomPosUtil::TranslateOldVJust2NewZJust(enum BeamVJustification,double,"
-            "enum ZJustification::Enum *,double *)");
+    A_ENTRY(
+        "void __cdecl GeomPosUtil::TranslateOldVJust2NewZJust(enum BeamVJustification,double,"
+        "enum ZJustification::Enum *,double *)");
     ep.notNull(__LINE__, zJust, "pZJust");
     ep.notNull(__LINE__, zOffset, "pZOffset");
     *zJust = ZJustification::Top;

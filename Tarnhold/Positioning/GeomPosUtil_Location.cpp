@@ -1,8 +1,8 @@
 // The location curve: the driving curve with an offset at each end. An end offset is stored in one of two frames, as
 // (x, y, z):
 // - that of the end itself: x along the curve out of the member, z along the normal of its plane, y to the right;
-// - that of a joined member: x along its curve from the point next to the end, z along its own upward axis, y to its right.
-// An end may instead stay on a line of the section of the other member; then nothing of it is stored.
+// - that of a joined member: x along its curve from the point next to the end, z along its own upward axis, y to its
+// right. An end may instead stay on a line of the section of the other member; then nothing of it is stored.
 #define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Plane.h"
@@ -168,7 +168,8 @@ Err computeJoinedElemFacePoint(const FamilyInstance* member, int end, OffsetYRef
     return line->projectPoint(ends[end], point);
 }
 
-// The stored offset of an end, in its own frame. What refers to an element that is gone or has no length offsets nothing.
+// The stored offset of an end, in its own frame. What refers to an element that is gone or has no length offsets
+// nothing.
 Err readEndOffset(const FamilyInstance* member, int end, XYZ* offset) {
     const LocationLineOffsetData* offsets = getOffsets(member);
     if (!offsets)
@@ -255,17 +256,20 @@ const GCurve* GeomPosUtil::getLocationCurve(const CurveDriver* driver) {
 }
 
 Err GeomPosUtil::computeLocationCurve(const FamilyInstance* instance, Owner<GCurve>& curve) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::computeLocationCurve(const class FamilyInstance *,class Owner<class GCurve> &)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::computeLocationCurve(const class FamilyInstance *,class Owner<class GCurve> &)");
     ep.notNull(__LINE__, instance, "famInst");
     return computeLocationCurveWithOffsets(instance, curve, nullptr);
 }
 
-// ---- The offset of one end -------------------------------------------------------------------------------------------
+// ---- The offset of one end
+// -------------------------------------------------------------------------------------------
 
 Err GeomPosUtil::computeLocationCurveOffset(FamilyInstance* instance, int end, const XYZ& point,
                                             LocationLineOffsetType::Enum offsetType, ElementId refElemId) {
-    A_ENTRY("enum Err __cdecl GeomPosUtil::computeLocationCurveOffset(class FamilyInstance *,int,class XYZ,"
-            "enum LocationLineOffsetType::Enum,class ElementId)");
+    A_ENTRY(
+        "enum Err __cdecl GeomPosUtil::computeLocationCurveOffset(class FamilyInstance *,int,class XYZ,"
+        "enum LocationLineOffsetType::Enum,class ElementId)");
     ep.notNull(__LINE__, instance, "famInst");
     ep.named(__LINE__, offsetType, "offsetType");
     if (!isEnd(end))
@@ -297,9 +301,10 @@ Err GeomPosUtil::computeLocationCurveOffset(FamilyInstance* instance, int end, c
 void GeomPosUtil::setLocationCurveOffsetting(FamilyInstance* instance, int end, LocationLineOffsetType::Enum offsetType,
                                              ElementId refElemId, OffsetYReferenceType::Enum offYRef,
                                              OffsetZReferenceType::Enum offZRef) {
-    A_ENTRY("void __cdecl GeomPosUtil::setLocationCurveOffsetting(class FamilyInstance *,int,"
-            "enum LocationLineOffsetType::Enum,class ElementId,enum OffsetYReferenceType::Enum,"
-            "enum OffsetZReferenceType::Enum)");
+    A_ENTRY(
+        "void __cdecl GeomPosUtil::setLocationCurveOffsetting(class FamilyInstance *,int,"
+        "enum LocationLineOffsetType::Enum,class ElementId,enum OffsetYReferenceType::Enum,"
+        "enum OffsetZReferenceType::Enum)");
     ep.notNull(__LINE__, instance, "famInst");
     ep.named(__LINE__, offsetType, "offsetType");
     ep.named(__LINE__, offYRef, "offYRef");
@@ -313,9 +318,10 @@ void GeomPosUtil::setLocationCurveOffsetting(FamilyInstance* instance, int end, 
 bool GeomPosUtil::getLocationCurveOffsetting(const FamilyInstance* instance, int end,
                                              LocationLineOffsetType::Enum* offsetType, ElementId* refElemId,
                                              OffsetYReferenceType::Enum* offYRef, OffsetZReferenceType::Enum* offZRef) {
-    A_ENTRY("bool __cdecl GeomPosUtil::getLocationCurveOffsetting(const class FamilyInstance *,int,"
-            "enum LocationLineOffsetType::Enum *,class ElementId *,enum OffsetYReferenceType::Enum *,"
-            "enum OffsetZReferenceType::Enum *)");
+    A_ENTRY(
+        "bool __cdecl GeomPosUtil::getLocationCurveOffsetting(const class FamilyInstance *,int,"
+        "enum LocationLineOffsetType::Enum *,class ElementId *,enum OffsetYReferenceType::Enum *,"
+        "enum OffsetZReferenceType::Enum *)");
     ep.notNull(__LINE__, instance, "famInst");
     const LocationLineOffsetData* offsets = getOffsets(instance);
     if (!offsets)
@@ -364,7 +370,8 @@ Err GeomPosUtil::resetLocationCurveOffsets(FamilyInstance* instance) {
     return Err_Success;
 }
 
-// ---- Moving an end of the driving curve ------------------------------------------------------------------------------
+// ---- Moving an end of the driving curve
+// ------------------------------------------------------------------------------
 
 // A member whose new line leaves its sketch plane is taken off that plane.
 Err GeomPosUtil::setGeomCurveEnd(FamilyInstance* instance, int end, const XYZ& point) {

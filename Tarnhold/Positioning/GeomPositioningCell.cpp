@@ -63,9 +63,12 @@ Shown getHidden(bool isIndependent) { return isIndependent ? Shown::Uniform : Sh
 
 // The parameter under which users see a value. What end 1 has for itself is always the same one.
 ElementId findParam(Value value, int end, bool isIndependent) {
-    return std::find_if(std::begin(kRows), std::end(kRows), [&](const Row& row) {
-               return row.value == value && row.end == end && (end == 1 || row.shown != getHidden(isIndependent));
-           })->param;
+    return std::find_if(std::begin(kRows), std::end(kRows),
+                        [&](const Row& row) {
+                            return row.value == value && row.end == end &&
+                                   (end == 1 || row.shown != getHidden(isIndependent));
+                        })
+        ->param;
 }
 
 const Row* findRow(ElementId param) {
@@ -109,11 +112,11 @@ void checkValue(const EntryPoint& ep, int line, E value) {
 
 GeomPositioningCell::GeomPositioningCell() { m_locationLineOffsetData.setOwnerCell(this); }
 
-GeomPositioningCell::GeomPositioningCell(StructuralType::Enum structuralType,
-                                         StructuralMaterialType::Enum materialType)
+GeomPositioningCell::GeomPositioningCell(StructuralType::Enum structuralType, StructuralMaterialType::Enum materialType)
     : GeomPositioningCell() {
-    A_ENTRY("__cdecl GeomPositioningCell::GeomPositioningCell(enum StructuralType::Enum,"
-            "enum StructuralMaterialType::Enum)");
+    A_ENTRY(
+        "__cdecl GeomPositioningCell::GeomPositioningCell(enum StructuralType::Enum,"
+        "enum StructuralMaterialType::Enum)");
     ep.named(__LINE__, structuralType, "structuralType");
     ep.named(__LINE__, materialType, "materialType");
     const bool isFraming = structuralType == StructuralType::Beam || structuralType == StructuralType::Brace;
@@ -164,8 +167,9 @@ void GeomPositioningCell::initParameters(const double extensions[], const double
                                          YZJustificationOption::Enum yzJustification,
                                          const YJustification::Enum yJustification[], const double yOffsets[],
                                          const ZJustification::Enum zJustification[], const double zOffsets[]) {
-    A_ENTRY("void __cdecl GeomPositioningCell::initParameters(double [],double [],enum YZJustificationOption::Enum,"
-            "enum YJustification::Enum [],double [],enum ZJustification::Enum [],double [])");
+    A_ENTRY(
+        "void __cdecl GeomPositioningCell::initParameters(double [],double [],enum YZJustificationOption::Enum,"
+        "enum YJustification::Enum [],double [],enum ZJustification::Enum [],double [])");
     ep.notNull(__LINE__, extensions, "extensions");
     ep.notNull(__LINE__, cutbacks, "cutbacks");
     ep.notNull(__LINE__, yJustification, "yJustification");
@@ -207,8 +211,8 @@ void GeomPositioningCell::preTouchElementAndTouchOffsetAtom(int idx) {
 // ---- Elements that the location line refers to
 
 // The member stays without them.
-void GeomPositioningCell::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
-                                             kvo::Set<ElementId>* referenced) const {
+void GeomPositioningCell::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*,
+                                             DependencySets*, kvo::Set<ElementId>* referenced) const {
     m_locationLineOffsetData.addDeletionParents(referenced);
 }
 
@@ -221,7 +225,9 @@ bool GeomPositioningCell::updateForDeletion(Element* element, UpdateForDeletionA
 // ---- Parameters
 
 void GeomPositioningCell::getAllAtoms(const Element* element, Arr<Atom>* atoms) const {
-    const auto add = [&](ElementId param) { atoms->push_back(Atom(AtomType::Param, element->getId(), param.getInt())); };
+    const auto add = [&](ElementId param) {
+        atoms->push_back(Atom(AtomType::Param, element->getId(), param.getInt()));
+    };
     const bool hasCutbacks = GeomPosUtil::isParameterizedJoinCutbackEnabledForElement(element);
     if (hasCutbacks) {
         add(START_EXTENSION);

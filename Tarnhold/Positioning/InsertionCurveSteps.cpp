@@ -71,14 +71,16 @@ public:
         SectionReach now;
         if (now.read(member) || now.isSame(m_before))
             return Err_Success;
-        FYI::fyiComment(AString::format("Cross-section dimensions changed for structural framing (id = %d).",
-                                        m_memberId.getInt()));
+        FYI::fyiComment(
+            AString::format("Cross-section dimensions changed for structural framing (id = %d).", m_memberId.getInt()));
         member->preTouch();
         member->markAtomTouched(AtomType::InsertionCurve);
         member->markAtomTouched(AtomType::Param, START_Y_JUSTIFICATION);
         return Err_Success;
     }
-    bool replaces(const AfterExecutionCallback&) const override { return false; }  // the first one knows the old section
+    bool replaces(const AfterExecutionCallback&) const override {
+        return false;
+    }  // the first one knows the old section
 
 private:
     ElementId m_memberId;
@@ -87,7 +89,8 @@ private:
 
 }  // namespace
 
-// ---- The location curve ----------------------------------------------------------------------------------------------
+// ---- The location curve
+// ----------------------------------------------------------------------------------------------
 
 ComputeLocationCurveRegenStep::ComputeLocationCurveRegenStep(ElementId member)
     : RegenStep(AtomType::LocationCurve, member) {}
@@ -144,7 +147,8 @@ Err ComputeLocationCurveRegenStep::computeLocationCurve(FamilyInstance* member) 
     return Err_Success;
 }
 
-// ---- The insertion curve ---------------------------------------------------------------------------------------------
+// ---- The insertion curve
+// ---------------------------------------------------------------------------------------------
 
 ComputeInsertionCurveRegenStep::ComputeInsertionCurveRegenStep(ElementId member)
     : RegenStep(AtomType::InsertionCurve, member) {}
@@ -170,7 +174,8 @@ Err ComputeInsertionCurveRegenStep::executeOrGetParents(const ControlledDocAcces
     return Err_Success;
 }
 
-void ComputeInsertionCurveRegenStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
+void ComputeInsertionCurveRegenStep::getOrderOnlyParents(const ControlledConstDocAccess& doc,
+                                                         Arr<Atom>* parents) const {
     const auto* member = doc->getElementAs<FamilyInstance>(getElementId());
     if (!member || !member->isTrussMember() || !member->getFamInstUserData())
         return;
@@ -218,11 +223,12 @@ void ComputeInsertionCurveRegenStep::getJustificationParents(const ControlledCon
         addCurveAtoms(member, parents);
 }
 
-// ---- Asked from outside ----------------------------------------------------------------------------------------------
+// ---- Asked from outside
+// ----------------------------------------------------------------------------------------------
 
 Err GeomPosUtil::computeInsertionCurve(FamilyInstance* instance) {
-    static constexpr EntryPoint ep {"gensrc\\GeomPositioningUtil.gen",
-                                    "enum Err __cdecl GeomPosUtil::computeInsertionCurve(class FamilyInstance *)"};
+    static constexpr EntryPoint ep{"gensrc\\GeomPositioningUtil.gen",
+                                   "enum Err __cdecl GeomPosUtil::computeInsertionCurve(class FamilyInstance *)"};
     ep.notNull(__LINE__, instance, "pFamInst");
     const Err err = ComputeLocationCurveRegenStep::computeLocationCurve(instance);
     return err ? err : ComputeInsertionCurveRegenStep::computeInsertionCurve(instance);
@@ -230,9 +236,9 @@ Err GeomPosUtil::computeInsertionCurve(FamilyInstance* instance) {
 
 bool GeomPosUtil::checkInsertionLineCalculationNecessity(FamilyInstance* instance, const XYZ& origin, const double dy[],
                                                          const double dz[]) {
-    static constexpr EntryPoint ep {"gensrc\\GeomPositioningUtil.gen",
-                                    "bool __cdecl GeomPosUtil::checkInsertionLineCalculationNecessity("
-                                    "class FamilyInstance *,class XYZ,const double [],const double [])"};
+    static constexpr EntryPoint ep{"gensrc\\GeomPositioningUtil.gen",
+                                   "bool __cdecl GeomPosUtil::checkInsertionLineCalculationNecessity("
+                                   "class FamilyInstance *,class XYZ,const double [],const double [])"};
     ep.notNull(__LINE__, instance, "pFamInst");
     ep.notNull(__LINE__, dy, "dy");
     ep.notNull(__LINE__, dz, "dz");

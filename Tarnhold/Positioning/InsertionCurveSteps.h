@@ -1,5 +1,5 @@
-// The steps that keep the curves of a positioned member up to date: the location curve follows the driving curve and the
-// offsets of its ends, the insertion curve follows the location curve and the justification.
+// The steps that keep the curves of a positioned member up to date: the location curve follows the driving curve and
+// the offsets of its ends, the insertion curve follows the location curve and the justification.
 #pragma once
 
 #include "TovelDB/Regeneration/RegenStep.h"

@@ -24,11 +24,11 @@ void LocationLineOffsetData::touch(int end) const {
         m_pOwnerCell->preTouchElementAndTouchOffsetAtom(end);
 }
 
-#define A_GETTER(result, text, name, member)                                                           \
-    result LocationLineOffsetData::name(int idx) const {                                               \
-        A_ENTRY(text " __cdecl LocationLineOffsetData::" #name "(int) const");                         \
-        checkEnd(ep, __LINE__, idx);                                                                   \
-        return member[idx];                                                                            \
+#define A_GETTER(result, text, name, member)                                   \
+    result LocationLineOffsetData::name(int idx) const {                       \
+        A_ENTRY(text " __cdecl LocationLineOffsetData::" #name "(int) const"); \
+        checkEnd(ep, __LINE__, idx);                                           \
+        return member[idx];                                                    \
     }
 A_GETTER(XYZ, "class XYZ", getOffsetAtEnd, m_offset)
 A_GETTER(LocationLineOffsetType::Enum, "enum LocationLineOffsetType::Enum", getOffsetTypeAtEnd, m_offsetType)
@@ -66,8 +66,9 @@ bool LocationLineOffsetData::resetOffsettingAtEnd(int idx) {
 
 void LocationLineOffsetData::setOffsetAtEnd(int idx, LocationLineOffsetType::Enum offsetType, const XYZ& offset,
                                             ElementId refElemId) {
-    A_ENTRY("void __cdecl LocationLineOffsetData::setOffsetAtEnd(int,enum LocationLineOffsetType::Enum,"
-            "const class XYZ &,class ElementId)");
+    A_ENTRY(
+        "void __cdecl LocationLineOffsetData::setOffsetAtEnd(int,enum LocationLineOffsetType::Enum,"
+        "const class XYZ &,class ElementId)");
     ep.named(__LINE__, offsetType, "offsetType");
     checkEnd(ep, __LINE__, idx);
     const XYZ& old = m_offset[idx];
@@ -82,8 +83,9 @@ void LocationLineOffsetData::setOffsetAtEnd(int idx, LocationLineOffsetType::Enu
 
 void LocationLineOffsetData::setOffsetRefAtEnd(int idx, ElementId refElemId, OffsetYReferenceType::Enum offYRef,
                                                OffsetZReferenceType::Enum offZRef) {
-    A_ENTRY("void __cdecl LocationLineOffsetData::setOffsetRefAtEnd(int,class ElementId,"
-            "enum OffsetYReferenceType::Enum,enum OffsetZReferenceType::Enum)");
+    A_ENTRY(
+        "void __cdecl LocationLineOffsetData::setOffsetRefAtEnd(int,class ElementId,"
+        "enum OffsetYReferenceType::Enum,enum OffsetZReferenceType::Enum)");
     ep.named(__LINE__, offYRef, "offYRef");
     ep.named(__LINE__, offZRef, "offZRef");
     checkEnd(ep, __LINE__, idx);
@@ -102,8 +104,9 @@ void LocationLineOffsetData::addDeletionParents(kvo::Set<ElementId>* parents) co
 }
 
 void LocationLineOffsetData::updateForDeletion(Element* elem, const kvo::Closure1<ElementId, bool>& isDeleted) {
-    A_ENTRY("void __cdecl LocationLineOffsetData::updateForDeletion(class Element *,"
-            "const class kvo::Closure1<class ElementId,bool> &)");
+    A_ENTRY(
+        "void __cdecl LocationLineOffsetData::updateForDeletion(class Element *,"
+        "const class kvo::Closure1<class ElementId,bool> &)");
     ep.notNull(__LINE__, elem, "elem");
     for (int end = 0; end < 2; ++end)
         if (m_refElemId[end].isValid() && isDeleted(m_refElemId[end])) {

@@ -1,5 +1,6 @@
-// Old framing families lengthen their members themselves: an instance parameter is a fixed length plus another parameter,
-// and dimensions with it push the planes at the ends. In newer ones the positioning cell of the member says it.
+// Old framing families lengthen their members themselves: an instance parameter is a fixed length plus another
+// parameter, and dimensions with it push the planes at the ends. In newer ones the positioning cell of the member says
+// it.
 #define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/SteelGap.h"
@@ -29,10 +30,10 @@
 
 namespace {
 
-DebugModes::DebugMode s_searchForPlanes(
-    "GeomPosSearchForRefPlanesToIdentifyOldBeamFamily", DebugModeCategory::Behavior,
-    "Old beam family is identified by presence of proper ref planes. Otherwise (by default) specific parameter formula is "
-    "used.");
+DebugModes::DebugMode s_searchForPlanes("GeomPosSearchForRefPlanesToIdentifyOldBeamFamily", DebugModeCategory::Behavior,
+                                        "Old beam family is identified by presence of proper ref planes. Otherwise (by "
+                                        "default) specific parameter formula is "
+                                        "used.");
 
 // The fixed lengths of the formulas, and the values of the other parameter that extend nothing.
 constexpr struct {
@@ -94,10 +95,10 @@ bool GeomPosUtil::isNewTypeStructuralFramingFamily(const Family* family) {
     return true;
 }
 
-bool GeomPosUtil::findExtensionParamFormulasInFamily(const Family* family,
-                                                     Arr<std::pair<ElementId, double>>* params) {
-    A_ENTRY("bool __cdecl GeomPosUtil::findExtensionParamFormulasInFamily(const class Family *,"
-            "class Arr<struct std::pair<class ElementId,double>> *)");
+bool GeomPosUtil::findExtensionParamFormulasInFamily(const Family* family, Arr<std::pair<ElementId, double>>* params) {
+    A_ENTRY(
+        "bool __cdecl GeomPosUtil::findExtensionParamFormulasInFamily(const class Family *,"
+        "class Arr<struct std::pair<class ElementId,double>> *)");
     ep.notNull(__LINE__, family, "family");
     if (params)
         params->clear();
@@ -127,8 +128,9 @@ bool GeomPosUtil::findExtensionParamFormulasInFamily(const Family* family,
 
 bool GeomPosUtil::calculateCutbackOffsets(const FamilyInstance* instance, const double setbacks[],
                                           const double extensions[], double cutbacks[]) {
-    A_ENTRY("bool __cdecl GeomPosUtil::calculateCutbackOffsets(const class FamilyInstance *,const double [],"
-            "const double [],double [])");
+    A_ENTRY(
+        "bool __cdecl GeomPosUtil::calculateCutbackOffsets(const class FamilyInstance *,const double [],"
+        "const double [],double [])");
     ep.notNull(__LINE__, instance, "famInst");
     ep.notNull(__LINE__, setbacks, "setbacks");
     ep.notNull(__LINE__, extensions, "extensions");
@@ -141,8 +143,7 @@ bool GeomPosUtil::calculateCutbackOffsets(const FamilyInstance* instance, const 
     }
     if (driver->getCutLength(instance, &covered))
         return false;
-    const double open =
-        driver->getLength() - covered - (setbacks[0] + setbacks[1]) + (extensions[0] + extensions[1]);
+    const double open = driver->getLength() - covered - (setbacks[0] + setbacks[1]) + (extensions[0] + extensions[1]);
     const bool isCut[] = {setbacks[0] > c_vecTolerance, setbacks[1] > c_vecTolerance};
     for (int end = 0; end < 2; ++end)
         if (isCut[end])

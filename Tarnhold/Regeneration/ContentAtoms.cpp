@@ -14,8 +14,10 @@ bool namesSecondElement(const Atom& atom) {
     switch (atom.getType()) {
         case AtomType::Param:
         case AtomType::FamilyElementParam:
-        case AtomType::InstanceParamInput: return true;
-        default: return false;
+        case AtomType::InstanceParamInput:
+            return true;
+        default:
+            return false;
     }
 }
 }  // namespace

@@ -17,8 +17,9 @@ bool isSameEverywhere(const ADocument* doc, ElementId id);
 inline constexpr ElementId NO_COUNTERPART{-8};
 FamilyParams mapToContentDoc(const ADocument* project, const FamilyDocument& content, const FamilyParams& params);
 
-// Atoms of the family's document as they read in the project, each once, last first. Those of elements that exist in the
-// family's document only are dropped; where one of them is among the collected atoms, that of the family stands for it.
+// Atoms of the family's document as they read in the project, each once, last first. Those of elements that exist in
+// the family's document only are dropped; where one of them is among the collected atoms, that of the family stands for
+// it.
 void remapAtomsToBigADoc(const ADocument* project, const Arr<Atom>& atoms,
                          const kvo::Map<ElementId, ElementId>& small2Big, Arr<Atom>* out, ElementId familyId,
                          const kvo::Set<Atom>* collected);

@@ -89,8 +89,8 @@ FailureProcessingResult::Enum ProcessFamilyRegenErrors::preprocessFailures_(Fail
 
 // After some warnings content keeps the shape that it had. Here that is the shape of other values.
 Arr<FailureMessageAccessor> ProcessFamilyRegenErrors::getErrors(const FailuresAccessor& accessor) {
-    constexpr FailureDefinitionId kKeepOldShape[] = {KernovaFailures::CannotMakeForm, KernovaFailures::SketchLineVanishes,
-                                                     KernovaFailures::SketchIsNotClosed};
+    constexpr FailureDefinitionId kKeepOldShape[] = {
+        KernovaFailures::CannotMakeForm, KernovaFailures::SketchLineVanishes, KernovaFailures::SketchIsNotClosed};
     Arr<FailureMessageAccessor> errors = accessor.getFailureMessages(FailureSeverity::Error);
     for (const FailureMessageAccessor& warning : accessor.getFailureMessages(FailureSeverity::Warning))
         if (std::count(std::begin(kKeepOldShape), std::end(kKeepOldShape), warning.getFailureDefinitionId()))
@@ -140,7 +140,8 @@ Err FamSymExecution::run() {
         const Owner<ContentDocAccessorTransient> accessor = familyDoc->getSmallDocAccessor(m_request.getDocument());
         result = runInContentDoc(accessor->getContentDoc());
     } else {
-        const Owner<ContentDocAccessorMutable> accessor = familyDoc->getSmallDocMutableAccessor(m_request.getDocument());
+        const Owner<ContentDocAccessorMutable> accessor =
+            familyDoc->getSmallDocMutableAccessor(m_request.getDocument());
         result = runInContentDoc(accessor->getContentDoc());
     }
     if (m_request.m_bIncrementalRegen) {

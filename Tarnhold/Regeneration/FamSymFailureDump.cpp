@@ -17,7 +17,8 @@
 
 bool FamilySymbol::shouldDumpOnFailure(AString* path) const {
     const Family* family = getSymbolFamily();
-    if (!DebugModes::DumpFailingFamilies || isInUserInaccessibleFamily() || !family || !family->isEditableLoadedFamily())
+    if (!DebugModes::DumpFailingFamilies || isInUserInaccessibleFamily() || !family ||
+        !family->isEditableLoadedFamily())
         return false;
     const AString folder = AutoName::getFamilyDumpDirectory();
     const AString name = FileUtil::replaceInvalidCharactersWithDash(family->getName_()) +

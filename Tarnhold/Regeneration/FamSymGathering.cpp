@@ -159,9 +159,12 @@ Err FamSymGathering::gather(Element& element) {
     if (takeLight(element))
         return Err_Success;
     switch (askForBending(element)) {
-        case Answer::Leave: return Err_Success;
-        case Answer::Fail: return Err_Failure;
-        case Answer::Take: break;
+        case Answer::Leave:
+            return Err_Success;
+        case Answer::Fail:
+            return Err_Failure;
+        case Answer::Take:
+            break;
     }
     readVisibility(element);
     return generate(element);

@@ -49,11 +49,11 @@ bool hasConfirmedSlave(const FamilySymbol& master) {
     Owner<kvo::Set<ElementId>> found;
     const kvo::Set<ElementId>* slaves = master.getSlaveIds(found);
     return slaves && std::any_of(slaves->begin(), slaves->end(), [&](ElementId id) {
-        const auto* slave = master.Element::getADocument()->getElementAs<FamilySymbol>(id);
-        if (!slave)
-            A_WARN("bad slave symbol");
-        return slave && slave->getConfirmedStretchable();
-    });
+               const auto* slave = master.Element::getADocument()->getElementAs<FamilySymbol>(id);
+               if (!slave)
+                   A_WARN("bad slave symbol");
+               return slave && slave->getConfirmedStretchable();
+           });
 }
 }  // namespace
 

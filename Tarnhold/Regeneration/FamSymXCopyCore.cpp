@@ -251,9 +251,8 @@ void FamilyReplica::pack(OwnerArr<ElemXCopyCore>* cores) {
         }
     };
     // Types first: they bring their families.
-    forEachLeft([&](const Element& element) {
-        ElemXCopyCoreAdder::addCores(m_source, &element, nullptr, m_skipped, nested);
-    });
+    forEachLeft(
+        [&](const Element& element) { ElemXCopyCoreAdder::addCores(m_source, &element, nullptr, m_skipped, nested); });
     forEachLeft([&](const Element& element) {
         if (const auto* family = asKindOf<const FamilyBase>(&element))
             addReplicaFamilyToADoc(m_source, family, *family->getDefaultParams(), m_skipped, nested);

@@ -170,7 +170,8 @@ void addHostCheckSteps(const FamilyInstance& instance, Steps* steps) {
     const FamilyBase* family = instance.getFamInstFamilyBase();
     const bool mayCut = family && (family->hasAnyCuts() || family->hasAnyComplexCuts());
     if (needsPositionCheckWRTHost(&instance, false) &&
-        !(mayCut && canInstanceCutHost(&instance, instance.Element::getADocument()->getElement(instance.getHostId2Cut()))))
+        !(mayCut &&
+          canInstanceCutHost(&instance, instance.Element::getADocument()->getElement(instance.getHostId2Cut()))))
         steps->append(new CheckPositionWRTHostStep(instance.getId()));
 }
 
@@ -179,28 +180,13 @@ void addValueCheckSteps(const FamilyInstance& instance, Steps* steps) {
         steps->append(new ValidateInstanceParamChangeForElementTypeStep(instance.getId(), param));
 }
 
-// In the order in which they are listed. Where steps do not depend on each other, they also run in it. Of two for one atom
-// the first counts: the line of a part follows the component around it.
+// In the order in which they are listed. Where steps do not depend on each other, they also run in it. Of two for one
+// atom the first counts: the line of a part follows the component around it.
 constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
-    &addCurtainGridStep,
-    &addReferenceSteps,
-    &addSubInstanceSteps,
-    &addCurveDriverSteps,
-    &addTypeSteps,
-    &addOffsetPositionSteps,
-    &addPhaseStep,
-    &addFaceSteps,
-    &addColumnStep,
-    &addScheduleStep,
-    &addFittingSteps,
-    &addFamilySteps,
-    &addValueSteps,
-    &addUserDataSteps,
-    &addCutOrderStep,
-    &addTransformStep,
-    &addHostCheckSteps,
-    &addTypeFollowUpSteps,
-    &addValueCheckSteps,
+    &addCurtainGridStep,     &addReferenceSteps, &addSubInstanceSteps,  &addCurveDriverSteps, &addTypeSteps,
+    &addOffsetPositionSteps, &addPhaseStep,      &addFaceSteps,         &addColumnStep,       &addScheduleStep,
+    &addFittingSteps,        &addFamilySteps,    &addValueSteps,        &addUserDataSteps,    &addCutOrderStep,
+    &addTransformStep,       &addHostCheckSteps, &addTypeFollowUpSteps, &addValueCheckSteps,
 };
 
 }  // namespace
@@ -221,10 +207,10 @@ void FamilyInstance::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
 namespace {
 
 // What the functions below, drivers and connectors look for. User data may pass on more.
-constexpr int s_passedOn[] = {AtomType::ShapeHandle,       AtomType::WorkPlaneOrigin,  AtomType::OffsetPositionStep,
-                              AtomType::CurveEndPoint,     AtomType::Curve,            AtomType::ControlJoin,
-                              AtomType::PrimaryBeamJoin,   AtomType::RefLevelHeight,   AtomType::ColumnEndMove,
-                              AtomType::ColumnLevelOffset, AtomType::ConnectorPosition, AtomType::AirTerminal};
+constexpr int s_passedOn[] = {
+    AtomType::ShapeHandle,   AtomType::WorkPlaneOrigin,   AtomType::OffsetPositionStep, AtomType::CurveEndPoint,
+    AtomType::Curve,         AtomType::ControlJoin,       AtomType::PrimaryBeamJoin,    AtomType::RefLevelHeight,
+    AtomType::ColumnEndMove, AtomType::ColumnLevelOffset, AtomType::ConnectorPosition,  AtomType::AirTerminal};
 constexpr int s_passedOnAgain[] = {AtomType::ShapeHandle, AtomType::HostPhases, AtomType::AirTerminal};
 
 class InstancePassesOn : public PassedOnAtoms {
@@ -250,8 +236,8 @@ bool FamilyInstance::propagateStep(const Atom& atom, RegenStepRepository* reposi
     if (!secondPass) {
         if (!isTransient())
             added = propagateOffsetPosSteps(this, atom, repository) || added;
-        const StructuralType::Enum use =
-            hasPropagatingData ? getStructTypeFromSymbol_(getMasterFamilySymbol(), this) : StructuralType::NonStructural;
+        const StructuralType::Enum use = hasPropagatingData ? getStructTypeFromSymbol_(getMasterFamilySymbol(), this)
+                                                            : StructuralType::NonStructural;
         if (use >= StructuralType::Beam && use <= StructuralType::Footing)
             added = m_oFamInstUserData->propagateStep(this, atom, repository, false, mode) || added;
     }

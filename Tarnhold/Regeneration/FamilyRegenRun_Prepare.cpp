@@ -47,8 +47,8 @@
 namespace {
 
 // While a type regenerates, the hosts of the family's own document reach so far that no opening passes their edge.
-constexpr double kHostExtent = 1000.0;        // of walls, beyond the middle and above the top
-constexpr double kHostSketchExtent = 100.0;   // of hosts that are drawn, beyond each edge
+constexpr double kHostExtent = 1000.0;       // of walls, beyond the middle and above the top
+constexpr double kHostSketchExtent = 100.0;  // of hosts that are drawn, beyond each edge
 
 // Families that are drawn in a project stand among hosts that are real.
 bool isDrawnInProject(const Family& family) { return family.isInPlace() || family.isAdHoc(); }
@@ -87,8 +87,8 @@ void enlargeSketch(Sketch* sketch) {
         for (const GCurve* curve : *loops[0]) {
             const auto* line = asKindOf<GLine>(curve);
             XYZ outwards = line ? side * vecCross(line->getDirection(), sketch->getNorm()) : XYZ();
-            auto* element = sketch->getADocument()->getElementAs<CurveElem>(
-                sketch->getCurveElementIdFromTag(curve->getTag()));
+            auto* element =
+                sketch->getADocument()->getElementAs<CurveElem>(sketch->getCurveElementIdFromTag(curve->getTag()));
             if (element && vecUnit(&outwards) == Err_Success)
                 moves.push_back({element, kHostSketchExtent * outwards});
         }

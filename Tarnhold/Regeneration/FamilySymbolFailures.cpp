@@ -21,7 +21,7 @@ namespace {
 struct FailedType {
     ADocument* doc;
     ElementId categoryId;
-    AString name;  // of the type, or of the family when that is placed with its contents
+    AString name;             // of the type, or of the family when that is placed with its contents
     kvo::Set<ElementId> ids;  // the type and what goes with it
     FailureDefinitionId failure;
     AString dumpName;  // of the file that the family was written to, if any

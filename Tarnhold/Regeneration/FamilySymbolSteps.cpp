@@ -69,8 +69,8 @@ Err AdjustFamilyParamsStep::executeOrGetParents(const ControlledDocAccess& doc, 
     if (!defaults || type->getParams().areParamsSimilar(*defaults))
         return Err_Success;
     if (!doc->partitionsEnabled() && !doc->isLoading())
-        A_WARN_SEVERITY(5, "Strange - this code was expected to exec only in Workset merge cases: " +
-                               getStatusPromptName(type));
+        A_WARN_SEVERITY(
+            5, "Strange - this code was expected to exec only in Workset merge cases: " + getStatusPromptName(type));
 
     FamilyParams* params = type->getParamsForWrite();
     params->makeParamsSimilar(doc, *defaults);

@@ -103,10 +103,10 @@ void FamilySymbol::addParentAtoms(Arr<Atom>* parents) const {
     }
     const AllowUnplacedElemAccess access(family->Element::getADocument());
     const bool isTimed = DebugModes::FamSymAddParentAtomsTiming;
-    const BlockTimerToJournal timer(isTimed ? AString::format("FamSym::addParentAtoms of [%s]: id = %d",
-                                                              getFullName().c_str(), getId().getInt())
-                                            : AString(),
-                                    isTimed);
+    const BlockTimerToJournal timer(
+        isTimed ? AString::format("FamSym::addParentAtoms of [%s]: id = %d", getFullName().c_str(), getId().getInt())
+                : AString(),
+        isTimed);
 
     for (const FamilyRef* ref : m_refs)
         if (ref)
@@ -223,9 +223,9 @@ Err FamilySymbol::finishOrGetParents(Arr<Atom>* parents) {
 void FamilySymbol::getAllAtoms(Arr<Atom>* atoms) const {
     static constexpr struct {
         int type, index;
-    } kOwn[] = {{AtomType::TypeParamAdded, -1},  {AtomType::TypeParamsAdjusted, -1}, {AtomType::TypeFaceTypes, -1},
-                {AtomType::TypeFaceTypes, 0},    {AtomType::SubstituteFaceMap, -1},    {AtomType::TypeParams, -1},
-                {AtomType::TypeOrigin, -1},      {AtomType::SlaveType, -1},          {AtomType::InPlaceTypeMove, -1}};
+    } kOwn[] = {{AtomType::TypeParamAdded, -1}, {AtomType::TypeParamsAdjusted, -1}, {AtomType::TypeFaceTypes, -1},
+                {AtomType::TypeFaceTypes, 0},   {AtomType::SubstituteFaceMap, -1},  {AtomType::TypeParams, -1},
+                {AtomType::TypeOrigin, -1},     {AtomType::SlaveType, -1},          {AtomType::InPlaceTypeMove, -1}};
     for (const auto& own : kOwn)
         atoms->append(Atom(own.type, getId(), own.index));
     for (ElementId id : {HYL_ELECTRICAL_DATA, SYMBOL_FAMILY_NAME_PARAM, QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE})

@@ -53,7 +53,8 @@ bool hasFewPlacementPoints(const FamilyInstance& instance) {
 }
 
 bool isPlaceComparable(const FamilyInstance& instance) {
-    if (hasFewPlacementPoints(instance) || instance.isElementViewSpecific() || isInPlace(&instance) || doesGridAnswer(instance))
+    if (hasFewPlacementPoints(instance) || instance.isElementViewSpecific() || isInPlace(&instance) ||
+        doesGridAnswer(instance))
         return false;
     for (int i = 0; i < instance.getNumRefs(); ++i)
         if (const FamilyRef* ref = instance.getFamilyRef(i); ref && (ref->wasSuspendedOnFail() || ref->isRefDormant()))

@@ -122,7 +122,8 @@ Arr<XYZ> getCorners(const Arr<const Edge*>& run, const Face& face) {
 // Which end comes first depends on the wall, not on the face: the corners are numbered.
 void putInOrder(Arr<XYZ>* corners, const XYZ& along, const XYZ& across, bool isFlipped) {
     const XYZ way = corners->back() - (*corners)[0];
-    const double sign = isFlipped ? -1.0 : 1.0, sideways = sign * vecDot(way, across), lengthways = sign * vecDot(way, along);
+    const double sign = isFlipped ? -1.0 : 1.0, sideways = sign * vecDot(way, across),
+                 lengthways = sign * vecDot(way, along);
     const bool isLevel = almostEqual(sideways, 0.0);
     if ((isLevel && !almostEqual(lengthways, 0.0) && lengthways < 0) || (!isLevel && sideways < 0))
         std::reverse(corners->begin(), corners->end());

@@ -1,7 +1,6 @@
 // The walls that stand in a family for the hosts of its instances.
 #pragma once
 
-
 class Face;
 class FamSymProxy;
 class FamSymRegenArgs;

@@ -257,7 +257,8 @@ public:
         const FamilySymbol* type = instance->getComputedSymbol();
         if (!type || !type->getSymbolFamily())
             A_WARN("No family");
-        else if (const bool onPlane = instance->shouldBeWorkPlaneBasedInst(); onPlane != instance->isWorkPlaneBasedInst())
+        else if (const bool onPlane = instance->shouldBeWorkPlaneBasedInst();
+                 onPlane != instance->isWorkPlaneBasedInst())
             instance->updateForWorkPlaneBasedChange(doc, onPlane);
         return Err_Success;
     }
@@ -311,7 +312,8 @@ Err FamilyInstanceRoomBoundingUpdateStep::executeOrGetParents(const ControlledDo
     return Err_Success;
 }
 
-bool FamilyInstanceRoomBoundingUpdateStep::isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>*,
+bool FamilyInstanceRoomBoundingUpdateStep::isAboutToDoNothing(const ControlledConstDocAccess& doc,
+                                                              const kvo::Set<Atom>*,
                                                               Owner<IsAboutToDoNothingData>*) const {
     const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
     if (!instance) {

@@ -1,4 +1,5 @@
-// The steps by which an instance gets the type that fits it, and those that others follow to hear of its type and place.
+// The steps by which an instance gets the type that fits it, and those that others follow to hear of its type and
+// place.
 #pragma once
 
 #include "TovelDB/Document/AtomType.h"

@@ -401,8 +401,8 @@ AString RefToFamSymFSDO::dumpAsString(const ADocument* doc) const {
     AString name("<NULL>");
     if (type)
         type->getName(&name);
-    AString text = FamSymDepObj::dumpAsString(doc) +
-                   AString::format(";  FamSym = %d [%s]", m_famSymId.getInt(), name.c_str());
+    AString text =
+        FamSymDepObj::dumpAsString(doc) + AString::format(";  FamSym = %d [%s]", m_famSymId.getInt(), name.c_str());
     if (const ElementId* driving = findDrivingParam()) {
         const ParamDef* definition = getParamDef(doc, *driving);
         text += AString::format(";  Driving FamParam = %d [%s]", driving->getInt(),

@@ -35,7 +35,7 @@ public:
     void computeFamSymParams(const ADocument* doc, const FamilyParams& typeParams, FamilyParams* params) const;
 
 private:
-    RefToFamSymFSDO() = default;  // when a document is read
+    RefToFamSymFSDO() = default;                // when a document is read
     const ElementId* findDrivingParam() const;  // that chooses the type; null when none does
 
     ElementId m_famSymId;
@@ -43,8 +43,8 @@ private:
     ParamMap m_small2BigFamParamIds;
 };
 
-// All that a type with these parameters waits for because of what its family contains, in terms of its document. A family
-// with a document of its own is asked there.
+// All that a type with these parameters waits for because of what its family contains, in terms of its document. A
+// family with a document of its own is asked there.
 void addParentAtomsOfContents(const FamilyBase& family, const ADocument* doc, const FamilyParams& params,
                               Arr<Atom>* parents, Arr<Atom>* orderOnly);
 void addFinishParentAtomsOfContents(const FamilyBase& family, const ADocument* doc, const FamilyParams& params,

@@ -46,7 +46,8 @@ private:
     void deleteSchedules(ADocument* doc) const {
         Arr<ElementId> old;
         for (const DBView* view : doc->getAllDBViews())
-            if (const auto* schedule = asKindOf<DBViewSchedule>(view); schedule && schedule->getTitleblockInstId_() == m_instanceId)
+            if (const auto* schedule = asKindOf<DBViewSchedule>(view);
+                schedule && schedule->getTitleblockInstId_() == m_instanceId)
                 old.append(schedule->getId());
         if (!old.empty())
             doc->deleteElementsAndChildren(old);

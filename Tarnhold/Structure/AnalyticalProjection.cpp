@@ -1,5 +1,5 @@
-// The planes into which the end of an analytical line is moved, and fitting a line between two points. A member is analysed
-// along its upper side, its lower side, its middle or the line that was drawn, or in a plane of the building.
+// The planes into which the end of an analytical line is moved, and fitting a line between two points. A member is
+// analysed along its upper side, its lower side, its middle or the line that was drawn, or in a plane of the building.
 #define A_SOURCE "Elem\\StructAnalyticalModel"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Plane.h"
@@ -35,15 +35,21 @@ struct Shift {
 std::optional<Shift> findShift(AnalyticalDirection::Enum direction, int code) {
     if (direction == AnalyticalDirection::Vertical)
         switch (code) {
-            case Code::VerticalShift1: return Shift{VCurveShiftDir::Top, HCurveShiftDir::None};
-            case Code::VerticalShift2: return Shift{VCurveShiftDir::Bottom, HCurveShiftDir::None};
-            case Code::NoShift: return Shift{};
+            case Code::VerticalShift1:
+                return Shift{VCurveShiftDir::Top, HCurveShiftDir::None};
+            case Code::VerticalShift2:
+                return Shift{VCurveShiftDir::Bottom, HCurveShiftDir::None};
+            case Code::NoShift:
+                return Shift{};
         }
     if (direction == AnalyticalDirection::Horizontal)
         switch (code) {
-            case Code::HorizontalShift1: return Shift{VCurveShiftDir::None, HCurveShiftDir::Side1};
-            case Code::HorizontalShift2: return Shift{VCurveShiftDir::None, HCurveShiftDir::Side2};
-            case Code::NoShift: return Shift{};
+            case Code::HorizontalShift1:
+                return Shift{VCurveShiftDir::None, HCurveShiftDir::Side1};
+            case Code::HorizontalShift2:
+                return Shift{VCurveShiftDir::None, HCurveShiftDir::Side2};
+            case Code::NoShift:
+                return Shift{};
         }
     return std::nullopt;
 }
@@ -54,7 +60,8 @@ bool isLocationCurve(AnalyticalDirection::Enum direction, int code) {
 }
 
 // Along the curve at one end of the member: upwards, as the member is turned, or sideways.
-Owner<Plane> makePlaneAlong(const FamilyInstance& member, const GCurve* curve, int end, AnalyticalDirection::Enum direction) {
+Owner<Plane> makePlaneAlong(const FamilyInstance& member, const GCurve* curve, int end,
+                            AnalyticalDirection::Enum direction) {
     const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
     XYZ origin, workPlaneNormal, at, along;
     if (!driver || !curve || FamInstUtil::getSketchOrComputedPlaneParams(&member, &origin, &workPlaneNormal, true))
@@ -74,9 +81,11 @@ Owner<Plane> makePlaneAcross(const GCurve* curve, int end) {
 
 }  // namespace
 
-// ---- Planes ----------------------------------------------------------------------------------------------------------
+// ---- Planes
+// ----------------------------------------------------------------------------------------------------------
 
-Owner<Plane> Helper::getAMPlane(const FamilyInstance* member, int end, AnalyticalDirection::Enum direction, ElementId plane) {
+Owner<Plane> Helper::getAMPlane(const FamilyInstance* member, int end, AnalyticalDirection::Enum direction,
+                                ElementId plane) {
     if (!GeomPosUtil::isGeomJustificationEnabledForElement(member))
         return getAMPlaneDeprecated(member, end, direction, plane);
     if (isLocationCurve(direction, plane.getInt())) {
@@ -103,8 +112,7 @@ Owner<Plane> Helper::getAMPlaneDeprecated(const FamilyInstance* member, int end,
     if (!driver)
         return nullptr;
     if (shift->horizontal != HCurveShiftDir::None && driver->isVerticalCurvedBeam(member))
-        shift->horizontal =
-            shift->horizontal == HCurveShiftDir::Side1 ? HCurveShiftDir::Side2 : HCurveShiftDir::Side1;
+        shift->horizontal = shift->horizontal == HCurveShiftDir::Side1 ? HCurveShiftDir::Side2 : HCurveShiftDir::Side1;
     Owner<GCurve> curve;
     driver->getCenterCurve(member, curve, shift->vertical, shift->horizontal);
     return makePlaneAlong(*member, curve.get(), end, direction);
@@ -138,14 +146,16 @@ Owner<Plane> Helper::getPlaneFromPlaneId(const FamilyInstance* member, ElementId
     return Owner<Plane>(new Plane(normal, origin));
 }
 
-XYZ Helper::getProjectedAMPoint(const XYZ& point, const FamilyInstance* member, int end, ElementId planeY, ElementId planeZ) {
+XYZ Helper::getProjectedAMPoint(const XYZ& point, const FamilyInstance* member, int end, ElementId planeY,
+                                ElementId planeZ) {
     const Owner<Plane> sideways = getAMPlane(member, end, AnalyticalDirection::Horizontal, planeY),
                        upwards = getAMPlane(member, end, AnalyticalDirection::Vertical, planeZ),
                        across = getAMEndPlane(member, end);
     return projectAMPointToPlanesIntersection(point, sideways.get(), upwards.get(), across.get());
 }
 
-// ---- Lines -----------------------------------------------------------------------------------------------------------
+// ---- Lines
+// -----------------------------------------------------------------------------------------------------------
 
 Owner<GLine> Helper::createZeroLengthAnalyticalModelLine(const XYZ& point) {
     constexpr double least = 5e-10;

@@ -1,5 +1,6 @@
-// The geometry step that holds the line by which a structural member is analysed, with the rigid links at its ends and along
-// it. It is the first step of the member's analytical model; what the line is, the member's AnalyticalHelper knows.
+// The geometry step that holds the line by which a structural member is analysed, with the rigid links at its ends and
+// along it. It is the first step of the member's analytical model; what the line is, the member's AnalyticalHelper
+// knows.
 #pragma once
 
 #include "Formex/CurveLoop.h"

@@ -40,7 +40,8 @@ ColumnAttachment::ColumnAttachment(FamilyInstance* column, const ColumnJoinGStep
     m_dormant = data.isDormant;
 }
 
-// ---- What it holds ---------------------------------------------------------------------------------------------------
+// ---- What it holds
+// ---------------------------------------------------------------------------------------------------
 
 FamilyInstance* ColumnAttachment::getColumn() const { return asKindOf<FamilyInstance>(getElement_()); }
 Element* ColumnAttachment::getTarget() const { return getOtherElement_(m_targetId); }
@@ -104,7 +105,9 @@ void ColumnAttachment::setDormant(bool dormant) {
 ElementId ColumnAttachment::getOffsetParamId(int baseOrTop) {
     return baseOrTop == FamInstBaseOrTop::Top ? FAMILY_TOP_LEVEL_OFFSET_PARAM : FAMILY_BASE_LEVEL_OFFSET_PARAM;
 }
-ElementId ColumnAttachment::getLevelParamId() const { return isAtTop() ? FAMILY_TOP_LEVEL_PARAM : FAMILY_BASE_LEVEL_PARAM; }
+ElementId ColumnAttachment::getLevelParamId() const {
+    return isAtTop() ? FAMILY_TOP_LEVEL_PARAM : FAMILY_BASE_LEVEL_PARAM;
+}
 ElementId ColumnAttachment::getAttachmentOffsetParamId() const {
     return isAtTop() ? COLUMN_TOP_ATTACHMENT_OFFSET_PARAM : COLUMN_BASE_ATTACHMENT_OFFSET_PARAM;
 }
@@ -115,12 +118,14 @@ ElementId ColumnAttachment::getScheduleOffsetParamId() const {
     return isAtTop() ? SCHEDULE_TOP_LEVEL_OFFSET_PARAM : SCHEDULE_BASE_LEVEL_OFFSET_PARAM;
 }
 
-// ---- Cell ------------------------------------------------------------------------------------------------------------
+// ---- Cell
+// ------------------------------------------------------------------------------------------------------------
 
 int ColumnAttachment::getCellSortKeyStatic() { return CellSortKey::ColumnAttachment; }
 
 int ColumnAttachment::compareVirtual(const Cell* other) const {
-    return m_baseOrTop - static_cast<const ColumnAttachment*>(other)->m_baseOrTop;  // of this sort key are attachments only
+    return m_baseOrTop -
+           static_cast<const ColumnAttachment*>(other)->m_baseOrTop;  // of this sort key are attachments only
 }
 
 void ColumnAttachment::dump(ADumpContext& out) const {
@@ -145,8 +150,8 @@ void ColumnAttachment::addDeletionParents(const Element*, DeletionParentsArgs*, 
 }
 
 // A column whose target goes stands freely again.
-bool ColumnAttachment::updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
-                                         ADocument*) {
+bool ColumnAttachment::updateForDeletion(Element*, UpdateForDeletionArgs*,
+                                         const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
     if (!isDeleted(m_targetId))
         return false;
     touchFollowers();

@@ -2,8 +2,8 @@
 // follows when either moves: the attachment measures the distance from the end's level to the target and writes it into
 // the column's level offset. It also decides which of the two cuts the other. A column has at most one for each end.
 //
-// Ends are those of FamInstBaseOrTop. Sources: ColumnAttachment.cpp (the cell), _Adding.cpp (attaching and detaching, with
-// the cuts), _Offset.cpp (measuring), _EntryPoints.cpp (what other modules call). ColumnAttachmentSteps.h runs it.
+// Ends are those of FamInstBaseOrTop. Sources: ColumnAttachment.cpp (the cell), _Adding.cpp (attaching and detaching,
+// with the cuts), _Offset.cpp (measuring), _EntryPoints.cpp (what other modules call). ColumnAttachmentSteps.h runs it.
 #pragma once
 
 #include "Instances/InstanceEnumerations.h"
@@ -34,8 +34,8 @@ public:
     // Attaches the column as another one is, instead of what it has at that end. 5, and no change, when it cannot be.
     static Err createASimilarAttachment(ADocument* doc, FamilyInstance* column, Element* target,
                                         const ColumnAttachment* model);
-    // Whether it has levels to stand between, and whether it may be attached to that. The column may be missing, unless the
-    // target is a beam or brace.
+    // Whether it has levels to stand between, and whether it may be attached to that. The column may be missing, unless
+    // the target is a beam or brace.
     static bool isValidColumn(const FamilyInstance* familyInstance);
     static bool isValidTarget(const FamilyInstance* column, const Element* target);
     static bool isValidTarget(bool columnIsCurveDriven, const Element* target);
@@ -46,7 +46,8 @@ public:
     static ColumnAttachment* getColumnAttachment(FamilyInstance* column, ElementId targetId);
     static const ColumnAttachment* getColumnAttachment(const FamilyInstance* column, ElementId targetId);
     static void addTargetIds(const FamilyInstance* column, kvo::Set<ElementId>* ids);
-    static void addGoodSymbolStepParents(const FamilyInstance* column, Arr<Atom>* parents);  // of the choice of its type
+    static void addGoodSymbolStepParents(const FamilyInstance* column,
+                                         Arr<Atom>* parents);  // of the choice of its type
     // Whether one of the two is a column that ends at the other without being cut by it.
     static bool suppressColumnJoinCut(const Element* first, const Element* second);
 
@@ -81,12 +82,13 @@ public:
     // Measures, and moves the column's end to the target. Missing it, the attachment becomes dormant and warns once.
     Err regen();
     bool isAboutToDoNothing() const;
-    // The offset from its level that the end should have. 1: the column misses the target; the offset is the present one.
+    // The offset from its level that the end should have. 1: the column misses the target; the offset is the present
+    // one.
     Err calculateOffset(double* offset, const Element* target = nullptr) const;
     // How far above the end's level the axis of the column meets the target, and how the target lies there.
     Err calculateCenterHitInfo(const Element* target, double* distance, XYZ* normal) const;
-    // Whether the column stands otherwise than when it was measured, or is beyond mending (`remove`). Reports a column that
-    // the attachment leaves without height.
+    // Whether the column stands otherwise than when it was measured, or is beyond mending (`remove`). Reports a column
+    // that the attachment leaves without height.
     bool attachmentIsWrong(bool* remove) const;
 
     // Cell
@@ -98,8 +100,8 @@ public:
     void getDetermRegenSteps(const Element* column, Arr<RegenStep*>* steps) const override;
     void addDeletionParents(const Element* column, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                             DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
-    bool updateForDeletion(Element* column, UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
-                           ADocument* doc) override;
+    bool updateForDeletion(Element* column, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
 private:
     // The work behind the operations of the same names.
@@ -135,8 +137,8 @@ private:
     static double getLevelElev(const FamilyInstance* column, int baseOrTop);
     XYZ calculateColumnProperties() const;
     Err calculateOffset(const XYZ& boxMin, const XYZ& boxMax, const Element* target, double* offset) const;
-    Err shootRaysToFindAttachment(const XYZ& columnPoint, const XYZ& boxMin, const XYZ& boxMax, const ColumnTarget& target,
-                                  double* distance) const;
+    Err shootRaysToFindAttachment(const XYZ& columnPoint, const XYZ& boxMin, const XYZ& boxMax,
+                                  const ColumnTarget& target, double* distance) const;
     void touchFollowers() const;  // what depends on whether the end is attached
     Err calculateHitDistance(const XYZ& point, const ColumnTarget& target, double* distance, XYZ* normal) const;
     bool leavesHeight(double offset) const;

@@ -17,7 +17,8 @@ A_CLASS_DEF(UnjoinColumnFromTarget, FailureResolution, A_KIND_ONLY)
 
 namespace {
 
-// ---- What users hear -------------------------------------------------------------------------------------------------
+// ---- What users hear
+// -------------------------------------------------------------------------------------------------
 
 constexpr ResourceId kBaseAboveTop("String_Family_ColBaseAboveTopFailure", 6163),
     kTopBelowBase("String_Family_ColTopBelowBaseFailure", 6176), kNoHeight("String_Family_ColZeroHeightFailure", 6202);
@@ -25,7 +26,8 @@ constexpr ResourceId kBaseAboveTop("String_Family_ColBaseAboveTopFailure", 6163)
 FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const ResourceId& text) {
     return FailureDefinition::createFailureDefinition(id, severity, text, A_SOURCE, __LINE__);
 }
-FailureDefinition defineDetachable(const FailureDefinitionId& id, FailureSeverity::Enum severity, const ResourceId& text) {
+FailureDefinition defineDetachable(const FailureDefinitionId& id, FailureSeverity::Enum severity,
+                                   const ResourceId& text) {
     return define(id, severity, text)
         .addResolutionType(FailureResolutionType::Detach, {"IDS_DETACH_TARGET", 11673},
                            &UnjoinColumnFromTarget::s_GetARunTimeClass);
@@ -35,8 +37,10 @@ const RegisterFailureDefinition s_failures[] = {
     defineDetachable(ColumnAttachmentFailures::BaseAboveTop, FailureSeverity::Error, kBaseAboveTop),
     defineDetachable(ColumnAttachmentFailures::TopBelowBase, FailureSeverity::Error, kTopBelowBase),
     defineDetachable(FailureDefinitionId("F3171052-3271-437C-922B-88DD99C55643"), FailureSeverity::Error, kNoHeight),
-    defineDetachable(FailureDefinitionId("B37146EA-83C4-4C7B-A427-B8F5356BAD48"), FailureSeverity::Fatal, kBaseAboveTop),
-    defineDetachable(FailureDefinitionId("8D0BA3A9-EB98-4DB7-A3E6-88F1BCD1481A"), FailureSeverity::Fatal, kTopBelowBase),
+    defineDetachable(FailureDefinitionId("B37146EA-83C4-4C7B-A427-B8F5356BAD48"), FailureSeverity::Fatal,
+                     kBaseAboveTop),
+    defineDetachable(FailureDefinitionId("8D0BA3A9-EB98-4DB7-A3E6-88F1BCD1481A"), FailureSeverity::Fatal,
+                     kTopBelowBase),
     defineDetachable(FailureDefinitionId("62637E47-47E2-4CB4-9A99-D387BE615364"), FailureSeverity::Fatal, kNoHeight),
     defineDetachable(ColumnAttachmentFailures::MissesTarget, FailureSeverity::Warning,
                      {"String_Family_ColumnJoinNonhitFailure", 6179}),
@@ -54,7 +58,8 @@ ColumnAttachment* findAttachment(const ADocument* doc, ElementId columnId, int b
 
 }  // namespace
 
-// ---- Steps -----------------------------------------------------------------------------------------------------------
+// ---- Steps
+// -----------------------------------------------------------------------------------------------------------
 
 ColumnAttachmentSetOffset::ColumnAttachmentSetOffset(ElementId column, int baseOrTop)
     : RegenStep(AtomType::ColumnAttachment, column, baseOrTop), m_baseOrTop(baseOrTop) {}
@@ -90,7 +95,8 @@ Err ColumnAttachmentCheck::executeOrGetParents(const ControlledDocAccess& doc, A
     return Err_Success;
 }
 
-// ---- After the regeneration ------------------------------------------------------------------------------------------
+// ---- After the regeneration
+// ------------------------------------------------------------------------------------------
 
 Err UpdateColumnAttachmentsCB::operator()(ADocument* doc) const {
     auto* column = doc->getElementAs<FamilyInstance>(m_columnId);
@@ -108,7 +114,8 @@ bool UpdateColumnAttachmentsCB::replaces(const AfterExecutionCallback& earlier) 
     return other.m_columnId == m_columnId && other.m_baseOrTop == m_baseOrTop;
 }
 
-// ---- The warning -----------------------------------------------------------------------------------------------------
+// ---- The warning
+// -----------------------------------------------------------------------------------------------------
 
 void BadColumnJoinWarning::addDeletionParents(DeletionParentsArgs*, kvo::Set<ElementId>* parents) const {
     parents->insert({m_targetId, m_columnId});
@@ -138,7 +145,8 @@ bool BadColumnJoinWarning::isStillValid(const ControlledConstDocAccess& doc) con
     return column && ColumnAttachment::getColumnAttachment(column, m_targetId) && PostedWarning::isStillValid(doc);
 }
 
-// ---- The way out -----------------------------------------------------------------------------------------------------
+// ---- The way out
+// -----------------------------------------------------------------------------------------------------
 
 UnjoinColumnFromTarget::UnjoinColumnFromTarget(ElementId column, ElementId target)
     : FailureResolution(FailureCallbackType::UnjoinColumnFromTarget), m_pairs{{column, target}} {}

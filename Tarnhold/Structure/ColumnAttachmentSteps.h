@@ -1,5 +1,5 @@
-// What runs the attachments of columns: a step that moves the end to its target, one that sees whether the column stands
-// otherwise by then, and what users hear when an end misses its target or has no room.
+// What runs the attachments of columns: a step that moves the end to its target, one that sees whether the column
+// stands otherwise by then, and what users hear when an end misses its target or has no room.
 #pragma once
 
 #include "TovelDB/Regeneration/RegenStep.h"
@@ -8,8 +8,8 @@
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "TovelDB/Transactions/PostedWarning.h"
 
-// Asked before the column's new place and type are known, so it may find nothing to do when the column itself has changed;
-// ColumnAttachmentCheck then lets it run again.
+// Asked before the column's new place and type are known, so it may find nothing to do when the column itself has
+// changed; ColumnAttachmentCheck then lets it run again.
 class ColumnAttachmentSetOffset : public RegenStep {
 public:
     ColumnAttachmentSetOffset(ElementId column, int baseOrTop);

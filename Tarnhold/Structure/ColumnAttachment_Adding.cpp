@@ -30,7 +30,8 @@ DebugMode DisableColumnAttachmentAllowToFoundations("DisableColumnAttachmentAllo
                                                     "Disallow column top/bottom attachement to foundations");
 }
 
-// ---- What may be attached to what ------------------------------------------------------------------------------------
+// ---- What may be attached to what
+// ------------------------------------------------------------------------------------
 
 bool ColumnAttachment::isValidBaseOrTop_(int baseOrTop) {
     return baseOrTop == FamInstBaseOrTop::Base || baseOrTop == FamInstBaseOrTop::Top;
@@ -43,8 +44,9 @@ bool ColumnAttachment::isValidColumn_(const FamilyInstance* instance) {
 bool ColumnAttachment::isValidTarget_(const FamilyInstance* column, const Element* target) {
     if (!column && target && target->getCategoryId() == OST_StructuralFraming)
         throw ArgumentNullException(
-            FunctionId(A_SOURCE, __LINE__,
-                       "bool __cdecl ColumnAttachment::isValidTarget_(const class FamilyInstance *,const class Element *)"),
+            FunctionId(
+                A_SOURCE, __LINE__,
+                "bool __cdecl ColumnAttachment::isValidTarget_(const class FamilyInstance *,const class Element *)"),
             "Must specify the column if the target is a beam or brace");
     return isValidTarget_(column && column->isCurveDrivenColumn(), target);
 }
@@ -52,7 +54,8 @@ bool ColumnAttachment::isValidTarget_(const FamilyInstance* column, const Elemen
 bool ColumnAttachment::isValidTarget_(bool columnIsCurveDriven, const Element* target) {
     if (!target)
         return false;
-    if (asKindOf<const RoofBase>(target) || asKindOf<const CeilingAndFloor>(target) || asKindOf<const HostInfill>(target))
+    if (asKindOf<const RoofBase>(target) || asKindOf<const CeilingAndFloor>(target) ||
+        asKindOf<const HostInfill>(target))
         return true;
     const ElementId category = target->getCategoryId();
     if (asKindOf<const FamilyInstance>(target) && isOneOf(category, {OST_Roofs, OST_Floors}))
@@ -70,7 +73,8 @@ bool ColumnAttachment::isValidTarget_(bool columnIsCurveDriven, const Element* t
     return vecUnit(&normal) == Err_Success && std::fabs(normal.z) > sineOfTenthDegree;
 }
 
-// ---- Attachments of a column -----------------------------------------------------------------------------------------
+// ---- Attachments of a column
+// -----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -124,7 +128,8 @@ bool ColumnAttachment::suppressColumnJoinCut(const Element* first, const Element
            (attachment->m_dormant || attachment->m_justification == ColumnAttachmentJustification::Minimum);
 }
 
-// ---- Attaching -------------------------------------------------------------------------------------------------------
+// ---- Attaching
+// -------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -139,7 +144,8 @@ void makeCuttable(Element* element) {
         addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(element, false);
 }
 
-void addCuts(ADocument* doc, FamilyInstance* column, Element* target, bool isAtTop, ColumnAttachmentCutStyle::Enum style) {
+void addCuts(ADocument* doc, FamilyInstance* column, Element* target, bool isAtTop,
+             ColumnAttachmentCutStyle::Enum style) {
     const bool isPlane = asKindOf<RefPlane>(target);
     if (style == ColumnAttachmentCutStyle::CutColumn) {
         makeCuttable(column);
@@ -172,8 +178,7 @@ void ColumnAttachment::addColumnAttachment_(ADocument* doc, FamilyInstance* colu
     if (cutStyle != ColumnAttachmentCutStyle::None)
         addCuts(doc, column, target, baseOrTop == FamInstBaseOrTop::Top, cutStyle);
 
-    auto* attachment =
-        new ColumnAttachment(column, target->getId(), baseOrTop, cutStyle, justification, attachOffset);
+    auto* attachment = new ColumnAttachment(column, target->getId(), baseOrTop, cutStyle, justification, attachOffset);
     column->addCell(attachment);
     attachment->markMyAtomTouched();
     DLLAccess_Trussel::getInstance().notifyColumnAttached(column);
@@ -198,7 +203,8 @@ Err ColumnAttachment::createASimilarAttachment(ADocument* doc, FamilyInstance* c
     return Err_Success;
 }
 
-// ---- Detaching -------------------------------------------------------------------------------------------------------
+// ---- Detaching
+// -------------------------------------------------------------------------------------------------------
 
 void ColumnAttachment::removeColumnAttachment_(FamilyInstance* column, int baseOrTop) {
     if (const ColumnAttachment* attachment = getColumnAttachment(column, baseOrTop))

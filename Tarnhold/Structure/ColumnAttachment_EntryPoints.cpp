@@ -25,23 +25,27 @@ ColumnAttachment::ColumnAttachment(FamilyInstance* column, ElementId targetId, i
       m_cutStyle(cutStyle),
       m_justification(justification),
       m_targetId(targetId) {
-    static constexpr EntryPoint ep{kGenerated,
-                                   "__cdecl ColumnAttachment::ColumnAttachment(class FamilyInstance *,class ElementId,int,enum "
-                                   "ColumnAttachmentCutStyle::Enum,enum ColumnAttachmentJustification::Enum,double)"};
+    static constexpr EntryPoint ep{
+        kGenerated,
+        "__cdecl ColumnAttachment::ColumnAttachment(class FamilyInstance *,class ElementId,int,enum "
+        "ColumnAttachmentCutStyle::Enum,enum ColumnAttachmentJustification::Enum,double)"};
     ep.notNull(__LINE__, column, "column");
     ep.named(__LINE__, cutStyle, "cutStyle");
     ep.named(__LINE__, justification, "justification");
     constructor_(column);
 }
 
-// ---- Attaching and detaching -------------------------------------------------------------------------------------------
+// ---- Attaching and detaching
+// -------------------------------------------------------------------------------------------
 
 void ColumnAttachment::addColumnAttachment(ADocument* doc, FamilyInstance* column, Element* target, int baseOrTop,
                                            ColumnAttachmentCutStyle::Enum cutColumnStyle,
                                            ColumnAttachmentJustification::Enum justification, double attachOffset) {
     static constexpr EntryPoint ep{
-        kGenerated, "void __cdecl ColumnAttachment::addColumnAttachment(class ADocument *,class FamilyInstance *,class Element *,int,"
-                    "enum ColumnAttachmentCutStyle::Enum,enum ColumnAttachmentJustification::Enum,double)"};
+        kGenerated,
+        "void __cdecl ColumnAttachment::addColumnAttachment(class ADocument *,class FamilyInstance *,class Element "
+        "*,int,"
+        "enum ColumnAttachmentCutStyle::Enum,enum ColumnAttachmentJustification::Enum,double)"};
     ep.notNull(__LINE__, doc, "doc");
     ep.notNull(__LINE__, column, "column");
     ep.notNull(__LINE__, target, "target");
@@ -52,19 +56,19 @@ void ColumnAttachment::addColumnAttachment(ADocument* doc, FamilyInstance* colum
     ep.check<ArgumentException>(__LINE__, isValidTarget(column, target), "target",
                                 "target is not a valid target for ColumnAttachments.");
     checkEnd(ep, __LINE__, isValidBaseOrTop_(baseOrTop));
-    ep.check<ArgumentOutOfRangeException>(__LINE__, DoubleValidation::isLength_(attachOffset), "attachOffset", kTooLong);
+    ep.check<ArgumentOutOfRangeException>(__LINE__, DoubleValidation::isLength_(attachOffset), "attachOffset",
+                                          kTooLong);
     ep.check<ArgumentException>(__LINE__, isNotAttachedAt(column, baseOrTop), "baseOrTop",
                                 "column already has an attachment at its base or top as specified by baseOrTop.");
     ep.check<ArgumentException>(__LINE__, isNotAttachedTo(column, target), "target",
                                 "column already has an attachment to target.");
-    ep.translate([&] {
-        addColumnAttachment_(doc, column, target, baseOrTop, cutColumnStyle, justification, attachOffset);
-    });
+    ep.translate(
+        [&] { addColumnAttachment_(doc, column, target, baseOrTop, cutColumnStyle, justification, attachOffset); });
 }
 
 void ColumnAttachment::removeColumnAttachment(FamilyInstance* column, int baseOrTop) {
-    static constexpr EntryPoint ep{
-        kGenerated, "void __cdecl ColumnAttachment::removeColumnAttachment(class FamilyInstance *,int)"};
+    static constexpr EntryPoint ep{kGenerated,
+                                   "void __cdecl ColumnAttachment::removeColumnAttachment(class FamilyInstance *,int)"};
     ep.notNull(__LINE__, column, "column");
     checkEnd(ep, __LINE__, isValidBaseOrTop_(baseOrTop));
     ep.translate([&] { removeColumnAttachment_(column, baseOrTop); });
@@ -98,7 +102,8 @@ bool ColumnAttachment::isValidTarget(bool columnIsCurveDriven, const Element* ta
     return ep.translate([&] { return isValidTarget_(columnIsCurveDriven, target); });
 }
 
-// ---- Looking up ---------------------------------------------------------------------------------------------------------
+// ---- Looking up
+// ---------------------------------------------------------------------------------------------------------
 
 ColumnAttachment* ColumnAttachment::getColumnAttachment(FamilyInstance* column, int baseOrTop) {
     static constexpr EntryPoint ep{
@@ -111,16 +116,18 @@ ColumnAttachment* ColumnAttachment::getColumnAttachment(FamilyInstance* column, 
 
 ColumnAttachment* ColumnAttachment::getColumnAttachment(FamilyInstance* column, ElementId targetId) {
     static constexpr EntryPoint ep{
-        kGenerated, "class ColumnAttachment *__cdecl ColumnAttachment::getColumnAttachment(class FamilyInstance *,class "
-                    "ElementId)"};
+        kGenerated,
+        "class ColumnAttachment *__cdecl ColumnAttachment::getColumnAttachment(class FamilyInstance *,class "
+        "ElementId)"};
     ep.notNull(__LINE__, column, "column");
     return ep.translate([&] { return const_cast<ColumnAttachment*>(getColumnAttachment_(column, targetId)); });
 }
 
 const ColumnAttachment* ColumnAttachment::getColumnAttachment(const FamilyInstance* column, int baseOrTop) {
     static constexpr EntryPoint ep{
-        kGenerated, "const class ColumnAttachment *__cdecl ColumnAttachment::getColumnAttachment(const class FamilyInstance "
-                    "*,int)"};
+        kGenerated,
+        "const class ColumnAttachment *__cdecl ColumnAttachment::getColumnAttachment(const class FamilyInstance "
+        "*,int)"};
     ep.notNull(__LINE__, column, "column");
     checkEnd(ep, __LINE__, isValidBaseOrTop_(baseOrTop));
     return getColumnAttachment_(column, baseOrTop);
@@ -128,32 +135,36 @@ const ColumnAttachment* ColumnAttachment::getColumnAttachment(const FamilyInstan
 
 const ColumnAttachment* ColumnAttachment::getColumnAttachment(const FamilyInstance* elem, ElementId targetId) {
     static constexpr EntryPoint ep{
-        kGenerated, "const class ColumnAttachment *__cdecl ColumnAttachment::getColumnAttachment(const class FamilyInstance "
-                    "*,class ElementId)"};
+        kGenerated,
+        "const class ColumnAttachment *__cdecl ColumnAttachment::getColumnAttachment(const class FamilyInstance "
+        "*,class ElementId)"};
     ep.notNull(__LINE__, elem, "elem");
     return getColumnAttachment_(elem, targetId);
 }
 
 bool ColumnAttachment::isNotAttachedAt(const FamilyInstance* column, int baseOrTop) {
-    static constexpr EntryPoint ep{
-        kGenerated, "bool __cdecl ColumnAttachment::isNotAttachedAt(const class FamilyInstance *,int)"};
+    static constexpr EntryPoint ep{kGenerated,
+                                   "bool __cdecl ColumnAttachment::isNotAttachedAt(const class FamilyInstance *,int)"};
     ep.notNull(__LINE__, column, "column");
     return isNotAttachedAt_(column, baseOrTop);
 }
 
 bool ColumnAttachment::isNotAttachedTo(const FamilyInstance* column, const Element* target) {
     static constexpr EntryPoint ep{
-        kGenerated, "bool __cdecl ColumnAttachment::isNotAttachedTo(const class FamilyInstance *,const class Element *)"};
+        kGenerated,
+        "bool __cdecl ColumnAttachment::isNotAttachedTo(const class FamilyInstance *,const class Element *)"};
     ep.notNull(__LINE__, column, "column");
     ep.notNull(__LINE__, target, "target");
     return isNotAttachedTo_(column, target);
 }
 
-// ---- Changing ------------------------------------------------------------------------------------------------------------
+// ---- Changing
+// ------------------------------------------------------------------------------------------------------------
 
 void ColumnAttachment::setAttachOffset(double attachOffset) {
     static constexpr EntryPoint ep{kGenerated, "void __cdecl ColumnAttachment::setAttachOffset(double)"};
-    ep.check<ArgumentOutOfRangeException>(__LINE__, DoubleValidation::isLength_(attachOffset), "attachOffset", kTooLong);
+    ep.check<ArgumentOutOfRangeException>(__LINE__, DoubleValidation::isLength_(attachOffset), "attachOffset",
+                                          kTooLong);
     ep.translate([&] { setAttachmentOffset(attachOffset); });
 }
 

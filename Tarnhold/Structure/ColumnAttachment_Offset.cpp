@@ -40,7 +40,8 @@ bool keepsItsAngle(const FamilyInstance& column) { return getAxis(column) && col
 
 }  // namespace
 
-// ---- Where the column stands -----------------------------------------------------------------------------------------
+// ---- Where the column stands
+// -----------------------------------------------------------------------------------------
 
 // Columns that run along a line without levels give the height of that end.
 double ColumnAttachment::getLevelElev(const FamilyInstance* column, int baseOrTop) {
@@ -51,7 +52,7 @@ double ColumnAttachment::getLevelElev(const FamilyInstance* column, int baseOrTo
         driver->getEnds(&ends[0], &ends[1]);
         return baseOrTop == FamInstBaseOrTop::Top ? std::max(ends[0].z, ends[1].z) : std::min(ends[0].z, ends[1].z);
     }
-    const ElementId id = leaning                          ? leaning->getRefLevelId(baseOrTop)
+    const ElementId id = leaning                           ? leaning->getRefLevelId(baseOrTop)
                          : column->getFamilyRef(baseOrTop) ? column->getRefId(baseOrTop)
                                                            : ElementId();
     const auto* level = column->Element::getADocument()->getElementAs<Level>(id);
@@ -68,8 +69,8 @@ double ColumnAttachment::getOffset(int baseOrTop) const {
     return 0.0;
 }
 
-// On the axis, at the height of the level. The transform of a column that was drawn or moved just now comes later, so its
-// own origin counts.
+// On the axis, at the height of the level. The transform of a column that was drawn or moved just now comes later, so
+// its own origin counts.
 XYZ ColumnAttachment::calculateColumnProperties() const {
     const FamilyInstance& column = *getColumn();
     const double level = getLevelElev(&column, m_baseOrTop);
@@ -90,7 +91,8 @@ XYZ ColumnAttachment::calculateColumnProperties() const {
     return point;
 }
 
-// ---- Measuring -------------------------------------------------------------------------------------------------------
+// ---- Measuring
+// -------------------------------------------------------------------------------------------------------
 
 // Nine rays from the corners, sides and middle of the section, however the column is turned.
 Err ColumnAttachment::shootRaysToFindAttachment(const XYZ& columnPoint, const XYZ& boxMin, const XYZ& boxMax,
@@ -128,7 +130,8 @@ Err ColumnAttachment::calculateHitDistance(const XYZ& point, const ColumnTarget&
     return Err_Success;
 }
 
-Err ColumnAttachment::calculateOffset(const XYZ& boxMin, const XYZ& boxMax, const Element* target, double* offset) const {
+Err ColumnAttachment::calculateOffset(const XYZ& boxMin, const XYZ& boxMax, const Element* target,
+                                      double* offset) const {
     const FamilyInstance* column = getColumn();
     *offset = getOffset(m_baseOrTop);
     if (!target)
@@ -155,7 +158,8 @@ Err ColumnAttachment::calculateOffset(double* offset, const Element* target) con
 Err ColumnAttachment::calculateCenterHitInfo(const Element* target, double* distance, XYZ* normal) const {
     if (!target)
         target = getTarget();
-    return target ? calculateHitDistance(calculateColumnProperties(), ColumnTarget(*target), distance, normal) : Err_Failure;
+    return target ? calculateHitDistance(calculateColumnProperties(), ColumnTarget(*target), distance, normal)
+                  : Err_Failure;
 }
 
 Err DLLAccess_TarnholdImpl::getColumnTargetNormal(const Element* element, int end, XYZ* normal) {
@@ -171,10 +175,13 @@ bool DLLAccess_TarnholdImpl::suppressColumnJoinCut(const Element* first, const E
     return ColumnAttachment::suppressColumnJoinCut(first, second);
 }
 
-// ---- Regeneration ----------------------------------------------------------------------------------------------------
+// ---- Regeneration
+// ----------------------------------------------------------------------------------------------------
 
 Atom ColumnAttachment::getAtom() const { return Atom(AtomType::ColumnAttachment, ownerId(), m_baseOrTop); }
-void ColumnAttachment::markMyAtomTouched() const { getElement_()->markAtomTouched(AtomType::ColumnAttachment, m_baseOrTop); }
+void ColumnAttachment::markMyAtomTouched() const {
+    getElement_()->markAtomTouched(AtomType::ColumnAttachment, m_baseOrTop);
+}
 
 void ColumnAttachment::getParents(Arr<Atom>* parents) const {
     const FamilyInstance* column = getColumn();
@@ -239,7 +246,8 @@ bool ColumnAttachment::isAboutToDoNothing() const {
     return isMissed == m_dormant && (isMissed || almostEqual(present->asDouble(), offset));
 }
 
-// ---- What is wrong with it -------------------------------------------------------------------------------------------
+// ---- What is wrong with it
+// -------------------------------------------------------------------------------------------
 
 bool ColumnAttachment::leavesHeight(double offset) const {
     const FamilyInstance* column = getColumn();

@@ -1,5 +1,5 @@
-// What attached a column in older documents: a step at the column, which does nothing any more. It becomes an attachment when
-// the document is opened.
+// What attached a column in older documents: a step at the column, which does nothing any more. It becomes an
+// attachment when the document is opened.
 #pragma once
 
 #include "CurveDrivers/CurveDriverEnumerations.h"

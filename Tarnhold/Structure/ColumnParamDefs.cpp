@@ -32,11 +32,16 @@ void ParamDefColumnAttJust::getChoiceList(ADocument* doc, const Arr<ElementId>* 
 
 bool ParamDefColumnAttJust::getChoiceText(const ADocument*, int value, AString* text) const {
     switch (value) {
-        case Justification::Minimum: return text->loadString({"IDS_COL_ATTACHMENT_JUSTIFICATION_MIN", 46844});
-        case Justification::Midpoint: return text->loadString({"IDS_COL_ATTACHMENT_JUSTIFICATION_MID", 46845});
-        case Justification::Maximum: return text->loadString({"IDS_COL_ATTACHMENT_JUSTIFICATION_MAX", 46846});
-        case Justification::Tangent: return text->loadString({"String_Family_ColAttachJustificationTangent", 6311});
-        default: return false;
+        case Justification::Minimum:
+            return text->loadString({"IDS_COL_ATTACHMENT_JUSTIFICATION_MIN", 46844});
+        case Justification::Midpoint:
+            return text->loadString({"IDS_COL_ATTACHMENT_JUSTIFICATION_MID", 46845});
+        case Justification::Maximum:
+            return text->loadString({"IDS_COL_ATTACHMENT_JUSTIFICATION_MAX", 46846});
+        case Justification::Tangent:
+            return text->loadString({"String_Family_ColAttachJustificationTangent", 6311});
+        default:
+            return false;
     }
 }
 
@@ -59,10 +64,14 @@ void ParamDefColumnType::getChoiceList(ADocument* doc, const Arr<ElementId>* sel
 
 bool ParamDefColumnType::getChoiceText(const ADocument*, int value, AString* text) const {
     switch (value) {
-        case Type::CT_Vertical: return text->loadString({"String_Essentials_Vertical", 6269});
-        case Type::CT_AngleDriven: return text->loadString({"String_Family_SlantedOrientationDriven", 6225});
-        case Type::CT_EndPointDriven: return text->loadString({"String_Family_SlantedEndPointDriven", 6224});
-        default: return false;
+        case Type::CT_Vertical:
+            return text->loadString({"String_Essentials_Vertical", 6269});
+        case Type::CT_AngleDriven:
+            return text->loadString({"String_Family_SlantedOrientationDriven", 6225});
+        case Type::CT_EndPointDriven:
+            return text->loadString({"String_Family_SlantedEndPointDriven", 6224});
+        default:
+            return false;
     }
 }
 

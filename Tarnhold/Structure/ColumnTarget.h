@@ -14,9 +14,9 @@ class ColumnTarget {
 public:
     explicit ColumnTarget(const Element& target);
 
-    // Where the line through a point meets the target: at the first crossing from below (a top) or from above (a base). The
-    // distance is that along the line, upwards; the normal there may be null. False: nowhere. The direction is a unit vector
-    // that points upwards; reference planes are always met vertically.
+    // Where the line through a point meets the target: at the first crossing from below (a top) or from above (a base).
+    // The distance is that along the line, upwards; the normal there may be null. False: nowhere. The direction is a
+    // unit vector that points upwards; reference planes are always met vertically.
     bool meet(const XYZ& point, const XYZ& upwards, bool isTop, double* distance, XYZ* normal = nullptr) const;
     bool isPlane() const { return m_plane.has_value(); }
 

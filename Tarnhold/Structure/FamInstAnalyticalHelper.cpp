@@ -22,7 +22,8 @@
 
 using Step = AnalyticalIsolatedFoundationGStep;
 
-// ---- What a regeneration has changed ---------------------------------------------------------------------------------
+// ---- What a regeneration has changed
+// ---------------------------------------------------------------------------------
 
 namespace {
 
@@ -53,8 +54,8 @@ bool compareAnalyticalCurves(const GCurve* a, const GCurve* b, unsigned char* fl
     return false;
 }
 
-// Keeps the curves as they were. When it goes, the regeneration is over: the step then either did nothing, or knows where
-// the change was.
+// Keeps the curves as they were. When it goes, the regeneration is over: the step then either did nothing, or knows
+// where the change was.
 class FamInstAnalyticalRegenChecker : public AnalyticalRegenHelper {
 public:
     explicit FamInstAnalyticalRegenChecker(GeomStep* step) : m_step(asKindOf<Step>(step)) {
@@ -112,7 +113,8 @@ Step* checkStep(GeomStep* step, bool isComplete, const char* text) {
 
 }  // namespace
 
-// ---- What the step asks ----------------------------------------------------------------------------------------------
+// ---- What the step asks
+// ----------------------------------------------------------------------------------------------
 
 FamilyInstance* FamInstAnalyticalHelper::getFamInst() const {
     auto* instance = asKindOf<FamilyInstance>(getElement());
@@ -129,7 +131,8 @@ bool FamInstAnalyticalHelper::isAnalytical() const {
     if (!instance)
         return false;
     const FamilyInstance* super = instance->getSuperInstance();
-    if ((super && !analysis.isAnalyticalElement(super)) || !analysis.isAnalyticalElement(instance) || isInPlace(instance))
+    if ((super && !analysis.isAnalyticalElement(super)) || !analysis.isAnalyticalElement(instance) ||
+        isInPlace(instance))
         return false;
     const AnalyticalModel* model = instance->getAnalyticalModel();
     return model && model->getAnalyzeAs() != AnalyticalModel::NotAnalysed;
@@ -173,7 +176,8 @@ void FamInstAnalyticalHelper::getAnalyticalModelGStepAndCells(AnalyticalModel* m
         step.reset(new Step(model));
 }
 
-// ---- Writing into the step -------------------------------------------------------------------------------------------
+// ---- Writing into the step
+// -------------------------------------------------------------------------------------------
 
 void FamInstAnalyticalHelper::setAnalyticalCurve(GeomStep* step, Owner<GCurve>* curve) const {
     if (Step* analytical = checkStep(step, curve, "Expected Structural Step and a line"))
@@ -211,7 +215,8 @@ void FamInstAnalyticalHelper::computeOutlineOfCurve(const GCurve* curve, Outline
         outline = box;
 }
 
-void FamInstAnalyticalHelper::styleCurve(const FamilyInstance& instance, ElementId category, GeomStep* step, GCurve* curve) {
+void FamInstAnalyticalHelper::styleCurve(const FamilyInstance& instance, ElementId category, GeomStep* step,
+                                         GCurve* curve) {
     curve->setTag(step->updateForCurve(curve, CurveHist(AnalyticalModel::getMainCurveHistKey(), 0)));
     curve->setFlag(NodeFlag::Reference);
     if (const StyleSettings* styles = instance.Element::getADocument()->getStyleSettings())

@@ -16,7 +16,8 @@ class FamInstAnalyticalHelper : public AnalyticalHelper {
 public:
     const GCurve* getFirstCurve() const;
 
-    // The curve moved, turned and scaled so that it runs from the first point to the second; a line when that is impossible.
+    // The curve moved, turned and scaled so that it runs from the first point to the second; a line when that is
+    // impossible.
     static Owner<GCurve> fitAnalyticalModelCurveToPoints(const GCurve* curve, const XYZ (&points)[2]);
     // Of a beam or column, before it is led to others; empty for what is neither.
     static void getNoAutoAdjustCurve(const FamilyInstance* instance, Owner<GCurve>* curve);
@@ -29,7 +30,8 @@ public:
     void getGStepParents(Arr<Atom>* parents) const override;
     void getGStepOrderOnlyParents(Arr<Atom>* parents) const override;
     // What an older document keeps at the component itself is taken over.
-    void getAnalyticalModelGStepAndCells(AnalyticalModel* model, Owner<GeomStep>& step, OwnerArr<Cell>& cells) const override;
+    void getAnalyticalModelGStepAndCells(AnalyticalModel* model, Owner<GeomStep>& step,
+                                         OwnerArr<Cell>& cells) const override;
 
 protected:
     using AnalyticalHelper::AnalyticalHelper;
@@ -58,7 +60,7 @@ protected:
 
 private:
     // Of members without justification.
-    static Owner<Plane> getAMPlaneDeprecated(const FamilyInstance* instance, int end, AnalyticalDirection::Enum direction,
-                                             ElementId plane);
+    static Owner<Plane> getAMPlaneDeprecated(const FamilyInstance* instance, int end,
+                                             AnalyticalDirection::Enum direction, ElementId plane);
     static Owner<Plane> getAMEndPlaneDeprecated(const FamilyInstance* instance, int end);
 };

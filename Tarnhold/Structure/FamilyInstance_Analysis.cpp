@@ -204,7 +204,8 @@ Err FamilyInstance::setBottomAnalyticalPlane(ElementId id, bool) {
         return Err_Success;
     preTouch();
     AnalyticalModel* model = getAnalyticalModelForWriteImpl_();
-    m_analyticalBottomPlaneId = model ? model->translateAndMigrateAnalyticalProjection(AnalyticalDirection::ColumnBottom, id) : id;
+    m_analyticalBottomPlaneId =
+        model ? model->translateAndMigrateAnalyticalProjection(AnalyticalDirection::ColumnBottom, id) : id;
     return Err_Success;
 }
 

@@ -1,5 +1,5 @@
-// The attachments of a column, whose base and top follow what they are attached to. An end is held by an attachment of its
-// own, or, on a column that follows a line, by the beam that drives it.
+// The attachments of a column, whose base and top follow what they are attached to. An end is held by an attachment of
+// its own, or, on a column that follows a line, by the beam that drives it.
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Structure/ColumnAttachment.h"
@@ -22,7 +22,9 @@ const ColumnStructuralAttachment* getRecordOfBeam(const FamilyInstance* instance
 
 bool FamilyInstance::bottomIsAttached(bool byBeamsToo) const { return isAttached(End::Base, byBeamsToo); }
 bool FamilyInstance::topIsAttached(bool byBeamsToo) const { return isAttached(End::Top, byBeamsToo); }
-bool FamilyInstance::bottomIsAttachedAndActive(bool byBeamsToo) const { return isAttachedAndActive(End::Base, byBeamsToo); }
+bool FamilyInstance::bottomIsAttachedAndActive(bool byBeamsToo) const {
+    return isAttachedAndActive(End::Base, byBeamsToo);
+}
 bool FamilyInstance::topIsAttachedAndActive(bool byBeamsToo) const { return isAttachedAndActive(End::Top, byBeamsToo); }
 bool FamilyInstance::bottomattachmentIsWrong(bool* warn) const { return attachmentIsWrong(End::Base, warn); }
 bool FamilyInstance::topattachmentIsWrong(bool* warn) const { return attachmentIsWrong(End::Top, warn); }
@@ -47,7 +49,8 @@ bool FamilyInstance::isAttachedTo(ElementId targetId) const {
 }
 
 bool FamilyInstance::attachmentIsWrong(End::Enum end, bool* warn) const {
-    const ColumnAttachment* attachment = this && !isDummy() ? ColumnAttachment::getColumnAttachment(this, end) : nullptr;
+    const ColumnAttachment* attachment =
+        this && !isDummy() ? ColumnAttachment::getColumnAttachment(this, end) : nullptr;
     bool beyondMending = false;
     const bool isWrong = attachment && attachment->attachmentIsWrong(&beyondMending);
     if (warn)
@@ -77,7 +80,9 @@ Err FamilyInstance::getColAttachJustification(int* justification, End::Enum end)
     const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(this, end);
     const ColumnStructuralAttachment* record = attachment ? nullptr : getRecordOfBeam(this, end);
     if (justification)
-        *justification = attachment ? int(attachment->getJustification()) : record ? int(record->getJustification(end)) : -1;
+        *justification = attachment ? int(attachment->getJustification())
+                         : record   ? int(record->getJustification(end))
+                                    : -1;
     return attachment || record ? Err_Success : Err_NotApplicable;
 }
 

@@ -9,8 +9,8 @@
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
-#include "Positioning/GeomPosUtil.h"
 #include "Pictal/GLine.h"
+#include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -77,8 +77,8 @@ void FamilyInstance::setStructType(StructuralType::Enum structType, bool slanted
         isColumn ? static_cast<CurveDriver*>(new StructColumnCurveDriver(SlantedOrVericalColumnType::CT_EndPointDriven))
                  : new FamInstCurveDriver);
     // A placeholder that has the direction only, until the real curve comes.
-    m_pCurveDriver->setCurve(this, Owner<GCurve>(new GLine(-c_vecTolerance * m_RefDir, c_vecTolerance * m_RefDir)), false,
-                             true);
+    m_pCurveDriver->setCurve(this, Owner<GCurve>(new GLine(-c_vecTolerance * m_RefDir, c_vecTolerance * m_RefDir)),
+                             false, true);
     if (isColumn) {
         addRef(new FamilyCurveRef(ElementId()));
         if (DLLAccess_Trussel::getInstance().addColumnEndCell(this))

@@ -29,7 +29,8 @@ A_FIELDS(AnalyticalModelFamilyInstanceNonStructural, 2)
 A_CLASS_DEF(AnalyticalModelFamilyInstanceNonStructuralGStep, GeomStep, A_CREATE)
 A_FIELDS(AnalyticalModelFamilyInstanceNonStructuralGStep, 1, A_F(m_analyticalCurves))
 
-// ---- The lines -------------------------------------------------------------------------------------------------------
+// ---- The lines
+// -------------------------------------------------------------------------------------------------------
 
 int Step::getGStepType() const { return GStepType::NonSolid; }
 
@@ -107,7 +108,8 @@ void Step::dump(ADumpContext& out) const {
         curve->dump(out);
 }
 
-// ---- The model -------------------------------------------------------------------------------------------------------
+// ---- The model
+// -------------------------------------------------------------------------------------------------------
 
 Model::AnalyticalModelFamilyInstanceNonStructural(ADocument* doc, ElementId instance) : AnalyticalModel(doc, instance) {
     if (const FamilyInstance* physical = getFamilyInstance(); physical && isInPlace(physical))
@@ -159,17 +161,20 @@ OwnerArr<GCurve> Model::getCurvesImpl_(const AnalyticalModelOptions& options) co
     OwnerArr<GCurve> curves;
     const FamilyInstance* instance = getFamilyInstance();
     if (!instance)
-        A_WARN("Can't access to FamilyInstance element which is Physical Model of "
-               "AnalyticalModelFamilyInstanceNonStructural");
+        A_WARN(
+            "Can't access to FamilyInstance element which is Physical Model of "
+            "AnalyticalModelFamilyInstanceNonStructural");
     else if (!isInPlace(instance))
-        A_WARN("How AnalyticalModelFamilyInstanceNonStructural is in FamilyInstance that is not inPlace? Is it correct?");
+        A_WARN(
+            "How AnalyticalModelFamilyInstanceNonStructural is in FamilyInstance that is not inPlace? Is it correct?");
     else if (const Step* step = options.isLinksOnly() ? nullptr : getAnalyticalModelFamilyInstanceNonStructuralGStep())
         for (const GCurve* curve : step->getAnalyticalCurves())
             curves.append(copyCurve(*curve));
     return curves;
 }
 
-// ---- What the instance keeps for the model -----------------------------------------------------------------------------
+// ---- What the instance keeps for the model
+// -----------------------------------------------------------------------------
 
 namespace {
 
@@ -218,18 +223,22 @@ constexpr struct {
     StructuralType::Enum member;
     Links::Enum option;
     int value;
-} kRigidLinks[] = {{StructuralType::Column, Links::Enabled, 1}, {StructuralType::Column, Links::Disabled, 0},
-                   {StructuralType::Beam, Links::Enabled, 1},   {StructuralType::Beam, Links::Disabled, 2},
+} kRigidLinks[] = {{StructuralType::Column, Links::Enabled, 1},
+                   {StructuralType::Column, Links::Disabled, 0},
+                   {StructuralType::Beam, Links::Enabled, 1},
+                   {StructuralType::Beam, Links::Disabled, 2},
                    {StructuralType::Beam, Links::FromColumn, 0}};
 
 }  // namespace
 
 bool Model::isValidDirectionForProjection_(Direction direction) const {
     switch (getTypeOf(getFamilyInstance())) {
-        case StructuralType::Column: return direction != AnalyticalDirection::Vertical;
+        case StructuralType::Column:
+            return direction != AnalyticalDirection::Vertical;
         case StructuralType::Beam:
             return isOneOf(direction, {AnalyticalDirection::Vertical, AnalyticalDirection::Horizontal});
-        default: return false;
+        default:
+            return false;
     }
 }
 
@@ -241,8 +250,10 @@ bool Model::isValidProjectionType_(Selector selector, Direction direction, Proje
             return type == Type::Own || type == Type::Unset ||
                    (type == Type::Top && direction == AnalyticalDirection::ColumnTop) ||
                    (type == Type::Bottom && direction == AnalyticalDirection::ColumnBottom);
-        case StructuralType::Beam: return isOneOf(type, {Type::Top, Type::NoShift, Type::Unset, Type::Own});
-        default: return false;
+        case StructuralType::Beam:
+            return isOneOf(type, {Type::Top, Type::NoShift, Type::Unset, Type::Own});
+        default:
+            return false;
     }
 }
 
@@ -251,13 +262,15 @@ Model::Projection Model::getProjectionType_(Direction direction) const {
     const Stored where = findPlane(instance, direction).where;
     if (where == Stored::None)
         return Type::NotStored;
-    const ElementId plane = where == Stored::Top ? instance->getTopAnalyticalPlane() : instance->getBottomAnalyticalPlane();
+    const ElementId plane =
+        where == Stored::Top ? instance->getTopAnalyticalPlane() : instance->getBottomAnalyticalPlane();
     if (plane.getInt() >= 0)
         return Type::DatumPlane;
     for (const auto& [type, code] : kPlaneCodes)
         if (plane == ElementId(code))
             return type;
-    return isOneOf(plane.getInt(), {Code::ColumnTopOwn, Code::ColumnBottomOwn, Code::BeamOwn}) ? Type::Own : Type::NotStored;
+    return isOneOf(plane.getInt(), {Code::ColumnTopOwn, Code::ColumnBottomOwn, Code::BeamOwn}) ? Type::Own
+                                                                                               : Type::NotStored;
 }
 
 void Model::setProjectionType_(Direction direction, Projection type) {
@@ -287,7 +300,8 @@ void Model::setProjectionDatumPlane_(Direction direction, ElementId plane) {
 
 int Model::getAlignmentMethod_(Direction direction) const {
     if (!isValidDirectionForAlignment_(direction))
-        throw ArgumentException(A_FUNCTION_ID, "direction", "Invalid Direction for Analytical Projection in this Element");
+        throw ArgumentException(A_FUNCTION_ID, "direction",
+                                "Invalid Direction for Analytical Projection in this Element");
     return 0;
 }
 
@@ -314,21 +328,21 @@ void Model::setRigidLinksOption_(RigidLinks option) {
             asKindOf<FamilyInstance>(getElementForWrite_())->setRigidLinks(row.value, false);
 }
 
-// ---- Parameters --------------------------------------------------------------------------------------------------------
+// ---- Parameters
+// --------------------------------------------------------------------------------------------------------
 
 static const ParamTableInit s_init(
     [](ParamTable* table) {
-        for (const ElementId id :
-             {ANALYTICAL_MODEL_START_ALIGNMENT_METHOD, ANALYTICAL_MODEL_END_ALIGNMENT_METHOD,
-              ANALYTICAL_MODEL_BASE_ALIGNMENT_METHOD, ANALYTICAL_MODEL_TOP_ALIGNMENT_METHOD,
-              ANALYTICAL_MODEL_TOP_EXTENSION_METHOD, ANALYTICAL_MODEL_BASE_EXTENSION_METHOD,
-              ANALYTICAL_MODEL_FLOOR_ALIGNMENT_METHOD, ANALYTICAL_MODEL_SKETCH_ALIGNMENT_METHOD,
-              ANALYTICAL_MODEL_WALL_ALIGNMENT_METHOD})
+        for (const ElementId id : {ANALYTICAL_MODEL_START_ALIGNMENT_METHOD, ANALYTICAL_MODEL_END_ALIGNMENT_METHOD,
+                                   ANALYTICAL_MODEL_BASE_ALIGNMENT_METHOD, ANALYTICAL_MODEL_TOP_ALIGNMENT_METHOD,
+                                   ANALYTICAL_MODEL_TOP_EXTENSION_METHOD, ANALYTICAL_MODEL_BASE_EXTENSION_METHOD,
+                                   ANALYTICAL_MODEL_FLOOR_ALIGNMENT_METHOD, ANALYTICAL_MODEL_SKETCH_ALIGNMENT_METHOD,
+                                   ANALYTICAL_MODEL_WALL_ALIGNMENT_METHOD})
             table->addParam(new AnalyticalParamDefAlignmentMethod(id));
         for (const ElementId id :
-             {ANALYTICAL_MODEL_START_Y_PROJECTION, ANALYTICAL_MODEL_END_Y_PROJECTION, ANALYTICAL_MODEL_BASE_Y_PROJECTION,
-              ANALYTICAL_MODEL_BASE_Z_PROJECTION, ANALYTICAL_MODEL_TOP_Y_PROJECTION, ANALYTICAL_MODEL_TOP_Z_PROJECTION,
-              ANALYTICAL_MODEL_WALL_PROJECTION})
+             {ANALYTICAL_MODEL_START_Y_PROJECTION, ANALYTICAL_MODEL_END_Y_PROJECTION,
+              ANALYTICAL_MODEL_BASE_Y_PROJECTION, ANALYTICAL_MODEL_BASE_Z_PROJECTION, ANALYTICAL_MODEL_TOP_Y_PROJECTION,
+              ANALYTICAL_MODEL_TOP_Z_PROJECTION, ANALYTICAL_MODEL_WALL_PROJECTION})
             table->addParam(new AnalyticalParamDefGridsAndNamedRefPlanes(id));
     },
     false);

@@ -1,5 +1,5 @@
-// The analytical model of a body that is drawn in place: it has the lines that were drawn with the body, in the styles of
-// analytical geometry, and leaves all choices to the instance.
+// The analytical model of a body that is drawn in place: it has the lines that were drawn with the body, in the styles
+// of analytical geometry, and leaves all choices to the instance.
 #pragma once
 
 #include "Loadwise/AnalyticalModel.h"
@@ -14,7 +14,8 @@ public:
     explicit AnalyticalModelFamilyInstanceNonStructuralGStep(Element* model) : GeomStep(model) {}
 
     const OwnerArr<GCurve>& getAnalyticalCurves() const { return m_analyticalCurves; }
-    // These two pre-touch the model; false when there were no curves and there are none now. The given array comes back empty.
+    // These two pre-touch the model; false when there were no curves and there are none now. The given array comes back
+    // empty.
     bool setAnalyticalCurves(OwnerArr<GCurve>& curves);
     bool clearAnalyticalCurves();
 

@@ -24,9 +24,12 @@ public:
     using HelperFactorySlot::HelperFactorySlot;
     Owner<AnalyticalHelper> create(Element* element, ElementGetter) const override {
         switch (static_cast<FamilyInstance*>(element)->getStructType()) {
-            case StructuralType::NonStructural: return nullptr;
-            case StructuralType::Footing: return Owner<AnalyticalHelper>(new FootingAnalyticalHelper(element));
-            default: return Owner<AnalyticalHelper>(new MemberAnalyticalHelper(element));
+            case StructuralType::NonStructural:
+                return nullptr;
+            case StructuralType::Footing:
+                return Owner<AnalyticalHelper>(new FootingAnalyticalHelper(element));
+            default:
+                return Owner<AnalyticalHelper>(new MemberAnalyticalHelper(element));
         }
     }
 };
@@ -35,7 +38,8 @@ const Factory s_factory(FamilyInstance::s_GetARunTimeClass());
 const FamilyInstance* findMember(const FamilyInstance& from, ElementId id) {
     const auto* member = from.Element::getADocument()->getElementAs<FamilyInstance>(id);
     const StructuralType::Enum type = member ? member->getStructType() : StructuralType::NonStructural;
-    return member != &from && type != StructuralType::NonStructural && type != StructuralType::Footing ? member : nullptr;
+    return member != &from && type != StructuralType::NonStructural && type != StructuralType::Footing ? member
+                                                                                                       : nullptr;
 }
 
 // A column under a beam carries it. It hangs on the beam only when the beam goes on beyond it.
@@ -58,12 +62,13 @@ const FamilyInstance* findCarrier(const FamilyInstance& member, int end) {
         return beam;
     const CDJoinInfo* join = nullptr;
     const CurveDriver* driver = member.getCurveDriver();
-    const bool isJoined = driver && driver->getConstControlJoinInfo(end, &join) == Err_Success && !join->getMembers().empty();
+    const bool isJoined =
+        driver && driver->getConstControlJoinInfo(end, &join) == Err_Success && !join->getMembers().empty();
     return isJoined ? findMember(member, join->getMembers()[0].getElementId()) : nullptr;
 }
 
-// Members that were seen before, and from which nobody gets to the target, are not looked at again: rows of beams are long,
-// and mostly both ends of a member hang on the same ones.
+// Members that were seen before, and from which nobody gets to the target, are not looked at again: rows of beams are
+// long, and mostly both ends of a member hang on the same ones.
 bool hangsOn(const FamilyInstance* from, const FamilyInstance& target, std::unordered_set<int>* seen) {
     std::vector<const FamilyInstance*> open;
     const auto reach = [&](const FamilyInstance* member) {
@@ -160,8 +165,9 @@ Err MemberAnalyticalHelper::regen(AnalyticalRegenHelper* watcher, GeomStep* step
                                ? AnalyticalIsolatedFoundationGStep::find(support.member->getAnalyticalModel())
                                : nullptr;
         const Owner<GCurve> own =
-            support.isInRing ? MemberAnalyticalHelper(const_cast<FamilyInstance*>(support.member)).getProjectedAnalyticalModel()
-                             : nullptr;
+            support.isInRing
+                ? MemberAnalyticalHelper(const_cast<FamilyInstance*>(support.member)).getProjectedAnalyticalModel()
+                : nullptr;
         const GCurve* carrier = own ? own.get() : line ? line->getAnalyticalCurve() : nullptr;
         isLed |= carrier && !carrier->closestPoint(ends[end], &ends[end]);
     }

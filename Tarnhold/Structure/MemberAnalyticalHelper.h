@@ -1,6 +1,6 @@
-// The lines by which beams, braces and columns are analysed. They begin as the line along which the member was drawn; an end
-// that hangs on another member is led to that member's line, also where the solids stop short, so that the lines of a frame
-// meet.
+// The lines by which beams, braces and columns are analysed. They begin as the line along which the member was drawn;
+// an end that hangs on another member is led to that member's line, also where the solids stop short, so that the lines
+// of a frame meet.
 #pragma once
 
 #include "Structure/FamInstAnalyticalHelper.h"
@@ -16,8 +16,8 @@ public:
     Owner<GCurve> getProjectedAnalyticalModel() const override;
 
 private:
-    // For each end the member that it hangs on, null for a free end; and whether that one hangs, directly or through others,
-    // on this one. Then neither can wait for the line of the other.
+    // For each end the member that it hangs on, null for a free end; and whether that one hangs, directly or through
+    // others, on this one. Then neither can wait for the line of the other.
     struct Support {
         const FamilyInstance* member = nullptr;
         bool isInRing = false;

@@ -107,7 +107,8 @@ void FamilySlaveTrackerCell::getChangedSlaveIds(const void*, kvo::Set<ElementId>
 
 void FamilySlaveTrackerCell::getUnprocessedSlaveIds_(kvo::Set<ElementId>* ids) const {
     for (const Atom& wildcard : getNewSlaveAtoms())
-        if (const auto* news = asKindOf<UnprocessedSlavesRegenTempData>(getDocument_()->getRegenTempDataEntry(wildcard)))
+        if (const auto* news =
+                asKindOf<UnprocessedSlavesRegenTempData>(getDocument_()->getRegenTempDataEntry(wildcard)))
             news->addSlaves(m_masterId, ids);
     SlaveTrackerCell::getUnprocessedSlaveIds_(ids);
 }
@@ -135,7 +136,8 @@ void FamilySlaveTrackerCell::dumpWhenAsked(const char* occasion) const {
         return;
     const ElementId trackerId = asKindOf<FamilySlaveTrackerElem>(getElement_()) ? ownerId() : ElementId();
     ADumpContext& out = dbgOut(true, true);
-    out.printf("=== FamilySlaveTracker %d for master symbol %d (%s)\n", trackerId.getInt(), m_masterId.getInt(), occasion);
+    out.printf("=== FamilySlaveTracker %d for master symbol %d (%s)\n", trackerId.getInt(), m_masterId.getInt(),
+               occasion);
     dump(out);
     out.Flush();
 }
@@ -171,7 +173,8 @@ void FamilySlaveTrackerCell::checkAfterUpdate(const SlaveTrackerUpdateContext* c
 // ---- The element ---------------------------------------------------------------------------------------------------
 
 FamilySlaveTrackerElem::FamilySlaveTrackerElem() = default;
-FamilySlaveTrackerElem::FamilySlaveTrackerElem(ADocument* doc, ElementId masterId) : Element(doc), m_masterId(masterId) {
+FamilySlaveTrackerElem::FamilySlaveTrackerElem(ADocument* doc, ElementId masterId)
+    : Element(doc), m_masterId(masterId) {
     addCell(new FamilySlaveTrackerCell(masterId));
 }
 

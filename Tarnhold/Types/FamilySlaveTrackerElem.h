@@ -1,5 +1,5 @@
-// Knows the slaves of one master type and the instances that are built from them, so that nobody has to look for them. The
-// host's cell keeps the two lists; here is what it asks about families.
+// Knows the slaves of one master type and the instances that are built from them, so that nobody has to look for them.
+// The host's cell keeps the two lists; here is what it asks about families.
 #pragma once
 
 #include "TovelDB/Document/Element.h"
@@ -21,7 +21,7 @@ public:
     explicit FamilySlaveTrackerCell(ElementId masterId) : m_masterId(masterId) {}
     ElementId getMasterId() const { return m_masterId; }
     void setMasterId(ElementId masterId) { m_masterId = masterId; }  // by its element, which has the same one
-    void rebuildFromScratch();  // from what the document holds
+    void rebuildFromScratch();                                       // from what the document holds
 
     // ---- SlaveTrackerCell ---------------------------------------------------------------------------------------
     Owner<SlaveKey> createSlaveKey(ElementId typeId) const override;

@@ -40,7 +40,8 @@ const Arr<Atom>& getNewSlaveAtoms() {
 
 const FamilySlaveTrackerRegenTempData* FamilySlaveTrackerRegenTempData::find(const ADocument* doc) {
     const auto* tracker = FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(doc);
-    return tracker ? asKindOf<FamilySlaveTrackerRegenTempData>(doc->getRegenTempDataEntry(tracker->getAtom())) : nullptr;
+    return tracker ? asKindOf<FamilySlaveTrackerRegenTempData>(doc->getRegenTempDataEntry(tracker->getAtom()))
+                   : nullptr;
 }
 void FamilySlaveTrackerRegenTempData::addInstances(ElementId trackerId, kvo::Set<ElementId>* ids) const {
     addAll(m_instances, trackerId, ids);
@@ -205,7 +206,8 @@ void FamilySlaveTrackerGlobal::clear(ADocument* doc) {
     global->m_instanceToMasterMap.clear();
 }
 
-void FamilySlaveTrackerGlobal::rebuildForMaster(ADocument* doc, ElementId masterId, const kvo::Set<ElementId>& instances) {
+void FamilySlaveTrackerGlobal::rebuildForMaster(ADocument* doc, ElementId masterId,
+                                                const kvo::Set<ElementId>& instances) {
     FamilySlaveTrackerGlobal* global = getFamilySlaveTrackerGlobal(doc);
     if (!global)
         A_WARN("No FamilySlaveTrackerGlobal");
@@ -226,7 +228,9 @@ void FamilySlaveTrackerGlobal::setMasterOfInstance(ElementId instanceId, Element
 }
 
 int FamilySlaveTrackerGlobal::getUniqueElementKey() const { return UniqueElementKind::FamilySlaveTrackerGlobal; }
-int FamilySlaveTrackerGlobal::getPartitionTypeForGoesToSystemPartition() const { return PartitionType::SystemPartition; }
+int FamilySlaveTrackerGlobal::getPartitionTypeForGoesToSystemPartition() const {
+    return PartitionType::SystemPartition;
+}
 
 Atom FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobalAtom(const ADocument* doc) {
     static constexpr EntryPoint ep{

@@ -1,5 +1,5 @@
-// The one element of a document that knows the master type of every instance that is built from a slave. Its step follows
-// all changes of instances and types, finds the trackers that they concern, and wakes those.
+// The one element of a document that knows the master type of every instance that is built from a slave. Its step
+// follows all changes of instances and types, finds the trackers that they concern, and wakes those.
 #pragma once
 
 #include "TovelDB/Document/UniqueElement.h"

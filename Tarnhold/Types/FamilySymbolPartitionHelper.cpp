@@ -1,5 +1,5 @@
-// Where a type belongs when several people work on a document, and how it follows when another family takes the place of
-// its own.
+// Where a type belongs when several people work on a document, and how it follows when another family takes the place
+// of its own.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Family/FamilySubstitutionMarkerCell.h"
@@ -42,15 +42,19 @@ public:
             return result;
         }
         switch (data->getNodeType()) {
-            case SubstitutionNodeType::Substituted: break;
-            default: A_WARN("Unknown SubstitutionNodeType"); [[fallthrough]];
+            case SubstitutionNodeType::Substituted:
+                break;
+            default:
+                A_WARN("Unknown SubstitutionNodeType");
+                [[fallthrough]];
             case SubstitutionNodeType::Continue:
-            case SubstitutionNodeType::Skip: return Err_Success;
+            case SubstitutionNodeType::Skip:
+                return Err_Success;
         }
         const Family* family = findNewFamily(doc, newIds);
         // The base has named the new family already where the type named the old one.
-        const bool isFollowing = m_type->getSymbolFamilyId() == oldId ||
-                                 (family && m_type->getSymbolFamilyId() == family->getId());
+        const bool isFollowing =
+            m_type->getSymbolFamilyId() == oldId || (family && m_type->getSymbolFamilyId() == family->getId());
         if (family && isFollowing && !m_type->isASlave())
             moveTo(doc, *family);
         return Err_Success;
@@ -64,7 +68,8 @@ public:
         if (type)
             *type = PartitionType::Family;
         if (partition)
-            *partition = PartitionTableAccess(m_type->Element::getADocument())->getPartitionIdOf(m_type->getSymbolFamilyId());
+            *partition =
+                PartitionTableAccess(m_type->Element::getADocument())->getPartitionIdOf(m_type->getSymbolFamilyId());
         return true;
     }
     bool goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const override {

@@ -378,9 +378,8 @@ void FamilySymbol::setTagNoteDataHasParamDefValue() {
     const ADocument* doc = Element::getADocument();
     if (!m_tagNoteData.empty())
         preTouch();
-    m_hasParamDefValue = std::any_of(m_tagNoteData.begin(), m_tagNoteData.end(), [doc](const TagNoteData* label) {
-        return label && label->hasParamDefValue(doc);
-    });
+    m_hasParamDefValue = std::any_of(m_tagNoteData.begin(), m_tagNoteData.end(),
+                                     [doc](const TagNoteData* label) { return label && label->hasParamDefValue(doc); });
 }
 
 // ---- Dimensions and directions -------------------------------------------------------------------------------------
@@ -451,8 +450,8 @@ Err FamilySymbol::move(const double*, Arr<Atom>* atoms) {
 }
 
 bool FamilySymbol::allowMirrorOrRotateZforInstance() const {
-    static constexpr ElementId kFittings[] = {OST_DuctFitting,   OST_DuctAccessory,    OST_DuctTerminal,
-                                              OST_PipeFitting,   OST_PipeAccessory,    OST_MechanicalEquipment,
+    static constexpr ElementId kFittings[] = {OST_DuctFitting,    OST_DuctAccessory,   OST_DuctTerminal,
+                                              OST_PipeFitting,    OST_PipeAccessory,   OST_MechanicalEquipment,
                                               OST_ConduitFitting, OST_CableTrayFitting};
     const Family* family = getSymbolFamily();
     if (!family || isSymbolCurtainWallPanel(this))

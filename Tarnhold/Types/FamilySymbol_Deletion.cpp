@@ -280,7 +280,8 @@ void FamilySymbol::updateLightsForDeletion(const kvo::Closure1<ElementId, bool>&
 }
 
 // True when a nested instance has gone.
-bool FamilySymbol::updateNestedForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted) {
+bool FamilySymbol::updateNestedForDeletion(UpdateForDeletionArgs* args,
+                                           const kvo::Closure1<ElementId, bool>& isDeleted) {
     for (FamSymRegenData* data : m_arrFamSymRegenData) {
         kvo::Set<ElementId> named;
         if (data)
@@ -334,8 +335,8 @@ void FamilySymbol::getChildrenToDeleteWithThisSymbol(const ADocument* doc, kvo::
             child->getId() != doc->getOwnerFamilyId())
             addWithSuperInstances(doc, child->getId(), ids);
     }
-    // Instances only refer to the hidden type that they are built from. Left alone, they would have it made again, and it
-    // would fail again.
+    // Instances only refer to the hidden type that they are built from. Left alone, they would have it made again, and
+    // it would fail again.
     if (!isASlave() || doc->isLoading())
         return;
     for (ElementId id : ElemDepFunctions::updateAndGetElementDependencies(doc).getPartialChildren(getId())) {
@@ -356,9 +357,9 @@ Owner<FailureMessage> FamilySymbol::getFailureMessageToRemoveOutsideRefs(const k
     family->getDeletableElemIdsWithRefsToOutside(ids, &deletable);
     if (deletable.empty())
         return nullptr;
-    Owner<FailureMessage> message(new FailureMessage(error ? RegenFailures::CircularDependencyConstraintError
-                                                           : RegenFailures::CircularDependencyConstraint,
-                                                     deletable));
+    Owner<FailureMessage> message(new FailureMessage(
+        error ? RegenFailures::CircularDependencyConstraintError : RegenFailures::CircularDependencyConstraint,
+        deletable));
     message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(deletable));
     return message;
 }

@@ -1,5 +1,5 @@
-// The graphics of a type, which its instances show. Solids and lines come from its family; the type adds its texts and its
-// controls.
+// The graphics of a type, which its instances show. Solids and lines come from its family; the type adds its texts and
+// its controls.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/NoteGraphics.h"
 #include "Annora/TextNoteData.h"
@@ -9,8 +9,8 @@
 #include "Formex/GeomTable.h"
 #include "Formex/Geometry.h"
 #include "Ostrel/DbgWarn.h"
-#include "Pictal/GCopyTrfVisitor.h"
 #include "Pictal/GControl.h"
+#include "Pictal/GCopyTrfVisitor.h"
 #include "Pictal/GFilter.h"
 #include "Pictal/GRep.h"
 #include "Pictal/GText.h"
@@ -74,7 +74,8 @@ void addTexts(const ControlledConstDocAccess& doc, const OwnerArr<TextNoteData>&
 }
 
 ElementId getCategoryStyleId(const FamilySymbol& type) {
-    return CategoryTableInterface(type.Element::getADocument()).getGStyleId(type.getCategoryId(), GStyleType::Projection);
+    return CategoryTableInterface(type.Element::getADocument())
+        .getGStyleId(type.getCategoryId(), GStyleType::Projection);
 }
 }  // namespace
 

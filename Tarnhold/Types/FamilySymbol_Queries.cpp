@@ -79,9 +79,12 @@ constexpr CreateCommand kCommands[] = {{OST_ProfileFamilies, kNone, kNone},
 int findKeynoteCommand(const Element* element) {
     const auto* tag = asKindOf<const KeynoteTag>(element);
     switch (tag ? tag->getKeynoteKind() : KeynoteKind::None) {
-        case KeynoteKind::Kind1: return 35159;
-        case KeynoteKind::Kind2: return 35160;
-        default: return 35158;
+        case KeynoteKind::Kind1:
+            return 35159;
+        case KeynoteKind::Kind2:
+            return 35160;
+        default:
+            return 35158;
     }
 }
 
@@ -114,11 +117,16 @@ int findCommand(const FamilyBase& family, ElementId category, bool isInFamily, c
 // The tool offers all families that it can place.
 ElementId findOfferedCategory(int command, ElementId category) {
     switch (command) {
-        case kComponent: return OST_MatchModel;
-        case kDetail: return OST_MatchDetail;
-        case kSymbol: return OST_GenericAnnotation;
-        case kSiteComponent: return OST_MatchSiteComponent;
-        default: return category;
+        case kComponent:
+            return OST_MatchModel;
+        case kDetail:
+            return OST_MatchDetail;
+        case kSymbol:
+            return OST_GenericAnnotation;
+        case kSiteComponent:
+            return OST_MatchSiteComponent;
+        default:
+            return category;
     }
 }
 
@@ -173,8 +181,9 @@ namespace {
 // Where the lower edge of the opening is drawn.
 double findDrawnSill(const Family& family) {
     const FamilyDocument* record = family.getFamilyDocument();
-    const ADocument* content =
-        record ? ContentDocAccessorConst(family.getADocument(), record->getGUID()).getContentDoc() : family.getADocument();
+    const ADocument* content = record
+                                   ? ContentDocAccessorConst(family.getADocument(), record->getGUID()).getContentDoc()
+                                   : family.getADocument();
     const FamilyBase* drawn = !content ? nullptr : record ? content->getOwnerFamilyBase() : &family;
     Outline box;
     for (const ElementId id : drawn ? drawn->getContents().getIds() : Arr<ElementId>())

@@ -150,8 +150,10 @@ bool isUsedByOthers(const FamilySymbol& type, bool byOneThatAsks) {
 }  // namespace
 
 bool FamilySymbol::isAppropriate(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
-                                 bool hostLayersFlippedY, bool compareRefs, bool* orientationOk, bool* stretchable) const {
-    return !m_invalidSymbol && wouldFit(refs, params, mirrored, hostLayersFlippedY, compareRefs, orientationOk, stretchable);
+                                 bool hostLayersFlippedY, bool compareRefs, bool* orientationOk,
+                                 bool* stretchable) const {
+    return !m_invalidSymbol &&
+           wouldFit(refs, params, mirrored, hostLayersFlippedY, compareRefs, orientationOk, stretchable);
 }
 
 // The test without regard to whether the type could be made.
@@ -168,8 +170,8 @@ bool FamilySymbol::wouldFit(const OwnerArr<FamilyRef>& refs, const FamilyParams&
         A_WARN("No family");
         return false;
     }
-    if (mirrored != m_mirrored || (hostLayersFlippedY != m_bHostLayersFlippedY &&
-                                   !areHostLayerFlipsCompatible(*this, *family, refs))) {
+    if (mirrored != m_mirrored ||
+        (hostLayersFlippedY != m_bHostLayersFlippedY && !areHostLayerFlipsCompatible(*this, *family, refs))) {
         if (orientationOk)
             *orientationOk = false;
         return false;
@@ -244,8 +246,8 @@ bool FamilySymbol::becomeAppropriate(OwnerArr<FamilyRef>& refs, const FamilyPara
     return true;
 }
 
-// Looks for a type that shows what somebody wants. Each rule answers null when it finds none; getAppropriateSymbolId asks
-// them in the order in which they count.
+// Looks for a type that shows what somebody wants. Each rule answers null when it finds none; getAppropriateSymbolId
+// asks them in the order in which they count.
 struct FamilySymbol::TypeSearch {
     FamilySymbol& asking;
     FamilySymbol& master;
@@ -263,7 +265,7 @@ struct FamilySymbol::TypeSearch {
 
     Owner<kvo::Set<ElementId>> found = {};
     const kvo::Set<ElementId>* hidden = nullptr;  // the hidden types of the master
-    Arr<FamilySymbol*> invalid = {};                   // those of them that could not be made
+    Arr<FamilySymbol*> invalid = {};              // those of them that could not be made
     const FamilySymbol* prototype = nullptr;      // has been stretched least; another could be made from it
     const Family* const family = master.getSymbolFamily();
     const bool hasHandles = family && family->shouldHaveGeomRefHandles();
@@ -271,12 +273,11 @@ struct FamilySymbol::TypeSearch {
     bool fits(const FamilySymbol& type, bool* stretchable = nullptr) const {
         return type.isAppropriate(refs, params, mirrored, hostLayersFlippedY, true, nullptr, stretchable);
     }
-    bool becomesFit(FamilySymbol& type) {
-        return type.becomeAppropriate(refs, params, mirrored, hostLayersFlippedY);
-    }
+    bool becomesFit(FamilySymbol& type) { return type.becomeAppropriate(refs, params, mirrored, hostLayersFlippedY); }
 
     FamilySymbol* findMaster() {
-        const bool isOfOneInstance = doc && master.getOwnerInstanceId().isValid() && !master.getSymbolFamily()->isAdHoc();
+        const bool isOfOneInstance =
+            doc && master.getOwnerInstanceId().isValid() && !master.getSymbolFamily()->isAdHoc();
         return fits(master) || (isOfOneInstance && becomesFit(master)) ? &master : nullptr;
     }
 
@@ -308,11 +309,12 @@ struct FamilySymbol::TypeSearch {
     }
     bool isOrBecomesFit(FamilySymbol& type) {
         // None is better than one that was not stretched, and the exact test alone is much quicker.
-        const bool seeksPrototype =
-            master.getMayBeStretchable() && !(prototype && prototype->getStretchCount() == 0);
-        // Those with references keep them. A master may have thousands of these, so most are told apart by the first one.
+        const bool seeksPrototype = master.getMayBeStretchable() && !(prototype && prototype->getStretchCount() == 0);
+        // Those with references keep them. A master may have thousands of these, so most are told apart by the first
+        // one.
         const bool takesOver = mayAdapt && !isByPoints && (type.m_refs.empty() || hasHandles);
-        const bool isComparable = !type.m_preview && mirrored == type.m_mirrored && !refs.empty() && refs.size() == type.m_refs.size();
+        const bool isComparable =
+            !type.m_preview && mirrored == type.m_mirrored && !refs.empty() && refs.size() == type.m_refs.size();
         if (isComparable && !seeksPrototype && !takesOver && !refs[0]->isAppropriate(type.m_refs[0], family, false))
             return false;
         bool stretchable = false;
@@ -336,8 +338,8 @@ struct FamilySymbol::TypeSearch {
         return failed == invalid.end() ? nullptr : *failed;
     }
 
-    // Each new place of a point would leave a type behind. So the one of the instance that asks takes the new shape, if no
-    // other instance is built from it, or one that is left over.
+    // Each new place of a point would leave a type behind. So the one of the instance that asks takes the new shape, if
+    // no other instance is built from it, or one that is left over.
     FamilySymbol* reshapeOne() {
         const ModifyingExistingSymbol scope;
         FamilySymbol* type = isByPoints ? findTypeToReshape() : nullptr;

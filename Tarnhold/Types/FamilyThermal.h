@@ -14,8 +14,8 @@ struct UpdateThermalPropertiesData {
     AString m_analyticConstruction;  // which energy analysis must know
 };
 
-// Of the family that the document is about, in a transaction of its own. False, and no change, for other families, for an
-// unknown construction, and when the family does not regenerate.
+// Of the family that the document is about, in a transaction of its own. False, and no change, for other families, for
+// an unknown construction, and when the family does not regenerate.
 bool updateFamilyThermalProperties(ADocument* doc, const UpdateThermalPropertiesData& request);
 
 }  // namespace FamilyUtil

@@ -4,8 +4,8 @@
 class ADocument;
 class FamilySymbol;
 
-// Whether anything shows or names the type: components, and other types that have it within them. Its family, its tracker and
-// types that would only be stretched from it can do without.
+// Whether anything shows or names the type: components, and other types that have it within them. Its family, its
+// tracker and types that would only be stretched from it can do without.
 bool isHiddenTypeInUse(const FamilySymbol& type);
 
 // A component has left the hidden type for another one. They may stay for a while, since components that change to and

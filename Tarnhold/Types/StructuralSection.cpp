@@ -53,7 +53,9 @@ StructuralSectionShape::Enum StructuralSection::getStructuralSectionShape() cons
 }
 
 StructuralSectionGeneralShape::Enum StructuralSection::getStructuralSectionGeneralShape() const {
-    A_ENTRY("enum StructuralSectionGeneralShape::Enum __cdecl StructuralSection::getStructuralSectionGeneralShape(void) const");
+    A_ENTRY(
+        "enum StructuralSectionGeneralShape::Enum __cdecl StructuralSection::getStructuralSectionGeneralShape(void) "
+        "const");
     return ep.translate([&] { return getStructuralSectionGeneralShape_(); });
 }
 

@@ -15,7 +15,6 @@
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "Types/FamilySymbol.h"
 
-
 Arr<FamilySymbol*> getOwnTypes(const ADocument* doc, ElementId familyId) {
     Arr<FamilySymbol*> types;
     for (const ElementId id : ElemDepFunctions::getChildren(doc, familyId)) {

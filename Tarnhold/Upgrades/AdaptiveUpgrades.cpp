@@ -35,7 +35,8 @@ A_FIELDS(FlexGeomRefMembership, 3)
 
 namespace {
 
-// ---- Points ------------------------------------------------------------------------------------------------------------
+// ---- Points
+// ------------------------------------------------------------------------------------------------------------
 
 // Of the family that is drawn in the document.
 bool isAdaptive(const PointElement& point) {
@@ -55,7 +56,8 @@ const Upgrade s_finishPoints("AdaptivePointsFinishStepUpgrade", 2524, [](PointEl
         point.markAtomTouched(AtomType::Finish);
 });
 
-// ---- Types -------------------------------------------------------------------------------------------------------------
+// ---- Types
+// -------------------------------------------------------------------------------------------------------------
 
 // The component makes itself a new one.
 void dropHiddenType(FamilyInstance& instance) {
@@ -72,13 +74,14 @@ const Upgrade s_dropTypes("FlexGeomInstFamRefUpgradeDelSlaveSymbols", 2557, [](F
 
 const Upgrade s_chooseTypes("FlexGeomInstFamRefUpgradeGoodSymbol", ReleaseVersion::Release4,
                             "CB376F65-CC45-458B-9121-30C9D7D1A493", [](FamilyInstance& instance) {
-    if (!asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
-        return;
-    instance.markAtomTouched(AtomType::InstanceTransform);
-    dropHiddenType(instance);
-});
+                                if (!asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
+                                    return;
+                                instance.markAtomTouched(AtomType::InstanceTransform);
+                                dropHiddenType(instance);
+                            });
 
-// ---- Points by name ----------------------------------------------------------------------------------------------------
+// ---- Points by name
+// ----------------------------------------------------------------------------------------------------
 
 template <class T>
 const Arr<T>* findOld(const Element& element, kvo::Map<ElementId, Arr<T>> OldPointArrays::*arrays) {
@@ -89,7 +92,8 @@ const Arr<T>* findOld(const Element& element, kvo::Map<ElementId, Arr<T>> OldPoi
 bool getDrivingPoints(const FamilyInstance& instance, const Family& family, GeomRefMap* map) {
     const Arr<GeomRef>* old = findOld(instance, &OldPointArrays::drivingRefs);
     if (!old)
-        return asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0))->getDrivingGeomRefMap(&family, map) == Err_Success;
+        return asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0))->getDrivingGeomRefMap(&family, map) ==
+               Err_Success;
     const Arr<AUID> names = AUID::getFamAUIDs(&family);
     if (names.size() != old->size()) {
         A_WARN("Invalid size of array");
@@ -112,32 +116,32 @@ bool makeMember(const FamilyInstance& instance, ElementId pointId) {
 
 const Upgrade s_nameDrivingPoints("FlexGeomDetachGeomRefsArrUpgrader", ReleaseVersion::Release5,
                                   "A7BAFB5B-88D2-4205-A7A5-B6CECC012E89", [](FamilyInstance& instance) {
-    ADocument* doc = instance.Element::getADocument();
-    const auto* ref = asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0));
-    if (!ref)
-        return;
-    const FamilySymbol* type = instance.getMasterFamilySymbol();
-    const Family* family = type ? type->getSymbolFamily() : nullptr;
-    if (!family) {
-        A_WARN(type ? "Where is the Family pointer?" : "Where is the FamilySymbol?");
-        return;
-    }
-    GeomRefMap map;
-    if (!getDrivingPoints(instance, *family, &map))
-        return;
-    for (const auto& [name, point] : map)
-        makeMember(instance, point.getElementId());
-    ElementId csysId = ref->getCSysId();
-    if (!csysId.isValid()) {
-        csysId = createAdaptiveCSysPoint(instance);
-        if (const auto* csys = doc->getElementAs<PointElement>(csysId))
-            addDetermStepsToRegen(csys, doc, nullptr);
-    }
-    if (!makeMember(instance, csysId))
-        return;
-    addOrUpdateFlexGeomInstRefInFamInst(doc, instance.getId(), map, csysId);
-    instance.markAtomTouched(AtomType::TypeChoice);
-});
+                                      ADocument* doc = instance.Element::getADocument();
+                                      const auto* ref = asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0));
+                                      if (!ref)
+                                          return;
+                                      const FamilySymbol* type = instance.getMasterFamilySymbol();
+                                      const Family* family = type ? type->getSymbolFamily() : nullptr;
+                                      if (!family) {
+                                          A_WARN(type ? "Where is the Family pointer?" : "Where is the FamilySymbol?");
+                                          return;
+                                      }
+                                      GeomRefMap map;
+                                      if (!getDrivingPoints(instance, *family, &map))
+                                          return;
+                                      for (const auto& [name, point] : map)
+                                          makeMember(instance, point.getElementId());
+                                      ElementId csysId = ref->getCSysId();
+                                      if (!csysId.isValid()) {
+                                          csysId = createAdaptiveCSysPoint(instance);
+                                          if (const auto* csys = doc->getElementAs<PointElement>(csysId))
+                                              addDetermStepsToRegen(csys, doc, nullptr);
+                                      }
+                                      if (!makeMember(instance, csysId))
+                                          return;
+                                      addOrUpdateFlexGeomInstRefInFamInst(doc, instance.getId(), map, csysId);
+                                      instance.markAtomTouched(AtomType::TypeChoice);
+                                  });
 
 // Those that do not fit the family stay as they are.
 template <class T>
@@ -162,13 +166,13 @@ void nameLocations(T& element, const FamilyBase* family) {
 
 const Upgrade s_nameLocations("FlexGeomDetachLocationsArrUpgrader", ReleaseVersion::Release5,
                               "947491AB-6128-4D0C-BDE5-F0F8846992D0", [](ADocument& doc) {
-    for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
-        const FamilySymbol* type = instance->getMasterFamilySymbol();
-        nameLocations(*instance, type ? type->getSymbolFamilyBase() : nullptr);
-    }
-    for (FamilySymbol* type : getAll<FamilySymbol>(doc))
-        nameLocations(*type, type->getSymbolFamilyBase());
-});
+                                  for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+                                      const FamilySymbol* type = instance->getMasterFamilySymbol();
+                                      nameLocations(*instance, type ? type->getSymbolFamilyBase() : nullptr);
+                                  }
+                                  for (FamilySymbol* type : getAll<FamilySymbol>(doc))
+                                      nameLocations(*type, type->getSymbolFamilyBase());
+                              });
 
 const DDInit s_withdrawn([](DD& dd) { dd.addObsoleteUpgrade("AB1BA3DD-E159-4b77-BDC7-4B77A8E00F6E"); });
 

@@ -1,8 +1,8 @@
 // Columns of older documents.
 #define A_SOURCE "Elem\\ColumnAttachment"
 #include "CurveDrivers/StructColumnCurveDriver.h"
-#include "Family/Family.h"
 #include "Family/FamRef.h"
+#include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
@@ -63,15 +63,17 @@ const Upgrade s_levelOffsets("UpgradeSlantedColumnRefLevelOffsets", 2223, [](Fam
 
 // Columns of families without a host refer to no level.
 const Upgrade s_levelRefs("RemoveLevelRefsForColumnNonHostedByLevelUpgrader", ReleaseVersion::Release8,
-                                 "0353E5C9-7470-445D-ABE2-3DFA7603A723", [](FamilyInstance& column) {
-    const FamilySymbol* type = column.getStructType() == StructuralType::Column ? column.getMasterFamilySymbol() : nullptr;
-    const Family* family = type ? type->getSymbolFamily() : nullptr;
-    if (!family || family->getHostType(0) != FamHost::None || column.getNumRefs() == 0)
-        return;
-    for (int i = 0; i < column.getNumRefs(); ++i)
-        if (!asKindOf<FamilyLevelRef>(column.getFamilyRef(i)))
-            return;
-    column.clearFamilyRefs();
-});
+                          "0353E5C9-7470-445D-ABE2-3DFA7603A723", [](FamilyInstance& column) {
+                              const FamilySymbol* type = column.getStructType() == StructuralType::Column
+                                                             ? column.getMasterFamilySymbol()
+                                                             : nullptr;
+                              const Family* family = type ? type->getSymbolFamily() : nullptr;
+                              if (!family || family->getHostType(0) != FamHost::None || column.getNumRefs() == 0)
+                                  return;
+                              for (int i = 0; i < column.getNumRefs(); ++i)
+                                  if (!asKindOf<FamilyLevelRef>(column.getFamilyRef(i)))
+                                      return;
+                              column.clearFamilyRefs();
+                          });
 
 }  // namespace

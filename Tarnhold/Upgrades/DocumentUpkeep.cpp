@@ -104,7 +104,8 @@ static const Upgrade s_strayDimensions("upgradeFamilyDimensions", 63, [](ADocume
         for (const auto& [id, index] : family->getContents()) {
             const auto* dimension = doc.getElementAs<Dimension>(id);
             const Sketch* sketch = dimension ? dimension->getSketchAny() : nullptr;
-            if (sketch && (dimension->getFamilyId() != sketch->getFamilyId() || dimension->getFamilyId() != family->getId()))
+            if (sketch &&
+                (dimension->getFamilyId() != sketch->getFamilyId() || dimension->getFamilyId() != family->getId()))
                 stray.insert(id);
         }
     }

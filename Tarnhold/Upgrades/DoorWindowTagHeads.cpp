@@ -81,7 +81,8 @@ Err getDefHeadPosForDoorWindowInst(const FamilyInstance* instance, const DBView*
         return Err_InvalidInput;
     }
     const FamilySymbol* type = instance->getComputedSymbol();
-    const FamInstTagOrigins* stored = kvo::find(getUpgradeNotes<TagOriginsByInstance>(instance->Element::getADocument()), instance->getId());
+    const FamInstTagOrigins* stored =
+        kvo::find(getUpgradeNotes<TagOriginsByInstance>(instance->Element::getADocument()), instance->getId());
     FamInstTagOrigins origins;
     if (!type || (useStored ? !stored : !computeDefaultDoorWindowTagOrigins(*instance, *type, &origins)))
         return Err_Failure;
@@ -106,7 +107,8 @@ Err getDefHeadPosForDoorWindowInst(const FamilyInstance* instance, const DBView*
     if (instance->isMirrored())
         place.y = -place.y;
     place = instance->getTrf().mapPoint(place);
-    if (view->getViewType() == ViewType::FloorPlan && instance->getCategoryId() == OST_Doors && isCurtainPanel(instance))
+    if (view->getViewType() == ViewType::FloorPlan && instance->getCategoryId() == OST_Doors &&
+        isCurtainPanel(instance))
         bringOntoHost(*instance, &place);
     head = place;
     return err;

@@ -9,4 +9,5 @@ class FamilyInstance;
 
 // With the flag: from what the instance's document stored of an older version. Err_InvalidInput: instance or view are
 // missing; Err_Failure: nothing was stored, or the view shows no tags.
-Err getDefHeadPosForDoorWindowInst(const FamilyInstance* instance, const DBView* view, XYZOut head, bool useStored = false);
+Err getDefHeadPosForDoorWindowInst(const FamilyInstance* instance, const DBView* view, XYZOut head,
+                                   bool useStored = false);

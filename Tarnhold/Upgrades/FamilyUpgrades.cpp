@@ -1,4 +1,5 @@
-// Families of older documents: whether they are parametric, how they are mirrored and placed, and which parameters they have.
+// Families of older documents: whether they are parametric, how they are mirrored and placed, and which parameters they
+// have.
 #define A_SOURCE "Elem\\Family"
 #include "Annora/TextNoteAttributes.h"
 #include "Family/Family.h"
@@ -48,7 +49,8 @@ void moveToFamilyParam(FamilySymbol& type, ElementId id, const FamilyParams& ofF
         A_WARN("Error getting parameter from FamilySymbol");
         return;
     }
-    // The new one first: if it can't be added, the value stays where it is. Until the old one is gone, both have one name.
+    // The new one first: if it can't be added, the value stays where it is. Until the old one is gone, both have one
+    // name.
     FamilyParams* params = type.getParamsForWrite();
     if (params->addParam(doc, familyId, value, enIgnoreDuplicateNamesWarning::Ignore) != Err_Success) {
         A_WARN("Error adding parameter to FamilySymbol");

@@ -1,4 +1,5 @@
-// Families of older documents: what they remember of their contents, their names, and the handles of those drawn in place.
+// Families of older documents: what they remember of their contents, their names, and the handles of those drawn in
+// place.
 #define A_SOURCE "Elem\\Family"
 #include "Authoring/NewFamily.h"
 #include "Family/Family.h"
@@ -27,13 +28,14 @@
 
 namespace {
 
-// A family with a document of its own has its contents there. Then the source is the owner family of that document, or none
-// when the document has no such family. False when there is no document.
+// A family with a document of its own has its contents there. Then the source is the owner family of that document, or
+// none when the document has no such family. False when there is no document.
 bool findSource(Family& family, const Family** source) {
     *source = &family;
     if (!family.getFamilyDocument())
         return true;
-    const Owner<ContentDocAccessorMutable> accessor = family.getFamilyDocument()->getSmallDocMutableAccessor(family.getADocument());
+    const Owner<ContentDocAccessorMutable> accessor =
+        family.getFamilyDocument()->getSmallDocMutableAccessor(family.getADocument());
     if (!accessor || !accessor->getContentDoc()) {
         A_WARN(accessor ? "No content doc" : "No content doc accessor");
         return false;
@@ -69,27 +71,28 @@ static const Upgrade s_hasDummyRefs("FamilyComputeHasAnyDummyRefs", ReleaseVersi
 
 static const Upgrade s_referenceIndex("ComputeFamilyReferenceIdxMgrUpgrader", ReleaseVersion::Release10,
                                       "04229286-B323-41BF-BA58-8BE37350DC08", [](Family& family) {
-    if (family.getADocument()->getOwnerFamilyId() != family.getId())
-        computeFromSource<&Family::computeAndSetFamilyReferenceIdxMgr>(family);
-});
+                                          if (family.getADocument()->getOwnerFamilyId() != family.getId())
+                                              computeFromSource<&Family::computeAndSetFamilyReferenceIdxMgr>(family);
+                                      });
 
 static const Upgrade s_trivialParams("FamilyInitTrivialParamIds", ReleaseVersion::Release6,
                                      "55ae3dd9-a421-4404-a3c5-8d5af0e2d30a", [](Family& family) {
-    const Family* source = nullptr;
-    if (findSource(family, &source) && source)
-        remapTrivialParamIds(source, &family);
-});
+                                         const Family* source = nullptr;
+                                         if (findSource(family, &source) && source)
+                                             remapTrivialParamIds(source, &family);
+                                     });
 
-static const Upgrade s_orphanTypeIds("FamilyClearOrphanDummyRefTypeIds", ReleaseVersion::Release5,
-                                     "a5bb24c7-7006-40bd-a5df-d2836dc3d3f4", [](Family& family) {
-    // The references of a family with a document of its own are there.
-    if (family.getFamilyDocument() || family.getNumDummyRefs() > 0 || family.getNumDummyRefTypeIds() == 0)
-        return;
-    A_WARN_SEVERITY(5, AString::format("Family id = %d [", family.getId().getInt()) + family.getName() +
-                           AString::format("], category %d has no DummyRefs, but has DummyRefTypeIds -- FIXING!",
-                                           family.getFamilyCategoryId().getInt()));
-    family.clearDummyRefs();
-});
+static const Upgrade s_orphanTypeIds(
+    "FamilyClearOrphanDummyRefTypeIds", ReleaseVersion::Release5, "a5bb24c7-7006-40bd-a5df-d2836dc3d3f4",
+    [](Family& family) {
+        // The references of a family with a document of its own are there.
+        if (family.getFamilyDocument() || family.getNumDummyRefs() > 0 || family.getNumDummyRefTypeIds() == 0)
+            return;
+        A_WARN_SEVERITY(5, AString::format("Family id = %d [", family.getId().getInt()) + family.getName() +
+                               AString::format("], category %d has no DummyRefs, but has DummyRefTypeIds -- FIXING!",
+                                               family.getFamilyCategoryId().getInt()));
+        family.clearDummyRefs();
+    });
 
 static const Upgrade s_hostsOutside("UpdateOutOfFamilySketchPlaneIds", ReleaseVersion::Release4,
                                     "D633E21E-5B08-4D4C-BC6D-071A2ED15DE6",
@@ -160,11 +163,12 @@ private:
 
 static const Upgrade s_uniqueNames("MakeFamilyNamesUniqueUpgrader", ReleaseVersion::Release8,
                                    "A41BD2A6-30BD-4F04-B233-1B44EFB704F3", [](ADocument& doc) {
-    FamilyNames names(doc);
-    for (Family* family : getAll<Family>(doc))
-        if (!family->getFamilyId().isValid() || family->getFamilyId() == doc.getOwnerFamilyId())
-            names.makeUnique(*family);
-});
+                                       FamilyNames names(doc);
+                                       for (Family* family : getAll<Family>(doc))
+                                           if (!family->getFamilyId().isValid() ||
+                                               family->getFamilyId() == doc.getOwnerFamilyId())
+                                               names.makeUnique(*family);
+                                   });
 
 // ---- Handles of families drawn in place ----------------------------------------------------------------------------
 
@@ -201,44 +205,53 @@ void replaceFlippedIds(Family& family, const std::function<bool(ElementId*)>& ch
 }  // namespace
 
 static const Upgrade s_handlesByIndex("ReplaceElemIdWithNegativeIndexInFamGeomRefHandlesForInplaceFamily",
-                                      ReleaseVersion::Release4, "36467369-E37A-4AAE-8358-2FA3B5FEACC9", [](Family& family) {
-    forAllHandles(family, [&](FamilyParams* params) { params->replaceElemIdsWithIndicesInGeomShapeHandles(&family); });
-});
+                                      ReleaseVersion::Release4, "36467369-E37A-4AAE-8358-2FA3B5FEACC9",
+                                      [](Family& family) {
+                                          forAllHandles(family, [&](FamilyParams* params) {
+                                              params->replaceElemIdsWithIndicesInGeomShapeHandles(&family);
+                                          });
+                                      });
 
-static const Upgrade s_flippedByIndex("upgradeFlippedGeomRefHandles", ReleaseVersion::Release4,
-                                      "9014A037-BF5F-47F9-936D-E2809C44E129", [](Family& family) {
-    replaceFlippedIds(family, [&](ElementId* id) {
-        int index = 0;
-        const bool isMember = id->isValid() && family.getContents().lookupIndex(*id, &index);
-        *id = ElementId(-index);
-        return isMember;
-    });
-}, "ReplaceElemIdWithNegativeIndexInFamGeomRefHandlesForInplaceFamily");
+static const Upgrade s_flippedByIndex(
+    "upgradeFlippedGeomRefHandles", ReleaseVersion::Release4, "9014A037-BF5F-47F9-936D-E2809C44E129",
+    [](Family& family) {
+        replaceFlippedIds(family, [&](ElementId* id) {
+            int index = 0;
+            const bool isMember = id->isValid() && family.getContents().lookupIndex(*id, &index);
+            *id = ElementId(-index);
+            return isMember;
+        });
+    },
+    "ReplaceElemIdWithNegativeIndexInFamGeomRefHandlesForInplaceFamily");
 
 // Index 0 could not be told from an id.
 static const Upgrade s_shiftHandles("ShiftElemIdxInFamGeomRefHandles", ReleaseVersion::Release10,
                                     "0679F117-1D63-485B-B8F0-95BED8537CB7", [](Family& family) {
-    forAllHandles(family, [](FamilyParams* params) { params->shiftElemIdxInGeomShapeHandles(); });
-    replaceFlippedIds(family, [](ElementId* id) {
-        *id = id->getInt() < 0 ? ElementId(id->getInt() - 1) : *id;
-        return true;
-    });
-});
+                                        forAllHandles(family, [](FamilyParams* params) {
+                                            params->shiftElemIdxInGeomShapeHandles();
+                                        });
+                                        replaceFlippedIds(family, [](ElementId* id) {
+                                            *id = id->getInt() < 0 ? ElementId(id->getInt() - 1) : *id;
+                                            return true;
+                                        });
+                                    });
 
 // ---- Placeholders --------------------------------------------------------------------------------------------------
 
 static const Upgrade s_liveDummies("DeleteLiveDummiesInInPlaceFams", ReleaseVersion::Release4,
                                    "019c2c63-21f2-482e-ae3d-faab83b9d12f", [](Family& family) {
-    if (!family.isInPlace())
-        return;
-    ADocument* doc = family.getADocument();
-    Arr<ElementId> dummies;
-    family.getDummyRefIds(&dummies);
-    for (const auto& [id, index] : family.getContents()) {
-        if (!doc->getElementAs<HostObj>(id) || dummies.contains(id))
-            continue;
-        FYI::fyiComment(AString::format("Deleting live dummy %d in in-place family %d [", id.getInt(), family.getId().getInt()) +
-                        family.getName() + "]; this will likely kill the Family too!");
-        doc->deleteElementDeferred(id);
-    }
-});
+                                       if (!family.isInPlace())
+                                           return;
+                                       ADocument* doc = family.getADocument();
+                                       Arr<ElementId> dummies;
+                                       family.getDummyRefIds(&dummies);
+                                       for (const auto& [id, index] : family.getContents()) {
+                                           if (!doc->getElementAs<HostObj>(id) || dummies.contains(id))
+                                               continue;
+                                           FYI::fyiComment(
+                                               AString::format("Deleting live dummy %d in in-place family %d [",
+                                                               id.getInt(), family.getId().getInt()) +
+                                               family.getName() + "]; this will likely kill the Family too!");
+                                           doc->deleteElementDeferred(id);
+                                       }
+                                   });

@@ -23,7 +23,9 @@ public:
 };
 
 using Slot = ExpressionUpgradeHelper::FactorySlot;
-const HelperImpl::HelperFactory<FamilySymbolExpressionUpgradeHelper, Slot> s_ofTypes(FamilySymbol::s_GetARunTimeClass());
-const HelperImpl::HelperFactory<FamilyInstanceExpressionUpgradeHelper, Slot> s_ofInstances(FamilyInstance::s_GetARunTimeClass());
+const HelperImpl::HelperFactory<FamilySymbolExpressionUpgradeHelper, Slot> s_ofTypes(
+    FamilySymbol::s_GetARunTimeClass());
+const HelperImpl::HelperFactory<FamilyInstanceExpressionUpgradeHelper, Slot> s_ofInstances(
+    FamilyInstance::s_GetARunTimeClass());
 
 }  // namespace

@@ -17,7 +17,8 @@
 
 namespace {
 
-// ---- Whose data an instance has ------------------------------------------------------------------------------------------
+// ---- Whose data an instance has
+// ------------------------------------------------------------------------------------------
 
 bool hasDataOfItsCategory(const FamilyInstance& instance) {
     const FamInstUserData* data = instance.getFamInstUserData();
@@ -41,7 +42,8 @@ const Upgrade s_categories("UpgradeStructFixCategory", 1629, [](FamilyInstance& 
     addDetermStepsToRegen(&instance, doc, nullptr);
 });
 
-// ---- Analysis ------------------------------------------------------------------------------------------------------------
+// ---- Analysis
+// ------------------------------------------------------------------------------------------------------------
 
 const Upgrade s_columnLinks("UpgradeRigidLinks", 1166, [](FamilyInstance& instance) {
     if (instance.getStructType() == StructuralType::Column)
@@ -58,7 +60,8 @@ const Upgrade s_beamLinks("StructAnalyticalModelRigidLinkUpgrade", 2386, [](Fami
 // The step stood at the member itself.
 AnalyticalIsolatedFoundationGStep* findOwnStepForWrite(FamilyInstance& instance) {
     const auto* step = AnalyticalIsolatedFoundationGStep::find(&instance);
-    return step ? static_cast<AnalyticalIsolatedFoundationGStep*>(instance.getGeomStepsForWrite().findGStepForWrite(step->getId()))
+    return step ? static_cast<AnalyticalIsolatedFoundationGStep*>(
+                      instance.getGeomStepsForWrite().findGStepForWrite(step->getId()))
                 : nullptr;
 }
 
@@ -81,28 +84,31 @@ const Upgrade s_stepVersions("StructAnalyticalModelVersionUpgrade", 1593, [](Fam
 });
 
 // Bodies that are not analysed kept their lines.
-const Upgrade s_bodies("regenerateInPlaceThatContainAnalyticalModelFamilyInstanceNonStructuralGStep", ReleaseVersion::Release5,
-                       "E0C7350A-3433-45F5-BAD4-C5F5D0B1364B", [](AnalyticalModelFamilyInstanceNonStructural& model) {
-    const FamilyInstance* instance = model.getFamilyInstance();
-    const auto* step = model.getAnalyticalModelFamilyInstanceNonStructuralGStep();
-    if (instance && step && isInPlace(instance) && !step->getAnalyticalCurves().empty() &&
-        !DLLAccess_Loadwise::getInstance().isAnalyticalElement(instance))
-        model.markAtomTouched(AtomType::Finish);
-});
+const Upgrade s_bodies("regenerateInPlaceThatContainAnalyticalModelFamilyInstanceNonStructuralGStep",
+                       ReleaseVersion::Release5, "E0C7350A-3433-45F5-BAD4-C5F5D0B1364B",
+                       [](AnalyticalModelFamilyInstanceNonStructural& model) {
+                           const FamilyInstance* instance = model.getFamilyInstance();
+                           const auto* step = model.getAnalyticalModelFamilyInstanceNonStructuralGStep();
+                           if (instance && step && isInPlace(instance) && !step->getAnalyticalCurves().empty() &&
+                               !DLLAccess_Loadwise::getInstance().isAnalyticalElement(instance))
+                               model.markAtomTouched(AtomType::Finish);
+                       });
 
-// Members had no lines for the analysis, and few had a model. Those without one get it from the regeneration that follows.
-const Upgrade s_analyticalLines("AddAnalyticalLines", ReleaseVersion::Release11,
-                                       "5f0b6a52-0c1d-4d2e-9a57-3b8f6b1e7c94", [](FamilyInstance& instance) {
-    if (instance.getStructType() == StructuralType::NonStructural || instance.isInAFamily())
-        return;
-    AnalyticalModel* model = instance.getAnalyticalModelForWrite();
-    if (!model) {
-        instance.markAtomTouched(AtomType::Finish);
-    } else if (!model->getMainGeomStep()) {
-        model->preTouch();
-        model->addMainGeomStep();
-        model->markAtomTouched(AtomType::GeomStep, model->getMainGeomStepId_());
-    }
-});
+// Members had no lines for the analysis, and few had a model. Those without one get it from the regeneration that
+// follows.
+const Upgrade s_analyticalLines("AddAnalyticalLines", ReleaseVersion::Release11, "5f0b6a52-0c1d-4d2e-9a57-3b8f6b1e7c94",
+                                [](FamilyInstance& instance) {
+                                    if (instance.getStructType() == StructuralType::NonStructural ||
+                                        instance.isInAFamily())
+                                        return;
+                                    AnalyticalModel* model = instance.getAnalyticalModelForWrite();
+                                    if (!model) {
+                                        instance.markAtomTouched(AtomType::Finish);
+                                    } else if (!model->getMainGeomStep()) {
+                                        model->preTouch();
+                                        model->addMainGeomStep();
+                                        model->markAtomTouched(AtomType::GeomStep, model->getMainGeomStepId_());
+                                    }
+                                });
 
 }  // namespace

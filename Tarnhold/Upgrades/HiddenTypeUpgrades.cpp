@@ -27,46 +27,49 @@ static const Upgrade s_deleteUnused("DeleteChildlessSlaveFamSyms", 426, [](ADocu
     doc.deleteElementsAndChildren(unused);
 });
 
-static const Upgrade s_deleteDeviant("DeleteDeviantSlaveFamSyms", ReleaseVersion::Release7,
-                                     "8c1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", [](ADocument& doc) {
-    Arr<ElementId> deviant;
-    for (const FamilySymbol* type : getAll<FamilySymbol>(doc)) {
-        const auto* master = type->isASlave() ? doc.getElementAs<FamilySymbol>(type->getMasterSymbolId()) : nullptr;
-        if (!master || master->getSymbolFamilyId() == type->getSymbolFamilyId())
-            continue;
-        deviant.append(type->getId());
-        FYI::fyiComment(AString::format("DBG_FYI: Will delete deviant Slave FamSym %d of Family id = %d, but whose Master %d is "
-                                        "of Family id = %d",
-                                        type->getId().getInt(), type->getSymbolFamilyId().getInt(), master->getId().getInt(),
-                                        master->getSymbolFamilyId().getInt()));
-    }
-    doc.deleteElementsAndChildren(deviant);
-});
+static const Upgrade s_deleteDeviant(
+    "DeleteDeviantSlaveFamSyms", ReleaseVersion::Release7, "8c1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", [](ADocument& doc) {
+        Arr<ElementId> deviant;
+        for (const FamilySymbol* type : getAll<FamilySymbol>(doc)) {
+            const auto* master = type->isASlave() ? doc.getElementAs<FamilySymbol>(type->getMasterSymbolId()) : nullptr;
+            if (!master || master->getSymbolFamilyId() == type->getSymbolFamilyId())
+                continue;
+            deviant.append(type->getId());
+            FYI::fyiComment(AString::format(
+                "DBG_FYI: Will delete deviant Slave FamSym %d of Family id = %d, but whose Master %d is "
+                "of Family id = %d",
+                type->getId().getInt(), type->getSymbolFamilyId().getInt(), master->getId().getInt(),
+                master->getSymbolFamilyId().getInt()));
+        }
+        doc.deleteElementsAndChildren(deviant);
+    });
 
 // A hidden type belongs where its family belongs.
 static const Upgrade s_correctOwner("CorrectNestedSlaveSymOwnerFamilyUpgrader", ReleaseVersion::Release6,
                                     "430189DD-36FF-4296-95E4-DE05099FF43D", [](FamilySymbol& type) {
-    ADocument* doc = type.Element::getADocument();
-    if (!type.isASlave() || !type.getFamilyId().isValid())
-        return;
-    const Family* family = type.getSymbolFamily();
-    if (!family) {
-        A_WARN("Where is the symbol Family?");
-        return;
-    }
-    if (family->isShared() || family->getFamilyId() == type.getFamilyId())
-        return;
-    auto* target = doc->getElementAs<FamilyBase>(family->getFamilyId());
-    if (!target || !doc->getElementAs<FamilyBase>(type.getFamilyId())) {
-        A_WARN(target ? "Where is the symbol owner Family?" : "Where is the Family?");
-        return;
-    }
-    FYI::fyiComment("CorrectNestedSlaveSymOwnerFamilyUpgrader: Non-shared " + dbgElementAndMembershipInfoStrForVQTS(family) +
-                    "has symbol " + dbgElementAndMembershipInfoStrForVQTS(&type));
-    if (!target->containsElementId(type.getId()))
-        addNewElementToFamily(doc, target, type.getId());
-    type.setFamilyId(target->getId());
-});
+                                        ADocument* doc = type.Element::getADocument();
+                                        if (!type.isASlave() || !type.getFamilyId().isValid())
+                                            return;
+                                        const Family* family = type.getSymbolFamily();
+                                        if (!family) {
+                                            A_WARN("Where is the symbol Family?");
+                                            return;
+                                        }
+                                        if (family->isShared() || family->getFamilyId() == type.getFamilyId())
+                                            return;
+                                        auto* target = doc->getElementAs<FamilyBase>(family->getFamilyId());
+                                        if (!target || !doc->getElementAs<FamilyBase>(type.getFamilyId())) {
+                                            A_WARN(target ? "Where is the symbol owner Family?"
+                                                          : "Where is the Family?");
+                                            return;
+                                        }
+                                        FYI::fyiComment("CorrectNestedSlaveSymOwnerFamilyUpgrader: Non-shared " +
+                                                        dbgElementAndMembershipInfoStrForVQTS(family) + "has symbol " +
+                                                        dbgElementAndMembershipInfoStrForVQTS(&type));
+                                        if (!target->containsElementId(type.getId()))
+                                            addNewElementToFamily(doc, target, type.getId());
+                                        type.setFamilyId(target->getId());
+                                    });
 
 // Types for components on a host once referred to the host's type where they should refer to the host.
 static const Upgrade s_cookRefs("updateCookedRefForSlaveFamilySymbol", 2192, [](FamilySymbol& type) {
@@ -90,33 +93,36 @@ static const Upgrade s_cookRefs("updateCookedRefForSlaveFamilySymbol", 2192, [](
 
 static const Upgrade s_addTrackers("CreateFamilySlaveTrackerGlobalUpgrade", ReleaseVersion::Release8,
                                    "240CF98D-5BED-4FBC-A1AA-07E7144F310E", [](ADocument& doc) {
-    if (DebugModes::FamilySlaveTrackersOn && !FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&doc))
-        FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(&doc);
-});
+                                       if (DebugModes::FamilySlaveTrackersOn &&
+                                           !FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&doc))
+                                           FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(&doc);
+                                   });
 
-static const Upgrade s_attachTrackers("AttachSlaveTrackersUpgrader", ReleaseVersion::Release8,
-                                      "42BCCEB0-8D3F-4AD3-8B35-867BA795894D", [](FamilySymbol& type) {
-    ADocument* doc = type.Element::getADocument();
-    const ElementId id = type.attachFamilySlaveTrackerIfNeeded(doc);
-    if (!id.isValid())
-        return;
-    if (auto* tracker = doc->getElementAs<FamilySlaveTrackerElem>(id))
-        tracker->rebuildTrackerFromScratch();
-    else
-        A_WARN("No FamilySlaveTrackerElem");
-}, "CreateFamilySlaveTrackerGlobalUpgrade");
+static const Upgrade s_attachTrackers(
+    "AttachSlaveTrackersUpgrader", ReleaseVersion::Release8, "42BCCEB0-8D3F-4AD3-8B35-867BA795894D",
+    [](FamilySymbol& type) {
+        ADocument* doc = type.Element::getADocument();
+        const ElementId id = type.attachFamilySlaveTrackerIfNeeded(doc);
+        if (!id.isValid())
+            return;
+        if (auto* tracker = doc->getElementAs<FamilySlaveTrackerElem>(id))
+            tracker->rebuildTrackerFromScratch();
+        else
+            A_WARN("No FamilySlaveTrackerElem");
+    },
+    "CreateFamilySlaveTrackerGlobalUpgrade");
 
-static const Upgrade s_trackTypes("AddFamilySymbolTracking", ReleaseVersion::Release4, "B52AAF1A-AA20-4ba1-B894-4B32267F4B83",
-                                  [](ADocument& doc) {
-    if (!FamilySymbolTracking::getOrCreate(&doc))
-        A_WARN("Fail to add FamilySymbolTracking");
-});
+static const Upgrade s_trackTypes("AddFamilySymbolTracking", ReleaseVersion::Release4,
+                                  "B52AAF1A-AA20-4ba1-B894-4B32267F4B83", [](ADocument& doc) {
+                                      if (!FamilySymbolTracking::getOrCreate(&doc))
+                                          A_WARN("Fail to add FamilySymbolTracking");
+                                  });
 
-static const Upgrade s_deactivate("DeactivateUnusedFamSyms", ReleaseVersion::Release6, "94991442-3905-4B83-94D0-E0AD3C2BD9CD",
-                                  [](ADocument& doc) {
-    if (!DebugModes::FamSymDontDeactivateUnusedMasters)
-        deactivateUnusedFamSyms(&doc);
-});
+static const Upgrade s_deactivate("DeactivateUnusedFamSyms", ReleaseVersion::Release6,
+                                  "94991442-3905-4B83-94D0-E0AD3C2BD9CD", [](ADocument& doc) {
+                                      if (!DebugModes::FamSymDontDeactivateUnusedMasters)
+                                          deactivateUnusedFamSyms(&doc);
+                                  });
 
 // ---- Surrogates ----------------------------------------------------------------------------------------------------
 

@@ -1,4 +1,5 @@
-// Instances of older documents: locks, transforms and graphics that were made with faults, and what stands where it may not.
+// Instances of older documents: locks, transforms and graphics that were made with faults, and what stands where it may
+// not.
 #define A_SOURCE "Elem\\FamInst"
 #include "Copying/LinkedHostCell.h"
 #include "Family/Family.h"
@@ -70,65 +71,75 @@ static const Upgrade s_goneParts("NukeStaleGComponentRefsInFamInstModelGReps", 2
 
 static const Upgrade s_faceMaterials("AssignGeometryMaterialAsDefaultForEmptyFacesUpgrader", ReleaseVersion::Release8,
                                      "7F5F1436-F81F-4599-9931-A62423D9064C", [](FamilyInstance& instance) {
-    for (int list : {GStepType::Join, GStepType::Cut, GStepType::Finish})
-        if (!instance.getGeomSteps().getGList(list).empty()) {
-            instance.markAtomTouched(AtomType::Finish);
-            return;
-        }
-});
+                                         for (int list : {GStepType::Join, GStepType::Cut, GStepType::Finish})
+                                             if (!instance.getGeomSteps().getGList(list).empty()) {
+                                                 instance.markAtomTouched(AtomType::Finish);
+                                                 return;
+                                             }
+                                     });
 
 static const Upgrade s_ownGeometry("TouchFamSymsWithNestedInstanceWithOwnGeometry", ReleaseVersion::Release6,
                                    "b9a8f450-448f-48a7-b1af-a2bc5475a1d4", [](FamilyInstance& instance) {
-    if (instance.isInUserInaccessibleFamily() && instanceHasOwnGeometry(&instance))
-        instance.Element::getADocument()->markAtomTouched(AtomType::FamilyContents, instance.getFamilyId());
-});
+                                       if (instance.isInUserInaccessibleFamily() && instanceHasOwnGeometry(&instance))
+                                           instance.Element::getADocument()->markAtomTouched(AtomType::FamilyContents,
+                                                                                             instance.getFamilyId());
+                                   });
 
 // ---- Values --------------------------------------------------------------------------------------------------------
 
 static const Upgrade s_referenceLevels("FixInvalidRefLevelIdForFramings", ReleaseVersion::Release8,
                                        "05830B85-9403-4C5B-B97F-1BC5E02ADD10", [](FamilyInstance& instance) {
-    const Owner<ParameterValue> value =
-        instance.getCategoryId() == OST_StructuralFraming ? instance.getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM) : nullptr;
-    const Element* named =
-        value && value->isElementId() ? instance.Element::getADocument()->getElement(value->asElementId()) : nullptr;
-    if (!asKindOf<const CategoryElem>(named) && !asKindOf<const ProjectPhase>(named))
-        return;
-    const ElementIdParameterValue none{ElementId()};
-    instance.setParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM, &none);
-});
+                                           const Owner<ParameterValue> value =
+                                               instance.getCategoryId() == OST_StructuralFraming
+                                                   ? instance.getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM)
+                                                   : nullptr;
+                                           const Element* named =
+                                               value && value->isElementId()
+                                                   ? instance.Element::getADocument()->getElement(value->asElementId())
+                                                   : nullptr;
+                                           if (!asKindOf<const CategoryElem>(named) &&
+                                               !asKindOf<const ProjectPhase>(named))
+                                               return;
+                                           const ElementIdParameterValue none{ElementId()};
+                                           instance.setParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM, &none);
+                                       });
 
 static const Upgrade s_paramOrder("ReorderFamilyInstanceParamsOrderCellUpgrader", ReleaseVersion::Release8,
                                   "F5C43B56-AEE1-468A-A31A-6AB9B839D296", [](ADocument& doc) {
-    kvo::Set<ElementId> placed;
-    for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
-        if (const FamilySymbol* type = instance->getComputedSymbol())
-            placed.insert(type->getSymbolFamilyId());
-        else
-            A_WARN("Where is the FamilySymbol?");
-    }
-    for (ElementId id : placed)
-        if (auto* family = doc.getElementAs<FamilyBase>(id); family && FamilyParamsOrderCell::hasCell(family))
-            family->applyStructuralSectionParamsOrder();
-});
+                                      kvo::Set<ElementId> placed;
+                                      for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+                                          if (const FamilySymbol* type = instance->getComputedSymbol())
+                                              placed.insert(type->getSymbolFamilyId());
+                                          else
+                                              A_WARN("Where is the FamilySymbol?");
+                                      }
+                                      for (ElementId id : placed)
+                                          if (auto* family = doc.getElementAs<FamilyBase>(id);
+                                              family && FamilyParamsOrderCell::hasCell(family))
+                                              family->applyStructuralSectionParamsOrder();
+                                  });
 
-// ---- What stands where it may not ------------------------------------------------------------------------------------
+// ---- What stands where it may not
+// ------------------------------------------------------------------------------------
 
 // Heads of levels and sections belong to their datum; alone they stand in legends only.
 static const Upgrade s_loneHeads("DeleteIllegalAnnotationFamInstsUpgrader", ReleaseVersion::Release7,
                                  "F2EBBA4B-71E7-46D6-99AE-0BD8B9F5672E", [](ADocument& doc) {
-    Arr<ElementId> heads;
-    for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
-        const ElementId category = instance->getCategoryId();
-        if (instance->getSuperInstanceId().isValid() || (category != OST_LevelHeads && category != OST_SectionHeads) ||
-            doc.getElementAs<DBViewLegend>(instance->getOwnerDBViewId()))
-            continue;
-        A_WARN_SEVERITY(5, "Delete FamilyInstance of LevelHeads or SectionHeads " + getNameForUser(*instance));
-        heads.append(instance->getId());
-        if (const auto* family = doc.getElementAs<FamilyBase>(instance->getFamilyId()))
-            family->markAtomTouched(AtomType::FamilyContents);
-    }
-    doc.deleteElementsAndChildren(heads);
-});
+                                     Arr<ElementId> heads;
+                                     for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+                                         const ElementId category = instance->getCategoryId();
+                                         if (instance->getSuperInstanceId().isValid() ||
+                                             (category != OST_LevelHeads && category != OST_SectionHeads) ||
+                                             doc.getElementAs<DBViewLegend>(instance->getOwnerDBViewId()))
+                                             continue;
+                                         A_WARN_SEVERITY(5, "Delete FamilyInstance of LevelHeads or SectionHeads " +
+                                                                getNameForUser(*instance));
+                                         heads.append(instance->getId());
+                                         if (const auto* family = doc.getElementAs<FamilyBase>(instance->getFamilyId()))
+                                             family->markAtomTouched(AtomType::FamilyContents);
+                                     }
+                                     doc.deleteElementsAndChildren(heads);
+                                 });
 
 static const Upgrade s_loneTitleBlocks("RemoveTitleblocksFromBadViewTypes", 788, [](ADocument& doc) {
     Arr<ElementId> blocks;

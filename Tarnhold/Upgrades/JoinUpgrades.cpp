@@ -14,12 +14,12 @@ static const Upgrade s_copyAgain("RegenAdjustEndGSteps", 2106, [](FamilyInstance
 
 static const Upgrade s_copyAllLevels("AdjustEndGStepShouldCopyGeomWitAllDetailLevelsUpgrader", ReleaseVersion::Release5,
                                      "D95E1BDF-AB17-45CC-84CE-0DF6CF9EA097", [](FamilyInstance& member) {
-    if (!AdjustEndGStep::hasAdjustEndGStep(&member, ElementId()))
-        return;
-    if (!CopyGeomToInstGStep::getCopyStep(&member)) {
-        A_WARN("Where is the CopyStep?");
-        return;
-    }
-    member.preTouch();
-    addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(&member, false);
-});
+                                         if (!AdjustEndGStep::hasAdjustEndGStep(&member, ElementId()))
+                                             return;
+                                         if (!CopyGeomToInstGStep::getCopyStep(&member)) {
+                                             A_WARN("Where is the CopyStep?");
+                                             return;
+                                         }
+                                         member.preTouch();
+                                         addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(&member, false);
+                                     });

@@ -19,19 +19,24 @@
 
 namespace {
 
-constexpr ElementId s_photometric[] = {
-    QRZ_LIGHT_INITIAL_INTENSITY, QRZ_LIGHT_INITIAL_INTENSITY_INPUT_METHOD, QRZ_LIGHT_WATTAGE,     QRZ_LIGHT_EFFICACY,
-    QRZ_LIGHT_LIMUNOUS_INTENSITY, QRZ_LIGHT_LIMUNOUS_FLUX,                 QRZ_LIGHT_ILLUMINANCE, QRZ_LIGHT_AT_A_DISTANCE};
-constexpr ElementId s_losses[] = {
-    QRZ_LIGHT_LOSS_FACTOR_CTRL, QRZ_LIGHT_LOSS_FACTOR_METHOD, QRZ_LIGHT_TEMPERATURE_LOSS,
-    QRZ_LIGHT_VOLTAGE_LOSS,     QRZ_LIGHT_BALLAST_LOSS,       QRZ_LIGHT_LAMP_TILT_LOSS,
-    QRZ_LIGHT_SURFACE_LOSS,     QRZ_LIGHT_LAMP_LUMEN_DEPR,    QRZ_LIGHT_LUMENAIRE_DIRT};
+constexpr ElementId s_photometric[] = {QRZ_LIGHT_INITIAL_INTENSITY,
+                                       QRZ_LIGHT_INITIAL_INTENSITY_INPUT_METHOD,
+                                       QRZ_LIGHT_WATTAGE,
+                                       QRZ_LIGHT_EFFICACY,
+                                       QRZ_LIGHT_LIMUNOUS_INTENSITY,
+                                       QRZ_LIGHT_LIMUNOUS_FLUX,
+                                       QRZ_LIGHT_ILLUMINANCE,
+                                       QRZ_LIGHT_AT_A_DISTANCE};
+constexpr ElementId s_losses[] = {QRZ_LIGHT_LOSS_FACTOR_CTRL, QRZ_LIGHT_LOSS_FACTOR_METHOD, QRZ_LIGHT_TEMPERATURE_LOSS,
+                                  QRZ_LIGHT_VOLTAGE_LOSS,     QRZ_LIGHT_BALLAST_LOSS,       QRZ_LIGHT_LAMP_TILT_LOSS,
+                                  QRZ_LIGHT_SURFACE_LOSS,     QRZ_LIGHT_LAMP_LUMEN_DEPR,    QRZ_LIGHT_LUMENAIRE_DIRT};
 constexpr ElementId s_oldLosses[] = {QRZ_LIGHT_BALLAST_LOSS_OOPS, QRZ_LIGHT_TOTAL_LIGHT_LOSS_OOPS};
 constexpr ElementId s_offsets[] = {QRZ_LIGHT_X_ROTATION_OFFSET_OOPS, QRZ_LIGHT_Y_ROTATION_OFFSET_OOPS,
                                    QRZ_LIGHT_Z_ROTATION_OFFSET_OOPS};
-constexpr std::pair<ElementId, ElementId> s_spotAngles[] = {{QRZ_LIGHT_SPOT_BEAM_ANGLE_OOPS, QRZ_LIGHT_SPOT_BEAM_ANGLE},
-                                                            {QRZ_LIGHT_SPOT_FIELD_ANGLE_OOPS, QRZ_LIGHT_SPOT_FIELD_ANGLE},
-                                                            {QRZ_LIGHT_SPOT_TILT_ANGLE_OOPS, QRZ_LIGHT_SPOT_TILT_ANGLE}};
+constexpr std::pair<ElementId, ElementId> s_spotAngles[] = {
+    {QRZ_LIGHT_SPOT_BEAM_ANGLE_OOPS, QRZ_LIGHT_SPOT_BEAM_ANGLE},
+    {QRZ_LIGHT_SPOT_FIELD_ANGLE_OOPS, QRZ_LIGHT_SPOT_FIELD_ANGLE},
+    {QRZ_LIGHT_SPOT_TILT_ANGLE_OOPS, QRZ_LIGHT_SPOT_TILT_ANGLE}};
 
 bool isLampFamily(const FamilyBase& family) {
     return family.getFamilyCategoryId() == OST_LightingFixtures && family.getDefaultParams();
@@ -49,7 +54,8 @@ int getLightBits(const FamilyBase& family) {
     return pointOfNoLight;
 }
 
-// ---- Photometric parameters ----------------------------------------------------------------------------------------------
+// ---- Photometric parameters
+// ----------------------------------------------------------------------------------------------
 
 struct OldLight {
     double flux = 0, ballast = 1, total = 1;
@@ -147,7 +153,8 @@ const Upgrade s_photometry("UpgradeLightFixtureParams4LumarinLights", 2032, [](A
             upgradeLamp(*type);
 });
 
-// ---- What lamps have no longer -------------------------------------------------------------------------------------------
+// ---- What lamps have no longer
+// -------------------------------------------------------------------------------------------
 
 const Upgrade s_shapeOfFamilies("deleteEditShapeEmitForImposterLight", {2123, 1}, [](FamilyBase& family) {
     if (isLampFamily(family) && !family.getDefaultParams()->lookup(QRZ_LIGHT_EMIT_RECTANGLE_WIDTH) &&
@@ -162,13 +169,14 @@ const Upgrade s_shapeOfTypes("deleteEditShapeEmitForImposterLight", {2123, 2}, [
         type.getParamsForWrite()->deleteParam(QRZ_LIGHT_EMIT_SHAPE_VISIBLE);
 });
 
-const Upgrade s_offsetsOfFamilies("DeleteRotationOffsetParamsFromPhotoWebLightSource", {2133, 1}, [](FamilyBase& family) {
-    if (!isLampFamily(family) || !family.isLightSource() ||
-        !family.getDefaultParams()->lookup(QRZ_LIGHT_X_ROTATION_OFFSET_OOPS))
-        return;
-    removeParams(family, s_offsets);
-    deleteXYZRotationOffsets(&family);
-});
+const Upgrade s_offsetsOfFamilies("DeleteRotationOffsetParamsFromPhotoWebLightSource", {2133, 1},
+                                  [](FamilyBase& family) {
+                                      if (!isLampFamily(family) || !family.isLightSource() ||
+                                          !family.getDefaultParams()->lookup(QRZ_LIGHT_X_ROTATION_OFFSET_OOPS))
+                                          return;
+                                      removeParams(family, s_offsets);
+                                      deleteXYZRotationOffsets(&family);
+                                  });
 const Upgrade s_offsetsOfTypes("DeleteRotationOffsetParamsFromPhotoWebLightSource", {2133, 2}, [](FamilySymbol& type) {
     if (type.getCategoryId() != OST_LightingFixtures || !type.getParams().lookup(QRZ_LIGHT_X_ROTATION_OFFSET_OOPS))
         return;
@@ -179,13 +187,15 @@ const Upgrade s_offsetsOfTypes("DeleteRotationOffsetParamsFromPhotoWebLightSourc
 
 const Upgrade s_photometricFiles("Remove_QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE_FromFamSyms", ReleaseVersion::Release6,
                                  "91185739-0a54-46fa-bafd-8bb9006715e5", [](FamilySymbol& type) {
-    const FamilyBase* family = type.getSymbolFamilyBase();
-    if (type.getParams().lookup(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE) &&
-        !(family && family->getDefaultParams()->lookup(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE)))
-        type.getParamsForWrite()->deleteParam(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE);
-});
+                                     const FamilyBase* family = type.getSymbolFamilyBase();
+                                     if (type.getParams().lookup(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE) &&
+                                         !(family &&
+                                           family->getDefaultParams()->lookup(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE)))
+                                         type.getParamsForWrite()->deleteParam(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE);
+                                 });
 
-// ---- Colour and strength -------------------------------------------------------------------------------------------------
+// ---- Colour and strength
+// -------------------------------------------------------------------------------------------------
 
 // A lamp of a named colour has that colour's temperature.
 void resetColorTemperature(FamilyParams& params) {
@@ -226,7 +236,8 @@ const Upgrade s_strengthOfTypes("RecalcLightSourceIntensity", {2144, 2}, [](Fami
         type.markTouchedAfterParamChange();
 });
 
-// ---- Where lamps shine ---------------------------------------------------------------------------------------------------
+// ---- Where lamps shine
+// ---------------------------------------------------------------------------------------------------
 
 struct IsImposter : kvo::Closure1<const GNode*, int> {
     int operator()(const GNode* node) const override {
@@ -244,30 +255,33 @@ Arr<Trf> findLights(const GNode* graphics) {
     return frames;
 }
 
-const Upgrade s_lightsOfInstances("FamInstLightSourceTrfs", ReleaseVersion::Release5, "B09E5432-2B4E-4249-9C53-BB72546557D4",
-                                  [](FamilyInstance& instance) {
-    FamilySymbol* type = instance.getCategoryId() == OST_LightingFixtures ? instance.getComputedSymbol() : nullptr;
-    if (!type)
-        return;
-    const Arr<Trf> lights = findLights(instance.getGRep() ? instance.getGRep() : type->getGRep());
-    if (lights.empty())
-        return;
-    type->preTouch();
-    type->getImposterLightTrfsFW().append(lights);
-});
+const Upgrade s_lightsOfInstances("FamInstLightSourceTrfs", ReleaseVersion::Release5,
+                                  "B09E5432-2B4E-4249-9C53-BB72546557D4", [](FamilyInstance& instance) {
+                                      FamilySymbol* type = instance.getCategoryId() == OST_LightingFixtures
+                                                               ? instance.getComputedSymbol()
+                                                               : nullptr;
+                                      if (!type)
+                                          return;
+                                      const Arr<Trf> lights =
+                                          findLights(instance.getGRep() ? instance.getGRep() : type->getGRep());
+                                      if (lights.empty())
+                                          return;
+                                      type->preTouch();
+                                      type->getImposterLightTrfsFW().append(lights);
+                                  });
 
-const Upgrade s_lightsOfTypes("FamInstLightSourceTrfs2", ReleaseVersion::Release6, "F00B5374-E34F-4C3D-92BC-155EE824BD1F",
-                              [](FamilySymbol& type) {
-    const bool isLamp = type.getCategoryId() == OST_LightingFixtures;
-    if (type.getImposterLightTrfs().empty() != isLamp)
-        return;
-    const Arr<Trf> lights = isLamp ? findLights(type.getGRep()) : Arr<Trf>();
-    if (isLamp && lights.empty())
-        return;
-    type.preTouch();
-    type.getImposterLightTrfsFW().clear();
-    if (isLamp)
-        type.getImposterLightTrfsFW().append(lights[0]);
-});
+const Upgrade s_lightsOfTypes("FamInstLightSourceTrfs2", ReleaseVersion::Release6,
+                              "F00B5374-E34F-4C3D-92BC-155EE824BD1F", [](FamilySymbol& type) {
+                                  const bool isLamp = type.getCategoryId() == OST_LightingFixtures;
+                                  if (type.getImposterLightTrfs().empty() != isLamp)
+                                      return;
+                                  const Arr<Trf> lights = isLamp ? findLights(type.getGRep()) : Arr<Trf>();
+                                  if (isLamp && lights.empty())
+                                      return;
+                                  type.preTouch();
+                                  type.getImposterLightTrfsFW().clear();
+                                  if (isLamp)
+                                      type.getImposterLightTrfsFW().append(lights[0]);
+                              });
 
 }  // namespace

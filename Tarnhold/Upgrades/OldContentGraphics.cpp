@@ -31,7 +31,8 @@ static DebugMode DisableRegenGRepsContainingOutsideRefsUpgrader(
     "Disable upgrade that regenerates GReps of elements that contain outside references");
 static DebugMode AllowRegenGRepsContainingOutsideRefsUpgraderOnlyForNonOwnerFamilyElems(
     "AllowRegenGRepsContainingOutsideRefsUpgraderOnlyForNonOwnerFamilyElems", 5,
-    "Allow upgrade that regenerates GReps of elements that contain outside references only for non owner family elements");
+    "Allow upgrade that regenerates GReps of elements that contain outside references only for non owner family "
+    "elements");
 static DebugMode RegenGRepsContainingOutsideRefsUpgrader_PrintMore(
     "RegenGRepsContainingOutsideRefsUpgrader_PrintMore", 5,
     "Print more illegal refs in RegenGRepsContainingOutsideRefsUpgrader");
@@ -39,7 +40,8 @@ static DebugMode TestExtrusionHeightTripleUpgrader_ForVQTS("TestExtrusionHeightT
                                                            "Test ExtrusionHeightTripleUpgrader (DO NOT USE)");
 }  // namespace DebugModes
 
-// ---- Values that are types of families -------------------------------------------------------------------------------
+// ---- Values that are types of families
+// -------------------------------------------------------------------------------
 
 namespace {
 
@@ -75,8 +77,8 @@ public:
                 work(paramId, ParamStorage(replacement));
             else
                 A_WARN_SEVERITY(5, "Should not happen: " + dbgElementAndMembershipInfoStrForVQTS(&element) +
-                                       AString::format(" parameter[%d] has a value [%d] may not be valid.", paramId.getInt(),
-                                                       id.getInt()));
+                                       AString::format(" parameter[%d] has a value [%d] may not be valid.",
+                                                       paramId.getInt(), id.getInt()));
         }
     }
 
@@ -106,9 +108,10 @@ void fixOwnValues(Family& family, const PossibleTypes& types) {
         family.getDefaultParamsForWrite()->setParam(id, value);
     });
     for (int row = 0; row < family.getFamilyTypeTable()->size(); ++row)
-        types.forAllWrong(family, (*family.getFamilyTypeTable())[row].m_params, [&](ElementId id, const ParamStorage& value) {
-            (*family.getFamilyTypeTableForWrite())[row].m_params.setParam(id, value);
-        });
+        types.forAllWrong(family, (*family.getFamilyTypeTable())[row].m_params,
+                          [&](ElementId id, const ParamStorage& value) {
+                              (*family.getFamilyTypeTableForWrite())[row].m_params.setParam(id, value);
+                          });
 }
 
 void fixValues(Element& element, const FamilyParams& params, const PossibleTypes& types) {
@@ -131,24 +134,25 @@ void forAllChildren(const Element& parent, const Work& work) {
 
 static const Upgrade s_typeValues("FixInvalidFamTypeParameterValues", ReleaseVersion::Release7,
                                   "32AEB5CF-9E21-4CBF-AD3C-4535140D5910", [](Family& family) {
-    if (family.getFamilyId() != family.getADocument()->getOwnerFamilyId())
-        return;
-    const PossibleTypes types(family);
-    if (types.empty())
-        return;
-    fixOwnValues(family, types);
-    forAllChildren<FamilySymbol>(family, [&](FamilySymbol& type) {
-        if (type.getSymbolFamilyId() != family.getId())
-            return;
-        fixValues(type, type.getParams(), types);
-        forAllChildren<FamilyInstance>(type, [&](FamilyInstance& instance) {
-            if (instance.getFamInstFamilyId() == family.getId())
-                fixValues(instance, instance.getInstanceParams(), types);
-        });
-    });
-});
+                                      if (family.getFamilyId() != family.getADocument()->getOwnerFamilyId())
+                                          return;
+                                      const PossibleTypes types(family);
+                                      if (types.empty())
+                                          return;
+                                      fixOwnValues(family, types);
+                                      forAllChildren<FamilySymbol>(family, [&](FamilySymbol& type) {
+                                          if (type.getSymbolFamilyId() != family.getId())
+                                              return;
+                                          fixValues(type, type.getParams(), types);
+                                          forAllChildren<FamilyInstance>(type, [&](FamilyInstance& instance) {
+                                              if (instance.getFamInstFamilyId() == family.getId())
+                                                  fixValues(instance, instance.getInstanceParams(), types);
+                                          });
+                                      });
+                                  });
 
-// ---- Graphics --------------------------------------------------------------------------------------------------------
+// ---- Graphics
+// --------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -166,8 +170,8 @@ bool isOutsideRef(const Element& element, ElementId id) {
     }
     if (!named->getFamilyId().isValid() || named->getFamilyId() == element.getFamilyId() || CoreHelper::isCore_(named))
         return false;
-    report("CrossFamilyRef", "The GRep of " + dbgElementAndMembershipInfoStrForVQTS(&element) + " contains reference to " +
-                                 dbgElementAndMembershipInfoStrForVQTS(named));
+    report("CrossFamilyRef", "The GRep of " + dbgElementAndMembershipInfoStrForVQTS(&element) +
+                                 " contains reference to " + dbgElementAndMembershipInfoStrForVQTS(named));
     return true;
 }
 
@@ -196,28 +200,32 @@ bool containsOutsideRefs(const Element& element) {
 
 }  // namespace
 
-static const Upgrade s_outsideRefs("RegenGRepsContainingOutsideRefs", ReleaseVersion::Release7,
-                                   "CF8C015A-B644-4732-9C4D-720FB71EE31B", [](ADocument& doc) {
-    if (DebugModes::DisableRegenGRepsContainingOutsideRefsUpgrader)
-        return;
-    for (const Element* element : getAll<Element>(doc)) {
-        if (DebugModes::AllowRegenGRepsContainingOutsideRefsUpgraderOnlyForNonOwnerFamilyElems &&
-            !element->isInUserInaccessibleFamily())
-            continue;
-        if (!containsOutsideRefs(*element))
-            continue;
-        if (asKindOf<const ImportSymbol>(element)) {
-            A_WARN_SEVERITY(5, "There is already a dedicated upgrader InvalidateMissingAndCrossRefsInImportSymbolGRepUpgrader to "
-                               "deal with invalid element ids in ImportSymbol GRep. Why not work?");
-            continue;
+static const Upgrade s_outsideRefs(
+    "RegenGRepsContainingOutsideRefs", ReleaseVersion::Release7, "CF8C015A-B644-4732-9C4D-720FB71EE31B",
+    [](ADocument& doc) {
+        if (DebugModes::DisableRegenGRepsContainingOutsideRefsUpgrader)
+            return;
+        for (const Element* element : getAll<Element>(doc)) {
+            if (DebugModes::AllowRegenGRepsContainingOutsideRefsUpgraderOnlyForNonOwnerFamilyElems &&
+                !element->isInUserInaccessibleFamily())
+                continue;
+            if (!containsOutsideRefs(*element))
+                continue;
+            if (asKindOf<const ImportSymbol>(element)) {
+                A_WARN_SEVERITY(
+                    5,
+                    "There is already a dedicated upgrader InvalidateMissingAndCrossRefsInImportSymbolGRepUpgrader to "
+                    "deal with invalid element ids in ImportSymbol GRep. Why not work?");
+                continue;
+            }
+            if (element->hasGeomSteps())
+                element->markAtomTouched(AtomType::GeometryRebuild);
+            element->markAtomTouched(AtomType::Finish);
         }
-        if (element->hasGeomSteps())
-            element->markAtomTouched(AtomType::GeometryRebuild);
-        element->markAtomTouched(AtomType::Finish);
-    }
-});
+    });
 
-// ---- Pictures --------------------------------------------------------------------------------------------------------
+// ---- Pictures
+// --------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -249,30 +257,36 @@ void reportUnpaired(const ADocument& doc, const Partners& elements, const Partne
 
 static const Upgrade s_pictures("ImageSymbolAndImageHolderDiagonostics", ReleaseVersion::Release8,
                                 "B0025B74-AECC-4E6F-8F92-241122E2EED9", [](ADocument& doc) {
-    Partners symbols, holders;
-    for (const ImageSymbol* symbol : getAll<ImageSymbol>(doc))
-        symbols[symbol->getId()] = symbol->getImageHolderId();
-    for (const ImageHolder* holder : getAll<ImageHolder>(doc))
-        holders[holder->getId()] = holder->getImageSymbolId();
-    reportUnpaired(doc, symbols, holders, {"Symbol", "Holder"},
-                   {"Symbol_NoHolder:", "Symbol_CorruptHolder:", "Symbol_Holder_NoSymbol:", "Symbol_Holder_BadSymbol:"});
-    reportUnpaired(doc, holders, symbols, {"Holder", "Symbol"},
-                   {"Holder_NoSymbol:", "Holder_CorruptSymbol:", "Holder_Symbol_NoHolder: ", "Holder_Symbol_BadHolder:"});
-});
+                                    Partners symbols, holders;
+                                    for (const ImageSymbol* symbol : getAll<ImageSymbol>(doc))
+                                        symbols[symbol->getId()] = symbol->getImageHolderId();
+                                    for (const ImageHolder* holder : getAll<ImageHolder>(doc))
+                                        holders[holder->getId()] = holder->getImageSymbolId();
+                                    reportUnpaired(doc, symbols, holders, {"Symbol", "Holder"},
+                                                   {"Symbol_NoHolder:", "Symbol_CorruptHolder:",
+                                                    "Symbol_Holder_NoSymbol:", "Symbol_Holder_BadSymbol:"});
+                                    reportUnpaired(doc, holders, symbols, {"Holder", "Symbol"},
+                                                   {"Holder_NoSymbol:", "Holder_CorruptSymbol:",
+                                                    "Holder_Symbol_NoHolder: ", "Holder_Symbol_BadHolder:"});
+                                });
 
-// ---- For tests of upgrades -------------------------------------------------------------------------------------------
+// ---- For tests of upgrades
+// -------------------------------------------------------------------------------------------
 
-static const Upgrade s_tripleHeights("ExtrusionHeightTriple", ReleaseVersion::Release7, "901EBF23-2349-4476-9EAB-0D008B48E5DE",
-                                     [](ExtrusionElem& extrusion) {
-    if (!DebugModes::TestExtrusionHeightTripleUpgrader_ForVQTS || !extrusion.isInUserInaccessibleFamily())
-        return;
-    extrusion.setEndParam(1, extrusion.getEndParam(1) * 3.0);
-    const auto* family = extrusion.getADocument()->getElementAs<Family>(extrusion.getFamilyId());
-    if (!family) {
-        A_WARN("Where is the Family?");
-        return;
-    }
-    family->markAtomTouched(AtomType::FamilyContents);
-    FYI::fyiComment("ExtrusionHeightTripleUpgrader: Multiplied the height of " +
-                    dbgElementAndMembershipInfoStrForVQTS(&extrusion) + "by three.\n");
-});
+static const Upgrade s_tripleHeights("ExtrusionHeightTriple", ReleaseVersion::Release7,
+                                     "901EBF23-2349-4476-9EAB-0D008B48E5DE", [](ExtrusionElem& extrusion) {
+                                         if (!DebugModes::TestExtrusionHeightTripleUpgrader_ForVQTS ||
+                                             !extrusion.isInUserInaccessibleFamily())
+                                             return;
+                                         extrusion.setEndParam(1, extrusion.getEndParam(1) * 3.0);
+                                         const auto* family =
+                                             extrusion.getADocument()->getElementAs<Family>(extrusion.getFamilyId());
+                                         if (!family) {
+                                             A_WARN("Where is the Family?");
+                                             return;
+                                         }
+                                         family->markAtomTouched(AtomType::FamilyContents);
+                                         FYI::fyiComment("ExtrusionHeightTripleUpgrader: Multiplied the height of " +
+                                                         dbgElementAndMembershipInfoStrForVQTS(&extrusion) +
+                                                         "by three.\n");
+                                     });

@@ -1,4 +1,5 @@
-// Families of older documents hold what does not belong to them: types of others, components of themselves, second units.
+// Families of older documents hold what does not belong to them: types of others, components of themselves, second
+// units.
 #define A_SOURCE "Elem\\UpgradesForVQTSTarnhold"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -36,12 +37,14 @@ static const DDInit s_withdrawnUpgrades([](DD& dd) {
         dd.addObsoleteUpgrade(guid);
 });
 
-// ---- Types -----------------------------------------------------------------------------------------------------------
+// ---- Types
+// -----------------------------------------------------------------------------------------------------------
 
 namespace {
 
 void reportIllegalType(const char* label, const FamilySymbol& type, const FamilyBase& family) {
-    FYI::fyiComment(AString("CollectIllegalFamilySymbolUpgrader::") + label + ":" + dbgElementAndMembershipInfoStrForVQTS(&type) +
+    FYI::fyiComment(AString("CollectIllegalFamilySymbolUpgrader::") + label + ":" +
+                    dbgElementAndMembershipInfoStrForVQTS(&type) +
                     "of Family:" + dbgElementAndMembershipInfoStrForVQTS(&family) + ".\n");
 }
 
@@ -77,8 +80,8 @@ Arr<FamilySymbol*> getSectionHeadSymbolsBySurrogate(ADocument& doc, ElementId su
 
 void giveTo(Family& family, FamilySymbol& type) {
     ADocument* doc = family.getADocument();
-    A_WARN_SEVERITY(5, "Reset the FamilySymbol's symbol family " + dbgElementAndMembershipInfoStrForVQTS(&type) + " from " +
-                           dbgElementAndMembershipInfoStrForVQTS(type.getSymbolFamily()) + " to " +
+    A_WARN_SEVERITY(5, "Reset the FamilySymbol's symbol family " + dbgElementAndMembershipInfoStrForVQTS(&type) +
+                           " from " + dbgElementAndMembershipInfoStrForVQTS(type.getSymbolFamily()) + " to " +
                            dbgElementAndMembershipInfoStrForVQTS(&family));
     if (auto* surrogate = doc->getElementAs<FamSymSurrogate>(type.getPartitionSurrogateId())) {
         surrogate->setFamilySurrogateId(family.getSurrogateId());
@@ -95,57 +98,63 @@ void giveTo(Family& family, FamilySymbol& type) {
 
 static const Upgrade s_collectIllegal("CollectIllegalFamilySymbol", ReleaseVersion::Release7,
                                       "81617177-2A98-4105-8A62-FEDCF33F29F8", [](ADocument& doc) {
-    if (!DebugModes::EnableCollectIllegalFamilySymbolUpgrader)
-        return;
-    FYI::fyiComment("CollectIllegalFamilySymbolUpgrader_Begin:\n");
-    for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
-        reportIfIllegal(*type);
-    FYI::fyiComment("CollectIllegalFamilySymbolUpgrader_End.\n");
-});
+                                          if (!DebugModes::EnableCollectIllegalFamilySymbolUpgrader)
+                                              return;
+                                          FYI::fyiComment("CollectIllegalFamilySymbolUpgrader_Begin:\n");
+                                          for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
+                                              reportIfIllegal(*type);
+                                          FYI::fyiComment("CollectIllegalFamilySymbolUpgrader_End.\n");
+                                      });
 
-static const Upgrade s_sectionHeads("CorrectSectionHeadsFamilySymbolUpgrader", ReleaseVersion::Release7,
-                                    "AC49E67B-2CD8-4AB2-A563-3DB7C9ED65A9", [](Family& family) {
-    if (family.getFamilyCategoryId() != OST_SectionHeads || !family.getSurrogateId().isValid())
-        return;
-    for (FamilySymbol* type : getSectionHeadSymbolsBySurrogate(*family.getADocument(), family.getSurrogateId())) {
-        const Family* current = type->getSymbolFamily();
-        if (current != &family && !(current && type->getFamilyId() == current->getFamilyId()))
-            giveTo(family, *type);
-    }
-});
+static const Upgrade s_sectionHeads(
+    "CorrectSectionHeadsFamilySymbolUpgrader", ReleaseVersion::Release7, "AC49E67B-2CD8-4AB2-A563-3DB7C9ED65A9",
+    [](Family& family) {
+        if (family.getFamilyCategoryId() != OST_SectionHeads || !family.getSurrogateId().isValid())
+            return;
+        for (FamilySymbol* type : getSectionHeadSymbolsBySurrogate(*family.getADocument(), family.getSurrogateId())) {
+            const Family* current = type->getSymbolFamily();
+            if (current != &family && !(current && type->getFamilyId() == current->getFamilyId()))
+                giveTo(family, *type);
+        }
+    });
 
 static const Upgrade s_withoutFamily("DeleteFamilySymbolsWithInvalidFamId", ReleaseVersion::Release8,
                                      "EF67952C-7C29-4D06-B8A8-FB116A532CBE", [](ADocument& doc) {
-    Arr<ElementId> lost;
-    for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
-        if (!type->getSymbolFamily())
-            lost.append(type->getId());
-    doc.deleteElementsAndChildren(lost);
-});
+                                         Arr<ElementId> lost;
+                                         for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
+                                             if (!type->getSymbolFamily())
+                                                 lost.append(type->getId());
+                                         doc.deleteElementsAndChildren(lost);
+                                     });
 
-// ---- Families in themselves ------------------------------------------------------------------------------------------
+// ---- Families in themselves
+// ------------------------------------------------------------------------------------------
 
-static const Upgrade s_inItself("DeleteFamInstsIndirectlyContainedByAFamilyOfItselfUpgrader", ReleaseVersion::Release7,
-                                "8562F8FA-CE9C-4215-A45F-B1A55DC24B5B", [](ADocument& doc) {
-    Arr<ElementId> illegal;
-    kvo::Set<ElementId> changed;
-    for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
-        if (!getFamilyIds(*instance).count(instance->getFamInstFamilyId()))
-            continue;
-        A_WARN_SEVERITY(5, "A Family indirectly contains a FamInst of itself in its nested family, delete this FamilyInstance: " +
-                               dbgElementAndMembershipInfoStrForVQTS(instance));
-        illegal.append(instance->getId());
-        changed.insert(instance->getFamilyId());
-    }
-    doc.deleteElementsAndChildren(illegal);
-    for (ElementId id : changed)
-        if (auto* family = doc.getElementAs<FamilyBase>(id)) {
-            family->computeFamSymDepObjs();
-            family->markAtomTouched(AtomType::FamilyContents);
+static const Upgrade s_inItself(
+    "DeleteFamInstsIndirectlyContainedByAFamilyOfItselfUpgrader", ReleaseVersion::Release7,
+    "8562F8FA-CE9C-4215-A45F-B1A55DC24B5B", [](ADocument& doc) {
+        Arr<ElementId> illegal;
+        kvo::Set<ElementId> changed;
+        for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+            if (!getFamilyIds(*instance).count(instance->getFamInstFamilyId()))
+                continue;
+            A_WARN_SEVERITY(
+                5,
+                "A Family indirectly contains a FamInst of itself in its nested family, delete this FamilyInstance: " +
+                    dbgElementAndMembershipInfoStrForVQTS(instance));
+            illegal.append(instance->getId());
+            changed.insert(instance->getFamilyId());
         }
-});
+        doc.deleteElementsAndChildren(illegal);
+        for (ElementId id : changed)
+            if (auto* family = doc.getElementAs<FamilyBase>(id)) {
+                family->computeFamSymDepObjs();
+                family->markAtomTouched(AtomType::FamilyContents);
+            }
+    });
 
-// ---- Shapes of reinforcement -----------------------------------------------------------------------------------------
+// ---- Shapes of reinforcement
+// -----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -156,7 +165,8 @@ void deleteNestedRebarShapes(ADocument& doc) {
     const auto check = [&](const Element& element, const FamilyBase* family) {
         const auto* around = doc.getElementAs<Family>(element.getFamilyId());
         const bool isNestedShape = family && family->isRebarShape() && element.getFamilyId().isValid();
-        if (&element == owner || !((owner && owner->isRebarShape()) || (around && around->isRebarShape()) || isNestedShape))
+        if (&element == owner ||
+            !((owner && owner->isRebarShape()) || (around && around->isRebarShape()) || isNestedShape))
             return;
         FYI::fyiComment("DeleteNestedFamiliesFromRebarShapeUpgrader: Deleting [" +
                         dbgElementAndMembershipInfoStrForVQTS(&element) + "] because of illegal nesting.\n");
@@ -176,32 +186,36 @@ void deleteNestedRebarShapes(ADocument& doc) {
 static const Upgrade s_rebarShapes("DeleteNestedFamiliesFromRebarShape", ReleaseVersion::Release8,
                                    "7BABB76D-1935-4894-9B55-FCF18A648BEE", deleteNestedRebarShapes);
 
-// ---- Styles ----------------------------------------------------------------------------------------------------------
+// ---- Styles
+// ----------------------------------------------------------------------------------------------------------
 
-static const Upgrade s_spotStyles("DeleteIllegalSpotElevationStyleInAnnotationFamilyUpgrader", ReleaseVersion::Release7,
-                                  "711B342B-D211-4876-A768-8D77E04AF0FF", [](ADocument& doc) {
-    constexpr ElementId kAnnotation[] = {OST_LevelHeads, OST_SectionHeads, OST_GenericAnnotation, OST_TitleBlocks};
-    Arr<ElementId> illegal;
-    for (const SpotElevationStyle* style : getAll<SpotElevationStyle>(doc)) {
-        if (!style->getFamilyId().isValid())
-            continue;
-        const auto* family = doc.getElementAs<Family>(style->getFamilyId());
-        if (!family) {
-            A_WARN("Where is the family?");
-            return;
+static const Upgrade s_spotStyles(
+    "DeleteIllegalSpotElevationStyleInAnnotationFamilyUpgrader", ReleaseVersion::Release7,
+    "711B342B-D211-4876-A768-8D77E04AF0FF", [](ADocument& doc) {
+        constexpr ElementId kAnnotation[] = {OST_LevelHeads, OST_SectionHeads, OST_GenericAnnotation, OST_TitleBlocks};
+        Arr<ElementId> illegal;
+        for (const SpotElevationStyle* style : getAll<SpotElevationStyle>(doc)) {
+            if (!style->getFamilyId().isValid())
+                continue;
+            const auto* family = doc.getElementAs<Family>(style->getFamilyId());
+            if (!family) {
+                A_WARN("Where is the family?");
+                return;
+            }
+            const Element* leader = doc.getElement(style->getLeaderStyleId());
+            if (!isOneOf(family->getFamilyCategoryId(), kAnnotation) || !leader ||
+                leader->getFamilyId() == style->getFamilyId())
+                continue;
+            A_WARN_SEVERITY(5, AString::format("DeleteIllegalSpotElevationStyleInAnnotationFamilyUpgrader: Delete "
+                                               "SpotElevationStyle: %d and LeaderStyle: %d",
+                                               style->getId().getInt(), leader->getId().getInt()));
+            illegal.append(style->getId());
         }
-        const Element* leader = doc.getElement(style->getLeaderStyleId());
-        if (!isOneOf(family->getFamilyCategoryId(), kAnnotation) || !leader || leader->getFamilyId() == style->getFamilyId())
-            continue;
-        A_WARN_SEVERITY(5, AString::format("DeleteIllegalSpotElevationStyleInAnnotationFamilyUpgrader: Delete "
-                                           "SpotElevationStyle: %d and LeaderStyle: %d",
-                                           style->getId().getInt(), leader->getId().getInt()));
-        illegal.append(style->getId());
-    }
-    doc.deleteElementsAndChildren(illegal);
-});
+        doc.deleteElementsAndChildren(illegal);
+    });
 
-// ---- What each family has once ---------------------------------------------------------------------------------------
+// ---- What each family has once
+// ---------------------------------------------------------------------------------------
 
 namespace {
 
@@ -228,15 +242,16 @@ void keepOnePerFamily(ADocument& doc, const Element* own) {
                         dbgElementAndMembershipInfoStrForVQTS(first) + " in the same family.\n");
         extra.append(element->getId());
     }
-    FYI::fyiComment(AString::format("OneElementPerFamilyUpgrader__End:%s: Deleting %d elements.\n", name, extra.size()));
+    FYI::fyiComment(
+        AString::format("OneElementPerFamilyUpgrader__End:%s: Deleting %d elements.\n", name, extra.size()));
     doc.deleteElementsAndChildren(extra);
 }
 
 }  // namespace
 
-static const Upgrade s_onePerFamily("OneElementPerFamily", ReleaseVersion::Release7, "ACB7E032-D185-4F2A-A9BB-68063B7D74BA",
-                                    [](ADocument& doc) {
-    const auto* views = static_cast<const DBViewInfo*>(AppInfo::getAppInfo(&doc, AppInfoType::ViewInfo));
-    keepOnePerFamily<UnitsElem>(doc, doc.getUniqueElement(UniqueElementKind::Units));
-    keepOnePerFamily<DBViewProject>(doc, views ? doc.getElement(views->getProjectViewId()) : nullptr);
-});
+static const Upgrade s_onePerFamily(
+    "OneElementPerFamily", ReleaseVersion::Release7, "ACB7E032-D185-4F2A-A9BB-68063B7D74BA", [](ADocument& doc) {
+        const auto* views = static_cast<const DBViewInfo*>(AppInfo::getAppInfo(&doc, AppInfoType::ViewInfo));
+        keepOnePerFamily<UnitsElem>(doc, doc.getUniqueElement(UniqueElementKind::Units));
+        keepOnePerFamily<DBViewProject>(doc, views ? doc.getElement(views->getProjectViewId()) : nullptr);
+    });

@@ -194,7 +194,8 @@ void mergeOldCutoutGSteps(Element& host, const kvo::Map<int, int>& cuts) {
         else
             FYI::fyiComment(AString("Cutout GSteps of different class: host ") + host.getRuntimeClass()->getName() +
                             AString::format(" %d, step ", host.getId().getInt()) + itsClass->getName() +
-                            AString::format(" %d, insert %d, cut %d is not of class ", stepId, step->getInsertId().getInt(), index) +
+                            AString::format(" %d, insert %d, cut %d is not of class ", stepId,
+                                            step->getInsertId().getInt(), index) +
                             first.formerClass->getName());
         steps.removeGStep(stepId);
     }
@@ -219,7 +220,8 @@ static const Upgrade s_shadows("WallCutoutGStepBrondar", 1177, [](ADocument& doc
             const Element* other = doc.getElement(shadow->getOtherWallId());
             if (!other)
                 A_WARN("While upgrading WallShadowCutoutGStep: OtherWall gone!");
-            else if (other->hasGeomSteps() && asKindOf<WallCutoutGStep>(other->getGeomSteps().findGStep(shadow->getOtherStepId())))
+            else if (other->hasGeomSteps() &&
+                     asKindOf<WallCutoutGStep>(other->getGeomSteps().findGStep(shadow->getOtherStepId())))
                 stampCut(wall->getGeomStepsForWrite().findGStepForWrite(shadow->getId()), 0);
         }
     }

@@ -1,4 +1,5 @@
-// Details within families of older documents lay in no plane of their own. They get the middle plane of their direction.
+// Details within families of older documents lay in no plane of their own. They get the middle plane of their
+// direction.
 #define A_SOURCE "Elem\\FamInstSketchHelper"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
@@ -21,7 +22,8 @@ bool isMiddle(const Element* datum, int axis) {
     if (axis == 2)
         return asKindOf<const Level>(datum);
     const auto* plane = asKindOf<const RefPlane>(datum);
-    if (!plane || plane->getReferenceName() != (axis == 0 ? FamilyPredefRef::CenterLeftRight : FamilyPredefRef::CenterFrontBack))
+    if (!plane ||
+        plane->getReferenceName() != (axis == 0 ? FamilyPredefRef::CenterLeftRight : FamilyPredefRef::CenterFrontBack))
         return false;
     const bool isAlongAxis = vecGetBaseIndex(plane->getFrame().mapVector({0, 0, 1})) == axis;
     if (!isAlongAxis)
@@ -39,9 +41,10 @@ SketchPlane* findOrAddPlane(ADocument& doc, FamilyBase& family, int axis) {
         if (const auto* datum = asKindOf<const DatumPlane>(member); datum && !middle && isMiddle(datum, axis))
             middle = datum;
     }
-    FYI::fyiComment(AString::format("MakeSymbolicInstancesWorkPlaneBased: Failed to find a SktetchPlane for direction %d - creating a "
-                                    "new one based on %s PlaneRef.",
-                                    axis, middle ? "an EXISTING" : "a NEW"));
+    FYI::fyiComment(AString::format(
+        "MakeSymbolicInstancesWorkPlaneBased: Failed to find a SktetchPlane for direction %d - creating a "
+        "new one based on %s PlaneRef.",
+        axis, middle ? "an EXISTING" : "a NEW"));
     const XYZ x = vecGetBasis((axis + 1) % 3), y = vecGetBasis((axis + 2) % 3);
     Owner<PlaneRef> ref = middle ? newOnDatumPlaneRef(middle)
                                  : Owner<PlaneRef>(new DummyPlaneRef(Trf(x, y, vecGetBasis(axis), {0, 0, 0})));
@@ -70,7 +73,8 @@ void putOnPlane(FamilyInstance& instance, const SketchPlane& plane) {
 int getAxisOfDetail(const Instance& instance) {
     const FamilyHelper* helper = instance.getFamilyHelper();
     const CategoryInfo* category = getCategoryInfo(instance.Element::getADocument(), instance.getCategoryId());
-    if (!helper || helper->getVisType() != FamElemVisType::Planar || !category || category->m_type != CategoryType::Model)
+    if (!helper || helper->getVisType() != FamElemVisType::Planar || !category ||
+        category->m_type != CategoryType::Model)
         return -1;
     double normal[3];
     const int axis = helper->getPlaneNorm(normal) ? -1 : vecGetBaseIndex({normal[0], normal[1], normal[2]});

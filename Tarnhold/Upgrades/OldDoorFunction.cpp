@@ -18,11 +18,20 @@ constexpr int kInterior = 0, kExterior = 1;
 
 // Metric families have the same names behind "M_".
 bool isExteriorDoorName(const AString& name) {
-    constexpr const char* kNames[] = {
-        "Exterior Door",          "Exterior Double Door",   "Entrance Door",       "Entrance Door with Sidelights",
-        "Front Door",             "Storefront Door",        "Storefront Double Door", "Patio Door",
-        "Sliding Glass Door",     "Garage Door",            "Overhead Door",       "Revolving Door",
-        "Curtain Wall Door",      "Curtain Wall Double Door"};
+    constexpr const char* kNames[] = {"Exterior Door",
+                                      "Exterior Double Door",
+                                      "Entrance Door",
+                                      "Entrance Door with Sidelights",
+                                      "Front Door",
+                                      "Storefront Door",
+                                      "Storefront Double Door",
+                                      "Patio Door",
+                                      "Sliding Glass Door",
+                                      "Garage Door",
+                                      "Overhead Door",
+                                      "Revolving Door",
+                                      "Curtain Wall Door",
+                                      "Curtain Wall Double Door"};
     return std::any_of(std::begin(kNames), std::end(kNames), [&](const char* exterior) {
         return name.compareNoCase(exterior) == 0 || name.compareNoCase(AString("M_") + exterior) == 0;
     });

@@ -1,4 +1,5 @@
-// Doors and windows of older documents carry their tags themselves. Each gets one of its own in every view that showed it.
+// Doors and windows of older documents carry their tags themselves. Each gets one of its own in every view that showed
+// it.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
 #include "Annora/IndependentTag.h"
 #include "Instances/FamInstTagOrigins.h"
@@ -37,7 +38,8 @@ void addTag(const FamilyInstance& instance, const DBView& view, ElementId tagTyp
     if (!wasTaggedIn(instance, view) || getDefHeadPosForDoorWindowInst(&instance, &view, &head, true) != Err_Success ||
         !std::isfinite(head.x + head.y + head.z))
         return;
-    doc->addElement(new IndependentTag(doc, view.getId(), HostOrLinkElementId(instance.getId()), head, false, 0, tagTypeId));
+    doc->addElement(
+        new IndependentTag(doc, view.getId(), HostOrLinkElementId(instance.getId()), head, false, 0, tagTypeId));
 }
 
 // Not every category has tags of its own.

@@ -1,4 +1,5 @@
-// What loaded families of older documents did not know of their content yet, and what stands in them and belongs to projects.
+// What loaded families of older documents did not know of their content yet, and what stands in them and belongs to
+// projects.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -54,7 +55,8 @@ void computeHasAnyCuts(const ADocument& doc, Family& family, kvo::Set<ElementId>
             continue;
         hasCuts |= asKindOf<const Opening>(element) != nullptr;
         hasComplexCuts |= asKindOf<const ComplexOpening>(element) != nullptr;
-        const auto* type = asKindOf<const FamilyInstance>(element) ? doc.getElementAs<FamilySymbol>(element->getTypeId()) : nullptr;
+        const auto* type =
+            asKindOf<const FamilyInstance>(element) ? doc.getElementAs<FamilySymbol>(element->getTypeId()) : nullptr;
         auto* nested = type ? const_cast<Family*>(type->getSymbolFamily()) : nullptr;
         if (!nested)
             continue;
@@ -135,8 +137,9 @@ static const Upgrade s_upright("upgradeWallClosureParam", {324, 1}, [](Family& f
     family.preTouch();
     if (isInsertInWall(family) && !family.getDefaultParams()->lookup(TYPE_WALL_CLOSURE))
         family.addUserParam(TYPE_WALL_CLOSURE, ParamStorage(kClosedAsInWall));
-    if (family.isInPlace() || (family.isModel() && !family.is2d() &&
-                               !isOneOf<int>(family.getDummyRefTypeId(0), {FamHost::Roof, FamHost::Floor, FamHost::Ceiling})))
+    if (family.isInPlace() ||
+        (family.isModel() && !family.is2d() &&
+         !isOneOf<int>(family.getDummyRefTypeId(0), {FamHost::Roof, FamHost::Floor, FamHost::Ceiling})))
         family.setIsVertical(true);
 });
 
@@ -160,7 +163,8 @@ static const Upgrade s_badOpenings("RemoveComplexOpeningsInCurtainWalls", 492, [
         const Element* host = opening ? doc->getElement(opening->getHostId()) : nullptr;
         if (!host || ComplexOpening::isHost(host))
             continue;
-        dbgOut().printf("Bad ComplexOpening: family %s, hostId = %d, voidIds: ", family.getName().c_str(), host->getId().getInt());
+        dbgOut().printf("Bad ComplexOpening: family %s, hostId = %d, voidIds: ", family.getName().c_str(),
+                        host->getId().getInt());
         for (const auto& [number, voidId] : opening->getVoids())
             dbgOut().printf("%d ", voidId.getInt());
         dbgOut().printf("\n");
@@ -227,22 +231,25 @@ void deleteFromLoadedFamilies(ADocument& doc) {
 }  // namespace
 
 static const Upgrade s_appearances("DeleteAppearanceAssetFromLoadedFams", ReleaseVersion::Release4,
-                                   "239358b7-d8cb-4a84-9d63-0dc6f734a6f7", &deleteFromLoadedFamilies<AppearanceAssetElem>);
+                                   "239358b7-d8cb-4a84-9d63-0dc6f734a6f7",
+                                   &deleteFromLoadedFamilies<AppearanceAssetElem>);
 static const Upgrade s_keynotes("DeleteKeynoteTableFromLoadedFams", ReleaseVersion::Release4,
                                 "af38297f-9e0e-41d6-9b77-81954e0dd6b8", &deleteFromLoadedFamilies<KeynoteTable>);
 static const Upgrade s_locations("RemoveGeoLocationAndUniqueElementFromLoadedFams", ReleaseVersion::Release4,
-                                 "d6bdb91f-61ca-45be-91b4-e272f89f71c5", &deleteFromLoadedFamilies<GeoLocation, UniqueElement>);
+                                 "d6bdb91f-61ca-45be-91b4-e272f89f71c5",
+                                 &deleteFromLoadedFamilies<GeoLocation, UniqueElement>);
 static const Upgrade s_properties("DeletePropertySetElementFromLoadedFams", ReleaseVersion::Release5,
-                                  "CE920FD7-43F7-4713-B117-85DEC723CBF9", &deleteFromLoadedFamilies<PropertySetElement>);
-static const Upgrade s_structuralProperties("DeleteStructuralPropertySetElementFromLoadedFams", ReleaseVersion::Release5,
-                                            "F5DB0AEB-5652-42EF-8326-9D887DC72955",
+                                  "CE920FD7-43F7-4713-B117-85DEC723CBF9",
+                                  &deleteFromLoadedFamilies<PropertySetElement>);
+static const Upgrade s_structuralProperties("DeleteStructuralPropertySetElementFromLoadedFams",
+                                            ReleaseVersion::Release5, "F5DB0AEB-5652-42EF-8326-9D887DC72955",
                                             &deleteFromLoadedFamilies<StructuralPropertySetElement>);
 
 static const Upgrade s_storage("RemoveExtensibleStorageFromContentDocs", ReleaseVersion::Release8,
                                "74168ad1-a254-4e89-9cd1-46d7a9c118d0", [](ADocument& doc) {
-    if (doc.isContentDocument())
-        removeExtensibleStorageFromContentDoc(&doc);
-});
+                                   if (doc.isContentDocument())
+                                       removeExtensibleStorageFromContentDoc(&doc);
+                               });
 
 // ---- Dimensions of families ----------------------------------------------------------------------------------------
 
@@ -261,20 +268,23 @@ namespace {
 bool hasReportingLabel(const Dimension& dimension, const FamilyBase& family) {
     ElementEvaluator evaluator(&dimension);
     for (int i = 0; i < dimension.getNumSegs(evaluator); ++i)
-        if (const ElementId param = dimension.getSegParamId(evaluator, i); param.isValid() && family.isReportingParam(param))
+        if (const ElementId param = dimension.getSegParamId(evaluator, i);
+            param.isValid() && family.isReportingParam(param))
             return true;
     return false;
 }
 
 }  // namespace
 
-static const Upgrade s_reportingLabels("DisallowStretchingFamsWithReportingDimLabels", ReleaseVersion::Release9,
-                                       "56D75314-36AA-4B0B-9EA3-C34B033E8CF4", [](ADocument& doc) {
-    const FamilyBase* family = doc.getOwnerFamilyBase();
-    const std::vector<Dimension*> dimensions = getAll<Dimension>(doc);
-    if (!family || std::none_of(dimensions.begin(), dimensions.end(),
-                                [&](const Dimension* dimension) { return hasReportingLabel(*dimension, *family); }))
-        return;
-    FYI::fyiComment(AString::format("DisallowStretchingFamsWithReportingDimLabels: disallowing family %d", family->getId().getInt()));
-    doc.markAtomTouched(AtomType::FamilyContents, family->getId());
-});
+static const Upgrade s_reportingLabels(
+    "DisallowStretchingFamsWithReportingDimLabels", ReleaseVersion::Release9, "56D75314-36AA-4B0B-9EA3-C34B033E8CF4",
+    [](ADocument& doc) {
+        const FamilyBase* family = doc.getOwnerFamilyBase();
+        const std::vector<Dimension*> dimensions = getAll<Dimension>(doc);
+        if (!family || std::none_of(dimensions.begin(), dimensions.end(),
+                                    [&](const Dimension* dimension) { return hasReportingLabel(*dimension, *family); }))
+            return;
+        FYI::fyiComment(AString::format("DisallowStretchingFamsWithReportingDimLabels: disallowing family %d",
+                                        family->getId().getInt()));
+        doc.markAtomTouched(AtomType::FamilyContents, family->getId());
+    });

@@ -1,5 +1,5 @@
-// Formulas of older documents stood beside the parameters, or were lists of words. They become trees, as far as they can be
-// read; else the parameter keeps the value that it has, and the user is told.
+// Formulas of older documents stood beside the parameters, or were lists of words. They become trees, as far as they
+// can be read; else the parameter keeps the value that it has, and the user is told.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -65,9 +65,9 @@ void convertFormula(const ADocument* doc, FamilyParams* params, ElementId id, co
     else
         A_WARN("Error setting family expression in upgrade");
     params->setExpression(id, nullptr);
-    getUpgradeNotes<UpgradeRemarks>(doc).texts.insert(
-        "The formula of " + (definition ? definition->getName() : AString("a parameter")) +
-        " can't be read any more, and its value stays as it is: " + text);
+    getUpgradeNotes<UpgradeRemarks>(doc).texts.insert("The formula of " +
+                                                      (definition ? definition->getName() : AString("a parameter")) +
+                                                      " can't be read any more, and its value stays as it is: " + text);
 }
 
 }  // namespace
@@ -75,8 +75,9 @@ void convertFormula(const ADocument* doc, FamilyParams* params, ElementId id, co
 static const Upgrade s_takeTexts("ReplaceFormulasInFamilies", 495, [](Element& element) {
     ADocument* doc = element.getADocument();
     const FamilyFormulaUpgrade& old = getUpgradeNotes<FamilyFormulaUpgrade>(doc);
-    forNeededParams(element, [&](const FamilyParams&) { return old.hasFormulas(element.getId()); },
-                    [&](FamilyParams* params) { old.updateFamilyParams(element.getId(), doc, params); });
+    forNeededParams(
+        element, [&](const FamilyParams&) { return old.hasFormulas(element.getId()); },
+        [&](FamilyParams* params) { old.updateFamilyParams(element.getId(), doc, params); });
 });
 
 static const Upgrade s_convert("upgradeFormulasToExpressions", 1007, [](Element& element) {

@@ -32,10 +32,12 @@ void keepFirstStructRefs(FamilyInstance& instance, StructuralType::Enum structTy
 
 }  // namespace
 
-static const Upgrade s_oneColumnPerBeam("UpgradeOneColumnPerBeam", 706,
-                                        [](FamilyInstance& instance) { keepFirstStructRefs(instance, StructuralType::Beam); });
-static const Upgrade s_oneColumnPerBrace("UpgradeOneColumnPerBrace", 789,
-                                         [](FamilyInstance& instance) { keepFirstStructRefs(instance, StructuralType::Brace); });
+static const Upgrade s_oneColumnPerBeam("UpgradeOneColumnPerBeam", 706, [](FamilyInstance& instance) {
+    keepFirstStructRefs(instance, StructuralType::Beam);
+});
+static const Upgrade s_oneColumnPerBrace("UpgradeOneColumnPerBrace", 789, [](FamilyInstance& instance) {
+    keepFirstStructRefs(instance, StructuralType::Brace);
+});
 
 static const Upgrade s_joinToColumns("FixColumnToBeamJoin", 842, [](ADocument& doc) {
     Arr<Element*> framing;
@@ -59,7 +61,8 @@ static const Upgrade s_joinToColumns("FixColumnToBeamJoin", 842, [](ADocument& d
 });
 
 static const Upgrade s_braceEnds("UpgradeBracePositionInformation", 944, [](FamilyInstance& instance) {
-    FamInstCurveDriver* driver = instance.getStructType() == StructuralType::Brace ? instance.getFamInstCurveDriverForWrite() : nullptr;
+    FamInstCurveDriver* driver =
+        instance.getStructType() == StructuralType::Brace ? instance.getFamInstCurveDriverForWrite() : nullptr;
     if (!driver)
         return;
     instance.preTouch();
@@ -69,7 +72,8 @@ static const Upgrade s_braceEnds("UpgradeBracePositionInformation", 944, [](Fami
 
 // Ends that rest on a support and on no wall reach out over it.
 static const Upgrade s_beamExtensions("UpdateBeamExtensionFlags", 2009, [](FamilyInstance& instance) {
-    const FamInstCurveDriver* driver = instance.getStructType() == StructuralType::Beam ? instance.getFamInstCurveDriver() : nullptr;
+    const FamInstCurveDriver* driver =
+        instance.getStructType() == StructuralType::Beam ? instance.getFamInstCurveDriver() : nullptr;
     for (int end = 0; driver && end < 2; ++end)
         if (driver->getSupport(end) == 1 && !driver->isAttachedToWall(&instance, end, nullptr)) {
             DLLAccess_Trussel::getInstance().setBeamEndExtended(&instance, end, true);
@@ -94,10 +98,10 @@ static const Upgrade s_dragHandles("UpdateGRepToRemoveDragHandleForSlantedColumn
 
 static const Upgrade s_coping("RegenCoping", ReleaseVersion::Release4, "DFDFD017-6D74-4EC4-8CB2-6F9CE39630ED",
                               [](FamilyInstance& instance) {
-    for (const CutPairGStep* step : CutPairGStep::getAllCutPairSteps(&instance))
-        if (step->isCoping())
-            instance.markAtomTouched(AtomType::GeomStep, step->getGeneratorId());
-});
+                                  for (const CutPairGStep* step : CutPairGStep::getAllCutPairSteps(&instance))
+                                      if (step->isCoping())
+                                          instance.markAtomTouched(AtomType::GeomStep, step->getGeneratorId());
+                              });
 
 // ---- Values --------------------------------------------------------------------------------------------------------
 
@@ -106,8 +110,8 @@ static const Upgrade s_usages("UpgradeBraceBeamStructUsageParam", 1005, [](Famil
     const Usage::Enum usage = instance.getStructUsage();
     if (instance.getStructType() == StructuralType::Beam && usage == Usage::Brace)
         instance.setStructUsage(Usage::Other);
-    else if (instance.getStructType() == StructuralType::Brace && usage != Usage::Other &&
-             usage != Usage::Brace && usage != Usage::BraceOther)
+    else if (instance.getStructType() == StructuralType::Brace && usage != Usage::Other && usage != Usage::Brace &&
+             usage != Usage::BraceOther)
         instance.setStructUsage(Usage::Brace);
 });
 
@@ -115,15 +119,16 @@ static const Upgrade s_usages("UpgradeBraceBeamStructUsageParam", 1005, [](Famil
 
 namespace {
 
-// Braces shared the plane on which they were drawn. Each gets one of its own, where the old one lies. Planes that served a
-// single brace go.
+// Braces shared the plane on which they were drawn. Each gets one of its own, where the old one lies. Planes that
+// served a single brace go.
 void splitBracePlanes(ADocument& doc) {
     Arr<FamilyInstance*> braces;
     Arr<ElementId> unused;
     for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
         auto* brace = doc.getElementAs<FamilyInstance>(id);
         const ElementId planeId = brace->getAssocSketchPlaneId();
-        if (brace->getStructType() != StructuralType::Brace || !planeId.isValid() || !A_ASSERT(doc.getElementAs<SketchPlane>(planeId)))
+        if (brace->getStructType() != StructuralType::Brace || !planeId.isValid() ||
+            !A_ASSERT(doc.getElementAs<SketchPlane>(planeId)))
             continue;
         braces.append(brace);
         if (ElemDepFunctions::getChildren(&doc, planeId) == Arr<ElementId>{id})

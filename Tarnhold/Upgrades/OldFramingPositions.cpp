@@ -34,7 +34,8 @@ namespace {
 
 // Null for what does not lie beside its line, and for all while that is switched off.
 const FamInstCurveDriver* findDriver(const FamilyInstance& instance) {
-    const bool isFraming = instance.getStructType() == StructuralType::Beam || instance.getStructType() == StructuralType::Brace;
+    const bool isFraming =
+        instance.getStructType() == StructuralType::Beam || instance.getStructType() == StructuralType::Brace;
     return isFraming && GeomPos::isGeomJustificationEnabled() ? instance.getFamInstCurveDriver() : nullptr;
 }
 
@@ -60,7 +61,8 @@ struct Position {
     }
 };
 
-// ---- Braces ------------------------------------------------------------------------------------------------------------
+// ---- Braces
+// ------------------------------------------------------------------------------------------------------------
 
 // A brace that ends at a turned beam went to where the beam's solid is, not to its line.
 XYZ findAttachedEnd(const FamilyInstance& brace, const FamInstCurveDriver& driver, int end, const XYZ& onLine) {
@@ -99,7 +101,8 @@ void computeBraceAttachmentOffsets(const FamilyInstance& brace, const FamInstCur
     }
 }
 
-// ---- One member after the other ----------------------------------------------------------------------------------------
+// ---- One member after the other
+// ----------------------------------------------------------------------------------------
 
 class FramingUpgrade {
 public:
@@ -220,7 +223,8 @@ void prepareJoinCutbacks(ADocument& doc, const kvo::Set<ElementId>& typesOfToday
         auto* type = doc.getElementAs<FamilySymbol>(id);
         const Family* family = type->getCategoryId() == OST_StructuralFraming ? type->getSymbolFamily() : nullptr;
         const auto material = family ? family->getStructMaterialType() : StructuralMaterialType::Undefined;
-        if ((material != StructuralMaterialType::Concrete && material != StructuralMaterialType::Wood) || typesOfToday.count(id))
+        if ((material != StructuralMaterialType::Concrete && material != StructuralMaterialType::Wood) ||
+            typesOfToday.count(id))
             continue;
         type->preTouch();
         for (int i = 0; i < type->getNumRefs(); ++i)
@@ -252,55 +256,62 @@ void upgradeStructuralFramingTags(ADocument& doc) {
     }
 }
 
-const Upgrade s_positions("GeometryPositioningUpgrader", ReleaseVersion::Release6, "6FE7572E-1CAE-4B82-A41F-8A3722228F90",
-                          [](ADocument& doc) {
-    if (!GeomPos::isGeomJustificationEnabled())
-        return;
-    FramingUpgrade upgrade;
-    kvo::Set<ElementId> typesOfToday;  // they know how far their members reach
-    for (const StructuralType::Enum type : {StructuralType::Beam, StructuralType::Brace})  // braces look at beams
-        for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
-            if (auto* member = doc.getElementAs<FamilyInstance>(id); member->getStructType() != type)
-                continue;
-            else if (GeomPosUtil::hasGeomPositioningCell(member))
-                typesOfToday.insert(member->getComputedSymbolId());
-            else
-                upgrade.convert(member);
-    prepareJoinCutbacks(doc, typesOfToday);
-    upgradeStructuralFramingTags(doc);
-});
+const Upgrade s_positions(
+    "GeometryPositioningUpgrader", ReleaseVersion::Release6, "6FE7572E-1CAE-4B82-A41F-8A3722228F90",
+    [](ADocument& doc) {
+        if (!GeomPos::isGeomJustificationEnabled())
+            return;
+        FramingUpgrade upgrade;
+        kvo::Set<ElementId> typesOfToday;  // they know how far their members reach
+        for (const StructuralType::Enum type : {StructuralType::Beam, StructuralType::Brace})  // braces look at beams
+            for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+                if (auto* member = doc.getElementAs<FamilyInstance>(id); member->getStructType() != type)
+                    continue;
+                else if (GeomPosUtil::hasGeomPositioningCell(member))
+                    typesOfToday.insert(member->getComputedSymbolId());
+                else
+                    upgrade.convert(member);
+        prepareJoinCutbacks(doc, typesOfToday);
+        upgradeStructuralFramingTags(doc);
+    });
 
-// ---- Ends --------------------------------------------------------------------------------------------------------------
+// ---- Ends
+// --------------------------------------------------------------------------------------------------------------
 
 const Upgrade s_cutbacks("InitializeAddCutbackForFamInstCurveDriverUpgrader", ReleaseVersion::Release7,
                          "F32AC5F0-E286-4ADD-B639-6BFEB9E0739D", [](FamilyInstance& member) {
-    const FamInstCurveDriver* driver = findDriver(member);
-    for (int end = 0; driver && end < 2; ++end) {
-        const double setback = driver->getSetBack(end);
-        const bool adds = setback > c_vecTolerance ||
-                          (setback < -c_vecTolerance && !DLLAccess_Trussel::getInstance().isPrimaryAtEnd(&member, end, true));
-        if (adds != driver->getAddCutback(end))
-            member.getFamInstCurveDriverForWrite()->initAddCutback(end, adds);
-    }
-});
+                             const FamInstCurveDriver* driver = findDriver(member);
+                             for (int end = 0; driver && end < 2; ++end) {
+                                 const double setback = driver->getSetBack(end);
+                                 const bool adds =
+                                     setback > c_vecTolerance ||
+                                     (setback < -c_vecTolerance &&
+                                      !DLLAccess_Trussel::getInstance().isPrimaryAtEnd(&member, end, true));
+                                 if (adds != driver->getAddCutback(end))
+                                     member.getFamInstCurveDriverForWrite()->initAddCutback(end, adds);
+                             }
+                         });
 
 // Ends of concrete at walls are cleaned otherwise than they were.
 const Upgrade s_endsAtWalls("BeamToWallConcreteJoinGStepUpgrader", ReleaseVersion::Release8,
                             "0C53868B-9F1C-462C-B054-12FECC4FE258", [](FamilyInstance& member) {
-    const FamInstCurveDriver* driver = findDriver(member);
-    for (int end = 0; driver && end < 2; ++end) {
-        const ConcreteJoinGStep* step = ConcreteJoinGStep::getConcreteJoinGStep(&member, end);
-        Arr<EndInfo> joined;
-        if (step)
-            driver->getElemsAtControlJoin(end, &joined);
-        for (const EndInfo& other : joined)
-            if (const auto* wall = member.Element::getADocument()->getElementAs<VWall>(other.getElementId());
-                wall && StructJoinCleanup::shouldHaveJoinGeometryCleaned(wall))
-                step->markMyAtomTouched();
-    }
-});
+                                const FamInstCurveDriver* driver = findDriver(member);
+                                for (int end = 0; driver && end < 2; ++end) {
+                                    const ConcreteJoinGStep* step =
+                                        ConcreteJoinGStep::getConcreteJoinGStep(&member, end);
+                                    Arr<EndInfo> joined;
+                                    if (step)
+                                        driver->getElemsAtControlJoin(end, &joined);
+                                    for (const EndInfo& other : joined)
+                                        if (const auto* wall = member.Element::getADocument()->getElementAs<VWall>(
+                                                other.getElementId());
+                                            wall && StructJoinCleanup::shouldHaveJoinGeometryCleaned(wall))
+                                            step->markMyAtomTouched();
+                                }
+                            });
 
-// ---- Stored cells ------------------------------------------------------------------------------------------------------
+// ---- Stored cells
+// ------------------------------------------------------------------------------------------------------
 
 // Offsets from the left and from the top counted the other way round.
 void turnOffsets(GeomPositioningCell& cell, const ClassUpgradeContext&) {

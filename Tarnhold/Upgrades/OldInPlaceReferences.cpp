@@ -1,5 +1,5 @@
-// References of families that older releases drew in place. Each has three sides: the component outside, its type, and the
-// placeholder within the family. All three go together.
+// References of families that older releases drew in place. Each has three sides: the component outside, its type, and
+// the placeholder within the family. All three go together.
 #define A_SOURCE "Elem\\FamInst"
 #include "Family/Family.h"
 #include "Gathra/DLLAccess_Gathra.h"
@@ -34,8 +34,8 @@ public:
     ElementId getOutside(int index) const { return m_instance.getRefId(index); }
     ElementId getDummy(int index) const { return m_family->getDummyRefId(index); }
 
-    // Removes those for which the test holds. When the sides do not match, nobody knows what belongs together, and all go.
-    // Adds the placeholders of what went.
+    // Removes those for which the test holds. When the sides do not match, nobody knows what belongs together, and all
+    // go. Adds the placeholders of what went.
     void remove(const std::function<bool(int index)>& isWrong, Arr<ElementId>* dummies) {
         const bool isParallel = getNumRefs() == m_instance.getNumRefs() && getNumRefs() == m_type->getNumRefs();
         for (int i = getNumRefs() - 1; i >= 0; --i) {
@@ -72,20 +72,24 @@ void forAllInstances(ADocument* doc, const Work& work) {
 
 }  // namespace
 
-// ---- What is outside no longer counts as a reference when it is a component itself, or part of a family ---------------
+// ---- What is outside no longer counts as a reference when it is a component itself, or part of a family
+// ---------------
 
 namespace {
 
 void removeRefsToFamilies(InPlaceReferences refs, ADocument* doc, Arr<ElementId>* dummies) {
     kvo::Map<ElementId, ElementId> outsideByDummy;
-    refs.remove([&](int index) {
-        const Element* outside = doc->getElement(refs.getOutside(index));
-        const bool isWrong = outside && (outside->getFamilyId().isValid() || asKindOf<const FamilyInstance>(outside) ||
-                                         asKindOf<const FamilySymbol>(outside) || asKindOf<const Family>(outside));
-        if (isWrong)
-            outsideByDummy[refs.getDummy(index)] = refs.getOutside(index);
-        return isWrong;
-    }, dummies);
+    refs.remove(
+        [&](int index) {
+            const Element* outside = doc->getElement(refs.getOutside(index));
+            const bool isWrong =
+                outside && (outside->getFamilyId().isValid() || asKindOf<const FamilyInstance>(outside) ||
+                            asKindOf<const FamilySymbol>(outside) || asKindOf<const Family>(outside));
+            if (isWrong)
+                outsideByDummy[refs.getDummy(index)] = refs.getOutside(index);
+            return isWrong;
+        },
+        dummies);
     for (const auto& [id, index] : refs.getFamily().getContents())
         if (Element* member = doc->getElement(id); member && !outsideByDummy.empty() && !outsideByDummy.count(id))
             remapElementIds(member, outsideByDummy);
@@ -116,7 +120,8 @@ void DLLAccess_TarnholdImpl::upgradeInstanceRefs(ADocument* doc) {
     doc->deleteElementsAndChildren(dummies);
 }
 
-// ---- Groups can't be placeholders --------------------------------------------------------------------------------------
+// ---- Groups can't be placeholders
+// --------------------------------------------------------------------------------------
 
 namespace {
 
@@ -140,14 +145,16 @@ void DLLAccess_TarnholdImpl::upgradeInstanceDummyRefs(ADocument* doc) {
         if (!refs.areThere())
             return;
         Arr<ElementId> inGroups;
-        refs.remove([&](int index) {
-            const Element* dummy = doc->getElement(refs.getDummy(index));
-            const bool isGroup = dummy && DLLAccess_Gathra::getInstance().isGroupElement(dummy);
-            if (isGroup && dummy->getFamilyId() != refs.getFamily().getId())
-                A_WARN("Dummy group in wrong family");
-            inGroups.append(refs.getDummy(index));
-            return isGroup;
-        }, &dummies);
+        refs.remove(
+            [&](int index) {
+                const Element* dummy = doc->getElement(refs.getDummy(index));
+                const bool isGroup = dummy && DLLAccess_Gathra::getInstance().isGroupElement(dummy);
+                if (isGroup && dummy->getFamilyId() != refs.getFamily().getId())
+                    A_WARN("Dummy group in wrong family");
+                inGroups.append(refs.getDummy(index));
+                return isGroup;
+            },
+            &dummies);
         leaveGroups(doc, inGroups);
     });
     doc->deleteElementsAndChildren(dummies);

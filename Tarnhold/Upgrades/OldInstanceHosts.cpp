@@ -64,7 +64,8 @@ void DLLAccess_TarnholdImpl::upgradeFreeFamilyHostIds(ADocument* doc) {
     forAll<Floor>(doc, [&](const Floor& floor) { floorsOfLevel[floor.getAssocLevelId()].append(floor.getId()); });
     forAll<FamilyInstance>(doc, [&](FamilyInstance& instance) {
         const Arr<ElementId>* floors = kvo::find(floorsOfLevel, instance.getAssocLevelId());
-        if (!floors || !instance.getAssocLevelId().isValid() || !isFreeFamilySymbol(doc, instance.getComputedSymbolId()))
+        if (!floors || !instance.getAssocLevelId().isValid() ||
+            !isFreeFamilySymbol(doc, instance.getComputedSymbolId()))
             return;
         XYZ origin;
         instance.getInstanceOrigin(&origin, true);
@@ -97,8 +98,8 @@ void DLLAccess_TarnholdImpl::upgradeUseOffsetPos(ADocument* doc) {
 
 namespace {
 
-// The elevation of an instance was counted from the bottom of its type. When the type is made anew and its origin moves, the
-// instance stays where it is.
+// The elevation of an instance was counted from the bottom of its type. When the type is made anew and its origin
+// moves, the instance stays where it is.
 class UpgradeElevationRegenStep : public RegenStep {
 public:
     UpgradeElevationRegenStep(ElementId instanceId, double typeOriginZ)

@@ -56,7 +56,8 @@ double computeTopOffset(const FamilyInstance& instance, const Family& family, El
 static const Upgrade s_topLevel("UpgradeDefaultLevelParam", 600, [](FamilyInstance& instance) {
     const Family* family = instance.getFamInstFamily();
     const ElementId baseId = getLevelId(instance, FAMILY_BASE_LEVEL_PARAM);
-    if (!family || !hasLevelRefs(&instance, true) || getLevelId(instance, FAMILY_TOP_LEVEL_PARAM).isValid() || !baseId.isValid())
+    if (!family || !hasLevelRefs(&instance, true) || getLevelId(instance, FAMILY_TOP_LEVEL_PARAM).isValid() ||
+        !baseId.isValid())
         return;
     const DoubleParameterValue topOffset(computeTopOffset(instance, *family, baseId));
     const ElementIdParameterValue topId(baseId);
@@ -155,11 +156,13 @@ static const Upgrade s_deleteHostless("UpgradeDeleteInsertsWithInvalidHosts", 15
         const ElementId id = instance->getId();
         const Family* family = getFamily(*instance);
         if (!family || family->getFamilyDocument() || family->getNumDummyRefs() != 1 ||
-            isOneOf(family->getDummyRefTypeId(0), kNeedNoHost) || !instance->getHostId().isValid() || instance->getHostElem())
+            isOneOf(family->getDummyRefTypeId(0), kNeedNoHost) || !instance->getHostId().isValid() ||
+            instance->getHostElem())
             continue;
-        A_WARN_SEVERITY(5, AString::format("UpgradeDeleteInsertsWithInvalidHosts: removing family instance %d with invalid "
-                                           "host %d",
-                                           id.getInt(), instance->getHostId().getInt()));
+        A_WARN_SEVERITY(
+            5, AString::format("UpgradeDeleteInsertsWithInvalidHosts: removing family instance %d with invalid "
+                               "host %d",
+                               id.getInt(), instance->getHostId().getInt()));
         hostless.append(id);
     }
     doc.deleteElementsAndChildren(hostless);

@@ -44,42 +44,48 @@ void putBackOnLevel(FamilyInstance& instance) {
 
 static const Upgrade s_resetInstances("ResetInvalidWPBFamilyInstances", ReleaseVersion::Release9,
                                       "CEFB9301-43B3-478C-B3DB-947EF517438D", [](FamilyInstance& instance) {
-    if (!instance.isWorkPlaneBasedInst() || instance.shouldBeWorkPlaneBasedInst() || instance.getFreeFamilyHostId().isValid())
-        return;
-    FYI::fyiComment(AString::format("Family instance %d is workplane-based but shouldn't be; resetting", instance.getId().getInt()));
-    putBackOnLevel(instance);
-});
+                                          if (!instance.isWorkPlaneBasedInst() ||
+                                              instance.shouldBeWorkPlaneBasedInst() ||
+                                              instance.getFreeFamilyHostId().isValid())
+                                              return;
+                                          FYI::fyiComment(AString::format(
+                                              "Family instance %d is workplane-based but shouldn't be; resetting",
+                                              instance.getId().getInt()));
+                                          putBackOnLevel(instance);
+                                      });
 
-static const Upgrade s_resetFamilies("ResetInvalidWPBFamilies", ReleaseVersion::Release9, "908AF997-79C7-4654-AE7E-2035F672A4A7",
-                                     [](ADocument& doc) {
-    kvo::Set<ElementId> changed;
-    for (Family* family : getAll<Family>(doc)) {
-        const ElementId id = family->getId();
-        if (!family->isWorkPlaneBased() || family->mayHaveFreeHost())
-            continue;
-        FYI::fyiComment(AString::format("Family %d should not be workplane-based; unsetting", id.getInt()));
-        family->setWorkPlaneBased(false);
-        if (id == doc.getOwnerFamilyId())
-            continue;
-        family->markAtomTouched(AtomType::FamilyParamsChanged);
-        changed.insert(id);
-    }
-    if (changed.empty())
-        return;
-    for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
-        if (!instance->isWorkPlaneBasedInst() || !changed.count(instance->getFamInstFamilyId()))
-            continue;
-        FYI::fyiComment(AString::format("Family instance %d should not be workplane-based; unsetting", instance->getId().getInt()));
-        putBackOnLevel(*instance);
-    }
-    Arr<ElementId> hiddenTypes;
-    for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
-        if (type->isASlave() && changed.count(type->getSymbolFamilyId()))
-            hiddenTypes.append(type->getId());
-    doc.deleteElementsAndChildren(hiddenTypes);
-});
+static const Upgrade s_resetFamilies(
+    "ResetInvalidWPBFamilies", ReleaseVersion::Release9, "908AF997-79C7-4654-AE7E-2035F672A4A7", [](ADocument& doc) {
+        kvo::Set<ElementId> changed;
+        for (Family* family : getAll<Family>(doc)) {
+            const ElementId id = family->getId();
+            if (!family->isWorkPlaneBased() || family->mayHaveFreeHost())
+                continue;
+            FYI::fyiComment(AString::format("Family %d should not be workplane-based; unsetting", id.getInt()));
+            family->setWorkPlaneBased(false);
+            if (id == doc.getOwnerFamilyId())
+                continue;
+            family->markAtomTouched(AtomType::FamilyParamsChanged);
+            changed.insert(id);
+        }
+        if (changed.empty())
+            return;
+        for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+            if (!instance->isWorkPlaneBasedInst() || !changed.count(instance->getFamInstFamilyId()))
+                continue;
+            FYI::fyiComment(AString::format("Family instance %d should not be workplane-based; unsetting",
+                                            instance->getId().getInt()));
+            putBackOnLevel(*instance);
+        }
+        Arr<ElementId> hiddenTypes;
+        for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
+            if (type->isASlave() && changed.count(type->getSymbolFamilyId()))
+                hiddenTypes.append(type->getId());
+        doc.deleteElementsAndChildren(hiddenTypes);
+    });
 
-// ---- Those on a face -------------------------------------------------------------------------------------------------
+// ---- Those on a face
+// -------------------------------------------------------------------------------------------------
 
 static const Upgrade s_faceNormals("CalculatePointOnFaceDriverNorm", 2007, [](FamilyInstance& instance) {
     if (PointOnFaceDriver* driver = instance.getPointOnFaceDriver() ? instance.getPointOnFaceDriverForWrite() : nullptr)
@@ -88,32 +94,37 @@ static const Upgrade s_faceNormals("CalculatePointOnFaceDriverNorm", 2007, [](Fa
 
 static const Upgrade s_cleanOutDrivers("CleanOutNonWPB_POFDrivers", ReleaseVersion::Release10,
                                        "F600ADCA-B194-42F2-8E6D-981DD6136C26", [](FamilyInstance& instance) {
-    if (!instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
-        instance.unsetPointOnFaceDriver();
-});
+                                           if (!instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
+                                               instance.unsetPointOnFaceDriver();
+                                       });
 
 static const Upgrade s_keepWithoutHost("SetWPBPointOnFaceDriverToNotDelete", ReleaseVersion::Release10,
                                        "193A6502-5366-4897-8ADE-E7A5585192E2", [](FamilyInstance& instance) {
-    if (instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
-        instance.getPointOnFaceDriverForWrite()->setDeleteWithHost(&instance, false);
-});
+                                           if (instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
+                                               instance.getPointOnFaceDriverForWrite()->setDeleteWithHost(&instance,
+                                                                                                          false);
+                                       });
 
-// ---- Those that have lost their plane --------------------------------------------------------------------------------
+// ---- Those that have lost their plane
+// --------------------------------------------------------------------------------
 
-static const Upgrade s_dummyPlanes("SetDummyWPBSketchPlane", ReleaseVersion::Release10, "DD06D9BB-D1A9-4C98-93A0-2B6D34C4FAC2",
-                                   [](FamilyInstance& instance) {
-    ADocument* doc = instance.Element::getADocument();
-    if (!instance.isWorkPlaneBasedInst() || instance.getPointOnFaceDriver() || instance.getFreeFamilyHostId().isValid())
-        return;
-    Owner<SketchPlane> candidate(new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(Trf())), ElementId()));
-    const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
-    if (!planeId.isValid()) {
-        A_WARN("Invalid sketch plane");
-        return;
-    }
-    // Its height was counted from the level, and is counted from the plane through the model's origin now.
-    const XYZ place = instance.getTrf().mapPoint({0, 0, 0});
-    instance.setFreeFamilyHostId(planeId);
-    instance.setInstanceOrigin(place, true);
-    instance.markAtomTouched(AtomType::InstanceTransform);
-});
+static const Upgrade s_dummyPlanes("SetDummyWPBSketchPlane", ReleaseVersion::Release10,
+                                   "DD06D9BB-D1A9-4C98-93A0-2B6D34C4FAC2", [](FamilyInstance& instance) {
+                                       ADocument* doc = instance.Element::getADocument();
+                                       if (!instance.isWorkPlaneBasedInst() || instance.getPointOnFaceDriver() ||
+                                           instance.getFreeFamilyHostId().isValid())
+                                           return;
+                                       Owner<SketchPlane> candidate(new SketchPlane(
+                                           doc, Owner<PlaneRef>(new DummyPlaneRef(Trf())), ElementId()));
+                                       const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
+                                       if (!planeId.isValid()) {
+                                           A_WARN("Invalid sketch plane");
+                                           return;
+                                       }
+                                       // Its height was counted from the level, and is counted from the plane through
+                                       // the model's origin now.
+                                       const XYZ place = instance.getTrf().mapPoint({0, 0, 0});
+                                       instance.setFreeFamilyHostId(planeId);
+                                       instance.setInstanceOrigin(place, true);
+                                       instance.markAtomTouched(AtomType::InstanceTransform);
+                                   });

@@ -13,36 +13,38 @@
 
 static const Upgrade s_copySteps("CopyGeomToInstGStepRegenUpgrader", ReleaseVersion::Release5,
                                  "311A2D2F-08C4-4F48-AE61-4B7690AA1EBC", [](FamilyInstance& instance) {
-    if (const CopyGeomToInstGStep* step = CopyGeomToInstGStep::getCopyStep(&instance))
-        instance.markAtomTouched(AtomType::GeomStep, step->getId());
-});
+                                     if (const CopyGeomToInstGStep* step = CopyGeomToInstGStep::getCopyStep(&instance))
+                                         instance.markAtomTouched(AtomType::GeomStep, step->getId());
+                                 });
 
 // What is cut is cut at all levels of detail.
 static const Upgrade s_allDetailLevels("FamInstShouldCopyGeomWitAllDetailLevelsUpgrader", ReleaseVersion::Release5,
                                        "6567B6E1-358D-425B-8337-D02C46E5D9A5", [](FamilyInstance& instance) {
-    if (!WallCutoutGStep::hasWallCutoutGStep(&instance))
-        return;
-    if (CopyGeomToInstGStep::getCopyStep(&instance))
-        addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(&instance, true);
-    else
-        A_WARN("Where is the CopyStep?");
-});
+                                           if (!WallCutoutGStep::hasWallCutoutGStep(&instance))
+                                               return;
+                                           if (CopyGeomToInstGStep::getCopyStep(&instance))
+                                               addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(&instance, true);
+                                           else
+                                               A_WARN("Where is the CopyStep?");
+                                       });
 
 // Beams that end at a column kept their height without saying so.
 static const Upgrade s_beamEnds("BeamAttachmentDataUpgrader", 2480, [](FamilyInstance& beam) {
     using Type = FamInstStructuralAttachment::AttachmentType;
-    const FamInstCurveDriver* driver = beam.getStructType() == StructuralType::Beam ? beam.getFamInstCurveDriver() : nullptr;
+    const FamInstCurveDriver* driver =
+        beam.getStructType() == StructuralType::Beam ? beam.getFamInstCurveDriver() : nullptr;
     if (!driver || driver->isCurvedBeam(&beam))
         return;
     for (int end = 0; end < 2; ++end)
         if (driver->attachmentDataPtr()->getAttachmentType(end) == Type::None &&
             driver->isAttachedToColumn(&beam, end, nullptr) && !driver->isPrimaryBeamInColumnJoin(&beam, end))
-            beam.getFamInstCurveDriverForWrite()->attachmentDataPtrFW()->setMeasuredType(&beam, end, Type::EndElevation);
+            beam.getFamInstCurveDriverForWrite()->attachmentDataPtrFW()->setMeasuredType(&beam, end,
+                                                                                         Type::EndElevation);
 });
 
-static const Upgrade s_assemblies("FamInstMatchInstTrfsUpgrader", ReleaseVersion::Release5, "15368F3B-7FD8-4D83-9696-6A8BFA8B0EAF",
-                                  [](FamilyInstance& instance) {
-    if (DLLAccess_Kitwise::getInstance().getAssemblyInstanceId(&instance).isValid() &&
-        FamInstAssemblyComponentDescriptor(instance).getMatchInstTrfs())
-        instance.markAtomTouched(AtomType::AssemblyMatch);
-});
+static const Upgrade s_assemblies("FamInstMatchInstTrfsUpgrader", ReleaseVersion::Release5,
+                                  "15368F3B-7FD8-4D83-9696-6A8BFA8B0EAF", [](FamilyInstance& instance) {
+                                      if (DLLAccess_Kitwise::getInstance().getAssemblyInstanceId(&instance).isValid() &&
+                                          FamInstAssemblyComponentDescriptor(instance).getMatchInstTrfs())
+                                          instance.markAtomTouched(AtomType::AssemblyMatch);
+                                  });

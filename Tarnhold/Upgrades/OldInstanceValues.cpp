@@ -56,9 +56,8 @@ static const Upgrade s_instanceFlags("RemoveTypeParamsFromInstances", 1216, [](F
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
     if (!family)
         return;
-    const Arr<ElementId> ofType = collectParams(instance.getInstanceParams(), [&](ElementId id) {
-        return !family->getDefaultParams()->isInstanceParam(id);
-    });
+    const Arr<ElementId> ofType = collectParams(
+        instance.getInstanceParams(), [&](ElementId id) { return !family->getDefaultParams()->isInstanceParam(id); });
     if (!ofType.empty())
         deleteParams(instance.getInstanceParamsForWrite(), ofType);
 });
@@ -78,7 +77,8 @@ static const Upgrade s_faceHandles("UpgradeToFamGeomRefHandles", 1008, [](ADocum
     }
 });
 
-// ---- References of families drawn in place ---------------------------------------------------------------------------
+// ---- References of families drawn in place
+// ---------------------------------------------------------------------------
 
 // Each reference has two sides now: what stands outside, and its placeholder within the family.
 static const Upgrade s_inPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument& doc) {
@@ -101,17 +101,19 @@ static const Upgrade s_inPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument
     doc.deleteElementsAndChildren(dimensions);
 });
 
-// ---- Types -----------------------------------------------------------------------------------------------------------
+// ---- Types
+// -----------------------------------------------------------------------------------------------------------
 
 // Parts of parts were made with the type that their family has, and not with the one that fits them.
 static const Upgrade s_nestedTypes("RegenGoodSymbolInDeeplyNestedSubInstances", ReleaseVersion::Release10,
                                    "80255B2E-CFAA-470B-8BAC-7E968AF5AC69", [](FamilyInstance& instance) {
-    const FamilyInstance* outer = instance.getSuperInstance();
-    if (outer && outer->getSuperInstanceId().isValid())
-        instance.markAtomTouched(AtomType::TypeChoice);
-});
+                                       const FamilyInstance* outer = instance.getSuperInstance();
+                                       if (outer && outer->getSuperInstanceId().isValid())
+                                           instance.markAtomTouched(AtomType::TypeChoice);
+                                   });
 
-// ---- Graphics --------------------------------------------------------------------------------------------------------
+// ---- Graphics
+// --------------------------------------------------------------------------------------------------------
 
 static const Upgrade s_flatGraphics("UpgradeRemoveModelGRepsFromViewSpecFamInst", 607, [](FamilyInstance& instance) {
     if (instance.isElementViewSpecific())

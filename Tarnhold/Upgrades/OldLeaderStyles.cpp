@@ -1,4 +1,5 @@
-// Texts and tags of older documents describe their arrowheads themselves, and viewports their labels. Both have types now.
+// Texts and tags of older documents describe their arrowheads themselves, and viewports their labels. Both have types
+// now.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/TextNoteAttributes.h"
 #include "Kernova/Dimensions/DimensionStyle.h"
@@ -25,12 +26,14 @@ bool isTagWithLeader(const FamilySymbol& type) {
 
 LeaderStyle* getDefaultLeaderStyle(const ADocument& doc) {
     const SymbolIdMgr* defaults = getSymbolIdMgr(&doc);
-    return defaults ? doc.getElementAs<LeaderStyle>(defaults->getDefaultElementTypeId(ElementTypeGroup::LeaderStyle)) : nullptr;
+    return defaults ? doc.getElementAs<LeaderStyle>(defaults->getDefaultElementTypeId(ElementTypeGroup::LeaderStyle))
+                    : nullptr;
 }
 
 }  // namespace
 
-// ---- Arrowheads ------------------------------------------------------------------------------------------------------
+// ---- Arrowheads
+// ------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -46,12 +49,18 @@ struct Arrow {
 
 Arrow translateArrow(int oldType) {
     switch (oldType) {
-        case 1: return {TickType::Replacement, false, kPointed};
-        case 2: return {TickType::Replacement, false, kOpen};
-        case 3: return {3, true, kPointed};
-        case 5: return {TickType::Replacement, false, kSharp};
-        case 6: return {TickType::Replacement, true, kSharp};
-        default: return {oldType, false, kPointed};
+        case 1:
+            return {TickType::Replacement, false, kPointed};
+        case 2:
+            return {TickType::Replacement, false, kOpen};
+        case 3:
+            return {3, true, kPointed};
+        case 5:
+            return {TickType::Replacement, false, kSharp};
+        case 6:
+            return {TickType::Replacement, true, kSharp};
+        default:
+            return {oldType, false, kPointed};
     }
 }
 
@@ -81,14 +90,16 @@ ElementId findOrAddLeaderStyle(ADocument& doc, const Arrow& arrow, double size) 
 }
 
 void moveArrowToStyle(FamilySymbol& type) {
-    const Owner<ParameterValue> oldType = type.getParameterValue(ARROW_TYPE), oldSize = type.getParameterValue(ARROW_SIZE);
+    const Owner<ParameterValue> oldType = type.getParameterValue(ARROW_TYPE),
+                                oldSize = type.getParameterValue(ARROW_SIZE);
     const int arrowType = oldType && oldType->isInteger() ? oldType->asInteger() : 0;
     const double size = oldSize && oldSize->isDouble() ? oldSize->asDouble() : 0.0;
     type.removeParamInt(ARROW_TYPE);
     type.removeParamDouble(ARROW_SIZE);
-    type.addParamElementId(LEADER_ARROWHEAD, arrowType == kNoArrow ? ElementId()
-                                                                   : findOrAddLeaderStyle(*type.Element::getADocument(),
-                                                                                          translateArrow(arrowType), size));
+    type.addParamElementId(LEADER_ARROWHEAD,
+                           arrowType == kNoArrow
+                               ? ElementId()
+                               : findOrAddLeaderStyle(*type.Element::getADocument(), translateArrow(arrowType), size));
 }
 
 }  // namespace
@@ -108,13 +119,15 @@ static const Upgrade s_arrowheads("upgradeTextAttrAndTagsToHaveLeaderStyleParam"
             moveArrowToStyle(*type);
 });
 
-// ---- Arrowheads of a kind that is gone -------------------------------------------------------------------------------
+// ---- Arrowheads of a kind that is gone
+// -------------------------------------------------------------------------------
 
 namespace {
 
 LeaderStyle* getLeaderStyle(const Element& element) {
     const Owner<ParameterValue> value = element.getParameterValue(LEADER_ARROWHEAD);
-    return value && value->isElementId() ? element.getADocument()->getElementAs<LeaderStyle>(value->asElementId()) : nullptr;
+    return value && value->isElementId() ? element.getADocument()->getElementAs<LeaderStyle>(value->asElementId())
+                                         : nullptr;
 }
 
 void dropRetiredArrow(Element& element) {
@@ -148,7 +161,8 @@ static const Upgrade s_retiredArrows("upgradeLeaderStylesRemoveTickTypeNone", {2
     doc.deleteElementsAndChildren(retired);
 });
 
-// ---- Viewports -------------------------------------------------------------------------------------------------------
+// ---- Viewports
+// -------------------------------------------------------------------------------------------------------
 
 static const Upgrade s_viewports("upgradeViewportAttrAndTags", {64, 2}, [](ADocument& doc) {
     if (doc.getOwnerFamilyId().isValid())

@@ -20,43 +20,49 @@ static const Upgrade s_owners("BringSubInstancesIntoSuperInstanceFamily", 1878, 
         addNewElementToFamily(doc, doc->getElementAs<FamilyBase>(whole->getFamilyId()), part.getId());
 });
 
-static const Upgrade s_curves("FixFamSubInstCurveDriver", ReleaseVersion::Release6, "028f2b94-8006-4171-b388-d09cf8002090",
-                              [](FamilyInstance& part) {
-    if (part.getSuperInstanceId().isValid() && part.getCurveDriver())
-        part.markAtomTouched(AtomType::Curve);
-});
+static const Upgrade s_curves("FixFamSubInstCurveDriver", ReleaseVersion::Release6,
+                              "028f2b94-8006-4171-b388-d09cf8002090", [](FamilyInstance& part) {
+                                  if (part.getSuperInstanceId().isValid() && part.getCurveDriver())
+                                      part.markAtomTouched(AtomType::Curve);
+                              });
 
-static const Upgrade s_missingSteps("AddMissingGStepsToSubInst", ReleaseVersion::Release8, "E245A539-22A4-414C-B333-0D4B4D944412",
-                                    [](FamilyInstance& part) {
-    const FamSubInstDescriptor* descriptor =
-        part.getSuperInstanceId().isValid() ? findSubInstDescriptor(&part, true).descriptor : nullptr;
-    const FamSubInstGStepAdder* adder = descriptor ? descriptor->m_oGStepAdder.get() : nullptr;
-    if (adder && adder->needsGSteps(&part))
-        adder->addGSteps(&part);
-});
+static const Upgrade s_missingSteps("AddMissingGStepsToSubInst", ReleaseVersion::Release8,
+                                    "E245A539-22A4-414C-B333-0D4B4D944412", [](FamilyInstance& part) {
+                                        const FamSubInstDescriptor* descriptor =
+                                            part.getSuperInstanceId().isValid()
+                                                ? findSubInstDescriptor(&part, true).descriptor
+                                                : nullptr;
+                                        const FamSubInstGStepAdder* adder =
+                                            descriptor ? descriptor->m_oGStepAdder.get() : nullptr;
+                                        if (adder && adder->needsGSteps(&part))
+                                            adder->addGSteps(&part);
+                                    });
 
 // A part may be of a type that holds the family of the whole. It gets the one that the type names.
-static const Upgrade s_circular("ResetInstParamToDefaultIfCircularRefs", ReleaseVersion::Release8,
-                                "AA699095-A7A1-43E4-B558-AC686BAEF859", [](ADocument& doc) {
-    kvo::Set<ElementId> useless;
-    for (const FamilyInstance* instance : getAll<FamilyInstance>(doc))
-        for (ElementId paramId : getElementTypeInstanceParamIds(instance)) {
-            if (!checkInstParamCircularRefs(instance, paramId))
-                continue;
-            const FamilySymbol *type = instance->getComputedSymbol(), *master = instance->getMasterFamilySymbol();
-            if (!type || !master) {
-                A_WARN("Where is the slave symbol?");
-                continue;
+static const Upgrade s_circular(
+    "ResetInstParamToDefaultIfCircularRefs", ReleaseVersion::Release8, "AA699095-A7A1-43E4-B558-AC686BAEF859",
+    [](ADocument& doc) {
+        kvo::Set<ElementId> useless;
+        for (const FamilyInstance* instance : getAll<FamilyInstance>(doc))
+            for (ElementId paramId : getElementTypeInstanceParamIds(instance)) {
+                if (!checkInstParamCircularRefs(instance, paramId))
+                    continue;
+                const FamilySymbol *type = instance->getComputedSymbol(), *master = instance->getMasterFamilySymbol();
+                if (!type || !master) {
+                    A_WARN("Where is the slave symbol?");
+                    continue;
+                }
+                const ParamDef* definition = getParamDef(&doc, paramId);
+                dbgOut().printf(
+                    "ResetInstParamToDefaultIfCircularRefsUpgrader: Found circular refs in %s whose master symbol is "
+                    "%s and "
+                    "slave symbol is %s at paramId = %d (%s).\n",
+                    dbgElementAndMembershipInfoStrForVQTS(instance).c_str(),
+                    dbgElementAndMembershipInfoStrForVQTS(master).c_str(),
+                    dbgElementAndMembershipInfoStrForVQTS(type).c_str(), paramId.getInt(),
+                    definition ? definition->getName().c_str() : "");
+                if (resetInstParamToDefault(&doc, instance->getId(), paramId) == Err_Success && type != master)
+                    useless.insert(type->getId());
             }
-            const ParamDef* definition = getParamDef(&doc, paramId);
-            dbgOut().printf("ResetInstParamToDefaultIfCircularRefsUpgrader: Found circular refs in %s whose master symbol is %s and "
-                            "slave symbol is %s at paramId = %d (%s).\n",
-                            dbgElementAndMembershipInfoStrForVQTS(instance).c_str(),
-                            dbgElementAndMembershipInfoStrForVQTS(master).c_str(),
-                            dbgElementAndMembershipInfoStrForVQTS(type).c_str(), paramId.getInt(),
-                            definition ? definition->getName().c_str() : "");
-            if (resetInstParamToDefault(&doc, instance->getId(), paramId) == Err_Success && type != master)
-                useless.insert(type->getId());
-        }
-    doc.deleteElementsAndChildren(useless);
-});
+        doc.deleteElementsAndChildren(useless);
+    });

@@ -15,7 +15,8 @@ namespace {
 
 bool showsChosenElements(const DBView& view) {
     const auto& filters = view.getDrawFilters();
-    return std::any_of(filters.begin(), filters.end(), [](const DrawFilter* filter) { return asKindOf<const ElemIdDrawFilter>(filter); });
+    return std::any_of(filters.begin(), filters.end(),
+                       [](const DrawFilter* filter) { return asKindOf<const ElemIdDrawFilter>(filter); });
 }
 
 // Whatever else stands in a host would go with it.
@@ -48,13 +49,14 @@ static const Upgrade s_leftBehind("getRidOfGarbagePreviewElements", 501, [](ADoc
         doc.deleteElementsAndChildren(left);
 });
 
-// Families that were loaded by this release know their views: those with a document of their own, and those that another
-// upgrade has just brought.
-static const Upgrade s_views("ComputeAndSetDBViewInfoForPreview", ReleaseVersion::Release7, "DD063D70-C963-4066-9F38-5B1193F10585",
-                             [](ADocument& doc) {
-    for (FamilyBase* family : getAll<FamilyBase>(doc)) {
-        const bool isKnown = family->getFamilyDocument() || !family->getDBViewInfoForPreview().empty();
-        if (family->getId() != doc.getOwnerFamilyId() && !family->isInPlace() && !isKnown)
-            computeAndSetDBViewInfoForPreview(family, family);
-    }
-});
+// Families that were loaded by this release know their views: those with a document of their own, and those that
+// another upgrade has just brought.
+static const Upgrade s_views("ComputeAndSetDBViewInfoForPreview", ReleaseVersion::Release7,
+                             "DD063D70-C963-4066-9F38-5B1193F10585", [](ADocument& doc) {
+                                 for (FamilyBase* family : getAll<FamilyBase>(doc)) {
+                                     const bool isKnown =
+                                         family->getFamilyDocument() || !family->getDBViewInfoForPreview().empty();
+                                     if (family->getId() != doc.getOwnerFamilyId() && !family->isInPlace() && !isKnown)
+                                         computeAndSetDBViewInfoForPreview(family, family);
+                                 }
+                             });

@@ -76,7 +76,8 @@ bool standsOnWall(const Family& family) {
 AString describe(const Family& family, bool isOwner) {
     ADocument* doc = family.getADocument();
     const AString category = CategoryTableInterface(doc).getCategoryName(family.getFamilyCategoryId());
-    return (category.isEmpty() ? AString("???") : category) + " : " + (isOwner ? DocumentStorage(doc).getDocumentTitle() : family.getName());
+    return (category.isEmpty() ? AString("???") : category) + " : " +
+           (isOwner ? DocumentStorage(doc).getDocumentTitle() : family.getName());
 }
 
 }  // namespace

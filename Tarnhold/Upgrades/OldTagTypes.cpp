@@ -25,7 +25,8 @@ void addIdIfMissing(FamilySymbol& type, ElementId paramId) {
 }  // namespace
 
 static const Upgrade s_tagLeaders("upgradeTagFamSymToHaveLeaderEndCondition", 486, [](FamilySymbol& type) {
-    constexpr ElementId kOthers[] = {OST_RoomTags, OST_GenericAnnotation, OST_AreaTags, OST_MultiCategoryTags, OST_KeynoteTags};
+    constexpr ElementId kOthers[] = {OST_RoomTags, OST_GenericAnnotation, OST_AreaTags, OST_MultiCategoryTags,
+                                     OST_KeynoteTags};
     if (isFreeModelTagCategory(type.getCategoryId()) || isOneOf(type.getCategoryId(), kOthers))
         addIdIfMissing(type, LEADER_ARROWHEAD);
 });

@@ -1,4 +1,5 @@
-// What types of older documents store otherwise: heights of cut planes, origins, the age of their visibility, tags of curves.
+// What types of older documents store otherwise: heights of cut planes, origins, the age of their visibility, tags of
+// curves.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/TextNoteData.h"
 #include "Family/Family.h"
@@ -75,7 +76,8 @@ static const Upgrade s_visibilityAge("upgradeFamSym_m_visibilityIsOld", 448, [](
         type.setVisibilityIsOld(isOld);
 });
 
-// ---- Geometry --------------------------------------------------------------------------------------------------------
+// ---- Geometry
+// --------------------------------------------------------------------------------------------------------
 
 static const Upgrade s_mirroredOrigins("UpgradeMirroredWallBasedSymOrigin", 1621, [](FamilySymbol& type) {
     const Family* family = type.isMirrored() ? type.getSymbolFamily() : nullptr;
@@ -101,44 +103,50 @@ static const Upgrade s_arrayMembers("IntroduceArrMembHistTable", 1882, [](Family
 });
 
 // Types that are drawn along a line name the curve that was made of it.
-static const Upgrade s_lineTags("SetGeomTagOfDummyCurveRef", ReleaseVersion::Release5, "296807a8-c588-412c-8150-ddb17f6b979f",
-                                [](FamilySymbol& type) {
-    const Family* family = type.getSymbolFamily();
-    if (!family) {
-        A_WARN("Family-less symbol");
-        return;
-    }
-    int index = -1;
-    if (!family->isCurveBased() || family->getFamilyDocument() || family->getNumDummyRefs() == 0 ||
-        !family->getContents().lookupIndex(family->getDummyRefId(0), &index))
-        return;
-    if (const GeomStep* step = type.getFamSymBaseGStep())
-        type.setGeomTagOfDummyCurveRef(step->getCurveId(CurveHist(1, index)));
-    else
-        A_WARN("No base gstep");
-});
+static const Upgrade s_lineTags("SetGeomTagOfDummyCurveRef", ReleaseVersion::Release5,
+                                "296807a8-c588-412c-8150-ddb17f6b979f", [](FamilySymbol& type) {
+                                    const Family* family = type.getSymbolFamily();
+                                    if (!family) {
+                                        A_WARN("Family-less symbol");
+                                        return;
+                                    }
+                                    int index = -1;
+                                    if (!family->isCurveBased() || family->getFamilyDocument() ||
+                                        family->getNumDummyRefs() == 0 ||
+                                        !family->getContents().lookupIndex(family->getDummyRefId(0), &index))
+                                        return;
+                                    if (const GeomStep* step = type.getFamSymBaseGStep())
+                                        type.setGeomTagOfDummyCurveRef(step->getCurveId(CurveHist(1, index)));
+                                    else
+                                        A_WARN("No base gstep");
+                                });
 
-// ---- Parts of types ----------------------------------------------------------------------------------------------------
+// ---- Parts of types
+// ----------------------------------------------------------------------------------------------------
 
-static const Upgrade s_pipeParts("PipePartTypeCellUpgrader", ReleaseVersion::Release6, "38AE9E04-1A50-4AF2-A08A-66F44094AE47",
-                                 [](FamilySymbol& type) {
-    if (type.getCategoryId() != OST_PipeFitting && type.getCategoryId() != OST_PipeAccessory)
-        return;
-    if (!asKindOf<const PartTypeFamilyPiping>(type.getCells().getUniqueCell(PartTypeBaseCell::getUniqueCellClassStatic())))
-        type.addCell(new PartTypeFamilyPiping);
-});
+static const Upgrade s_pipeParts("PipePartTypeCellUpgrader", ReleaseVersion::Release6,
+                                 "38AE9E04-1A50-4AF2-A08A-66F44094AE47", [](FamilySymbol& type) {
+                                     if (type.getCategoryId() != OST_PipeFitting &&
+                                         type.getCategoryId() != OST_PipeAccessory)
+                                         return;
+                                     if (!asKindOf<const PartTypeFamilyPiping>(type.getCells().getUniqueCell(
+                                             PartTypeBaseCell::getUniqueCellClassStatic())))
+                                         type.addCell(new PartTypeFamilyPiping);
+                                 });
 
 // An earlier upgrade had let all tags show the thickness by one parameter; floors have another.
-static const Upgrade s_floorTags("ReplaceDefaultThicknessByFoundationThicknessInFamilySymbolFix", ReleaseVersion::Release9,
-                                 "C9FB2755-1AB7-4D1E-BD77-16AF051C0880", [](FamilySymbol& type) {
-    constexpr ElementId kDefault{-1001557}, kFoundation{-1001902};
-    if (type.getCategoryId() != OST_FloorTags)
-        return;
-    for (TagNoteData* label : type.getTagNotes()) {
-        Arr<ParamFormatting> parts = label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
-        if (!replaceParamInLabel(&parts, kDefault, kFoundation))
-            continue;
-        type.preTouch();
-        label->setParamFormattingArr(parts);
-    }
-});
+static const Upgrade s_floorTags("ReplaceDefaultThicknessByFoundationThicknessInFamilySymbolFix",
+                                 ReleaseVersion::Release9, "C9FB2755-1AB7-4D1E-BD77-16AF051C0880",
+                                 [](FamilySymbol& type) {
+                                     constexpr ElementId kDefault{-1001557}, kFoundation{-1001902};
+                                     if (type.getCategoryId() != OST_FloorTags)
+                                         return;
+                                     for (TagNoteData* label : type.getTagNotes()) {
+                                         Arr<ParamFormatting> parts =
+                                             label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
+                                         if (!replaceParamInLabel(&parts, kDefault, kFoundation))
+                                             continue;
+                                         type.preTouch();
+                                         label->setParamFormattingArr(parts);
+                                     }
+                                 });

@@ -1,5 +1,5 @@
-// What types and components of older documents did not know of themselves yet: whether they stretch, what they need, and which
-// solid of their type each face comes from.
+// What types and components of older documents did not know of themselves yet: whether they stretch, what they need,
+// and which solid of their type each face comes from.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
@@ -19,7 +19,8 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Types/FamilySymbol.h"
 
-// ---- What in-place types need ------------------------------------------------------------------------------------------
+// ---- What in-place types need
+// ------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -62,7 +63,8 @@ void convertNeededElements(FamilySymbol& type) {
 static const Upgrade s_neededElements("UpgradeSetOfInPlaceTotalParentIds", 379, convertNeededElements);
 static const Upgrade s_neededElementsAgain("UpgradeSetOfInPlaceTotalParentIds", 583, convertNeededElements);
 
-// ---- Stretching --------------------------------------------------------------------------------------------------------
+// ---- Stretching
+// --------------------------------------------------------------------------------------------------------
 
 static const Upgrade s_stretching("ComputeFamSymStretchDescriptor", 1996, [](FamilySymbol& type) {
     const Family* family = type.getSymbolFamily();
@@ -80,7 +82,8 @@ static const Upgrade s_stretching("ComputeFamSymStretchDescriptor", 1996, [](Fam
         descriptor->dump(type, dbgOut());
 });
 
-// ---- Copied solids -----------------------------------------------------------------------------------------------------
+// ---- Copied solids
+// -----------------------------------------------------------------------------------------------------
 
 namespace {
 

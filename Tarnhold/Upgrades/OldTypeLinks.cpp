@@ -17,22 +17,23 @@
 // ---- Families that are gone ----------------------------------------------------------------------------------------
 
 // Deleting the id of such a family takes all its types and their components along.
-static const Upgrade s_deleteWithoutFamily("CheckFamSymFamilyUpgrader", ReleaseVersion::Release10,
-                                           "9F6270AD-2EC1-46B7-B5FB-7FD23873C68F", [](ADocument& doc) {
-    kvo::Set<ElementId> gone;
-    for (const FamilySymbol* type : getAll<FamilySymbol>(doc)) {
-        const ElementId id = type->getId(), familyId = type->getSymbolFamilyId();
-        if (doc.getElement(familyId))
-            continue;
-        gone.insert(familyId.isValid() ? familyId : id);
-        FYI::fyiComment(
-            AString::format("Invalid family id %d in FamilySymbol %d; deleting", familyId.getInt(), id.getInt()));
-    }
-    if (!gone.empty())
-        doc.deleteElementsAndChildren(gone);
-});
+static const Upgrade s_deleteWithoutFamily(
+    "CheckFamSymFamilyUpgrader", ReleaseVersion::Release10, "9F6270AD-2EC1-46B7-B5FB-7FD23873C68F", [](ADocument& doc) {
+        kvo::Set<ElementId> gone;
+        for (const FamilySymbol* type : getAll<FamilySymbol>(doc)) {
+            const ElementId id = type->getId(), familyId = type->getSymbolFamilyId();
+            if (doc.getElement(familyId))
+                continue;
+            gone.insert(familyId.isValid() ? familyId : id);
+            FYI::fyiComment(
+                AString::format("Invalid family id %d in FamilySymbol %d; deleting", familyId.getInt(), id.getInt()));
+        }
+        if (!gone.empty())
+            doc.deleteElementsAndChildren(gone);
+    });
 
-// ---- Values ----------------------------------------------------------------------------------------------------------
+// ---- Values
+// ----------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -64,33 +65,35 @@ void resetOrDelete(FamilySymbol& type, const Family& family, ElementId paramId) 
 
 static const Upgrade s_repairValues("CheckAndRepairParamsForFamSyms", ReleaseVersion::Release7,
                                     "8d1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", [](FamilySymbol& type) {
-    const ADocument* doc = type.Element::getADocument();
-    const Family* family = type.getSymbolFamily();
-    if (!family) {
-        A_WARN("FamilySymbol has no family ?");
-        return;
-    }
-    // What the families' own documents keep is a reference of another kind.
-    if (family->getFamilyCategoryId() == OST_Truss || family->isInPlace() || !canFamilyBeSeparated(family, true))
-        return;
-    const FamilyParams before = type.getParams();
-    for (int i = 0; i < before.getNumNamedParams(); ++i) {
-        ParamStorage value;
-        const ElementId id = before.getNamedParam(doc, i, &value);
-        if (isForeignType(*doc, *family, value))
-            resetOrDelete(type, *family, id);
-    }
-});
+                                        const ADocument* doc = type.Element::getADocument();
+                                        const Family* family = type.getSymbolFamily();
+                                        if (!family) {
+                                            A_WARN("FamilySymbol has no family ?");
+                                            return;
+                                        }
+                                        // What the families' own documents keep is a reference of another kind.
+                                        if (family->getFamilyCategoryId() == OST_Truss || family->isInPlace() ||
+                                            !canFamilyBeSeparated(family, true))
+                                            return;
+                                        const FamilyParams before = type.getParams();
+                                        for (int i = 0; i < before.getNumNamedParams(); ++i) {
+                                            ParamStorage value;
+                                            const ElementId id = before.getNamedParam(doc, i, &value);
+                                            if (isForeignType(*doc, *family, value))
+                                                resetOrDelete(type, *family, id);
+                                        }
+                                    });
 
 static const Upgrade s_adjustParams("MakeFamSymParamsSimlarToFamily", ReleaseVersion::Release8,
                                     "ba60bc5e-6686-478b-bcf8-b97fd2d76b32", [](FamilySymbol& type) {
-    const Family* family = type.getSymbolFamily();
-    if (family && !type.Element::getADocument()->isContentDocument() &&
-        !type.getParams().areParamsSimilar(*family->getDefaultParams()))
-        type.markAtomTouched(AtomType::TypeParamsAdjusted);
-});
+                                        const Family* family = type.getSymbolFamily();
+                                        if (family && !type.Element::getADocument()->isContentDocument() &&
+                                            !type.getParams().areParamsSimilar(*family->getDefaultParams()))
+                                            type.markAtomTouched(AtomType::TypeParamsAdjusted);
+                                    });
 
-// ---- Parts -----------------------------------------------------------------------------------------------------------
+// ---- Parts
+// -----------------------------------------------------------------------------------------------------------
 
 kvo::Set<ElementId> getFamilyIds(const Element& element) {
     const ADocument* doc = element.getADocument();
@@ -107,7 +110,8 @@ kvo::Set<ElementId> getFamilyIds(const Element& element) {
 namespace {
 
 // The part's family when it is one of those in which the type itself stands.
-const Family* findEnclosingFamily(const ADocument& doc, const FamSubInstDescriptor& part, const kvo::Set<ElementId>& outer) {
+const Family* findEnclosingFamily(const ADocument& doc, const FamSubInstDescriptor& part,
+                                  const kvo::Set<ElementId>& outer) {
     const auto* partType = doc.getElementAs<FamilySymbol>(part.m_masterSymId);
     const Family* family = partType ? partType->getSymbolFamily() : nullptr;
     if (!family)
@@ -118,22 +122,23 @@ const Family* findEnclosingFamily(const ADocument& doc, const FamSubInstDescript
 }  // namespace
 
 // A type cannot have parts that it stands in.
-static const Upgrade s_eraseOuterParts("EraseBigSubInstFromNestedFamSym", ReleaseVersion::Release6,
-                                       "A486EE86-31C6-4232-A947-C37B579CBEE8", [](FamilySymbol& type) {
-    const ADocument* doc = type.Element::getADocument();
-    const kvo::Set<ElementId> outer = getFamilyIds(type);
-    bool isWrong = false;
-    for (const auto& [key, part] : type.getSubInstData()) {
-        const Family* family = findEnclosingFamily(*doc, part, outer);
-        if (!family)
-            continue;
-        FYI::fyiComment("EraseBigSubInstFromNestedFamSymUpgrader: The " + dbgElementAndMembershipInfoStrForVQTS(&type) +
-                        " contains sub inst data reference to " +
-                        dbgElementAndMembershipInfoStrForVQTS(doc->getElement(part.m_masterSymId)) + " whose family is " +
-                        dbgElementAndMembershipInfoStrForVQTS(family) +
-                        AString::format(".The symbol is active = %d.\n", type.isActive()));
-        isWrong = true;
-    }
-    if (isWrong && !type.isActive())
-        type.clearComputedData();
-});
+static const Upgrade s_eraseOuterParts(
+    "EraseBigSubInstFromNestedFamSym", ReleaseVersion::Release6, "A486EE86-31C6-4232-A947-C37B579CBEE8",
+    [](FamilySymbol& type) {
+        const ADocument* doc = type.Element::getADocument();
+        const kvo::Set<ElementId> outer = getFamilyIds(type);
+        bool isWrong = false;
+        for (const auto& [key, part] : type.getSubInstData()) {
+            const Family* family = findEnclosingFamily(*doc, part, outer);
+            if (!family)
+                continue;
+            FYI::fyiComment("EraseBigSubInstFromNestedFamSymUpgrader: The " +
+                            dbgElementAndMembershipInfoStrForVQTS(&type) + " contains sub inst data reference to " +
+                            dbgElementAndMembershipInfoStrForVQTS(doc->getElement(part.m_masterSymId)) +
+                            " whose family is " + dbgElementAndMembershipInfoStrForVQTS(family) +
+                            AString::format(".The symbol is active = %d.\n", type.isActive()));
+            isWrong = true;
+        }
+        if (isWrong && !type.isActive())
+            type.clearComputedData();
+    });

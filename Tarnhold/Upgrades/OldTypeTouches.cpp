@@ -1,5 +1,5 @@
-// Types of older documents whose shape or graphics were made with faults that are mended since. Nothing is changed here:
-// they are made anew.
+// Types of older documents whose shape or graphics were made with faults that are mended since. Nothing is changed
+// here: they are made anew.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/FilledRegion.h"
 #include "Family/Family.h"
@@ -85,7 +85,8 @@ bool reachesOut(const Face& face, const Outline& box) {
         if (vecsAreParallelExact(plane->getNorm(), vecGetBasis(axis)))
             return false;
     for (int corner = 0; corner < 4; ++corner)
-        if (XYZ point; face.evaluate(envelope.getCorner(corner), &point) == Err_Success && !box.contains(point, c_vecTolerance))
+        if (XYZ point;
+            face.evaluate(envelope.getCorner(corner), &point) == Err_Success && !box.contains(point, c_vecTolerance))
             return true;
     return false;
 }
@@ -132,7 +133,8 @@ static const Upgrade s_hugeBoxes("SlopingRefPlanesCausingHugeBBox", 898, [](Fami
 
 static const Upgrade s_snapshots("fixStoredSnashotGStepIds", 902, [](FamilySymbol& type) {
     const Family* family = type.getSymbolFamily();
-    if (!family || !family->isCuttable() || family->isCuttableInInst() || !type.getGRep() || !hasMember(*family, isVisibleSolid))
+    if (!family || !family->isCuttable() || family->isCuttableInInst() || !type.getGRep() ||
+        !hasMember(*family, isVisibleSolid))
         return;
     touchGeometry(type);
     FYI::fyiComment(AString::format("--FamSymUpgrd-- [%6d] ", type.getId().getInt()) + type.getFullName());
@@ -143,21 +145,22 @@ static const Upgrade s_moveRestrictions("UpgradeFamMoveRestrictions", 1038, [](F
         touchGeometry(type);
 });
 
-static const Upgrade s_materials("GeometryMaterialUpgrader", ReleaseVersion::Release5, "FD56C77D-854A-48E3-A6CD-B94C55E53A6A",
-                                 [](Element& element) {
-    const auto* type = asKindOf<const FamilySymbol>(&element);
-    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
-    if (family && !family->is2d())
-        type->markAtomTouched(AtomType::GeometryRebuild);
-    else if (asKindOf<const GenSweep>(&element))
-        element.markAtomTouched(AtomType::Finish);
-});
+static const Upgrade s_materials("GeometryMaterialUpgrader", ReleaseVersion::Release5,
+                                 "FD56C77D-854A-48E3-A6CD-B94C55E53A6A", [](Element& element) {
+                                     const auto* type = asKindOf<const FamilySymbol>(&element);
+                                     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+                                     if (family && !family->is2d())
+                                         type->markAtomTouched(AtomType::GeometryRebuild);
+                                     else if (asKindOf<const GenSweep>(&element))
+                                         element.markAtomTouched(AtomType::Finish);
+                                 });
 
-static const Upgrade s_bentVoids("RegenerateBentVoidsUpgrader", ReleaseVersion::Release9, "C1B38B3F-C51C-4D74-9D26-803132150DFD",
-                                 [](FamilySymbol& type) {
-    if (type.getNumComplexCuts() > 0 && type.getBendingData(nullptr, nullptr, nullptr) == Err_Success)
-        type.markTouchedAfterParamChange();
-});
+static const Upgrade s_bentVoids("RegenerateBentVoidsUpgrader", ReleaseVersion::Release9,
+                                 "C1B38B3F-C51C-4D74-9D26-803132150DFD", [](FamilySymbol& type) {
+                                     if (type.getNumComplexCuts() > 0 &&
+                                         type.getBendingData(nullptr, nullptr, nullptr) == Err_Success)
+                                         type.markTouchedAfterParamChange();
+                                 });
 
 // ---- Filled regions, imported pictures and texts -------------------------------------------------------------------
 
@@ -166,10 +169,10 @@ namespace {
 // Damaged families can contain each other.
 bool familyContainsFilledRegion(const FamilyBase& family, kvo::Set<ElementId>* met) {
     return met->insert(family.getId()).second && hasMember(family, [&](const Element& member) {
-        const auto* nested = asKindOf<const Family>(&member);
-        return asKindOf<const FilledRegion>(&member) ||
-               (nested && nested->isModel() && familyContainsFilledRegion(*nested, met));
-    });
+               const auto* nested = asKindOf<const Family>(&member);
+               return asKindOf<const FilledRegion>(&member) ||
+                      (nested && nested->isModel() && familyContainsFilledRegion(*nested, met));
+           });
 }
 
 bool familyHasViewSpecificImportAlongY(const FamilyBase& family) {
@@ -198,17 +201,20 @@ static const Upgrade s_mirroredRegions("UpgradeMirroredSymbolsWithRegions", 519,
 });
 
 // Detail within a family that is not flat itself.
-static const Upgrade s_nestedDetail("UpgradeSymbolsWithNestedDetailCompsWithFilledRegions", 853, [](FamilySymbol& type) {
-    ADocument* doc = type.Element::getADocument();
-    const Family* family = type.isInUserInaccessibleFamily() ? type.getSymbolFamily() : nullptr;
-    const auto* owner = doc->getElementAs<Family>(type.getFamilyId());
-    kvo::Set<ElementId> met;
-    if (!family || !owner || !family->isModel() || !family->is2d() || owner->is2d() || !familyContainsFilledRegion(*family, &met))
-        return;
-    touchGeometry(type);
-    if (type.isActive())
-        owner->markAtomTouched(AtomType::Finish);
-});
+static const Upgrade s_nestedDetail("UpgradeSymbolsWithNestedDetailCompsWithFilledRegions", 853,
+                                    [](FamilySymbol& type) {
+                                        ADocument* doc = type.Element::getADocument();
+                                        const Family* family =
+                                            type.isInUserInaccessibleFamily() ? type.getSymbolFamily() : nullptr;
+                                        const auto* owner = doc->getElementAs<Family>(type.getFamilyId());
+                                        kvo::Set<ElementId> met;
+                                        if (!family || !owner || !family->isModel() || !family->is2d() ||
+                                            owner->is2d() || !familyContainsFilledRegion(*family, &met))
+                                            return;
+                                        touchGeometry(type);
+                                        if (type.isActive())
+                                            owner->markAtomTouched(AtomType::Finish);
+                                    });
 
 static const Upgrade s_mirroredImports("MirrorViewDirSpecImportsProperly", 1823, [](FamilySymbol& type) {
     const Family* family = type.isMirrored() ? type.getSymbolFamily() : nullptr;
@@ -230,17 +236,17 @@ static const Upgrade s_lightShapes("regenLightSourceDefinitionShapeForFamilySymb
         type.markAtomTouched(AtomType::Finish);
 });
 
-static const Upgrade s_titleBlocks("TouchTitleblockFamSyms", ReleaseVersion::Release6, "8B2DCFBF-5D33-4B7E-A4A8-ED324836C036",
-                                   [](FamilySymbol& type) {
-    if (type.getCategoryId() == OST_TitleBlocks)
-        touchGeometry(type);
-});
+static const Upgrade s_titleBlocks("TouchTitleblockFamSyms", ReleaseVersion::Release6,
+                                   "8B2DCFBF-5D33-4B7E-A4A8-ED324836C036", [](FamilySymbol& type) {
+                                       if (type.getCategoryId() == OST_TitleBlocks)
+                                           touchGeometry(type);
+                                   });
 
-static const Upgrade s_texts("RecreateTextNoteDataUpgrader", ReleaseVersion::Release10, "8FC3B14A-17B7-4E22-AD18-D732A95A8AD0",
-                             [](FamilySymbol& type) {
-    if (!type.getTextNotes().empty())
-        type.markAtomTouched(AtomType::Finish);
-});
+static const Upgrade s_texts("RecreateTextNoteDataUpgrader", ReleaseVersion::Release10,
+                             "8FC3B14A-17B7-4E22-AD18-D732A95A8AD0", [](FamilySymbol& type) {
+                                 if (!type.getTextNotes().empty())
+                                     type.markAtomTouched(AtomType::Finish);
+                             });
 
 // ---- Types made by an older version of their step ------------------------------------------------------------------
 
@@ -266,4 +272,5 @@ Err DLLAccess_TarnholdImpl::upgradeFamSymVersions(ADocument* doc) {
     return isAnyChanged ? doc->regenerate(RegenerateOptions("upgradeFamSymVersions")) : Err_Success;
 }
 
-static const Upgrade s_typeVersions("upgradeFamSymVersions", 2651, [](FamilySymbol& type) { upgradeFamSymVersion(type); });
+static const Upgrade s_typeVersions("upgradeFamSymVersions", 2651,
+                                    [](FamilySymbol& type) { upgradeFamSymVersion(type); });

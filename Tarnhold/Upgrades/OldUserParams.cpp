@@ -1,5 +1,5 @@
-// Old families gave built-in ids to parameters of their own, and labelled dimensions and arrays with them. Each becomes a
-// parameter of the family.
+// Old families gave built-in ids to parameters of their own, and labelled dimensions and arrays with them. Each becomes
+// a parameter of the family.
 #include "Family/Family.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Dimensions/Dimension.h"
@@ -50,7 +50,8 @@ void upgradeFamilyUserParams(ADocument* doc, ElementId lowest, ElementId highest
         if (category.getInt() != -1 && family.getFamilyCategoryId() != category)
             return;
         for (const ElementId label : findLabels(family)) {
-            if (label < lowest || highest < label || !family.getDefaultParams()->lookup(label) || !getParamDef(doc, label))
+            if (label < lowest || highest < label || !family.getDefaultParams()->lookup(label) ||
+                !getParamDef(doc, label))
                 continue;
             const ElementId own = addFamilyParam(family, label);
             if (family.replaceParam(label, own) == Err_Success)

@@ -1,5 +1,5 @@
-// Details within flat families were parts of the model. They belong to the family's plan now, and groups that hold them have
-// to allow that.
+// Details within flat families were parts of the model. They belong to the family's plan now, and groups that hold them
+// have to allow that.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
@@ -20,7 +20,8 @@ namespace {
 
 const DBView* findPlan(const FamilyBase& family) {
     for (const auto& [id, index] : family.getContents())
-        if (const auto* view = family.getADocument()->getElementAs<DBView>(id); view && view->getViewType() == ViewType::FloorPlan)
+        if (const auto* view = family.getADocument()->getElementAs<DBView>(id);
+            view && view->getViewType() == ViewType::FloorPlan)
             return view;
     return nullptr;
 }

@@ -25,9 +25,11 @@ namespace {
 
 using Material = StructuralMaterialType;
 
-// ---- Lengths -------------------------------------------------------------------------------------------------------------
+// ---- Lengths
+// -------------------------------------------------------------------------------------------------------------
 
-// A family along a line had a length of its own beside the one that all of them have. Hidden types are as long as their master.
+// A family along a line had a length of its own beside the one that all of them have. Hidden types are as long as their
+// master.
 const Upgrade s_lengths("NukeDuplicateLengthParamForBeams", 1127, [](ADocument& doc) {
     kvo::Set<ElementId> families;
     changeFamilyParams(&doc, [&](FamilyBase& family, ReplacedParams* replaced) {
@@ -48,7 +50,8 @@ const Upgrade s_lengths("NukeDuplicateLengthParamForBeams", 1127, [](ADocument& 
     });
     for (const ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
         auto* type = doc.getElementAs<FamilySymbol>(id);
-        const FamilySymbol* master = type->isASlave() && families.contains(type->getSymbolFamilyId()) ? type->getMasterSymbol() : nullptr;
+        const FamilySymbol* master =
+            type->isASlave() && families.contains(type->getSymbolFamilyId()) ? type->getMasterSymbol() : nullptr;
         ParamStorage own, ofMaster;
         if (master && type->getParams().getParam(&doc, INSTANCE_LENGTH_PARAM, &own) == Err_Success &&
             master->getParams().getParam(&doc, INSTANCE_LENGTH_PARAM, &ofMaster) == Err_Success && own != ofMaster)
@@ -56,7 +59,8 @@ const Upgrade s_lengths("NukeDuplicateLengthParamForBeams", 1127, [](ADocument& 
     }
 });
 
-// ---- Foundations ---------------------------------------------------------------------------------------------------------
+// ---- Foundations
+// ---------------------------------------------------------------------------------------------------------
 
 // Whether length and width belong to the type or to the component is up to the family.
 template <class GetForWrite>
@@ -82,32 +86,34 @@ const Upgrade s_sizesOfInstances("FixFoundationLengthAndWidth", {1529, 2}, [](Fa
                 [&] { return instance.getInstanceParamsForWrite(); });
 });
 
-const Upgrade s_offsets("FreeHostOffsetParamReAssociate", ReleaseVersion::Release9, "25FF1E6D-6757-4B7F-862F-573A3A9E97FD",
-                        [](FamilyInstance& instance) {
-    ElementId param;
-    if (instance.getCategoryId() != OST_StructuralFoundation || !mayHaveFreeHost(&instance) ||
-        !PEP::isBoundProp(&instance, INSTANCE_FREE_HOST_OFFSET_PARAM, &param))
-        return;
-    PEP::bindProp(&instance, FLOOR_HEIGHTABOVELEVEL_PARAM, param);
-    PEP::bindProp(&instance, INSTANCE_FREE_HOST_OFFSET_PARAM, ElementId());
-});
+const Upgrade s_offsets("FreeHostOffsetParamReAssociate", ReleaseVersion::Release9,
+                        "25FF1E6D-6757-4B7F-862F-573A3A9E97FD", [](FamilyInstance& instance) {
+                            ElementId param;
+                            if (instance.getCategoryId() != OST_StructuralFoundation || !mayHaveFreeHost(&instance) ||
+                                !PEP::isBoundProp(&instance, INSTANCE_FREE_HOST_OFFSET_PARAM, &param))
+                                return;
+                            PEP::bindProp(&instance, FLOOR_HEIGHTABOVELEVEL_PARAM, param);
+                            PEP::bindProp(&instance, INSTANCE_FREE_HOST_OFFSET_PARAM, ElementId());
+                        });
 
-// ---- Foreign parameters --------------------------------------------------------------------------------------------------
+// ---- Foreign parameters
+// --------------------------------------------------------------------------------------------------
 
 const Upgrade s_construction("Move_ANALYTIC_CONSTRUCTION_GBXML_TYPEID_IntoBaseClass", ReleaseVersion::Release6,
                              "760a28ba-1ada-44ab-8dc8-c542e0c651c2", [](FamilySymbol& type) {
-    constexpr ElementId id = ANALYTIC_CONSTRUCTION_GBXML_TYPEID;
-    const FamilyBase* family = type.getSymbolFamilyBase();
-    ParamStorage value;
-    if ((family && family->getDefaultParams()->lookup(id)) ||
-        type.getParams().getParam(type.Element::getADocument(), id, &value) != Err_Success)
-        return;
-    type.getParamsForWrite()->deleteParam(id);
-    addParamValue(&type, id, value);
-});
+                                 constexpr ElementId id = ANALYTIC_CONSTRUCTION_GBXML_TYPEID;
+                                 const FamilyBase* family = type.getSymbolFamilyBase();
+                                 ParamStorage value;
+                                 if ((family && family->getDefaultParams()->lookup(id)) ||
+                                     type.getParams().getParam(type.Element::getADocument(), id, &value) != Err_Success)
+                                     return;
+                                 type.getParamsForWrite()->deleteParam(id);
+                                 addParamValue(&type, id, value);
+                             });
 
 // Parameters that are members of other families.
-kvo::Set<ElementId> findExtraParams(const ADocument& doc, const FamilyBase& family, const FamilyParams& params, const AString& user) {
+kvo::Set<ElementId> findExtraParams(const ADocument& doc, const FamilyBase& family, const FamilyParams& params,
+                                    const AString& user) {
     kvo::Set<ElementId> extra;
     for (int i = 0; i < params.getNumNamedParams(); ++i) {
         const ElementId id = params.getNamedParam(i);
@@ -118,45 +124,54 @@ kvo::Set<ElementId> findExtraParams(const ADocument& doc, const FamilyBase& fami
             A_WARN("Missing Param Elem");
         else if (element->isInUserInaccessibleFamily()) {
             extra.insert(id);
-            FYI::fyiComment("DBG_FYI: Fixing " + user + " which uses fam param " + dbgElementAndMembershipInfoStrForVQTS(element) +
-                            AString::format(" which is a member of an unrelated Family %d", element->getFamilyId().getInt()));
+            FYI::fyiComment(
+                "DBG_FYI: Fixing " + user + " which uses fam param " + dbgElementAndMembershipInfoStrForVQTS(element) +
+                AString::format(" which is a member of an unrelated Family %d", element->getFamilyId().getInt()));
         }
     }
     return extra;
 }
 const Upgrade s_extraParams("RemoveExtraParamsFromFamilyAndFamSyms", ReleaseVersion::Release7,
                             "4a3a9dd0-8a96-492a-889a-0b248937af37", [](ADocument& doc) {
-    kvo::Set<ElementId> done;
-    for (const ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
-        auto* type = doc.getElementAs<FamilySymbol>(id);
-        Family* family = type->getSymbolFamily();
-        if (!family || family->isInPlace())
-            continue;
-        for (const ElementId extra : findExtraParams(doc, *family, type->getParams(), "FamSym " + type->getFullName()))
-            type->getParamsForWrite()->deleteParam(extra);
-        if (done.insert(family->getId()).second)
-            for (const ElementId extra : findExtraParams(doc, *family, *family->getDefaultParams(), "Family " + family->getName()))
-                family->getDefaultParamsForWrite()->deleteParam(extra);
-    }
-});
+                                kvo::Set<ElementId> done;
+                                for (const ElementId id :
+                                     doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
+                                    auto* type = doc.getElementAs<FamilySymbol>(id);
+                                    Family* family = type->getSymbolFamily();
+                                    if (!family || family->isInPlace())
+                                        continue;
+                                    for (const ElementId extra : findExtraParams(doc, *family, type->getParams(),
+                                                                                 "FamSym " + type->getFullName()))
+                                        type->getParamsForWrite()->deleteParam(extra);
+                                    if (done.insert(family->getId()).second)
+                                        for (const ElementId extra :
+                                             findExtraParams(doc, *family, *family->getDefaultParams(),
+                                                             "Family " + family->getName()))
+                                            family->getDefaultParamsForWrite()->deleteParam(extra);
+                                }
+                            });
 
 // Which type a component shows at some place: one of a family that has nothing to do with it.
 const Upgrade s_mixedUpTypes("SharedFamTypeInstParamValsMixup", ReleaseVersion::Release9,
                              "6dd9679d-b412-4a5e-b2d7-2510b4dcb51b", [](FamilyInstance& instance) {
-    const ADocument* doc = instance.Element::getADocument();
-    const FamilyParams& params = instance.getInstanceParams();
-    kvo::Set<ElementId> mixedUp;
-    for (int i = 0; i < params.getNumNamedParams(); ++i) {
-        ParamStorage value;
-        const ElementId id = params.getNamedParam(doc, i, &value);
-        const Element* type = id.getInt() >= 0 && asKindOf<ParamDefFamType>(getParamDef(doc, id)) ? doc->getElement(value.getElemId()) : nullptr;
-        const ElementId family = type ? type->getFamilyId() : ElementId();
-        if (family.getInt() >= 0 && family != instance.getFamInstFamilyId() && family != doc->getOwnerFamilyId())
-            mixedUp.insert(id);
-    }
-    for (const ElementId id : mixedUp)
-        instance.getInstanceParamsForWrite()->deleteParam(id);
-});
+                                 const ADocument* doc = instance.Element::getADocument();
+                                 const FamilyParams& params = instance.getInstanceParams();
+                                 kvo::Set<ElementId> mixedUp;
+                                 for (int i = 0; i < params.getNumNamedParams(); ++i) {
+                                     ParamStorage value;
+                                     const ElementId id = params.getNamedParam(doc, i, &value);
+                                     const Element* type =
+                                         id.getInt() >= 0 && asKindOf<ParamDefFamType>(getParamDef(doc, id))
+                                             ? doc->getElement(value.getElemId())
+                                             : nullptr;
+                                     const ElementId family = type ? type->getFamilyId() : ElementId();
+                                     if (family.getInt() >= 0 && family != instance.getFamInstFamilyId() &&
+                                         family != doc->getOwnerFamilyId())
+                                         mixedUp.insert(id);
+                                 }
+                                 for (const ElementId id : mixedUp)
+                                     instance.getInstanceParamsForWrite()->deleteParam(id);
+                             });
 
 const DDInit s_withdrawn([](DD& dd) {
     for (const char* guid : {"4c15db36-1a3d-4807-a52e-6906bbeda46c", "40A57C2F-DAD9-422C-AD96-E7972EEE4F38",
@@ -164,32 +179,38 @@ const DDInit s_withdrawn([](DD& dd) {
         dd.addObsoleteUpgrade(guid);
 });
 
-// ---- What new components begin with --------------------------------------------------------------------------------------
+// ---- What new components begin with
+// --------------------------------------------------------------------------------------
 
 // Beams began like braces.
 const Upgrade s_beamDefaults("UpgradeToSplitFamInstParamSetKey", 1692, [](ADocument& doc) {
     const auto getKey = [](StructuralType::Enum use) {
-        return ParamSetKey(ParamSetType::FamilyInstance, OST_StructuralFraming, getParamSetKeyOther(use, Material::Undefined));
+        return ParamSetKey(ParamSetType::FamilyInstance, OST_StructuralFraming,
+                           getParamSetKeyOther(use, Material::Undefined));
     };
     const SymbolIdMgr* defaults = getSymbolIdMgr(&doc);
     if (const ParamSet* ofBraces = defaults ? defaults->getParamSet(getKey(StructuralType::Brace)) : nullptr)
         copyParams(&doc, ofBraces, getSymbolIdMgrForWrite(&doc)->getParamSetForWrite(getKey(StructuralType::Beam)));
 });
 
-const Upgrade s_materialDefaults("SplitFamInstParamSetKeyForAllMaterials", ReleaseVersion::Release8,
-                                 "0E3E898D-2B99-456E-B565-B2EA7C6BB4AA", [](ADocument& doc) {
-    const bool hasOneSetForAll = getParamSetKeyOther(StructuralType::Beam, Material::Concrete) ==
-                                 getParamSetKeyOther(StructuralType::Beam, Material::Undefined);  // a debug switch asks for it
-    if (doc.isFamilyOwned() || hasOneSetForAll || !getSymbolIdMgr(&doc))
-        return;
-    SymbolIdMgr* defaults = getSymbolIdMgrForWrite(&doc);
-    const Arr<Material::Enum> late{Material::Wood, Material::Material4, Material::Material5, Material::Material6, Material::Material7};
-    for (const auto& [category, use] : {std::pair(OST_StructuralFraming, StructuralType::Beam),
-                                        {OST_StructuralFraming, StructuralType::Brace},
-                                        {OST_StructuralColumns, StructuralType::Column},
-                                        {OST_StructuralFoundation, StructuralType::Footing}})
-        copyParamSetsForNewMaterials(&doc, defaults, category, use, late);
-    copyParamSetsForNewMaterials(&doc, defaults, OST_StructuralFraming, StructuralType::Brace, {Material::Material1, Material::Concrete});
-});
+const Upgrade s_materialDefaults(
+    "SplitFamInstParamSetKeyForAllMaterials", ReleaseVersion::Release8, "0E3E898D-2B99-456E-B565-B2EA7C6BB4AA",
+    [](ADocument& doc) {
+        const bool hasOneSetForAll =
+            getParamSetKeyOther(StructuralType::Beam, Material::Concrete) ==
+            getParamSetKeyOther(StructuralType::Beam, Material::Undefined);  // a debug switch asks for it
+        if (doc.isFamilyOwned() || hasOneSetForAll || !getSymbolIdMgr(&doc))
+            return;
+        SymbolIdMgr* defaults = getSymbolIdMgrForWrite(&doc);
+        const Arr<Material::Enum> late{Material::Wood, Material::Material4, Material::Material5, Material::Material6,
+                                       Material::Material7};
+        for (const auto& [category, use] : {std::pair(OST_StructuralFraming, StructuralType::Beam),
+                                            {OST_StructuralFraming, StructuralType::Brace},
+                                            {OST_StructuralColumns, StructuralType::Column},
+                                            {OST_StructuralFoundation, StructuralType::Footing}})
+            copyParamSetsForNewMaterials(&doc, defaults, category, use, late);
+        copyParamSetsForNewMaterials(&doc, defaults, OST_StructuralFraming, StructuralType::Brace,
+                                     {Material::Material1, Material::Concrete});
+    });
 
 }  // namespace

@@ -1,4 +1,5 @@
-// Plants and figures of older documents: a renderer finds them by their files, and they are as high as a parameter says.
+// Plants and figures of older documents: a renderer finds them by their files, and they are as high as a parameter
+// says.
 #include "Family/Family.h"
 #include "Kernova/FamilyContent/ImposterContent.h"
 #include "Parameters/ParamReplacement.h"
@@ -36,8 +37,8 @@ void addHeight(FamilyBase& family, ReplacedParams* replaced) {
     if (family.getDefaultParams()->lookup(RENDER_PLANT_HEIGHT))
         return;
     ElementId own;
-    if (family.getDefaultParams()->lookup(doc, getParamDef(doc, RENDER_PLANT_HEIGHT)->getName(), &own) && own.getInt() >= 0 &&
-        family.replaceParam(own, RENDER_PLANT_HEIGHT) == Err_Success) {
+    if (family.getDefaultParams()->lookup(doc, getParamDef(doc, RENDER_PLANT_HEIGHT)->getName(), &own) &&
+        own.getInt() >= 0 && family.replaceParam(own, RENDER_PLANT_HEIGHT) == Err_Success) {
         replaced->newIds[own] = RENDER_PLANT_HEIGHT;
         replaced->superfluous.append(own);
     } else {

@@ -62,7 +62,8 @@ static void drawSweptBeam(ADocument* doc, Outline drawOutline) {
     const RefPlane* planes[4];
     addMemberPlanes(doc, planes);
     Drawing drawing(doc);
-    ExtrusionElem* beam = ExtrusionElem::create(doc, drawOutline(drawing, drawing.addSketchPlane(planes[2])), 0, 2 * End);
+    ExtrusionElem* beam =
+        ExtrusionElem::create(doc, drawOutline(drawing, drawing.addSketchPlane(planes[2])), 0, 2 * End);
     const GeomRef end(beam->getId(), beam->getEndFaceId(1));
     LinearConstraint::create(doc, {Drawing::refTo(planes[3]), end}, {1, 0, 0}, {0, 0, 1})
         ->setSegLocked(drawing.evaluator, 0, true);
@@ -81,8 +82,8 @@ void drawRoundBeam(ADocument* doc, double radius) {
     drawSweptBeam(doc, [&](Drawing& drawing, const SketchPlane* plane) {
         VarSketch* outline = drawing.draw(new VarSketch(doc, plane->getId()));
         for (const double from : {0.0, std::numbers::pi})
-            outline->addCurve(Owner<GCurve>(
-                new GArc({-End, 0, 0}, {0, 1, 0}, {0, 0, 1}, radius, from, from + std::numbers::pi)));
+            outline->addCurve(
+                Owner<GCurve>(new GArc({-End, 0, 0}, {0, 1, 0}, {0, 0, 1}, radius, from, from + std::numbers::pi)));
         return outline;
     });
 }

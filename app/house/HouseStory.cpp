@@ -96,8 +96,8 @@ void HouseStory::build() {
             const double out = i == 1 ? 0 : 300 * Millimetre;
             std::vector<XYZ> outline;
             for (const XYZ& corner : corners)
-                outline.push_back(corner + XYZ(corner.x ? out : -out, corner.y ? out : -out,
-                                               i * StoreyHeight * Millimetre));
+                outline.push_back(corner +
+                                  XYZ(corner.x ? out : -out, corner.y ? out : -out, i * StoreyHeight * Millimetre));
             VarSketch* sketch = m_drawing.addSketch(m_drawing.addSketchPlane(m_floors[i]), outline);
             m_outlines.push_back(sketch);
             SketchedHost* slab = nullptr;
@@ -121,7 +121,8 @@ void HouseStory::drawFamilies() {
     saveKnobFamily();
     saveFamily("Door", OST_Doors, {{"900 x 2100", 900}, {"1200 x 2100", 1200}}, 2100, 0, 50);
     saveFamily("Window", OST_Windows, {{"1500 x 1200", 1500}}, 1200, 900, 50);
-    tell("Two families are drawn, each in a piece of wall: a door in two widths with a frame and a knob, and a window.");
+    tell(
+        "Two families are drawn, each in a piece of wall: a door in two widths with a frame and a knob, and a window.");
 }
 
 void HouseStory::loadFamilies() {
@@ -192,10 +193,12 @@ void HouseStory::moveWalls() {
     std::set<ElementId> regenerated;
     for (const Atom& atom : log.getExecuted())
         regenerated.insert(atom.getElementId());
-    tell("The front moves out by 1000 mm, with all that stands in it and the edges of the floors: %d steps ran, in %d of "
-         "%d elements.",
-         static_cast<int>(log.getExecuted().size()), static_cast<int>(regenerated.size()),
-         static_cast<int>(m_doc.getAllElementIds().size()));
+    tell(
+        "The front moves out by 1000 mm, with all that stands in it and the edges of the floors: %d steps ran, in %d "
+        "of "
+        "%d elements.",
+        static_cast<int>(log.getExecuted().size()), static_cast<int>(regenerated.size()),
+        static_cast<int>(m_doc.getAllElementIds().size()));
     m_solidWalls += 4 * 1.0 * Thickness * StoreyHeight * 1e-6;
     expect(isAbout(m_solidWalls - volumeOfWalls(), opened), "the same openings");
     showInsert("900 x 2100", m_inserts[0], 1000, 2100);
@@ -286,9 +289,9 @@ void HouseStory::addCanopy() {
             beams.push_back(m_drawing.draw(FamilyInstance::create(
                 &m_doc, new GLine(pointAt(Posts[i], Front, Top), pointAt(Posts[i + 1], Front, Top)),
                 findType("Beam", "Beam")->getId(), StructuralType::Beam)));
-        VarSketch* outline = m_drawing.addSketch(
-            m_drawing.addSketchPlane(level), {pointAt(300, Front - 300, Top), pointAt(9700, Front - 300, Top),
-                                              pointAt(9700, House, Top), pointAt(300, House, Top)});
+        VarSketch* outline = m_drawing.addSketch(m_drawing.addSketchPlane(level),
+                                                 {pointAt(300, Front - 300, Top), pointAt(9700, Front - 300, Top),
+                                                  pointAt(9700, House, Top), pointAt(300, House, Top)});
         Roof::create(&m_doc, m_slabType, outline)->setAssocLevelId_Internal(level->getId());
     });
     expect(!result && !change(m_doc, "Join", [&] { autoJoin(&m_doc, true, {}); }), "the canopy");
@@ -386,8 +389,8 @@ void HouseStory::addLeanTo() {
     const int result = change(m_doc, "Lean-to", [&] {
         auto* profile = m_drawing.draw(
             new Sketch(&m_doc, m_drawing.addSketchPlane(m_drawing.addPlane(0, Middle * Millimetre))->getId()));
-        profile->addCurve(Owner<GCurve>(
-            new GLine(Millimetre * XYZ(Middle, Wall, High), Millimetre * XYZ(Middle, Eaves, Low))));
+        profile->addCurve(
+            Owner<GCurve>(new GLine(Millimetre * XYZ(Middle, Wall, High), Millimetre * XYZ(Middle, Eaves, Low))));
         roof = ProfileRoof::create(&m_doc, m_slabType, profile, -1500 * Millimetre, 1500 * Millimetre);
         post = placePost(Millimetre * XYZ(Middle, At, 0), m_floors[1]);
         ColumnAttachment::addColumnAttachment(&m_doc, post, roof, FamInstBaseOrTop::Top,
@@ -400,8 +403,10 @@ void HouseStory::addLeanTo() {
     const auto height = [&] { return Drawing::volumeOfAll(post) / (150 * 150 * std::pow(Millimetre, 3)); };
     const double before = height();
     expect(!change(m_doc, "Raise", [&] { roof->setHeightAboveLevel(Rise * Millimetre); }), "a higher roof");
-    tell("A sloping roof leans against the back, and a post is attached to its underside: %.0f mm high, cut along the slope.",
-         before);
+    tell(
+        "A sloping roof leans against the back, and a post is attached to its underside: %.0f mm high, cut along the "
+        "slope.",
+        before);
     tell("The roof goes up by %.0f mm. The post follows, and is %.0f mm high.", Rise, height());
     expect(isAbout(before, Height, 1e-4) && isAbout(height(), Height + Rise, 1e-4), "the height of the post");
 }
@@ -451,10 +456,11 @@ void HouseStory::openOld() {
         Outline before, after;
         ++numPlaced;
         numSame += now && m_doc.getElement(id)->getBBox(&before) == now->getBBox(&after) &&
-                   vecAlmostEqual(before.getMin(), after.getMin(), 1e-6) && vecAlmostEqual(before.getMax(), after.getMax(), 1e-6);
+                   vecAlmostEqual(before.getMin(), after.getMin(), 1e-6) &&
+                   vecAlmostEqual(before.getMax(), after.getMax(), 1e-6);
     }
-    tell("Opened as a project of an old release, it is brought up to date. %d of %d components stand where they stood.", numSame,
-         numPlaced);
+    tell("Opened as a project of an old release, it is brought up to date. %d of %d components stand where they stood.",
+         numSame, numPlaced);
     for (const AString& change : opened.changes)
         tell("  %s", change.c_str());
     expect(numSame == numPlaced, "the places in the old house");
@@ -511,21 +517,24 @@ void HouseStory::saveFrameFamily(const char* name, ElementId category) {
     listenTo(doc);
     initStyleSettings(&doc, UnitSystem::Metric);
     Family* family = createFamilyOfCategory(&doc, category, false);
-    expect(family && !change(doc, name, [&] {
-               family->setStructMaterialType(StructuralMaterialType::Wood);
-               family->setStructuralSectionShape(StructuralSectionShape::Other);
-               if (category == OST_StructuralColumns)
-                   drawPost(&doc, 150 * Millimetre);
-               else
-                   drawBeam(&doc, BeamWidth * Millimetre, BeamHeight * Millimetre, BeamHeight * Millimetre);
-           }),
+    expect(family && !change(doc, name,
+                             [&] {
+                                 family->setStructMaterialType(StructuralMaterialType::Wood);
+                                 family->setStructuralSectionShape(StructuralSectionShape::Other);
+                                 if (category == OST_StructuralColumns)
+                                     drawPost(&doc, 150 * Millimetre);
+                                 else
+                                     drawBeam(&doc, BeamWidth * Millimetre, BeamHeight * Millimetre,
+                                              BeamHeight * Millimetre);
+                             }),
            name);
     expect(!DocumentFile::saveAs(&doc, (m_folder + "/" + name + ".family").c_str()), "the family's file");
 }
 
 void HouseStory::loadFamily(ADocument& doc, const char* name) {
     AString message;
-    expect(!Drawing(&doc).load((m_folder + "/" + name + ".family").c_str(), &message), message.isEmpty() ? name : message.c_str());
+    expect(!Drawing(&doc).load((m_folder + "/" + name + ".family").c_str(), &message),
+           message.isEmpty() ? name : message.c_str());
 }
 
 int HouseStory::countOfferedTypes() const {

@@ -47,18 +47,17 @@ private:
     void showBeam(const FamilyInstance* beam, double length);
     FamilySymbol* findType(const char* family, const char* type) const;
     int countOfferedTypes() const;
-    double volumeOfWalls() const;  // in cubic metres, as all volumes
+    double volumeOfWalls() const;                         // in cubic metres, as all volumes
     double findLeaf(const FamilyInstance* insert) const;  // where it stands, from the middle of the wall to the north
     void showInsert(const char* what, const FamilyInstance* insert, double width, double height);
-    void showPicture(const char* file, const char* what, const DBView& view, double width, double height,
-                     int cuts);
+    void showPicture(const char* file, const char* what, const DBView& view, double width, double height, int cuts);
 
     ADocument m_doc;
     Drawing m_drawing;
-    Level* m_floors[3] = {};                 // the last carries the roof
+    Level* m_floors[3] = {};  // the last carries the roof
     DBViewPlan* m_plans[2] = {};
-    std::vector<VWall*> m_walls;             // south, east, north, west; first the ground floor's
-    std::vector<VarSketch*> m_outlines;      // of the floors and the roof, each from its southern edge on
+    std::vector<VWall*> m_walls;         // south, east, north, west; first the ground floor's
+    std::vector<VarSketch*> m_outlines;  // of the floors and the roof, each from its southern edge on
     ElementId m_upperFloor, m_slabType;
     std::vector<FamilyInstance*> m_inserts;  // door, wide door, window, window upstairs
     double m_solidWalls = 0;                 // before anything opened them

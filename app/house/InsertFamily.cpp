@@ -43,7 +43,8 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
     family->getDefaultParamsForWrite()->setInstanceParam(height, true);
 
     const double left = -w / 2, right = w / 2, top = sill + h;
-    RefPlane *middle = findPlane(FamilyPredefRef::CenterLeftRight), *center = findPlane(FamilyPredefRef::CenterFrontBack);
+    RefPlane *middle = findPlane(FamilyPredefRef::CenterLeftRight),
+             *center = findPlane(FamilyPredefRef::CenterFrontBack);
     for (RefPlane* plane : {middle, center})
         plane->setDefinesOrigin(true);  // where the two cross, instances are placed
     m_edges[0] = addPlane(2, sill, "Bottom");
@@ -79,7 +80,8 @@ void InsertFamily::addFrame(const SketchPlane* plane, double frameWidth) {
     const std::vector<XYZ> inner = {outer[0] + dx + dz, outer[1] - dx + dz, outer[2] - dx - dz, outer[3] + dx - dz};
     VarSketch* sketch = nullptr;
     if (m_isDoor) {
-        sketch = addOutline(plane, {outer[0], outer[0] + dx, inner[3], inner[2], outer[1] - dx, outer[1], outer[2], outer[3]});
+        sketch = addOutline(plane,
+                            {outer[0], outer[0] + dx, inner[3], inner[2], outer[1] - dx, outer[1], outer[2], outer[3]});
     } else {
         sketch = addOutline(plane, {outer, outer + 4});
         addLoop(sketch, inner);
@@ -111,6 +113,8 @@ void InsertFamily::addKnob(const ElementType* type) {
     auto* knob = asKindOf<FamilyInstance>(place(type, at));
     paper->regenerate(RegenerateOptions("InsertFamily"));  // or its type has no planes yet
     GeomRef middle;
-    if (knob && knob->convertPickToGeomRef(*knob->getReferences(FamilyInstanceReferenceType::CenterLeftRight)[0], &middle))
-        LinearConstraint::create(paper, {refTo(m_edges[1]), middle}, {1, 0, 0}, {0, 0, 1})->setSegLocked(evaluator, 0, true);
+    if (knob &&
+        knob->convertPickToGeomRef(*knob->getReferences(FamilyInstanceReferenceType::CenterLeftRight)[0], &middle))
+        LinearConstraint::create(paper, {refTo(m_edges[1]), middle}, {1, 0, 0}, {0, 0, 1})
+            ->setSegLocked(evaluator, 0, true);
 }

@@ -1,6 +1,6 @@
-// A family of doors or windows, drawn as a user draws it. A new family of these categories has a wall to stand in, and planes
-// through the middle; it gets reference planes at the edges of the opening, the opening, and a frame and a leaf between the
-// planes.
+// A family of doors or windows, drawn as a user draws it. A new family of these categories has a wall to stand in, and
+// planes through the middle; it gets reference planes at the edges of the opening, the opening, and a frame and a leaf
+// between the planes.
 #pragma once
 
 #include "Kernova/Drawing.h"
@@ -23,7 +23,7 @@ private:
     VarSketch* addOutline(const SketchPlane* plane, const std::vector<XYZ>& corners);
     void addLoop(VarSketch* sketch, const std::vector<XYZ>& corners);
 
-    bool m_isDoor;  // without a threshold
+    bool m_isDoor;         // without a threshold
     RefPlane* m_edges[4];  // bottom, right, top, left
     XYZ m_corners[4];      // of the opening, from the lower left one
 };

@@ -1,5 +1,5 @@
-// What the families of panels hold that are placed by their corners. All is drawn into the document of a new family, within
-// its open transaction; lengths in feet.
+// What the families of panels hold that are placed by their corners. All is drawn into the document of a new family,
+// within its open transaction; lengths in feet.
 #pragma once
 
 #include "Ostrel/Arr.h"

@@ -92,24 +92,28 @@ void PavilionStory::build() {
     if (!m_isRight)
         return;
     const FamilySymbol* door = loadFamily("Door");
-    expect(door && !change(m_doc, "Door", [&] {
-               XYZ middle = at(Width / 2, 0, 0);
-               m_drawing.draw(FamilyInstance::create(&m_doc, middle.data(), door->getId(), nullptr, m_front->getId(),
-                                                     m_ground->getId()));
-           }),
+    expect(door && !change(m_doc, "Door",
+                           [&] {
+                               XYZ middle = at(Width / 2, 0, 0);
+                               m_drawing.draw(FamilyInstance::create(&m_doc, middle.data(), door->getId(), nullptr,
+                                                                     m_front->getId(), m_ground->getId()));
+                           }),
            "its door");
-    tell("A pavilion of 6 x 4 m under a pitched roof, with a door of %.0f x %.0f mm in the gable.", DoorWidth, DoorHeight);
+    tell("A pavilion of 6 x 4 m under a pitched roof, with a door of %.0f x %.0f mm in the gable.", DoorWidth,
+         DoorHeight);
 }
 
 void PavilionStory::fillGable() {
     const FamilySymbol* panel = loadPanel("Panel", {{0, 0, 0}, {Tile, 0, 0}, {Tile, Tile, 0}, {0, Tile, 0}}, 40);
-    expect(panel && !change(m_doc, "Divide", [&] {
-               TilePatternType::createHardcodedTilePatternTypes(&m_doc);
-               m_gable = DividedSurface::create(&m_doc, GeomRef(m_front->getId(), m_front->getSideFaceId(0, true)),
-                                                TilePatternType::find(&m_doc, 1)->getId(), Tile * Millimetre);
-               if (m_gable)
-                   m_gable->setPanelTypeId(panel->getId());
-           }),
+    expect(panel && !change(m_doc, "Divide",
+                            [&] {
+                                TilePatternType::createHardcodedTilePatternTypes(&m_doc);
+                                m_gable = DividedSurface::create(
+                                    &m_doc, GeomRef(m_front->getId(), m_front->getSideFaceId(0, true)),
+                                    TilePatternType::find(&m_doc, 1)->getId(), Tile * Millimetre);
+                                if (m_gable)
+                                    m_gable->setPanelTypeId(panel->getId());
+                            }),
            "the panels of the gable");
     expect(m_gable, "a divided gable");
     if (!m_isRight)
@@ -128,7 +132,8 @@ void PavilionStory::fillGable() {
     }
     tell("The gable is divided into tiles of 600 mm. Each gets a panel: %d in all, on %.2f m2.",
          static_cast<int>(m_gable->getPanels().size()), area);
-    tell("  %d of them are cut off, along the slopes of the roof and round the door. Still there is one panel type.", numCut);
+    tell("  %d of them are cut off, along the slopes of the roof and round the door. Still there is one panel type.",
+         numCut);
     const double corner = Thickness / 2, atCorner = Eaves - corner * (Ridge - Eaves) / (Width / 2);
     const double gable = ((Width / 2 + corner) * (atCorner + Ridge) - DoorWidth * DoorHeight) * 1e-6;
     expect(isAbout(area, gable, 1e-4) && numCut > 0 && numShapes == 1, "the tiles of the gable");
@@ -138,14 +143,16 @@ void PavilionStory::hangSunshade() {
     const double left = Width / 2 - 900, right = Width / 2 + 900, out = -1200;
     const XYZ corners[] = {{left, -50, 2300}, {left, out, 2300}, {right, out, 2300}, {right, -50, 2300}};
     const FamilySymbol* type = loadPanel("Sunshade", {{0, 0, 0}, {0, -1000, 0}, {1000, -1000, 0}, {1000, 0, 0}}, 30);
-    expect(type && !change(m_doc, "Sunshade", [&] {
-               Arr<ElementId> points;
-               expect(!Points::createAdaptiveComponentInstance(&m_doc, type, &m_sunshade) &&
-                          !Points::getInstancePlacementPointElementRefIds(m_sunshade, &points) && points.size() == 4,
-                      "its corners");
-               for (int i = 0; i < points.size(); ++i)
-                   m_doc.getElementAs<PointElement>(points[i])->setPosition(Millimetre * corners[i]);
-           }),
+    expect(type && !change(m_doc, "Sunshade",
+                           [&] {
+                               Arr<ElementId> points;
+                               expect(!Points::createAdaptiveComponentInstance(&m_doc, type, &m_sunshade) &&
+                                          !Points::getInstancePlacementPointElementRefIds(m_sunshade, &points) &&
+                                          points.size() == 4,
+                                      "its corners");
+                               for (int i = 0; i < points.size(); ++i)
+                                   m_doc.getElementAs<PointElement>(points[i])->setPosition(Millimetre * corners[i]);
+                           }),
            "the sunshade");
     if (!m_isRight)
         return;
@@ -157,11 +164,12 @@ void PavilionStory::hangSunshade() {
 
 void PavilionStory::pullCorner() {
     const double before = getLowestPoint().z / Millimetre;
-    expect(!change(m_doc, "Pull", [&] {
-               Arr<ElementId> points;
-               Points::getInstancePlacementPointElementRefIds(m_sunshade, &points);
-               Drawing::move(m_doc.getElement(points[2]), {0, 0, -500 * Millimetre});
-           }),
+    expect(!change(m_doc, "Pull",
+                   [&] {
+                       Arr<ElementId> points;
+                       Points::getInstancePlacementPointElementRefIds(m_sunshade, &points);
+                       Drawing::move(m_doc.getElement(points[2]), {0, 0, -500 * Millimetre});
+                   }),
            "a lower corner");
     const double after = getLowestPoint().z / Millimetre;
     tell("One corner is pulled down by 500 mm: the sunshade folds, and reaches down to %.0f instead of %.0f mm.", after,

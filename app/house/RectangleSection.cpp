@@ -9,7 +9,8 @@ A_FIELDS(RectangleSection, 1, A_F(m_width), A_F(m_height))
 
 RectangleSection::RectangleSection(double width, double height) : m_width(width), m_height(height) {
     // It bends least about the axis that lies across its longer side.
-    const double a = std::max(width, height), b = std::min(width, height), area = a * b, slenderness = a > 0 ? b / a : 0;
+    const double a = std::max(width, height), b = std::min(width, height), area = a * b,
+                 slenderness = a > 0 ? b / a : 0;
     setSectionArea(area);
     setPerimeter(2 * (a + b));
     setMomentOfInertiaStrongAxis(area * a * a / 12);

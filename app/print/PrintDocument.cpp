@@ -1,5 +1,5 @@
-// PrintDocument FILE: prints the elements of a document file as text, a line for each, so that two files can be compared and
-// searched with the usual tools. Of a damaged file it prints what can still be read.
+// PrintDocument FILE: prints the elements of a document file as text, a line for each, so that two files can be
+// compared and searched with the usual tools. Of a damaged file it prints what can still be read.
 #include "TovelDB/Files/SqlDatabase.h"
 
 #include <cstdio>

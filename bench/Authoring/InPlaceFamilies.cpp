@@ -1,5 +1,5 @@
-// Families that are drawn in place: opening one must not ask the whole building, and copying one must not ask its members
-// again and again.
+// Families that are drawn in place: opening one must not ask the whole building, and copying one must not ask its
+// members again and again.
 #include "Authoring/InPlaceEditing.h"
 #include "Copying/InPlaceMembers.h"
 #include "Family/Family.h"
@@ -40,7 +40,8 @@ struct Building {
             const SketchPlane* ground = drawing.addSketchPlane(drawing.addLevel(0));
             for (int i = 0; i < 3; ++i) {
                 const double x = 2.0 * i;
-                ExtrusionElem::create(&doc, drawing.addSketch(ground, {{x, 0, 0}, {x + 1, 0, 0}, {x + 1, 1, 0}, {x, 1, 0}}), 0, 1);
+                ExtrusionElem::create(
+                    &doc, drawing.addSketch(ground, {{x, 0, 0}, {x + 1, 0, 0}, {x + 1, 1, 0}, {x, 1, 0}}), 0, 1);
             }
         });
         module->finishInPlaceFamily(&doc, &counter);

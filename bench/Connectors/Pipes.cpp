@@ -1,5 +1,5 @@
-// Speed targets of connected pipes: a change costs what follows it, however much else there is, and a run that follows costs
-// the same for each piece.
+// Speed targets of connected pipes: a change costs what follows it, however much else there is, and a run that follows
+// costs the same for each piece.
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Ductory/ConnectorElem.h"
 #include "Ductory/MEPCurve.h"
@@ -82,13 +82,15 @@ struct Rows {
 
 void movePieceAmongMany(benchmark::State& state) {
     Rows many(3334, 1), few(34, 1);  // a row has three elements
-    reportRatio(state, 1.2, [&] { many.moveFirst(); }, [&] { few.moveFirst(); }, 20);
+    reportRatio(
+        state, 1.2, [&] { many.moveFirst(); }, [&] { few.moveFirst(); }, 20);
 }
 BENCHMARK(movePieceAmongMany)->Iterations(3);
 
 void followAlongRun(benchmark::State& state) {
     Rows run(1, 500), tenth(1, 50);
-    reportRatio(state, 15, [&] { run.moveFirst(); }, [&] { tenth.moveFirst(); }, 1);
+    reportRatio(
+        state, 15, [&] { run.moveFirst(); }, [&] { tenth.moveFirst(); }, 1);
 }
 BENCHMARK(followAlongRun)->Iterations(3);
 

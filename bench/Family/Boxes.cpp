@@ -98,7 +98,8 @@ void DriveSomeOfManyBoxes(benchmark::State& state) {
 }
 BENCHMARK(DriveSomeOfManyBoxes);
 
-// What a family takes on disk: 10 MB for 500 boxes when it was text, 1 MB is the limit. Opening may not cost more for it.
+// What a family takes on disk: 10 MB for 500 boxes when it was text, 1 MB is the limit. Opening may not cost more for
+// it.
 void StoreManyBoxes(benchmark::State& state) {
     Boxes boxes(0, 500);
     const std::filesystem::path path = std::filesystem::temp_directory_path() / ("boxes-" + std::to_string(getpid()));

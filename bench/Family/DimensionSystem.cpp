@@ -4,6 +4,7 @@
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
+#include "Kernova/Drawing.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -15,7 +16,6 @@
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "bench/Ratio.h"
-#include "Kernova/Drawing.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -4,11 +4,11 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
+#include "Pictal/GFilterTestData.h"
 #include "Pictal/GInstance.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GPoint.h"
-#include "Pictal/GFilterTestData.h"
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -59,7 +59,8 @@ void openingAgainstKernel(benchmark::State& state) {
         copy.setGenerator(&generator);
         cutOpening(&copy, 1, forceKernel);
     };
-    reportRatio(state, 0.01, [&] { cut(false); }, [&] { cut(true); }, 20);
+    reportRatio(
+        state, 0.01, [&] { cut(false); }, [&] { cut(true); }, 20);
 }
 BENCHMARK(openingAgainstKernel)->Iterations(3);
 
@@ -82,7 +83,11 @@ void openingsTogether(benchmark::State& state) {
     };
     reportRatio(
         state, 0.7,
-        [&] { cut([&](Geometry* copy) { booleanSolidsCopySecondOperands(copy, &openings, BooleanOperation::Difference, options); }); },
+        [&] {
+            cut([&](Geometry* copy) {
+                booleanSolidsCopySecondOperands(copy, &openings, BooleanOperation::Difference, options);
+            });
+        },
         [&] {
             cut([&](Geometry* copy) {
                 for (int i = 0; i < 8; ++i)
@@ -104,7 +109,8 @@ void prismAgainstKernel(benchmark::State& state) {
                 wire.Add(gp_Pnt(start.x, start.y, start.z));
             }
             wire.Close();
-            benchmark::DoNotOptimize(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(wire.Wire(), true).Face(), gp_Vec(0, 0, 10)).Shape());
+            benchmark::DoNotOptimize(
+                BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(wire.Wire(), true).Face(), gp_Vec(0, 0, 10)).Shape());
         });
 }
 BENCHMARK(prismAgainstKernel)->Iterations(3);
@@ -123,7 +129,8 @@ void openingAfterAHundred(benchmark::State& state) {
             copy.setGenerator(&generator);
             const auto start = std::chrono::steady_clock::now();
             cutOpening(&copy, 105);
-            least = std::min(least, std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count());
+            least = std::min(
+                least, std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count());
         }
         return least;
     };
@@ -159,7 +166,8 @@ struct ManyNodes {
 
 void findIdsAmongManyFaces(benchmark::State& state) {
     ManyNodes few(1000), many(100000);
-    reportRatio(state, 3, [&] { many.findOne(); }, [&] { few.findOne(); }, 20000);
+    reportRatio(
+        state, 3, [&] { many.findOne(); }, [&] { few.findOne(); }, 20000);
 }
 BENCHMARK(findIdsAmongManyFaces)->Iterations(3);
 

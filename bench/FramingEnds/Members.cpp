@@ -1,4 +1,5 @@
-// Speed targets of beams: what one costs does not depend on how many others there are, nor whether their lengths differ.
+// Speed targets of beams: what one costs does not depend on how many others there are, nor whether their lengths
+// differ.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -62,10 +63,15 @@ struct Storey : Members {
 
 void MoveAGirderAmongMany(benchmark::State& state, StructuralMaterialType::Enum material) {
     Storey many(10000, material), few(100, material);
-    reportRatio(state, 1.2, [&] { many.moveGirder(); }, [&] { few.moveGirder(); }, 2);
+    reportRatio(
+        state, 1.2, [&] { many.moveGirder(); }, [&] { few.moveGirder(); }, 2);
 }
-BENCHMARK_CAPTURE(MoveAGirderAmongMany, timber, StructuralMaterialType::Wood)->Iterations(1)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(MoveAGirderAmongMany, concrete, StructuralMaterialType::Concrete)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(MoveAGirderAmongMany, timber, StructuralMaterialType::Wood)
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(MoveAGirderAmongMany, concrete, StructuralMaterialType::Concrete)
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
 
 // From each crossing a beam to the right and one to the back.
 struct Grid : Members {
@@ -86,7 +92,8 @@ struct Grid : Members {
 
 void JoinAGrid(benchmark::State& state) {
     Grid many(1000), few(100);
-    reportRatio(state, 11, [&] { many.joinAndUndo(); }, [&] { few.joinAndUndo(); }, 1);
+    reportRatio(
+        state, 11, [&] { many.joinAndUndo(); }, [&] { few.joinAndUndo(); }, 1);
 }
 BENCHMARK(JoinAGrid)->Iterations(1)->Unit(benchmark::kMillisecond);
 
@@ -105,7 +112,8 @@ void DrawDifferentLengths(benchmark::State& state) {
         Members::check(made <= 5);
         members.undo();
     };
-    reportRatio(state, 11, [&] { drawSome(1000); }, [&] { drawSome(100); }, 1);
+    reportRatio(
+        state, 11, [&] { drawSome(1000); }, [&] { drawSome(100); }, 1);
 }
 BENCHMARK(DrawDifferentLengths)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -111,8 +111,8 @@ void SectionLeavesAComponentWhole(benchmark::State& state) {
     building.change([&] {
         cut = building.place(shelf, {0, -0.5, 0});
         whole = building.place(shelf, {0, 5, 0});
-        section = building.drawing.draw(new DBViewSection(ElementId(), &building.doc, ElementId(),
-                                                          DBViewSection::SectionOrElevation::Section));
+        section = building.drawing.draw(
+            new DBViewSection(ElementId(), &building.doc, ElementId(), DBViewSection::SectionOrElevation::Section));
         const XYZ origin, right(1, 0, 0), up(0, 0, 1);
         section->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
     });

@@ -142,7 +142,8 @@ BENCHMARK(movingALevel)->Iterations(1)->Unit(benchmark::kMillisecond);
 // Opening costs something by itself, so that ten times as many components take less than ten times as long.
 void openingTenTimesAsMany(benchmark::State& state) {
     struct Saved {
-        explicit Saved(int number) : path((std::filesystem::temp_directory_path() / ("desks" + std::to_string(number))).string()) {
+        explicit Saved(int number)
+            : path((std::filesystem::temp_directory_path() / ("desks" + std::to_string(number))).string()) {
             Project project;
             project.place(number);
             if (DocumentFile::saveAs(&project.doc, AString(path)) != Err_Success)
@@ -156,7 +157,8 @@ void openingTenTimesAsMany(benchmark::State& state) {
         std::string path;
     };
     const Saved many(10000), few(1000);
-    reportRatio(state, 9, [&] { many.open(); }, [&] { few.open(); }, 1);
+    reportRatio(
+        state, 9, [&] { many.open(); }, [&] { few.open(); }, 1);
 }
 BENCHMARK(openingTenTimesAsMany)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -2,10 +2,10 @@
 // faster.
 #include "bench/Ratio.h"
 
+#include "Kernova/Drawing.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Transactions/Transaction.h"
-#include "Kernova/Drawing.h"
 
 #include <memory>
 #include <vector>

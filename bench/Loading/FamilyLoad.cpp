@@ -107,7 +107,8 @@ void ReloadWithInstances(benchmark::State& state) {
         for (int i = 0; i < 10; ++i)
             few.tryToLoad(file, true);
     };
-    reportRatio(state, 1.1, [&] { many.tryToLoad(file, true); }, reloadFewTenTimes, 1);
+    reportRatio(
+        state, 1.1, [&] { many.tryToLoad(file, true); }, reloadFewTenTimes, 1);
 }
 BENCHMARK(ReloadWithInstances)->Iterations(1);
 

@@ -33,9 +33,7 @@ struct Fence {
     Fence() {
         for (ADocument* doc : {&familyDoc, &project})
             change(doc, [&] { initStyleSettings(doc, UnitSystem::Metric); });
-        change(&familyDoc, [&] {
-            family = startBareFamily(&familyDoc);
-        });
+        change(&familyDoc, [&] { family = startBareFamily(&familyDoc); });
         change(&familyDoc, [&] { draw(); });
         change(&project, [&] {
             const AString name("Fence");

@@ -1,5 +1,5 @@
-// Speed targets of analytical lines: they cost little beside their members, and one that moves does not ask how many others
-// there are.
+// Speed targets of analytical lines: they cost little beside their members, and one that moves does not ask how many
+// others there are.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Loadwise/AnalyticalModel.h"
@@ -27,7 +27,8 @@ struct Frame {
             std::abort();
     }
     FamilyInstance* drawBeam(const XYZ& start, const XYZ& end) {
-        return building.draw(FamilyInstance::create(&doc, new GLine(start, end), beamType->getId(), StructuralType::Beam));
+        return building.draw(
+            FamilyInstance::create(&doc, new GLine(start, end), beamType->getId(), StructuralType::Beam));
     }
     static double lengthOf(const FamilyInstance* beam) {
         const AnalyticalModel* model = beam->getAnalyticalModel();
@@ -47,11 +48,13 @@ struct Frame {
 
 void DrawBeamsWithLines(benchmark::State& state) {
     Frame frame;
-    reportRatio(state, 1.3, [&] { frame.drawBeamsAndUndo(true); },
-                [&] {
-                    const DLLAccess_Loadwise nobodyAnalyses;
-                    frame.drawBeamsAndUndo(false);
-                }, 1);
+    reportRatio(
+        state, 1.3, [&] { frame.drawBeamsAndUndo(true); },
+        [&] {
+            const DLLAccess_Loadwise nobodyAnalyses;
+            frame.drawBeamsAndUndo(false);
+        },
+        1);
 }
 BENCHMARK(DrawBeamsWithLines)->Iterations(1)->Unit(benchmark::kMillisecond);
 
@@ -80,7 +83,8 @@ struct Hall : Frame {
 
 void MoveAPostAmongMany(benchmark::State& state) {
     Hall many(10000), few(100);
-    reportRatio(state, 1.2, [&] { many.movePost(); }, [&] { few.movePost(); }, 2);
+    reportRatio(
+        state, 1.2, [&] { many.movePost(); }, [&] { few.movePost(); }, 2);
 }
 BENCHMARK(MoveAPostAmongMany)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -25,7 +25,8 @@ struct Hall {
                                 building.addSketch(building.addSketchPlane(ceiling),
                                                    {{-2, -2, 10}, {length, -2, 10}, {length, 30, 10}, {-2, 30, 10}}));
             for (int i = 0; i < numColumns; ++i)
-                columns.push_back(ColumnFamily::place(&building, type, {3.0 * (i / 10), 3.0 * (i % 10), 0}, floor, ceiling));
+                columns.push_back(
+                    ColumnFamily::place(&building, type, {3.0 * (i / 10), 3.0 * (i % 10), 0}, floor, ceiling));
         });
     }
     void attach() {
@@ -59,13 +60,15 @@ void RaiseARoofAboveColumns(benchmark::State& state) {
     Hall many(1000), few(100);
     many.attach();
     few.attach();
-    reportRatio(state, 11, [&] { many.raise(); }, [&] { few.raise(); }, 1);
+    reportRatio(
+        state, 11, [&] { many.raise(); }, [&] { few.raise(); }, 1);
 }
 BENCHMARK(RaiseARoofAboveColumns)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void AttachColumns(benchmark::State& state) {
     Hall many(1000), few(100);
-    reportRatio(state, 11, [&] { many.attachAndUndo(); }, [&] { few.attachAndUndo(); }, 1);
+    reportRatio(
+        state, 11, [&] { many.attachAndUndo(); }, [&] { few.attachAndUndo(); }, 1);
 }
 BENCHMARK(AttachColumns)->Iterations(1)->Unit(benchmark::kMillisecond);
 

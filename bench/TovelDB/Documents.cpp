@@ -81,13 +81,15 @@ struct SavedEstate : Estate {
 
 void deletingWithTenDependants(benchmark::State& state) {
     Estate large(100000), small(1000);
-    reportRatio(state, 1.5, [&] { large.deleteOne(); }, [&] { small.deleteOne(); }, 80);
+    reportRatio(
+        state, 1.5, [&] { large.deleteOne(); }, [&] { small.deleteOne(); }, 80);
 }
 BENCHMARK(deletingWithTenDependants)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void savingOneChange(benchmark::State& state) {
     SavedEstate large(20000), small(2000);
-    reportRatio(state, 1.2, [&] { large.saveOneChange(); }, [&] { small.saveOneChange(); }, 20);
+    reportRatio(
+        state, 1.2, [&] { large.saveOneChange(); }, [&] { small.saveOneChange(); }, 20);
 }
 BENCHMARK(savingOneChange)->Iterations(1)->Unit(benchmark::kMillisecond);
 

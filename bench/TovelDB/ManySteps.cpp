@@ -89,7 +89,8 @@ struct Crew {
 
 void reportGrowth(benchmark::State& state, const Crew::Prepare& prepare) {
     Crew small(500, prepare), large(2000, prepare);
-    reportRatio(state, 8, [&] { large.changeAll(); }, [&] { small.changeAll(); }, 1);
+    reportRatio(
+        state, 8, [&] { large.changeAll(); }, [&] { small.changeAll(); }, 1);
 }
 
 void AllTouchWhatAllFollow(benchmark::State& state) {
@@ -102,12 +103,16 @@ void AllTouchWhatAllFollow(benchmark::State& state) {
 BENCHMARK(AllTouchWhatAllFollow)->Iterations(1);
 
 void AllFollowAClass(benchmark::State& state) {
-    reportGrowth(state, [](Crew&, Worker* worker, int) { worker->secondFollows = {{s_first, Worker::s_GetARunTimeClass()}}; });
+    reportGrowth(state, [](Crew&, Worker* worker, int) {
+        worker->secondFollows = {{s_first, Worker::s_GetARunTimeClass()}};
+    });
 }
 BENCHMARK(AllFollowAClass)->Iterations(1);
 
 void PairsThatRunAfterEachOther(benchmark::State& state) {
-    reportGrowth(state, [](Crew& crew, Worker* worker, int i) { worker->runsAfter = {{s_first, crew.workers[i ^ 1]->getId()}}; });
+    reportGrowth(state, [](Crew& crew, Worker* worker, int i) {
+        worker->runsAfter = {{s_first, crew.workers[i ^ 1]->getId()}};
+    });
 }
 BENCHMARK(PairsThatRunAfterEachOther)->Iterations(1);
 

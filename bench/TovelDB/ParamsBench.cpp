@@ -1,10 +1,10 @@
 // Parameter sets and the register of loaded families against what they must not cost much more than.
-#include "bench/Ratio.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Parameters/Expression.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "bench/Ratio.h"
 
 #include <map>
 

@@ -96,7 +96,8 @@ void ChangeInALargeDocument(benchmark::State& state) {
     };
     if (count(small) != count(large))
         state.SkipWithError("The large document asks or runs other steps");
-    reportRatio(state, 1.5, [&] { large.changeMaster(); }, [&] { small.changeMaster(); }, 50);
+    reportRatio(
+        state, 1.5, [&] { large.changeMaster(); }, [&] { small.changeMaster(); }, 50);
 }
 BENCHMARK(ChangeInALargeDocument);
 
@@ -108,7 +109,8 @@ void UndoInALargeDocument(benchmark::State& state) {
         building.doc.getTransactions().undo();
         building.doc.getTransactions().redo();
     };
-    reportRatio(state, 1.2, [&] { undoAndRedo(large); }, [&] { undoAndRedo(small); }, 50);
+    reportRatio(
+        state, 1.2, [&] { undoAndRedo(large); }, [&] { undoAndRedo(small); }, 50);
 }
 BENCHMARK(UndoInALargeDocument);
 
@@ -155,7 +157,8 @@ void runChain(ADocument& doc, int length) {
 void LongChain(benchmark::State& state) {
     ADocument doc;
     doc.addElement(new Follower(&doc, ElementId()));
-    reportRatio(state, 12, [&] { runChain(doc, 10000); }, [&] { runChain(doc, 1000); }, 3);
+    reportRatio(
+        state, 12, [&] { runChain(doc, 10000); }, [&] { runChain(doc, 1000); }, 3);
 }
 BENCHMARK(LongChain);
 
@@ -179,7 +182,8 @@ void ChainAgainstAPlainWalk(benchmark::State& state) {
         }
         benchmark::DoNotOptimize(visited.size());
     };
-    reportRatio(state, 20, [&] { runChain(doc, length); }, walk, 3);
+    reportRatio(
+        state, 20, [&] { runChain(doc, length); }, walk, 3);
 }
 BENCHMARK(ChainAgainstAPlainWalk);
 

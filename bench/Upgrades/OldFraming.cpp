@@ -19,7 +19,8 @@ struct OldFraming {
         change(&doc, [&] {
             for (int i = 0; i < numBeams; ++i) {
                 const XYZ at(10.0 * (i % 100), 2.0 * (i / 100), 0);
-                beams.push_back(FamilyInstance::create(&doc, new GLine(at, at + XYZ(8, 0, 0)), type->getId(), StructuralType::Beam));
+                beams.push_back(FamilyInstance::create(&doc, new GLine(at, at + XYZ(8, 0, 0)), type->getId(),
+                                                       StructuralType::Beam));
                 doc.addElement(beams.back());
             }
         });
@@ -36,7 +37,8 @@ struct OldFraming {
 
 void OpenOldFraming(benchmark::State& state) {
     const OldFraming many(10000), few(1000);
-    reportRatio(state, 12, [&] { many.open(); }, [&] { few.open(); }, 1);
+    reportRatio(
+        state, 12, [&] { many.open(); }, [&] { few.open(); }, 1);
 }
 BENCHMARK(OpenOldFraming)->Iterations(1)->Unit(benchmark::kMillisecond);
 

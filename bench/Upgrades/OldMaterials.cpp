@@ -1,4 +1,5 @@
-// Speed target of older projects: opening one takes as long as it has families whose material becomes the structural one.
+// Speed target of older projects: opening one takes as long as it has families whose material becomes the structural
+// one.
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -51,7 +52,8 @@ struct OldMaterials {
 
 void OpenOldMaterials(benchmark::State& state) {
     const OldMaterials many(1000), few(100);
-    reportRatio(state, 15, [&] { many.open(); }, [&] { few.open(); }, 1);
+    reportRatio(
+        state, 15, [&] { many.open(); }, [&] { few.open(); }, 1);
 }
 BENCHMARK(OpenOldMaterials)->Iterations(1)->Unit(benchmark::kMillisecond);
 

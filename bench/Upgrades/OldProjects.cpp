@@ -14,7 +14,8 @@
 
 namespace {
 
-// A project as it was saved before anything had a GUID: all upgrades are due, and all types and components are made anew.
+// A project as it was saved before anything had a GUID: all upgrades are due, and all types and components are made
+// anew.
 struct OldProject {
     std::unique_ptr<OldDocument> file;
 
@@ -45,14 +46,19 @@ struct OldProject {
 };
 
 void openOldProjects(benchmark::State& state, double limit, const OldProject& large, const OldProject& small) {
-    reportRatio(state, limit, [&] { large.open(); }, [&] { small.open(); }, 1);
+    reportRatio(
+        state, limit, [&] { large.open(); }, [&] { small.open(); }, 1);
 }
 
-void tenTimesTheOldInstances(benchmark::State& state) { openOldProjects(state, 12, OldProject(1, 3000), OldProject(1, 300)); }
+void tenTimesTheOldInstances(benchmark::State& state) {
+    openOldProjects(state, 12, OldProject(1, 3000), OldProject(1, 300));
+}
 BENCHMARK(tenTimesTheOldInstances)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 // Each has to get a name of its own.
-void fourTimesTheFamiliesOfOneName(benchmark::State& state) { openOldProjects(state, 6, OldProject(200, 1), OldProject(50, 0)); }
+void fourTimesTheFamiliesOfOneName(benchmark::State& state) {
+    openOldProjects(state, 6, OldProject(200, 1), OldProject(50, 0));
+}
 BENCHMARK(fourTimesTheFamiliesOfOneName)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace

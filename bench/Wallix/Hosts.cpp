@@ -3,6 +3,7 @@
 
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
+#include "Kernova/Drawing.h"
 #include "Kernova/Forms/Opening.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Transactions/Transaction.h"
@@ -11,7 +12,6 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/support/Beam.cpp"  // the benchmarks have no other use for it
-#include "Kernova/Drawing.h"
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -87,7 +87,8 @@ BENCHMARK(JoinAWallAmongMany);
 void DrawAPlanAgain(benchmark::State& state) {
     Town town(500);
     DBViewPlan* plan = nullptr;
-    town.change([&] { plan = town.drawing.draw(new DBViewPlan(&town.doc, ElementId(), town.wall->getAssocLevelId())); });
+    town.change(
+        [&] { plan = town.drawing.draw(new DBViewPlan(&town.doc, ElementId(), town.wall->getAssocLevelId())); });
     const auto draw = [&] { benchmark::DoNotOptimize(collectViewGraphics(plan).size()); };
     double height = 4;
     const auto drawAnew = [&] {
@@ -149,9 +150,8 @@ void CutAHundredOpenings(benchmark::State& state) {
         const SketchPlane* front = drawing.addSketchPlane(drawing.addPlane(1, 0));
         for (int i = 0; i < numOpenings; ++i) {
             const XYZ at = cornerOf(i);
-            Opening::create(
-                &doc, wall->getId(),
-                drawing.addSketch(front, {at, at + XYZ(2, 0, 0), at + XYZ(2, 0, 4), at + XYZ(0, 0, 4)}));
+            Opening::create(&doc, wall->getId(),
+                            drawing.addSketch(front, {at, at + XYZ(2, 0, 0), at + XYZ(2, 0, 4), at + XYZ(0, 0, 4)}));
         }
         transaction.commit();
     }

@@ -11,7 +11,8 @@ A_CLASS_DEF(DBViewSchedule, DBView, A_CREATE)
 A_FIELDS(DBViewSchedule, 2, A_F(m_schema), A_F(m_data), A_F(m_titleTextTypeId), A_F(m_headerTextTypeId),
          A_F(m_bodyTextTypeId))
 
-DBViewSchedule::DBViewSchedule(ElementId viewTypeId, ADocument* doc, const ScheduleSchema& schema, const ScheduleData& data)
+DBViewSchedule::DBViewSchedule(ElementId viewTypeId, ADocument* doc, const ScheduleSchema& schema,
+                               const ScheduleData& data)
     : DBView(doc, viewTypeId), m_schema(schema), m_data(data) {}
 
 void DBViewSchedule::setSchema(const ScheduleSchema& schema) {

@@ -41,7 +41,8 @@ private:
 class DBViewSchedule : public DBView {
     A_CLASS(DBViewSchedule)
 public:
-    DBViewSchedule(ElementId viewTypeId, ADocument* doc, const ScheduleSchema& schema, const ScheduleData& data = ScheduleData());
+    DBViewSchedule(ElementId viewTypeId, ADocument* doc, const ScheduleSchema& schema,
+                   const ScheduleData& data = ScheduleData());
 
     const ScheduleSchema& getSchema_() const { return m_schema; }
     void setSchema(const ScheduleSchema& schema);

@@ -1,5 +1,5 @@
-// A tag in a view that shows values of another element, with or without a leader to it. The leader ends at the element until
-// somebody puts its end elsewhere.
+// A tag in a view that shows values of another element, with or without a leader to it. The leader ends at the element
+// until somebody puts its end elsewhere.
 #pragma once
 
 #include "Annora/Leader.h"

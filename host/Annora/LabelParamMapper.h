@@ -9,5 +9,6 @@ class HostOrLinkElementId;
 class LabelParamMapper {
 public:
     virtual ~LabelParamMapper() = default;
-    virtual ElementId getParamId(const ADocument* doc, const HostOrLinkElementId& tagged, ElementId labelParamId) const = 0;
+    virtual ElementId getParamId(const ADocument* doc, const HostOrLinkElementId& tagged,
+                                 ElementId labelParamId) const = 0;
 };

@@ -41,7 +41,8 @@ public:
     }
     Owner<FamSymRegenData> createFamSymRegenData(FamSymRegenArgs*) const override {
         Owner<AllScheduleInstanceRegenData> all;
-        for (ElemIter it(*m_instance->getADocument(), ScheduleInstance::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        for (ElemIter it(*m_instance->getADocument(), ScheduleInstance::s_GetARunTimeClass()); !it.isDone();
+             it.increment()) {
             const auto* instance = static_cast<const ScheduleInstance*>(it.getElement());
             if (instance->getUnplacedOwnerId_() != m_instance->getUnplacedOwnerId_() || !instance->getSchedule_())
                 continue;
@@ -61,8 +62,11 @@ private:
 }  // namespace
 
 DBViewScheduleData::DBViewScheduleData(const DBViewSchedule& schedule)
-    : m_schema(schedule.getSchema_()), m_data(schedule.getScheduleData()), m_titleTextTypeId(schedule.getTitleTextTypeId()),
-      m_headerTextTypeId(schedule.getHeaderTextTypeId()), m_bodyTextTypeId(schedule.getBodyTextTypeId()) {
+    : m_schema(schedule.getSchema_()),
+      m_data(schedule.getScheduleData()),
+      m_titleTextTypeId(schedule.getTitleTextTypeId()),
+      m_headerTextTypeId(schedule.getHeaderTextTypeId()),
+      m_bodyTextTypeId(schedule.getBodyTextTypeId()) {
     m_schema.setAltScheduleTitle_(schedule.getTitle());  // its name stays in the family
 }
 
@@ -95,8 +99,9 @@ ScheduleInstance::ScheduleInstance(ADocument* doc, ElementId scheduleId, const X
     : Element(doc), m_scheduleId(scheduleId), m_point(point), m_rotation(rotation) {}
 ScheduleInstance::~ScheduleInstance() = default;
 
-ScheduleInstance* ScheduleInstance::createTitleblockRevisionSchedule(ADocument* doc, ElementId sheetId, ElementId scheduleId,
-                                                                     const XYZ& point, double rotation) {
+ScheduleInstance* ScheduleInstance::createTitleblockRevisionSchedule(ADocument* doc, ElementId sheetId,
+                                                                     ElementId scheduleId, const XYZ& point,
+                                                                     double rotation) {
     auto* instance = new ScheduleInstance(doc, scheduleId, point, rotation);
     instance->setOwnerDBViewId(sheetId);
     doc->addElement(instance);
@@ -152,7 +157,8 @@ public:
                 addLine({right, m_rowBottoms[1], 0}, {right, m_rowBottoms.back(), 0});
             for (const Cell& cell : m_columns[column].cells)
                 addText(cell.text, cell.size, right, cell.bottom);
-            right += std::max(m_columns[column].width, m_schedule.getScheduleData().getColumnWidth(column) / m_viewScale);
+            right +=
+                std::max(m_columns[column].width, m_schedule.getScheduleData().getColumnWidth(column) / m_viewScale);
         }
         right = std::max(right, getWidth(title, titleSize));
         for (const double y : m_rowBottoms)

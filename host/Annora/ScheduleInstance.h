@@ -15,7 +15,7 @@ public:
                                                               const XYZ& point, double rotation);
 
     const DBViewSchedule* getSchedule_() const;
-    const XYZ& getPoint() const { return m_point; }         // its upper left corner
+    const XYZ& getPoint() const { return m_point; }  // its upper left corner
     double getRotation() const { return m_rotation; }
 
     // Element

@@ -19,7 +19,7 @@ public:
     void setText(const AString& text);
     const XYZ& getOrigin() const { return m_origin; }
     const XYZ& getBaseVec() const { return m_baseVec; }  // along the line of text
-    void setKeepUnrotated(bool keep);  // stays readable when the annotation turns
+    void setKeepUnrotated(bool keep);                    // stays readable when the annotation turns
     Err transformNote(const Trf& trf, Arr<Atom>* atoms);
 
     // What a family type keeps of it.

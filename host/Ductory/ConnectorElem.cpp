@@ -197,8 +197,8 @@ void ConnectorElem::setProfile(ConnectorProfileType::Enum profile) {
 
 Owner<ParameterValue> ConnectorElem::getParameterValueImpl(ElementId paramId) const {
     Owner<ParameterValue> value = Element::getParameterValueImpl(paramId);
-    const bool isOpen = getErrFromParameterValue(value) == Err_NotFound && paramId.getInt() < 0 &&
-                        getParamDef(getADocument(), paramId);
+    const bool isOpen =
+        getErrFromParameterValue(value) == Err_NotFound && paramId.getInt() < 0 && getParamDef(getADocument(), paramId);
     return isOpen ? Owner<ParameterValue>(new SpecialParameterValue(Err_NoValue)) : std::move(value);
 }
 

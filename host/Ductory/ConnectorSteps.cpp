@@ -3,8 +3,8 @@
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 
 #include <algorithm>

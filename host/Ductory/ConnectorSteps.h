@@ -1,6 +1,6 @@
-// How joined elements stay joined. When a connector has moved, its atom (ConnectorPosition, owner, index) changes; all who
-// are joined to that connector hear of it, and each brings in a step on its own atom (ConnectorLink, itself, index) that
-// lets it follow.
+// How joined elements stay joined. When a connector has moved, its atom (ConnectorPosition, owner, index) changes; all
+// who are joined to that connector hear of it, and each brings in a step on its own atom (ConnectorLink, itself, index)
+// that lets it follow.
 #pragma once
 
 #include "TovelDB/Connectors/Connector.h"
@@ -20,7 +20,8 @@ public:
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;  // the parents only
 
 protected:
-    // From: the connector that has moved. To: that of the step's own element. Null when they have gone or are not joined.
+    // From: the connector that has moved. To: that of the step's own element. Null when they have gone or are not
+    // joined.
     Connector* fromConnector(const ADocument* doc) const;
     Connector* connector(const ADocument* doc) const;
     const ConnectorId& fromConnectorId() const { return m_from; }

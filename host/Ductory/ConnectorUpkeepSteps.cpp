@@ -4,8 +4,8 @@
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/Element.h"
 
 static ConnectorManager* findConnectors(const ADocument* doc, ElementId owner) {
     Element* element = doc->getElement(owner);
@@ -25,7 +25,8 @@ Err HylConnectorCheckPhaseDemolishedStep::executeOrGetParents(const ControlledDo
         const Arr<ConnectorId> refs = connector->getAllRefs();
         for (const ConnectorId& ref : refs)
             if (const Element* other = doc->getElement(ref.m_elementId);
-                other && (ref.m_type & ConnectorType::MaskPhysical) && other->getDemolishedPhaseId().isValid() != isGone)
+                other && (ref.m_type & ConnectorType::MaskPhysical) &&
+                other->getDemolishedPhaseId().isValid() != isGone)
                 connector->removeRef(ref);
     }
     return Err_Success;

@@ -14,8 +14,8 @@ DLLAccess_Ductory* DLLAccess_Ductory::s_pInstance = nullptr;
 namespace {
 DLLAccess_Ductory s_interface;
 
-constexpr double c_cubicMetre = 35.3146667;             // in cubic feet
-constexpr double c_airDensity = 1.2 / c_cubicMetre;     // kilograms per cubic foot
+constexpr double c_cubicMetre = 35.3146667;          // in cubic feet
+constexpr double c_airDensity = 1.2 / c_cubicMetre;  // kilograms per cubic foot
 constexpr double c_waterDensity = 1000 / c_cubicMetre;
 
 double getVelocityPressure(double density, double flow, double area) {
@@ -46,8 +46,8 @@ int DLLAccess_Ductory::getSystemClassification(const Element* element) const {
     return system ? system->getClassification() : SystemClassification::Undefined;
 }
 
-Err DLLAccess_Ductory::computeDuctVelocityPressure(const ADocument*, int profile, double size1, double size2, double flow,
-                                                   double* pressure) const {
+Err DLLAccess_Ductory::computeDuctVelocityPressure(const ADocument*, int profile, double size1, double size2,
+                                                   double flow, double* pressure) const {
     const double area = profile == ConnectorProfileType::Round  ? std::numbers::pi / 4 * size1 * size1
                         : profile == ConnectorProfileType::Oval ? std::numbers::pi / 4 * size1 * size2
                                                                 : size1 * size2;
@@ -65,5 +65,6 @@ double DLLAccess_Ductory::computePipeActualFlow(const ADocument*, ElementId, dou
 
 void DLLAccess_Ductory::computePipeVelocityPressure(const ADocument*, double flow, ElementId, const ConnectorId&,
                                                     double diameter, double* pressure) const {
-    *pressure = diameter > 0.0 ? getVelocityPressure(c_waterDensity, flow, std::numbers::pi / 4 * diameter * diameter) : 0.0;
+    *pressure =
+        diameter > 0.0 ? getVelocityPressure(c_waterDensity, flow, std::numbers::pi / 4 * diameter * diameter) : 0.0;
 }

@@ -50,7 +50,9 @@ public:
     virtual bool getInstanceRotationPlane(const Element*, XYZOut /*normal*/, XYZOut /*origin*/) const { return false; }
     virtual void addFittingGraphics(const Element*, const DBView*, GRep*) const {}
     // Of the symbols that are as large on paper in every plan, in inches; left alone without a setting.
-    virtual bool getFittingSymbolSize(const ADocument*, ElementId /*category*/, double* /*inches*/) const { return false; }
+    virtual bool getFittingSymbolSize(const ADocument*, ElementId /*category*/, double* /*inches*/) const {
+        return false;
+    }
     virtual void adjustGeometry(const DBView*, const Element*, Geometry*) const {}
     virtual bool canHost(const Element*) const { return false; }
     virtual bool intersectHost(const Element*, const GLine& /*ray*/, XYZOut /*point*/, XYZOut /*normal*/, int* /*tag*/,
@@ -86,12 +88,14 @@ public:
                                              double diameter, double* pressure) const;
 
     // ---- Fittings (Fittings.cpp)
-    // Put a loaded fitting with one branch more or less in the place of this one, with all that is connected to it. When
-    // none fits nothing changes, and the answer is not 0. The new branch opens opposite the connector at the position.
+    // Put a loaded fitting with one branch more or less in the place of this one, with all that is connected to it.
+    // When none fits nothing changes, and the answer is not 0. The new branch opens opposite the connector at the
+    // position.
     virtual Err upgradeFitting(ADocument* doc, ElementId fitting, int position);
     virtual Err downgradeFitting(ADocument* doc, Element* fitting);
     // The indices are those of the connectors of the other element and of the curve, which comes to the fitting.
-    virtual Err connectToFamilyInstance(ADocument* doc, Element* fitting, Connector* connector, Element* other, int index);
+    virtual Err connectToFamilyInstance(ADocument* doc, Element* fitting, Connector* connector, Element* other,
+                                        int index);
     virtual Err connectCurveToFitting(ADocument* doc, ElementId fitting, ElementId curve, int index,
                                       const ConnectorId& connector);
 

@@ -1,5 +1,5 @@
-// Fittings that take the place of others. A candidate is tried as it would stand: what was connected must meet its connectors
-// exactly, with the same shapes and sizes.
+// Fittings that take the place of others. A candidate is tried as it would stand: what was connected must meet its
+// connectors exactly, with the same shapes and sizes.
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
@@ -55,7 +55,8 @@ class FittingChange {
 public:
     FittingChange(ADocument* doc, Element* fitting) : m_doc(doc), m_fitting(fitting) {}
 
-    // With a connector at the position there is to be a new branch opposite it. What nothing is joined to stays as it stands.
+    // With a connector at the position there is to be a new branch opposite it. What nothing is joined to stays as it
+    // stands.
     Err exec(PartType::Enum wanted, int position) {
         regenerate();  // what the tries take back must not wait for it
         for (const Connector* connector : getConnectors().getConnectors(ConnectorType::MaskPhysical))
@@ -71,8 +72,7 @@ public:
         Arr<ElementId> types;
         families.getAllFamSymsOfType(m_doc, &types, m_fitting->getCategoryId(), false);
         for (const ElementId type : types) {
-            const auto* family =
-                m_doc->getElementAs<FamilyBase>(families.getSymbolFamilyId(m_doc->getElement(type)));
+            const auto* family = m_doc->getElementAs<FamilyBase>(families.getSymbolFamilyId(m_doc->getElement(type)));
             const auto use = [&] {
                 families.setFamilySymbolActive(m_doc, m_doc->getElement(type), true);  // nobody may have placed it yet
                 regenerate();
@@ -102,9 +102,8 @@ private:
                     order.resize(count);
                     std::iota(order.begin(), order.end(), 0);
                 }
-                return count == static_cast<int>(order.size()) && order.size() >= m_openings.size()
-                           ? meet(order)
-                           : Err_Failure;
+                return count == static_cast<int>(order.size()) && order.size() >= m_openings.size() ? meet(order)
+                                                                                                    : Err_Failure;
             });
             if (err == Err_Success)
                 return err;
@@ -112,9 +111,7 @@ private:
         return Err_Failure;
     }
 
-    std::optional<Opening> readAt(int position) const {
-        return Opening::read(getConnectors().getAt(position));
-    }
+    std::optional<Opening> readAt(int position) const { return Opening::read(getConnectors().getAt(position)); }
 
     // A fitting that can be larger or smaller than others of its type takes the size of the old one.
     void takeSizes(const std::vector<int>& order) {

@@ -57,10 +57,12 @@ static Arr<ElementId> findSystems(const ConnectorManager& connectors, bool isFed
 Arr<ElementId> HylSystem::getDependentSystems(const ConnectorManager& connectors) {
     return findSystems(connectors, true);
 }
-Arr<ElementId> HylSystem::getParentSystems(const ConnectorManager& connectors) { return findSystems(connectors, false); }
+Arr<ElementId> HylSystem::getParentSystems(const ConnectorManager& connectors) {
+    return findSystems(connectors, false);
+}
 
-void HylSystem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
-                                   kvo::Set<ElementId>* referenced) const {
+void HylSystem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                   DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     Element::addDeletionParents(args, parents, dependencies, referenced);
     if (referenced && m_sourceId.isValid())
         referenced->insert(m_sourceId);

@@ -1,5 +1,5 @@
-// A system of ducts or pipes, or a circuit: who belongs to it, and who feeds it. Its members are joined to its one logical
-// connector. It computes nothing by itself.
+// A system of ducts or pipes, or a circuit: who belongs to it, and who feeds it. Its members are joined to its one
+// logical connector. It computes nothing by itself.
 #pragma once
 
 #include "TovelDB/Connectors/ConnectorEnumerations.h"

@@ -1,5 +1,5 @@
-// What is computed for a connector: the system that it belongs to, what flows through it, and where what sits on its duct
-// or pipe has its place. The base has no values of its own.
+// What is computed for a connector: the system that it belongs to, what flows through it, and where what sits on its
+// duct or pipe has its place. The base has no values of its own.
 #pragma once
 
 #include "TovelDB/Connectors/Connector.h"
@@ -7,7 +7,8 @@
 class MEPConnectorCalculation : public ConnectorModifier {
     A_CLASS(MEPConnectorCalculation)
 public:
-    // ---- Values. The flags may be null; they tell that a value was set at the connector or by its system, not computed
+    // ---- Values. The flags may be null; they tell that a value was set at the connector or by its system, not
+    // computed
     Err getSystemTypeCalculated(SystemClassification::Enum& type, bool* determined, bool withLinkedSystem) const {
         return getSystemTypeCalculated_(type, determined, withLinkedSystem);
     }

@@ -20,11 +20,12 @@ public:
     Connector* getLinked() { return getLinked_(); }  // where what enters here leaves; may be null
     const Connector* getLinked() const { return getLinked_(); }
 
-    // ---- Late writes: values that no component can have for itself. They wait until the owner has regenerated, and then
-    // the owner looks for a type that has them.
+    // ---- Late writes: values that no component can have for itself. They wait until the owner has regenerated, and
+    // then the owner looks for a type that has them.
     bool supportsDelayedWriteParams() const { return supportsDelayedWriteParams_(); }
     bool isSupportedDelayedWriteParam_(ElementId param) const;
-    Err setDelayedWriteParam(ElementId param, const ParameterValue* value);  // 7 for a parameter that is not written late
+    Err setDelayedWriteParam(ElementId param,
+                             const ParameterValue* value);  // 7 for a parameter that is not written late
     const kvo::Map<ElementId, ParamStorage>& getDelayedWriteParams() const { return m_delayedWrites; }
     void clearDelayedWriteParams();
     virtual void commitDelayedWriteParams() {}

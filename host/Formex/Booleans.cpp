@@ -54,9 +54,12 @@ void traceParts(BRepAlgoAPI_BooleanOperation& operation, const KernelModel& mode
 bool isPlausible(double volume, double target, double other, BooleanOperation::Enum operation) {
     const double slack = 1e-6 * (target + other) + c_vecTolerance;
     switch (operation) {
-        case BooleanOperation::Union: return volume >= std::max(target, other) - slack && volume <= target + other + slack;
-        case BooleanOperation::Difference: return volume >= target - other - slack && volume <= target + slack;
-        default: return volume >= -slack && volume <= std::min(target, other) + slack;
+        case BooleanOperation::Union:
+            return volume >= std::max(target, other) - slack && volume <= target + other + slack;
+        case BooleanOperation::Difference:
+            return volume >= target - other - slack && volume <= target + slack;
+        default:
+            return volume >= -slack && volume <= std::min(target, other) + slack;
     }
 }
 
@@ -131,8 +134,8 @@ void nameCopied(Geometry* copy, const Geometry& solid, GeomGenerator* generator,
 }
 
 // What needs no kernel. Nothing changes when this is only a question.
-bool combineQuickly(Geometry* target, const Geometry& solid, BooleanOperation::Enum operation, const BooleanOptions& options,
-                    bool isQuestion = false) {
+bool combineQuickly(Geometry* target, const Geometry& solid, BooleanOperation::Enum operation,
+                    const BooleanOptions& options, bool isQuestion = false) {
     if (options.forceKernel)
         return false;
     Outline box, otherBox;
@@ -174,7 +177,8 @@ bool combineByKernel(Geometry* target, const Geometry& solid, const Geometry& so
 
 Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, BooleanOperation::Enum operation,
                                    const BooleanOptions& options) {
-    if (!target || target == &solid || operation < BooleanOperation::Union || operation > BooleanOperation::Intersection)
+    if (!target || target == &solid || operation < BooleanOperation::Union ||
+        operation > BooleanOperation::Intersection)
         return badInput("a boolean");
     const bool isShell = isLoneFaces(*target) || (operation != BooleanOperation::Union && isAllOpen(*target));
     if (!isShell && target->isGeometryOpen() && !isAllOpen(*target)) {
@@ -211,7 +215,8 @@ Err booleanSolidsAbsorbSecondOperand(Geometry* target, Owner<Geometry> solid, Bo
 namespace {
 class Series {
 public:
-    Series(Geometry* target, std::vector<SecondOperand>* operands, BooleanOperation::Enum operation, const BooleanOptions& options)
+    Series(Geometry* target, std::vector<SecondOperand>* operands, BooleanOperation::Enum operation,
+           const BooleanOptions& options)
         : m_target(target), m_operands(*operands), m_operation(operation), m_options(options) {}
 
     void run() {
@@ -268,9 +273,12 @@ private:
         if (!isSolid(*m_target) || m_target == operand.solid)
             return nullptr;
         if (operand.solid)
-            return isSolid(*operand.solid) && !combineQuickly(m_target, *operand.solid, m_operation, m_options, true) ? operand.solid : nullptr;
+            return isSolid(*operand.solid) && !combineQuickly(m_target, *operand.solid, m_operation, m_options, true)
+                       ? operand.solid
+                       : nullptr;
         XYZ direction = operand.direction;
-        const Owner<CurveLoop> outline = operand.outline ? prepareOutline(*m_target, *operand.outline, &direction) : nullptr;
+        const Owner<CurveLoop> outline =
+            operand.outline ? prepareOutline(*m_target, *operand.outline, &direction) : nullptr;
         if (!outline || m_operation != BooleanOperation::Difference ||
             (!m_options.forceKernel && !hasEnds(operand) &&
              cutByOutline(m_target, *outline, direction, m_options, true)))
@@ -312,8 +320,8 @@ private:
 };
 }  // namespace
 
-Err booleanSolidsCopySecondOperands(Geometry* target, std::vector<SecondOperand>* operands, BooleanOperation::Enum operation,
-                                    const BooleanOptions& options) {
+Err booleanSolidsCopySecondOperands(Geometry* target, std::vector<SecondOperand>* operands,
+                                    BooleanOperation::Enum operation, const BooleanOptions& options) {
     if (!target || !operands || operation < BooleanOperation::Union || operation > BooleanOperation::Intersection)
         return badInput("a boolean");
     Series(target, operands, operation, options).run();

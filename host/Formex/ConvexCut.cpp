@@ -8,7 +8,10 @@
 #include <algorithm>
 
 ConvexCut::ConvexCut(Geometry& geometry, const std::vector<XYZ>& outline, const XYZ& direction)
-    : m_geometry(geometry), m_direction(direction), m_eps(geometry.getEpsCntrl().getVertexEps()), m_corners(outline.size()),
+    : m_geometry(geometry),
+      m_direction(direction),
+      m_eps(geometry.getEpsCntrl().getVertexEps()),
+      m_corners(outline.size()),
       m_sideLoops(outline.size()) {
     for (std::size_t i = 0; i < outline.size(); ++i) {
         XYZ way = outline[(i + 1) % outline.size()] - outline[i];
@@ -141,7 +144,8 @@ bool ConvexCut::cutFace(const Face& face) {
     const XYZ normal = face.getNormal(near[0]->getUses()[0].start());
     int flush = -1;  // the face lies in a side of the opening
     for (int i = 0; i < int(m_sides.size()); ++i)
-        if (std::fabs(vecDot(normal, m_sides[i].normal)) > 1 - 1e-12 && std::fabs(m_sides[i].away(near[0]->getUses()[0].start())) <= m_eps)
+        if (std::fabs(vecDot(normal, m_sides[i].normal)) > 1 - 1e-12 &&
+            std::fabs(m_sides[i].away(near[0]->getUses()[0].start())) <= m_eps)
             flush = i;
     if (flush >= 0 && vecDot(normal, m_sides[flush].normal) < 0)  // the solid is beyond: nothing of it goes
         return true;
@@ -205,8 +209,8 @@ ConvexCut::FaceResult& ConvexCut::resultOf(const Face& face) {
     return m_results[index];
 }
 
-// Whether an old corner lies within a new edge, or a corner of the opening within an edge that stays: the solid would hang
-// together in a line there.
+// Whether an old corner lies within a new edge, or a corner of the opening within an edge that stays: the solid would
+// hang together in a line there.
 bool ConvexCut::touchesOnly(const Face& face, const std::vector<const EdgeLoop*>& near, const std::vector<Use>& uses,
                             std::size_t firstNew, const std::vector<Use>& past) const {
     auto isWithin = [&](const XYZ& point, const Use& use) {
@@ -300,10 +304,14 @@ void ConvexCut::addSideOf(const Face& face, const std::vector<const EdgeLoop*>& 
         double start = stops[i - 1], end = stops[i];
         if (start < from - m_eps || end > to + m_eps || end - start <= m_eps || !isInside((start + end) / 2))
             continue;
-        while (i + 1 < stops.size() && stops[i + 1] <= to + m_eps && (stops[i + 1] - end <= m_eps || isInside((end + stops[i + 1]) / 2)))
+        while (i + 1 < stops.size() && stops[i + 1] <= to + m_eps &&
+               (stops[i + 1] - end <= m_eps || isInside((end + stops[i + 1]) / 2)))
             end = stops[++i];
         const int count = int(m_sides.size());
-        const int standsIn = flush < 0 ? -1 : index == (flush + 1) % count ? index : flush == (index + 1) % count ? flush : -1;
+        const int standsIn = flush < 0                      ? -1
+                             : index == (flush + 1) % count ? index
+                             : flush == (index + 1) % count ? flush
+                                                            : -1;
         m_newEdges.push_back({base + start * along, base + end * along, index, -1, standsIn});
         if (start <= from + m_eps)
             corner(limits[0], m_newEdges.back().start);
@@ -314,8 +322,8 @@ void ConvexCut::addSideOf(const Face& face, const std::vector<const EdgeLoop*>& 
 
 // ---- The opening --------------------------------------------------------------------------------------------------
 
-// Each face with a corner of the opening inside reports it from both sides. Between two such faces stands an edge, where
-// the solid was.
+// Each face with a corner of the opening inside reports it from both sides. Between two such faces stands an edge,
+// where the solid was.
 bool ConvexCut::joinUprights() {
     bool isSolidKnown = false;
     for (int i = 0; i < int(m_corners.size()); ++i) {
@@ -330,14 +338,16 @@ bool ConvexCut::joinUprights() {
         for (std::size_t k = 0; k < pierced.size(); k += 2) {
             if (!pierced[k].entersSolid || pierced[k + 1].entersSolid)
                 return false;
-            m_newEdges.push_back({pierced[k].point, pierced[k + 1].point, (i + int(m_sides.size()) - 1) % int(m_sides.size()), i, i});
+            m_newEdges.push_back(
+                {pierced[k].point, pierced[k + 1].point, (i + int(m_sides.size()) - 1) % int(m_sides.size()), i, i});
             isSolidKnown = true;
         }
     }
     return isSolidKnown || m_geometry.computeVolume() > 0;  // else it may be inside out
 }
 
-// How many loops run along each piece on each side. Where one does no longer, the edge is split, also for its neighbour.
+// How many loops run along each piece on each side. Where one does no longer, the edge is split, also for its
+// neighbour.
 void ConvexCut::countPieces() {
     m_pieceUses.assign(m_pieces.size() * 2, 0);
     for (int e : m_askedEdges)

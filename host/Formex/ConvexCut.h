@@ -1,5 +1,5 @@
-// Openings with straight sides and no corner that points inwards, through solids that are planar there. Each face loses what
-// lies in the opening; the edges that then lack a partner bound the faces of the opening, one for each side.
+// Openings with straight sides and no corner that points inwards, through solids that are planar there. Each face loses
+// what lies in the opening; the edges that then lack a partner bound the faces of the opening, one for each side.
 #pragma once
 
 #include "Formex/Geometry.h"
@@ -20,7 +20,8 @@ public:
     struct Naming {
         std::vector<int> order;  // in which the sides get their ids
         std::function<void(int side, Face* face)> nameSide;
-        std::function<void(const std::vector<std::vector<Edge*>>& uprights)> nameUprights;  // before the sides; may be empty
+        std::function<void(const std::vector<std::vector<Edge*>>& uprights)>
+            nameUprights;  // before the sides; may be empty
     };
     void apply(const Naming& naming, bool keepFormerLoops);
 
@@ -40,7 +41,7 @@ private:
     };
     struct NewEdge {
         XYZ start, end;
-        int side;       // of the opening
+        int side;         // of the opening
         int next = -1;    // an upright stands between two
         int corner = -1;  // of the outline, in which it stands
     };
@@ -76,8 +77,8 @@ private:
     void splitEdge(const Edge& edge);
     bool cutFace(const Face& face);
     void addSideOf(const Face& face, const std::vector<const EdgeLoop*>& loops, int side, int flush);
-    bool touchesOnly(const Face& face, const std::vector<const EdgeLoop*>& near, const std::vector<Use>& uses, std::size_t firstNew,
-                     const std::vector<Use>& past) const;
+    bool touchesOnly(const Face& face, const std::vector<const EdgeLoop*>& near, const std::vector<Use>& uses,
+                     std::size_t firstNew, const std::vector<Use>& past) const;
     bool joinUprights();
     void countPieces();
     bool collectOpen();

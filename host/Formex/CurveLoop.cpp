@@ -45,7 +45,8 @@ Owner<GCurve> CurveLoop::removeCurveFromLoop(const GCurve* curve) {
 // ---- Continuity ---------------------------------------------------------------------------------------------------
 
 void CurveLoop::updateOpenStatus(const TessEpsCntrl& eps) {
-    m_isOpen = m_curves.empty() || !vecAlmostEqual(m_curves.back()->getEnd(1), m_curves[0]->getEnd(0), eps.getVertexEps());
+    m_isOpen =
+        m_curves.empty() || !vecAlmostEqual(m_curves.back()->getEnd(1), m_curves[0]->getEnd(0), eps.getVertexEps());
 }
 
 bool CurveLoop::flipCurvesToMakeContinuous(const TessEpsCntrl& eps) {
@@ -72,8 +73,8 @@ bool CurveLoop::isValid(const TessEpsCntrl& eps, int openLoopType) const {
         if (!m_curves[i]->isValid() ||
             (i && !vecAlmostEqual(m_curves[i - 1]->getEnd(1), m_curves[i]->getEnd(0), eps.getVertexEps())))
             return false;
-    return !m_curves.empty() &&
-           (openLoopType == 2 || vecAlmostEqual(m_curves.back()->getEnd(1), m_curves[0]->getEnd(0), eps.getVertexEps()));
+    return !m_curves.empty() && (openLoopType == 2 || vecAlmostEqual(m_curves.back()->getEnd(1), m_curves[0]->getEnd(0),
+                                                                     eps.getVertexEps()));
 }
 
 // ---- Orientation --------------------------------------------------------------------------------------------------

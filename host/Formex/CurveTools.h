@@ -14,23 +14,27 @@ class Plane;
 // ---- Intersections (CurveTools_Intersect.cpp) ---------------------------------------------------------------------
 // Parameters are raw. "Within" keeps to the curve's bounds; otherwise lines and arcs go on beyond their ends.
 
-IntersectionResult::Enum intersectCurves(const GCurve& a, const GCurve& b, bool within = true, Arr<double>* paramsA = nullptr,
-                                         Arr<double>* paramsB = nullptr, Arr<XYZ>* points = nullptr);
+IntersectionResult::Enum intersectCurves(const GCurve& a, const GCurve& b, bool within = true,
+                                         Arr<double>* paramsA = nullptr, Arr<double>* paramsB = nullptr,
+                                         Arr<XYZ>* points = nullptr);
 // The crossing nearest to a point; false when there is none.
-bool intersectCurvesNearPnt(const GCurve& a, const GCurve& b, const XYZ& near, bool withinA, bool withinB, XYZ* crossing,
-                            double* paramA = nullptr, double* paramB = nullptr);
+bool intersectCurvesNearPnt(const GCurve& a, const GCurve& b, const XYZ& near, bool withinA, bool withinB,
+                            XYZ* crossing, double* paramA = nullptr, double* paramB = nullptr);
 // The parameter is the length from the line's start.
-IntersectionResult::Enum intersectPlaneWithLine(const Plane& plane, const GLine& line, bool within = false, bool = false,
-                                                UV* uv = nullptr, double* param = nullptr, XYZ* point = nullptr);
+IntersectionResult::Enum intersectPlaneWithLine(const Plane& plane, const GLine& line, bool within = false,
+                                                bool = false, UV* uv = nullptr, double* param = nullptr,
+                                                XYZ* point = nullptr);
 IntersectionResult::Enum intersectSurfWithCurve(const Surface& surface, const GCurve& curve, bool within = true,
                                                 bool = true, Arr<double>* params = nullptr, Arr<XYZ>* points = nullptr,
                                                 Arr<UV>* uvs = nullptr);
 // The crossing nearest to an end of the curve; false when there is none.
-bool intersectSurfWithCurveNearEnd(const Surface& surface, const GCurve& curve, int end, double* param, XYZ* point = nullptr);
+bool intersectSurfWithCurveNearEnd(const Surface& surface, const GCurve& curve, int end, double* param,
+                                   XYZ* point = nullptr);
 // Where two surfaces meet. Lines come without bounds. Fails for surfaces that coincide.
 Err intersectSurfaces(const Surface& a, const Surface& b, OwnerArr<GCurve>* curves, bool = true);
 // The common point near the start parameters, which are brought up to date.
-Err intersectThreeSurfsLoc(const Surface& a, const Surface& b, const Surface& c, UV* uvA, UV* uvB, UV* uvC, XYZ* point = nullptr);
+Err intersectThreeSurfsLoc(const Surface& a, const Surface& b, const Surface& c, UV* uvA, UV* uvB, UV* uvC,
+                           XYZ* point = nullptr);
 
 // ---- Projections (CurveTools_Project.cpp) -------------------------------------------------------------------------
 
@@ -42,8 +46,8 @@ Owner<GCurve> makeEllipse(const XYZ& center, const XYZ& u, const XYZ& v, double 
 Err projectSurfEnvToCurve(const Surface& surface, const Plane& plane, Owner<GCurve>* curve);
 // The surface that the second curve sweeps along the first, which is a line. Its normal is first x second.
 Owner<Surface> createSurfaceFromCurves(const GCurve& first, const GCurve& second, bool = false, bool = false);
-// The surface of the straight lines between two curves: two lines, or two arcs about one axis that begin and end side by
-// side. Its normal is the first curve's direction x the way to the second. Null for any others.
+// The surface of the straight lines between two curves: two lines, or two arcs about one axis that begin and end side
+// by side. Its normal is the first curve's direction x the way to the second. Null for any others.
 Owner<Surface> createRuledSurf_DEPRECATED(const GCurve& first, const GCurve& second, Err* err = nullptr);
 // The parameters on the line between which the curve lies, square to the line. Fails on an unbounded curve.
 Err projectCurveOnLine(const GCurve& curve, const GLine& line, double* start, double* end);

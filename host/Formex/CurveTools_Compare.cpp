@@ -36,14 +36,16 @@ bool curvesOverlap(const GCurve& a, const GCurve& b, const XYZ* direction, bool*
         double on = 0;
         for (double share : {0.25, 0.5, 0.75}) {
             double distance = 0;
-            isShared = isShared && !b.closestPoint(a.getPoint(ends[i - 1] + share * (ends[i] - ends[i - 1]), false), nullptr,
-                                                   &on, false, &distance) &&
+            isShared = isShared &&
+                       !b.closestPoint(a.getPoint(ends[i - 1] + share * (ends[i] - ends[i - 1]), false), nullptr, &on,
+                                       false, &distance) &&
                        distance <= std::max(eps, 1e-7);
         }
         if (!isShared)
             continue;
         if (sameSense)
-            *sameSense = vecDot(a.getTangent(ends[i - 1] + 0.75 * (ends[i] - ends[i - 1]), false), b.getTangent(on, false)) > 0;
+            *sameSense =
+                vecDot(a.getTangent(ends[i - 1] + 0.75 * (ends[i] - ends[i - 1]), false), b.getTangent(on, false)) > 0;
         return true;
     }
     return false;
@@ -73,7 +75,8 @@ bool arcsOrLinesAreTheSame(const GCurve& a, const GCurve& b, double eps) {
 
 bool curvesAreCoplanar(const GCurve& a, const GCurve& b, bool* areParallel, bool* areCollinear, Plane* plane) {
     XYZ startA = a.getEnd(0), tangentA = a.getTangent(0), tangentB = b.getTangent(0), normal;
-    bool isParallel = a.curveType() == CurveType::Line && b.curveType() == CurveType::Line && vecsAreParallel(tangentA, tangentB);
+    bool isParallel =
+        a.curveType() == CurveType::Line && b.curveType() == CurveType::Line && vecsAreParallel(tangentA, tangentB);
     XYZ between = b.getEnd(0) - startA, across;
     vecDecompose(between, tangentA, nullptr, &across);
     bool isCollinear = isParallel && vecIsNull(across, 1e-7);
@@ -113,12 +116,14 @@ bool curvesAreCongruent(const GCurve& a, const GCurve& b, const TessEpsCntrl& ep
             to[1] = target->getPoint(0.25);
         }
         Trf move;
-        if (Trf::findRigidBodyTrf(from[0], from[1] - from[0], from[2] - from[0], to[0], to[1] - to[0], to[2] - to[0], &move) &&
+        if (Trf::findRigidBodyTrf(from[0], from[1] - from[0], from[2] - from[0], to[0], to[1] - to[0], to[2] - to[0],
+                                  &move) &&
             move.setToMinimalTransform(from[1] - from[0], to[1] - to[0], from[0], to[0]))
             continue;
         bool fits = true;
         for (int i = 0; i <= 16; ++i)
-            fits = fits && vecAlmostEqual(move.mapPoint(a.getPoint(i / 16.0)), target->getPoint(i / 16.0), eps.getVertexEps());
+            fits = fits &&
+                   vecAlmostEqual(move.mapPoint(a.getPoint(i / 16.0)), target->getPoint(i / 16.0), eps.getVertexEps());
         if (fits && moves)
             moves->push_back(move);
         anyFits = anyFits || fits;

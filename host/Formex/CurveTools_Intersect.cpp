@@ -17,8 +17,12 @@ using Result = IntersectionResult::Enum;
 namespace {
 constexpr double c_near = 1e-7;  // curves this close meet
 
-const GLine* asLine(const GCurve& curve) { return curve.curveType() == CurveType::Line ? static_cast<const GLine*>(&curve) : nullptr; }
-const GArc* asArc(const GCurve& curve) { return curve.curveType() == CurveType::Arc ? static_cast<const GArc*>(&curve) : nullptr; }
+const GLine* asLine(const GCurve& curve) {
+    return curve.curveType() == CurveType::Line ? static_cast<const GLine*>(&curve) : nullptr;
+}
+const GArc* asArc(const GCurve& curve) {
+    return curve.curveType() == CurveType::Arc ? static_cast<const GArc*>(&curve) : nullptr;
+}
 
 // The angle in the turn of the arc's bounds, or next to them.
 double inBounds(const GCurve& curve, double param) {
@@ -112,7 +116,8 @@ Result crossCylinder(const Cylinder& cylinder, const GCurve& curve, std::vector<
     along -= vecDot(along, cylinder.getAxis()) * cylinder.getAxis();
     double a = vecDot(along, along), b = vecDot(from, along), radius = cylinder.getRadius();
     if (a <= 1e-18)
-        return std::fabs(vecLength(from) - radius) <= c_near ? IntersectionResult::CurveInSurface : IntersectionResult::None;
+        return std::fabs(vecLength(from) - radius) <= c_near ? IntersectionResult::CurveInSurface
+                                                             : IntersectionResult::None;
     double middle = -b / a, closest = vecLength(from + middle * along);
     if (closest > radius + c_near)
         return IntersectionResult::None;
@@ -127,10 +132,12 @@ Result crossCylinder(const Cylinder& cylinder, const GCurve& curve, std::vector<
 Result intersectSurfWithCurve(const Surface& surface, const GCurve& curve, bool within, bool, Arr<double>* params,
                               Arr<XYZ>* points, Arr<UV>* uvs) {
     std::vector<double> found;
-    Result result = surface.surfaceType() == SurfaceType::Plane      ? crossPlane(static_cast<const Plane&>(surface), curve, &found)
-                    : surface.surfaceType() == SurfaceType::Cylinder ? crossCylinder(static_cast<const Cylinder&>(surface), curve, &found)
-                    : asLine(curve)                                  ? intersectLineByKernel(surface, *asLine(curve), &found)
-                                                                     : searchCrossings(surface, curve, &found);
+    Result result = surface.surfaceType() == SurfaceType::Plane
+                        ? crossPlane(static_cast<const Plane&>(surface), curve, &found)
+                    : surface.surfaceType() == SurfaceType::Cylinder
+                        ? crossCylinder(static_cast<const Cylinder&>(surface), curve, &found)
+                    : asLine(curve) ? intersectLineByKernel(surface, *asLine(curve), &found)
+                                    : searchCrossings(surface, curve, &found);
     if (result != IntersectionResult::Points)
         return result;
     if (!std::all_of(found.begin(), found.end(), [](double param) { return isFinite(param); })) {
@@ -154,7 +161,8 @@ Result intersectSurfWithCurve(const Surface& surface, const GCurve& curve, bool 
     return found.empty() ? IntersectionResult::None : IntersectionResult::Points;
 }
 
-Result intersectPlaneWithLine(const Plane& plane, const GLine& line, bool within, bool, UV* uv, double* param, XYZ* point) {
+Result intersectPlaneWithLine(const Plane& plane, const GLine& line, bool within, bool, UV* uv, double* param,
+                              XYZ* point) {
     Arr<double> params;
     Arr<XYZ> points;
     Result result = intersectSurfWithCurve(plane, line, within, false, &params, &points);
@@ -178,7 +186,8 @@ bool intersectSurfWithCurveNearEnd(const Surface& surface, const GCurve& curve, 
     if (intersectSurfWithCurve(surface, curve, false, true, &params) != IntersectionResult::Points)
         return false;
     double at = curve.getEndParam(end);
-    *param = *std::min_element(params.begin(), params.end(), [&](double a, double b) { return std::fabs(a - at) < std::fabs(b - at); });
+    *param = *std::min_element(params.begin(), params.end(),
+                               [&](double a, double b) { return std::fabs(a - at) < std::fabs(b - at); });
     if (point)
         *point = curve.getPoint(*param, false);
     return true;
@@ -195,7 +204,8 @@ Result crossLines(const GLine& a, const GLine& b, std::vector<Crossing>* found) 
     XYZ u = a.getDirection(), v = b.getDirection(), between = b.getOrigin() - a.getOrigin(), normal = vecCross(u, v);
     double size = vecDot(normal, normal);
     if (size <= 1e-18)
-        return vecLength(vecCross(between, u)) <= c_near ? IntersectionResult::CurveInSurface : IntersectionResult::None;
+        return vecLength(vecCross(between, u)) <= c_near ? IntersectionResult::CurveInSurface
+                                                         : IntersectionResult::None;
     if (std::fabs(vecDot(between, normal)) > c_near * std::sqrt(size))
         return IntersectionResult::None;
     found->push_back({vecVolume(between, v, normal) / size, vecVolume(between, u, normal) / size});
@@ -212,9 +222,10 @@ Result crossCoplanarArc(const GCurve& curve, const GArc& arc, std::vector<Crossi
         if (distance <= c_near)
             return std::fabs(r - s) <= c_near ? IntersectionResult::CurveInSurface : IntersectionResult::None;
         double along = (distance * distance + r * r - s * s) / (2 * distance);
-        solveAngles(r * vecDot(between, other->getX()) / distance, r * vecDot(between, other->getY()) / distance, along, c_near,
-                    &params);
-    } else if (Result result = asLine(curve) ? crossCylinder(round, curve, &params) : searchCrossings(round, curve, &params);
+        solveAngles(r * vecDot(between, other->getX()) / distance, r * vecDot(between, other->getY()) / distance, along,
+                    c_near, &params);
+    } else if (Result result =
+                   asLine(curve) ? crossCylinder(round, curve, &params) : searchCrossings(round, curve, &params);
                result != IntersectionResult::Points) {
         return result;
     }
@@ -231,7 +242,8 @@ Result crossArc(const GCurve& curve, const GArc& arc, std::vector<Crossing>* fou
         return crossCoplanarArc(curve, arc, found);
     for (double param : params) {
         double on = 0, distance = 0;
-        if (!arc.projectPoint(curve.getPoint(param, false), nullptr, &on, false, nullptr, &distance) && distance <= c_near)
+        if (!arc.projectPoint(curve.getPoint(param, false), nullptr, &on, false, nullptr, &distance) &&
+            distance <= c_near)
             found->push_back({param, on});
     }
     return found->empty() ? IntersectionResult::None : IntersectionResult::Points;
@@ -294,7 +306,8 @@ Result intersectCurves(const GCurve& a, const GCurve& b, bool within, Arr<double
     }
     if (result != IntersectionResult::Points)
         return result;
-    if (!std::all_of(found.begin(), found.end(), [](const Crossing& crossing) { return isFinite(crossing.a + crossing.b); })) {
+    if (!std::all_of(found.begin(), found.end(),
+                     [](const Crossing& crossing) { return isFinite(crossing.a + crossing.b); })) {
         badInput("intersectCurves");
         return IntersectionResult::Failed;
     }
@@ -315,8 +328,8 @@ Result intersectCurves(const GCurve& a, const GCurve& b, bool within, Arr<double
     return count ? IntersectionResult::Points : IntersectionResult::None;
 }
 
-bool intersectCurvesNearPnt(const GCurve& a, const GCurve& b, const XYZ& near, bool withinA, bool withinB, XYZ* crossing,
-                            double* paramA, double* paramB) {
+bool intersectCurvesNearPnt(const GCurve& a, const GCurve& b, const XYZ& near, bool withinA, bool withinB,
+                            XYZ* crossing, double* paramA, double* paramB) {
     Arr<double> onA, onB;
     Arr<XYZ> points;
     if (intersectCurves(a, b, false, &onA, &onB, &points) != IntersectionResult::Points)
@@ -350,8 +363,8 @@ void crossPlaneAndCylinder(const Plane& plane, const Cylinder& cylinder, OwnerAr
         double half = std::sqrt(std::max(0.0, radius * radius - away * away));
         for (double sign : {-1.0, 1.0})
             if (sign > 0 || half > c_near)
-                curves->append(new GLine(GLine::unbounded(cylinder.getCenter() - away * plane.getNorm() + sign * half * side,
-                                                          cylinder.getAxis())));
+                curves->append(new GLine(GLine::unbounded(
+                    cylinder.getCenter() - away * plane.getNorm() + sign * half * side, cylinder.getAxis())));
         return;
     }
     XYZ center = cylinder.getCenter() - plane.signedDistance(cylinder.getCenter()) / slope * cylinder.getAxis();
@@ -359,9 +372,10 @@ void crossPlaneAndCylinder(const Plane& plane, const Cylinder& cylinder, OwnerAr
         curves->append(new GArc(GArc::circle(center, plane.getNorm(), radius)));
         return;
     }
-    XYZ shortAxis = vecCross(plane.getNorm(), cylinder.getAxis()).unit(), longAxis = vecCross(shortAxis, plane.getNorm());
-    curves->append(new GEllipse(center, longAxis, vecCross(plane.getNorm(), longAxis), radius / std::fabs(slope), radius, 0,
-                                2 * std::numbers::pi));
+    XYZ shortAxis = vecCross(plane.getNorm(), cylinder.getAxis()).unit(),
+        longAxis = vecCross(shortAxis, plane.getNorm());
+    curves->append(new GEllipse(center, longAxis, vecCross(plane.getNorm(), longAxis), radius / std::fabs(slope),
+                                radius, 0, 2 * std::numbers::pi));
 }
 }  // namespace
 
@@ -388,7 +402,8 @@ Err intersectSurfaces(const Surface& a, const Surface& b, OwnerArr<GCurve>* curv
     return Err_Success;
 }
 
-Err intersectThreeSurfsLoc(const Surface& a, const Surface& b, const Surface& c, UV* uvA, UV* uvB, UV* uvC, XYZ* point) {
+Err intersectThreeSurfsLoc(const Surface& a, const Surface& b, const Surface& c, UV* uvA, UV* uvB, UV* uvC,
+                           XYZ* point) {
     if (!uvA || !uvB || !uvC)
         return badInput("intersectThreeSurfsLoc");
     const Surface* surfaces[3] = {&a, &b, &c};

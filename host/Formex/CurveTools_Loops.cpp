@@ -14,9 +14,10 @@ Err tessellateCurve(const GCurve& curve, const TessellationTols& tols, Arr<XYZ>*
     if (!curve.isBounded())
         return Err_InvalidInput;
     const double range = curve.getEndParam(1) - curve.getEndParam(0);
-    int pieces = curve.curveType() == CurveType::Line  ? 1
-                 : curve.curveType() == CurveType::Arc ? std::max(1, int(std::ceil(range / tols.maxAngle - c_vecTolerance)))
-                                                       : 0;
+    int pieces = curve.curveType() == CurveType::Line ? 1
+                 : curve.curveType() == CurveType::Arc
+                     ? std::max(1, int(std::ceil(range / tols.maxAngle - c_vecTolerance)))
+                     : 0;
     if (!pieces) {  // other curves by how much their tangent turns
         double turned = 0;
         XYZ last = curve.getTangent(0);

@@ -101,8 +101,8 @@ Err projectSurfEnvToCurve(const Surface& surface, const Plane& plane, Owner<GCur
         return Err_NotApplicable;
     if (surface.surfaceType() == SurfaceType::Cylinder) {
         const auto& cylinder = static_cast<const Cylinder&>(surface);
-        *curve = projectCurveOnToPlane(GArc(cylinder.getCenter(), cylinder.getX(), cylinder.getY(), cylinder.getRadius(),
-                                            used.getMin().u, used.getMax().u),
+        *curve = projectCurveOnToPlane(GArc(cylinder.getCenter(), cylinder.getX(), cylinder.getY(),
+                                            cylinder.getRadius(), used.getMin().u, used.getMax().u),
                                        plane);
         return Err_Success;
     }
@@ -143,8 +143,8 @@ Owner<Surface> createSurfaceFromCurves(const GCurve& first, const GCurve& second
     const auto* arc = asKindOf<GArc>(&second);
     if (!arc || !vecsAreParallel(arc->getNorm(), along))
         return makeSweptSurface(first, second);
-    Owner<Cylinder> cylinder(new Cylinder(arc->getCenter() + vecDot(corner - arc->getCenter(), along) * along, arc->getX(),
-                                          arc->getY(), along, arc->getRadius()));
+    Owner<Cylinder> cylinder(new Cylinder(arc->getCenter() + vecDot(corner - arc->getCenter(), along) * along,
+                                          arc->getX(), arc->getY(), along, arc->getRadius()));
     cylinder->setInward(vecDot(arc->getNorm(), along) > 0);
     for (double v : {0.0, height})
         for (int end = 0; end < 2; ++end)

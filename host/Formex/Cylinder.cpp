@@ -10,7 +10,10 @@ A_CLASS_DEF(Cylinder, Surface, A_CREATE)
 A_FIELDS(Cylinder, 1, A_F(m_x), A_F(m_y), A_F(m_axis), A_F(m_center), A_F(m_radius), A_F(m_isInward))
 
 Cylinder::Cylinder(const XYZ& center, const XYZ& axis, double radius)
-    : m_x(getOrientedOrthoVecFrom(axis)), m_y(vecCross(axis.unit(), m_x)), m_axis(axis.unit()), m_center(center),
+    : m_x(getOrientedOrthoVecFrom(axis)),
+      m_y(vecCross(axis.unit(), m_x)),
+      m_axis(axis.unit()),
+      m_center(center),
       m_radius(radius) {}
 
 int Cylinder::surfaceType() const { return SurfaceType::Cylinder; }

@@ -22,8 +22,10 @@ public:
 
     // Surface
     int surfaceType() const override;
-    void evaluate(UV uv, XYZOut point, XYZOut normal = nullptr, XYZOut du = nullptr, XYZOut dv = nullptr) const override;
-    Err projectPntToSurf(const XYZ& point, UV* uv, double* distance = nullptr, XYZOut projected = nullptr) const override;
+    void evaluate(UV uv, XYZOut point, XYZOut normal = nullptr, XYZOut du = nullptr,
+                  XYZOut dv = nullptr) const override;
+    Err projectPntToSurf(const XYZ& point, UV* uv, double* distance = nullptr,
+                         XYZOut projected = nullptr) const override;
     bool isParallelToVec(const XYZ& direction) const override;
     Err transform(const Trf& trf) override;
     Owner<Surface> offset(double distance, Err* err = nullptr) const override;

@@ -86,7 +86,9 @@ UV Edge::getEndUV(int end, const Face* face) const {
     return uv;
 }
 
-double Edge::getLength() const { return m_curve ? m_curve->exactLengthSlowlyComputed() : vecDist(m_ends[0], m_ends[1]); }
+double Edge::getLength() const {
+    return m_curve ? m_curve->exactLengthSlowlyComputed() : vecDist(m_ends[0], m_ends[1]);
+}
 
 Owner<GCurve> Edge::convertToCrv(const Face* face) const {
     Owner<GCurve> curve = m_curve ? m_curve->copy() : Owner<GCurve>(new GLine(m_ends[0], m_ends[1]));

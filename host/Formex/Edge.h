@@ -1,4 +1,5 @@
-// An edge of a solid: it joins two faces, or bounds one where the shell is open. It runs forward along the face of side 0.
+// An edge of a solid: it joins two faces, or bounds one where the shell is open. It runs forward along the face of side
+// 0.
 #pragma once
 
 #include "Ostrel/Envelope.h"
@@ -23,7 +24,7 @@ public:
     int getSide(const Face* face) const;  // -1 when the edge is not on it
     const EdgeLoop* getLoop(int side) const;
     const EdgeLoop* getLoop(const Face* face) const;  // null when the edge is not on it
-    Edge* next(const Face* face) const;  // along the face's loop, in its sense
+    Edge* next(const Face* face) const;               // along the face's loop, in its sense
     Edge* prev(const Face* face) const;
     // Null takes the edge off the face on that side.
     void setFace(int side, Face* face);

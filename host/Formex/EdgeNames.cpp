@@ -43,7 +43,8 @@ const Face* findFaceAt(const Geometry& cutter, const Edge& edge) {
         const Face* face = cutter.getFace(i);
         double distance = 0;
         int state = 0;
-        if (!face->projectPntToSurf(middle, nullptr, &distance) && std::fabs(distance) <= cutter.getEpsCntrl().getVertexEps() &&
+        if (!face->projectPntToSurf(middle, nullptr, &distance) &&
+            std::fabs(distance) <= cutter.getEpsCntrl().getVertexEps() &&
             !face->pntxyzWithinFace(middle, cutter.getEpsCntrl(), &state) && state)
             return face;
     }
@@ -84,7 +85,8 @@ void nameNewEdges(Geometry& geometry, const Geometry* cutter) {
             sortAlong(begin, end);
         for (int number = 0; begin != end; ++begin, ++number) {
             EdgeHist history(EdgeHistoryKind::FaceMeeting, begin->low, begin->high, number);
-            for (int id = generator->getEdgeId(history); id >= 0 && id < int(taken.size()) && taken[id]; id = generator->getEdgeId(history))
+            for (int id = generator->getEdgeId(history); id >= 0 && id < int(taken.size()) && taken[id];
+                 id = generator->getEdgeId(history))
                 history.setKey(3, ++number);  // an edge that was there before has that name
             generator->updateForEdge(begin->edge, history);
             GeomEdit::putOutOfOrder(begin->edge);

@@ -12,8 +12,8 @@
 namespace {
 struct Prism {
     GeomEdit edit;
-    XYZ up;               // a unit vector from the start to the end
-    double start, end;    // along it
+    XYZ up;             // a unit vector from the start to the end
+    double start, end;  // along it
     Face* caps[2] = {};
     Arr<EdgeLoop> capLoops[2];
 
@@ -61,7 +61,8 @@ void addLoop(Prism& prism, const Profile::Loop& loop, Arr<Face*>* faces) {
     capUses[0].resize(count);
     for (int i = 0; i < count; ++i) {
         const Profile::Side& side = loop.sides[i];
-        Edge* low = edit.addEdge(prism.bottom(side.start), prism.bottom(side.end), moved(side.curve, prism.start * prism.up));
+        Edge* low =
+            edit.addEdge(prism.bottom(side.start), prism.bottom(side.end), moved(side.curve, prism.start * prism.up));
         Edge* high = edit.addEdge(prism.top(side.start), prism.top(side.end), moved(side.curve, prism.end * prism.up));
         Arr<EdgeLoop> boundary;
         if (count > 1) {

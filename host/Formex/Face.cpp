@@ -114,8 +114,13 @@ Reach Face::getReach(const XYZ& direction) const {
     for (const EdgeLoop& loop : m_loops)
         for (const EdgeUse& use : loop.getUses())
             reach.add(use.edge->getReach(direction));
-    addTurns({&direction, 1}, [&](const XYZ& point) { const double at = vecDot(point, direction); return at >= reach.low && at <= reach.high; },
-             [&](const XYZ& point) { reach.add(vecDot(point, direction)); });
+    addTurns(
+        {&direction, 1},
+        [&](const XYZ& point) {
+            const double at = vecDot(point, direction);
+            return at >= reach.low && at <= reach.high;
+        },
+        [&](const XYZ& point) { reach.add(vecDot(point, direction)); });
     return reach;
 }
 
@@ -125,7 +130,9 @@ void Face::addToBBox(Outline* box) const {
             use.edge->addToBBox(box);
     if (!m_loops.empty()) {
         const XYZ axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
-        addTurns(axes, [&](const XYZ& point) { return box->contains(point); }, [&](const XYZ& point) { box->addPoint(point); });
+        addTurns(
+            axes, [&](const XYZ& point) { return box->contains(point); },
+            [&](const XYZ& point) { box->addPoint(point); });
         return;
     }
     const Envelope envelope = m_surface ? m_surface->getEnvelope() : Envelope();
@@ -154,7 +161,8 @@ Owner<Face> Face::standAloneCopy(const Geometry* geometry, const FaceHist* histo
     generator->updateForFace(copy.get(), history ? *history : FaceHist(FaceHistoryKind::CopiedFace, getTag()));
     for (int i = 0; i < copy->m_ownEdges.size(); ++i) {
         const int source = copy->m_ownEdges[i]->getTag();
-        generator->updateForEdge(copy->m_ownEdges[i], EdgeHist(EdgeHistoryKind::CopiedEdge, source, source < 0 ? i : -1));
+        generator->updateForEdge(copy->m_ownEdges[i],
+                                 EdgeHist(EdgeHistoryKind::CopiedEdge, source, source < 0 ? i : -1));
     }
     return copy;
 }

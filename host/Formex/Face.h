@@ -51,7 +51,7 @@ public:
     const EdgeLoop* getLoop(int index) const { return &m_loops[index]; }
     const EdgeLoop* getFirstLoop() const { return m_loops.empty() ? nullptr : &m_loops[0]; }
     void getOuterLoops(Arr<const EdgeLoop*>* loops) const;
-    void getEdges(Arr<Edge*>* edges) const;  // each once
+    void getEdges(Arr<Edge*>* edges) const;               // each once
     Geometry* getGeometry() const { return m_geometry; }  // null when the face stands alone
     int getIndex() const { return m_index; }              // in the solid
 
@@ -91,7 +91,7 @@ private:
     SharedConst<Surface> m_surface;
     bool m_reversed = false;
     bool m_isInOrder = false;  // the loops, as the solid orders them
-    Arr<EdgeLoop> m_loops;  // outer ones first
+    Arr<EdgeLoop> m_loops;     // outer ones first
     Geometry* m_geometry = nullptr;
     // Of a face that stands alone: its edges, and for storing each loop as 1 for an outer one or 0, the number of its
     // edges, and for each its index * 2 + side.

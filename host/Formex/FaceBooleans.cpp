@@ -39,7 +39,8 @@ Err replaceByBoolean(Face* face, const Face& other, BooleanOperation::Enum opera
     Face* result = prism->getFaceWithTag(cap);
     if (!result)
         return Err_Failure;
-    if (Face* rest = prism->getFaceWithTag(generator.getFaceId(FaceHist(FaceHistoryKind::CopiedFace, otherCap))); rest && isUnion)
+    if (Face* rest = prism->getFaceWithTag(generator.getFaceId(FaceHist(FaceHistoryKind::CopiedFace, otherCap)));
+        rest && isUnion)
         GeomEdit(*prism).joinFaces(result, rest);
     GeomEdit::takeBoundary(face, result->standAloneCopy());
     return Err_Success;

@@ -40,13 +40,14 @@ Err FaceMover::plan() {
     return Err_Success;
 }
 
-// Where the one edge of a corner that does not move leads to the surface that does. Its two faces may go over into each other
-// smoothly, so that they have no common point of their own with it.
+// Where the one edge of a corner that does not move leads to the surface that does. Its two faces may go over into each
+// other smoothly, so that they have no common point of their own with it.
 bool FaceMover::slideAlongSide(const std::vector<const Edge*>& edges, XYZ* point) const {
     const Edge* side = nullptr;
     const Surface* target = nullptr;
     for (const Edge* edge : edges) {
-        const bool moves[] = {m_moves.contains(edge->getFace(0)->getIndex()), m_moves.contains(edge->getFace(1)->getIndex())};
+        const bool moves[] = {m_moves.contains(edge->getFace(0)->getIndex()),
+                              m_moves.contains(edge->getFace(1)->getIndex())};
         if (!moves[0] && !moves[1]) {
             if (side && side != edge)
                 return false;

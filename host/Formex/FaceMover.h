@@ -1,4 +1,5 @@
-// Puts faces of a solid onto other surfaces, while all its faces and edges stay: neighbours grow or shrink along themselves.
+// Puts faces of a solid onto other surfaces, while all its faces and edges stay: neighbours grow or shrink along
+// themselves.
 #pragma once
 
 #include "Formex/Geometry.h"

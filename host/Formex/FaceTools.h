@@ -16,12 +16,14 @@ class Trf;
 // face in which its own opening is. Answers whether there is a hit.
 
 // Within: the face itself, its boundary included; otherwise all of its surface.
-bool intersectFaceWithLine(const Face& face, const GLine& line, Arr<UV>* hits, double eps = c_vecTolerance, bool within = true);
+bool intersectFaceWithLine(const Face& face, const GLine& line, Arr<UV>* hits, double eps = c_vecTolerance,
+                           bool within = true);
 // Also what goes through a hole.
 bool doesLineIntFaceInOuterBd(const Face& face, const GLine& line, Arr<UV>* hits);
 
 // Whether they lie on the same surface; the bounds are not compared. The transform leads from b's coordinates to a's.
-bool facesAreCoincident(const Face& a, const Face& b, bool* sameSense = nullptr, double eps = c_vecTolerance, const Trf* relative = nullptr);
+bool facesAreCoincident(const Face& a, const Face& b, bool* sameSense = nullptr, double eps = c_vecTolerance,
+                        const Trf* relative = nullptr);
 // Whether a part of the edge lies in the face.
 Err edgeOverlapsFace(const Edge& edge, const Face& face, double eps, bool* overlaps);
 
@@ -33,14 +35,16 @@ Err mergeFaces(Face* first, const Face& other);
 Err splitFacesWithMultipleOuterLoops(Geometry* geometry);
 // The same for a face that stays as it is. The pieces stand alone but know their neighbours; with one outer loop there
 // are none.
-Err splitDisjointContoursIntoSeparateFaces(const Face& face, Geometry* geometry, bool* wasSplit, OwnerArr<Face>* pieces);
+Err splitDisjointContoursIntoSeparateFaces(const Face& face, Geometry* geometry, bool* wasSplit,
+                                           OwnerArr<Face>* pieces);
 Err removeLoopFromFace(Face* face, int loop);
 Err removeLoopFromFace(const EdgeLoop* loop);
 
 // Moves the sides of a planar face that stands alone inwards, each by the width given for the face beyond it.
 class OffsetBoundaryBySideFaceHelper {
 public:
-    explicit OffsetBoundaryBySideFaceHelper(const Face& face) : m_face(face.standAloneCopy(nullptr, nullptr, &m_copies)) {
+    explicit OffsetBoundaryBySideFaceHelper(const Face& face)
+        : m_face(face.standAloneCopy(nullptr, nullptr, &m_copies)) {
         for (const auto& [edge, copy] : m_copies)
             m_sideFaces[copy] = edge->getOtherFace(&face);
     }
@@ -55,4 +59,5 @@ private:
     kvo::Map<const Face*, double> m_widths;
 };
 // Cuts the band along the sides off what earlier calls left. When no core would remain it fails and leaves the face.
-Err splitFaceByOffsettingSideFaces(Owner<Face>* face, const OffsetBoundaryBySideFaceHelper& offsetter, Owner<Face>* band);
+Err splitFaceByOffsettingSideFaces(Owner<Face>* face, const OffsetBoundaryBySideFaceHelper& offsetter,
+                                   Owner<Face>* band);

@@ -17,8 +17,8 @@ bool meet(const Face& face, const GLine& line, Arr<UV>* hits, double eps, bool w
     }
     Arr<XYZ> points;
     Arr<UV> uvs;
-    if (!face.getSurface() ||
-        intersectSurfWithCurve(*face.getSurface(), line, line.isBounded(), true, nullptr, &points, &uvs) != IntersectionResult::Points)
+    if (!face.getSurface() || intersectSurfWithCurve(*face.getSurface(), line, line.isBounded(), true, nullptr, &points,
+                                                     &uvs) != IntersectionResult::Points)
         return false;
     int count = 0;
     for (int i = 0; i < points.size(); ++i) {
@@ -82,8 +82,9 @@ Err edgeOverlapsFace(const Edge& edge, const Face& face, double eps, bool* overl
         double distance = 0;
         XYZ middle, foot;
         edge.evalxyz((stops[i - 1] + stops[i]) / 2, &middle);
-        if ((stops[i] - stops[i - 1]) * curve->approxLength() <= 10 * eps || face.projectPntToSurf(middle, nullptr, &distance, &foot) ||
-            std::fabs(distance) > eps || !classifyPoint(face, foot, eps, false))
+        if ((stops[i] - stops[i - 1]) * curve->approxLength() <= 10 * eps ||
+            face.projectPntToSurf(middle, nullptr, &distance, &foot) || std::fabs(distance) > eps ||
+            !classifyPoint(face, foot, eps, false))
             continue;
         *overlaps = true;
         break;

@@ -65,7 +65,8 @@ Err splitFacesWithMultipleOuterLoops(Geometry* geometry) {
             Face* piece = edit.addFace(face->getSharedSurface(), face->isReversed());
             inherit(piece, *face);
             if (geometry->getGenerator() && face->getTag() != -1)
-                geometry->getGenerator()->updateForFace(piece, FaceHist(FaceHistoryKind::SplitFace, face->getTag(), int(part)));
+                geometry->getGenerator()->updateForFace(
+                    piece, FaceHist(FaceHistoryKind::SplitFace, face->getTag(), int(part)));
             GeomEdit::setLoops(piece, std::move(parts[part]));
             GeomEdit::updateEnvelope(piece);
         }
@@ -181,7 +182,8 @@ Owner<Face> OffsetBoundaryBySideFaceHelper::makeCore() const {
     return core;
 }
 
-Err splitFaceByOffsettingSideFaces(Owner<Face>* face, const OffsetBoundaryBySideFaceHelper& offsetter, Owner<Face>* band) {
+Err splitFaceByOffsettingSideFaces(Owner<Face>* face, const OffsetBoundaryBySideFaceHelper& offsetter,
+                                   Owner<Face>* band) {
     if (!face || !*face || !band)
         return badInput("splitFaceByOffsettingSideFaces");
     Owner<Face> core = offsetter.makeCore();

@@ -41,7 +41,8 @@ int BoundarySide::pieces() const {
     if (!curve)
         return 1;
     double turned = curve->getEndParam(1) - curve->getEndParam(0);
-    return curve->curveType() == CurveType::Arc ? std::max(1, int(std::ceil(turned / (c_pi / 8) - c_vecTolerance))) : 32;
+    return curve->curveType() == CurveType::Arc ? std::max(1, int(std::ceil(turned / (c_pi / 8) - c_vecTolerance)))
+                                                : 32;
 }
 
 namespace {
@@ -68,7 +69,8 @@ double sweptArea(const BoundarySide& side, const XYZ& about, const XYZ& normal) 
         return vecVolume(arc->getCenter() - about, side.end - side.start, normal) +
                sense * arc->getRadius() * arc->getRadius() * turned * vecDot(arc->getNorm(), normal);
     }
-    return integrate(side.pieces(), [&](double t) { return vecVolume(side.at(t) - about, side.derivative(t), normal); });
+    return integrate(side.pieces(),
+                     [&](double t) { return vecVolume(side.at(t) - about, side.derivative(t), normal); });
 }
 }  // namespace
 
@@ -132,7 +134,8 @@ public:
             return m_box;
         const UV middle = 0.5 * (m_box.getMin() + m_box.getMax()), near = 0.5 * (others.getMin() + others.getMax());
         UV shift = UV(nearestTurn(middle.u, near.u, m_surface.getPeriodU()),
-                      nearestTurn(middle.v, near.v, m_surface.getPeriodV())) - middle;
+                      nearestTurn(middle.v, near.v, m_surface.getPeriodV())) -
+                   middle;
         if (turnsInU())
             shift.v = 0;
         if (std::fabs(m_last.v - m_first.v) > 1e-3)
@@ -314,7 +317,8 @@ bool isOuterLoop(const Face& face, const EdgeLoop& loop) {
     if (face.isPlanar()) {
         double area = 0;
         for (const EdgeUse& use : loop.getUses())
-            area += sweptArea(BoundarySide(use), loop.getUses()[0].start(), static_cast<const Plane*>(surface)->getNorm());
+            area +=
+                sweptArea(BoundarySide(use), loop.getUses()[0].start(), static_cast<const Plane*>(surface)->getNorm());
         return (area > 0) != face.isReversed();
     }
     // The area in the parameters, and how often the loop runs round.
@@ -329,7 +333,8 @@ bool isOuterLoop(const Face& face, const EdgeLoop& loop) {
             if (surface->projectPntToSurf(side.at(double(k) / pieces), &uv) || isPole(poles, uv))
                 continue;
             if (!isFirst)
-                uv = {nearestTurn(uv.u, last.u, surface->getPeriodU()), nearestTurn(uv.v, last.v, surface->getPeriodV())};
+                uv = {nearestTurn(uv.u, last.u, surface->getPeriodU()),
+                      nearestTurn(uv.v, last.v, surface->getPeriodV())};
             else
                 first = uv;
             area += isFirst ? 0 : (last.u - first.u) * (uv.v - first.v) - (last.v - first.v) * (uv.u - first.u);
@@ -380,9 +385,11 @@ FaceMeasure measureCylinder(const Face& face, const XYZ& origin) {
             if (!side.curve)
                 continue;  // along the axis
             auto flow = [&](double t, bool isVolume) {
-                XYZ from = side.at(t) - cylinder.getCenter(), out = from - vecDot(from, cylinder.getAxis()) * cylinder.getAxis();
+                XYZ from = side.at(t) - cylinder.getCenter(),
+                    out = from - vecDot(from, cylinder.getAxis()) * cylinder.getAxis();
                 out = out / radius;
-                XYZ along = vecDot(out, cylinder.getX()) * cylinder.getY() - vecDot(out, cylinder.getY()) * cylinder.getX();
+                XYZ along =
+                    vecDot(out, cylinder.getX()) * cylinder.getY() - vecDot(out, cylinder.getY()) * cylinder.getX();
                 double du = vecDot(side.derivative(t), along);  // times the radius
                 double weight = isVolume ? (vecDot(center, out) + radius) / 3 : 1;
                 return -vecDot(from, cylinder.getAxis()) * du * weight;
@@ -396,9 +403,12 @@ FaceMeasure measureCylinder(const Face& face, const XYZ& origin) {
 
 FaceMeasure measureFace(const Face& face, const XYZ& origin) {
     switch (face.surfaceType()) {
-        case SurfaceType::Plane: return measurePlanar(face, origin);
-        case SurfaceType::Cylinder: return measureCylinder(face, origin);
-        default: return face.getSurface() ? measureFaceByKernel(face, origin) : FaceMeasure();
+        case SurfaceType::Plane:
+            return measurePlanar(face, origin);
+        case SurfaceType::Cylinder:
+            return measureCylinder(face, origin);
+        default:
+            return face.getSurface() ? measureFaceByKernel(face, origin) : FaceMeasure();
     }
 }
 

@@ -1,5 +1,5 @@
-// Faces in the parameters of their surfaces: extents, points inside, areas and their share of a volume. All surfaces and
-// curves are treated alike, planes and straight edges exactly and at once.
+// Faces in the parameters of their surfaces: extents, points inside, areas and their share of a volume. All surfaces
+// and curves are treated alike, planes and straight edges exactly and at once.
 #pragma once
 
 #include "Formex/Face.h"
@@ -22,9 +22,9 @@ struct BoundarySide {
 
     explicit BoundarySide(const EdgeUse& use);
     BoundarySide(const XYZ& start, const XYZ& end, const GCurve* curve = nullptr);  // a line counts as none
-    XYZ at(double t) const;          // from 0 to 1
-    XYZ derivative(double t) const;  // by t
-    int pieces() const;              // in so many parts it bends little
+    XYZ at(double t) const;                                                         // from 0 to 1
+    XYZ derivative(double t) const;                                                 // by t
+    int pieces() const;                                                             // in so many parts it bends little
 };
 
 // The area inside closed sides in a plane, positive when they run counter-clockwise about the normal.

@@ -17,8 +17,8 @@ public:
     explicit GeomCopyData(GeomGenerator* generator, int index = -1) : m_generator(generator), m_index(index) {}
 
     GeomGenerator* m_generator = nullptr;
-    int m_index = -1;      // the family member or the number of the solid; the last key of the histories
-    int m_copyEdges = 1;   // 0: edges and curves stay untagged
+    int m_index = -1;     // the family member or the number of the solid; the last key of the histories
+    int m_copyEdges = 1;  // 0: edges and curves stay untagged
     const kvo::Map<int, TagIdxPair>* m_tagPairs = nullptr;  // source tags that stand for another tag and index
     const GeomHistComputer* m_histComputer = nullptr;
 };

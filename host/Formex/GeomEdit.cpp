@@ -147,7 +147,9 @@ void GeomEdit::transform(const OwnerArr<Edge>& edges, Face* const* faces, int fa
 }
 
 void GeomEdit::joinFaces(Face* face, Face* other) {
-    auto isBetween = [&](const EdgeUse& use) { return use.edge->getFace(1 - use.side) == face || use.edge->getFace(1 - use.side) == other; };
+    auto isBetween = [&](const EdgeUse& use) {
+        return use.edge->getFace(1 - use.side) == face || use.edge->getFace(1 - use.side) == other;
+    };
     auto next = [](const EdgeUse& use) {
         const Edge::Use& at = use.edge->m_uses[use.side];
         const Arr<EdgeUse>& uses = at.face->m_loops[at.loop].m_edges;

@@ -1,5 +1,6 @@
-// How the sources of this library change solids: face by face and loop by loop. Every operation leaves the links between
-// faces, loops and edges whole; the caller sees to it that the result is a solid, and calls finish() at the end.
+// How the sources of this library change solids: face by face and loop by loop. Every operation leaves the links
+// between faces, loops and edges whole; the caller sees to it that the result is a solid, and calls finish() at the
+// end.
 #pragma once
 
 #include "Formex/Geometry.h"
@@ -25,8 +26,8 @@ public:
     }
     static void flip(Edge* edge);  // it runs the other way; its faces stay as they are
     static void setCurve(Edge* edge, const SharedConst<GCurve>& curve) { edge->m_curve = curve; }
-    // Moves surfaces, curves and points, and what lies on the faces. A mirror turns the loops round, so that they run right
-    // again; edges keep their ends, and change their sides instead.
+    // Moves surfaces, curves and points, and what lies on the faces. A mirror turns the loops round, so that they run
+    // right again; edges keep their ends, and change their sides instead.
     static void transform(const OwnerArr<Edge>& edges, Face* const* faces, int faceCount, const Trf& trf);
 
     // Makes one face of two on the same surface. The edges between them are gone.
@@ -78,7 +79,8 @@ private:
 struct FormerLoops {
     struct Loop {
         bool isOuter;
-        std::vector<std::pair<XYZ, SharedConst<GCurve>>> edges;  // the start of each, and its curve when it is not straight
+        std::vector<std::pair<XYZ, SharedConst<GCurve>>>
+            edges;  // the start of each, and its curve when it is not straight
     };
     std::vector<Loop> loops;
 };

@@ -4,7 +4,8 @@
 #include "Pictal/GNode.h"
 
 A_CLASS_DEF(GeomGenerator, AObject, A_ABSTRACT)
-A_FIELDS(GeomGenerator, 1, A_F(m_generatorId), A_F(m_histVersion), A_F(m_faceHists), A_F(m_edgeHists), A_F(m_curveHists))
+A_FIELDS(GeomGenerator, 1, A_F(m_generatorId), A_F(m_histVersion), A_F(m_faceHists), A_F(m_edgeHists),
+         A_F(m_curveHists))
 A_CLASS_DEF(LocalGeomGenerator, GeomGenerator, A_CREATE)
 A_FIELDS(LocalGeomGenerator, 1, A_F(m_table))
 
@@ -26,7 +27,9 @@ int GeomGenerator::update(GeomHistTable& hists, GNode* node, const int* keys, in
 int GeomGenerator::updateForFace(GNode* face, const FaceHist& history) {
     return update(m_faceHists, face, history.data(), history.getType());
 }
-int GeomGenerator::updateForEdge(GNode* edge, const EdgeHist& history) { return update(m_edgeHists, edge, history.data(), -1); }
+int GeomGenerator::updateForEdge(GNode* edge, const EdgeHist& history) {
+    return update(m_edgeHists, edge, history.data(), -1);
+}
 int GeomGenerator::updateForCurve(GNode* curve, const CurveHist& history) {
     return update(m_curveHists, curve, history.data(), -1);
 }

@@ -49,19 +49,22 @@ private:
 // All histories of a generator that match a pattern; -1 in it stands for anything.
 class MatchingFaceHistTableIter : public GeomHistTableIter<FaceHist> {
 public:
-    explicit MatchingFaceHistTableIter(const GeomGenerator& generator, const FaceHist& pattern = FaceHist(), bool activeOnly = false)
+    explicit MatchingFaceHistTableIter(const GeomGenerator& generator, const FaceHist& pattern = FaceHist(),
+                                       bool activeOnly = false)
         : GeomHistTableIter(generator, generator.getFaceHists(), pattern, activeOnly) {}
     FaceHist getFaceHist() const { return getHist(); }
 };
 class MatchingEdgeHistTableIter : public GeomHistTableIter<EdgeHist> {
 public:
-    explicit MatchingEdgeHistTableIter(const GeomGenerator& generator, const EdgeHist& pattern = EdgeHist(), bool activeOnly = false)
+    explicit MatchingEdgeHistTableIter(const GeomGenerator& generator, const EdgeHist& pattern = EdgeHist(),
+                                       bool activeOnly = false)
         : GeomHistTableIter(generator, generator.getEdgeHists(), pattern, activeOnly) {}
     EdgeHist getEdgeHist() const { return getHist(); }
 };
 class MatchingCurveHistTableIter : public GeomHistTableIter<CurveHist> {
 public:
-    explicit MatchingCurveHistTableIter(const GeomGenerator& generator, const CurveHist& pattern = CurveHist(), bool activeOnly = false)
+    explicit MatchingCurveHistTableIter(const GeomGenerator& generator, const CurveHist& pattern = CurveHist(),
+                                        bool activeOnly = false)
         : GeomHistTableIter(generator, generator.getCurveHists(), pattern, activeOnly) {}
 };
 using MatchingFaceTableIter = MatchingFaceHistTableIter;

@@ -120,7 +120,8 @@ void writeCurve(const GCurve* curve, Words& out) {
 SharedConst<GCurve> readCurve(WordReader& in) {
     Owner<GCurve> curve;
     switch (in.word()) {
-        case 'L': return nullptr;
+        case 'L':
+            return nullptr;
         case 'A': {
             XYZ center = in.point(), x = in.point(), y = in.point();
             curve.reset(new GArc(center, x, y, in.number<double>(), 0, 1));
@@ -145,7 +146,8 @@ SharedConst<GCurve> readCurve(WordReader& in) {
             curve.reset(new GNurbSpline(degree, poles, weights, knots));
             break;
         }
-        default: in.fail();
+        default:
+            in.fail();
     }
     curve->setEndParam(0, in.number<double>());
     curve->setEndParam(1, in.number<double>());
@@ -174,7 +176,8 @@ void writeSurface(const Surface* surface, Words& out) {
 SharedConst<Surface> readSurface(WordReader& in) {
     Owner<Surface> surface;
     switch (in.word()) {
-        case '-': return nullptr;
+        case '-':
+            return nullptr;
         case 'P': {
             XYZ x = in.point(), y = in.point(), normal = in.point();
             surface.reset(new Plane(x, y, normal, in.point()));
@@ -187,8 +190,11 @@ SharedConst<Surface> readSurface(WordReader& in) {
             surface = std::move(cylinder);
             break;
         }
-        case 'S': surface = ObjectReader::readSingle<Surface>(in.raw(in.integer())); break;
-        default: in.fail();
+        case 'S':
+            surface = ObjectReader::readSingle<Surface>(in.raw(in.integer()));
+            break;
+        default:
+            in.fail();
     }
     double corners[4];
     in.numbers(corners, 4);

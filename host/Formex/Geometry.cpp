@@ -54,7 +54,9 @@ void GeomBody::swap(GeomBody& other) noexcept {
 
 Geometry::Geometry(const TessEpsCntrl& eps) : m_epsType(eps.getType()) {}
 
-Geometry::Geometry(const Geometry& other) : GBRep(other), m_epsType(other.m_epsType), m_body(other.m_body) { fieldsReplaced_(); }
+Geometry::Geometry(const Geometry& other) : GBRep(other), m_epsType(other.m_epsType), m_body(other.m_body) {
+    fieldsReplaced_();
+}
 
 Geometry& Geometry::operator=(const Geometry& other) {
     GBRep::operator=(other);
@@ -82,7 +84,8 @@ Hist copiedHist(const GeomCopyData& data, int kind, int computerType, int source
     if (const TagIdxPair* other = data.m_tagPairs ? kvo::find(*data.m_tagPairs, source) : nullptr)
         from = *other;
     Arr<int> keys;
-    if (data.m_histComputer && !data.m_histComputer->computeKeys(computerType, source, &keys) && keys.size() == Hist::Size)
+    if (data.m_histComputer && !data.m_histComputer->computeKeys(computerType, source, &keys) &&
+        keys.size() == Hist::Size)
         return Hist(keys.data());
     return Hist(kind, from.tag, from.idx);
 }
@@ -176,7 +179,8 @@ Face* Geometry::addFace(const Surface& surface, const CurveLoop& loop, const Fac
     for (const GCurve* curve : loop)
         for (double t : {0.0, 0.5}) {
             double distance = 0;
-            if (surface.projectPntToSurf(curve->getPoint(t), nullptr, &distance) || std::fabs(distance) > getEpsCntrl().getVertexEps())
+            if (surface.projectPntToSurf(curve->getPoint(t), nullptr, &distance) ||
+                std::fabs(distance) > getEpsCntrl().getVertexEps())
                 return nullptr;
         }
     GeomEdit edit(*this);
@@ -185,7 +189,8 @@ Face* Geometry::addFace(const Surface& surface, const CurveLoop& loop, const Fac
     for (const GCurve* curve : loop) {
         const bool isStraight = curve->curveType() == CurveType::Line;
         EdgeHist named(EdgeHistoryKind::EdgeOnCurve, curve->getTag());
-        uses.push_back({edit.addEdge(curve->getEnd(0), curve->getEnd(1), SharedConst<GCurve>(isStraight ? nullptr : curve->copy().release()),
+        uses.push_back({edit.addEdge(curve->getEnd(0), curve->getEnd(1),
+                                     SharedConst<GCurve>(isStraight ? nullptr : curve->copy().release()),
                                      curve->getTag() == -1 ? nullptr : &named),
                         0});
     }

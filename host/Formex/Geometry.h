@@ -59,7 +59,9 @@ public:
     // ---- Ids ------------------------------------------------------------------------------------------------------
     // The copy's faces, edges and curves get ids of the target generator, with the source's ids in their histories.
     Owner<Geometry> copy(const GeomCopyData& data = GeomCopyData()) const;
-    GeomGenerator* getGenerator() const { return m_generator.get(); }  // of new faces and edges; null: they stay untagged
+    GeomGenerator* getGenerator() const {
+        return m_generator.get();
+    }  // of new faces and edges; null: they stay untagged
     void setGenerator(GeomGenerator* generator) { m_generator = generator; }
     // The solid as a whole may have an id too. Answers it.
     int setGeometryTag(GeomGenerator* generator, const CurveHist& history);
@@ -71,7 +73,7 @@ public:
     bool hasFaces() const { return !m_body.faces.empty(); }
     Face* getFace(int index) const { return m_body.faces[index]; }
     bool hasFace(const Face* face) const;  // it is part of the body still
-    Face* getFaceWithTag(int tag) const;  // null when absent
+    Face* getFaceWithTag(int tag) const;   // null when absent
     Edge* getEdgeWithTag(int tag) const;
     int getNumEdges() const { return m_body.edges.size(); }
     Edge* getEdge(int index) const { return m_body.edges[index]; }
@@ -88,9 +90,9 @@ public:
     Face* addFace(const Plane& plane, const OwnerArr<CurveLoop>& loops, const FaceHist* history = nullptr);
     Face* addFace(const Plane& plane, const CurveLoop& loop, const FaceHist* history = nullptr);
     Face* addFace(const Surface& surface, const CurveLoop& loop, const FaceHist* history = nullptr);  // on any surface
-    Face* acquireFace(Owner<Face> face);  // one that stands alone, with its edges
+    Face* acquireFace(Owner<Face> face);          // one that stands alone, with its edges
     void acquireGeometry(Owner<Geometry> other);  // all of it, ids as they are
-    void removeFace(Face* face);  // the shell is open there afterwards
+    void removeFace(Face* face);                  // the shell is open there afterwards
     // With the face that it is painted on: a region.
     void removeFace(GFace* region, bool, const kvo::Set<int>*, Face* face, const void* = nullptr);
     void removeAll();

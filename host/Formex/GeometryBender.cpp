@@ -317,7 +317,9 @@ Err GeometryBender::bendContent(Face* face) const {
     if (face->getFilling()) {
         const XYZ* origin = face->getFilling()->getOrigin();
         const EdgeLoop* loop = face->getFirstLoop();
-        const XYZ at = origin ? *origin : loop && loop->getFirstEdge() ? loop->getFirstEdge()->getVertex(0) : m_line.getEnd(0);
+        const XYZ at = origin                         ? *origin
+                       : loop && loop->getFirstEdge() ? loop->getFirstEdge()->getVertex(0)
+                                                      : m_line.getEnd(0);
         face->getFillingForWrite()->transform(sectionTrf(distanceAlong(at)));
     }
     return Err_Success;

@@ -35,8 +35,8 @@ void dropDoubles(double eps, Arr<XYZ>* points) {
 }
 }  // namespace
 
-// Where a round edge begins means nothing. Its centre marks it, with two points of its axis that tell how large it is; an
-// ellipse is marked by the ends of its axes.
+// Where a round edge begins means nothing. Its centre marks it, with two points of its axis that tell how large it is;
+// an ellipse is marked by the ends of its axes.
 GeometryData::GeometryData(const Geometry& geometry) {
     m_volume = geometry.computeVolume();
     m_area = geometry.computeArea();

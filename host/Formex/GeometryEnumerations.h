@@ -111,7 +111,8 @@ struct FaceHistoryKind {
         KeptRegion = 89,    // Face region that stays when the others are removed
         SweepCap = 201,     // End face of an extrusion or a sweep; then 0 for its start or 1 for its end
         SweepSide = 202,    // Side face of one; then the tags of its profile curve and its path curve
-        SewnFace = 203,     // Face that closes a solid on a target; then its place in the target and the end face it took over from
+        SewnFace = 203,  // Face that closes a solid on a target; then its place in the target and the end face it took
+                         // over from
     };
 };
 

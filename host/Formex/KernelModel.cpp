@@ -98,7 +98,9 @@ private:
             for (int end = 0; end < 2; ++end)
                 box.addPoint(edge->getVertex(end));
         const XYZ size = box.getSize();
-        const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;  // the longest tells most apart
+        const int axis = size.x >= size.y && size.x >= size.z ? 0
+                         : size.y >= size.z                   ? 1
+                                                              : 2;  // the longest tells most apart
         struct Range {
             double low, high;
             int edge;
@@ -109,7 +111,8 @@ private:
                 const auto [low, high] = std::minmax({m_edges[i]->getVertex(0)[axis], m_edges[i]->getVertex(1)[axis]});
                 ranges.push_back({low, high, i});
             }
-        std::sort(ranges.begin(), ranges.end(), [](const Range& a, const Range& b) { return std::tie(a.low, a.edge) < std::tie(b.low, b.edge); });
+        std::sort(ranges.begin(), ranges.end(),
+                  [](const Range& a, const Range& b) { return std::tie(a.low, a.edge) < std::tie(b.low, b.edge); });
         for (std::size_t i = 0; i < ranges.size(); ++i)
             for (std::size_t k = i + 1; k < ranges.size() && ranges[k].low <= ranges[i].high + c_touch; ++k)
                 if (const int a = ranges[i].edge, b = ranges[k].edge; overlap(*m_edges[a], *m_edges[b]))
@@ -119,11 +122,13 @@ private:
     }
     static bool overlap(const Edge& a, const Edge& b) {
         const XYZ start = a.getVertex(0), way = a.getVertex(1) - start;
-        const double size = vecDot(way, way), from = vecDot(b.getVertex(0) - start, way), to = vecDot(b.getVertex(1) - start, way);
+        const double size = vecDot(way, way), from = vecDot(b.getVertex(0) - start, way),
+                     to = vecDot(b.getVertex(1) - start, way);
         const double slack = c_touch * std::sqrt(size);
         if (std::max(from, to) <= slack || std::min(from, to) >= size - slack)
             return false;
-        return vecDist(start + from / size * way, b.getVertex(0)) <= c_touch && vecDist(start + to / size * way, b.getVertex(1)) <= c_touch;
+        return vecDist(start + from / size * way, b.getVertex(0)) <= c_touch &&
+               vecDist(start + to / size * way, b.getVertex(1)) <= c_touch;
     }
     void placeEnd(int edge, int end, EquivalenceRelationTracker* ends) {
         const XYZ &point = m_edges[end / 2]->getVertex(end % 2), &start = m_edges[edge]->getVertex(0);
@@ -225,7 +230,8 @@ private:
         for (const TopoDS_Edge& piece : m_touchedPieces) {
             const TopoDS_Vertex first = TopExp::FirstVertex(piece), last = TopExp::LastVertex(piece);
             if ((first.IsSame(from) && last.IsSame(to)) || (first.IsSame(to) && last.IsSame(from))) {
-                m_pieces[index].push_back(TopoDS::Edge(piece.Oriented(first.IsSame(from) ? TopAbs_FORWARD : TopAbs_REVERSED)));
+                m_pieces[index].push_back(
+                    TopoDS::Edge(piece.Oriented(first.IsSame(from) ? TopAbs_FORWARD : TopAbs_REVERSED)));
                 return true;
             }
         }
@@ -261,7 +267,8 @@ private:
     }
 
     // The kernel wants a face for each outer loop, with the holes inside it.
-    std::vector<TopoDS_Shape> makeFace(const Face& face, const handle<Geom_Surface>& surface, const std::vector<Seam>& seams) {
+    std::vector<TopoDS_Shape> makeFace(const Face& face, const handle<Geom_Surface>& surface,
+                                       const std::vector<Seam>& seams) {
         // Wires run counter-clockwise about the surface's normal, our loops about the face's.
         const bool isTurned = face.isReversed() != isTurnedInKernel(*face.getSurface());
         std::vector<TopoDS_Face> made;
@@ -298,8 +305,8 @@ private:
                 std::vector<Use> wire;
                 for (const EdgeUse& use : loop.getUses())
                     append(use, &wire);
-                addWire(outer || made.empty() ? addFace(i) : made[findAround(face, loop, surface, outerLoops, seams)], surface,
-                        wire, isTurned);
+                addWire(outer || made.empty() ? addFace(i) : made[findAround(face, loop, surface, outerLoops, seams)],
+                        surface, wire, isTurned);
             }
         if (made.empty())
             throw Standard_Failure("A face without bounds");
@@ -309,8 +316,8 @@ private:
         return {made.begin(), made.end()};
     }
 
-    int findAround(const Face& face, const EdgeLoop& hole, const handle<Geom_Surface>& surface, const std::vector<int>& outerLoops,
-                   const std::vector<Seam>& seams) const {
+    int findAround(const Face& face, const EdgeLoop& hole, const handle<Geom_Surface>& surface,
+                   const std::vector<int>& outerLoops, const std::vector<Seam>& seams) const {
         const XYZ& point = hole.getUses()[0].start();
         for (int i = 0; i < int(outerLoops.size()) && outerLoops.size() > 1; ++i) {
             if (outerLoops[i] < 0) {
@@ -399,14 +406,16 @@ private:
             std::size_t other = i + 1;  // of a seam: its second passage
             while (other < uses.size() && !uses[other].edge.IsSame(uses[i].edge))
                 ++other;
-            bool isSecond = std::any_of(uses.begin(), uses.begin() + i, [&](const Use& use) { return use.edge.IsSame(uses[i].edge); });
+            bool isSecond = std::any_of(uses.begin(), uses.begin() + i,
+                                        [&](const Use& use) { return use.edge.IsSame(uses[i].edge); });
             if (isSecond)
                 continue;
             const double eps = std::max(c_eps, 1.1 * deviations[i]);
             if (other == uses.size())
                 m_build.UpdateEdge(uses[i].edge, curves[i], face, eps);
             else
-                m_build.UpdateEdge(uses[i].edge, curves[uses[i].isForward ? i : other], curves[uses[i].isForward ? other : i], face, eps);
+                m_build.UpdateEdge(uses[i].edge, curves[uses[i].isForward ? i : other],
+                                   curves[uses[i].isForward ? other : i], face, eps);
             for (const TopoDS_Vertex& end : {TopExp::FirstVertex(uses[i].edge), TopExp::LastVertex(uses[i].edge)})
                 m_build.UpdateVertex(end, eps);
         }
@@ -457,8 +466,8 @@ private:
     }
 
     // A hole lies in the same turn round the surface as the wire about it.
-    void moveToOthers(const TopoDS_Face& face, const std::vector<handle<Geom2d_Curve>>& curves, const std::vector<Use>& uses,
-                      double periodU, double periodV) {
+    void moveToOthers(const TopoDS_Face& face, const std::vector<handle<Geom2d_Curve>>& curves,
+                      const std::vector<Use>& uses, double periodU, double periodV) {
         if (periodU == 0 && periodV == 0)
             return;
         Envelope extent;
@@ -471,7 +480,8 @@ private:
             }
         }
         const UV middle = 0.5 * (extent.getMin() + extent.getMax());
-        auto known = std::find_if(m_turns.begin(), m_turns.end(), [&](const auto& turn) { return turn.first.IsSame(face); });
+        auto known =
+            std::find_if(m_turns.begin(), m_turns.end(), [&](const auto& turn) { return turn.first.IsSame(face); });
         if (known == m_turns.end()) {
             m_turns.emplace_back(face, middle);
             return;

@@ -28,7 +28,7 @@ using ShapeMap = NCollection_DataMap<TopoDS_Shape, T, TopTools_ShapeMapHasher>;
 struct KernelResult::Data {
     std::vector<Operand> operands;
     ShapeMap<Source> faces;
-    ShapeMap<std::vector<Source>> edges;  // several where edges lay on each other
+    ShapeMap<std::vector<Source>> edges;                            // several where edges lay on each other
     std::vector<std::vector<TopoDS_Shape>> faceShapes, edgeShapes;  // of what was read
 };
 
@@ -63,7 +63,7 @@ struct Half {
     bool isForward;
     int face;
     int next = -1;
-    int twin = -1;  // on the face beyond
+    int twin = -1;         // on the face beyond
     bool isInner = false;  // between two pieces of one face
     int chain = -1;        // which of our edges it is part of
 };
@@ -76,7 +76,8 @@ struct Chain {
 
 class Reader {
 public:
-    Reader(const std::vector<KernelResult::Operand>& operands, const ShapeMap<Source>& faces, const ShapeMap<std::vector<Source>>& edges)
+    Reader(const std::vector<KernelResult::Operand>& operands, const ShapeMap<Source>& faces,
+           const ShapeMap<std::vector<Source>>& edges)
         : m_operands(operands), m_faceSources(faces), m_edgeSources(edges) {}
 
     using Shapes = std::vector<std::vector<TopoDS_Shape>>;
@@ -122,7 +123,8 @@ private:
     }
     XYZ cornerAt(const TopoDS_Vertex& vertex) const {
         XYZ point = fromPnt(BRep_Tool::Pnt(vertex));
-        auto corner = std::lower_bound(m_corners.begin(), m_corners.end(), point.x - c_eps, [](const XYZ& a, double x) { return a.x < x; });
+        auto corner = std::lower_bound(m_corners.begin(), m_corners.end(), point.x - c_eps,
+                                       [](const XYZ& a, double x) { return a.x < x; });
         for (; corner != m_corners.end() && corner->x <= point.x + c_eps; ++corner)
             if (vecDist(*corner, point) <= c_eps)
                 return *corner;
@@ -185,8 +187,8 @@ private:
 
     int groupOf(int half) const { return m_faceGroups[m_halves[half].face]; }
 
-    // Finds the other side of each edge. Where solids touch in a line more than two faces meet there: then it is the next
-    // one round the edge, through the solid.
+    // Finds the other side of each edge. Where solids touch in a line more than two faces meet there: then it is the
+    // next one round the edge, through the solid.
     void pairHalves() {
         ShapeMap<std::vector<int>> byEdge;
         for (int i = 0; i < int(m_halves.size()); ++i) {
@@ -199,7 +201,8 @@ private:
             int best = -1;
             double least = 10;
             for (int other : all) {
-                if (m_halves[i].twin >= 0 || m_halves[other].twin >= 0 || m_halves[other].isForward == m_halves[i].isForward ||
+                if (m_halves[i].twin >= 0 || m_halves[other].twin >= 0 ||
+                    m_halves[other].isForward == m_halves[i].isForward ||
                     m_faceBodies[m_halves[other].face] != m_faceBodies[m_halves[i].face])
                     continue;
                 const double angle = all.size() > 2 ? angleThroughSolid(m_halves[i], m_halves[other]) : 0;
@@ -279,18 +282,20 @@ private:
         const handle<Geom_Curve> curve = BRep_Tool::Curve(a.edge, start, end);
         BRep_Tool::Curve(b.edge, otherStart, otherEnd);
         const double place = a.isForward ? end : start, next = b.isForward ? otherStart : otherEnd;
-        return !handle<Geom_BSplineCurve>::DownCast(curve).IsNull() && std::fabs(place - next) > 0.5 * (curve->LastParameter() - curve->FirstParameter());
+        return !handle<Geom_BSplineCurve>::DownCast(curve).IsNull() &&
+               std::fabs(place - next) > 0.5 * (curve->LastParameter() - curve->FirstParameter());
     }
     static bool liesOnSameCurve(const Half& a, const Half& b) {
         double start = 0, end = 0, otherStart = 0, otherEnd = 0;
-        handle<Geom_Curve> first = BRep_Tool::Curve(a.edge, start, end), second = BRep_Tool::Curve(b.edge, otherStart, otherEnd);
+        handle<Geom_Curve> first = BRep_Tool::Curve(a.edge, start, end),
+                           second = BRep_Tool::Curve(b.edge, otherStart, otherEnd);
         Owner<GCurve> curve = fromKernel(first, start, end);
         if (curve->curveType() != CurveType::Line && curve->curveType() != CurveType::Arc)
             return first == second;
         for (double share : {0.0, 0.5, 1.0}) {
             double distance = 0;
-            if (curve->projectPoint(fromPnt(second->Value(otherStart + share * (otherEnd - otherStart))), nullptr, nullptr, false,
-                                    nullptr, &distance) ||
+            if (curve->projectPoint(fromPnt(second->Value(otherStart + share * (otherEnd - otherStart))), nullptr,
+                                    nullptr, false, nullptr, &distance) ||
                 distance > 1e-6)
                 return false;
         }
@@ -348,9 +353,8 @@ private:
             return;
         // A closed edge begins where it did before.
         const XYZ& start = m_operands[chain.source.operand].edges[chain.source.index]->getVertex(0);
-        auto same = std::find_if(chain.halves.begin(), chain.halves.end(), [&](int half) {
-            return vecDist(cornerAt(startOf(m_halves[half])), start) <= c_eps;
-        });
+        auto same = std::find_if(chain.halves.begin(), chain.halves.end(),
+                                 [&](int half) { return vecDist(cornerAt(startOf(m_halves[half])), start) <= c_eps; });
         if (same != chain.halves.end())
             std::rotate(chain.halves.begin(), same, chain.halves.end());
     }

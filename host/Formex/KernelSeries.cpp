@@ -181,7 +181,8 @@ SolidUpdate KernelSeries::takeNext(const Geometry& target, BooleanOperation::Enu
     for (int i = 0; i < update.made->getNumFaces(); ++i) {
         const KernelResult::Source source = update.faceSources[i];
         for (const TopoDS_Shape& piece : result.getShapesOfFace(i))
-            data.faces.emplace_back(piece, source.operand == 0 ? target.getFace(source.index) : update.made->getFace(i));
+            data.faces.emplace_back(piece,
+                                    source.operand == 0 ? target.getFace(source.index) : update.made->getFace(i));
     }
     for (int i = 0; i < update.made->getNumEdges(); ++i)
         for (const TopoDS_Shape& piece : result.getShapesOfEdge(i))

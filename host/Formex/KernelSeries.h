@@ -1,6 +1,6 @@
-// Several solids joined to one or taken from it, one after the other, with a single call of the solid kernel: it parts all
-// of them into cells, and every step only says which cells are in the body from then on. Each step is read back by itself,
-// so that its faces and edges come about as if there had been a call for each.
+// Several solids joined to one or taken from it, one after the other, with a single call of the solid kernel: it parts
+// all of them into cells, and every step only says which cells are in the body from then on. Each step is read back by
+// itself, so that its faces and edges come about as if there had been a call for each.
 #pragma once
 
 #include "Formex/KernelModel.h"

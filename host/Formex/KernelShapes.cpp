@@ -92,7 +92,8 @@ handle<Geom_Curve> toKernel(const GCurve& curve) {
     if (const auto* line = asKindOf<GLine>(&curve))
         return new Geom_Line(toPnt(line->getOrigin()), toDir(line->getDirection()));
     if (const auto* arc = asKindOf<GArc>(&curve))
-        return new Geom_Circle(gp_Ax2(toPnt(arc->getCenter()), toDir(arc->getNorm()), toDir(arc->getX())), arc->getRadius());
+        return new Geom_Circle(gp_Ax2(toPnt(arc->getCenter()), toDir(arc->getNorm()), toDir(arc->getX())),
+                               arc->getRadius());
     if (const auto* ellipse = asKindOf<GEllipse>(&curve); ellipse && ellipse->getRadiusX() >= ellipse->getRadiusY()) {
         XYZ x, normal;
         ellipse->getVecs(&x, nullptr, &normal);
@@ -110,10 +111,12 @@ Owner<GCurve> fromKernel(const handle<Geom_Curve>& given, double start, double e
         curve = trimmed->BasisCurve();
     Owner<GCurve> result;
     if (auto line = handle<Geom_Line>::DownCast(curve)) {
-        result.reset(new GLine(GLine::unbounded(fromPnt(line->Position().Location()), fromDir(line->Position().Direction()))));
+        result.reset(
+            new GLine(GLine::unbounded(fromPnt(line->Position().Location()), fromDir(line->Position().Direction()))));
     } else if (auto circle = handle<Geom_Circle>::DownCast(curve)) {
         const gp_Ax2& axes = circle->Position();
-        result.reset(new GArc(fromPnt(axes.Location()), fromDir(axes.XDirection()), fromDir(axes.YDirection()), circle->Radius(), 0, 1));
+        result.reset(new GArc(fromPnt(axes.Location()), fromDir(axes.XDirection()), fromDir(axes.YDirection()),
+                              circle->Radius(), 0, 1));
     } else if (auto ellipse = handle<Geom_Ellipse>::DownCast(curve)) {
         const gp_Ax2& axes = ellipse->Position();
         result.reset(new GEllipse(fromPnt(axes.Location()), fromDir(axes.XDirection()), fromDir(axes.YDirection()),
@@ -136,7 +139,8 @@ handle<Geom_Surface> toKernel(const Surface& surface) {
         return new Geom_Plane(gp_Ax3(toPnt(plane->getOrigin()), toDir(plane->getNorm()), toDir(plane->getX())));
     if (const auto* cylinder = asKindOf<Cylinder>(&surface))
         return new Geom_CylindricalSurface(
-            gp_Ax3(toPnt(cylinder->getCenter()), toDir(cylinder->getAxis()), toDir(cylinder->getX())), cylinder->getRadius());
+            gp_Ax3(toPnt(cylinder->getCenter()), toDir(cylinder->getAxis()), toDir(cylinder->getX())),
+            cylinder->getRadius());
     const auto* other = asKindOf<KernelSurface>(&surface);
     if (!other || other->getKernelSurface().IsNull())
         throw Standard_Failure("No such surface in a solid");
@@ -161,8 +165,8 @@ Owner<Surface> fromKernel(const handle<Geom_Surface>& given) {
     }
     if (auto cylinder = handle<Geom_CylindricalSurface>::DownCast(surface)) {
         const gp_Ax3& axes = cylinder->Position();
-        Owner<Cylinder> result(new Cylinder(fromPnt(axes.Location()), fromDir(axes.XDirection()), fromDir(axes.YDirection()),
-                                            fromDir(axes.Direction()), cylinder->Radius()));
+        Owner<Cylinder> result(new Cylinder(fromPnt(axes.Location()), fromDir(axes.XDirection()),
+                                            fromDir(axes.YDirection()), fromDir(axes.Direction()), cylinder->Radius()));
         result->setInward(!axes.Direct());
         return result;
     }
@@ -185,7 +189,8 @@ SharedConst<Surface> makeExtrudedSurface(const GCurve& curve, const XYZ& directi
     Owner<GCurve> base = curve.copy();
     base->move(start * direction);
     try {  // the kernel's normal is tangent x direction
-        return SharedConst<Surface>(new KernelSurface(new Geom_SurfaceOfLinearExtrusion(toKernel(*base), toDir(direction))));
+        return SharedConst<Surface>(
+            new KernelSurface(new Geom_SurfaceOfLinearExtrusion(toKernel(*base), toDir(direction))));
     } catch (const Standard_Failure&) {
         return nullptr;
     }
@@ -252,7 +257,8 @@ SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, 
 
 Owner<GCurve> getExtrudedCurve(const Surface& surface) {
     const auto* kernelSurface = asKindOf<KernelSurface>(&surface);
-    auto extruded = kernelSurface ? handle<Geom_SurfaceOfLinearExtrusion>::DownCast(kernelSurface->getKernelSurface()) : nullptr;
+    auto extruded =
+        kernelSurface ? handle<Geom_SurfaceOfLinearExtrusion>::DownCast(kernelSurface->getKernelSurface()) : nullptr;
     if (extruded.IsNull())
         return nullptr;
     const handle<Geom_Curve> curve = extruded->BasisCurve();
@@ -260,11 +266,13 @@ Owner<GCurve> getExtrudedCurve(const Surface& surface) {
 }
 
 IntersectionResult::Enum intersectLineByKernel(const Surface& surface, const GLine& line, std::vector<double>* params) {
-    const double start = line.isBounded() ? line.getEndParam(0) : 0, length = line.isBounded() ? line.getEndParam(1) - start : 1;
+    const double start = line.isBounded() ? line.getEndParam(0) : 0,
+                 length = line.isBounded() ? line.getEndParam(1) - start : 1;
     bool isInside = true;  // the kernel gives single points then
     for (double share : {0.0, 0.4, 1.0}) {
         double distance = 0;
-        isInside = isInside && !surface.projectPntToSurf(line.getPoint(start + share * length, false), nullptr, &distance) &&
+        isInside = isInside &&
+                   !surface.projectPntToSurf(line.getPoint(start + share * length, false), nullptr, &distance) &&
                    std::fabs(distance) <= 1e-7;
     }
     if (isInside)
@@ -292,7 +300,8 @@ Err intersectSurfacesByKernel(const Surface& a, const Surface& b, OwnerArr<GCurv
             return Err_ModelingFailed;
         for (int i = 1; i <= crossing.NbLines(); ++i) {
             const handle<Geom_Curve>& line = crossing.Line(i);
-            curves->append(fromKernel(line, std::max(line->FirstParameter(), -1e30), std::min(line->LastParameter(), 1e30)));
+            curves->append(
+                fromKernel(line, std::max(line->FirstParameter(), -1e30), std::min(line->LastParameter(), 1e30)));
         }
         return Err_Success;
     } catch (const Standard_Failure&) {

@@ -22,12 +22,14 @@ Owner<GCurve> fromKernel(const opencascade::handle<Geom_Curve>& curve, double st
 // Planes, cylinders; anything else stays the kernel's. The normal is the kernel's.
 Owner<Surface> fromKernel(const opencascade::handle<Geom_Surface>& surface);
 
-// What a curve sweeps along a direction, from a distance on. The normal points to the right of the curve, seen from above.
+// What a curve sweeps along a direction, from a distance on. The normal points to the right of the curve, seen from
+// above.
 SharedConst<Surface> makeExtrudedSurface(const GCurve& curve, const XYZ& direction, double start);
 // What the second curve sweeps along the first, a line. The normal is first x second.
 Owner<Surface> makeSweptSurface(const GCurve& line, const GCurve& curve);
 // What a curve sweeps round an axis up to an angle: a plane or a cylinder where it can be one. The normal is of the
-// function's choice. The swept part lies in the middle of the surface's turn, so that no loop of its faces meets the seam.
+// function's choice. The swept part lies in the middle of the surface's turn, so that no loop of its faces meets the
+// seam.
 SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, const XYZ& axis, double angle);
 // The curve that an extruded surface was made from; null for others.
 Owner<GCurve> getExtrudedCurve(const Surface& surface);

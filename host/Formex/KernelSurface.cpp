@@ -204,7 +204,9 @@ private:
         const UV size = m_part.getMax() - m_part.getMin();
         return m_part.getMin() + UV(steps.u * size.u / m_countU, steps.v * size.v / m_countV);
     }
-    double heightAt(int i, int k, const XYZ& direction) const { return vecDot(m_grid[i * (m_countV + 1) + k], direction); }
+    double heightAt(int i, int k, const XYZ& direction) const {
+        return vecDot(m_grid[i * (m_countV + 1) + k], direction);
+    }
 
     // Along a ridge that runs level, one point stands for all.
     bool isHighest(int i, int k, const XYZ& direction) const {
@@ -235,7 +237,8 @@ private:
             m_surface.D2(place.u, place.v, p, u, v, uu, vv, uv);
             const double gu = along(u) * unit.u, gv = along(v) * unit.v;
             double a = -along(uu) * unit.u * unit.u, b = -along(uv) * unit.u * unit.v, c = -along(vv) * unit.v * unit.v;
-            const double least = 0.5 * (a + c) - std::hypot(0.5 * (a - c), b), scale = std::fabs(a) + std::fabs(b) + std::fabs(c);
+            const double least = 0.5 * (a + c) - std::hypot(0.5 * (a - c), b),
+                         scale = std::fabs(a) + std::fabs(b) + std::fabs(c);
             const double lift = std::max(0.0, 1e-6 * scale + 1e-30 - least);  // no step downhill
             a += lift;
             c += lift;
@@ -247,7 +250,8 @@ private:
             step = std::min(1.0, 0.5 / longest) * step;
             bool isHigher = false;
             for (int k = 0; k < 20 && !isHigher; ++k, step = 0.5 * step) {
-                const UV next(std::clamp(at.u + step.u, 0.0, double(m_countU)), std::clamp(at.v + step.v, 0.0, double(m_countV)));
+                const UV next(std::clamp(at.u + step.u, 0.0, double(m_countU)),
+                              std::clamp(at.v + step.v, 0.0, double(m_countV)));
                 if (const double there = heightOf(next); there > height) {
                     at = next;
                     height = there;
@@ -270,7 +274,8 @@ private:
 
 void KernelSurface::findTurns(std::span<const XYZ> directions, std::vector<XYZ>* points) const {
     const KernelHandle& surface = getKernelSurface();
-    if (surface.IsNull() || getEnvelope().isEmpty() || !KernelHandle(opencascade::handle<Geom_SurfaceOfLinearExtrusion>::DownCast(surface)).IsNull())
+    if (surface.IsNull() || getEnvelope().isEmpty() ||
+        !KernelHandle(opencascade::handle<Geom_SurfaceOfLinearExtrusion>::DownCast(surface)).IsNull())
         return;
     const SummitFinder finder(*surface, getEnvelope());
     for (const XYZ& direction : directions) {

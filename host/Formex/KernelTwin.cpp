@@ -31,7 +31,8 @@ std::vector<Side> sidesOf(const Face& face) {
     std::vector<Side> sides;
     for (int i = 0; i < face.getNumLoops(); ++i)
         for (const EdgeUse& use : face.getLoop(i)->getUses())
-            sides.push_back({face.getLoop(i)->isOuter() ? i : -1 - i, use.side, use.start(), use.end(), use.edge->getSharedCurve()});
+            sides.push_back({face.getLoop(i)->isOuter() ? i : -1 - i, use.side, use.start(), use.end(),
+                             use.edge->getSharedCurve()});
     return sides;
 }
 }  // namespace
@@ -99,7 +100,8 @@ std::vector<double> KernelTwin::cross(const Face& face, const GLine& line) {
     const XYZ &start = line.getOrigin(), &along = line.getDirection();
     std::vector<double> params;
     for (const auto& intersector : data.intersectors) {
-        intersector->Perform(gp_Lin(gp_Pnt(start.x, start.y, start.z), gp_Dir(along.x, along.y, along.z)), -RealLast(), RealLast());
+        intersector->Perform(gp_Lin(gp_Pnt(start.x, start.y, start.z), gp_Dir(along.x, along.y, along.z)), -RealLast(),
+                             RealLast());
         for (int i = 1; intersector->IsDone() && i <= intersector->NbPnt(); ++i)
             params.push_back(intersector->WParameter(i));
     }

@@ -1,5 +1,6 @@
-// The kernel's counterpart of a face, for points and lines that ask about it: to make one takes a hundred times as long as
-// to ask it. It stays with the surface, so copies of the face share it; a face that has changed in any way gets a new one.
+// The kernel's counterpart of a face, for points and lines that ask about it: to make one takes a hundred times as long
+// as to ask it. It stays with the surface, so copies of the face share it; a face that has changed in any way gets a
+// new one.
 #pragma once
 
 #include "Formex/FaceUV.h"
@@ -17,7 +18,7 @@ public:
     KernelTwin();
     ~KernelTwin();
     // Both throw the kernel's exception when the face cannot be told in its terms.
-    int classify(const Face& face, const XYZ& point, double eps);  // 0: outside, 1: inside, 2: on the boundary
+    int classify(const Face& face, const XYZ& point, double eps);    // 0: outside, 1: inside, 2: on the boundary
     std::vector<double> cross(const Face& face, const GLine& line);  // raw parameters, also beyond the line's ends
     FaceMeasure measure(const Face& face, const XYZ& origin);
 

@@ -8,7 +8,8 @@ class Plane : public Surface {
     A_CLASS(Plane)
 public:
     Plane() = default;
-    Plane(const XYZ& x, const XYZ& y, const XYZ& normal, const XYZ& origin) : m_x(x), m_y(y), m_norm(normal), m_origin(origin) {}
+    Plane(const XYZ& x, const XYZ& y, const XYZ& normal, const XYZ& origin)
+        : m_x(x), m_y(y), m_norm(normal), m_origin(origin) {}
     explicit Plane(const Trf& frame) : Plane(frame.getX(), frame.getY(), frame.getZ(), frame.getOrigin()) {}
     Plane(const XYZ& normal, const XYZ& point) { setArbitraryPlane(normal, point); }
 
@@ -35,8 +36,10 @@ public:
     // Surface
     int surfaceType() const override;
     Owner<Plane> copy(bool withEnvelope = true) const;
-    void evaluate(UV uv, XYZOut point, XYZOut normal = nullptr, XYZOut du = nullptr, XYZOut dv = nullptr) const override;
-    Err projectPntToSurf(const XYZ& point, UV* uv, double* distance = nullptr, XYZOut projected = nullptr) const override;
+    void evaluate(UV uv, XYZOut point, XYZOut normal = nullptr, XYZOut du = nullptr,
+                  XYZOut dv = nullptr) const override;
+    Err projectPntToSurf(const XYZ& point, UV* uv, double* distance = nullptr,
+                         XYZOut projected = nullptr) const override;
     bool isParallelToVec(const XYZ& direction) const override;
     Err transform(const Trf& trf) override;
     Owner<Surface> offset(double distance, Err* err) const override;

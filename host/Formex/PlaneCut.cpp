@@ -117,7 +117,7 @@ private:
     static constexpr int c_both = 2;
     int sideOf(const Reach& reach) const {
         const double place = vecDot(m_plane.getOrigin(), m_plane.getNorm());
-        const bool isKept = reach.low < place - m_eps, isGone = reach.high > place + m_eps;
+        const bool isKept = reach.low<place - m_eps, isGone = reach.high> place + m_eps;
         return isKept && isGone ? c_both : isGone - isKept;
     }
     // False when a curved edge crosses the plane.
@@ -133,7 +133,9 @@ private:
         }
         return true;
     }
-    int sideOf(const EdgeUse& use, int end) const { return m_sides[2 * use.edge->getIndex() + (use.side ? 1 - end : end)]; }
+    int sideOf(const EdgeUse& use, int end) const {
+        return m_sides[2 * use.edge->getIndex() + (use.side ? 1 - end : end)];
+    }
 
     XYZ crossingOf(const Edge& edge) {
         const XYZ &a = edge.getVertex(0), &b = edge.getVertex(1);
@@ -152,7 +154,7 @@ private:
 
     bool clip(const Face& face) {
         FaceLoops& result = m_loops[face.getIndex()];
-        bool anyKept = m_faceSides[face.getIndex()] < 0, anyGone = m_faceSides[face.getIndex()] > 0;
+        bool anyKept = m_faceSides[face.getIndex()]<0, anyGone = m_faceSides[face.getIndex()]> 0;
         for (int i = 0; i < face.getNumLoops(); ++i)
             for (const EdgeUse& use : face.getLoop(i)->getUses()) {
                 anyKept = anyKept || sideOf(use, 0) < 0 || sideOf(use, 1) < 0;
@@ -186,12 +188,14 @@ private:
             for (const EdgeUse& use : face.getLoop(i)->getUses())
                 for (std::size_t k = firstNew; sideOf(use, 0) == 0 && k < m_newEdges.size(); ++k)
                     if (vecDot(use.start() - m_newEdges[k].start, m_newEdges[k].end - use.start()) > m_eps * m_eps &&
-                        !vecAlmostEqual(use.start(), m_newEdges[k].start, m_eps) && !vecAlmostEqual(use.start(), m_newEdges[k].end, m_eps))
+                        !vecAlmostEqual(use.start(), m_newEdges[k].start, m_eps) &&
+                        !vecAlmostEqual(use.start(), m_newEdges[k].end, m_eps))
                         return true;
         return false;
     }
 
-    void cutLoop(const EdgeLoop& loop, const XYZ& along, std::vector<Chain>* chains, std::vector<std::vector<Step>>* whole) {
+    void cutLoop(const EdgeLoop& loop, const XYZ& along, std::vector<Chain>* chains,
+                 std::vector<std::vector<Step>>* whole) {
         struct Part {
             Step step;
             XYZ start, end;
@@ -213,8 +217,9 @@ private:
         }
         const int count = int(parts.size());
         int first = 0;  // where a chain begins
-        while (first < count && !(parts[first].isKept && (!parts[first].reachesStart || !parts[(first + count - 1) % count].isKept ||
-                                                          !parts[(first + count - 1) % count].reachesEnd)))
+        while (first < count &&
+               !(parts[first].isKept && (!parts[first].reachesStart || !parts[(first + count - 1) % count].isKept ||
+                                         !parts[(first + count - 1) % count].reachesEnd)))
             ++first;
         if (first == count) {
             if (parts[0].isKept) {
@@ -354,7 +359,7 @@ private:
     const Plane& m_plane;
     bool m_isShell;
     double m_eps;
-    std::vector<int> m_sides;  // two for each edge
+    std::vector<int> m_sides;      // two for each edge
     std::vector<int> m_faceSides;  // of curved faces that reach beyond their edges
     std::vector<FaceLoops> m_loops;
     std::vector<NewEdge> m_newEdges;
@@ -374,7 +379,8 @@ Err trimByBlock(Geometry* target, const Plane& plane, const FaceHist* history, F
     loops.append(new CurveLoop);
     for (int i = 0; i < 4; ++i) {
         auto corner = [&](int k) {
-            return middle + (k % 4 == 1 || k % 4 == 2 ? size : -size) * plane.getX() + (k % 4 >= 2 ? size : -size) * plane.getY();
+            return middle + (k % 4 == 1 || k % 4 == 2 ? size : -size) * plane.getX() +
+                   (k % 4 >= 2 ? size : -size) * plane.getY();
         };
         loops[0]->append(Owner<GCurve>(new GLine(corner(i), corner(i + 1))));
     }
@@ -424,7 +430,8 @@ Err trimPart(Geometry* target, const Plane& plane, const FaceHist* history, Face
 }
 }  // namespace
 
-Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* history, Face** cutFace, const BooleanOptions& options) {
+Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* history, Face** cutFace,
+                const BooleanOptions& options) {
     if (cutFace)
         *cutFace = nullptr;
     if (!target || !std::isfinite(plane.signedDistance(XYZ())))

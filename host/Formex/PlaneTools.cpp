@@ -14,7 +14,8 @@ double planePlaneDist(const Plane& first, const Plane& second) {
     return planePlaneDist(first.getOrigin(), first.getNorm(), second.getOrigin(), second.getNorm());
 }
 
-double planePlaneDist(const XYZ& firstOrigin, const XYZ& firstNormal, const XYZ& secondOrigin, const XYZ& secondNormal) {
+double planePlaneDist(const XYZ& firstOrigin, const XYZ& firstNormal, const XYZ& secondOrigin,
+                      const XYZ& secondNormal) {
     return vecsAreParallel(firstNormal, secondNormal) ? distPointToPlane(secondOrigin, firstOrigin, firstNormal) : 0.0;
 }
 

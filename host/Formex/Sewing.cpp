@@ -239,7 +239,8 @@ void applyPart(Geometry* geometry, const Geometry& shell, const Arr<Face*>& endF
 Err sewOntoShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces) {
     const XYZ middle = pointInside(*endFaces[0]), outward = endFaces[0]->getNormal(middle);
     TargetHitStruct far;
-    kvo::Closure1<const Face*, bool> isOther([&](const Face* face) { return endFaces.find(const_cast<Face*>(face)) < 0; });
+    kvo::Closure1<const Face*, bool> isOther(
+        [&](const Face* face) { return endFaces.find(const_cast<Face*>(face)) < 0; });
     if (rayHitsTarget(middle - 1e-4 * outward, -outward, *geometry, 1e-6, &far, &isOther, true) || !far.isHit)
         return Err_ModelingFailed;
     const XYZ deep = middle - 0.98 * far.param * outward;
@@ -280,10 +281,12 @@ Owner<Geometry> makeTargetFace(const Surface& surface, const Geometry& solid, co
     CurveLoop loop;
     XYZ direction;
     if (const auto* cylinder = asKindOf<Cylinder>(&surface)) {
-        const XYZ axis = cylinder->getAxis(), center = cylinder->getCenter() + vecDot(foot - cylinder->getCenter(), axis) * axis;
+        const XYZ axis = cylinder->getAxis(),
+                  center = cylinder->getCenter() + vecDot(foot - cylinder->getCenter(), axis) * axis;
         const XYZ out = (foot - center).unit();
         direction = axis;
-        loop.append(Owner<GCurve>(new GArc(center - size * axis, -vecCross(axis, out), out, cylinder->getRadius(), 0.01, std::numbers::pi - 0.01)));
+        loop.append(Owner<GCurve>(new GArc(center - size * axis, -vecCross(axis, out), out, cylinder->getRadius(), 0.01,
+                                           std::numbers::pi - 0.01)));
     } else if (const auto* plane = asKindOf<Plane>(&surface)) {
         direction = plane->getY();
         const XYZ start = foot - size * direction;
@@ -303,7 +306,8 @@ Err sewOntoSurface(Geometry* geometry, const Surface& target, const Arr<Face*>& 
 }
 }  // namespace
 
-Err SewShell(Geometry* geometry, const Surface& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces, const BooleanOptions& options) {
+Err SewShell(Geometry* geometry, const Surface& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces,
+             const BooleanOptions& options) {
     if (!isFit(geometry, endFaces))
         return badInput("SewShell");
     return sewOntoSurface(geometry, target, endFaces, newFaces, options);

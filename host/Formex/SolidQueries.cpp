@@ -1,5 +1,5 @@
-#include "Formex/BadInput.h"
 #include "Formex/SolidQueries.h"
+#include "Formex/BadInput.h"
 
 #include "Formex/CurveTools.h"
 #include "Formex/Edge.h"
@@ -17,8 +17,8 @@
 
 #include <algorithm>
 
-Err rayHitsTarget(const XYZ& start, const XYZ& direction, const Geometry& target, double tolerance, TargetHitStruct* hit,
-                  const kvo::Closure1<const Face*, bool>* filter, bool onlyForward) {
+Err rayHitsTarget(const XYZ& start, const XYZ& direction, const Geometry& target, double tolerance,
+                  TargetHitStruct* hit, const kvo::Closure1<const Face*, bool>* filter, bool onlyForward) {
     if (!hit || !isFinite(start) || !isFinite(direction) || vecIsNull(direction))
         return badInput("rayHitsTarget");
     *hit = TargetHitStruct();
@@ -40,7 +40,8 @@ Err rayHitsTarget(const XYZ& start, const XYZ& direction, const Geometry& target
                 }
             continue;
         }
-        if (intersectSurfWithCurve(*face->getSurface(), ray, false, true, nullptr, &points, &hits) != IntersectionResult::Points)
+        if (intersectSurfWithCurve(*face->getSurface(), ray, false, true, nullptr, &points, &hits) !=
+            IntersectionResult::Points)
             continue;
         for (int k = 0; k < points.size(); ++k) {
             const double param = vecDot(points[k] - start, ray.getDirection());
@@ -56,7 +57,8 @@ Err rayHitsTarget(const XYZ& start, const XYZ& direction, const Geometry& target
     Arr<Edge*> edges;
     hit->face->getEdges(&edges);
     for (const Edge* edge : edges)
-        if (double distance = 0; !edge->convertToCrv()->closestPoint(point, nullptr, nullptr, false, &distance) && distance <= least) {
+        if (double distance = 0;
+            !edge->convertToCrv()->closestPoint(point, nullptr, nullptr, false, &distance) && distance <= least) {
             hit->edge = edge;
             least = distance;
         }
@@ -131,7 +133,8 @@ Err getSolidDistance(const Geometry& a, const Geometry& b, double* distance) {
     Outline boxA, boxB;
     a.addToBBox(&boxA);
     b.addToBBox(&boxB);
-    if (boxA.intersects(boxB, 1e-7) && (standOnEachOther(a, b) || classifyPointInSolid(a, b.getEdge(0)->getVertex(0)) || classifyPointInSolid(b, a.getEdge(0)->getVertex(0)))) {
+    if (boxA.intersects(boxB, 1e-7) && (standOnEachOther(a, b) || classifyPointInSolid(a, b.getEdge(0)->getVertex(0)) ||
+                                        classifyPointInSolid(b, a.getEdge(0)->getVertex(0)))) {
         *distance = 0;
         return Err_Success;
     }
@@ -163,8 +166,10 @@ Err compareGeometries(const Geometry& a, const Geometry& b, double eps, bool* di
             const Edge& other = *b.getEdge(k);
             XYZ otherMiddle;
             other.evalxyz(0.5, &otherMiddle);
-            bool isSame = vecAlmostEqual(start, other.getVertex(0), eps) && vecAlmostEqual(end, other.getVertex(1), eps);
-            bool isTurned = vecAlmostEqual(start, other.getVertex(1), eps) && vecAlmostEqual(end, other.getVertex(0), eps);
+            bool isSame =
+                vecAlmostEqual(start, other.getVertex(0), eps) && vecAlmostEqual(end, other.getVertex(1), eps);
+            bool isTurned =
+                vecAlmostEqual(start, other.getVertex(1), eps) && vecAlmostEqual(end, other.getVertex(0), eps);
             if (!isTaken[k] && vecAlmostEqual(middle, otherMiddle, eps) && (isSame || isTurned))
                 found = k;
         }

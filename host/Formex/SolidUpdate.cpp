@@ -31,15 +31,16 @@ void inheritEdges(const std::vector<Source>& sources, const std::vector<Edge*>& 
             pieces[sources[i]].push_back(made[i]);
     for (auto& [source, edges] : pieces) {
         const Geometry& operand = *operands[source.operand];
-        inheritEdge(std::move(edges), *operand.getEdge(source.index), operand, source.operand ? generator : operand.getGenerator(), index);
+        inheritEdge(std::move(edges), *operand.getEdge(source.index), operand,
+                    source.operand ? generator : operand.getGenerator(), index);
     }
 }
 }  // namespace
 
-void inheritEdge(std::vector<Edge*> pieces, const Edge& old, const Geometry& operand, GeomGenerator* generator, int index) {
-    std::stable_sort(pieces.begin(), pieces.end(), [&old](const Edge* a, const Edge* b) {
-        return placeAlong(old, *a) < placeAlong(old, *b);
-    });
+void inheritEdge(std::vector<Edge*> pieces, const Edge& old, const Geometry& operand, GeomGenerator* generator,
+                 int index) {
+    std::stable_sort(pieces.begin(), pieces.end(),
+                     [&old](const Edge* a, const Edge* b) { return placeAlong(old, *a) < placeAlong(old, *b); });
     for (Edge* edge : pieces) {
         edge->assignGInfo(old);
         if (edge != pieces.front())
@@ -71,7 +72,7 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
         madeEdges.push_back(made->getEdge(i));
     inheritEdges(edgeSources, madeEdges, operands, target->getGenerator(), options.index);
 
-    std::vector<Face*> old;  // the target's faces that are still to be found
+    std::vector<Face*> old;               // the target's faces that are still to be found
     std::map<const Face*, double> areas;  // of those that keep their loops from now on
     for (int i = 0; i < target->getNumFaces(); ++i) {
         old.push_back(target->getFace(i));
@@ -98,7 +99,8 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
             GeomEdit::setLoops(old[source.index], std::move(loops));
             GeomEdit::updateEnvelope(old[source.index]);
             if (auto area = areas.find(old[source.index]);
-                area != areas.end() && std::fabs(old[source.index]->getArea() - area->second) <= c_vecTolerance * (1 + area->second))
+                area != areas.end() &&
+                std::fabs(old[source.index]->getArea() - area->second) <= c_vecTolerance * (1 + area->second))
                 GeomEdit::setFormerLoops(old[source.index], nullptr);  // nothing of it went
             continue;
         }
@@ -120,7 +122,8 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
         GeomEdit::edges(*target).append(GeomEdit::edges(*made).release(i));
     std::vector<Edge*> newEdges;
     for (std::size_t i = 0; i < madeEdges.size(); ++i)
-        if (edgeSources[i].operand < 0 || (edgeSources[i].operand == 1 && other->getEdge(edgeSources[i].index)->getTag() == -1))
+        if (edgeSources[i].operand < 0 ||
+            (edgeSources[i].operand == 1 && other->getEdge(edgeSources[i].index)->getTag() == -1))
             newEdges.push_back(madeEdges[i]);
     runAlongOlderFace(newEdges);
     finishAndNameEdges(*target, false, other);

@@ -17,8 +17,9 @@ struct SolidUpdate {
     void apply(Geometry* target, const Geometry* other, const BooleanOptions& options);
 };
 
-// What comes from a second operand looks as it did there. It gets an id with the old one in its history, unless both have
-// the same generator.
+// What comes from a second operand looks as it did there. It gets an id with the old one in its history, unless both
+// have the same generator.
 void inheritFace(Face* face, const Face& old, const Geometry& operand, GeomGenerator* generator, int index);
 // The pieces of one of its edges: the first stands for the edge, the others are to be named as new ones.
-void inheritEdge(std::vector<Edge*> pieces, const Edge& old, const Geometry& operand, GeomGenerator* generator, int index);
+void inheritEdge(std::vector<Edge*> pieces, const Edge& old, const Geometry& operand, GeomGenerator* generator,
+                 int index);

@@ -21,12 +21,14 @@ public:
     Owner<Surface> copy(bool withEnvelope = true) const;
 
     // The normal is the surface's own; a face tells whether it looks the other way. Outputs may be null.
-    virtual void evaluate(UV uv, XYZOut point, XYZOut normal = nullptr, XYZOut du = nullptr, XYZOut dv = nullptr) const = 0;
+    virtual void evaluate(UV uv, XYZOut point, XYZOut normal = nullptr, XYZOut du = nullptr,
+                          XYZOut dv = nullptr) const = 0;
     XYZ getPoint(UV uv) const;
     XYZ getNormalAt(UV uv) const;
     Err evaluateAtCenterOfEnvelope(XYZOut point, XYZOut normal = nullptr) const;  // fails without an envelope
     // The nearest place on the whole surface. The distance is positive on the side to which the normal points.
-    virtual Err projectPntToSurf(const XYZ& point, UV* uv, double* distance = nullptr, XYZOut projected = nullptr) const = 0;
+    virtual Err projectPntToSurf(const XYZ& point, UV* uv, double* distance = nullptr,
+                                 XYZOut projected = nullptr) const = 0;
 
     virtual bool isParallelToVec(const XYZ& direction) const = 0;
     virtual Err transform(const Trf& trf) = 0;  // conformal ones only; otherwise nothing changes
@@ -38,8 +40,8 @@ public:
     // The v at which all u are one point: the tip of a cone, the poles of a ball.
     virtual std::vector<double> getPoles() const { return {}; }
 
-    // The points within the envelope at which the surface turns back along one of the directions: with its edges they hold
-    // what a face reaches. Where straight lines run through the surface, the edges are enough.
+    // The points within the envelope at which the surface turns back along one of the directions: with its edges they
+    // hold what a face reaches. Where straight lines run through the surface, the edges are enough.
     virtual void findTurns(std::span<const XYZ> /*directions*/, std::vector<XYZ>* /*points*/) const {}
 
     Err getEnvelope(Envelope* envelope) const;  // fails when there is none

@@ -114,18 +114,21 @@ Err extrudeShellFromCurveLoop(Geometry* target, const CurveLoop& loop, const XYZ
     if (vecUnit(&up) || !(depth > 0) || !loop.isValid(target->getEpsCntrl(), 2))
         return Err_InvalidInput;
     const int count = loop.getNumCurves();
-    const bool isClosed = vecAlmostEqual(loop.getCurve(0)->getEnd(0), loop.getCurve(count - 1)->getEnd(1), target->getEpsCntrl().getVertexEps());
+    const bool isClosed = vecAlmostEqual(loop.getCurve(0)->getEnd(0), loop.getCurve(count - 1)->getEnd(1),
+                                         target->getEpsCntrl().getVertexEps());
     std::vector<std::pair<SharedConst<Surface>, bool>> surfaces;
     for (int i = 0; i < count; ++i) {
         const GCurve& curve = *loop.getCurve(i);
         const auto* arc = asKindOf<GArc>(&curve);
         if (curve.curveType() == CurveType::Line) {
             const XYZ along = curve.getTangent(0);
-            surfaces.emplace_back(SharedConst<Surface>(new Plane(along, up, vecCross(along, up), curve.getEnd(0))), false);
+            surfaces.emplace_back(SharedConst<Surface>(new Plane(along, up, vecCross(along, up), curve.getEnd(0))),
+                                  false);
         } else {
             surfaces.emplace_back(makeExtrudedSurface(curve, up, 0), false);
             if (arc && vecsAreParallel(arc->getNorm(), up)) {
-                Owner<Cylinder> cylinder(new Cylinder(arc->getCenter(), arc->getX(), vecCross(up, arc->getX()), up, arc->getRadius()));
+                Owner<Cylinder> cylinder(
+                    new Cylinder(arc->getCenter(), arc->getX(), vecCross(up, arc->getX()), up, arc->getRadius()));
                 surfaces.back() = {SharedConst<Surface>(cylinder.release()), vecDot(arc->getNorm(), up) < 0};
             }
         }
@@ -171,7 +174,9 @@ Face* makeFaceForEnvelope(Geometry* target, const Plane& plane, const Envelope& 
     Face* face = edit.addFace(SharedConst<Surface>(plane.copy(false).release()), false, &history);
     Arr<EdgeUse> uses;
     for (int i = 0; i < 4; ++i)
-        uses.push_back({edit.addEdge(plane.toPoint(envelope.getCorner(i)), plane.toPoint(envelope.getCorner((i + 1) % 4)), nullptr, &edgeHistories[i]), 0});
+        uses.push_back({edit.addEdge(plane.toPoint(envelope.getCorner(i)),
+                                     plane.toPoint(envelope.getCorner((i + 1) % 4)), nullptr, &edgeHistories[i]),
+                        0});
     if (plane.isLeftHanded()) {  // the corners follow one another clockwise
         std::reverse(uses.begin(), uses.end());
         for (EdgeUse& use : uses)

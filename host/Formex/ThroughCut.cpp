@@ -44,7 +44,8 @@ struct Prism {
     // From one of its faces, which is one of the ends.
     bool build(const Geometry& solid, const Face& base) {
         const int count = solid.getNumFaces() - 2;
-        if (count < 3 || count > 32 || solid.getNumEdges() != 3 * count || base.getNumLoops() != 1 || base.getLoop(0)->getNumEdges() != count)
+        if (count < 3 || count > 32 || solid.getNumEdges() != 3 * count || base.getNumLoops() != 1 ||
+            base.getLoop(0)->getNumEdges() != count)
             return false;
         const Arr<EdgeUse>& uses = base.getLoop(0)->getUses();
         for (int i = count; i-- > 0;) {  // outlines run about the direction, which leads into the solid
@@ -57,7 +58,8 @@ struct Prism {
             corners.push_back(uses[i].end());
             sides.push_back(side->getIndex());
             uprights.push_back(upright->getIndex());
-            const int end = vecDist(upright->getVertex(0), corners.back()) < vecDist(upright->getVertex(1), corners.back()) ? 1 : 0;
+            const int end =
+                vecDist(upright->getVertex(0), corners.back()) < vecDist(upright->getVertex(1), corners.back()) ? 1 : 0;
             const XYZ along = (upright->getVertex(end) - corners.back()).unit();
             if (direction == XYZ())
                 direction = along;
@@ -111,14 +113,16 @@ bool cutByPrism(Geometry* target, const Geometry& tool, const BooleanOptions& op
             made = uprights;
             for (int corner : orderBy(prism.uprights))
                 if (!uprights[corner].empty())
-                    inheritEdge(uprights[corner], *tool.getEdge(prism.uprights[corner]), tool, target->getGenerator(), options.index);
+                    inheritEdge(uprights[corner], *tool.getEdge(prism.uprights[corner]), tool, target->getGenerator(),
+                                options.index);
         };
         if (outcome == ConvexCut::Outcome::Cut)
             cut.apply(naming, options.keepFormerLoops);
         for (std::size_t corner = 0; corner < made.size(); ++corner) {  // they run as they did in the tool
             const Edge& old = *tool.getEdge(prism.uprights[corner]);
             for (Edge* edge : made[corner])
-                if (old.getTag() != -1 && vecDot(edge->getVertex(1) - edge->getVertex(0), old.getVertex(1) - old.getVertex(0)) < 0)
+                if (old.getTag() != -1 &&
+                    vecDot(edge->getVertex(1) - edge->getVertex(0), old.getVertex(1) - old.getVertex(0)) < 0)
                     GeomEdit::flip(edge);
         }
         return true;
@@ -126,7 +130,8 @@ bool cutByPrism(Geometry* target, const Geometry& tool, const BooleanOptions& op
     return false;
 }
 
-bool cutByOutline(Geometry* target, const CurveLoop& outline, const XYZ& direction, const BooleanOptions& options, bool isQuestion) {
+bool cutByOutline(Geometry* target, const CurveLoop& outline, const XYZ& direction, const BooleanOptions& options,
+                  bool isQuestion) {
     const std::vector<XYZ> corners = cornersOf(outline, direction);
     if (corners.empty())
         return false;
@@ -197,5 +202,6 @@ Err cutThrough(Geometry* target, const CurveLoop& given, const XYZ& direction, c
     Owner<Geometry> tool = makeCutter(*target, *outline, up);
     BooleanOptions forced = options;
     forced.forceKernel = true;
-    return tool ? booleanSolidsAbsorbSecondOperand(target, std::move(tool), BooleanOperation::Difference, forced) : Err_InvalidInput;
+    return tool ? booleanSolidsAbsorbSecondOperand(target, std::move(tool), BooleanOperation::Difference, forced)
+                : Err_InvalidInput;
 }

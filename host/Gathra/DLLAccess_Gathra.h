@@ -25,7 +25,8 @@ public:
     // Members may change between the two; then the other groups of the type follow.
     virtual Err beginModification(ADocument*, Element* /*group*/, bool* /*started*/) { return Err_Success; }
     virtual Err finishModification(ADocument*, bool, bool /*nested*/) { return Err_Success; }
-    // Members that the planes of a family have moved take those of the type's other groups along. Whether any had moved.
+    // Members that the planes of a family have moved take those of the type's other groups along. Whether any had
+    // moved.
     virtual Err passOnMoves(ADocument*, const Arr<ElementId>& /*groups*/, bool* /*hasMoved*/) { return Err_Success; }
     virtual ElementId getCurrentGroupId(const ADocument*) const { return ElementId(); }
     virtual void addElementToCurrentGroup(ADocument*, ElementId) {}

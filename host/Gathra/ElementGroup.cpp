@@ -1,12 +1,12 @@
 #define A_SOURCE "Gathra\\ElementGroup"
 #include "Gathra/ElementGroup.h"
 
-#include "Ostrel/ADDTable.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/ObjectText.h"

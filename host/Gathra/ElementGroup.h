@@ -89,7 +89,7 @@ private:
     kvo::Map<int, ElementId> m_members;  // by index
     kvo::Set<int> m_drawn;               // those that take the others along when they are moved
     Trf m_trf;
-    std::int64_t m_lastMembers = 0;      // a sum of what they were when the others followed
+    std::int64_t m_lastMembers = 0;  // a sum of what they were when the others followed
     mutable Owner<GroupHelper> m_oGroupHelper;
 
     // Not stored

@@ -15,7 +15,8 @@
 #include "TovelDB/Views/DBView.h"
 
 Level* Drawing::addLevel(double elevation) {
-    return draw(new Level(paper, ElementId(), ElementId(), {0, 1, 0}, {0, 0, elevation}, {30, 0, elevation}, "Level", 0));
+    return draw(
+        new Level(paper, ElementId(), ElementId(), {0, 1, 0}, {0, 0, elevation}, {30, 0, elevation}, "Level", 0));
 }
 
 RefPlane* Drawing::addPlane(int axis, double position, const AString& name) {
@@ -41,9 +42,8 @@ VarSketch* Drawing::addSketch(const SketchPlane* plane, const std::vector<XYZ>& 
 LinearConstraint* Drawing::addDimension(const Element* first, const Element* second, const XYZ& dir,
                                         const Sketch* sketch, bool locked) {
     const XYZ norm = sketch ? sketch->getNorm() : vecGetBasis(dir.z ? 1 : 2);
-    LinearConstraint* dimension =
-        LinearConstraint::create(paper, {refTo(first), refTo(second)}, dir, norm,
-                                 sketch ? sketch->getId() : ElementId());
+    LinearConstraint* dimension = LinearConstraint::create(paper, {refTo(first), refTo(second)}, dir, norm,
+                                                           sketch ? sketch->getId() : ElementId());
     if (dimension && locked)
         dimension->setSegLocked(evaluator, 0, true);
     return dimension;
@@ -86,15 +86,14 @@ Instance* Drawing::place(const ElementType* type, const XYZ& point, const Elemen
     return type ? DLLAccess_Tarnhold::getInstance()->placeInstance(paper, type->getId(), point, host) : nullptr;
 }
 
-double Drawing::volumeOf(const Element* form) {
-    return form->getGeometry() ? form->getGeometry()->computeVolume() : 0;
-}
+double Drawing::volumeOf(const Element* form) { return form->getGeometry() ? form->getGeometry()->computeVolume() : 0; }
 
 double Drawing::volumeOfAll(const Element* element) {
     Arr<const Geometry*> solids;
     if (element->getGRep())
         parseForGeometry(element->getGRep(),
-                         GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids);
+                         GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
+                         &solids);
     double volume = 0;
     for (const Geometry* solid : solids)
         volume += solid->computeVolume();

@@ -1,5 +1,5 @@
-// Draws what families and buildings are made of, in a few words: for the host program, first programs and tests. All of it
-// goes into one document, within its open transaction; lengths are in feet.
+// Draws what families and buildings are made of, in a few words: for the host program, first programs and tests. All of
+// it goes into one document, within its open transaction; lengths are in feet.
 //
 //     Drawing drawing(&doc);
 //     const ElementId width = drawing.addParameter("Width", 3);
@@ -53,8 +53,8 @@ struct Drawing {
     Err load(const AString& path, AString* message = nullptr);
     // Null when there is none.
     ElementType* findType(const AString& family, const AString& type) const;
-    // A component of the type, as high above the point as its family is drawn: a window at its sill. Doors and windows need
-    // the wall that they stand in. Null when it can't be placed.
+    // A component of the type, as high above the point as its family is drawn: a window at its sill. Doors and windows
+    // need the wall that they stand in. Null when it can't be placed.
     Instance* place(const ElementType* type, const XYZ& point, const Element* host = nullptr);
 
     static GeomRef refTo(const Element* element) { return element->getWholeElementGeomRef(); }

@@ -15,8 +15,8 @@ public:
     static DLLAccess_Kitwise& getInstance() { return *s_pInstance; }
 
     virtual ElementId getAssemblyInstanceId(const Element*) const { return ElementId(); }
-    // The transforms that carry a type onto itself, and those that lead from a placement to its mirrored one; the caller's.
-    // Types are not searched for symmetries: of the first only the identity is known, of the second none.
+    // The transforms that carry a type onto itself, and those that lead from a placement to its mirrored one; the
+    // caller's. Types are not searched for symmetries: of the first only the identity is known, of the second none.
     virtual TrfRange* getSymmetryTrfs(const ControlledConstDocAccess&, ElementId type) const;
     virtual TrfRange* getMirrorTrfs(const ControlledConstDocAccess&, ElementId type) const;
 

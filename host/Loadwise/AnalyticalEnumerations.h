@@ -3,7 +3,7 @@
 
 struct AnalyticalCurveType {
     enum Enum : int {
-        Shape = 0,      // all that is no rigid link
+        Shape = 0,  // all that is no rigid link
         LinkAtStart = 1,
         LinkAtEnd = 2,
     };

@@ -48,8 +48,8 @@ public:
     // The line in the planes that are chosen for it, before it is led to others; null without any.
     virtual Owner<GCurve> getProjectedAnalyticalModel() const = 0;
 
-    // The point next to the given one in what the planes have in common. Null planes do not count, nor does a plane that is
-    // parallel to one before it.
+    // The point next to the given one in what the planes have in common. Null planes do not count, nor does a plane
+    // that is parallel to one before it.
     static XYZ projectAMPointToPlanesIntersection(const XYZ& point, const Plane* first, const Plane* second,
                                                   const Plane* third);
 

@@ -1,5 +1,5 @@
-// A structural member as analysis sees it: an element of its own that stands for the physical one and goes with it. Its line
-// is made by a geometry step, which asks the AnalyticalHelper of the physical element.
+// A structural member as analysis sees it: an element of its own that stands for the physical one and goes with it. Its
+// line is made by a geometry step, which asks the AnalyticalHelper of the physical element.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"

@@ -1,5 +1,5 @@
-// What can be asked and set of any analytical model. A model that does not know better answers as below: it has no choices,
-// and nothing of it is found, adjusted or approximated.
+// What can be asked and set of any analytical model. A model that does not know better answers as below: it has no
+// choices, and nothing of it is found, adjusted or approximated.
 #pragma once
 
 #include "Loadwise/AnalyticalEnumerations.h"
@@ -42,7 +42,9 @@ public:
     // What the physical element is about to store for a direction.
     virtual ElementId translateAndMigrateAnalyticalProjection_(Direction, ElementId plane) { return plane; }
     // For one part of the model.
-    virtual Projection getAnalyticalProjectionType_(Selector, Direction) const { return AnalyticalProjectionType::NotStored; }
+    virtual Projection getAnalyticalProjectionType_(Selector, Direction) const {
+        return AnalyticalProjectionType::NotStored;
+    }
     virtual void setAnalyticalProjectionType_(Selector, Direction, Projection) {}
 
     // ---- How it is aligned ------------------------------------------------------------------------------------------
@@ -51,7 +53,8 @@ public:
     virtual int getAlignmentMethod_(Direction) const { return 0; }
     virtual void setAlignmentMethod_(Direction, int /*method*/) {}
 
-    // ---- Rigid links to what it meets ---------------------------------------------------------------------------------
+    // ---- Rigid links to what it meets
+    // ---------------------------------------------------------------------------------
     virtual bool canHaveRigidLinks_() const { return false; }
     virtual bool isValidRigidLinksOption_(RigidLinks) const { return false; }
     virtual RigidLinks getRigidLinksOption_() const { return AnalyticalRigidLinksOption::Disabled; }

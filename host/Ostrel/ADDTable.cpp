@@ -74,6 +74,8 @@ const std::vector<const ADDEntry*>& ADDTable::getEntriesHolding(const FieldType*
         s_innermostSearch = search.outer;
     }
     holding->next = m_holding.load(std::memory_order_relaxed);
-    while (!m_holding.compare_exchange_weak(holding->next, holding.get(), std::memory_order_release, std::memory_order_relaxed)) {}
+    while (!m_holding.compare_exchange_weak(holding->next, holding.get(), std::memory_order_release,
+                                            std::memory_order_relaxed)) {
+    }
     return holding.release()->entries;
 }

@@ -1,4 +1,5 @@
-// Whether the program serves calls of its programming interface without a user before it, in this thread. False here; tests may say so.
+// Whether the program serves calls of its programming interface without a user before it, in this thread. False here;
+// tests may say so.
 #pragma once
 
 class APICallDepthManager {

@@ -6,12 +6,12 @@
 #include "Ostrel/ResourceId.h"
 #include "Ostrel/StdMessage.h"
 
+#include <locale.h>
 #include <charconv>
 #include <cmath>
 #include <cstdarg>
 #include <cstdint>
 #include <cstdio>
-#include <locale.h>
 #include <mutex>
 #include <set>
 #include <unordered_map>
@@ -26,7 +26,11 @@ constexpr std::string_view Replacement = "\xEF\xBF\xBD";
 int decode(std::string_view text, std::uint32_t* code) {
     auto byte = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
     unsigned first = byte(0);
-    int length = first < 0x80 ? 1 : first >= 0xC2 && first < 0xE0 ? 2 : (first & 0xF0) == 0xE0 ? 3 : first >= 0xF0 && first < 0xF5 ? 4 : 0;
+    int length = first < 0x80                    ? 1
+                 : first >= 0xC2 && first < 0xE0 ? 2
+                 : (first & 0xF0) == 0xE0        ? 3
+                 : first >= 0xF0 && first < 0xF5 ? 4
+                                                 : 0;
     if (length <= 1) {
         *code = first;
         return length;

@@ -33,8 +33,12 @@ public:
 
     std::size_t find(std::string_view text, std::size_t from = 0) const { return m_text.find(text, from); }
     std::size_t rfind(std::string_view text, std::size_t from = npos) const { return m_text.rfind(text, from); }
-    std::size_t find_first_of(std::string_view any, std::size_t from = 0) const { return m_text.find_first_of(any, from); }
-    std::size_t find_last_of(std::string_view any, std::size_t from = npos) const { return m_text.find_last_of(any, from); }
+    std::size_t find_first_of(std::string_view any, std::size_t from = 0) const {
+        return m_text.find_first_of(any, from);
+    }
+    std::size_t find_last_of(std::string_view any, std::size_t from = npos) const {
+        return m_text.find_last_of(any, from);
+    }
     std::size_t find_first_not_of(std::string_view any, std::size_t from = 0) const {
         return m_text.find_first_not_of(any, from);
     }

@@ -27,7 +27,9 @@ public:
     Arr(int size, const T& value) { resize(size, value); }
     Arr(std::initializer_list<T> values) { append(values.begin(), values.end()); }
     template <class Iterator, class = typename std::iterator_traits<Iterator>::iterator_category>
-    Arr(Iterator first, Iterator last) { append(first, last); }
+    Arr(Iterator first, Iterator last) {
+        append(first, last);
+    }
 
     int size() const { return static_cast<int>(m_items.size()); }
     bool empty() const { return m_items.empty(); }

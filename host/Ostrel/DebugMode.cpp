@@ -72,41 +72,44 @@ ScopedDebugMode::ScopedDebugMode(const char* name, bool on) : m_name(name), m_be
 
 ScopedDebugMode::~ScopedDebugMode() { setDebugMode(m_name, m_before); }
 
-DebugMode AllowStructuralConnectionGRepDeferral(
-    "AllowStructuralConnectionGRepDeferral", 5, "Graphics of structural connections may be deferred and simplified.");
+DebugMode AllowStructuralConnectionGRepDeferral("AllowStructuralConnectionGRepDeferral", 5,
+                                                "Graphics of structural connections may be deferred and simplified.");
 DebugMode BlockTimer_ForceXML("BlockTimer_ForceXML", 5, "Timing blocks are written to the XML timing log too.");
 DebugMode DebugCorruptFiles("DebugCorruptFiles", 5, "Prints the damaged elements that a load check deletes.");
-DebugMode DebugFamGeomRefHandles(
-    "DebugFamGeomRefHandles", 5, "Prints the geometric-reference handles of families, types and instances.");
-DebugMode DisallowJoinForStructuralFramingEndDisabled(
-    "DisallowJoinForStructuralFramingEndDisabled", 5, "The no-join flags of framing ends are ignored.");
-DebugMode DontFixCurveEndsInDirectManipulation(
-    "DontFixCurveEndsInDirectManipulation", 5, "Direct manipulation does not hold curve ends fixed.");
-DebugMode DontPreferJoinedCurveEndsInAutodim(
-    "DontPreferJoinedCurveEndsInAutodim", 5, "Automatic dimensioning does not prefer joined curve ends.");
-DebugMode enableVerbosePrintInUpgradeForVQTS(
-    "enableVerbosePrintInUpgradeForVQTS", 5, "Prints element counts before and after families are separated.");
+DebugMode DebugFamGeomRefHandles("DebugFamGeomRefHandles", 5,
+                                 "Prints the geometric-reference handles of families, types and instances.");
+DebugMode DisallowJoinForStructuralFramingEndDisabled("DisallowJoinForStructuralFramingEndDisabled", 5,
+                                                      "The no-join flags of framing ends are ignored.");
+DebugMode DontFixCurveEndsInDirectManipulation("DontFixCurveEndsInDirectManipulation", 5,
+                                               "Direct manipulation does not hold curve ends fixed.");
+DebugMode DontPreferJoinedCurveEndsInAutodim("DontPreferJoinedCurveEndsInAutodim", 5,
+                                             "Automatic dimensioning does not prefer joined curve ends.");
+DebugMode enableVerbosePrintInUpgradeForVQTS("enableVerbosePrintInUpgradeForVQTS", 5,
+                                             "Prints element counts before and after families are separated.");
 DebugMode enableVerboseVQTS("enableVerboseVQTS", 5, "Prints each step of the separation of families.");
-DebugMode FamSepTestErrorHandling(
-    "FamSepTestErrorHandling", 5, "Separating a family touches an extra atom of it to test error handling.");
+DebugMode FamSepTestErrorHandling("FamSepTestErrorHandling", 5,
+                                  "Separating a family touches an extra atom of it to test error handling.");
 DebugMode GfxDontDrawRPCInRaytraceViews(
-    "GfxDontDrawRPCInRaytraceViews", 5, "With GfxDontDrawRPCInRealisticViews on too, plants and entourage cut by a 3D section box stay visible.");
+    "GfxDontDrawRPCInRaytraceViews", 5,
+    "With GfxDontDrawRPCInRealisticViews on too, plants and entourage cut by a 3D section box stay visible.");
 DebugMode GfxDontDrawRPCInRealisticViews(
-    "GfxDontDrawRPCInRealisticViews", 5, "With GfxDontDrawRPCInRaytraceViews on too, plants and entourage cut by a 3D section box stay visible.");
+    "GfxDontDrawRPCInRealisticViews", 5,
+    "With GfxDontDrawRPCInRaytraceViews on too, plants and entourage cut by a 3D section box stay visible.");
 DebugMode JournalDesignOptionsTiming("JournalDesignOptionsTiming", 5, "Times the remapping of hosts after a paste.");
-DebugMode LoadCorruptFiles(
-    "LoadCorruptFiles", 5, "A load check deletes damaged elements without regenerating the document.");
+DebugMode LoadCorruptFiles("LoadCorruptFiles", 5,
+                           "A load check deletes damaged elements without regenerating the document.");
 DebugMode LogErrors("LogErrors", 5, "Writes failed type regenerations to the debug output.");
-DebugMode MakeRefLinesVisibleInFamilyInstance(
-    "MakeRefLinesVisibleInFamilyInstance", 5, "Reference lines of a family show in its instances.");
+DebugMode MakeRefLinesVisibleInFamilyInstance("MakeRefLinesVisibleInFamilyInstance", 5,
+                                              "Reference lines of a family show in its instances.");
 DebugMode NoFamilyGReps("NoFamilyGReps", 5, "Elements of loaded families keep no graphics of their own.");
 DebugMode NoOffAxisWarningForDetailCurvesAndInstances(
-    "NoOffAxisWarningForDetailCurvesAndInstances", 5, "The check for lines slightly off axis is not suppressed for line-based instances.");
-DebugMode RegenCheckNestedFamConstraints(
-    "RegenCheckNestedFamConstraints", 5, "Constraints of nested families are checked during regeneration.");
-DebugMode SuppressViewFlashingWithInvisibleProjectFiles(
-    "SuppressViewFlashingWithInvisibleProjectFiles", 5, "A paste shows no view of the destination.");
-DebugMode TemplateCreation(
-    "TemplateCreation", 5, "Family templates can be made, with every category and a flexible Generic Model.");
+    "NoOffAxisWarningForDetailCurvesAndInstances", 5,
+    "The check for lines slightly off axis is not suppressed for line-based instances.");
+DebugMode RegenCheckNestedFamConstraints("RegenCheckNestedFamConstraints", 5,
+                                         "Constraints of nested families are checked during regeneration.");
+DebugMode SuppressViewFlashingWithInvisibleProjectFiles("SuppressViewFlashingWithInvisibleProjectFiles", 5,
+                                                        "A paste shows no view of the destination.");
+DebugMode TemplateCreation("TemplateCreation", 5,
+                           "Family templates can be made, with every category and a flexible Generic Model.");
 
 }  // namespace DebugModes

@@ -48,21 +48,21 @@ private:
 
 }  // namespace Enum
 
-#define A_ENUM_NAMES(X, ...)                                                \
-    template <>                                                             \
-    const char* Enum::getScopeName<X::Enum>() {                             \
-        return #X;                                                          \
-    }                                                                       \
-    template <>                                                             \
-    const char* Enum::getNameAsConstChar<X::Enum>(X::Enum value_) {         \
-        using enum X::Enum;                                                 \
-        static constexpr X::Enum values_[] = {__VA_ARGS__};                 \
+#define A_ENUM_NAMES(X, ...)                                                         \
+    template <>                                                                      \
+    const char* Enum::getScopeName<X::Enum>() {                                      \
+        return #X;                                                                   \
+    }                                                                                \
+    template <>                                                                      \
+    const char* Enum::getNameAsConstChar<X::Enum>(X::Enum value_) {                  \
+        using enum X::Enum;                                                          \
+        static constexpr X::Enum values_[] = {__VA_ARGS__};                          \
         static constexpr ::Enum::NameList<sizeof #__VA_ARGS__> names_(#__VA_ARGS__); \
-        std::size_t index_ = 0;                                             \
-        for (X::Enum listed_ : values_) {                                   \
-            if (listed_ == value_)                                          \
-                return names_.get(index_);                                  \
-            ++index_;                                                       \
-        }                                                                   \
-        return nullptr;                                                     \
+        std::size_t index_ = 0;                                                      \
+        for (X::Enum listed_ : values_) {                                            \
+            if (listed_ == value_)                                                   \
+                return names_.get(index_);                                           \
+            ++index_;                                                                \
+        }                                                                            \
+        return nullptr;                                                              \
     }

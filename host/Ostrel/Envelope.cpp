@@ -9,9 +9,7 @@ void Envelope::getCorners(UV* min, UV* max) const {
         *max = getMax();
 }
 
-UV Envelope::getCorner(int index) const {
-    return {m_corners[index == 1 || index == 2].u, m_corners[index >= 2].v};
-}
+UV Envelope::getCorner(int index) const { return {m_corners[index == 1 || index == 2].u, m_corners[index >= 2].v}; }
 
 void Envelope::updateEnvelopeForPnt(UV p) {
     if (isEmpty())

@@ -9,7 +9,8 @@ bool FunctionId::isImplementationOf(const char* signature) const {
            own[name] == '_' && own.substr(name + 1) == signature + name;
 }
 
-ApplicationException::ApplicationException(const char* className, FunctionId function, AString message, AString parameter)
+ApplicationException::ApplicationException(const char* className, FunctionId function, AString message,
+                                           AString parameter)
     : m_parameter(std::move(parameter)), m_function(std::move(function)), m_message(std::move(message)) {
     m_what = className;
     if (!m_function.signature().empty())
@@ -37,7 +38,8 @@ ArgumentOutOfRangeException::ArgumentOutOfRangeException(FunctionId function, AS
     : ArgumentException("ArgumentOutOfRangeException", std::move(function), std::move(message), std::move(parameter)) {}
 
 ArgumentsInconsistentException::ArgumentsInconsistentException(FunctionId function, AString parameter, AString message)
-    : ArgumentException("ArgumentsInconsistentException", std::move(function), std::move(message), std::move(parameter)) {}
+    : ArgumentException("ArgumentsInconsistentException", std::move(function), std::move(message),
+                        std::move(parameter)) {}
 
 InvalidOperationException::InvalidOperationException(FunctionId function, AString message)
     : ApplicationException("InvalidOperationException", std::move(function), std::move(message)) {}

@@ -15,8 +15,8 @@ public:
 // Writes its label to the journal, and what was reported of it, with the time that it lived.
 class BlockTimerToJournal {
 public:
-    explicit BlockTimerToJournal(const AString& label, bool on = true, int = -1, const void* counter = nullptr, bool = true,
-                                 double minimumSeconds = 0.1, bool = false, bool = false, bool = false);
+    explicit BlockTimerToJournal(const AString& label, bool on = true, int = -1, const void* counter = nullptr,
+                                 bool = true, double minimumSeconds = 0.1, bool = false, bool = false, bool = false);
     virtual ~BlockTimerToJournal();
     BlockTimerToJournal(const BlockTimerToJournal&) = delete;
     BlockTimerToJournal& operator=(const BlockTimerToJournal&) = delete;
@@ -99,8 +99,8 @@ private:
     JournalDataClass* m_next;
 };
 
-// For flags with a registered class: derive Data from JournalFlag<Data> and give it a static JournalDataClass s_class that
-// is made with `create`.
+// For flags with a registered class: derive Data from JournalFlag<Data> and give it a static JournalDataClass s_class
+// that is made with `create`.
 template <class Data>
 class JournalFlag : public JournalDataBool {
 public:

@@ -54,7 +54,8 @@ public:
 private:
     void begin(char bracket);
     void end(char bracket);
-    void writeLevel(const void* object, const ARuntimeClass* level, const ARuntimeClass* named, const ARuntimeClass* made);
+    void writeLevel(const void* object, const ARuntimeClass* level, const ARuntimeClass* named,
+                    const ARuntimeClass* made);
     const std::vector<std::string>& getDefaultTexts(const ARuntimeClass* made, const ARuntimeClass* level);
 
     std::string m_text;  // each value is followed by a comma, which the end of what holds it replaces
@@ -110,7 +111,7 @@ public:
     }
 
     // ---- For field types. Each reads one value, or throws CorruptDataException with the place in the object.
-    bool readNull();  // false, and nothing is read, when another value follows
+    bool readNull();                                    // false, and nothing is read, when another value follows
     bool isNeverNull() const { return m_isNeverNull; }  // the field that is being read, and its array entries
     void readBool(bool* value);
     std::int64_t readInteger(std::int64_t least, std::int64_t greatest);

@@ -1,5 +1,5 @@
-// A box along the axes. It is empty when a minimum exceeds its maximum, as in a new one, and then stays empty when it is
-// transformed or widened.
+// A box along the axes. It is empty when a minimum exceeds its maximum, as in a new one, and then stays empty when it
+// is transformed or widened.
 #pragma once
 
 #include "Ostrel/XYZ.h"

@@ -114,7 +114,8 @@ public:
     Owner<T> release(int index) { return std::move(m_items[index]); }  // leaves a null in its place
     void removeAt(int index) { m_items.removeAt(index); }
     void removeNulls() {
-        m_items.erase(std::remove_if(m_items.begin(), m_items.end(), [](const Owner<T>& o) { return !o; }), m_items.end());
+        m_items.erase(std::remove_if(m_items.begin(), m_items.end(), [](const Owner<T>& o) { return !o; }),
+                      m_items.end());
     }
     void resize(int size) { m_items.resize(size); }
     void reserve(int size) { m_items.reserve(size); }

@@ -1,5 +1,5 @@
-// An object for each thread that asks. For statics of modules that come and go: thread-local objects with destructors would
-// keep a module in memory.
+// An object for each thread that asks. For statics of modules that come and go: thread-local objects with destructors
+// would keep a module in memory.
 #pragma once
 
 #include <map>

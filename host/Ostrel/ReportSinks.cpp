@@ -89,8 +89,9 @@ double now() { return std::chrono::duration<double>(std::chrono::steady_clock::n
 
 // ---- Warnings -------------------------------------------------------------------------------------------------------
 
-void dbgWarn(int line, const char* file, const AString& message, const char* /*owner*/, const char* /*date*/, int severity,
-             const char* suppressKey, int /*number*/, bool /*flag*/, const AString& extraText, const char* path) {
+void dbgWarn(int line, const char* file, const AString& message, const char* /*owner*/, const char* /*date*/,
+             int severity, const char* suppressKey, int /*number*/, bool /*flag*/, const AString& extraText,
+             const char* path) {
     const bool suppressed = suppressKey && *suppressKey && locked([&](Sinks& sinks) {
                                 const auto key = sinks.suppressedKeys.find(std::string_view(suppressKey));
                                 const bool found = key != sinks.suppressedKeys.end() && key->second > 0;
@@ -123,7 +124,8 @@ void FYI::fyiComment(const AString& text, bool, bool, int outputKind) {
     locked([&](Sinks& sinks) { sinks.journal.add({JournalEntry::Comment, text, outputKind}); });
 }
 
-BlockTimerToJournal::BlockTimerToJournal(const AString& label, bool on, int, const void*, bool, double, bool, bool, bool) {
+BlockTimerToJournal::BlockTimerToJournal(const AString& label, bool on, int, const void*, bool, double, bool, bool,
+                                         bool) {
     if (!on)
         return;
     m_start = now();
@@ -232,9 +234,15 @@ ADumpContext& stdOut(bool which) { return getDumpContext(which, 0, true); }
 
 // ---- Reading --------------------------------------------------------------------------------------------------------
 
-Arr<Report> ReportSinks::getReports() { return locked([](Sinks& sinks) { return sinks.reports.copy(); }); }
-Arr<JournalEntry> ReportSinks::getJournal() { return locked([](Sinks& sinks) { return sinks.journal.copy(); }); }
-Arr<DumpLine> ReportSinks::getDump() { return locked([](Sinks& sinks) { return sinks.dump.copy(); }); }
+Arr<Report> ReportSinks::getReports() {
+    return locked([](Sinks& sinks) { return sinks.reports.copy(); });
+}
+Arr<JournalEntry> ReportSinks::getJournal() {
+    return locked([](Sinks& sinks) { return sinks.journal.copy(); });
+}
+Arr<DumpLine> ReportSinks::getDump() {
+    return locked([](Sinks& sinks) { return sinks.dump.copy(); });
+}
 
 AString ReportSinks::getDumpText() {
     return locked([](Sinks& sinks) {
@@ -245,12 +253,13 @@ AString ReportSinks::getDumpText() {
     });
 }
 
-int ReportSinks::getSuppressedCount() { return locked([](Sinks& sinks) { return sinks.suppressed; }); }
+int ReportSinks::getSuppressedCount() {
+    return locked([](Sinks& sinks) { return sinks.suppressed; });
+}
 
 long long ReportSinks::getDroppedCount() {
-    return locked([](Sinks& sinks) {
-        return sinks.reports.getDropped() + sinks.journal.getDropped() + sinks.dump.getDropped();
-    });
+    return locked(
+        [](Sinks& sinks) { return sinks.reports.getDropped() + sinks.journal.getDropped() + sinks.dump.getDropped(); });
 }
 
 void ReportSinks::clear() {

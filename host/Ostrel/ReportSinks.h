@@ -4,8 +4,8 @@
 
 #include <string_view>
 
-#include "Ostrel/Arr.h"
 #include "Ostrel/AString.h"
+#include "Ostrel/Arr.h"
 
 struct Report {
     enum Kind : int { Warning, Assertion, MathProblem };

@@ -157,8 +157,8 @@ bool Trf::isConformal(double* scale, bool* mirrored) const {
     XYZ x = getX(), y = getY(), z = getZ();
     double length = vecLength(x), slack = c_vecTolerance * std::max(1.0, length);
     if (!(length > c_vecTolerance) || !(std::fabs(vecLength(y) - length) <= slack) ||
-        !(std::fabs(vecLength(z) - length) <= slack) || !vecsAreOrthogonalExact(x, y) || !vecsAreOrthogonalExact(y, z) ||
-        !vecsAreOrthogonalExact(z, x))
+        !(std::fabs(vecLength(z) - length) <= slack) || !vecsAreOrthogonalExact(x, y) ||
+        !vecsAreOrthogonalExact(y, z) || !vecsAreOrthogonalExact(z, x))
         return false;
     if (scale)
         *scale = length;

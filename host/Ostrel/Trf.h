@@ -35,8 +35,8 @@ public:
         concatTrf(first, second, &result);
         return result;
     }
-    void scaleRight(double factor);  // scales first
-    void scaleLeft(double factor);   // scales last
+    void scaleRight(double factor);        // scales first
+    void scaleLeft(double factor);         // scales last
     Trf invert(Err* err = nullptr) const;  // of a singular one: the identity and a failure
 
     void setToIdentity() { *this = Trf(); }
@@ -44,7 +44,8 @@ public:
     Err setToRotationAtPoint(const XYZ& point, const XYZ& axis, double angle);
     Err setMirrorTrf(const XYZ& planeOrigin, const XYZ& planeNormal);
     // The smallest turn from one direction to the other, and the shift from one point to the other; no scaling.
-    Err setToMinimalTransform(const XYZ& fromDirection, const XYZ& toDirection, const XYZ& fromPoint, const XYZ& toPoint);
+    Err setToMinimalTransform(const XYZ& fromDirection, const XYZ& toDirection, const XYZ& fromPoint,
+                              const XYZ& toPoint);
 
     // Carries the first frame onto the second, left-handed ones too.
     static Err findTrf(const Trf& from, const Trf& to, Trf* result);

@@ -1,5 +1,5 @@
-// An object of a class that no loaded module brings, where any object may stand: its text is kept as it was read, so that
-// a program can open, change and save what others have made. Ids within it are not followed.
+// An object of a class that no loaded module brings, where any object may stand: its text is kept as it was read, so
+// that a program can open, change and save what others have made. Ids within it are not followed.
 #pragma once
 
 #include "Ostrel/AObject.h"

@@ -4,7 +4,9 @@
 
 bool DoubleValidation::isLength_(double value) { return std::fabs(value) <= 30000; }
 
-bool DoubleValidation::isPoint_(const XYZ& point) { return isLength_(point.x) && isLength_(point.y) && isLength_(point.z); }
+bool DoubleValidation::isPoint_(const XYZ& point) {
+    return isLength_(point.x) && isLength_(point.y) && isLength_(point.z);
+}
 
 bool TrfValidation::isRigidBodyTransformation_(const Trf& trf) {
     double scale = 0;

@@ -5,7 +5,7 @@ class Trf;
 struct XYZ;
 
 struct DoubleValidation {
-    static bool isLength_(double value);  // finite, at most 30000 feet either way
+    static bool isLength_(double value);     // finite, at most 30000 feet either way
     static bool isPoint_(const XYZ& point);  // three such numbers
 };
 

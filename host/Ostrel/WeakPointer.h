@@ -1,7 +1,7 @@
 // WeakPointer<T> reads null once the object is gone. The object's class derives from ReferenceableClass.
 //
-// That base is destroyed last, when the rest of the object is gone already: who deletes an object that others watch calls
-// its breakLinks_() first. Copying an object does not copy its links.
+// That base is destroyed last, when the rest of the object is gone already: who deletes an object that others watch
+// calls its breakLinks_() first. Copying an object does not copy its links.
 #pragma once
 
 #include <memory>

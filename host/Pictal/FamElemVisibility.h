@@ -1,5 +1,5 @@
-// Where a member of a family shows: in which kinds of views, from which directions, and at which levels of detail. A set
-// of bits; -1 is the default, which always shows.
+// Where a member of a family shows: in which kinds of views, from which directions, and at which levels of detail. A
+// set of bits; -1 is the default, which always shows.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -45,15 +45,17 @@ public:
     void setFine(bool on);
     bool hasAllDetailLevels() const { return (m_bits & Bit::DetailLevels) == Bit::DetailLevels; }
     bool hasAnyDetailLevel() const { return (m_bits & Bit::DetailLevels) != 0; }
-    void unionWith(const FamElemVisibility& other);            // of the levels
-    void assignDetailLevel(const FamElemVisibility& other);    // the levels only
+    void unionWith(const FamElemVisibility& other);          // of the levels
+    void assignDetailLevel(const FamElemVisibility& other);  // the levels only
 
     // Filters that show their content where this visibility allows. Never null.
     Owner<GFilter> createProjGFilterForGeom(bool is2d) const;
     Owner<GFilter> createDetailLevelOnlyGFilter() const;
     // Shows what a cut leaves on one side of the type, seen along the cut; between both limits.
-    Owner<GFilter> createCutGFilterForGeom(bool positive, const GFilter* projection, double limit0, double limit1) const;
-    Owner<GFilter> createViewDirSpecificGFilterInSym(const XYZ& direction, int kind, double rangeMin, double rangeMax) const;
+    Owner<GFilter> createCutGFilterForGeom(bool positive, const GFilter* projection, double limit0,
+                                           double limit1) const;
+    Owner<GFilter> createViewDirSpecificGFilterInSym(const XYZ& direction, int kind, double rangeMin,
+                                                     double rangeMax) const;
 
     bool isEqual(const FamElemVisibility& other) const { return m_bits == other.m_bits; }
     friend auto operator<=>(const FamElemVisibility&, const FamElemVisibility&) = default;  // as unsigned numbers

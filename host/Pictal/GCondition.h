@@ -28,7 +28,8 @@ class GConditionInt : public GCondition {
     A_CLASS(GConditionInt)
 public:
     GConditionInt() = default;
-    GConditionInt(int subject, int comparison, int value) : m_subject(subject), m_comparison(comparison), m_value(value) {}
+    GConditionInt(int subject, int comparison, int value)
+        : m_subject(subject), m_comparison(comparison), m_value(value) {}
     int getComparison() const { return m_comparison; }  // see FilterComparison
     int getValue() const { return m_value; }
 

@@ -40,7 +40,8 @@ class GBiFlipControl : public GControl {
     A_CLASS(GBiFlipControl)
 public:
     GBiFlipControl() = default;
-    GBiFlipControl(const XYZ& point, const XYZ& direction, ElementId styleId, int command, double size = 16, bool = false)
+    GBiFlipControl(const XYZ& point, const XYZ& direction, ElementId styleId, int command, double size = 16,
+                   bool = false)
         : GControl(point, direction, styleId, command, size) {}
 
 protected:

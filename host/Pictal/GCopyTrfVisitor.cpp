@@ -47,7 +47,8 @@ Owner<GNode> GCopyTrfVisitor::copyNode(const GNode& node) {
         result = copyInstance(static_cast<const GInstance&>(node));
     } else if (group && (m_helper || m_flattens)) {
         const bool isFilter = node.getNodeType() == GNodeType::GFilter;
-        Owner<GGroup> copy = copyShell(*group, !m_helper || !isFilter || m_helper->preserveGFilter(static_cast<const GFilter*>(&node)));
+        Owner<GGroup> copy =
+            copyShell(*group, !m_helper || !isFilter || m_helper->preserveGFilter(static_cast<const GFilter*>(&node)));
         for (int i = 0; i < node.numSubNodes(); ++i)
             copy->attachSubNode(copyNode(*node.getSubNode(i)));
         result = std::move(copy);

@@ -17,13 +17,14 @@ public:
     virtual bool enterGNode(const GNode*) { return true; }  // false: left out with all below
     virtual void exitGNode(const GNode*) {}
     virtual void processAfterCopying(const GNode* /*source*/, GNode* /*copy*/) {}
-    virtual bool preserveGFilter(const GFilter*) { return true; }  // false: a plain group takes its place
+    virtual bool preserveGFilter(const GFilter*) { return true; }      // false: a plain group takes its place
     virtual bool preserveGInstance(const GInstance*) { return true; }  // false: a copy of what it draws takes its place
 };
 
 class GCopyTrfVisitor {
 public:
-    explicit GCopyTrfVisitor(const Trf& trf = Trf(), bool flattensInstances = false, CopyGVisitorHelper* helper = nullptr)
+    explicit GCopyTrfVisitor(const Trf& trf = Trf(), bool flattensInstances = false,
+                             CopyGVisitorHelper* helper = nullptr)
         : m_trf(trf), m_flattens(flattensInstances), m_helper(helper) {}
 
     // Null for an unfit transform, or when nothing is left.

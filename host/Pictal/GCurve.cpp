@@ -42,9 +42,13 @@ void GCurve::unBoundCurve() {
     }
 }
 
-bool GCurve::isBounded() const { return std::fabs(m_params[0]) < Infinite / 2 && std::fabs(m_params[1]) < Infinite / 2; }
+bool GCurve::isBounded() const {
+    return std::fabs(m_params[0]) < Infinite / 2 && std::fabs(m_params[1]) < Infinite / 2;
+}
 
-bool GCurve::isClosed() const { return isBounded() && curveType() != CurveType::Line && vecAlmostEqual(getEnd(0), getEnd(1)); }
+bool GCurve::isClosed() const {
+    return isBounded() && curveType() != CurveType::Line && vecAlmostEqual(getEnd(0), getEnd(1));
+}
 
 double GCurve::normParam(double raw) const {
     double range = m_params[1] - m_params[0];
@@ -251,7 +255,8 @@ void GCurve::addToBBox(Outline* box) const {
 namespace {
 double lengthOf(const GCurve& curve, int pieces) {
     // Three points of Gauss on each piece.
-    constexpr double offsets[3] = {-0.7745966692414834, 0, 0.7745966692414834}, weights[3] = {5.0 / 9, 8.0 / 9, 5.0 / 9};
+    constexpr double offsets[3] = {-0.7745966692414834, 0, 0.7745966692414834},
+                     weights[3] = {5.0 / 9, 8.0 / 9, 5.0 / 9};
     double start = curve.getEndParam(0), half = (curve.getEndParam(1) - start) / pieces / 2, length = 0;
     for (int piece = 0; piece < pieces; ++piece)
         for (int i = 0; i < 3; ++i) {

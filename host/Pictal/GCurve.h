@@ -24,15 +24,17 @@ public:
     Err trim(double start, double end) { return boundCurve(start, end); }
     void unBoundCurve();  // a line goes on without end, an arc all round; others have nothing beyond their ends
     bool isBounded() const;
-    bool isClosed() const;                                       // ends where it starts
+    bool isClosed() const;  // ends where it starts
     virtual bool isParamCyclic(double* /*period*/ = nullptr) const { return false; }
     double rawParam(double normalized) const { return m_params[0] + normalized * (m_params[1] - m_params[0]); }
     double normParam(double raw) const;
 
     // ---- Points ---------------------------------------------------------------------------------------------------
     // Each output may be null: the point, the derivative by the raw parameter, the unit tangent.
-    void evaluate(double param, bool normalized, XYZOut point, XYZOut derivative = nullptr, XYZOut tangent = nullptr) const;
-    virtual void evaluateRaw(double param, XYZOut point, XYZOut derivative = nullptr, XYZOut second = nullptr) const = 0;
+    void evaluate(double param, bool normalized, XYZOut point, XYZOut derivative = nullptr,
+                  XYZOut tangent = nullptr) const;
+    virtual void evaluateRaw(double param, XYZOut point, XYZOut derivative = nullptr,
+                             XYZOut second = nullptr) const = 0;
     XYZ getPoint(double param, bool normalized = true) const;
     XYZ getTangent(double param, bool normalized = true) const;
     XYZ getEnd(int end) const { return getPoint(end ? 1 : 0); }
@@ -47,8 +49,8 @@ public:
     Err closestPoint(const XYZ& point, XYZOut closest, double* param = nullptr, bool normalized = false,
                      double* distance = nullptr) const;
 
-    // The smallest space that holds the curve: 0 for a point, 1 for a straight line, 2 for a plane, 3 for anything else;
-    // with a point of it, and as many unit vectors square to one another.
+    // The smallest space that holds the curve: 0 for a point, 1 for a straight line, 2 for a plane, 3 for anything
+    // else; with a point of it, and as many unit vectors square to one another.
     virtual Err findAffineSpan(int* dimension, XYZOut point, XYZOut first = nullptr, XYZOut second = nullptr) const;
     virtual Reach getReach(const XYZ& direction) const;  // of an unbounded curve: empty
 
@@ -78,7 +80,8 @@ protected:
     virtual void addSpanPoints_(std::vector<XYZ>* points) const;  // no plane or line holds these without the curve
     // Where it turns back along a direction: raw parameters within the bounds.
     virtual void findTurns_(const XYZ& direction, std::vector<double>* params) const;
-    void searchTurns_(const XYZ& direction, int pieces, std::vector<double>* params) const;  // at most one in each piece
+    void searchTurns_(const XYZ& direction, int pieces,
+                      std::vector<double>* params) const;  // at most one in each piece
     // Of cos(t) x + sin(t) y, given how far x and y go along the direction.
     void findRoundTurns_(double x, double y, std::vector<double>* params) const;
     GNode* deepCopy_() const override { return copy_(); }

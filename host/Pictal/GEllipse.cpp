@@ -8,7 +8,8 @@
 A_CLASS_DEF(GEllipse, GCurve, A_CREATE)
 A_FIELDS(GEllipse, 1, A_F(m_center), A_F(m_x), A_F(m_y), A_F(m_radiusX), A_F(m_radiusY))
 
-GEllipse::GEllipse(const XYZ& center, const XYZ& x, const XYZ& y, double radiusX, double radiusY, double start, double end)
+GEllipse::GEllipse(const XYZ& center, const XYZ& x, const XYZ& y, double radiusX, double radiusY, double start,
+                   double end)
     : m_center(center), m_x(x), m_y(y), m_radiusX(radiusX), m_radiusY(radiusY) {
     m_params[0] = start;
     m_params[1] = end;

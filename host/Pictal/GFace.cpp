@@ -94,7 +94,8 @@ ElementId getFaceRenderStyleIdFromNeighborFaces(const GFace& gFace, bool onlyWhe
         face->getEdges(&edges);
     for (const Edge* edge : edges)
         for (int side = 0; side < 2; ++side)
-            if (const Face* other = edge->getFace(side); other && other != &gFace && other->getRenderStyleId().isValid())
+            if (const Face* other = edge->getFace(side);
+                other && other != &gFace && other->getRenderStyleId().isValid())
                 lengths[other->getRenderStyleId()] += edge->getLength();
     if (lengths.empty() || (onlyWhenAllAgree && lengths.size() > 1))
         return ElementId();

@@ -52,6 +52,6 @@ private:
     int m_index = 0;
 };
 
-// The material of the faces around, for a face that has none of its own: that along the longest part of its boundary. The
-// flag asks that all of them agree.
+// The material of the faces around, for a face that has none of its own: that along the longest part of its boundary.
+// The flag asks that all of them agree.
 ElementId getFaceRenderStyleIdFromNeighborFaces(const GFace& face, bool onlyWhenAllAgree);

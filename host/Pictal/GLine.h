@@ -10,7 +10,7 @@ public:
     GLine(const XYZ& start, const XYZ& end) { setEnds(start, end); }
     static GLine unbounded(const XYZ& point, const XYZ& direction);
 
-    const XYZ& getOrigin() const { return m_origin; }  // where the raw parameter is 0
+    const XYZ& getOrigin() const { return m_origin; }        // where the raw parameter is 0
     const XYZ& getDirection() const { return m_direction; }  // a unit vector
     void setEnds(const XYZ& start, const XYZ& end);
     // The same, but what stands along the line keeps its raw parameter: it stays beside where it was when the line gets

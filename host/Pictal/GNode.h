@@ -26,7 +26,9 @@ public:
     void setFlags2(unsigned flags) { m_flags2 = flags; }
     // How the node is shown, see DisplayCode.
     int getDisplayCode() const { return (m_flags & NodeFlag::DisplayCodeMask) >> 5; }
-    void setDisplayCode(int code) { m_flags = (m_flags & ~NodeFlag::DisplayCodeMask) | (unsigned(code) << 5 & NodeFlag::DisplayCodeMask); }
+    void setDisplayCode(int code) {
+        m_flags = (m_flags & ~NodeFlag::DisplayCodeMask) | (unsigned(code) << 5 & NodeFlag::DisplayCodeMask);
+    }
     // What a click on the node starts.
     int getControlCommand() const { return m_controlCommand; }
     void setControlCommand(int command, bool flag = false);
@@ -44,7 +46,7 @@ class GNode : public AObject {
     A_CLASS(GNode)
 public:
     virtual int getNodeType() const { return GNodeType::Kind27; }  // see GNodeType
-    Owner<GNode> deepCopy() const;                                  // with all below it
+    Owner<GNode> deepCopy() const;                                 // with all below it
 
     const GInfo& getGInfo() const { return m_gInfo; }
     GInfo& getGInfoForWrite() { return m_gInfo; }

@@ -13,8 +13,8 @@ class Trf;
 
 class GOutliner {
 public:
-    // The box round a type that is placed askew is the box round its own box, unless it is to be exact: that takes a look
-    // at each solid and curve of the type.
+    // The box round a type that is placed askew is the box round its own box, unless it is to be exact: that takes a
+    // look at each solid and curve of the type.
     explicit GOutliner(bool isExact = false) : m_isExact(isExact) {}
 
     // Adds a node with all below it, also what its instances draw. Nodes for which the test answers true are left out.
@@ -25,7 +25,8 @@ public:
     bool hasMetInstances() const { return m_hasMetInstances; }
 
     // The exact box. Fails when nothing has an extent.
-    static Err computeOutline(const GNode* node, Outline* box, const kvo::Closure1<const GNode*, bool>* isExcluded = nullptr);
+    static Err computeOutline(const GNode* node, Outline* box,
+                              const kvo::Closure1<const GNode*, bool>* isExcluded = nullptr);
     // Keeps the box in the representation, so that it is not computed again.
     static void computeAndSetBBox(GRep* grep, const DBView* view = nullptr,
                                   const kvo::Closure1<const GNode*, bool>* isExcluded = nullptr);

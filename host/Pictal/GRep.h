@@ -30,9 +30,9 @@ public:
         m_bboxKnown = false;
         m_derived.object = nullptr;
     }
-    // What was made of the graphics and stays right as long as the box does, such as what a view left of them. It is not
-    // kept when the box is not, nor when types are placed. Copies start without. Several threads may draw graphics that
-    // their documents share.
+    // What was made of the graphics and stays right as long as the box does, such as what a view left of them. It is
+    // not kept when the box is not, nor when types are placed. Copies start without. Several threads may draw graphics
+    // that their documents share.
     struct Derived {
         virtual ~Derived() = default;
     };

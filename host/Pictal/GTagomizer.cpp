@@ -9,8 +9,10 @@ void GTagomizer::tagomize(GNode* node) {
         const int oldTag = solid->getGeometryTag(), number = m_count++;
         copyInto(*solid);
         // The first solid of a member is named like that of a plain one.
-        solid->setGeometryTag(m_generator, CurveHist(CurveHistoryKind::CopiedGeometry, m_memberIdx, number ? number : -1));
-        const ElementId* material = m_materials ? kvo::find(*m_materials, oldTag >= m_baseTag ? oldTag - m_baseTag : oldTag) : nullptr;
+        solid->setGeometryTag(m_generator,
+                              CurveHist(CurveHistoryKind::CopiedGeometry, m_memberIdx, number ? number : -1));
+        const ElementId* material =
+            m_materials ? kvo::find(*m_materials, oldTag >= m_baseTag ? oldTag - m_baseTag : oldTag) : nullptr;
         if (material && m_newMaterials)
             (*m_newMaterials)[solid->getGeometryTag()] = *material;
     }
@@ -18,8 +20,8 @@ void GTagomizer::tagomize(GNode* node) {
         tagomize(node->getSubNode(i));
 }
 
-// Solids may bring the same tags along, as when a nested type holds one twice. What has been copied before is named after the
-// copy before it: negative, for it is no tag of the nested type.
+// Solids may bring the same tags along, as when a nested type holds one twice. What has been copied before is named
+// after the copy before it: negative, for it is no tag of the nested type.
 void GTagomizer::copyInto(Geometry& solid) {
     kvo::Map<int, TagIdxPair> known;
     std::vector<int> faces, edges;

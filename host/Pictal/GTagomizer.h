@@ -11,11 +11,15 @@ class Geometry;
 
 class GTagomizer {
 public:
-    // Solids with tags from the base tag on were given them for the time of a regeneration only. The materials of the old
-    // tags, when they are given, are entered under the new ones.
+    // Solids with tags from the base tag on were given them for the time of a regeneration only. The materials of the
+    // old tags, when they are given, are entered under the new ones.
     GTagomizer(GeomGenerator* generator, int memberIdx, int baseTag = 0x20000000,
                const kvo::Map<int, ElementId>* materials = nullptr, kvo::Map<int, ElementId>* newMaterials = nullptr)
-        : m_generator(generator), m_memberIdx(memberIdx), m_baseTag(baseTag), m_materials(materials), m_newMaterials(newMaterials) {}
+        : m_generator(generator),
+          m_memberIdx(memberIdx),
+          m_baseTag(baseTag),
+          m_materials(materials),
+          m_newMaterials(newMaterials) {}
 
     void tagomize(GNode* node);
 

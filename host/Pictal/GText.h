@@ -30,7 +30,8 @@ public:
 
 protected:
     GTextNode() = default;
-    GTextNode(const AString& text, double size, double viewScale) : m_text(text), m_size(size), m_viewScale(viewScale) {}
+    GTextNode(const AString& text, double size, double viewScale)
+        : m_text(text), m_size(size), m_viewScale(viewScale) {}
 
 private:
     AString m_text;
@@ -43,8 +44,8 @@ class GText : public GTextNode {
     A_CLASS(GText)
 public:
     GText() = default;
-    GText(const AString& text, double size, double viewScale, int = 3, const XYZ* = nullptr, const XYZ* = nullptr, double = 0,
-          bool = false, bool = false, bool = false, int = 0, double = 1)
+    GText(const AString& text, double size, double viewScale, int = 3, const XYZ* = nullptr, const XYZ* = nullptr,
+          double = 0, bool = false, bool = false, bool = false, int = 0, double = 1)
         : GTextNode(text, size, viewScale) {}
 
 protected:

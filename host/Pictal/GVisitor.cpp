@@ -5,10 +5,13 @@
 namespace {
 int baseOf(int nodeType) {
     switch (nodeType) {
-        case GNodeType::Kind13: return GNodeType::GRep;
+        case GNodeType::Kind13:
+            return GNodeType::GRep;
         case GNodeType::GRep:
-        case GNodeType::GFilter: return GNodeType::GGroup;
-        default: return GNodeType::Kind27;
+        case GNodeType::GFilter:
+            return GNodeType::GGroup;
+        default:
+            return GNodeType::Kind27;
     }
 }
 int goOnBelow(GVisitor& visitor, const GNode* node) { return node->traverseSubnodes(visitor); }
@@ -20,7 +23,9 @@ GVisitorActionMap::Action GVisitorActionMap::find(int nodeType) const {
     return m_actions[nodeType] ? m_actions[nodeType] : &goOnBelow;
 }
 
-int GVisitorActionMap::run(GVisitor& visitor, const GNode* node) const { return find(node->getNodeType())(visitor, node); }
+int GVisitorActionMap::run(GVisitor& visitor, const GNode* node) const {
+    return find(node->getNodeType())(visitor, node);
+}
 
 // Of a solid these are its faces, and of a face the regions on it, which other walks pass by.
 int GNode::traverseSubnodes(GVisitor& visitor) const {

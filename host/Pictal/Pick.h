@@ -1,5 +1,5 @@
-// What the user, or code in his place, points at: a path of elements, the outermost first, and a path of tags on the last
-// of them. An element alone is picked as a whole.
+// What the user, or code in his place, points at: a path of elements, the outermost first, and a path of tags on the
+// last of them. An element alone is picked as a whole.
 #pragma once
 
 #include "Ostrel/AObject.h"

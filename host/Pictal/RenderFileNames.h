@@ -1,5 +1,5 @@
-// Names of files that describe a plant or figure to the renderer. A renderer that knows those of older releases says what they
-// are called today.
+// Names of files that describe a plant or figure to the renderer. A renderer that knows those of older releases says
+// what they are called today.
 #pragma once
 
 #include "Ostrel/AString.h"

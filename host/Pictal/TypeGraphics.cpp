@@ -16,7 +16,8 @@ void correctGCurveTags(GNode* node, GeomGenerator* generator, kvo::Map<int, int>
     if (!node || !generator)
         return;
     if (const int oldTag = node->getTag(); oldTag != -1) {
-        const int kind = node->hasFlag(NodeFlag::Reference) ? CurveHistoryKind::ReferenceCurve : CurveHistoryKind::CopiedCurve;
+        const int kind =
+            node->hasFlag(NodeFlag::Reference) ? CurveHistoryKind::ReferenceCurve : CurveHistoryKind::CopiedCurve;
         const int id = generator->updateForCurve(node, CurveHist(kind, oldTag));
         if (tags)
             (*tags)[oldTag] = id;
@@ -106,7 +107,8 @@ void dontReallyShiftGCurves(Arr<SymbolicNode>& nodes, GGroup* target, const kvo:
 
 // ---- Curves in lists ----------------------------------------------------------------------------------------------
 
-void correctGCurveTagsOld(GCurveLists& curves, GeomGenerator* generator, kvo::Map<int, int>* tags, kvo::Map<int, GNode*>* nodes) {
+void correctGCurveTagsOld(GCurveLists& curves, GeomGenerator* generator, kvo::Map<int, int>* tags,
+                          kvo::Map<int, GNode*>* nodes) {
     for (OwnerArr<GCurve>& list : curves)
         for (GCurve* curve : list)
             correctGCurveTags(curve, generator, tags, nodes);

@@ -37,19 +37,20 @@ struct SymbolicNode {
 };
 // Hangs them below filters, and moves each along the axis to the side of the box that is nearer to the viewer, so that
 // the model does not hide it.
-void shiftGCurves(Arr<SymbolicNode>& nodes, const Outline& box, GGroup* target, const kvo::Map<int, bool>& drawOrder = {},
-                  DrawOrderStuffer* stuffer = nullptr);
+void shiftGCurves(Arr<SymbolicNode>& nodes, const Outline& box, GGroup* target,
+                  const kvo::Map<int, bool>& drawOrder = {}, DrawOrderStuffer* stuffer = nullptr);
 // The same without moving anything, for families that have no third dimension.
 void dontReallyShiftGCurves(Arr<SymbolicNode>& nodes, GGroup* target, const kvo::Map<int, bool>& drawOrder = {},
                             DrawOrderStuffer* stuffer = nullptr);
 
-// The same for curves that come in four lists: symbolic ones by the axis that their plane is square to, then those of the
-// model, which always show where they are.
+// The same for curves that come in four lists: symbolic ones by the axis that their plane is square to, then those of
+// the model, which always show where they are.
 using GCurveLists = OwnerArr<GCurve>[4];
-void correctGCurveTagsOld(GCurveLists& curves, GeomGenerator* generator, kvo::Map<int, int>* tags, kvo::Map<int, GNode*>* nodes);
+void correctGCurveTagsOld(GCurveLists& curves, GeomGenerator* generator, kvo::Map<int, int>* tags,
+                          kvo::Map<int, GNode*>* nodes);
 void markHandlesOld(GCurveLists& curves, const kvo::Set<int>& ids);
 void shiftGCurvesOld(GCurveLists& curves, const Outline& box, GGroup* target);
 
-// Reference faces have no bounds. What stands for one in the graphics covers the envelope of its plane and has its id, so
-// that it can be picked; the code says how it is drawn. False when the face has no plane with an envelope.
+// Reference faces have no bounds. What stands for one in the graphics covers the envelope of its plane and has its id,
+// so that it can be picked; the code says how it is drawn. False when the face has no plane with an envelope.
 bool attachGFaceEnvelope(const Face& face, int displayCode, GGroup* target);

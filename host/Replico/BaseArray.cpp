@@ -187,7 +187,8 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
     else if (const std::int64_t now = describeFirstMember(); now != m_firstMember) {
         if (getADocument()->isLoading() && !isInAFamily()) {
             preTouch();
-            m_firstMember = now;  // an upgrade has changed the copies as well, and they keep what they have of their own
+            m_firstMember =
+                now;  // an upgrade has changed the copies as well, and they keep what they have of their own
         } else {
             getADocument()->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())),
                                                        nullptr);

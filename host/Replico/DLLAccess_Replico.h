@@ -23,8 +23,8 @@ public:
     virtual void onFamilyContentsCopied(ADocument* /*target*/) {}
     virtual int getCount(const Element* /*array*/) const { return 0; }
     virtual Err setCount(Element* /*array*/, ADocument*, int /*count*/) { return Err_Failure; }
-    // Makes the copies like what the array repeats. Commits do that by themselves; a regeneration on trial has none. True
-    // when they were not.
+    // Makes the copies like what the array repeats. Commits do that by themselves; a regeneration on trial has none.
+    // True when they were not.
     virtual bool updateCopies(Element* /*array*/) { return false; }
     virtual AString getBadCountText(const Element* /*array*/) const { return AString(); }
     // The integer parameter that labels the array; -1 when it has none.

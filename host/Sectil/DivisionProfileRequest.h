@@ -1,4 +1,5 @@
-// A gap of some width, and the curves that bound it when volumes are divided along it. Null: the profile has no such curve.
+// A gap of some width, and the curves that bound it when volumes are divided along it. Null: the profile has no such
+// curve.
 #pragma once
 
 #include "Formex/CurveLoop.h"

@@ -27,8 +27,9 @@ const GVisitorActionMap GRepCutVisitor::_m_actionMap([](GVisitorActionMap& map) 
     map.set(GNodeType::Kind27, &GRepCutVisitor::keepOrDrop);
 });
 
-Owner<GRep> GRepCutVisitor::cutGRep(const Element* element, const GenericCutterBase& cutter, GenericFaceFinisherBase& finisher,
-                                    const GRep* grep, const DBView* view, int options) {
+Owner<GRep> GRepCutVisitor::cutGRep(const Element* element, const GenericCutterBase& cutter,
+                                    GenericFaceFinisherBase& finisher, const GRep* grep, const DBView* view,
+                                    int options) {
     if (!grep || cutter.isAllRemoved(*grep))
         return nullptr;
     GRepCutVisitor visitor(element, cutter, finisher, view, options);
@@ -36,16 +37,28 @@ Owner<GRep> GRepCutVisitor::cutGRep(const Element* element, const GenericCutterB
     return visitor.hasUsableCutResult() ? visitor.getCutGRep() : nullptr;
 }
 
-GRepCutVisitor::GRepCutVisitor(const Element* element, const GenericCutterBase& cutter, GenericFaceFinisherBase& finisher,
-                               const DBView* view, int options)
-    : m_element(element), m_cutter(&cutter), m_finisher(&finisher), m_view(view), m_options(options), m_result(new Result) {
+GRepCutVisitor::GRepCutVisitor(const Element* element, const GenericCutterBase& cutter,
+                               GenericFaceFinisherBase& finisher, const DBView* view, int options)
+    : m_element(element),
+      m_cutter(&cutter),
+      m_finisher(&finisher),
+      m_view(view),
+      m_options(options),
+      m_result(new Result) {
     m_target = &m_result->holder;
 }
 
 GRepCutVisitor::GRepCutVisitor(const GRepCutVisitor& outer, const GNode* node)
-    : GVisitor(outer, node), m_element(outer.m_element), m_cutter(outer.m_cutter), m_finisher(outer.m_finisher),
-      m_view(outer.m_view), m_options(outer.m_options), m_parentIndex(outer.m_depth + 1), m_flags(outer.m_flags),
-      m_target(outer.m_target), m_result(outer.m_result) {}
+    : GVisitor(outer, node),
+      m_element(outer.m_element),
+      m_cutter(outer.m_cutter),
+      m_finisher(outer.m_finisher),
+      m_view(outer.m_view),
+      m_options(outer.m_options),
+      m_parentIndex(outer.m_depth + 1),
+      m_flags(outer.m_flags),
+      m_target(outer.m_target),
+      m_result(outer.m_result) {}
 
 GRepCutVisitor::~GRepCutVisitor() = default;
 
@@ -92,12 +105,15 @@ bool GRepCutVisitor::settleWhole(const GNode* node, const Outline& box) {
         return true;
     }
     switch (m_cutter->getPosition(box)) {
-        case GenericCutterBase::Removed: markAsOutside(node); return true;
+        case GenericCutterBase::Removed:
+            markAsOutside(node);
+            return true;
         case GenericCutterBase::Kept:
             attachToResult(node->deepCopy());
             markAsInside(node);
             return true;
-        default: return false;
+        default:
+            return false;
     }
 }
 
@@ -206,7 +222,8 @@ int GRepCutVisitor::cutInstance(GVisitor& visitor, const GNode* node) {
     return 0;
 }
 
-// The type's graphics are cut in their own coordinates; an instance that the cutter leaves whole still follows its type.
+// The type's graphics are cut in their own coordinates; an instance that the cutter leaves whole still follows its
+// type.
 void GRepCutVisitor::cutGInstanceImpl(const GInstance* instance) {
     Outline box;
     GOutliner::computeOutline(instance, &box);

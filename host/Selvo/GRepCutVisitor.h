@@ -1,5 +1,5 @@
-// Walks through graphics and makes what a cutter leaves of them: nodes go, stay whole, or are cut. Solids are closed where
-// they are cut; each new face is handed to a finisher once.
+// Walks through graphics and makes what a cutter leaves of them: nodes go, stay whole, or are cut. Solids are closed
+// where they are cut; each new face is handed to a finisher once.
 #pragma once
 
 #include "Pictal/GVisitor.h"
@@ -17,11 +17,12 @@ class GenericFaceFinisherBase;
 class GRepCutVisitor : public GVisitor {
 public:
     // Null when nothing is left.
-    static Owner<GRep> cutGRep(const Element* element, const GenericCutterBase& cutter, GenericFaceFinisherBase& finisher,
-                               const GRep* grep, const DBView* view, int options = 4);
+    static Owner<GRep> cutGRep(const Element* element, const GenericCutterBase& cutter,
+                               GenericFaceFinisherBase& finisher, const GRep* grep, const DBView* view,
+                               int options = 4);
 
-    GRepCutVisitor(const Element* element, const GenericCutterBase& cutter, GenericFaceFinisherBase& finisher, const DBView* view,
-                   int options);
+    GRepCutVisitor(const Element* element, const GenericCutterBase& cutter, GenericFaceFinisherBase& finisher,
+                   const DBView* view, int options);
     GRepCutVisitor(const GRepCutVisitor& outer, const GNode* node);  // one level deeper, for the same result
 
     int visitNested(const GNode* node) override;
@@ -68,6 +69,6 @@ private:
     int m_options;
     int m_parentIndex = -1;
     unsigned m_flags = 0;
-    GGroup* m_target = nullptr;  // what is attached goes there
+    GGroup* m_target = nullptr;        // what is attached goes there
     std::shared_ptr<Result> m_result;  // one for all levels
 };

@@ -1,5 +1,5 @@
-// What the host asks of the family module when families are loaded into documents and saved out of them. The module makes
-// the one object of its implementation when it is loaded; without it nothing is loaded or saved.
+// What the host asks of the family module when families are loaded into documents and saved out of them. The module
+// makes the one object of its implementation when it is loaded; without it nothing is loaded or saved.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -21,8 +21,9 @@ public:
     virtual Err loadFamilyIntoDocument(ADocument* host, ADocument* familyDoc, const AString* name, const AString* path,
                                        ElementId* newFamilyId, LoadFamAuxData* data, bool import) = 0;
     // The target is a new, empty document; it knows the family as its owner family afterwards.
-    virtual Err saveFamilyToNewDoc(const ADocument* source, ADocument* target, ElementId familyId, ElementId previewViewId,
-                                   ElementId dumpTypeId, kvo::Map<ElementId, ElementId>* idMap, bool fullDocument) = 0;
+    virtual Err saveFamilyToNewDoc(const ADocument* source, ADocument* target, ElementId familyId,
+                                   ElementId previewViewId, ElementId dumpTypeId, kvo::Map<ElementId, ElementId>* idMap,
+                                   bool fullDocument) = 0;
     // After the elements were copied: everything else that a family document needs.
     virtual Err copyFamilyIntoDocument(ADocument* source, FamilyBase* family, ADocument* target,
                                        const kvo::Map<ElementId, ElementId>& idMap) = 0;

@@ -19,7 +19,8 @@ public:
     virtual Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) = 0;
     virtual void dumpFamilyStructure(ADocument* doc) = 0;
     virtual bool updateFamilyMgrAfterSeparation(ADocument* doc) = 0;
-    virtual bool postCorruptFamilyFailure(ADocument* doc, const kvo::Set<ElementId>& familyIds, const AString& text) = 0;
+    virtual bool postCorruptFamilyFailure(ADocument* doc, const kvo::Set<ElementId>& familyIds,
+                                          const AString& text) = 0;
 
 private:
     static DLLAccess_SeparateAllLoadedFamilies* s_pInstance;

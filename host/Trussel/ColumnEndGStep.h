@@ -1,5 +1,5 @@
-// Cuts a column off at the planes that end it: flat on what it is attached to or else level, or square to its axis when it
-// is set so.
+// Cuts a column off at the planes that end it: flat on what it is attached to or else level, or square to its axis when
+// it is set so.
 #pragma once
 
 #include "TovelDB/Regeneration/GStepType.h"
@@ -21,8 +21,8 @@ public:
     // Users choose the cut style of an end, and how far it reaches beyond its plane.
     static void addParams(Element* column);
     static void removeParams(Element* column);
-    // Through the end of the driving curve, or where it meets the beam that holds it; the normal points out of the column.
-    // Fails without such a curve.
+    // Through the end of the driving curve, or where it meets the beam that holds it; the normal points out of the
+    // column. Fails without such a curve.
     static Err getPlane(const Element* column, int end, XYZ* normal, XYZ* origin);
 
     int getEnd() const { return m_end; }

@@ -69,7 +69,8 @@ public:
     virtual bool isMiterCandidate(const Element*, int /*end*/, bool = true) const { return false; }
     virtual bool usesLogicalJoins(const Element* /*joined*/) const { return false; }
     // The corners between two that lead.
-    virtual Err computeMiter(const Element* member, int end, const Element* other, int otherEnd, Arr<XYZ>* points) const;
+    virtual Err computeMiter(const Element* member, int end, const Element* other, int otherEnd,
+                             Arr<XYZ>* points) const;
 
     // ---- Slanted columns
     virtual Err isColumnStyleAllowed(const Element*, int* answer) const {  // whether it may lean; -1: not

@@ -1,5 +1,5 @@
-// What structure adds to its instances. It keeps the id of the element by which analysis knows the member, and whether the
-// member is analysed.
+// What structure adds to its instances. It keeps the id of the element by which analysis knows the member, and whether
+// the member is analysed.
 #pragma once
 
 #include "Kernova/Instances/FamInstUserData.h"
@@ -36,7 +36,9 @@ class FramingUserData : public StructuralUserData {
     A_CLASS(FramingUserData)
 public:
     FramingUserData() = default;
-    bool shouldCreateLocationCurveOffsettingControls(const ADocument*) const override { return false; }  // grips at the ends
+    bool shouldCreateLocationCurveOffsettingControls(const ADocument*) const override {
+        return false;
+    }  // grips at the ends
 };
 class ColumnUserData : public StructuralUserData {
     A_CLASS(ColumnUserData)

@@ -13,10 +13,10 @@
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/RestrictedSymbolAccess.h"
@@ -30,8 +30,8 @@
 
 A_CLASS_DEF(DividedSurface, Element, A_CREATE)
 A_FIELDS(DividedSurface, 1, A_F(m_face), A_F(m_patternId), A_F(m_tileSize), A_F(m_borderMode), A_F(m_isMirrored),
-         A_F(m_isTurnedOver), A_F(m_panelTypeId), A_F(m_showComponents), A_F(m_panelIds), A_F(m_grid),
-         A_F(m_sides), A_OBSOLETE("m_corners"))
+         A_F(m_isTurnedOver), A_F(m_panelTypeId), A_F(m_showComponents), A_F(m_panelIds), A_F(m_grid), A_F(m_sides),
+         A_OBSOLETE("m_corners"))
 A_CLASS_DEF(DividedSurfaceCellGStep, GeomStep, A_CREATE)
 A_FIELDS(DividedSurfaceCellGStep, 1, A_F(m_tiles), A_F(m_shape))
 A_RECORD_DEF(DividedSurfaceTile)
@@ -50,7 +50,8 @@ struct GridHistory {
 
 }  // namespace
 
-// ---- The surface -----------------------------------------------------------------------------------------------------
+// ---- The surface
+// -----------------------------------------------------------------------------------------------------
 
 DividedSurface::DividedSurface() = default;
 DividedSurface::~DividedSurface() = default;
@@ -65,7 +66,8 @@ DividedSurface* DividedSurface::create(ADocument* doc, const GeomRef& face, Elem
     surface->m_face = face;
     surface->m_patternId = patternId;
     const Face* divided = surface->getFace();
-    if (!divided || face.getNextRef() || !divided->isPlanar() || !surface->getTilePattern() || !surface->isSizeFit(tileSize))
+    if (!divided || face.getNextRef() || !divided->isPlanar() || !surface->getTilePattern() ||
+        !surface->isSizeFit(tileSize))
         return nullptr;
     surface->m_tileSize = tileSize;
     doc->addElement(surface.get());
@@ -169,7 +171,8 @@ void DividedSurface::setShouldDisplayComponents(bool show) {
     markAtomTouched(AtomType::Appearance);
 }
 
-// ---- Its panels --------------------------------------------------------------------------------------------------------
+// ---- Its panels
+// --------------------------------------------------------------------------------------------------------
 
 ElementId DividedSurface::getFamilyOfType(ElementId typeId) const {
     return RestrictedSymbolAccess::getSymbolFamilyId(ElemRecAccess(getADocument(), typeId));
@@ -231,8 +234,9 @@ Element* DividedSurface::findMisfit() const {
 bool DividedSurface::needsPanels() const {
     const Arr<int> tiles = getTilesToFill();
     if (!fitsTiles(m_panelTypeId))
-        return std::any_of(m_panelIds.begin(), m_panelIds.end(),
-                           [&](const auto& panel) { return !std::binary_search(tiles.begin(), tiles.end(), panel.first); });
+        return std::any_of(m_panelIds.begin(), m_panelIds.end(), [&](const auto& panel) {
+            return !std::binary_search(tiles.begin(), tiles.end(), panel.first);
+        });
     return findMisfit() || !std::equal(tiles.begin(), tiles.end(), m_panelIds.begin(), m_panelIds.end(),
                                        [](int tile, const auto& panel) { return tile == panel.first; });
 }
@@ -283,7 +287,8 @@ private:
 
 }  // namespace
 
-// ---- Element -----------------------------------------------------------------------------------------------------------
+// ---- Element
+// -----------------------------------------------------------------------------------------------------------
 
 Err DividedSurface::movePick(const double*, const Pick&, Arr<Atom>* atoms) {
     if (!atoms)
@@ -354,7 +359,8 @@ const RegisterCopyRepair s_repair([](ADocument* doc, const kvo::Set<ElementId>& 
 
 }  // namespace
 
-// ---- The grid ------------------------------------------------------------------------------------------------------------
+// ---- The grid
+// ------------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -436,7 +442,8 @@ void DividedSurface::layGrid(const Face& face, bool isNew) {
     m_sides = Arr<XYZ>(sides.begin(), sides.end());
 }
 
-// ---- The step --------------------------------------------------------------------------------------------------------------
+// ---- The step
+// --------------------------------------------------------------------------------------------------------------
 
 const DividedSurfaceCellGStep* DividedSurfaceCellGStep::getCellGStep(const DividedSurface* surface, int* stepId) {
     for (const GeomStep* step : surface->getGeomSteps().getGList(GStepType::NonSolid))
@@ -515,7 +522,8 @@ Err DividedSurfaceCellGStep::regen(Element* element) {
 
 Owner<GNode> DividedSurfaceCellGStep::addTile(const FaceDivider& divider, const DividedTile& tile) {
     Owner<GGroup> group(new GGroup);
-    const int tag = updateForCurve(group.get(), CurveHist(GridHistory::Tile, tile.place[0], tile.place[1], tile.place[2]));
+    const int tag =
+        updateForCurve(group.get(), CurveHist(GridHistory::Tile, tile.place[0], tile.place[1], tile.place[2]));
     DividedSurfaceTile& entry = m_tiles[tag];
     entry.m_isPartial = !tile.loops.empty();
     entry.m_area = tile.area;

@@ -1,5 +1,6 @@
-// A planar face divided into tiles, each of which holds a panel. Tiles and nodes have their tags from their place in the
-// grid, so that panels stay when the face grows. At the border tiles are cut off, and their curves belong to the surface.
+// A planar face divided into tiles, each of which holds a panel. Tiles and nodes have their tags from their place in
+// the grid, so that panels stay when the face grows. At the border tiles are cut off, and their curves belong to the
+// surface.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -85,7 +86,7 @@ private:
     bool fitsTiles(ElementId typeId) const;
     Arr<int> getTilesToFill() const;
     Element* findMisfit() const;
-    Trf getFrame(const XYZ& point) const;  // along the cells
+    Trf getFrame(const XYZ& point) const;        // along the cells
     void layGrid(const Face& face, bool isNew);  // a face that was moved or mirrored takes its grid along
 
     GeomRef m_face;
@@ -119,11 +120,12 @@ class DividedSurfaceCellGStep : public GeomStep {
 public:
     explicit DividedSurfaceCellGStep(Element* surface) : GeomStep(surface) {}
 
-    static const DividedSurfaceCellGStep* getCellGStep(const DividedSurface* surface, int* stepId);  // null before it ran
+    static const DividedSurfaceCellGStep* getCellGStep(const DividedSurface* surface,
+                                                       int* stepId);  // null before it ran
 
     Arr<int> getTileTags() const;
-    // Whether the face cuts the tile off. The loops, which may be null, get the tags of the curves that bound what is left:
-    // each runs as the nodes do, and begins at the first of them that is left.
+    // Whether the face cuts the tile off. The loops, which may be null, get the tags of the curves that bound what is
+    // left: each runs as the nodes do, and begins at the first of them that is left.
     bool isPartialBorderTile(int tileTag, Arr<Arr<int>>* loops) const;
     double getTileArea(int tileTag) const;
 
@@ -139,7 +141,7 @@ private:
     Owner<GNode> addTile(const FaceDivider& divider, const DividedTile& tile);
 
     kvo::Map<int, DividedSurfaceTile> m_tiles;  // by tag
-    Arr<double> m_shape;          // of all that they were made from
+    Arr<double> m_shape;                        // of all that they were made from
 };
 
 struct DividedSurfaceCellUtils {

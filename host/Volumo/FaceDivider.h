@@ -13,15 +13,17 @@ struct DividedTile {
     int place[3] = {0, 0, 0};          // in the pattern; the third is 1 for those that are turned round
     Arr<TilePatternType::Node> nodes;  // of the grid, in the order of the pattern
     double area = 0.0;                 // of what is left
-    // Only of tiles that are cut off. Outer loops come first. They run as the nodes do, and begin at the first that is left.
+    // Only of tiles that are cut off. Outer loops come first. They run as the nodes do, and begin at the first that is
+    // left.
     OwnerArr<CurveLoop> loops;
 };
 
 class FaceDivider {
 public:
-    // The grid has its nodes at multiples of the size along X and Y. A mirrored pattern has the same tiles, whose nodes run
-    // the other way round.
-    FaceDivider(const Face& face, const Trf& grid, double size, const Arr<TilePatternType::Node>& nodes, bool isMirrored);
+    // The grid has its nodes at multiples of the size along X and Y. A mirrored pattern has the same tiles, whose nodes
+    // run the other way round.
+    FaceDivider(const Face& face, const Trf& grid, double size, const Arr<TilePatternType::Node>& nodes,
+                bool isMirrored);
 
     static constexpr int c_maxTiles = 100000;
     std::vector<DividedTile> divide() const;  // nothing when there would be more

@@ -13,16 +13,17 @@ public:
     static Arr<const CutPairGStep*> getAllCutPairSteps(const Element* element);
     static bool cuttingWith(const Element* element, ElementId cutterId);
     static bool cuttingWith(const Element* element, const Element* cutter);
-    // What is left of the element: all that the cutter does not fill, or only the body at its lower or its upper end. The
-    // latter end a column at what it is attached to.
+    // What is left of the element: all that the cutter does not fill, or only the body at its lower or its upper end.
+    // The latter end a column at what it is attached to.
     enum Rest : int { Everything, Lower, Upper };
-    // Refuses with 5 what is no other element, or is cut by this one. A cut that is there leaves from now on what is said.
+    // Refuses with 5 what is no other element, or is cut by this one. A cut that is there leaves from now on what is
+    // said.
     static Err addCutPairStep(Element* element, ElementId cutterId);
     static Err addCutPairStep(Element* element, const Element* cutter, Rest rest = Everything, bool isCoping = false);
     static bool removeCutPairStep(Element* element, ElementId cutterId, bool = false, bool = false);
 
-    // The pick of the same face before anything was cut. Cut faces keep their tags; the solids that an instance got to be
-    // cut have new ones, and there it is the face of its type. Null for a pick of nothing that is there.
+    // The pick of the same face before anything was cut. Cut faces keep their tags; the solids that an instance got to
+    // be cut have new ones, and there it is the face of its type. Null for a pick of nothing that is there.
     static Owner<Pick> getOriginalPickBeforeCut(const ADocument* doc, const Pick& pick);
 
     // A notch that lets the cutter pass, rather than a cut by all of it. The user may have asked for it.

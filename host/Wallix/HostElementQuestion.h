@@ -4,8 +4,8 @@
 struct HostElementQuestion {
     enum Enum : int {
         IsHost = 0,
-        IsHostToo = 1,      // the same
-        TakesInserts = 2,   // no curtain grid; also the host that a family is drawn for
+        IsHostToo = 1,     // the same
+        TakesInserts = 2,  // no curtain grid; also the host that a family is drawn for
         IsInfill = 3,
         IsHostPanel = 4,
         IsSubWall = 5,

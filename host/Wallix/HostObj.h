@@ -93,9 +93,9 @@ public:
     Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
 
 protected:
-    // A frame that goes where the host goes as a whole, and stays when an edge or an end is dragged: places on the faces
-    // count from it. Left-handed when the host was mirrored. False for hosts that have none; there they count from the first
-    // corner.
+    // A frame that goes where the host goes as a whole, and stays when an edge or an end is dragged: places on the
+    // faces count from it. Left-handed when the host was mirrored. False for hosts that have none; there they count
+    // from the first corner.
     virtual bool getBodyFrame(Trf* /*frame*/) const { return false; }
     HostObj() = default;
     HostObj(ADocument* doc, ElementId typeId);

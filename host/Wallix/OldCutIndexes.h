@@ -1,5 +1,5 @@
-// Older documents had one cutting step for each cut of an instance. Which one each did is kept here while they are opened, until
-// the steps are put together (getUpgradeNotes).
+// Older documents had one cutting step for each cut of an instance. Which one each did is kept here while they are
+// opened, until the steps are put together (getUpgradeNotes).
 #pragma once
 
 #include "Ostrel/ElementId.h"

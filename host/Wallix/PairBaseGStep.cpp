@@ -36,7 +36,8 @@ void PairBaseGStep::getParents(Arr<Atom>* parents) const {
 }
 
 void PairBaseGStep::addParentsOfSolids(const Element* element, Arr<Atom>* parents, GStepType::Enum state) {
-    int last = element && element->hasGeomSteps() ? element->getGeomSteps().lastBRepGStepFromType(GStepType::Element) : -1;
+    int last =
+        element && element->hasGeomSteps() ? element->getGeomSteps().lastBRepGStepFromType(GStepType::Element) : -1;
     if (last >= 0 && state == GStepType::JoinedEnds)
         for (const GeomStep* step : element->getGeomSteps().getGList(GStepType::Join))
             if (!step->runsAfterOthers())

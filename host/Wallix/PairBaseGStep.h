@@ -1,5 +1,5 @@
-// A step by which one element takes account of the solid of another. It looks at the other's solid before cuts, and as a
-// rule before joins, so that two elements can take account of each other.
+// A step by which one element takes account of the solid of another. It looks at the other's solid before cuts, and as
+// a rule before joins, so that two elements can take account of each other.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -20,7 +20,8 @@ public:
                                                  const Arr<ElementId>& newIds);
 
     // What stands for the solids of an element before cuts: in the state Element or JoinedEnds.
-    static void addParentsOfSolids(const Element* element, Arr<Atom>* parents, GStepType::Enum state = GStepType::Element);
+    static void addParentsOfSolids(const Element* element, Arr<Atom>* parents,
+                                   GStepType::Enum state = GStepType::Element);
 
     // GeomStep
     int getGStepType() const override { return GStepType::Join; }

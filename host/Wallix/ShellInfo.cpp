@@ -95,7 +95,8 @@ Err getShellInfo(const Element* element, kvo::Map<int, ShellInfo>* shells) {
         const bool isJoined = CleanPairGStep::cleaningWith(column, wall->getId());
         for (const PlacedFace& face : faces) {
             const auto isAtSide = [&](int side) {
-                return liesIn(face, wall->getSideFace_(side)) || (isJoined && standsOut(face, wall->getSideFace_(side)));
+                return liesIn(face, wall->getSideFace_(side)) ||
+                       (isJoined && standsOut(face, wall->getSideFace_(side)));
             };
             if (isAtSide(0) || liesIn(face, wall->getTopOrBottomEndFace_(true)) ||
                 liesIn(face, wall->getTopOrBottomEndFace_(false)))

@@ -31,8 +31,8 @@
 #include <cmath>
 
 A_CLASS_DEF(VWall, HostObj, A_ABSTRACT)
-A_FIELDS(VWall, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_height), A_F(m_isFlipped), A_F(m_isStructural), A_F(m_structuralUsage),
-         A_F(m_isMirrored))
+A_FIELDS(VWall, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_height), A_F(m_isFlipped), A_F(m_isStructural),
+         A_F(m_structuralUsage), A_F(m_isMirrored))
 A_CLASS_DEF(SWall, VWall, A_CREATE)
 A_FIELDS(SWall, 1)
 A_CLASS_DEF(ArcWall, VWall, A_CREATE)
@@ -230,8 +230,8 @@ namespace {
 class WallRegenHelper : public RegenHelper {
 public:
     using RegenHelper::RegenHelper;
-    // Inserts look for the walls beside their hosts when a host has changed. Those of the neighbours are told of a wall that
-    // has come to stand there.
+    // Inserts look for the walls beside their hosts when a host has changed. Those of the neighbours are told of a wall
+    // that has come to stand there.
     void postRegenUpdate(ADocument* doc, const kvo::Set<ElementId>& regenerated) override {
         RegenHelper::postRegenUpdate(doc, regenerated);
         if (!regenerated.count(getElement()->getId()))

@@ -42,7 +42,8 @@ struct OldFields {
 }  // namespace
 
 A_CLASS_DEF(WallCutoutGStepBase, GeomStep, A_ABSTRACT)
-A_FIELDS(WallCutoutGStepBase, 1, A_F(m_insertId), A_F(m_isExplicit), A_RETIRED(OldFields, m_cutIdx, OldFields::keepCutIdx))
+A_FIELDS(WallCutoutGStepBase, 1, A_F(m_insertId), A_F(m_isExplicit),
+         A_RETIRED(OldFields, m_cutIdx, OldFields::keepCutIdx))
 A_CLASS_DEF(WallCutoutGStep, WallCutoutGStepBase, A_CREATE)
 A_FIELDS(WallCutoutGStep, 1)
 

@@ -25,7 +25,8 @@ namespace {
 
 bool overlapInHeight(const VWall& a, const VWall& b) {
     const double low = std::max(a.getBaseElevation_(), b.getBaseElevation_());
-    return low + c_vecTolerance < std::min(a.getBaseElevation_() + a.getHeight(), b.getBaseElevation_() + b.getHeight());
+    return low + c_vecTolerance <
+           std::min(a.getBaseElevation_() + a.getHeight(), b.getBaseElevation_() + b.getHeight());
 }
 
 // How far the second curve lies beside the first, and how much room there is between their ends along it: negative when

@@ -5,6 +5,6 @@ class Opening;
 class VWall;
 struct XYZ;
 
-// A rectangle with sides along the wall and upright, between two corners that are given anywhere beside the wall. It goes
-// right through. Null for a curved wall and for corners without a rectangle between them.
+// A rectangle with sides along the wall and upright, between two corners that are given anywhere beside the wall. It
+// goes right through. Null for a curved wall and for corners without a rectangle between them.
 Opening* createWallOpening(VWall* wall, const XYZ& corner, const XYZ& opposite);

@@ -1,4 +1,5 @@
-// The mark that a cut in the neighbour leaves in a wall of an older document. Cuts reach neighbours by themselves today.
+// The mark that a cut in the neighbour leaves in a wall of an older document. Cuts reach neighbours by themselves
+// today.
 #pragma once
 
 #include "Wallix/WallCutoutGStep.h"

@@ -105,7 +105,8 @@ double RoomElem::getBase() const { return m_oOutline ? m_oOutline->getCurve(0)->
 
 bool RoomElem::transformOutline(const Trf& trf) {
     Owner<CurveLoop> moved = m_oOutline ? m_oOutline->transformLoop(trf) : Owner<CurveLoop>();
-    if (!moved || std::abs(trf.getZ().x) > c_vecTolerance || std::abs(trf.getZ().y) > c_vecTolerance || !makeFloor(*moved)->hasFaces())
+    if (!moved || std::abs(trf.getZ().x) > c_vecTolerance || std::abs(trf.getZ().y) > c_vecTolerance ||
+        !makeFloor(*moved)->hasFaces())
         return false;  // it must stay level
     preTouch();
     m_oOutline = std::move(moved);

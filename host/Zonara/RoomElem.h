@@ -1,5 +1,5 @@
-// A room: what lies above its outline, up to its height. The outline is closed and level, and goes along with the level that
-// it was drawn on. Its number and its name are parameters, which others show as theirs.
+// A room: what lies above its outline, up to its height. The outline is closed and level, and goes along with the level
+// that it was drawn on. Its number and its name are parameters, which others show as theirs.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -40,6 +40,6 @@ private:
 
     Owner<CurveLoop> m_oOutline;
     double m_height = 0.0;
-    double m_heightAboveLevel = 0.0;  // of the outline
+    double m_heightAboveLevel = 0.0;   // of the outline
     mutable Owner<Geometry> m_oFloor;  // the area inside the outline, made when asked for
 };

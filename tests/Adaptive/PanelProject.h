@@ -63,7 +63,8 @@ struct PanelProject : DocumentHolder, Drawing, testing::Test {
                                       Drawing drawing(&block);
                                       const SketchPlane* plane = drawing.addSketchPlane(drawing.addLevel(0));
                                       ExtrusionElem::create(
-                                          &block, drawing.addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+                                          &block,
+                                          drawing.addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
                                   }),
                   Err_Success);
         EXPECT_EQ(DocumentFile::saveAs(&block, blockPath), Err_Success);
@@ -79,22 +80,24 @@ struct PanelProject : DocumentHolder, Drawing, testing::Test {
         const std::vector<ElementId> known = project->getElementTable().getIds(FamilySymbol::s_GetARunTimeClass());
         loadFamily(project, path);
         for (ElementId id : project->getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
-            if (auto* type = project->getElementAs<FamilySymbol>(id); std::find(known.begin(), known.end(), id) == known.end() &&
-                                                             Utils::isAdaptiveFamilySymbol(type))
+            if (auto* type = project->getElementAs<FamilySymbol>(id);
+                std::find(known.begin(), known.end(), id) == known.end() && Utils::isAdaptiveFamilySymbol(type))
                 return type;
         return nullptr;
     }
     FamilyInstance* place(const FamilySymbol* type) {
         FamilyInstance* instance = nullptr;
-        EXPECT_EQ(change([&] { EXPECT_EQ(Utils::createAdaptiveComponentInstance(&doc, type, &instance), Err_Success); }),
-                  Err_Success);
+        EXPECT_EQ(
+            change([&] { EXPECT_EQ(Utils::createAdaptiveComponentInstance(&doc, type, &instance), Err_Success); }),
+            Err_Success);
         return instance;
     }
     // By placement number, from 1.
     PointElement* corner(const FamilyInstance* panel, int number) {
         Arr<ElementId> ids;
         EXPECT_EQ(Utils::getInstancePlacementPointElementRefIds(panel, &ids), Err_Success);
-        return number <= ids.size() ? panel->Element::getADocument()->getElementAs<PointElement>(ids[number - 1]) : nullptr;
+        return number <= ids.size() ? panel->Element::getADocument()->getElementAs<PointElement>(ids[number - 1])
+                                    : nullptr;
     }
     Err moveCorner(const FamilyInstance* panel, int number, const XYZ& to) {
         return change([&] { corner(panel, number)->setPosition(to); });

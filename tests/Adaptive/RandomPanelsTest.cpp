@@ -1,6 +1,6 @@
-// Panels on points of their own and on a terrace are placed, bent, moved, turned, mirrored, copied, retyped and deleted at
-// random, with and without the floor below them. Whatever was done, they lie between their points, also after undo and
-// after reopening. A damaged file of them can still be used.
+// Panels on points of their own and on a terrace are placed, bent, moved, turned, mirrored, copied, retyped and deleted
+// at random, with and without the floor below them. Whatever was done, they lie between their points, also after undo
+// and after reopening. A damaged file of them can still be used.
 #include "Formex/Plane.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -59,12 +59,24 @@ struct RandomPanelsTest : TerraceProject, testing::WithParamInterface<int>, Rand
     void changeTerrace() {
         auto* surface = any<DividedSurface>();
         switch (surface ? roll(6) : -1) {
-            case 0: surface->setFlipped(roll(2), roll(2)); break;
-            case 1: surface->setTileSize(1.5 * (1 + roll(3))); break;
-            case 2: surface->setBorderTileMode(static_cast<BorderTileMode::Enum>(roll(3))); break;
-            case 3: surface->setShouldDisplayComponents(roll(2)); break;
-            case 4: surface->setTilePatternId(TilePatternType::find(&doc, 1 + roll(4))->getId()); break;
-            case 5: surface->setPanelTypeId(types[roll(2)]->getId()); break;
+            case 0:
+                surface->setFlipped(roll(2), roll(2));
+                break;
+            case 1:
+                surface->setTileSize(1.5 * (1 + roll(3)));
+                break;
+            case 2:
+                surface->setBorderTileMode(static_cast<BorderTileMode::Enum>(roll(3)));
+                break;
+            case 3:
+                surface->setShouldDisplayComponents(roll(2));
+                break;
+            case 4:
+                surface->setTilePatternId(TilePatternType::find(&doc, 1 + roll(4))->getId());
+                break;
+            case 5:
+                surface->setPanelTypeId(types[roll(2)]->getId());
+                break;
         }
     }
     void deleteOne() {
@@ -82,7 +94,10 @@ struct RandomPanelsTest : TerraceProject, testing::WithParamInterface<int>, Rand
                  point->setPosition(point->getPosition() + 0.25 * rollPlace());
          }},
         {"move", [&] { transformElements(&doc, choose(), Trf::translation(rollPlace())); }},
-        {"turn", [&] { rotateElements(&doc, choose(), GLine({3, 3, 0}, {3, 3, 1}), M_PI / 4 * (1 + roll(7))); }},
+        {"turn",
+         [&] {
+             rotateElements(&doc, choose(), GLine({3, 3, 0}, {3, 3, 1}), M_PI / 4 * (1 + roll(7)));
+         }},
         {"mirror", [&] { mirrorElements(&doc, choose(), Plane(roll(2) ? XYZ(1, 0, 0) : XYZ(0, 1, 0), rollPlace())); }},
         {"copy", [&] { copySome(); }},
         {"retype", [&] { retype(); }},
@@ -105,7 +120,9 @@ struct RandomPanelsTest : TerraceProject, testing::WithParamInterface<int>, Rand
     }
 };
 
-TEST_P(RandomPanelsTest, LieBetweenTheirPoints) { run(40, edits, [&] { checkPanels(); }); }
+TEST_P(RandomPanelsTest, LieBetweenTheirPoints) {
+    run(40, edits, [&] { checkPanels(); });
+}
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomPanelsTest, testing::Range(1, 7));
 
 struct DamagedPanelsTest : TerraceProject, FileDamage {};

@@ -91,21 +91,21 @@ TEST_F(HungShadeTest, CornersLieOnALine) {
 
 TEST_F(SunshadeTest, CornersGoUpAndDownWithTheFloorThatTheyLieOn) {
     const FamilyInstance* shade = place(type);
-    EXPECT_EQ(change([&] {
-                  const ElementId layers = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
-                  Floor* slab = Floor::create(
-                      &doc, layers, addSketch(addSketchPlane(floor), {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}));
-                  slab->setAssocLevelId_Internal(floor->getId());
-                  Arr<int> top;
-                  doc.regenerate(RegenerateOptions("the floor's faces"));
-                  EXPECT_EQ(slab->getTopOrBottomFaces(true, &top), Err_Success);
-                  for (int i = 1; i <= 4; ++i)
-                      corner(shade, i)->setPointElementReference(
-                          PointElementReferenceUtil::createNewHostCell(&doc, GeomRef(slab->getId(), top[0]),
-                                                                       kSquare[i - 1]),
-                          nullptr, false);
-              }),
-              Err_Success);
+    EXPECT_EQ(
+        change([&] {
+            const ElementId layers = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
+            Floor* slab = Floor::create(&doc, layers,
+                                        addSketch(addSketchPlane(floor), {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}));
+            slab->setAssocLevelId_Internal(floor->getId());
+            Arr<int> top;
+            doc.regenerate(RegenerateOptions("the floor's faces"));
+            EXPECT_EQ(slab->getTopOrBottomFaces(true, &top), Err_Success);
+            for (int i = 1; i <= 4; ++i)
+                corner(shade, i)->setPointElementReference(
+                    PointElementReferenceUtil::createNewHostCell(&doc, GeomRef(slab->getId(), top[0]), kSquare[i - 1]),
+                    nullptr, false);
+        }),
+        Err_Success);
     EXPECT_EQ(change([&] { floor->setElevation_(3); }), Err_Success);
     expectHeights(shade, 3, 3.1);
 }

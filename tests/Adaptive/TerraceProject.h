@@ -28,7 +28,8 @@ struct TerraceProject : PanelProject {
         change([&] {
             Arr<int> top;
             EXPECT_EQ(slab->getTopOrBottomFaces(true, &top), Err_Success);
-            terrace = DividedSurface::create(&doc, GeomRef(slab->getId(), top[0]), TilePatternType::find(&doc, 1)->getId(), 3);
+            terrace = DividedSurface::create(&doc, GeomRef(slab->getId(), top[0]),
+                                             TilePatternType::find(&doc, 1)->getId(), 3);
             ASSERT_TRUE(terrace);
             terrace->setPanelTypeId(square->getId());
         });

@@ -1,12 +1,12 @@
 // A face is divided into tiles, each of which holds a panel; at the border panels are cut off with the face.
 #include "Formex/Plane.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
-#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/ConfirmFamilyReload.h"
 #include "TovelDB/Helpers/DeletePicks.h"
-#include "Pictal/Pick.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -183,7 +183,10 @@ TEST_F(TerraceTest, PanelsFollowTheirSurface) {
     const auto* original = doc.getElementAs<FamilyInstance>(terrace->getPanels().begin()->second);
     const auto* moved = doc.getElementAs<FamilyInstance>(copy->getPanels().begin()->second);
     EXPECT_TRUE(moved->getTrf().isEqual(Trf::translation({20, 0, 0}) * original->getTrf(), 1e-6));
-    EXPECT_EQ(change([&] { copyElementsInPlace(&doc, nullptr, {moved->getId(), copy->getId()}, nullptr); }), Err_Success);
+    EXPECT_EQ(change([&] {
+                  copyElementsInPlace(&doc, nullptr, {moved->getId(), copy->getId()}, nullptr);
+              }),
+              Err_Success);
     EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(slab->getId())}); }), Err_Success);
     EXPECT_EQ(doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size(), 23u);
 }
@@ -222,7 +225,8 @@ TEST_F(TerraceTest, AMirroredFloorKeepsItsPanelsAndMirrorsThem) {
     }
 }
 
-// A component may have a divided face of its own. Shared parts of its panels are elements in the project, and cut like there.
+// A component may have a divided face of its own. Shared parts of its panels are elements in the project, and cut like
+// there.
 struct StageTest : TerraceProject, testing::WithParamInterface<bool> {};
 TEST_P(StageTest, ADividedFaceInAFamilyGivesItsPanelsToTheComponent) {
     const bool isShared = GetParam();  // then the panels are elements of the project as well
@@ -241,7 +245,8 @@ TEST_P(StageTest, ADividedFaceInAFamilyGivesItsPanelsToTheComponent) {
                               [&] {
                                   const SketchPlane* plane = drawing.addSketchPlane(drawing.addLevel(0));
                                   block = ExtrusionElem::create(
-                                      &stage, drawing.addSketch(plane, {{0, 0, 0}, {6, 0, 0}, {3, 3, 0}, {0, 3, 0}}), 0, 1);
+                                      &stage, drawing.addSketch(plane, {{0, 0, 0}, {6, 0, 0}, {3, 3, 0}, {0, 3, 0}}), 0,
+                                      1);
                                   TilePatternType::createHardcodedTilePatternTypes(&stage);
                               }),
               Err_Success);
@@ -249,7 +254,8 @@ TEST_P(StageTest, ADividedFaceInAFamilyGivesItsPanelsToTheComponent) {
     EXPECT_EQ(World::changeIn(&stage,
                               [&] {
                                   const GeomRef face(block->getId(), block->getEndFaceId(1));
-                                  top = DividedSurface::create(&stage, face, TilePatternType::find(&stage, 1)->getId(), 3);
+                                  top = DividedSurface::create(&stage, face, TilePatternType::find(&stage, 1)->getId(),
+                                                               3);
                                   ASSERT_TRUE(top);
                                   top->setPanelTypeId(tray->getId());
                               }),
@@ -381,7 +387,8 @@ TEST_F(TerraceTest, PanelsHearOfAFamilyThatTheyCameToLater) {
     change([&] {
         Arr<int> top;
         yard->getTopOrBottomFaces(true, &top);
-        paving = DividedSurface::create(&doc, GeomRef(yard->getId(), top[0]), TilePatternType::find(&doc, 1)->getId(), 3);
+        paving =
+            DividedSurface::create(&doc, GeomRef(yard->getId(), top[0]), TilePatternType::find(&doc, 1)->getId(), 3);
         paving->setPanelTypeId(square->getId());
     });
     change([&] { paving->setPanelTypeId(other->getId()); });

@@ -35,7 +35,8 @@ struct Building : World {
         return makeNewWall(WallClass::Basic, &doc, GLine(start, end), wallType, floor->getId(), 10);
     }
     ExtrusionElem* addBox(const XYZ& from, const XYZ& to) {
-        VarSketch* outline = addSketch(addSketchPlane(floor), {from, {to.x, from.y, from.z}, {to.x, to.y, from.z}, {from.x, to.y, from.z}});
+        VarSketch* outline = addSketch(addSketchPlane(floor),
+                                       {from, {to.x, from.y, from.z}, {to.x, to.y, from.z}, {from.x, to.y, from.z}});
         return ExtrusionElem::create(&doc, outline, from.z, to.z);
     }
 
@@ -43,9 +44,10 @@ struct Building : World {
     template <class Work>
     FamilyInstance* drawInPlace(ElementId category, const AString& name, Work work) {
         EXPECT_EQ(change([&] {
-            EXPECT_EQ(module()->beginNewInPlaceFamily(&doc, category, name), Err_Success);
-            work();
-        }), Err_Success);
+                      EXPECT_EQ(module()->beginNewInPlaceFamily(&doc, category, name), Err_Success);
+                      work();
+                  }),
+                  Err_Success);
         return finish(doc);
     }
     // On the left side of a wall along X, 1 deep.
@@ -63,9 +65,12 @@ struct Building : World {
         return doc.getElementAs<FamilyInstance>(id);
     }
     static void open(ADocument& doc, ElementId instance) {
-        EXPECT_EQ(changeIn(&doc, [&] {
-            EXPECT_EQ(beginEditingFamilyInPlace(&doc, doc.getElementAs<FamilyInstance>(instance)), Err_Success);
-        }), Err_Success);
+        EXPECT_EQ(changeIn(&doc,
+                           [&] {
+                               EXPECT_EQ(beginEditingFamilyInPlace(&doc, doc.getElementAs<FamilyInstance>(instance)),
+                                         Err_Success);
+                           }),
+                  Err_Success);
     }
     static Outline boxOf(const Element* element) {
         Outline box;

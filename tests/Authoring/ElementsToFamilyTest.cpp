@@ -51,10 +51,11 @@ TEST_F(ElementsToFamily, TheLegsOfATableStandInTheirPlaceAsOneComponent) {
         EXPECT_NE(convertElementsToComponent(&tableDoc, {}, &instance), Err_Success);
         EXPECT_NE(convertElementsToComponent(&doc, {wallType}, &instance), Err_Success) << "a project has no family";
     });
-    ASSERT_EQ(changeIn(&tableDoc,
-                       [&] { EXPECT_EQ(convertElementsToComponent(&tableDoc, legs, &instance), Err_Success); }),
-              Err_Success);
-    while (claimReport("Uugh - could not find a preview-worthy view")) {}
+    ASSERT_EQ(
+        changeIn(&tableDoc, [&] { EXPECT_EQ(convertElementsToComponent(&tableDoc, legs, &instance), Err_Success); }),
+        Err_Success);
+    while (claimReport("Uugh - could not find a preview-worthy view")) {
+    }
     const auto* component = tableDoc.getElementAs<FamilyInstance>(instance);
     ASSERT_TRUE(component);
     for (ElementId leg : legs)
@@ -66,8 +67,9 @@ TEST_F(ElementsToFamily, TheLegsOfATableStandInTheirPlaceAsOneComponent) {
     TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&tableDoc, file.path), Err_Success);
     ElementId familyId;
-    ASSERT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&doc, file.path.c_str(), &familyId, nullptr),
-              Err_Success);
+    ASSERT_EQ(
+        ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&doc, file.path.c_str(), &familyId, nullptr),
+        Err_Success);
     const kvo::Set<ElementId> types = doc.getElementAs<Family>(familyId)->getFamilySymbolIds_();
     ASSERT_EQ(types.size(), 1u);
     change([&] { doc.getElementAs<FamilySymbol>(*types.begin())->activateForAPI(); });

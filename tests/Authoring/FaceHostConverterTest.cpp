@@ -13,8 +13,8 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
-#include "tests/Regeneration/LoadedFamily.h"
 #include "app/house/PlacementTool.h"
+#include "tests/Regeneration/LoadedFamily.h"
 
 namespace {
 
@@ -114,9 +114,9 @@ TEST_F(FaceHostConverterTest, DimensionsToTheRoofMeasureToWhatReplacesIt) {
         const auto* roof = familyDoc.getElementAs<Roof>(roofId);
         Arr<int> top;
         EXPECT_EQ(roof->getTopOrBottomFaces(true, &top), Err_Success);
-        height = LinearConstraint::create(
-            &familyDoc, {Drawing::refTo(author.addPlane(2, 3)), roof->getGeomRefForGeomTag(top[0])}, {0, 0, 1},
-            {0, 1, 0}, ElementId());
+        height = LinearConstraint::create(&familyDoc,
+                                          {Drawing::refTo(author.addPlane(2, 3)), roof->getGeomRefForGeomTag(top[0])},
+                                          {0, 0, 1}, {0, 1, 0}, ElementId());
     });
     ASSERT_TRUE(height);
     const ElementId id = height->getId();
@@ -197,9 +197,8 @@ TEST_F(ConvertedWindowTest, KeepsItsTypesAndOpensTheWallOnWhoseFaceItStands) {
     const auto types = load();
     FamilySymbol* type = types.begin()->second;
     const Family* loaded = type->getSymbolFamily();
-    change(&project, [&] {
-        EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased_(&project, loaded->getId()), Err_Success);
-    });
+    change(&project,
+           [&] { EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased_(&project, loaded->getId()), Err_Success); });
     EXPECT_EQ(loaded->getHostType(0), FamHost::WorkPlane);
     ASSERT_TRUE(project.getTransactions().undo());
     EXPECT_EQ(loaded->getHostType(0), FamHost::Wall);

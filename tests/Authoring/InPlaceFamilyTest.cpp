@@ -85,9 +85,8 @@ TEST_F(Building, ACounterIsOpenedWhereItWasMovedTo) {
         EXPECT_NEAR(boxOf(building.getElement(boxId)).getMax().x, 9, 1e-9);
         changeIn(&building, [&] {
             Drawing drawing(&building);
-            VarSketch* outline = drawing.addSketch(
-                drawing.addSketchPlane(building.getElementAs<Level>(floor->getId())),
-                {{9, 2, 0}, {10, 2, 0}, {10, 3, 0}, {9, 3, 0}});
+            VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(building.getElementAs<Level>(floor->getId())),
+                                                   {{9, 2, 0}, {10, 2, 0}, {10, 3, 0}, {9, 3, 0}});
             ExtrusionElem::create(&building, outline, 0, 1);
         });
         const FamilyInstance* instance = finish(building);

@@ -1,5 +1,5 @@
-// Components drawn in place that are moved, turned, mirrored and copied: they stand where they were put, also when their
-// content is opened again, and go once with a wall that they were drawn on.
+// Components drawn in place that are moved, turned, mirrored and copied: they stand where they were put, also when
+// their content is opened again, and go once with a wall that they were drawn on.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
@@ -40,10 +40,15 @@ TEST_F(MovedInPlaceTest, AMirroredCounterIsOpenedWhereItIsShown) {
         std::function<void(FamilyInstance*)> work;
         XYZ low, high;
     } changes[] = {
-        {"mirrored", [&](FamilyInstance* counter) { mirrorElements(&doc, {counter->getId()}, Plane(XYZ(1, 0, 0), XYZ(6, 0, 0))); },
-         {7, 2, 0}, {10, 3, 1}},
+        {"mirrored",
+         [&](FamilyInstance* counter) { mirrorElements(&doc, {counter->getId()}, Plane(XYZ(1, 0, 0), XYZ(6, 0, 0))); },
+         {7, 2, 0},
+         {10, 3, 1}},
         {"flipped", [](FamilyInstance* counter) { counter->flipY(); }, {2, -3, 0}, {5, -2, 1}},
-        {"flipped twice", [](FamilyInstance* counter) { counter->flipX(), counter->flipY(); }, {-5, -3, 0}, {-2, -2, 1}},
+        {"flipped twice",
+         [](FamilyInstance* counter) { counter->flipX(), counter->flipY(); },
+         {-5, -3, 0},
+         {-2, -2, 1}},
     };
     for (const auto& [name, work, low, high] : changes) {
         const ElementId id = drawCounter()->getId();
@@ -65,12 +70,18 @@ TEST_F(MovedInPlaceTest, AShelfGoesOnceWithItsWall) {
         change([&] { EXPECT_EQ(work(kvo::Set<ElementId>{wall->getId(), id}), Err_Success); });
         expectBox(id, low, high, what);
     };
-    test([&](const auto& ids) { return transformElements(&doc, ids, Trf::translation({1, 2, 0})); }, {3, 2.25, 4},
-         {6, 3.25, 4.5}, "moved");
+    test(
+        [&](const auto& ids) {
+            return transformElements(&doc, ids, Trf::translation({1, 2, 0}));
+        },
+        {3, 2.25, 4}, {6, 3.25, 4.5}, "moved");
     test([&](const auto& ids) { return rotateElements(&doc, ids, GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2); },
          {-1.25, 2, 4}, {-0.25, 5, 4.5}, "turned");
-    test([&](const auto& ids) { return mirrorElements(&doc, ids, Plane({1, 0, 0}, {10, 0, 0})); }, {15, 0.25, 4},
-         {18, 1.25, 4.5}, "mirrored");
+    test(
+        [&](const auto& ids) {
+            return mirrorElements(&doc, ids, Plane({1, 0, 0}, {10, 0, 0}));
+        },
+        {15, 0.25, 4}, {18, 1.25, 4.5}, "mirrored");
 }
 
 TEST_F(MovedInPlaceTest, CopiesOfACounterStandBesideIt) {

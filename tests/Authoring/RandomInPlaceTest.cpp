@@ -44,24 +44,30 @@ TEST_F(RandomInPlaceTest, TheShelfStaysOnItsWallWhateverHappens) {
         const size_t numElements = doc.getAllElementIds().size();
         for (int step = 0; step < 25 && !HasFailure(); ++step) {
             switch (random() % 6) {
-            case 0: change([&] { move(wall, {0, double(random() % 5) - 2, 0}); }); break;
-            case 1: isOpen() ? void(finish(doc)) : open(doc, shelf); break;
-            case 2:
-                if (isOpen())
-                    change([&] {
-                        auto* form = doc.getElementAs<ExtrusionElem>(board);
-                        form->setEndParam(1, (form->getEndParam(1) < 0 ? -0.5 : 0.5) * (1 + random() % 4));
-                    });
-                break;
-            case 3:
-                if (doc.getTransactions().getNumUndoSteps() > numBefore)
-                    doc.getTransactions().undo();
-                break;
-            case 4: doc.getTransactions().redo(); break;
-            case 5:
-                if (!isOpen())
-                    turnOrMirrorBoth(random());
-                break;
+                case 0:
+                    change([&] { move(wall, {0, double(random() % 5) - 2, 0}); });
+                    break;
+                case 1:
+                    isOpen() ? void(finish(doc)) : open(doc, shelf);
+                    break;
+                case 2:
+                    if (isOpen())
+                        change([&] {
+                            auto* form = doc.getElementAs<ExtrusionElem>(board);
+                            form->setEndParam(1, (form->getEndParam(1) < 0 ? -0.5 : 0.5) * (1 + random() % 4));
+                        });
+                    break;
+                case 3:
+                    if (doc.getTransactions().getNumUndoSteps() > numBefore)
+                        doc.getTransactions().undo();
+                    break;
+                case 4:
+                    doc.getTransactions().redo();
+                    break;
+                case 5:
+                    if (!isOpen())
+                        turnOrMirrorBoth(random());
+                    break;
             }
             expectShelfOnWall(doc);
         }

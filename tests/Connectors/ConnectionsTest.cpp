@@ -27,11 +27,12 @@ struct ElbowBetweenPipes : PipedProject {
     }
     static int countShownEnds(const FamilyInstance* piece) {
         Arr<const GNode*> found;
-        parseForGNodes(piece->getGRep(),
-                       [](const GNode* node) {
-                           return asKindOf<GPoint>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
-                       },
-                       &found);
+        parseForGNodes(
+            piece->getGRep(),
+            [](const GNode* node) {
+                return asKindOf<GPoint>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
+            },
+            &found);
         return found.size();
     }
 };

@@ -236,9 +236,9 @@ TEST_F(ConnectorValuesTest, ComputedValuesAreStoredAtTheEnd) {
 
 // The component keeps the flow too, and gets it when the regeneration is over.
 TEST_F(ConnectorValuesTest, TheLastOfSeveralResultsIsWritten) {
-    FamilyInstance* piece = placeWith(OST_DuctFitting, ConnectorDomainType::Hvac,
-                                      {{{0, 0, 0}, {1, 0, 0}, {}, {{HYL_DUCT_FLOW_PARAM, FURNITURE_WIDTH}}}},
-                                      {{FURNITURE_WIDTH, 1}});
+    FamilyInstance* piece =
+        placeWith(OST_DuctFitting, ConnectorDomainType::Hvac,
+                  {{{0, 0, 0}, {1, 0, 0}, {}, {{HYL_DUCT_FLOW_PARAM, FURNITURE_WIDTH}}}}, {{FURNITURE_WIDTH, 1}});
     change([&] { addSystem(ConnectorDomainType::Hvac, piece); });
     const std::pair<std::vector<double>, double> rows[] = {{{3, 1}, 1}, {{3, 4}, 4}, {{5, 6, 4}, 4}};
     for (const auto& [results, expected] : rows) {
@@ -270,7 +270,8 @@ TEST_F(ConnectorValuesTest, SystemsThatGoAreForgotten) {
 }
 
 TEST_F(ConnectorValuesTest, PanelsKnowWhereTheirCircuitLeads) {
-    FamilyInstance* panel = placeWith(OST_ElectricalEquipment, ConnectorDomainType::Electrical, {{{0, 0, 0}, {0, 0, 1}}});
+    FamilyInstance* panel =
+        placeWith(OST_ElectricalEquipment, ConnectorDomainType::Electrical, {{{0, 0, 0}, {0, 0, 1}}});
     ElementId circuit;
     change([&] { circuit = addSystem(ConnectorDomainType::Electrical, panel); });
     const auto getDirection = [&] {

@@ -57,7 +57,8 @@ struct PipedProject : FamilyProject {
     FamilySymbol* addRoundFitting(const char* name, PartType::Enum part, std::vector<End> ends, double radius) {
         for (End& end : ends)
             end.driven = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}};
-        return addFitting(name, OST_PipeFitting, ConnectorDomainType::Piping, ends, 0, part, {{FURNITURE_WIDTH, radius}});
+        return addFitting(name, OST_PipeFitting, ConnectorDomainType::Piping, ends, 0, part,
+                          {{FURNITURE_WIDTH, radius}});
     }
     FamilySymbol* addElbow(const char* name, double reach) {
         return addFitting(name, OST_PipeFitting, ConnectorDomainType::Piping,

@@ -15,7 +15,8 @@ namespace {
 struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomEdits {
     const End left{{-1, 0, 0}, {-1, 0, 0}}, right{{1, 0, 0}, {1, 0, 0}}, back{{0, 1, 0}, {0, 1, 0}},
         front{{0, -1, 0}, {0, -1, 0}};
-    FamilySymbol* small = addRoundFitting("Small", PartType::Elbow, {{{-0.5, 0, 0}, {-1, 0, 0}}, {{0, 0.5, 0}, {0, 1, 0}}}, 0.1);
+    FamilySymbol* small =
+        addRoundFitting("Small", PartType::Elbow, {{{-0.5, 0, 0}, {-1, 0, 0}}, {{0, 0.5, 0}, {0, 1, 0}}}, 0.1);
     FamilySymbol* large = addRoundFitting("Large", PartType::Elbow, {left, back}, 0.2);
     FamilySymbol* tee = addRoundFitting("Tee", PartType::Tee, {left, right, back}, 0.1);
     FamilySymbol* cross = addRoundFitting("Cross", PartType::Cross, {left, right, back, front}, 0.2);

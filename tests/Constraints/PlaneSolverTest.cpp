@@ -1,11 +1,11 @@
 // Reference planes lie where the dimensions between them say, and dimensions know what holds them.
-#include "tests/Family/FurnitureFamily.h"
 #include "Constraints/FamilyDocumentSteps.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/AngularDim.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Regeneration/ElementPropagationFilter.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "tests/Family/FurnitureFamily.h"
 
 #include <cmath>
 #include <cstdlib>

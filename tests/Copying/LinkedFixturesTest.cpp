@@ -257,9 +257,8 @@ TEST_F(LinkedFixturesTest, LieAsTheirOriginalsOnFaces) {
     std::vector<const FamilySymbol*> types{other.addSocketFamily()};
     for (const FamHost::FamilyHosts kind : {FamHost::Wall, FamHost::Floor, FamHost::Ceiling}) {
         types.push_back(other.addFixture(("Was " + std::to_string(kind)).c_str(), kind));
-        other.change([&] {
-            FamilyUtils::convertFamilyToFaceHostBased(&other.doc, types.back()->getSymbolFamily()->getId());
-        });
+        other.change(
+            [&] { FamilyUtils::convertFamilyToFaceHostBased(&other.doc, types.back()->getSymbolFamily()->getId()); });
     }
     std::vector<FamilyInstance*> originals;
     for (const FamilySymbol* type : types)
@@ -513,7 +512,8 @@ TEST_F(LinkedFixturesTest, AFaceThereTakesWhatLiesInIt) {
     addLink(quarterTurn);
     const Pick face = pickThere(wall, wall->getSideFaceId(0, true));
     const XYZ at(99.85, 54, 3);
-    for (const auto& [direction, isTaken] : {std::pair(XYZ(0, 1, 0), true), {XYZ(0, 0, 1), true}, {XYZ(1, 0, 0), false}}) {
+    for (const auto& [direction, isTaken] :
+         {std::pair(XYZ(0, 1, 0), true), {XYZ(0, 0, 1), true}, {XYZ(1, 0, 0), false}}) {
         const GLine line(at, at + direction);
         EXPECT_EQ(FreeInstCreator::isLineValidForLineBasedInstanceOnFace(&doc, face, &line), isTaken);
         EXPECT_EQ(FreeInstCreator::isRefDirValidForPointBasedInstanceOnFace(&doc, face, at, direction), isTaken);

@@ -59,7 +59,7 @@ TEST_F(FramingShapeTest, ABoxEnclosesTheSolidOfAMember) {
 
 TEST_F(FramingShapeTest, MembersOfOtherLengthsAreStretched) {
     draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));  // cannot be, and is no reason against the others
-    while (claimReport("Bending wrong ref plane"))  // planes along the member are none any more
+    while (claimReport("Bending wrong ref plane"))              // planes along the member are none any more
         continue;
     for (int i = 0; i < 4; ++i) {
         const FamilyInstance* beam = draw(new GLine({0, 2.0 * i, 0}, {5.0 + i, 2.0 * i, 0}));
@@ -158,7 +158,8 @@ TEST_F(FramingShapeTest, ASplineStaysOnTheEndsOfItsBeam) {
             driver->setCurve(beam, Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, start, 2)), true, true);
         });
         for (int end = 0; end < 2; ++end)
-            EXPECT_TRUE(vecAlmostEqual(driver->spline.getGeomCurve()->getEnd(end), driver->getCurve()->getEnd(end), 1e-6))
+            EXPECT_TRUE(
+                vecAlmostEqual(driver->spline.getGeomCurve()->getEnd(end), driver->getCurve()->getEnd(end), 1e-6))
                 << start << ", end " << end;
     }
     while (claimReport("Bending wrong ref plane"))
@@ -187,7 +188,8 @@ TEST_F(FramingShapeTest, PointsThatSteerABeamAreDrawnAndHaveGrips) {
     });
     ASSERT_EQ(ids.size(), 6);
     for (int i = 0; i < 3; ++i)
-        EXPECT_TRUE(vecAlmostEqual(project.getElementAs<EndControl>(ids[i])->getOrigin(), driver->data.getPoints()[i])) << i;
+        EXPECT_TRUE(vecAlmostEqual(project.getElementAs<EndControl>(ids[i])->getOrigin(), driver->data.getPoints()[i]))
+            << i;
     EXPECT_TRUE(vecAlmostEqual(follower->getOrigin(), {8, 1, 0}));
 
     const ElementId style =

@@ -51,7 +51,8 @@ struct LeaningColumnTest : testing::Test {
             solid->makeModelGeometry()->addToBBox(&box);
         return box;
     }
-    static void expectSize(const FamilyInstance* shown, double volume, const XYZ& low, const XYZ& high, const char* what) {
+    static void expectSize(const FamilyInstance* shown, double volume, const XYZ& low, const XYZ& high,
+                           const char* what) {
         const Outline box = findBox(shown);
         EXPECT_TRUE(vecAlmostEqual(box.getMin(), low, 1e-6) && vecAlmostEqual(box.getMax(), high, 1e-6))
             << what << ": " << box.getMin().x << ' ' << box.getMin().y << ' ' << box.getMin().z << " to "
@@ -83,7 +84,10 @@ TEST_F(LeaningColumnTest, EndsLevelOrSquareToItsAxis) {
     ASSERT_TRUE(opened);
     auto* read = opened->getElementAs<FamilyInstance>(column->getId());
     expectSize(read, 13, {2 - half, 2.5, 0}, {7 + half, 3.5, 12}, "opened");
-    EXPECT_EQ(World::changeIn(opened.get(), [&] { read->getCurveDriverForWrite()->setLineEnd(read, 1, {2, 3, 12}); }),
+    EXPECT_EQ(World::changeIn(opened.get(),
+                              [&] {
+                                  read->getCurveDriverForWrite()->setLineEnd(read, 1, {2, 3, 12});
+                              }),
               Err_Success);
     expectSize(read, 12, {1.5, 2.5, 0}, {2.5, 3.5, 12}, "upright again");
 }

@@ -21,8 +21,8 @@ TEST_F(DamagedFamiliesTest, AreRefusedOrCanBeUsed) {
                   addType("Wide", {{FURNITURE_WIDTH, 4.0}});
                   OwnerArr<SegInPlaneRef> refs;
                   refs.append(new GeomSegInPlaneRef(refTo(left)));
-                  refs.append(new GeomSegInPlaneRef(refTo(draw(
-                      new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {0, 0, 0}, {5, 5, 0})))));
+                  refs.append(new GeomSegInPlaneRef(
+                      refTo(draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {0, 0, 0}, {5, 5, 0})))));
                   draw(new AngularDim(&doc, std::move(refs), {0, 0, 0}, 1, {0, 0, 1}, {1, 0, 0}));
                   const ExtrusionElem* shelf = ExtrusionElem::create(
                       &doc, addSketch(addSketchPlane(floor), {{0, 8, 0}, {1, 8, 0}, {1, 9, 0}, {0, 9, 0}}), 0, 1);

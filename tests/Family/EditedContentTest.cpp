@@ -1,4 +1,5 @@
-// Copying, repeating and deleting parts of a family leaves nothing that names what is not there, and holds what it held.
+// Copying, repeating and deleting parts of a family leaves nothing that names what is not there, and holds what it
+// held.
 #include "BoardFamily.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/SweepElem.h"
@@ -87,7 +88,8 @@ TEST_F(EditedContentTest, ADeletedParameterLabelsNothingAndThePlainFamilyIsPlain
 
     LinearConstraint* thirds = nullptr;
     change([&] {
-        thirds = LinearConstraint::create(&doc, {refTo(left), refTo(right), refTo(addPlane(0, 6))}, {1, 0, 0}, {0, 0, 1});
+        thirds =
+            LinearConstraint::create(&doc, {refTo(left), refTo(right), refTo(addPlane(0, 6))}, {1, 0, 0}, {0, 0, 1});
         thirds->setSegsEqual(true);
     });
     EXPECT_TRUE(table->isParametric());

@@ -65,7 +65,8 @@ TEST_F(FamRefTest, ATypeSuitsAllWallsOfOneTypeButNotTheWallItselfInPlace) {
 
 TEST_F(FamRefTest, LevelsAreComparedWithTheirOffsets) {
     const ElementId level = addLevel(0)->getId();
-    const FamilyLevelRef at1(level, 1.0, ElementId()), nearly(level, 1.0 + 1e-12, ElementId(7)), at2(level, 2.0, ElementId());
+    const FamilyLevelRef at1(level, 1.0, ElementId()), nearly(level, 1.0 + 1e-12, ElementId(7)),
+        at2(level, 2.0, ElementId());
     EXPECT_TRUE(at1.isAppropriate(&nearly, family, false));
     EXPECT_FALSE(at1.isAppropriate(&at2, family, false));
     EXPECT_FALSE(at1.isLessForSorting(&at2, family) || at2.isLessForSorting(&at1, family));
@@ -96,7 +97,8 @@ TEST_F(FamRefTest, AReferenceIsLostWithItsLevelButNotWithWhatItsEndIsAttachedTo)
     const ElementId level = addLevel(0)->getId(), roof = addWall(ElementId());
     FamilyLevelRef ref(level, 0.0, roof);
     const auto isLostWith = [&](ElementId id) {
-        return ref.updateForDeletion(nullptr, ElementId(), [&](ElementId deleted) { return deleted == id; }, &doc);
+        return ref.updateForDeletion(
+            nullptr, ElementId(), [&](ElementId deleted) { return deleted == id; }, &doc);
     };
     EXPECT_TRUE(isLostWith(level));
     EXPECT_FALSE(isLostWith(roof));
@@ -125,7 +127,9 @@ TEST_F(FamRefTest, LineTypesAreOrderedByLengthThenSetbacks) {
         Line a, b;
         bool less, greater;
     };
-    const auto make = [](const Line& l) { return Ref(FamilySymCurveRef::create(lineOfLength(l.length).get(), l.start, l.end)); };
+    const auto make = [](const Line& l) {
+        return Ref(FamilySymCurveRef::create(lineOfLength(l.length).get(), l.start, l.end));
+    };
     for (const Case& c : {Case{{3, 0, 0}, {3 + 1e-12, 0, 0}, false, false}, Case{{3, 9, 9}, {4, 0, 0}, true, false},
                           Case{{3, 0.5, 0}, {3, 0.2, 1}, false, true}, Case{{3, 0, 1}, {3, 0, 2}, true, false}}) {
         const Ref a = make(c.a), b = make(c.b);

@@ -55,7 +55,8 @@ TEST_F(FamilyTypesTest, TypesGoWithTheirFamilyAndSlavesWithTheirMaster) {
 
 TEST_F(FamilyTypesTest, AColumnFamilyStartsAsHighAsItsLevelsAreApart) {
     const auto addLevel = [&](double z) {
-        return Level::create(&doc, ElementId(), ElementId(), XYZ(0, 1, 0), XYZ(0, 0, z), XYZ(1, 0, z), "L", 1, false)->getId();
+        return Level::create(&doc, ElementId(), ElementId(), XYZ(0, 1, 0), XYZ(0, 0, z), XYZ(1, 0, z), "L", 1, false)
+            ->getId();
     };
     family->updateDummyRefIds({addLevel(1), addLevel(10)});
     family->updateDummyRefTypeId(FamHost::Level);

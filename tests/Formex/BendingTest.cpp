@@ -128,7 +128,8 @@ TEST(Bending, WhereSectionsOnlyMoveTheShapeIsFree) {
     side->getFillingForWrite()->placeFaceHatching(&origin, nullptr, 1, false, nullptr, ElementId(5), 0, false);
 
     const double before = solid->computeVolume();
-    ASSERT_EQ(GeometryBender(GLine({0, 0, 0}, {0, 0, 6}), GLine({0, 0, 0}, {0, 0, 9}), Trf()).bendGeometry(solid.get()), 0);
+    ASSERT_EQ(GeometryBender(GLine({0, 0, 0}, {0, 0, 6}), GLine({0, 0, 0}, {0, 0, 9}), Trf()).bendGeometry(solid.get()),
+              0);
     EXPECT_NEAR(solid->computeVolume(), before + 3 * 2, 1e-6);
     EXPECT_EQ(classifyPointInSolid(*solid, {0, 0, 11}), 0);
     EXPECT_EQ(classifyPointInSolid(*solid, {0, 0, 8}), 1);
@@ -137,7 +138,8 @@ TEST(Bending, WhereSectionsOnlyMoveTheShapeIsFree) {
 
     // Where the line reaches into the hole it would no longer be round.
     const std::string text = textOf(*solid);
-    EXPECT_NE(GeometryBender(GLine({0, 0, 0}, {0, 0, 11}), GLine({0, 0, 0}, {0, 0, 12}), Trf()).bendGeometry(solid.get()), 0);
+    EXPECT_NE(
+        GeometryBender(GLine({0, 0, 0}, {0, 0, 11}), GLine({0, 0, 0}, {0, 0, 12}), Trf()).bendGeometry(solid.get()), 0);
     EXPECT_EQ(textOf(*solid), text);
 }
 
@@ -211,7 +213,8 @@ TEST(Bending, DrawnLinesMeshesAndFiltersBendToo) {
     const GeometryBender bender(s_upright, s_bow, turn);
     Owner<GNode> bent = GBendVisitor(bender).bend(&filter);
     ASSERT_TRUE(bent);
-    EXPECT_TRUE(vecAlmostEqual(asKindOf<GConditionDir>(asKindOf<GFilter>(bent.get())->getCondition(0))->getDirection(), {0, 1, 0}));
+    EXPECT_TRUE(vecAlmostEqual(asKindOf<GConditionDir>(asKindOf<GFilter>(bent.get())->getCondition(0))->getDirection(),
+                               {0, 1, 0}));
     const auto* line = asKindOf<GPolyCurve>(bent->getSubNode(0));
     ASSERT_TRUE(line);
     EXPECT_NEAR(line->approxLength(), 11, 1e-3);

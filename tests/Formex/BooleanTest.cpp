@@ -7,7 +7,9 @@ TEST(Boolean, OpeningsLeaveTheFacesOfAWallWhatTheyWere) {
         XYZ min, max;
         double volume;
         int faces, undersideLoops;
-    } steps[] = {{{4, -1, 3}, {7, 2, 7}, 94, 10, 1}, {{10, -1, -1}, {13, 2, 7}, 83.5, 13, 2}, {{6, -1, -1}, {9, 2, 5}, 77, 16, 3}};
+    } steps[] = {{{4, -1, 3}, {7, 2, 7}, 94, 10, 1},
+                 {{10, -1, -1}, {13, 2, 7}, 83.5, 13, 2},
+                 {{6, -1, -1}, {9, 2, 5}, 77, 16, 3}};
     LocalGeomGenerator generator;
     Owner<Geometry> wall = box({0, 0, 0}, {20, 0.5, 10}, &generator);
     const Face* underside = wall->getFaceWithTag(0);
@@ -18,7 +20,9 @@ TEST(Boolean, OpeningsLeaveTheFacesOfAWallWhatTheyWere) {
         BooleanOptions options;
         options.index = index++;
         options.forceKernel = true;
-        ASSERT_EQ(booleanSolidsAbsorbSecondOperand(wall.get(), box(step.min, step.max, &openings), BooleanOperation::Difference, options), 0);
+        ASSERT_EQ(booleanSolidsAbsorbSecondOperand(wall.get(), box(step.min, step.max, &openings),
+                                                   BooleanOperation::Difference, options),
+                  0);
         EXPECT_NEAR(wall->computeVolume(), step.volume, 1e-7);
         EXPECT_EQ(wall->getNumFaces(), step.faces);
         AString reason;
@@ -34,7 +38,9 @@ TEST(Boolean, AUnionKeepsNeighboursOfDifferentOriginApart) {
     LocalGeomGenerator generator;
     LocalGeomGenerator others;
     Owner<Geometry> first = box({0, 0, 0}, {10, 1, 5}, &generator);
-    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(first.get(), box({6, -1, 0}, {14, 1, 5}, &others), BooleanOperation::Union), 0);
+    ASSERT_EQ(
+        booleanSolidsAbsorbSecondOperand(first.get(), box({6, -1, 0}, {14, 1, 5}, &others), BooleanOperation::Union),
+        0);
     EXPECT_NEAR(first->computeVolume(), 110, 1e-7);
     EXPECT_EQ(first->getNumFaces(), 11);
     EXPECT_NEAR(first->getFaceWithTag(1)->getArea(), 10, 1e-7);
@@ -69,9 +75,11 @@ TEST(Boolean, RoundSolidsAreCutAndStayRound) {
     ASSERT_EQ(booleanSolidsAbsorbSecondOperand(block.get(), rod({2, 2, 0}, 0.5, 1, 5), BooleanOperation::Union), 0);
     EXPECT_NEAR(block->computeVolume(), 64 - 4 * pi + pi, 1e-6);
     // A hole across the bore, and then half of it all.
-    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(block.get(), box({-1, 1.5, 2}, {5, 2.5, 3}), BooleanOperation::Difference), 0);
+    ASSERT_EQ(
+        booleanSolidsAbsorbSecondOperand(block.get(), box({-1, 1.5, 2}, {5, 2.5, 3}), BooleanOperation::Difference), 0);
     EXPECT_TRUE(block->validate());
-    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(block.get(), box({-1, -1, -1}, {2, 5, 5}), BooleanOperation::Intersection), 0);
+    ASSERT_EQ(
+        booleanSolidsAbsorbSecondOperand(block.get(), box({-1, -1, -1}, {2, 5, 5}), BooleanOperation::Intersection), 0);
     EXPECT_TRUE(block->validate());
     for (int i = 0; i < block->getNumFaces(); ++i)
         EXPECT_NE(block->getFace(i)->surfaceType(), SurfaceType::Other);
@@ -90,12 +98,14 @@ TEST(Boolean, WhatFailsChangesNothing) {
     Owner<Geometry> broken = box({0, 0, 0}, {4, 4, 4}, &generator);
     broken->getFace(1)->replaceSurface(SharedConst<Surface>(new Plane({}, {}, {}, {0, 0, 4})));
     const std::string brokenText = textOf(*broken);
-    EXPECT_EQ(booleanSolidsCopySecondOperand(broken.get(), *box({1, 1, 1}, {2, 2, 2}), BooleanOperation::Difference), 28);
+    EXPECT_EQ(booleanSolidsCopySecondOperand(broken.get(), *box({1, 1, 1}, {2, 2, 2}), BooleanOperation::Difference),
+              28);
     EXPECT_EQ(textOf(*broken), brokenText);
     EXPECT_EQ(booleanSolidsCopySecondOperand(wall.get(), *broken, BooleanOperation::Difference), 28);
     EXPECT_EQ(textOf(*wall), text);
 
-    EXPECT_EQ(booleanSolidsCopySecondOperand(wall.get(), *box({-1, -1, -1}, {5, 5, 5}), BooleanOperation::Difference), 0);
+    EXPECT_EQ(booleanSolidsCopySecondOperand(wall.get(), *box({-1, -1, -1}, {5, 5, 5}), BooleanOperation::Difference),
+              0);
     EXPECT_EQ(wall->getNumFaces(), 0);
     EXPECT_EQ(wall->getNumConsumedFaces(), 6);
     const Owner<Geometry> copy = copyObject(*wall);  // as the next stage of its element finds it
@@ -111,19 +121,34 @@ TEST(Boolean, WorkGoesOnAcrossALineInWhichASolidTouchesItself) {
         XYZ min, max;
         double volume;
     };
-    constexpr auto cut = BooleanOperation::Difference, add = BooleanOperation::Union, keep = BooleanOperation::Intersection;
+    constexpr auto cut = BooleanOperation::Difference, add = BooleanOperation::Union,
+                   keep = BooleanOperation::Intersection;
     struct Case {
         const char* name;
         XYZ size;
         std::vector<Step> steps;
     } cases[] = {
-        {"openings in a wall", {20, 1, 10}, {{cut, {2, -1, 2}, {5, 2, 5}, 191}, {cut, {5, -1, 5}, {8, 2, 8}, 182}, {cut, {4, 0.5, 4}, {6, 3, 6}, 181},
-                                            {cut, {4.5, -1, 1}, {5.5, 2, 9}, 176.5}}},
-        {"corners of a block", {10, 10, 10}, {{cut, {5, 5, 5}, {11, 11, 11}, 875}, {cut, {-1, -1, 5}, {5, 5, 11}, 750}, {add, {4, 4, 9}, {6, 6, 12}, 760},
-                                              {cut, {3, 3, 2}, {7, 7, 8}, 688}}},
-        {"corners of different depth", {10, 10, 10}, {{cut, {5, 5, 5}, {11, 11, 11}, 875}, {cut, {-1, -1, 7}, {5, 5, 11}, 800}, {cut, {4, 4, 4}, {6, 6, 8}, 788}}},
-        {"blocks side by side", {2, 2, 2}, {{add, {2, 2, 0}, {4, 4, 2}, 16}, {add, {0, 0, 2}, {4, 4, 3}, 32}, {cut, {1, 1, 1}, {3, 3, 2.5}, 28},
-                                            {keep, {0.5, 0.5, 0.5}, {3.5, 3.5, 2.8}, 9.95}}},
+        {"openings in a wall",
+         {20, 1, 10},
+         {{cut, {2, -1, 2}, {5, 2, 5}, 191},
+          {cut, {5, -1, 5}, {8, 2, 8}, 182},
+          {cut, {4, 0.5, 4}, {6, 3, 6}, 181},
+          {cut, {4.5, -1, 1}, {5.5, 2, 9}, 176.5}}},
+        {"corners of a block",
+         {10, 10, 10},
+         {{cut, {5, 5, 5}, {11, 11, 11}, 875},
+          {cut, {-1, -1, 5}, {5, 5, 11}, 750},
+          {add, {4, 4, 9}, {6, 6, 12}, 760},
+          {cut, {3, 3, 2}, {7, 7, 8}, 688}}},
+        {"corners of different depth",
+         {10, 10, 10},
+         {{cut, {5, 5, 5}, {11, 11, 11}, 875}, {cut, {-1, -1, 7}, {5, 5, 11}, 800}, {cut, {4, 4, 4}, {6, 6, 8}, 788}}},
+        {"blocks side by side",
+         {2, 2, 2},
+         {{add, {2, 2, 0}, {4, 4, 2}, 16},
+          {add, {0, 0, 2}, {4, 4, 3}, 32},
+          {cut, {1, 1, 1}, {3, 3, 2.5}, 28},
+          {keep, {0.5, 0.5, 0.5}, {3.5, 3.5, 2.8}, 9.95}}},
     };
     for (const Case& test : cases)
         for (const bool forceKernel : {false, true}) {
@@ -134,7 +159,9 @@ TEST(Boolean, WorkGoesOnAcrossALineInWhichASolidTouchesItself) {
             options.forceKernel = forceKernel;
             for (const Step& step : test.steps) {
                 ++options.index;
-                ASSERT_EQ(booleanSolidsCopySecondOperand(solid.get(), *box(step.min, step.max), step.operation, options), 0) << options.index;
+                ASSERT_EQ(
+                    booleanSolidsCopySecondOperand(solid.get(), *box(step.min, step.max), step.operation, options), 0)
+                    << options.index;
                 EXPECT_NEAR(solid->computeVolume(), step.volume, 1e-9) << options.index;
                 AString reason;
                 EXPECT_TRUE(solid->validate({}, &reason)) << options.index << reason.c_str();

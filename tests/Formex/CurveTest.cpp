@@ -10,7 +10,8 @@ GArc quarter(XYZ center, double radius, double start = 0, double end = pi / 2) {
     return GArc(center, {1, 0, 0}, {0, 1, 0}, radius, start, end);
 }
 Owner<GCurve> spline() {  // a quarter of the unit circle about the origin
-    return Owner<GCurve>(new GNurbSpline(2, {{1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {1, std::sqrt(0.5), 1}, {0, 0, 0, 1, 1, 1}));
+    return Owner<GCurve>(
+        new GNurbSpline(2, {{1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {1, std::sqrt(0.5), 1}, {0, 0, 0, 1, 1, 1}));
 }
 }  // namespace
 
@@ -62,11 +63,13 @@ TEST(Curve, CrossingsAreFoundWithinTheBoundsOrBeyond) {
         int within, beyond;  // how many
     } cases[] = {
         {"lines", GLine({0, 0, 0}, {1, 0, 0}).copy(), GLine({2, -1, 0}, {2, 1, 0}).copy(), 0, 1},
-        {"line through a circle", GLine({-3, 1, 0}, {3, 1, 0}).copy(), GArc::circle({0, 0, 0}, {0, 0, 1}, 2).copy(), 2, 2},
+        {"line through a circle", GLine({-3, 1, 0}, {3, 1, 0}).copy(), GArc::circle({0, 0, 0}, {0, 0, 1}, 2).copy(), 2,
+         2},
         {"line beside a quarter", GLine({-3, 1, 0}, {0, 1, 0}).copy(), quarter({0, 0, 0}, 2).copy(), 0, 2},
         {"line through the plane of an arc", GLine({2, 0, -1}, {2, 0, 1}).copy(), quarter({0, 0, 0}, 2).copy(), 1, 1},
         {"circles", GArc::circle({0, 0, 0}, {0, 0, 1}, 2).copy(), GArc::circle({3, 0, 0}, {0, 0, 1}, 2).copy(), 2, 2},
-        {"touching circles", GArc::circle({0, 0, 0}, {0, 0, 1}, 2).copy(), GArc::circle({4, 0, 0}, {0, 0, 1}, 2).copy(), 1, 1},
+        {"touching circles", GArc::circle({0, 0, 0}, {0, 0, 1}, 2).copy(), GArc::circle({4, 0, 0}, {0, 0, 1}, 2).copy(),
+         1, 1},
         {"spline and line", spline(), GLine({0, 0, 0}, {2, 2, 0}).copy(), 1, 1},
         {"end to end", GLine({0, 0, 0}, {1, 0, 0}).copy(), GLine({1, 0, 0}, {2, 0, 0}).copy(), 1, -1},
     };
@@ -87,18 +90,21 @@ TEST(Curve, CrossingsAreFoundWithinTheBoundsOrBeyond) {
         EXPECT_EQ(points.size(), std::max(test.beyond, 0));
     }
     XYZ crossing;
-    ASSERT_TRUE(intersectCurvesNearPnt(GLine({-3, 1, 0}, {3, 1, 0}), GArc::circle({0, 0, 0}, {0, 0, 1}, 2), {5, 0, 0}, true, false, &crossing));
+    ASSERT_TRUE(intersectCurvesNearPnt(GLine({-3, 1, 0}, {3, 1, 0}), GArc::circle({0, 0, 0}, {0, 0, 1}, 2), {5, 0, 0},
+                                       true, false, &crossing));
     EXPECT_NEAR(crossing.x, std::sqrt(3), 1e-12);
 }
 
 TEST(Curve, SurfacesAreMetByCurvesAndByEachOther) {
     Plane slope({1, 0, 1}, {1, 0, 0});
     Arr<double> params;
-    EXPECT_EQ(intersectSurfWithCurve(slope, quarter({0, 0, 0}, 1, -1, 1), true, true, &params), IntersectionResult::Points);
+    EXPECT_EQ(intersectSurfWithCurve(slope, quarter({0, 0, 0}, 1, -1, 1), true, true, &params),
+              IntersectionResult::Points);
     EXPECT_EQ(intersectSurfWithCurve(Plane(), quarter({0, 0, 0}, 1)), IntersectionResult::CurveInSurface);
     double param = 0;
     UV uv;
-    EXPECT_EQ(intersectPlaneWithLine(Plane(), GLine({1, 2, 5}, {1, 2, 3}), false, false, &uv, &param), IntersectionResult::Points);
+    EXPECT_EQ(intersectPlaneWithLine(Plane(), GLine({1, 2, 5}, {1, 2, 3}), false, false, &uv, &param),
+              IntersectionResult::Points);
     EXPECT_EQ(uv, UV(1, 2));
     EXPECT_NEAR(param, 5, 1e-12);
 

@@ -1,5 +1,5 @@
-// Solids are cut and shaped without the solid kernel wherever that can be done. Whatever comes, the result must be the one
-// that the kernel gives: the same faces and edges in the same places, with the same ids for the same reasons.
+// Solids are cut and shaped without the solid kernel wherever that can be done. Whatever comes, the result must be the
+// one that the kernel gives: the same faces and edges in the same places, with the same ids for the same reasons.
 #include "Formex/Cylinder.h"
 #include "Samples.h"
 
@@ -64,7 +64,8 @@ private:
         }
         for (int k = 0; k < 2; ++k)
             for (const std::string& text : described[k])
-                EXPECT_TRUE(described[1 - k].contains(text)) << (k ? "only with the kernel: " : "only without it: ") << text;
+                EXPECT_TRUE(described[1 - k].contains(text))
+                    << (k ? "only with the kernel: " : "only without it: ") << text;
     }
     LocalGeomGenerator m_generators[2];
     Owner<Geometry> m_solids[2];
@@ -72,7 +73,9 @@ private:
 
 // A wall, straight or with a step in its outline, and now and then with a bore from top to bottom.
 void raiseWall(Twins& twins, Chance& chance) {
-    Owner<CurveLoop> outline = chance.below(3) ? rectangle(0, 0, 16, 1) : makePolygon({{0, 0, 0}, {9, 0, 0}, {9, -1, 0}, {16, -1, 0}, {16, 1, 0}, {0, 1, 0}}, 11);
+    Owner<CurveLoop> outline =
+        chance.below(3) ? rectangle(0, 0, 16, 1)
+                        : makePolygon({{0, 0, 0}, {9, 0, 0}, {9, -1, 0}, {16, -1, 0}, {16, 1, 0}, {0, 1, 0}}, 11);
     OwnerArr<CurveLoop> profile = loops(std::move(outline));
     if (chance.below(4) == 0)
         profile.append(circle({chance.on(1, 8), 0.5, 0}, 0.25, 20));
@@ -81,7 +84,8 @@ void raiseWall(Twins& twins, Chance& chance) {
 void cutOpening(Twins& twins, Chance& chance, int number) {
     const double x = chance.on(-2, 14), z = chance.on(-2, 7), width = chance.on(1, 6), height = chance.on(1, 6);
     const double slant = chance.below(4) ? 0 : 0.25 * chance.below(4);
-    const Owner<CurveLoop> loop = makePolygon({{x, 0, z}, {x + width, 0, z - slant}, {x + width, 0, z + height}, {x - slant, 0, z + height}}, 50);
+    const Owner<CurveLoop> loop =
+        makePolygon({{x, 0, z}, {x + width, 0, z - slant}, {x + width, 0, z + height}, {x - slant, 0, z + height}}, 50);
     twins.change([&](Geometry* solid, bool forceKernel) {
         BooleanOptions options;
         options.index = number;
@@ -97,8 +101,11 @@ void cutBySolid(Twins& twins, Chance& chance, int number) {
     Geometry tool;
     tool.setGenerator(&generator);
     const bool isWedge = chance.below(3) == 0;
-    ASSERT_EQ(extrudeLoops(&tool, loops(isWedge ? makePolygon({{x, y, 0}, {x + width, y, 0}, {x, y + depth, 0}}, 30) : rectangle(x, y, x + width, y + depth, 30)),
-                           {0, 0, 1}, z, z + height), 0);
+    ASSERT_EQ(extrudeLoops(&tool,
+                           loops(isWedge ? makePolygon({{x, y, 0}, {x + width, y, 0}, {x, y + depth, 0}}, 30)
+                                         : rectangle(x, y, x + width, y + depth, 30)),
+                           {0, 0, 1}, z, z + height),
+              0);
     twins.change([&](Geometry* solid, bool forceKernel) {
         BooleanOptions options;
         options.index = number;
@@ -107,7 +114,8 @@ void cutBySolid(Twins& twins, Chance& chance, int number) {
     });
 }
 void cutByPlane(Twins& twins, Chance& chance, int number) {
-    const XYZ normals[] = {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}, {1, 1, 0}, {-1, 0.5, 0}, {1, 0, 1}, {-0.3, 0.2, 1}};
+    const XYZ normals[] = {{1, 0, 0}, {-1, 0, 0},   {0, 0, 1}, {0, 0, -1},
+                           {1, 1, 0}, {-1, 0.5, 0}, {1, 0, 1}, {-0.3, 0.2, 1}};
     const Plane plane(normals[chance.below(8)].unit(), {chance.on(4, 12), chance.on(0, 1), chance.on(3, 6)});
     twins.change([&](Geometry* solid, bool forceKernel) {
         BooleanOptions options;
@@ -120,10 +128,12 @@ void cutByPlane(Twins& twins, Chance& chance, int number) {
 // Beams of any outline, also such as are bent round their middle, whose ends then move.
 void sewEnds(Twins& twins, Chance& chance) {
     const OwnerArr<CurveLoop> profile = loops(
-        chance.below(2) ? rectangle(0, 0, chance.on(1, 3), chance.on(1, 3)) : makePolygon({{0, 0, 0}, {3, 0, 0}, {3, 0.5, 0}, {0.5, 0.5, 0}, {0.5, 3, 0}, {0, 3, 0}}, 11));
+        chance.below(2) ? rectangle(0, 0, chance.on(1, 3), chance.on(1, 3))
+                        : makePolygon({{0, 0, 0}, {3, 0, 0}, {3, 0.5, 0}, {0.5, 0.5, 0}, {0.5, 3, 0}, {0, 3, 0}}, 11));
     twins.change([&](Geometry* solid, bool) { return extrudeLoops(solid, profile, {0, 0, 1}, 0, 10); });
     for (int end = 0; end < 2; ++end) {
-        const XYZ point(0, 0, end ? chance.on(8, 14) : chance.on(-2, 2)), normal(0.25 * chance.below(3), 0.25 * chance.below(3), 1);
+        const XYZ point(0, 0, end ? chance.on(8, 14) : chance.on(-2, 2)),
+            normal(0.25 * chance.below(3), 0.25 * chance.below(3), 1);
         const Plane plane(normal.unit(), point);
         const bool isRound = chance.below(3) == 0;
         const Cylinder column({0, 1, point.z + (end ? 6 : -6)}, {1, 0, 0}, 6);
@@ -131,7 +141,8 @@ void sewEnds(Twins& twins, Chance& chance) {
             BooleanOptions options;
             options.forceKernel = forceKernel;
             Arr<Face*> newFaces;
-            const Err err = SewShell(solid, isRound ? static_cast<const Surface&>(column) : plane, {solid->getFaceWithTag(end)}, &newFaces, options);
+            const Err err = SewShell(solid, isRound ? static_cast<const Surface&>(column) : plane,
+                                     {solid->getFaceWithTag(end)}, &newFaces, options);
             EXPECT_EQ(newFaces.size(), 1);
             return err;
         });
@@ -148,7 +159,10 @@ TEST(FastPath, GivesWhatTheKernelGives) {
         raiseWall(twins, chance);
         for (int step = 0; step < 2 && twins.get().hasFaces() && !HasFailure(); ++step) {
             const int kind = chance.below(4);
-            SCOPED_TRACE(testing::Message() << "step " << step << (kind < 2 ? ", an opening" : kind == 2 ? ", a solid" : ", a plane"));
+            SCOPED_TRACE(testing::Message() << "step " << step
+                                            << (kind < 2    ? ", an opening"
+                                                : kind == 2 ? ", a solid"
+                                                            : ", a plane"));
             (kind < 2 ? cutOpening : kind == 2 ? cutBySolid : cutByPlane)(twins, chance, step);
         }
     }
@@ -173,13 +187,16 @@ TEST(FastPath, SeveralSolidsAtOnceGiveWhatTheyGiveOneByOne) {
         OwnerArr<Geometry> solids;
         OwnerArr<CurveLoop> outlines;
         std::vector<SecondOperand> operands;
-        const BooleanOperation::Enum operation = chance.below(4) ? BooleanOperation::Difference : BooleanOperation::Union;
+        const BooleanOperation::Enum operation =
+            chance.below(4) ? BooleanOperation::Difference : BooleanOperation::Union;
         for (int i = 0; i < 4; ++i) {
-            const double x = chance.on(-2, 14), y = chance.on(-2, 1), z = chance.on(-2, 7), width = chance.on(1, 4), height = chance.on(1, 6);
+            const double x = chance.on(-2, 14), y = chance.on(-2, 1), z = chance.on(-2, 7), width = chance.on(1, 4),
+                         height = chance.on(1, 6);
             SecondOperand& operand = operands.emplace_back();
             operand.index = i;
             if (chance.below(2) && operation == BooleanOperation::Difference) {
-                outlines.append(makePolygon({{x, 0, z}, {x + width, 0, z}, {x + width, 0, z + height}, {x, 0, z + height}}, 50));
+                outlines.append(
+                    makePolygon({{x, 0, z}, {x + width, 0, z}, {x + width, 0, z + height}, {x, 0, z + height}}, 50));
                 operand.outline = outlines[outlines.size() - 1];
                 operand.direction = {0, 1, 0};
             } else {
@@ -197,8 +214,9 @@ TEST(FastPath, SeveralSolidsAtOnceGiveWhatTheyGiveOneByOne) {
             for (const SecondOperand& operand : operands) {
                 options.index = operand.index;
                 const Err err = !solid->hasFaces() ? Err_Success
-                                : operand.solid    ? booleanSolidsCopySecondOperand(solid, *operand.solid, operation, options)
-                                                   : cutThrough(solid, *operand.outline, operand.direction, options);
+                                : operand.solid
+                                    ? booleanSolidsCopySecondOperand(solid, *operand.solid, operation, options)
+                                    : cutThrough(solid, *operand.outline, operand.direction, options);
                 result = result ? result : err;
             }
             return result;

@@ -5,12 +5,16 @@ namespace {
 Owner<Geometry> bracket(GeomGenerator* generator) {
     Owner<Geometry> solid(new Geometry);
     solid->setGenerator(generator);
-    EXPECT_EQ(extrudeLoops(solid.get(),
-                           loops(makePolygon({{0, 0, 0}, {8, 0, 0}, {8, 3, 0}, {5, 3, 0}, {5, 6, 0}, {8, 6, 0}, {8, 8, 0}, {0, 8, 0}}, 1),
-                                 rectangle(1, 2, 3, 5, 21)),
-                           {0, 0, 1}, 0, 4),
+    EXPECT_EQ(
+        extrudeLoops(
+            solid.get(),
+            loops(makePolygon({{0, 0, 0}, {8, 0, 0}, {8, 3, 0}, {5, 3, 0}, {5, 6, 0}, {8, 6, 0}, {8, 8, 0}, {0, 8, 0}},
+                              1),
+                  rectangle(1, 2, 3, 5, 21)),
+            {0, 0, 1}, 0, 4),
+        0);
+    EXPECT_EQ(booleanSolidsAbsorbSecondOperand(solid.get(), box({0.5, 6, 2}, {4, 7, 5}), BooleanOperation::Difference),
               0);
-    EXPECT_EQ(booleanSolidsAbsorbSecondOperand(solid.get(), box({0.5, 6, 2}, {4, 7, 5}), BooleanOperation::Difference), 0);
     return solid;
 }
 }  // namespace
@@ -29,8 +33,8 @@ TEST(PlaneCut, GivesTheSameAsTheKernelWhereverThePlaneLies) {
         cases.push_back({{0.3, 0.2, -1}, {1, 1, at / 2}});
     }
     for (const Case& test : cases) {
-        SCOPED_TRACE(testing::Message() << test.normal.x << " " << test.normal.y << " " << test.normal.z << " at " << test.point.x << " "
-                                        << test.point.y << " " << test.point.z);
+        SCOPED_TRACE(testing::Message() << test.normal.x << " " << test.normal.y << " " << test.normal.z << " at "
+                                        << test.point.x << " " << test.point.y << " " << test.point.z);
         LocalGeomGenerator generators[2];
         Owner<Geometry> results[2];
         for (int kernel = 0; kernel < 2; ++kernel) {
@@ -38,7 +42,8 @@ TEST(PlaneCut, GivesTheSameAsTheKernelWhereverThePlaneLies) {
             FaceHist history(FaceHistoryKind::SplitFace, 99);
             BooleanOptions options;
             options.forceKernel = kernel;
-            ASSERT_EQ(trimByPlane(results[kernel].get(), Plane(test.normal, test.point), &history, nullptr, options), 0);
+            ASSERT_EQ(trimByPlane(results[kernel].get(), Plane(test.normal, test.point), &history, nullptr, options),
+                      0);
             AString reason;
             EXPECT_TRUE(results[kernel]->validate({}, &reason)) << reason.c_str();
         }

@@ -73,9 +73,9 @@ struct Bar {
             else if (gap.x0 == -width)
                 down.insert(down.begin() + 1, corners.rbegin(), corners.rend());
             else
-                sideView.append(
-                    makePolygon({{gap.x0, 0, gap.from}, {gap.x1, 0, gap.from}, {gap.x1, 0, gap.to}, {gap.x0, 0, gap.to}},
-                                100 + 4 * sideView.size()));
+                sideView.append(makePolygon(
+                    {{gap.x0, 0, gap.from}, {gap.x1, 0, gap.from}, {gap.x1, 0, gap.to}, {gap.x0, 0, gap.to}},
+                    100 + 4 * sideView.size()));
         }
         up.push_back({width, 0, height});
         up.insert(up.end(), down.begin(), down.end());

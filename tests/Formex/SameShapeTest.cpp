@@ -18,10 +18,10 @@ OwnerArr<GeometryData> dataOf(std::initializer_list<const Geometry*> solids) {
 // An L of unequal legs with a chamfered end: it has no symmetry, and its mirror image is another shape.
 Owner<Geometry> handedSolid() {
     Owner<Geometry> solid(new Geometry);
-    EXPECT_EQ(
-        extrudeLoops(solid.get(), loops(makePolygon({{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {1, 1, 0}, {1, 2, 0}, {0, 2, 0}}, 1)),
-                     {0, 0, 1}, 0, 1),
-        0);
+    EXPECT_EQ(extrudeLoops(solid.get(),
+                           loops(makePolygon({{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {1, 1, 0}, {1, 2, 0}, {0, 2, 0}}, 1)),
+                           {0, 0, 1}, 0, 1),
+              0);
     EXPECT_EQ(trimByPlane(solid.get(), Plane({1, 0, 1}, {3.5, 0, 1})), 0);
     return solid;
 }
@@ -106,11 +106,11 @@ TEST(SameShape, SolidsFarFromTheOriginMayBeALittleOff) {
         const double x = 5000 + 3 * i, y = 4000, off = 1e-7 * (i + 1);
         here.append(box({x, y, 0}, {x + 1, y + 2, 3}));
         Owner<Geometry> solid(new Geometry);
-        ASSERT_EQ(
-            extrudeLoops(solid.get(),
-                         loops(makePolygon({{x, y, 0}, {x + 1, y + off, 0}, {x + 1 - off, y + 2, 0}, {x, y + 2, 0}}, 11)),
-                         {0, 0, 1}, 0, 3),
-            0);
+        ASSERT_EQ(extrudeLoops(
+                      solid.get(),
+                      loops(makePolygon({{x, y, 0}, {x + 1, y + off, 0}, {x + 1 - off, y + 2, 0}, {x, y + 2, 0}}, 11)),
+                      {0, 0, 1}, 0, 3),
+                  0);
         there.append(std::move(solid));
     }
     TrfRange range;

@@ -43,7 +43,8 @@ inline std::string textOf(const Geometry& geometry) {
 inline Owner<Geometry> box(XYZ min, XYZ max, GeomGenerator* generator = nullptr, int firstTag = 11) {
     Owner<Geometry> solid(new Geometry);
     solid->setGenerator(generator);
-    EXPECT_EQ(extrudeLoops(solid.get(), loops(rectangle(min.x, min.y, max.x, max.y, firstTag)), {0, 0, 1}, min.z, max.z), 0);
+    EXPECT_EQ(
+        extrudeLoops(solid.get(), loops(rectangle(min.x, min.y, max.x, max.y, firstTag)), {0, 0, 1}, min.z, max.z), 0);
     return solid;
 }
 inline std::vector<int> idsOf(const Geometry& solid) {

@@ -38,7 +38,9 @@ TEST(Shaping, SweepsFollowBendsAndCorners) {
         double volume;
         int faces;
     } cases[] = {
-        {"line, arc, line", path(GLine({0, 0, 0}, {5, 0, 0}), GArc({5, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 0, pi / 2), GLine({10, 5, 0}, {10, 10, 0})),
+        {"line, arc, line",
+         path(GLine({0, 0, 0}, {5, 0, 0}), GArc({5, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 0, pi / 2),
+              GLine({10, 5, 0}, {10, 10, 0})),
          35.7080, 14},
         {"corner", path(GLine({0, 0, 0}, {5, 0, 0}), GLine({5, 0, 0}, {5, 5, 0})), 20, 10},
         {"corner in space", path(GLine({0, 0, 0}, {5, 0, 0}), GLine({5, 0, 0}, {5, 3, 4})), 20, 10},
@@ -97,7 +99,9 @@ TEST(Shaping, SweepsEndInPlanes) {
         solid.setGenerator(&generator);
         const Plane plane(test.normal, test.point);
         const double start = test.path.getCurve(0)->getEnd(0).x;
-        ASSERT_EQ(createSweptSolid(&solid, test.path, 0, test.path.getCurve(0)->getEndParam(0), section(start), nullptr, &plane), 0);
+        ASSERT_EQ(createSweptSolid(&solid, test.path, 0, test.path.getCurve(0)->getEndParam(0), section(start), nullptr,
+                                   &plane),
+                  0);
         EXPECT_NEAR(solid.computeVolume(), test.volume, test.eps);
         EXPECT_TRUE(solid.validate());
         ASSERT_TRUE(solid.getFaceWithTag(1));
@@ -117,15 +121,18 @@ TEST(Shaping, SweepsEndOnCurvedSurfaces) {
         CurveLoop path;
         Owner<Surface> end;
         double volume, eps;
-    } cases[] = {{"line to column", path(GLine({0, 0, 0}, {10, 0, 0})), column.copy(), 21.0335, 1e-4},
-                 {"arc to column", path(bend), Cylinder(bend.getEnd(1) + 2 * bend.getTangent(1), {0, 0, 1}, 2).copy(), 20, 0.2},
-                 {"spline to plane", path(quarter), Plane({0, 1, 0}, {5, 5, 0}).copy(), 5 * pi, 1e-2}};
+    } cases[] = {
+        {"line to column", path(GLine({0, 0, 0}, {10, 0, 0})), column.copy(), 21.0335, 1e-4},
+        {"arc to column", path(bend), Cylinder(bend.getEnd(1) + 2 * bend.getTangent(1), {0, 0, 1}, 2).copy(), 20, 0.2},
+        {"spline to plane", path(quarter), Plane({0, 1, 0}, {5, 5, 0}).copy(), 5 * pi, 1e-2}};
     for (const Case& test : cases) {
         SCOPED_TRACE(test.name);
         LocalGeomGenerator generator;
         Geometry solid;
         solid.setGenerator(&generator);
-        ASSERT_EQ(createSweptSolid(&solid, test.path, 0, test.path.getCurve(0)->getEndParam(0), section(0), nullptr, test.end.get()), 0);
+        ASSERT_EQ(createSweptSolid(&solid, test.path, 0, test.path.getCurve(0)->getEndParam(0), section(0), nullptr,
+                                   test.end.get()),
+                  0);
         EXPECT_NEAR(solid.computeVolume(), test.volume, test.eps);
         EXPECT_TRUE(solid.validate());
         ASSERT_TRUE(solid.getFaceWithTag(1));
@@ -142,8 +149,12 @@ TEST(Shaping, SweepsCloseIntoRings) {
         CurveLoop path;
         double length, eps;
     } cases[] = {
-        {"frame", path(GLine({-5, 0, 0}, {5, 0, 0}), GLine({5, 0, 0}, {5, 8, 0}), GLine({5, 8, 0}, {-5, 8, 0}), GLine({-5, 8, 0}, {-5, 0, 0})), 36, 1e-6},
-        {"racetrack", path(GLine({-5, 0, 0}, {5, 0, 0}), right, GLine({5, 10, 0}, {-5, 10, 0}), left), 20 + 10 * pi, 1e-5},
+        {"frame",
+         path(GLine({-5, 0, 0}, {5, 0, 0}), GLine({5, 0, 0}, {5, 8, 0}), GLine({5, 8, 0}, {-5, 8, 0}),
+              GLine({-5, 8, 0}, {-5, 0, 0})),
+         36, 1e-6},
+        {"racetrack", path(GLine({-5, 0, 0}, {5, 0, 0}), right, GLine({5, 10, 0}, {-5, 10, 0}), left), 20 + 10 * pi,
+         1e-5},
         {"disc", path(GArc({0, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 0, 2 * pi)), 10 * pi, 1e-5},
         {"oval", path(oval), oval.exactLengthSlowlyComputed(), 1e-2},
     };
@@ -295,7 +306,8 @@ TEST(Shaping, ABeamEndsOnWhatItMeets) {
 
 TEST(Shaping, EverySolidThatOneStepClosesHasAnEndOfItsOwn) {
     LocalGeomGenerator generator, step;
-    Owner<Geometry> beams[] = {box({0, -1, -1}, {10, 1, 1}, &generator, 11), box({0, 4, -1}, {10, 6, 1}, &generator, 21)};
+    Owner<Geometry> beams[] = {box({0, -1, -1}, {10, 1, 1}, &generator, 11),
+                               box({0, 4, -1}, {10, 6, 1}, &generator, 21)};
     std::set<int> ids[2];
     for (std::set<int>& found : ids)  // and again, when they are made anew
         for (const Owner<Geometry>& beam : beams)
@@ -314,7 +326,8 @@ TEST(Shaping, EverySolidThatOneStepClosesHasAnEndOfItsOwn) {
 TEST(Shaping, ABeamEndsInTheCornerOfTwoWalls) {
     LocalGeomGenerator generator;
     Owner<Geometry> beam = box({0, -1, -1}, {10, 1, 1}, &generator), corner = box({12, 0, -5}, {20, 9, 5});
-    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(corner.get(), box({14, -9, -5}, {20, 1, 5}), BooleanOperation::Union), 0);
+    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(corner.get(), box({14, -9, -5}, {20, 1, 5}), BooleanOperation::Union),
+              0);
     Arr<const Face*> target;
     for (int i = 0; i < corner->getNumFaces(); ++i) {
         const Face* face = corner->getFace(i);
@@ -352,7 +365,8 @@ TEST(Shaping, FacesAreThickenedMovedAndClosed) {
     const EdgeHist edges[] = {{44, 0}, {44, 1}, {44, 2}, {44, 3}};
     Geometry block;
     block.setGenerator(&generator);
-    Face* bottom = makeFaceForEnvelope(&block, Plane({0, 0, 1}, {0, 0, 2}), Envelope({0, 0}, {2, 3}), FaceHist(85, -1), edges);
+    Face* bottom =
+        makeFaceForEnvelope(&block, Plane({0, 0, 1}, {0, 0, 2}), Envelope({0, 0}, {2, 3}), FaceHist(85, -1), edges);
     ASSERT_TRUE(bottom);
     const int id = bottom->getTag();
     ASSERT_EQ(extrudeOpenShell(&block, {0, 0, 1}, 4), 0);
@@ -370,7 +384,9 @@ TEST(Shaping, FacesAreThickenedMovedAndClosed) {
     EXPECT_NEAR(shell.computeVolume(), 24, 1e-9);
 
     Geometry walls;
-    ASSERT_EQ(extrudeShellFromCurveLoop(&walls, path(GLine({0, 0, 0}, {5, 0, 0}), GLine({5, 0, 0}, {5, 5, 0})), {0, 0, 1}, 3), 0);
+    ASSERT_EQ(
+        extrudeShellFromCurveLoop(&walls, path(GLine({0, 0, 0}, {5, 0, 0}), GLine({5, 0, 0}, {5, 5, 0})), {0, 0, 1}, 3),
+        0);
     EXPECT_NEAR(walls.computeArea(), 30, 1e-9);
     EXPECT_TRUE(vecAlmostEqual(walls.getFace(0)->getNormal({}), {0, -1, 0}));
 }
@@ -401,26 +417,33 @@ TEST(Shaping, BandsAreCutOffAlongTheSidesOfAFace) {
 TEST(Shaping, RaysMeetFacesOfAnySurface) {
     Geometry bend, slab;
     ASSERT_EQ(createSweptSolid(&bend, path(GArc({0, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 0, 1.5)), 0, 0,
-                               loops(Owner<CurveLoop>(new CurveLoop(path(GArc::circle({0, 0, 0}, {1, 0, 0}, 1)))))), 0);
-    ASSERT_EQ(extrudeLoops(&slab, loops(Owner<CurveLoop>(new CurveLoop(path(GEllipse({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 3, 1, 0, pi), GLine({-3, 0, 0}, {3, 0, 0}))))),
-                           {0, 0, 1}, 0, 4), 0);
+                               loops(Owner<CurveLoop>(new CurveLoop(path(GArc::circle({0, 0, 0}, {1, 0, 0}, 1)))))),
+              0);
+    ASSERT_EQ(extrudeLoops(&slab,
+                           loops(Owner<CurveLoop>(new CurveLoop(path(
+                               GEllipse({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 3, 1, 0, pi), GLine({-3, 0, 0}, {3, 0, 0}))))),
+                           {0, 0, 1}, 0, 4),
+              0);
     struct Case {
         const Geometry& solid;
         XYZ start;
         double param;  // along y
         XYZ inside, outside;
-    } cases[] = {{bend, {2, -3, 0}, 8 - std::sqrt(32), {2, 1.3, 0}, {2, 1.5, 0.3}}, {slab, {0.5, 8, 2}, std::sqrt(35) / 6 - 8, {2, 0.7, 1}, {2, 0.8, 1}}};
+    } cases[] = {{bend, {2, -3, 0}, 8 - std::sqrt(32), {2, 1.3, 0}, {2, 1.5, 0.3}},
+                 {slab, {0.5, 8, 2}, std::sqrt(35) / 6 - 8, {2, 0.7, 1}, {2, 0.8, 1}}};
     for (const Case& test : cases) {
         TargetHitStruct hit;
         ASSERT_EQ(rayHitsTarget(test.start, {0, 1, 0}, test.solid, 1e-6, &hit), 0);
         ASSERT_TRUE(hit.isHit);
         EXPECT_NEAR(hit.param, test.param, 1e-7);
         EXPECT_EQ(hit.face->surfaceType(), SurfaceType::Other);
-        EXPECT_EQ(intersectSurfWithCurve(*hit.face->getSurface(), GLine({0, 20, 0}, {0, 20, 4})), IntersectionResult::None);
+        EXPECT_EQ(intersectSurfWithCurve(*hit.face->getSurface(), GLine({0, 20, 0}, {0, 20, 4})),
+                  IntersectionResult::None);
         EXPECT_EQ(classifyPointInSolid(test.solid, test.inside), 1);
         EXPECT_EQ(classifyPointInSolid(test.solid, test.outside), 0);
         EXPECT_EQ(intersectSurfWithCurve(*hit.face->getSurface(), GLine({0, 1, 0}, {0, 1, 4})),
-                  &test.solid == &slab ? IntersectionResult::CurveInSurface : IntersectionResult::Points);  // touches the bend
+                  &test.solid == &slab ? IntersectionResult::CurveInSurface
+                                       : IntersectionResult::Points);  // touches the bend
     }
     // What was found out about a face holds for its copies, but not after it was cut.
     const Geometry whole(bend);

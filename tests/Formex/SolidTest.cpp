@@ -62,7 +62,8 @@ TEST(Solid, HolesAndArcsAreMeasuredExactly) {
 TEST(Solid, ProfilesThatEncloseNothingAreRefused) {
     Owner<CurveLoop> open = rectangle(0, 0, 4, 2);
     open->removeCurveFromLoop(open->getCurve(1));
-    OwnerArr<CurveLoop> cases[] = {loops(std::move(open)), loops(makePolygon({{0, 0, 0}, {2, 2, 0}, {2, 0, 0}, {0, 2, 0}}, 1)),
+    OwnerArr<CurveLoop> cases[] = {loops(std::move(open)),
+                                   loops(makePolygon({{0, 0, 0}, {2, 2, 0}, {2, 0, 0}, {0, 2, 0}}, 1)),
                                    loops(makePolygon({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}}, 1)),
                                    loops(makePolygon({{0, 0, 0}, {1, 0, 0}, {1, 1, 1}, {0, 1, 0}}, 1)), loops()};
     for (const OwnerArr<CurveLoop>& profile : cases) {
@@ -154,9 +155,11 @@ TEST(Solid, WhatLiesOnAFaceGoesWithIt) {
     for (const Trf& trf : {Trf::translation({10, 0, 0}), mirror}) {
         Owner<Geometry> solid = box({0, 0, 0}, {2, 2, 2});
         Geometry paint;
-        solid->getFace(1)->acquireOneFaceRegion(paint.addFace(Plane({0, 0, 1}, {0, 0, 2}), *rectangle(0, 0, 1, 1))->copy());
+        solid->getFace(1)->acquireOneFaceRegion(
+            paint.addFace(Plane({0, 0, 1}, {0, 0, 2}), *rectangle(0, 0, 1, 1))->copy());
         const XYZ origin(1, 1, 2), direction(1, 0, 0);
-        solid->getFace(1)->getFillingForWrite()->placeFaceHatching(&origin, &direction, 1, false, nullptr, ElementId(5), 0, false);
+        solid->getFace(1)->getFillingForWrite()->placeFaceHatching(&origin, &direction, 1, false, nullptr, ElementId(5),
+                                                                   0, false);
         solid = ObjectReader::readSingle<Geometry>(textOf(*solid));  // also when the document is opened again
         ASSERT_EQ(solid->transform(trf), 0);
         const auto* region = asKindOf<Face>(solid->getFace(1)->getRegion(0));
@@ -195,7 +198,8 @@ TEST(Solid, IsStoredAsOneTextAndReadBackWhole) {
     LocalGeomGenerator generator;
     Geometry solid;
     solid.setGenerator(&generator);
-    ASSERT_EQ(extrudeLoops(&solid, loops(rectangle(0, 0, 4, 1 / 3.0), circle({2, 0.1, 0}, 0.05, 2)), {0, 0, 1}, 0, 5), 0);
+    ASSERT_EQ(extrudeLoops(&solid, loops(rectangle(0, 0, 4, 1 / 3.0), circle({2, 0.1, 0}, 0.05, 2)), {0, 0, 1}, 0, 5),
+              0);
     solid.getFace(2)->setRenderStyleId(ElementId(77));
     solid.getFace(3)->getFillingForWrite()->setStyleId(ElementId(78));
     std::string text = textOf(solid);
@@ -228,7 +232,9 @@ TEST(Solid, AWallThatWasReadStillHasInsertsInItsOpenings) {
     Owner<Geometry> wall = box({0, 0, 0}, {20, 0.5, 10});
     BooleanOptions options;
     options.keepFormerLoops = true;
-    ASSERT_EQ(booleanSolidsCopySecondOperand(wall.get(), *box({4, -1, 3}, {7, 2, 7}), BooleanOperation::Difference, options), 0);
+    ASSERT_EQ(
+        booleanSolidsCopySecondOperand(wall.get(), *box({4, -1, 3}, {7, 2, 7}), BooleanOperation::Difference, options),
+        0);
     const std::string text = textOf(*wall);
     const Owner<Geometry> read = ObjectReader::readSingle<Geometry>(text);
     EXPECT_EQ(textOf(*read), text);

@@ -21,7 +21,8 @@ TEST(ThroughCut, OpeningsAreTheSameWithAndWithoutTheKernel) {
         options.forceKernel = kernel;
         for (const Step& step : steps) {
             SCOPED_TRACE(testing::Message() << "kernel " << kernel << ", opening " << ++options.index);
-            ASSERT_EQ(cutThrough(walls[kernel].get(), *opening(step.x0, step.z0, step.x1, step.z1), {0, 1, 0}, options), 0);
+            ASSERT_EQ(cutThrough(walls[kernel].get(), *opening(step.x0, step.z0, step.x1, step.z1), {0, 1, 0}, options),
+                      0);
             AString reason;
             EXPECT_TRUE(walls[kernel]->validate({}, &reason)) << reason.c_str();
             EXPECT_NEAR(walls[kernel]->computeVolume(), step.volume, 1e-7);
@@ -53,7 +54,8 @@ TEST(ThroughCut, AnyOpeningGivesTheKernelsVolume) {
         }
         for (int i = 0; i < 4; ++i) {
             const double x = next(-2, 14), z = next(-2, 6), turn = i == 3 ? 0.3 : 0;
-            Owner<CurveLoop> loop = makePolygon({{x, 0, z}, {x + next(1, 5), 0, z - turn}, {x + 5, 0, z + next(1, 4)}, {x - turn, 0, z + 4}}, 50);
+            Owner<CurveLoop> loop = makePolygon(
+                {{x, 0, z}, {x + next(1, 5), 0, z - turn}, {x + 5, 0, z + next(1, 4)}, {x - turn, 0, z + 4}}, 50);
             for (int kernel = 0; kernel < 2; ++kernel) {
                 BooleanOptions options;
                 options.forceKernel = kernel;

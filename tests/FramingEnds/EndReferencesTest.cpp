@@ -69,9 +69,14 @@ TEST_F(EndReferencesTest, ABeamReachesToTheWebOfItsGirder) {
         failures.resolveFailures(messages);
         return FailureProcessingResult::Resolved;
     });
-    EXPECT_EQ(World::changeIn(opened.get(), [&] {
-        EXPECT_EQ(opened->getElement(girder->getId())->changeTypeIdInternal(wide->getId(), nullptr, false), Err_Success);
-    }), Err_Success);
+    EXPECT_EQ(World::changeIn(
+                  opened.get(),
+                  [&] {
+                      EXPECT_EQ(
+                          opened->getElement(girder->getId())->changeTypeIdInternal(wide->getId(), nullptr, false),
+                          Err_Success);
+                  }),
+              Err_Success);
     EXPECT_EQ(asked, 1);
     EXPECT_NEAR(getLength(), 5.5, 1e-6) << "on another girder";
     ASSERT_TRUE(opened->getTransactions().undo());
@@ -92,8 +97,9 @@ TEST_F(EndReferencesTest, ABeamOfAnOlderProjectReachesToTheSameFace) {
             text.replace(at, FileDamage::findEnd(text, at) - at, old);
         };
         replace("\"m_endRefTypeId\":", "\"m_endRefFamId\":[0,0]");
-        replace("\"m_endRefPicks\":", "\"m_endRefs\":[{\"@v\":1,\"m_elementId\":" + std::to_string(face.getElementId().getInt()) +
-                                          ",\"m_geomTag\":" + std::to_string(face.getGeomTag()) + ",\"m_inSymbol\":true},{\"@v\":1}]");
+        replace("\"m_endRefPicks\":",
+                "\"m_endRefs\":[{\"@v\":1,\"m_elementId\":" + std::to_string(face.getElementId().getInt()) +
+                    ",\"m_geomTag\":" + std::to_string(face.getGeomTag()) + ",\"m_inSymbol\":true},{\"@v\":1}]");
         return text;
     });
     const ADocument* opened = old.open();

@@ -45,9 +45,13 @@ TEST_F(FollowingEndsTest, ABeamEndsAtThePostsOfAGate) {
 
     const Owner<ADocument> opened = reopen();
     ASSERT_TRUE(opened);
-    EXPECT_EQ(World::changeIn(opened.get(), [&] {
-        EXPECT_EQ(opened->getElement(post->getId())->changeTypeIdInternal(thin->getId(), nullptr, false), Err_Success);
-    }), Err_Success);
+    EXPECT_EQ(World::changeIn(
+                  opened.get(),
+                  [&] {
+                      EXPECT_EQ(opened->getElement(post->getId())->changeTypeIdInternal(thin->getId(), nullptr, false),
+                                Err_Success);
+                  }),
+              Err_Success);
     EXPECT_NEAR(volumeOf(opened->getElementAs<FamilyInstance>(beamId)) * 2, 9.5, 1e-6) << "opened";
 
     change([&] { project.deleteElementAndChildren(post->getId()); });
@@ -107,10 +111,12 @@ TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnABeam) {
 
     const Owner<ADocument> opened = reopen();
     ASSERT_TRUE(opened);
-    EXPECT_EQ(World::changeIn(opened.get(), [&] {
-        Element* read = opened->getElement(beam->getId());
-        read->getCurveDriverForWrite()->setLineEnd(read, 1, {11, 0, 8});
-    }), Err_Success);
+    EXPECT_EQ(World::changeIn(opened.get(),
+                              [&] {
+                                  Element* read = opened->getElement(beam->getId());
+                                  read->getCurveDriverForWrite()->setLineEnd(read, 1, {11, 0, 8});
+                              }),
+              Err_Success);
     expectEnd(opened->getElementAs<FamilyInstance>(brace->getId()), 1, {6, 0, 8}, "opened");
 }
 
@@ -183,7 +189,8 @@ TEST_F(FollowingEndsTest, HalvesOfABracePartWhenOneMoves) {
     join();
     EXPECT_TRUE(lower->getCurveDriver()->isJoinedAtEnd(1));
     change([&] {
-        EXPECT_EQ(transformElements(&project, {lower->getId(), upper->getId()}, Trf::translation({0, 1, 0})), Err_Success);
+        EXPECT_EQ(transformElements(&project, {lower->getId(), upper->getId()}, Trf::translation({0, 1, 0})),
+                  Err_Success);
     });
     EXPECT_TRUE(lower->getCurveDriver()->isJoinedAtEnd(1)) << "both moved";
     move(upper, {0, 2, 0});
@@ -249,7 +256,8 @@ TEST_F(FollowingEndsTest, ABeamLeavesAWallThatNoLongerBears) {
     VWall* wall = nullptr;
     change([&] {
         const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
-        wall = makeNewWall(WallClass::Basic, &project, GLine(XYZ(0, -5, 0), XYZ(0, 5, 0)), wallType, ground->getId(), 10);
+        wall =
+            makeNewWall(WallClass::Basic, &project, GLine(XYZ(0, -5, 0), XYZ(0, 5, 0)), wallType, ground->getId(), 10);
         wall->setStructurallySignificant_(true);
     });
     const ElementId beam = drawLine({0, 0, 10}, {6, 0, 10})->getId();
@@ -270,9 +278,9 @@ TEST_F(FollowingEndsTest, ABeamLeavesAWallThatNoLongerBears) {
         });
         const auto getLength = [&] { return volumeOf(doc->getElementAs<FamilyInstance>(beam)) * 2; };
         const auto letGo = [&] {
-            EXPECT_EQ(World::changeIn(doc, [&] {
-                doc->getElementAs<VWall>(wall->getId())->setStructurallySignificant_(false);
-            }), Err_Success);
+            EXPECT_EQ(World::changeIn(
+                          doc, [&] { doc->getElementAs<VWall>(wall->getId())->setStructurallySignificant_(false); }),
+                      Err_Success);
         };
         EXPECT_NEAR(getLength(), 5.75, 1e-6) << "on the wall";
         letGo();
@@ -370,14 +378,18 @@ TEST_F(FollowingEndsTest, ABraceSitsAlongItsBeamAsItsParametersSay) {
     set(brace, STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE, 5);
     expectEnd(brace, 1, {5, 0, 8}, "distance");
     // Beyond the end of the beam no part of its length says where the brace is.
-    EXPECT_NE(World::changeIn(&project, [&] {
-        using Type = FamInstStructuralAttachment::AttachmentType;
-        const DoubleParameterValue far(13);
-        const IntegerParameterValue ratio(Type::Ratio), distance(Type::Distance);
-        EXPECT_EQ(brace->setParameterValue(STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE, &far), Err_Success);
-        EXPECT_EQ(brace->setParameterValue(STRUCTURAL_ATTACHMENT_END_TYPE, &ratio), Err_Failure);
-        EXPECT_EQ(brace->getParameterValue(STRUCTURAL_ATTACHMENT_END_TYPE)->asInteger(), distance.asInteger());
-    }), Err_Success);
+    EXPECT_NE(World::changeIn(
+                  &project,
+                  [&] {
+                      using Type = FamInstStructuralAttachment::AttachmentType;
+                      const DoubleParameterValue far(13);
+                      const IntegerParameterValue ratio(Type::Ratio), distance(Type::Distance);
+                      EXPECT_EQ(brace->setParameterValue(STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE, &far), Err_Success);
+                      EXPECT_EQ(brace->setParameterValue(STRUCTURAL_ATTACHMENT_END_TYPE, &ratio), Err_Failure);
+                      EXPECT_EQ(brace->getParameterValue(STRUCTURAL_ATTACHMENT_END_TYPE)->asInteger(),
+                                distance.asInteger());
+                  }),
+              Err_Success);
     expectEnd(brace, 1, {5, 0, 8}, "refused");
     move(beam, {0, 0, 1});
     expectEnd(brace, 1, {5, 0, 9}, "beam raised");
@@ -454,8 +466,8 @@ TEST_F(FollowingEndsTest, ABeamGoesToAnotherWorkPlane) {
         frame.setToRotationAtPoint({0, 0, height}, {1, 0, 0}, slope);
         frame.setOrigin({0, 0, height});
         change([&] {
-            auto* plane = building.draw(
-                new SketchPlane(&project, Owner<PlaneRef>(new DummyPlaneRef(frame)), ElementId()));
+            auto* plane =
+                building.draw(new SketchPlane(&project, Owner<PlaneRef>(new DummyPlaneRef(frame)), ElementId()));
             err = beam->getSketchHelper()->setWorkPlaneParam(&project, plane, true, nullptr);
             EXPECT_EQ(beam->getAssocSketchPlaneId() == plane->getId(), err == Err_Success);
         });
@@ -475,7 +487,8 @@ TEST_F(FollowingEndsTest, ABeamGoesToAnotherWorkPlane) {
     expectEnd(beam, 1, {10, 0, 9}, "refused");
     const Owner<ADocument> opened = reopen();
     expectEnd(opened->getElementAs<FamilyInstance>(beam->getId()), 1, {10, 0, 9}, "opened");
-    ASSERT_TRUE(project.getTransactions().undo() && project.getTransactions().undo() && project.getTransactions().undo());
+    ASSERT_TRUE(project.getTransactions().undo() && project.getTransactions().undo() &&
+                project.getTransactions().undo());
     expectEnd(beam, 1, {10, 0, 8}, "undone");
     EXPECT_LT(volumeOf(beam) * 2, 10) << "it meets the post and the girder again";
 }
@@ -490,7 +503,8 @@ TEST_F(FollowingEndsTest, OnlyWhatBelongsTogetherMayBeJoined) {
     change([&] {
         const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
         const auto build = [&](const Level* level) {
-            return makeNewWall(WallClass::Basic, &project, GLine(XYZ(0, 0, 0), XYZ(0, 5, 0)), wallType, level->getId(), 8);
+            return makeNewWall(WallClass::Basic, &project, GLine(XYZ(0, 0, 0), XYZ(0, 5, 0)), wallType, level->getId(),
+                               8);
         };
         wall = build(ground);
         wall->setStructurallySignificant_(true);
@@ -525,7 +539,9 @@ TEST_F(FollowingEndsTest, ASkippedJoinIsToldUntilItIsMade) {
     EXPECT_FALSE(warn(post, beam).isStillValid(&project)) << "a post refers to nothing";
     for (const int texts : {0, 1, 2})
         EXPECT_EQ(Owner<FailureMessage>(warn(beam, post, texts).createBasicFailureMessage(&project, true))
-                      ->getMessageStrings().size(), size_t(texts));
+                      ->getMessageStrings()
+                      .size(),
+                  size_t(texts));
     change([&] { warning.updateWarning(&project, true); });
     ASSERT_TRUE(project.getDocWarnings()->find(warning));
     const Owner<ADocument> opened = reopen();

@@ -32,7 +32,9 @@ struct FramedHall : FramingWorld {
     void move(const Element* element, const XYZ& by) {
         change([&] { EXPECT_EQ(transformElements(&project, {element->getId()}, Trf::translation(by)), Err_Success); });
     }
-    static XYZ endOf(const FamilyInstance* member, int end) { return member->getCurveDriver()->getCurve()->getEnd(end); }
+    static XYZ endOf(const FamilyInstance* member, int end) {
+        return member->getCurveDriver()->getCurve()->getEnd(end);
+    }
     static void expectEnd(const FamilyInstance* member, int end, const XYZ& at, const char* what) {
         const XYZ found = endOf(member, end);
         EXPECT_TRUE(vecAlmostEqual(found, at, 1e-6)) << what << ": " << found.x << ' ' << found.y << ' ' << found.z;

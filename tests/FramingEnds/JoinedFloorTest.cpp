@@ -27,7 +27,8 @@ struct JoinedFloorTest : testing::TestWithParam<StructuralMaterialType::Enum> {
         const FamilySymbol* type = family.load(&project);
         change(&project, [&] {
             const auto draw = [&](const XYZ& start, const XYZ& end) {
-                auto* beam = FamilyInstance::create(&project, new GLine(start, end), type->getId(), StructuralType::Beam);
+                auto* beam =
+                    FamilyInstance::create(&project, new GLine(start, end), type->getId(), StructuralType::Beam);
                 project.addElement(beam);
                 return beam->getId();
             };
@@ -40,7 +41,8 @@ struct JoinedFloorTest : testing::TestWithParam<StructuralMaterialType::Enum> {
     // Of the solids.
     void expectLengths(const ADocument& doc, double ofGirder, double ofEdge, double ofJoist, const char* what) const {
         const auto getLength = [&](ElementId id) {
-            const Owner<ParameterValue> volume = doc.getElementAs<FamilyInstance>(id)->getParameterValue(HOST_VOLUME_COMPUTED);
+            const Owner<ParameterValue> volume =
+                doc.getElementAs<FamilyInstance>(id)->getParameterValue(HOST_VOLUME_COMPUTED);
             return volume && volume->isDouble() ? volume->asDouble() * 2 : -1.0;
         };
         EXPECT_NEAR(getLength(girder), ofGirder, 1e-6) << what;
@@ -75,7 +77,8 @@ TEST_P(JoinedFloorTest, ABeamGoesOnToTheFarSideOfOneThatTurns) {
         beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {18, 6, 10});
     });
     const double reach = 0.25 * (10 + 8) / 6;  // half its width, across its slope and along it
-    const Owner<ParameterValue> volume = project.getElementAs<FamilyInstance>(girder)->getParameterValue(HOST_VOLUME_COMPUTED);
+    const Owner<ParameterValue> volume =
+        project.getElementAs<FamilyInstance>(girder)->getParameterValue(HOST_VOLUME_COMPUTED);
     EXPECT_NEAR(volume->asDouble() * 2, 10 + reach, 1e-6);
 }
 

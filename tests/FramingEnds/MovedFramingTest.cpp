@@ -1,5 +1,5 @@
-// Members stay where they are put, as long as they can be built there. Else the change is refused, or they let go of what they
-// have left.
+// Members stay where they are put, as long as they can be built there. Else the change is refused, or they let go of
+// what they have left.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Loadwise/AnalyticalModel.h"
@@ -51,7 +51,8 @@ struct MovedFramingTest : FramedHall {
         return nullptr;
     }
     void agree() {
-        project.getFailures()->setHandler([](FailuresAccessor& failures) { return World::Agree().preprocessFailures_(&failures); });
+        project.getFailures()->setHandler(
+            [](FailuresAccessor& failures) { return World::Agree().preprocessFailures_(&failures); });
     }
     // Lines, ends and solids are as they are when all is computed again.
     void expectSettled() {
@@ -200,14 +201,16 @@ TEST_F(MovedFramingTest, PartsOfABeamDoNotOverlap) {
 TEST_F(MovedFramingTest, WhatCannotBeBuiltIsRefused) {
     FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
     EXPECT_NE(attempt([&] {
-        setLength(beam, START_EXTENSION, -6);
-        setLength(beam, END_EXTENSION, -6);
-    }), Err_Success);
+                  setLength(beam, START_EXTENSION, -6);
+                  setLength(beam, END_EXTENSION, -6);
+              }),
+              Err_Success);
     const DoubleParameterValue farAway(1e5);
     change([&] { EXPECT_EQ(beam->setParameterValue(START_EXTENSION, &farAway), Err_InvalidInput); });
     EXPECT_NEAR(volumeOf(beam), 5, 1e-6);
     const GArc ring({50, 0, 8}, {1, 0, 0}, {0, 1, 0}, 5, 0, 2 * M_PI);
-    change([&] { EXPECT_FALSE(FamilyInstance::create(&project, new GArc(ring), type->getId(), StructuralType::Beam)); });
+    change(
+        [&] { EXPECT_FALSE(FamilyInstance::create(&project, new GArc(ring), type->getId(), StructuralType::Beam)); });
     EXPECT_TRUE(claimReport("A structural member can't end where it begins"));
 
     const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
@@ -222,7 +225,8 @@ TEST_F(MovedFramingTest, ABeamGivesWayToAWallThatGetsThicker) {
     BasicWallType* layers = nullptr;
     change([&] {
         layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior));
-        makeNewWall(WallClass::Basic, &project, GLine(XYZ(10, -5, 0), XYZ(10, 5, 0)), layers->getId(), ground->getId(), 8)
+        makeNewWall(WallClass::Basic, &project, GLine(XYZ(10, -5, 0), XYZ(10, 5, 0)), layers->getId(), ground->getId(),
+                    8)
             ->setStructurallySignificant_(true);
     });
     const FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
@@ -240,14 +244,18 @@ TEST_F(MovedFramingTest, ABraceOnAWallIsMeasuredAgainWhenBothAreRaised) {
     VWall* wall = nullptr;
     change([&] {
         const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
-        wall = makeNewWall(WallClass::Basic, &project, GLine(XYZ(-10, 0, 0), XYZ(10, 0, 0)), layers, ground->getId(), 10);
+        wall =
+            makeNewWall(WallClass::Basic, &project, GLine(XYZ(-10, 0, 0), XYZ(10, 0, 0)), layers, ground->getId(), 10);
         wall->setStructurallySignificant_(true);
     });
     const FamilyInstance* brace = drawLine({0, 0, 2}, {0, 8, 8}, StructuralType::Brace);
     join();
-    const auto getDistance = [&] { return brace->getStructCurveDriverBase()->attachmentDataPtr()->getAttachmentDistance(0); };
+    const auto getDistance = [&] {
+        return brace->getStructCurveDriverBase()->attachmentDataPtr()->getAttachmentDistance(0);
+    };
     change([&] {
-        EXPECT_EQ(transformElements(&project, {wall->getId(), brace->getId()}, Trf::translation({0, 0, 1})), Err_Success);
+        EXPECT_EQ(transformElements(&project, {wall->getId(), brace->getId()}, Trf::translation({0, 0, 1})),
+                  Err_Success);
     });
     const double raised = getDistance();
     change([&] { markAllAtomsTouched(&project); });
@@ -274,7 +282,8 @@ TEST_F(MovedFramingTest, ALeaningColumnGoesWithAWallNoFurtherThanThat) {
     const VWall* wall = nullptr;
     change([&] {
         const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
-        wall = makeNewWall(WallClass::Basic, &project, GLine(XYZ(-15, 0, 0), XYZ(25, 0, 0)), layers, ground->getId(), 8);
+        wall =
+            makeNewWall(WallClass::Basic, &project, GLine(XYZ(-15, 0, 0), XYZ(25, 0, 0)), layers, ground->getId(), 8);
     });
     const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
     drawColumn(post, {20, 5, 0});  // from now on the type knows what it is measured from

@@ -1,5 +1,5 @@
-// Draws, joins and changes beams, braces, columns and walls at random. Members are as long as they would be if everything
-// were computed anew. New kinds of edits are rows of `edits`, and more seeds find more.
+// Draws, joins and changes beams, braces, columns and walls at random. Members are as long as they would be if
+// everything were computed anew. New kinds of edits are rows of `edits`, and more seeds find more.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -39,8 +39,10 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         thick = ColumnFamily{1.0}.load(&project);
         deep = BeamFamily{.width = 1.0}.load(&project);
         constexpr auto concrete = StructuralMaterialType::Concrete;
-        types = {type->getId(), BeamFamily{.width = 1.0, .height = 2.0, .material = concrete, .name = "square"}.load(&project)->getId(),
-                 BeamFamily{.width = 1.0, .material = concrete, .isRound = true, .name = "round"}.load(&project)->getId()};
+        types = {
+            type->getId(),
+            BeamFamily{.width = 1.0, .height = 2.0, .material = concrete, .name = "square"}.load(&project)->getId(),
+            BeamFamily{.width = 1.0, .material = concrete, .isRound = true, .name = "round"}.load(&project)->getId()};
         answer = [](FailuresAccessor& failures) { return World::Agree().preprocessFailures_(&failures); };
     }
 
@@ -52,7 +54,8 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
             project.addElement(FamilyInstance::create(&project, new GLine(start, end), anyType(), use));
     }
     void drawArch() {
-        project.addElement(FamilyInstance::create(&project, new GArc(anyPlace(8), {1, 0, 0}, {0, 1, 0}, 5, 0, 1.0 + roll(3)),
+        project.addElement(FamilyInstance::create(&project,
+                                                  new GArc(anyPlace(8), {1, 0, 0}, {0, 1, 0}, 5, 0, 1.0 + roll(3)),
                                                   anyType(), StructuralType::Beam));
     }
     void drawWall() {
@@ -72,10 +75,11 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
             column = any<FamilyInstance>();
         Element* target = roll(2) ? any<Floor>() : static_cast<Element*>(any<FamilyInstance>());
         const int end = roll(4) ? 1 : 0;
-        if (column && target && ColumnAttachment::isValidColumn(column) && ColumnAttachment::isValidTarget(column, target) &&
-            !ColumnAttachment::getColumnAttachment(column, end) &&
+        if (column && target && ColumnAttachment::isValidColumn(column) &&
+            ColumnAttachment::isValidTarget(column, target) && !ColumnAttachment::getColumnAttachment(column, end) &&
             !ColumnAttachment::getColumnAttachment(column, target->getId()))
-            ColumnAttachment::addColumnAttachment(&project, column, target, end, ColumnAttachmentCutStyle::Enum(roll(3)),
+            ColumnAttachment::addColumnAttachment(&project, column, target, end,
+                                                  ColumnAttachmentCutStyle::Enum(roll(3)),
                                                   ColumnAttachmentJustification::Enum(roll(4)), 0.5 * roll(2));
     }
     void detach() {
@@ -100,14 +104,16 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         FamilyInstance* member = anyMember();
         ElementId rest;
         if (const Owner<SplitHelper> helper = member ? SplitHelper::createHelper(member) : nullptr)
-            helper->splitElem(&project, member->getCurveDriver()->getCurve()->getPoint(0.5), {0, 0, -1}, 0.5, nullptr, &rest);
+            helper->splitElem(&project, member->getCurveDriver()->getCurve()->getPoint(0.5), {0, 0, -1}, 0.5, nullptr,
+                              &rest);
     }
     // Beside itself, often onto others.
     void copy() {
         kvo::Map<ElementId, ElementId> copies;
         const auto* member = any<FamilyInstance>();
         if (member && !copyElementsInPlace(&project, nullptr, {member->getId()}, &copies))
-            transformElements(&project, {copies.at(member->getId())}, Trf::translation({5.0 * roll(3), 5.0 * roll(3), 0}));
+            transformElements(&project, {copies.at(member->getId())},
+                              Trf::translation({5.0 * roll(3), 5.0 * roll(3), 0}));
     }
     void mirror() {
         const XYZ normal = roll(2) ? XYZ(1, 0, 0) : XYZ(0, 1, 0);
@@ -131,7 +137,8 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
             member->setParameterValue(roll(2) ? Y_JUSTIFICATION : Z_JUSTIFICATION, &value);
     }
     void resize() {
-        constexpr ElementId params[] = {START_EXTENSION, END_EXTENSION, Y_OFFSET_VALUE, Z_OFFSET_VALUE, STRUCTURAL_BEND_DIR_ANGLE};
+        constexpr ElementId params[] = {START_EXTENSION, END_EXTENSION, Y_OFFSET_VALUE, Z_OFFSET_VALUE,
+                                        STRUCTURAL_BEND_DIR_ANGLE};
         const ElementId param = params[roll(std::size(params))];
         const DoubleParameterValue value(0.5 * roll(3));
         if (FamilyInstance* member = anyMember(); member && member->getParameterValue(param))
@@ -151,7 +158,10 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         {"detach", [&] { detach(); }},
         {"join", [&] { autoJoin(&project, true, {}); }},
         {"join", [&] { autoJoin(&project, true, {}); }},
-        {"move", [&] { transform(Trf::translation({roll(3) - 1.0, roll(3) - 1.0, 0})); }},
+        {"move",
+         [&] {
+             transform(Trf::translation({roll(3) - 1.0, roll(3) - 1.0, 0}));
+         }},
         {"turn", [&] { turn(); }},
         {"split", [&] { split(); }},
         {"copy", [&] { copy(); }},
@@ -167,7 +177,8 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         {"type",
          [&] {
              if (FamilyInstance* member = anyMember(); member && member->getCategoryId() == OST_StructuralFraming)
-                 member->changeTypeIdInternal((member->getTypeId() == deep->getId() ? type : deep)->getId(), nullptr, false);
+                 member->changeTypeIdInternal((member->getTypeId() == deep->getId() ? type : deep)->getId(), nullptr,
+                                              false);
          }},
         {"level", [&] { roof->setElevation_(7 + roll(3)); }},
         {"delete", [&] { remove(); }},
@@ -180,7 +191,8 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
     void checkFile() {
         const Owner<ADocument> opened = reopen();
         ASSERT_TRUE(opened);
-        World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }, true);
+        World::changeIn(
+            opened.get(), [&] { markAllAtomsTouched(opened.get()); }, true);
         for (const ElementId id : project.getAllElementIds())
             if (const auto* member = project.getElementAs<FamilyInstance>(id)) {
                 const auto* anew = opened->getElementAs<FamilyInstance>(id);

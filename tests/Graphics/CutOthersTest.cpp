@@ -54,7 +54,8 @@ TEST_F(CutOthersTest, ASinkCutsTheWorktopThatItIsToldTo) {
         family->setCanCutWithUnattachedVoids(true);
         addBlock({-1, -0.75, -1}, {1, 0.75, 1}, true);
     });
-    FamilyInstance *top = place(worktop, {0, 0, 3}), *other = place(worktop, {0, 5, 3}), *strip = place(lamp, {0, 0, 3});
+    FamilyInstance *top = place(worktop, {0, 0, 3}), *other = place(worktop, {0, 5, 3}),
+                   *strip = place(lamp, {0, 0, 3});
     expectSeen(doc, top, 1.5);
     FamilyInstance* basin = place(sink, {0, 0, 3});
     change([&] {

@@ -49,7 +49,8 @@ struct FamilyProject : DocumentHolder, Drawing, testing::Test {
     FamilyInstance* place(const FamilySymbol* type, XYZ at, XYZ direction = {1, 0, 0}) {
         FamilyInstance* instance = nullptr;
         change([&] {
-            instance = draw(FamilyInstance::create(&doc, at.data(), type->getId(), direction.data(), ElementId(), floor->getId()));
+            instance = draw(
+                FamilyInstance::create(&doc, at.data(), type->getId(), direction.data(), ElementId(), floor->getId()));
         });
         return instance;
     }

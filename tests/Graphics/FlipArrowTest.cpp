@@ -89,9 +89,9 @@ TEST_F(FlipArrowTest, ACopyTurnsComponentsToo) {
     Arr<ElementId> pasted;
     PasteOptions options;
     options.trf = Trf::translation({2, 0, 0});
-    EXPECT_EQ(change(&familyDoc,
-                     [&] { EXPECT_EQ(pasteFromClipboard(&familyDoc, plan, options, &pasted), Err_Success); }),
-              Err_Success);
+    EXPECT_EQ(
+        change(&familyDoc, [&] { EXPECT_EQ(pasteFromClipboard(&familyDoc, plan, options, &pasted), Err_Success); }),
+        Err_Success);
     clearClipboards();
     const auto& icons = load().begin()->second->getControlIcons();
     ASSERT_EQ(icons.size(), 2);

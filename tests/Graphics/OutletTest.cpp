@@ -46,7 +46,8 @@ TEST_F(OutletTest, TheSymbolOfAnOutletIsAsLargeOnPaperInEveryPlan) {
         });
         const FamilyInstance* outlet = place(type, {3, 2, 0});
         const auto expectLength = [&](const ADocument& in, double length) {
-            EXPECT_NEAR(findLength(in.getElementAs<DBView>(plan->getId()), in.getElement(outlet->getId())), length, 1e-9)
+            EXPECT_NEAR(findLength(in.getElementAs<DBView>(plan->getId()), in.getElement(outlet->getId())), length,
+                        1e-9)
                 << isDrawnInView;
         };
         for (const double scale : {50.0, 100.0}) {

@@ -39,7 +39,8 @@ struct PictureTest : FurnishedProject {
             for (const std::vector<UV>& outline : shape.outlines)
                 for (size_t i = 0; i < outline.size(); ++i) {
                     const UV &a = outline[i], &b = outline[(i + 1) % outline.size()];
-                    if ((a.v > point.v) != (b.v > point.v) && point.u < a.u + (b.u - a.u) * (point.v - a.v) / (b.v - a.v))
+                    if ((a.v > point.v) != (b.v > point.v) &&
+                        point.u < a.u + (b.u - a.u) * (point.v - a.v) / (b.v - a.v))
                         isInside = !isInside;
                 }
             seen = isInside ? shape.elementId : seen;
@@ -91,10 +92,11 @@ TEST_F(PictureTest, WhatStandsBeforeASlantedWallIsSeen) {
 
 // Each lies over one of its neighbours and under the other, until the ring is open.
 TEST(PaintOrder, ShapesAreComparedWhereTheyMeet) {
-    const std::vector<std::vector<UV>> wide{{{0, 0}, {10, 0}, {10, 1}, {0, 1}}}, high{{{4, -5}, {5, -5}, {5, 5}, {4, 5}}},
-        small{{{8, 0}, {9, 0}, {9, 1}, {8, 1}}}, line{{{0, 0.5}, {10, 0.5}}};
+    const std::vector<std::vector<UV>> wide{{{0, 0}, {10, 0}, {10, 1}, {0, 1}}},
+        high{{{4, -5}, {5, -5}, {5, 5}, {4, 5}}}, small{{{8, 0}, {9, 0}, {9, 1}, {8, 1}}}, line{{{0, 0.5}, {10, 0.5}}};
     std::vector<PaintedShape> shapes(4);
-    shapes[0] = {.outlines = &wide, .at = {0, 1, 0}, .farthest = 0, .nearest = 10};  // slanted: 4.5 where it meets the high one
+    shapes[0] = {
+        .outlines = &wide, .at = {0, 1, 0}, .farthest = 0, .nearest = 10};  // slanted: 4.5 where it meets the high one
     shapes[1] = {.outlines = &high, .at = {5, 0, 0}, .farthest = 5, .nearest = 5};
     shapes[2] = {.outlines = &small, .at = {7, 0, 0}, .farthest = 7, .nearest = 7};
     shapes[3] = {.outlines = &line, .isLine = true, .alongLine = {0.1, 10.1}, .farthest = 0.1, .nearest = 10.1};
@@ -129,7 +131,8 @@ TEST_F(PictureTest, AWindowIsCutInItsOwnDocumentToo) {
             DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&document, AString(), category);
             const Level* level = drawing.addLevel(0);
             block = ExtrusionElem::create(
-                &document, drawing.addSketch(drawing.addSketchPlane(level), {{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 1, 0}}), 0, 9);
+                &document,
+                drawing.addSketch(drawing.addSketchPlane(level), {{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 1, 0}}), 0, 9);
             plan = drawing.draw(new DBViewPlan(&document, ElementId(), level->getId()));
         });
         EXPECT_EQ(countCuts(plan, block), isCut);

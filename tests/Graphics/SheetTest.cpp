@@ -57,9 +57,10 @@ TEST_F(SheetTest, TheTextsOfOldTitleBlocksGoToTheirSheets) {
     const FamilyInstance* block = addBlock(sheet);
     for (const int version : {1, 2}) {
         OldDocument old(doc, 60);
-        old.rewrite(block->getId(), "\"FamInstTitleBlock\",\"@v\":3",
-                    "\"FamInstTitleBlock\",\"@v\":" + std::to_string(version) +
-                        ",\"m_sheetNumber\":\"A-7\",\"m_date\":\"1 May\",\"m_issueDate\":\"2 May\",\"m_drawnBy\":\"Ann\"");
+        old.rewrite(
+            block->getId(), "\"FamInstTitleBlock\",\"@v\":3",
+            "\"FamInstTitleBlock\",\"@v\":" + std::to_string(version) +
+                ",\"m_sheetNumber\":\"A-7\",\"m_date\":\"1 May\",\"m_issueDate\":\"2 May\",\"m_drawnBy\":\"Ann\"");
         const Element* read = old.open()->getElement(sheet->getId());
         EXPECT_EQ(SheetTest::read(read, SHEET_NUMBER), "A-7");
         EXPECT_EQ(SheetTest::read(read, SHEET_DATE), "1 May");

@@ -36,12 +36,16 @@ TEST_F(TagTextTest, ATagShowsTheValuesOfItsElement) {
     AString text;
     EXPECT_EQ(module->formatTagText(&doc, tagged, tagType->getId(), FURNITURE_WIDTH, SameParams(), &text), Err_Success);
     EXPECT_EQ(text, "b = 1200 mm");
-    EXPECT_EQ(module->formatTagText(&doc, tagged, tagType->getId(), FURNITURE_HEIGHT, SameParams(), &text), Err_NotFound);
+    EXPECT_EQ(module->formatTagText(&doc, tagged, tagType->getId(), FURNITURE_HEIGHT, SameParams(), &text),
+              Err_NotFound);
 }
 
 TEST_F(TagTextTest, ATagIsMovedAndItsLeaderStaysAtTheElement) {
-    FamilyInstance* chair =
-        place(addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); }), {3, 0, 0});
+    FamilyInstance* chair = place(addFamily("Chair", OST_Furniture,
+                                            [&](Family*) {
+                                                addBlock({0, 0, 0}, {1, 1, 1});
+                                            }),
+                                  {3, 0, 0});
     IndependentTag* tag = nullptr;
     change([&] {
         const auto* plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
@@ -49,7 +53,8 @@ TEST_F(TagTextTest, ATagIsMovedAndItsLeaderStaysAtTheElement) {
     });
     const auto expect = [&](const XYZ& head, const XYZ& end) {
         const Owner<ADocument> read = reopen();
-        for (const auto* in : std::initializer_list<const IndependentTag*>{tag, read->getElementAs<IndependentTag>(tag->getId())}) {
+        for (const auto* in :
+             std::initializer_list<const IndependentTag*>{tag, read->getElementAs<IndependentTag>(tag->getId())}) {
             EXPECT_TRUE(vecAlmostEqual(in->getHead(), head));
             EXPECT_TRUE(vecAlmostEqual(in->getLeader()->getHead(), head));
             const XYZ found = in->getLeader()->getEnd();

@@ -74,8 +74,11 @@ TEST_F(TitleBlockScheduleTest, SchedulesComeAndGoWithTheBlock) {
     const FamilySymbol* otherType = loadBlock("A2", ScheduleSchema("", {"No."}));
     ASSERT_TRUE(type && otherType);
     const ElementId first = addSheet()->getId(), second = addSheet()->getId();
-    const Texts none, one{"Revision Schedule at 70: Revisions No. 1 2 Date May June", "Revision Schedule at 10: Revisions No. 1 2 Date May June"},
-        other{"Revision Schedule 2 at 75: Revisions No. 1 2 Date May June", "Revision Schedule 2 at 15: Revisions No. 1 2 Date May June"};
+    const Texts none,
+        one{"Revision Schedule at 70: Revisions No. 1 2 Date May June",
+            "Revision Schedule at 10: Revisions No. 1 2 Date May June"},
+        other{"Revision Schedule 2 at 75: Revisions No. 1 2 Date May June",
+              "Revision Schedule 2 at 15: Revisions No. 1 2 Date May June"};
     const ElementId block = addTo(doc.getElementAs<DBView>(first), type)->getId();
     EXPECT_EQ(read(doc, first), one);
     addTo(doc.getElementAs<DBView>(second), type, {5, 0, 0});
@@ -86,9 +89,11 @@ TEST_F(TitleBlockScheduleTest, SchedulesComeAndGoWithTheBlock) {
     EXPECT_EQ(read(doc, first), one);
 
     change([&] { doc.getElement(block)->changeTypeIdInternal(otherType->getId(), nullptr, false); });
-    EXPECT_EQ(read(doc, first), (Texts{"Revision Schedule at 70: Changes No. 1 2 May June", "Revision Schedule at 10: Changes No. 1 2 May June"}));
+    EXPECT_EQ(read(doc, first), (Texts{"Revision Schedule at 70: Changes No. 1 2 May June",
+                                       "Revision Schedule at 10: Changes No. 1 2 May June"}));
     change([&] { EXPECT_EQ(doc.getElement(block)->move(XYZ(3, 0, 0).data(), nullptr), Err_Success); });
-    EXPECT_EQ(read(doc, first), (Texts{"Revision Schedule at 73: Changes No. 1 2 May June", "Revision Schedule at 13: Changes No. 1 2 May June"}));
+    EXPECT_EQ(read(doc, first), (Texts{"Revision Schedule at 73: Changes No. 1 2 May June",
+                                       "Revision Schedule at 13: Changes No. 1 2 May June"}));
     change([&] { doc.deleteElementAndChildren(block); });
     EXPECT_EQ(read(doc, first), none);
     for (const DBView* view : doc.getAllDBViews())

@@ -44,7 +44,9 @@ TEST_F(AssemblyMemberTest, ADeletedTypeIsForgotten) {
         ElementId deleted;
         bool operator()(ElementId id) const override { return id == deleted; }
     } isDeleted;
-    const FamilySymbol* type = addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {0.5, 0.5, 0.5}); });
+    const FamilySymbol* type = addFamily("Chair", OST_Furniture, [&](Family*) {
+        addBlock({0, 0, 0}, {0.5, 0.5, 0.5});
+    });
     FamInstAssemblyComponentDescriptor member(*place(type, {1, 1, 0}));
     EXPECT_EQ(member.updateForDeletion(isDeleted), Err_Success);
     isDeleted.deleted = type->getId();

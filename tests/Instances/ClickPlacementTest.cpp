@@ -1,8 +1,8 @@
 // What the user clicks into a view gets a host, a height and a side to look to.
 #include "Pictal/GArc.h"
 #include "Placement/InsertableInstCreator.h"
-#include "tests/Instances/DoorWorld.h"
 #include "app/house/PlacementTool.h"
+#include "tests/Instances/DoorWorld.h"
 
 namespace {
 

@@ -35,7 +35,8 @@ struct DemolitionTest : InsertWorld {
                 phases.append(draw(new ProjectPhase(&doc, "Phase"))->getId());
                 AllProjectPhases::getOrCreate(&doc)->appendPhase(phases[i]);
             }
-            for (Element* built : {static_cast<Element*>(front), static_cast<Element*>(behind), static_cast<Element*>(door)})
+            for (Element* built :
+                 {static_cast<Element*>(front), static_cast<Element*>(behind), static_cast<Element*>(door)})
                 built->setPhaseCreated_(phases[0]);
         });
         return phases;
@@ -101,7 +102,10 @@ TEST_F(DemolitionTest, AWallIsClosedInThePhaseInWhichItsDoorGoes) {
 TEST_F(DemolitionTest, ADoorGoesInThePhaseInWhichItsWallDoes) {
     const Arr<ElementId> phases = buildInPhases(3);
     const auto demolish = [&](Element* element, ElementId phase) {
-        return change([&] { EXPECT_EQ(element->setParameterValue(PHASE_DEMOLISHED, ParameterValue::create(ParamStorage(phase)).get()), Err_Success); });
+        return change([&] {
+            EXPECT_EQ(element->setParameterValue(PHASE_DEMOLISHED, ParameterValue::create(ParamStorage(phase)).get()),
+                      Err_Success);
+        });
     };
     EXPECT_EQ(demolish(front, phases[2]), Err_Success);
     EXPECT_EQ(door->getDemolishedPhaseId(), phases[2]);

@@ -1,5 +1,5 @@
-// What stands in and on walls and slabs stays where it was put when their shape changes: a wall of the same room is moved, an
-// end or an edge is dragged. It goes along when the host itself is moved.
+// What stands in and on walls and slabs stays where it was put when their shape changes: a wall of the same room is
+// moved, an end or an edge is dragged. It goes along when the host itself is moved.
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -46,7 +46,8 @@ struct DraggedHostsTest : FurnishedProject {
             const Opening* opening = nullptr;
             const XYZ at = corners[i] + 2.5 * along + XYZ(0, 0, 1.5);
             change([&] { opening = createWallOpening(walls[i], at, at + along + XYZ(0, 0, 1)); });
-            things.push_back({i, "opening", [opening] { return opening->getSketch()->getCurveElem(0)->getCurve()->getEnd(0); }});
+            things.push_back(
+                {i, "opening", [opening] { return opening->getSketch()->getCurveElem(0)->getCurve()->getEnd(0); }});
         }
     }
     void add(int wall, const char* name, const FamilyInstance* instance) {
@@ -60,7 +61,8 @@ struct DraggedHostsTest : FurnishedProject {
         EXPECT_EQ(change(work), Err_Success);
         for (size_t i = 0; i < things.size(); ++i) {
             const XYZ now = things[i].where(), due = before[i] + (things[i].wall == movedWall ? way : XYZ());
-            EXPECT_LT(vecDist(now, due), 1e-6) << things[i].name << " of wall " << things[i].wall << ": " << now.x << ' ' << now.y;
+            EXPECT_LT(vecDist(now, due), 1e-6)
+                << things[i].name << " of wall " << things[i].wall << ": " << now.x << ' ' << now.y;
         }
     }
 };
@@ -116,7 +118,10 @@ TEST_F(DraggedHostsTest, HostsAreMirrored) {
     const FamilySymbol* sockets = addSocketFamily();
     Arr<int> top;
     ASSERT_EQ(slab->getTopOrBottomFaces(true, &top), Err_Success);
-    const struct { const Element* host; const FamilyInstance* thing; } all[] = {
+    const struct {
+        const Element* host;
+        const FamilyInstance* thing;
+    } all[] = {
         {wall, placeOn(sockets, wall, wall->getSideFaceId(0, true), {3, 0.25, 1}, {1, 0, 0})},
         {wall, placeOn(sockets, wall, wall->getSideFaceId(1, true), {6, -0.25, 1}, {1, 0, 0})},
         {slab, placeOn(sockets, slab, top[0], {3, 2, 0}, {1, 0, 0})},
@@ -138,12 +143,14 @@ TEST_F(DraggedHostsTest, HostsAreMirrored) {
 
 // A lamp at the left front corner of a desk, which is flipped.
 TEST_F(DraggedHostsTest, ADeskIsFlippedWithItsLamp) {
-    FamilyInstance* desk = place(addFamily("Desk", OST_Furniture, [&](Family* family) {
-        family->setUseFamilyOrigin(true);
-        for (int axis : {0, 1})
-            addPlane(axis, 0)->setDefinesOrigin(true);
-        addBlock({0, 0, 0}, {4, 2, 1});
-    }), {5, 5, 0});
+    FamilyInstance* desk = place(addFamily("Desk", OST_Furniture,
+                                           [&](Family* family) {
+                                               family->setUseFamilyOrigin(true);
+                                               for (int axis : {0, 1})
+                                                   addPlane(axis, 0)->setDefinesOrigin(true);
+                                               addBlock({0, 0, 0}, {4, 2, 1});
+                                           }),
+                                 {5, 5, 0});
     const FamilySymbol* lamps = addSocketFamily();
     const Geometry* solid = desk->getComputedSymbol()->getGeometry();
     Pick top;
@@ -174,7 +181,8 @@ TEST_F(DraggedHostsTest, ADeskIsFlippedWithItsLamp) {
 TEST_F(DraggedHostsTest, OldPlanesStayWhereTheyAre) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({4, 0, 0}, {12, 0, 0}, addLayers(0.3)); });
-    const FamilyInstance* sign = placeOn(addSocketFamily(), wall, wall->getSideFaceId(0, true), {6, 0.15, 1}, {1, 0, 0});
+    const FamilyInstance* sign =
+        placeOn(addSocketFamily(), wall, wall->getSideFaceId(0, true), {6, 0.15, 1}, {1, 0, 0});
     // In the file the plane counts from somewhere else.
     const std::string text(ObjectWriter().write(*doc.getElement(sign->getFreeFamilyHostId())));
     const size_t from = text.find("\"m_refFrame\":"), to = text.find(",\"m_adjustingTrf\":");
@@ -184,7 +192,9 @@ TEST_F(DraggedHostsTest, OldPlanesStayWhereTheyAre) {
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     SqlDatabase(file.path, SqlDatabase::OpenExisting)
         .exec(("UPDATE elements SET fields = replace(replace(unpack(fields), '\"SketchPlane\",\"@v\":2', "
-               "'\"SketchPlane\",\"@v\":1'), '" + frame + "', '" + other + "')").c_str());
+               "'\"SketchPlane\",\"@v\":1'), '" +
+               frame + "', '" + other + "')")
+                  .c_str());
     const Owner<ADocument> opened = DocumentFile::open(file.path).document;
     ASSERT_TRUE(opened);
     World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); });

@@ -124,7 +124,8 @@ TEST_F(FootingTest, AFootingIsAnalysedAsAPoint) {
     XYZ at(7, 0, 0);
     FamilyInstance* part = nullptr;
     change([&] {
-        part = draw(FamilyInstance::create(&doc, at.data(), type, nullptr, ElementId(), level->getId(), footing->getId()));
+        part =
+            draw(FamilyInstance::create(&doc, at.data(), type, nullptr, ElementId(), level->getId(), footing->getId()));
     });
     const auto markOf = [](const FamilyInstance* instance) {
         const auto* step = AnalyticalIsolatedFoundationGStep::find(instance->getAnalyticalModel());

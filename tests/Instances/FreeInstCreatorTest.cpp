@@ -49,10 +49,12 @@ struct FreeInstCreatorTest : World {
         const auto& ids = doc.getElementTable().getIds(Kind::s_GetARunTimeClass());
         return std::count_if(ids.begin(), ids.end(), [&](ElementId id) { return !doc.getElement(id)->isTransient(); });
     }
-    FamilyInstance* place(FreeInstCreator& creator, FreeInstCreator::ElementStatus status = FreeInstCreator::Permanent) {
+    FamilyInstance* place(FreeInstCreator& creator,
+                          FreeInstCreator::ElementStatus status = FreeInstCreator::Permanent) {
         FamilyInstance* instance = nullptr;
         EXPECT_EQ(creator.createFamilyInstance(&instance, status), Err_Success);
-        EXPECT_EQ(FreeInstCreator::finishFamilyInstance(&doc, instance, FreeInstCreator::Permanent, false), Err_Success);
+        EXPECT_EQ(FreeInstCreator::finishFamilyInstance(&doc, instance, FreeInstCreator::Permanent, false),
+                  Err_Success);
         return instance;
     }
     static void expectAt(const FamilyInstance* instance, const XYZ& origin) {
@@ -66,8 +68,8 @@ TEST_F(FreeInstCreatorTest, ADeskStandsOnItsFloorAndThenOnItsLevel) {
     const ElementId type = makeType(OST_Furniture);
     Floor* floor = nullptr;
     change([&] {
-        floor = Floor::create(&doc, layers,
-                              addSketch(addSketchPlane(level), {{0, 0, 3}, {9, 0, 3}, {9, 9, 3}, {0, 9, 3}}));
+        floor =
+            Floor::create(&doc, layers, addSketch(addSketchPlane(level), {{0, 0, 3}, {9, 0, 3}, {9, 9, 3}, {0, 9, 3}}));
         floor->setAssocLevelId_Internal(level->getId());
         EXPECT_EQ(floor->setHeightAboveLevel(0.5), Err_Success);
     });
@@ -221,7 +223,8 @@ TEST_F(FreeInstCreatorTest, ColumnsReachTheirTopLevelOrHaveAHeight) {
         bool levelIsTop;
         double height;
         double from, to;
-    } const cases[] = {{top->getId(), false, 0, 3, 10}, {ElementId(), false, 3.5, 3, 6.5}, {ElementId(), true, 2, 1, 3}};
+    } const cases[] = {
+        {top->getId(), false, 0, 3, 10}, {ElementId(), false, 3.5, 3, 6.5}, {ElementId(), true, 2, 1, 3}};
     for (const auto& row : cases) {
         FamilyInstance* column = nullptr;
         change([&] {

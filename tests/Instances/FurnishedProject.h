@@ -68,7 +68,8 @@ struct FurnishedProject : FamilyProject {
             addBlock({0, 0, 0}, {0.2, 0.4, 0.1});
         });
     }
-    FamilyInstance* placeOn(const FamilySymbol* type, const HostObj* host, int face, const XYZ& at, const XYZ& direction) {
+    FamilyInstance* placeOn(const FamilySymbol* type, const HostObj* host, int face, const XYZ& at,
+                            const XYZ& direction) {
         Pick pick;
         host->convertGeomRefToPick(host->getGeomRefForGeomTag(face), &pick);
         FamilyInstance* instance = nullptr;

@@ -58,34 +58,41 @@ TEST_F(FurnishedRoomsTest, FurnitureKnowsItsRoomAndADoorWhereItLeads) {
         });
 }
 
-// Rooms as high as their storey: what stands on the floor between touches the one below. The hand of a door says where its hinges
-// are, its facing into which room it opens.
+// Rooms as high as their storey: what stands on the floor between touches the one below. The hand of a door says where
+// its hinges are, its facing into which room it opens.
 TEST_F(FurnishedRoomsTest, UpstairsIsAnotherRoom) {
     Level* upper = nullptr;
     VWall* wall = nullptr;
     change([&] {
         upper = addLevel(3);
-        for (const auto& [x, z, text] : {std::tuple(0.0, 0.0, "101"), {5.0, 0.0, "102"}, {0.0, 3.0, "201"}, {5.0, 3.0, "202"}}) {
-            RoomElem* room = RoomElem::create(&doc, makePolygon({{x, 0, z}, {x + 5, 0, z}, {x + 5, 4, z}, {x, 4, z}}), 3);
+        for (const auto& [x, z, text] :
+             {std::tuple(0.0, 0.0, "101"), {5.0, 0.0, "102"}, {0.0, 3.0, "201"}, {5.0, 3.0, "202"}}) {
+            RoomElem* room =
+                RoomElem::create(&doc, makePolygon({{x, 0, z}, {x + 5, 0, z}, {x + 5, 4, z}, {x, 4, z}}), 3);
             const StringParameterValue number(text);
             EXPECT_EQ(room->setParameterValue(ROOM_NUMBER, &number), Err_Success);
         }
-        wall = makeNewWall(WallClass::Basic, &doc, GLine(XYZ(5, 0, 3), XYZ(5, 4, 3)), addLayers(0.2), upper->getId(), 3);
+        wall =
+            makeNewWall(WallClass::Basic, &doc, GLine(XYZ(5, 0, 3), XYZ(5, 4, 3)), addLayers(0.2), upper->getId(), 3);
     });
     const auto placeUpstairs = [&](const FamilySymbol* type, XYZ at, ElementId host) {
         FamilyInstance* instance = nullptr;
-        change([&] { instance = draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, host, upper->getId())); });
+        change([&] {
+            instance = draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, host, upper->getId()));
+        });
         return instance;
     };
     const FamilySymbol* mats = addFamily("Mat", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 0.1}); });
     const FamilyInstance* mat = placeUpstairs(mats, {2, 1, 0}, ElementId());
     EXPECT_EQ(mat->getParameterValue(INSTANCE_ROOM_NUMBER)->asString(), "201");
 
-    FamilyInstance* door = placeUpstairs(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {5, 2, 3}, wall->getId());
+    FamilyInstance* door =
+        placeUpstairs(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {5, 2, 3}, wall->getId());
     const auto roomsOf = [&] {
         std::string text;
         for (const auto side : {RoomRelationType::Side1, RoomRelationType::Side2}) {
-            const Element* room = doc.getElement(door->getRoomId(side, ElementId(), ElementId(), ElementId(), ElementId(), nullptr, nullptr));
+            const Element* room = doc.getElement(
+                door->getRoomId(side, ElementId(), ElementId(), ElementId(), ElementId(), nullptr, nullptr));
             text += room ? room->getParameterValue(ROOM_NUMBER)->asString().c_str() : "outside";
         }
         return text;
@@ -118,10 +125,13 @@ TEST_F(FurnishedRoomsTest, AWindowOpensBothLeavesOfACavityWall) {
             expectLeft(document, isChanged ? 3.24 : 3.6, isChanged ? 1.62 : 1.8);
         });
     for (const double way : {1, -1})
-        changeAndBack([&] { move(thin, {0, way, 0}); },
-                      [&](const ADocument& document, bool isChanged) {
-                          expectLeft(document, 3.24, isChanged == (way > 0) ? 1.8 : 1.62);
-                      });
+        changeAndBack(
+            [&] {
+                move(thin, {0, way, 0});
+            },
+            [&](const ADocument& document, bool isChanged) {
+                expectLeft(document, 3.24, isChanged == (way > 0) ? 1.8 : 1.62);
+            });
     const VWall* lining = nullptr;  // drawn when the window is there
     change([&] { lining = addWall({0, -0.15, 0}, {6, -0.15, 0}, thin->getTypeId()); });
     EXPECT_NEAR(volumeOf(lining), 1.62, 1e-9);
@@ -159,7 +169,9 @@ TEST_F(FurnishedRoomsTest, AWindowIsPlacedAtTheSillAtWhichItIsDrawn) {
     });
     ASSERT_TRUE(above && above->getBBox(&box));
     EXPECT_NEAR(box.getMin().z, 3.9, 1e-9);
-    const FamilySymbol* lamp = addFamily("Lamp", OST_LightingFixtures, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
+    const FamilySymbol* lamp = addFamily("Lamp", OST_LightingFixtures, [&](Family*) {
+        addBlock({0, 0, 0}, {1, 1, 1});
+    });
     change([&] { above = Drawing::place(lamp, {3, 1, 3.5}); });
     ASSERT_TRUE(above && above->getBBox(&box));
     EXPECT_NEAR(box.getMin().z, 3.5, 1e-9);
@@ -175,13 +187,16 @@ TEST_F(FurnishedRoomsTest, AWindowOpensTheNextWallAsLongAsItReachesIntoIt) {
     FamilyInstance* window =
         placeIn(addInsertFamily("Window", OST_Windows, {-0.6, 0, 0}, {0.6, 0, 1.5}), {3, 0, 0.8}, first);
     const auto slide = [&](double x, double before, double after) {
-        changeAndBack([&] { move(window, {x, 0, 0}); },
-                      [&](const ADocument& document, bool isChanged) {
-                          const double ofSecond = isChanged ? after : before;
-                          EXPECT_NEAR(volumeOf(in(document, first)), 3.6 - (0.36 - ofSecond), 1e-9);
-                          EXPECT_NEAR(volumeOf(in(document, second)), 3.6 - ofSecond, 1e-9);
-                          EXPECT_EQ(WallCutoutGStep::hasWallCutoutGStep(in(document, second)), ofSecond > 0);
-                      });
+        changeAndBack(
+            [&] {
+                move(window, {x, 0, 0});
+            },
+            [&](const ADocument& document, bool isChanged) {
+                const double ofSecond = isChanged ? after : before;
+                EXPECT_NEAR(volumeOf(in(document, first)), 3.6 - (0.36 - ofSecond), 1e-9);
+                EXPECT_NEAR(volumeOf(in(document, second)), 3.6 - ofSecond, 1e-9);
+                EXPECT_EQ(WallCutoutGStep::hasWallCutoutGStep(in(document, second)), ofSecond > 0);
+            });
     };
     slide(2.8, 0, 0.12);
     slide(-2.8, 0.12, 0);

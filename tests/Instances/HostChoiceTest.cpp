@@ -25,8 +25,8 @@ struct HostChoiceTest : World {
             straight = addWall(GLine({0, 0, 1}, {10, 0, 1}));
             slanting = addWall(GLine({20, 0, 1}, {30, 10, 1}));
             curved = addWall(GArc({50, 0, 1}, {1, 0, 0}, {0, 1, 0}, 5, 0, 3));
-            Floor* floor = Floor::create(&doc, layers,
-                                         addSketch(addSketchPlane(level), {{0, 20, 1}, {10, 20, 1}, {10, 30, 1}, {0, 30, 1}}));
+            Floor* floor = Floor::create(
+                &doc, layers, addSketch(addSketchPlane(level), {{0, 20, 1}, {10, 20, 1}, {10, 30, 1}, {0, 30, 1}}));
             floor->setAssocLevelId_Internal(level->getId());
             slab = floor->getId();
         });

@@ -9,9 +9,9 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
+#include "app/house/PlacementTool.h"
 #include "tests/Family/FurnitureFamily.h"
 #include "tests/Instances/SamePlaces.h"
-#include "app/house/PlacementTool.h"
 
 namespace {
 

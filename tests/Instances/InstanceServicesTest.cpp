@@ -55,7 +55,8 @@ TEST_F(InstanceServicesTest, TagsOfDoorsStandBesideTheirWall) {
 
 TEST_F(InstanceServicesTest, OthersLearnWhatKindOfElementItIs) {
     for (int question = 0; question <= HostElementQuestion::IsCurtainWall; ++question) {
-        EXPECT_EQ(module->testHostElementKind(wall, question), question <= HostElementQuestion::TakesInserts) << question;
+        EXPECT_EQ(module->testHostElementKind(wall, question), question <= HostElementQuestion::TakesInserts)
+            << question;
         EXPECT_FALSE(module->testHostElementKind(door, question)) << question;
     }
     EXPECT_FALSE(module->testHostElementKind(wall, 8));

@@ -39,12 +39,9 @@ TEST_F(LevelMappingTest, EachLevelFindsOneOfItsOwn) {
         std::vector<double> to;
         Err err;
     } cases[] = {
-        {{0, 4, 8}, {0, 4, 8}, Err_Success},
-        {{4, 9}, {4, 8}, Err_Success},
-        {{4, 9, 10}, {4, 8, 12}, Err_Success},
-        {{3}, {4}, Err_Success},
-        {{4, 13, 20}, {4, 12}, Err_Cancelled},
-        {{1, 3, 4}, {0, 4}, Err_Cancelled},
+        {{0, 4, 8}, {0, 4, 8}, Err_Success},   {{4, 9}, {4, 8}, Err_Success},
+        {{4, 9, 10}, {4, 8, 12}, Err_Success}, {{3}, {4}, Err_Success},
+        {{4, 13, 20}, {4, 12}, Err_Cancelled}, {{1, 3, 4}, {0, 4}, Err_Cancelled},
     };
     for (const auto& each : cases) {
         std::vector<double> to;
@@ -60,9 +57,7 @@ TEST_F(LevelMappingTest, MissingLevelsAreMadeWhenTheyMayBe) {
 }
 
 TEST_F(LevelMappingTest, TheNearestLevelCarriesAnElevation) {
-    const struct {
-        double asked, chosen;
-    } cases[] = {{4 + 5e-10, 4}, {5.9, 4}, {6, 8}, {15, 12}, {-3, 0}};
+    const struct { double asked, chosen; } cases[] = {{4 + 5e-10, 4}, {5.9, 4}, {6, 8}, {15, 12}, {-3, 0}};
     for (const auto& [asked, chosen] : cases) {
         ElementId id;
         double offset = 0.0;

@@ -93,7 +93,8 @@ TEST_F(LineBasedTest, WhoDividesAKerbSeesTheDistancesToItsEnds) {
     ASSERT_EQ(dims.size(), 2);
     for (const int end : {0, 1}) {
         Plane plane;
-        ASSERT_EQ(kerb->getUnderlyingRefPlane(*dims[end]->m_ref, direction.data(), nullptr, &plane, nullptr), Err_Success);
+        ASSERT_EQ(kerb->getUnderlyingRefPlane(*dims[end]->m_ref, direction.data(), nullptr, &plane, nullptr),
+                  Err_Success);
         EXPECT_NEAR(vecLength(plane.getOrigin() - (end ? XYZ(4, 5, 0) : XYZ(1, 1, 0))), 0, 1e-9);
     }
 }
@@ -126,7 +127,8 @@ TEST_F(LineBasedTest, TheSideOfAKerbIsDragged) {
     for (int i = 0; i < shown->getNumHandles(); ++i) {
         GeomRef ref;
         Plane plane;
-        if (kerb->getHandle(i, &ref, &plane, nullptr, nullptr) == Err_Success && std::fabs(plane.signedDistance({3, before.getMax().y, 0})) < 1e-9) {
+        if (kerb->getHandle(i, &ref, &plane, nullptr, nullptr) == Err_Success &&
+            std::fabs(plane.signedDistance({3, before.getMax().y, 0})) < 1e-9) {
             side.pushTag(ref.getGeomTag());
             side.setInstance();
             side.setSurface();

@@ -31,8 +31,8 @@ struct MeasuredInstanceTest : ProjectWithFamily {
         change([&] {
             wall = addPlane(0, 0);
             XYZ at(4, 0, 0);
-            cupboard =
-                draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, ElementId(), addLevel(0)->getId()));
+            cupboard = draw(
+                FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, ElementId(), addLevel(0)->getId()));
         });
         change([&] {
             const GeomRef left(cupboard->getId(), type->getRefFaceId(0), true);
@@ -73,7 +73,8 @@ struct HeldCupboards : MeasuredInstanceTest {
         });
         change([&] {
             for (int i : {0, 1})
-                distances[i] = LinearConstraint::create(&doc, {sideOf(row[i], 2), sideOf(row[i + 1], 0)}, {1, 0, 0}, {0, 0, 1});
+                distances[i] =
+                    LinearConstraint::create(&doc, {sideOf(row[i], 2), sideOf(row[i + 1], 0)}, {1, 0, 0}, {0, 0, 1});
         });
     }
     GeomRef sideOf(const FamilyInstance* instance, int side) const {

@@ -80,7 +80,8 @@ TEST_F(MovingTest, AWindowSlidesAlongItsWall) {
                   [&](const ADocument& document, bool isMoved) {
                       const FamilyInstance* found = in(document, window);
                       expectAt(found, isMoved ? XYZ(5, 0, 1.5) : XYZ(3, 0, 1));
-                      EXPECT_NEAR(found->getParameterValue(INSTANCE_SILL_HEIGHT_PARAM)->asDouble(), isMoved ? 1.5 : 1, 1e-9);
+                      EXPECT_NEAR(found->getParameterValue(INSTANCE_SILL_HEIGHT_PARAM)->asDouble(), isMoved ? 1.5 : 1,
+                                  1e-9);
                   });
 }
 
@@ -99,8 +100,9 @@ TEST_F(MovingTest, AWindowGoesRoundWithItsWall) {
     EXPECT_TRUE(asKindOf<Cylinder>(track.get()));
     Arr<TempDimData> offered;
     inRound->getRefsToDimensionFrom(true, nullptr, &offered);
-    EXPECT_TRUE(std::any_of(offered.begin(), offered.end(), [](const TempDimData& one) { return one.m_dimensionType == 1; }))
-        << "it is measured along the arc";
+    EXPECT_TRUE(std::any_of(offered.begin(), offered.end(), [](const TempDimData& one) {
+        return one.m_dimensionType == 1;
+    })) << "it is measured along the arc";
     const double outwards = vecDot(inRound->getTrf().getY(), {1, 0, 0});
     const XYZ step(0, 10, 0);
     const double r = at(inRound).x / std::sqrt(2.0);

@@ -52,7 +52,8 @@ struct PartsOfInstancesTest : FurnishedProject {
                 Pick pick;
                 int face = -1;
                 EXPECT_EQ(part->getPartMaker()->getPartMakerMethod_()->getFaceOriginByTag_(
-                              part->getData()->getKey(), solid.getFace(i)->getTag(), &pick, &face, nullptr, nullptr, nullptr, nullptr),
+                              part->getData()->getKey(), solid.getFace(i)->getTag(), &pick, &face, nullptr, nullptr,
+                              nullptr, nullptr),
                           PartMakerMethod::FaceOrigin::SourceFace);
                 EXPECT_EQ(pick.getElementIds()[0], placed->getId());
                 EXPECT_EQ(pick.getTag(), face);
@@ -86,17 +87,19 @@ TEST_F(PartsOfInstancesTest, PartsFollowTheirInstance) {
         }
         return farthest;
     };
-    changeAndBack([&] { EXPECT_EQ(mirrorElements(&doc, {placed->getId()}, Plane({1, 0, 0}, {4, 0, 0})), Err_Success); },
-                  [&](const ADocument& document, bool isMirrored) {
-                      EXPECT_NEAR(findSeat(document), isMirrored ? 3 : 7, 1e-9);
-                  });
+    changeAndBack(
+        [&] {
+            EXPECT_EQ(mirrorElements(&doc, {placed->getId()}, Plane({1, 0, 0}, {4, 0, 0})), Err_Success);
+        },
+        [&](const ADocument& document, bool isMirrored) { EXPECT_NEAR(findSeat(document), isMirrored ? 3 : 7, 1e-9); });
     change([&] { doc.deleteElementAndChildren(placed->getId()); });
     EXPECT_TRUE(findParts(doc).empty());
 }
 
 TEST_F(PartsOfInstancesTest, AFaceInTwoPiecesIsOneFaceOfItsInstance) {
     const FamilySymbol* grooved = addFamily("Sill", OST_GenericModel, [&](Family*) {
-        ExtrusionElem *solid = addBlock({0, 0, 0}, {1, 0.5, 0.2}), *groove = addBlock({-1, 0.2, 0.1}, {2, 0.3, 1}, true);
+        ExtrusionElem *solid = addBlock({0, 0, 0}, {1, 0.5, 0.2}),
+                      *groove = addBlock({-1, 0.2, 0.1}, {2, 0.3, 1}, true);
         EXPECT_TRUE(GeomCombinationUtils::onTwoPrimitives(solid, groove));
     });
     FamilyInstance* placed = place(grooved, {5, 0, 0});

@@ -27,11 +27,10 @@ struct PastedInstancesTest : DoorWorld {
         PasteOptions options;
         options.trf = Trf::translation(shift);
         options.levelId = levelId;
-        EXPECT_EQ(changeIn(target,
-                           [&] {
-                               EXPECT_EQ(pasteFromClipboard(target, view, options, &pasted, clipboard), Err_Success);
-                           }),
-                  Err_Success);
+        EXPECT_EQ(
+            changeIn(target,
+                     [&] { EXPECT_EQ(pasteFromClipboard(target, view, options, &pasted, clipboard), Err_Success); }),
+            Err_Success);
         return pasted;
     }
     template <class T>

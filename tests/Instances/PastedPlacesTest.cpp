@@ -7,9 +7,9 @@
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "Wallix/SketchedHost.h"
+#include "app/house/PlacementTool.h"
 #include "tests/Instances/DoorWorld.h"
 #include "tests/Instances/FurnishedProject.h"
-#include "app/house/PlacementTool.h"
 
 namespace {
 
@@ -19,8 +19,8 @@ struct PastingWorld : Test {
     ~PastingWorld() override { clearClipboards(); }
 
     // The copies, in the order of their originals.
-    Arr<FamilyInstance*> paste(const Arr<FamilyInstance*>& originals, const PasteOptions& options, DBView* from = nullptr,
-                               DBView* to = nullptr) {
+    Arr<FamilyInstance*> paste(const Arr<FamilyInstance*>& originals, const PasteOptions& options,
+                               DBView* from = nullptr, DBView* to = nullptr) {
         Arr<ElementId> ids;
         for (const FamilyInstance* original : originals)
             ids.push_back(original->getId());
@@ -59,8 +59,8 @@ struct StoreyTest : PastingWorld<World> {
             for (int i = 0; i < 4; ++i) {
                 const double z = 3.5 * i;
                 levels[i] = addLevel(z);
-                slabs[i] = Floor::create(&doc, layers,
-                                         addSketch(addSketchPlane(levels[i]), {{0, 0, z}, {9, 0, z}, {9, 9, z}, {0, 9, z}}));
+                slabs[i] = Floor::create(
+                    &doc, layers, addSketch(addSketchPlane(levels[i]), {{0, 0, z}, {9, 0, z}, {9, 9, z}, {0, 9, z}}));
                 slabs[i]->setAssocLevelId_Internal(levels[i]->getId());
             }
         });
@@ -76,8 +76,9 @@ struct StoreyTest : PastingWorld<World> {
             {
                 const FamIdSetter content(&doc, family->getId());
                 ExtrusionElem::create(
-                    &doc, addSketch(addSketchPlane(addPlane(2, 0)), {{0, 0, 0}, {0.2, 0, 0}, {0.2, 0.2, 0}, {0, 0.2, 0}}),
-                    0, 0.2);
+                    &doc,
+                    addSketch(addSketchPlane(addPlane(2, 0)), {{0, 0, 0}, {0.2, 0, 0}, {0.2, 0.2, 0}, {0, 0.2, 0}}), 0,
+                    0.2);
             }
             id = draw(family->createSymbol())->getId();
         });

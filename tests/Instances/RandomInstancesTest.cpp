@@ -1,7 +1,7 @@
 // Furniture, a window, a beam and a column are placed, changed, moved, turned, mirrored, copied, split and deleted at
-// random, with and without what carries them. Whatever was done, they stand where they stood after undo, after reopening,
-// and when everything is computed again, and each shows the values that it says. New kinds of edits are rows of `edits`,
-// and more seeds find more.
+// random, with and without what carries them. Whatever was done, they stand where they stood after undo, after
+// reopening, and when everything is computed again, and each shows the values that it says. New kinds of edits are rows
+// of `edits`, and more seeds find more.
 #include "Formex/Face.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -139,9 +139,10 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         Pick pick;
         XYZ at;
         FamilyInstance* made = nullptr;
-        if (face && !face->evaluateAtCenterOfEnvelope(&at) && !host->convertGeomRefToPick(host->getGeomRefForGeomTag(faces[0]), &pick))
-            FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, sockets->getId(), pick, at, {1, 0, 0}, floor->getId(),
-                                                            &made, false);
+        if (face && !face->evaluateAtCenterOfEnvelope(&at) &&
+            !host->convertGeomRefToPick(host->getGeomRefForGeomTag(faces[0]), &pick))
+            FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, sockets->getId(), pick, at, {1, 0, 0},
+                                                            floor->getId(), &made, false);
     }
     // An end of a wall, or an edge of a slab.
     void dragOne() {

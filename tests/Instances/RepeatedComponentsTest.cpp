@@ -1,4 +1,5 @@
-// Groups and arrays of what stands in a building: they are placed on other storeys, moved as a whole, and keep their members.
+// Groups and arrays of what stands in a building: they are placed on other storeys, moved as a whole, and keep their
+// members.
 #include "Formex/CurveTools.h"
 #include "Gathra/ElementGroup.h"
 #include "Ostrel/Outline.h"
@@ -42,7 +43,8 @@ TEST_F(RepeatedComponentsTest, AFlatStandsOnTheStoreyOnWhichItIsPlaced) {
         room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {0, 5, 0}}), 8);
         column = ColumnFamily::place(this, doc.getElementAs<FamilySymbol>(columnType), {8, 5, 0}, floor, upper);
     });
-    FamilyInstance* window = placeIn(addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1}), {3, 0, 1}, wall);
+    FamilyInstance* window =
+        placeIn(addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1}), {3, 0, 1}, wall);
     FamilyInstance* cupboard = place(addCupboard(), {5, 5, 0});
     const ElementGroup* above = nullptr;
     ElementGroup* group = nullptr;
@@ -57,7 +59,8 @@ TEST_F(RepeatedComponentsTest, AFlatStandsOnTheStoreyOnWhichItIsPlaced) {
             const Element *original = in.getElement(id), *twin = in.getElement(above->getMembers().at(index));
             if (const auto* twinRoom = asKindOf<RoomElem>(twin))
                 EXPECT_TRUE(twinRoom->contains({1, 1, 10}) && !twinRoom->contains({1, 1, 9}));
-            else if (Outline box; (asKindOf<VWall>(original) || asKindOf<FamilyInstance>(original)) && original->getBBox(&box))
+            else if (Outline box;
+                     (asKindOf<VWall>(original) || asKindOf<FamilyInstance>(original)) && original->getBBox(&box))
                 EXPECT_NEAR(lowOf(twin).z, box.getMin().z + 10, 1e-9) << twin->getRuntimeClass()->getName();
         }
     };
@@ -65,7 +68,8 @@ TEST_F(RepeatedComponentsTest, AFlatStandsOnTheStoreyOnWhichItIsPlaced) {
     expectAbove(*reopen());
     change([&] { const_cast<Level*>(upper)->setElevation_(12); });
     for (const auto& [index, id] : above->getMembers())
-        if (doc.getElementAs<VWall>(id) || id == above->getMembers().at(group->getGroupHelper()->getMemberIndex(cupboard->getId())))
+        if (doc.getElementAs<VWall>(id) ||
+            id == above->getMembers().at(group->getGroupHelper()->getMemberIndex(cupboard->getId())))
             EXPECT_NEAR(lowOf(doc.getElement(id)).z, 12, 1e-9);
 }
 
@@ -132,7 +136,8 @@ TEST_F(RepeatedComponentsTest, MembersOfAGroupChangeWhileItIsModified) {
     });
     const kvo::Set<ElementId> alone{cupboard->getId()};
     const auto setType = [&] {
-        return cupboard->setParameterValue(ELEM_TYPE_LABEL, ParameterValue::create(ParamStorage(other->getFullName())).get());
+        return cupboard->setParameterValue(ELEM_TYPE_LABEL,
+                                           ParameterValue::create(ParamStorage(other->getFullName())).get());
     };
     change([&] {
         AString reason;

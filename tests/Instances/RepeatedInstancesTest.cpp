@@ -1,4 +1,5 @@
-// Components that arrays and groups repeat: each copy stands where it belongs, opens its wall, and has its own parts once.
+// Components that arrays and groups repeat: each copy stands where it belongs, opens its wall, and has its own parts
+// once.
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -56,7 +57,11 @@ TEST_F(RepeatedInstancesTest, ADoorIsPutIntoARepeatedWall) {
 }
 
 TEST_F(RepeatedInstancesTest, ACopyStaysUnlessTheWholeRowIsMoved) {
-    const FamilyInstance* desk = place(addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); }), {1, 8, 0});
+    const FamilyInstance* desk = place(addFamily("Desk", OST_Furniture,
+                                                 [&](Family*) {
+                                                     addBlock({0, 0, 0}, {2, 1, 1});
+                                                 }),
+                                       {1, 8, 0});
     BaseArray* array = nullptr;
     change([&] { array = BaseArray::create(&doc, {desk->getId()}, Trf::translation({3, 0, 0}), 3); });
     const ElementId copy = array->getMember(1)[0];

@@ -15,12 +15,12 @@ struct ShelfTest : ProjectWithFamily {
             table->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
             RefPlane *left = addPlane(0, -1), *middle = addPlane(0, 0), *right = addPlane(0, 1);
             middle->setDefinesOrigin(true);
-            VarSketch* outline =
-                addSketch(addSketchPlane(addLevel(0)), {{-1, 0, 0}, {1, 0, 0}, {1, 1, 0}, {-1, 1, 0}});
+            VarSketch* outline = addSketch(addSketchPlane(addLevel(0)), {{-1, 0, 0}, {1, 0, 0}, {1, 1, 0}, {-1, 1, 0}});
             addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
             addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
             label(left, right, FURNITURE_WIDTH);
-            LinearConstraint::create(&doc, {refTo(left), refTo(middle), refTo(right)}, {1, 0, 0}, {0, 0, 1}, ElementId())
+            LinearConstraint::create(&doc, {refTo(left), refTo(middle), refTo(right)}, {1, 0, 0}, {0, 0, 1},
+                                     ElementId())
                 ->setSegsEqual(true);
             ExtrusionElem::create(&doc, outline, 0, 0.1);
         });

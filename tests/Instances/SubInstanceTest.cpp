@@ -184,8 +184,9 @@ TEST_F(ProjectWithFamily, TheLineOfAPartIsWhereItsSolidIs) {
     });
     change([&] {
         const Level* level = addLevel(0);
-        drawn = draw(FamilyInstance::create(&doc, new GLine({1, 1, 0}, {4, 1, 0}), kerbs->getId(), StructuralType::NonStructural,
-                                            addSketchPlane(level)->getId(), level->getId()));
+        drawn =
+            draw(FamilyInstance::create(&doc, new GLine({1, 1, 0}, {4, 1, 0}), kerbs->getId(),
+                                        StructuralType::NonStructural, addSketchPlane(level)->getId(), level->getId()));
     });
     change([&] {
         table->setAppVersionAtLoadFam(FamilyVersionKey::Current);
@@ -196,7 +197,8 @@ TEST_F(ProjectWithFamily, TheLineOfAPartIsWhereItsSolidIs) {
     });
     change([&] {
         XYZ at(10, 0, 0);
-        planter = draw(FamilyInstance::create(&doc, at.data(), planters->getId(), nullptr, ElementId(), addLevel(0)->getId()));
+        planter = draw(
+            FamilyInstance::create(&doc, at.data(), planters->getId(), nullptr, ElementId(), addLevel(0)->getId()));
     });
     ASSERT_EQ(planter->getSubInstTable().size(), 1u);
     const auto* kerb = doc.getElementAs<FamilyInstance>(planter->getSubInstTable().begin()->first);
@@ -222,11 +224,13 @@ TEST_F(FurnishedProject, ATableIsMovedByAnyOfItsChairsAndCopiedWithThem) {
         expectAt(table, at);
         ASSERT_EQ(table->getSubInstTable().size(), 4u);
         for (const XYZ& corner : corners)
-            EXPECT_TRUE(std::any_of(table->getSubInstTable().begin(), table->getSubInstTable().end(), [&](const auto& part) {
-                const auto* chair = document.getElementAs<FamilyInstance>(part.first);
-                return chair && chair->getSuperInstanceId() == id &&
-                       vecAlmostEqual(chair->getTrf().getOrigin(), at + corner);
-            })) << corner.x << ' ' << corner.y;
+            EXPECT_TRUE(std::any_of(table->getSubInstTable().begin(), table->getSubInstTable().end(),
+                                    [&](const auto& part) {
+                                        const auto* chair = document.getElementAs<FamilyInstance>(part.first);
+                                        return chair && chair->getSuperInstanceId() == id &&
+                                               vecAlmostEqual(chair->getTrf().getOrigin(), at + corner);
+                                    }))
+                << corner.x << ' ' << corner.y;
     };
     const FamilyInstance* table = place(addTableWithChairs(), {3, 3, 0});
     const ElementId id = table->getId(), chair = table->getSubInstTable().begin()->first;

@@ -23,13 +23,15 @@ struct ConcreteEndsTest : FramingWorld {
     Arr<ElementId> beams;
 
     ConcreteEndsTest()
-        : FramingWorld({.width = 1.0, .height = 2.0, .originAboveBottom = 2.0, .material = StructuralMaterialType::Concrete}) {}
+        : FramingWorld(
+              {.width = 1.0, .height = 2.0, .originAboveBottom = 2.0, .material = StructuralMaterialType::Concrete}) {}
 
     // Bearing, from 5 below the beams to 3 above them.
     ElementId drawWall(const GCurve& curve, double width) {
         ElementId id;
         change([&] {
-            const ElementId wallType = building.draw(new BasicWallType(&project, width, WallFunction::Exterior))->getId();
+            const ElementId wallType =
+                building.draw(new BasicWallType(&project, width, WallFunction::Exterior))->getId();
             VWall* wall = makeNewWall(WallClass::Basic, &project, curve, wallType, building.addLevel(-5)->getId(), 8);
             wall->setStructurallySignificant_(true);
             id = wall->getId();
@@ -37,23 +39,29 @@ struct ConcreteEndsTest : FramingWorld {
         return id;
     }
     FamilySymbol* load(const char* name, const std::vector<XYZ>& section) {
-        return BeamFamily{.material = StructuralMaterialType::Concrete, .section = section, .name = name}.load(&project);
+        return BeamFamily{.material = StructuralMaterialType::Concrete, .section = section, .name = name}.load(
+            &project);
     }
     void drawBeam(const XYZ& start, const XYZ& end) { beams.push_back(draw(new GLine(start, end))->getId()); }
     static XYZ polar(double radius, double degrees) {
         return {radius * std::cos(degrees * M_PI / 180), radius * std::sin(degrees * M_PI / 180), 0};
     }
-    static void expectVolumes(const ADocument* doc, const Arr<ElementId>& ids, const std::vector<double>& volumes, const char* when) {
+    static void expectVolumes(const ADocument* doc, const Arr<ElementId>& ids, const std::vector<double>& volumes,
+                              const char* when) {
         for (int i = 0; i < ids.size(); ++i)
-            EXPECT_NEAR(volumeOf(doc->getElementAs<FamilyInstance>(ids[i])), volumes[i], 1e-4) << when << ", beam " << i;
+            EXPECT_NEAR(volumeOf(doc->getElementAs<FamilyInstance>(ids[i])), volumes[i], 1e-4)
+                << when << ", beam " << i;
     }
     void expectNoRoomShared(const Arr<ElementId>& ids) {
-        const auto getSolid = [&](int i) -> const Geometry& { return *findSolids(*project.getElement(ids[i])->getGRep())[0]; };
+        const auto getSolid = [&](int i) -> const Geometry& {
+            return *findSolids(*project.getElement(ids[i])->getGRep())[0];
+        };
         for (int i = 0; i < ids.size(); ++i)
             for (int k = 0; k < i; ++k) {
                 Geometry common(getSolid(i));
                 common.setGenerator(nullptr);
-                EXPECT_EQ(booleanSolidsCopySecondOperand(&common, getSolid(k), BooleanOperation::Intersection), Err_Success);
+                EXPECT_EQ(booleanSolidsCopySecondOperand(&common, getSolid(k), BooleanOperation::Intersection),
+                          Err_Success);
                 EXPECT_LT(common.computeVolume(), 0.01) << i << " and " << k;
             }
     }
@@ -66,19 +74,26 @@ struct ConcreteEndsTest : FramingWorld {
         expectVolumes(&project, beams, volumes, "undone and redone");
         const Owner<ADocument> opened = reopen();
         expectVolumes(opened.get(), beams, volumes, "opened");
-        EXPECT_EQ(World::changeIn(opened.get(), [&] {
-            kvo::Set<ElementId> all;
-            for (const ElementId id : opened->getAllElementIds())
-                if (const Element* element = opened->getElement(id); element->getCurveDriver())
-                    all.insert(id);
-            EXPECT_EQ(transformElements(opened.get(), {all.begin(), all.end()}, Trf::translation({3, 4, 0})), Err_Success);
-        }), Err_Success);
+        EXPECT_EQ(World::changeIn(opened.get(),
+                                  [&] {
+                                      kvo::Set<ElementId> all;
+                                      for (const ElementId id : opened->getAllElementIds())
+                                          if (const Element* element = opened->getElement(id);
+                                              element->getCurveDriver())
+                                              all.insert(id);
+                                      EXPECT_EQ(transformElements(opened.get(), {all.begin(), all.end()},
+                                                                  Trf::translation({3, 4, 0})),
+                                                Err_Success);
+                                  }),
+                  Err_Success);
         expectVolumes(opened.get(), beams, volumes, "moved");
     }
 };
 
 TEST_F(ConcreteEndsTest, AJoistFillsTheLedgeOfItsGirder) {
-    FamilySymbol* ledge = load("Ledge", {{-1, -2, 0}, {1, -2, 0}, {1, -1, 0}, {0.5, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}, {-0.5, -1, 0}, {-1, -1, 0}});
+    FamilySymbol* ledge = load(
+        "Ledge",
+        {{-1, -2, 0}, {1, -2, 0}, {1, -1, 0}, {0.5, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}, {-0.5, -1, 0}, {-1, -1, 0}});
     const FamilySymbol* block = load("Block", {{-1, -2, 0}, {1, -2, 0}, {1, 0, 0}, {-1, 0, 0}});
     FamilySymbol* joist = load("Joist", {{-0.5, -1, 0}, {0.5, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}});
     type = ledge;
@@ -92,13 +107,33 @@ TEST_F(ConcreteEndsTest, AJoistFillsTheLedgeOfItsGirder) {
     expectVolumes(&project, beams, {11.4226}, "undone");
 }
 
-// Lips on either side of a girder, that stand or hang. A joist of 1 x 1 fills the trough that it comes to, and not the one behind.
+// Lips on either side of a girder, that stand or hang. A joist of 1 x 1 fills the trough that it comes to, and not the
+// one behind.
 TEST_F(ConcreteEndsTest, NothingOfAJoistStaysInATroughBehindItsGirder) {
-    FamilySymbol* girders[] = {
-        load("Standing", {{-1, -2, 0}, {1, -2, 0}, {1, -0.6, 0}, {0.8, -0.6, 0}, {0.8, -1, 0}, {0.5, -1, 0},
-                          {0.5, 0, 0}, {-0.5, 0, 0}, {-0.5, -1, 0}, {-0.8, -1, 0}, {-0.8, -0.6, 0}, {-1, -0.6, 0}}),
-        load("Hanging", {{-0.5, -2, 0}, {0.5, -2, 0}, {0.5, -0.3, 0}, {0.8, -0.3, 0}, {0.8, -0.7, 0}, {1, -0.7, 0},
-                         {1, 0, 0}, {-1, 0, 0}, {-1, -0.7, 0}, {-0.8, -0.7, 0}, {-0.8, -0.3, 0}, {-0.5, -0.3, 0}})};
+    FamilySymbol* girders[] = {load("Standing", {{-1, -2, 0},
+                                                 {1, -2, 0},
+                                                 {1, -0.6, 0},
+                                                 {0.8, -0.6, 0},
+                                                 {0.8, -1, 0},
+                                                 {0.5, -1, 0},
+                                                 {0.5, 0, 0},
+                                                 {-0.5, 0, 0},
+                                                 {-0.5, -1, 0},
+                                                 {-0.8, -1, 0},
+                                                 {-0.8, -0.6, 0},
+                                                 {-1, -0.6, 0}}),
+                               load("Hanging", {{-0.5, -2, 0},
+                                                {0.5, -2, 0},
+                                                {0.5, -0.3, 0},
+                                                {0.8, -0.3, 0},
+                                                {0.8, -0.7, 0},
+                                                {1, -0.7, 0},
+                                                {1, 0, 0},
+                                                {-1, 0, 0},
+                                                {-1, -0.7, 0},
+                                                {-0.8, -0.7, 0},
+                                                {-0.8, -0.3, 0},
+                                                {-0.5, -0.3, 0}})};
     FamilySymbol* joist = load("Joist", {{-0.5, -1, 0}, {0.5, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}});
     for (int i = 0; i < 4; ++i) {
         const XYZ end(0, 40.0 * i, 0);
@@ -184,7 +219,10 @@ TEST_F(ConcreteEndsTest, ARampBendsWithoutAGap) {
 
 // They hardly have a height in common. Each is 8 long, and both share the face between them.
 TEST_F(ConcreteEndsTest, SteepBracesBendWithoutAGap) {
-    type = BeamFamily{.width = 1.0, .originAboveBottom = 0.5, .material = StructuralMaterialType::Concrete, .name = "Brace"}.load(&project);
+    type =
+        BeamFamily{
+            .width = 1.0, .originAboveBottom = 0.5, .material = StructuralMaterialType::Concrete, .name = "Brace"}
+            .load(&project);
     const double slopes[][2] = {{75, 60}, {60, 100}, {89, 80}, {90, 45}};
     for (int i = 0; i < 4; ++i)
         for (const double way : {-8, 8}) {
@@ -196,7 +234,9 @@ TEST_F(ConcreteEndsTest, SteepBracesBendWithoutAGap) {
 
 // A section without corners.
 TEST_F(ConcreteEndsTest, RoundBeamsMeetInAnEllipse) {
-    type = BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(&project);
+    type =
+        BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(
+            &project);
     drawBeam({0, 0, 0}, {12, 0, 0});
     drawBeam({0, 0, 0}, {0, 12, 0});
     expectJoined({9.4248, 9.4248});
@@ -205,7 +245,8 @@ TEST_F(ConcreteEndsTest, RoundBeamsMeetInAnEllipse) {
 // A thin one among three others: all cross in one plane.
 TEST_F(ConcreteEndsTest, RoundBeamsOfTwoSizesShareNoRoom) {
     const auto load = [&](double width, const char* name) {
-        return BeamFamily{.width = width, .material = StructuralMaterialType::Concrete, .isRound = true, .name = name}.load(&project);
+        return BeamFamily{.width = width, .material = StructuralMaterialType::Concrete, .isRound = true, .name = name}
+            .load(&project);
     };
     FamilySymbol *thin = load(0.5, "Thin"), *thick = load(1.0, "Thick");
     for (const double degrees : {270, 240, 75, 210}) {
@@ -217,7 +258,9 @@ TEST_F(ConcreteEndsTest, RoundBeamsOfTwoSizesShareNoRoom) {
 }
 
 TEST_F(ConcreteEndsTest, ARoundArchGoesOnInAnother) {
-    type = BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(&project);
+    type =
+        BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(
+            &project);
     for (int i = 0; i < 2; ++i)
         beams.push_back(draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, i, i + 1))->getId());
     expectJoined({7.8540, 7.8540});
@@ -227,7 +270,9 @@ TEST_F(ConcreteEndsTest, ARoundArchGoesOnInAnother) {
 
 // It stops within its girder, which is cut from it. Its handle moves that end.
 TEST_F(ConcreteEndsTest, ARoundJoistEndsInItsGirder) {
-    type = BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(&project);
+    type =
+        BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(
+            &project);
     const Element* girder = draw(new GLine({20, -15, 0}, {20, 15, 0}));
     drawBeam({8, 0, 0}, {20, 0, 0});
     expectJoined({9.0915});
@@ -249,7 +294,9 @@ TEST_F(ConcreteEndsTest, ARoundJoistEndsInItsGirder) {
 }
 
 TEST_F(ConcreteEndsTest, ThreeRoundBeamsMakeAStar) {
-    type = BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(&project);
+    type =
+        BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(
+            &project);
     for (int i = 0; i < 3; ++i)
         drawBeam({0, 0, 0}, polar(12, 120 * i));
     expectJoined({9.4248, 9.4248, 9.1361});
@@ -271,9 +318,10 @@ TEST_F(ConcreteEndsTest, ADimensionFollowsTheEnd) {
             for (int i = 0; i < solid->getNumFaces(); ++i)
                 if (vecAlmostEqual(solid->getFace(i)->getNormal({}), {1, 0, 0}))
                     end = solid->getFace(i)->getTag();
-        dimension = LinearConstraint::create(&project, {Drawing::refTo(building.addPlane(0, 25)), GeomRef(beams[0], end, true)},
-                                             {1, 0, 0}, {0, 0, 1})
-                        ->getId();
+        dimension =
+            LinearConstraint::create(&project, {Drawing::refTo(building.addPlane(0, 25)), GeomRef(beams[0], end, true)},
+                                     {1, 0, 0}, {0, 0, 1})
+                ->getId();
     });
     expectDistance(&project, 5, "alone");
     const ElementId wall = drawWall(GLine({20, -5, -5}, {20, 5, -5}), 0.5);

@@ -41,22 +41,29 @@ TEST_F(ConcreteJoinsTest, TheDeepestGoesThroughUnlessTheUserSaysOtherwise) {
     const Owner<ADocument> opened = reopen();
     for (ADocument* doc : {&project, opened.get()}) {
         SCOPED_TRACE(doc == &project ? "drawn" : "opened");
-        EXPECT_EQ(World::changeIn(doc, [&] {
-            EXPECT_EQ(doc->getElement(first)->changeTypeIdInternal(deepest->getId(), nullptr, false), Err_Success);
-        }), Err_Success);
+        EXPECT_EQ(World::changeIn(doc,
+                                  [&] {
+                                      EXPECT_EQ(doc->getElement(first)->changeTypeIdInternal(deepest->getId(), nullptr,
+                                                                                             false),
+                                                Err_Success);
+                                  }),
+                  Err_Success);
         joinIn(doc);
         EXPECT_TRUE(leads(doc, first)) << "3 deep";
         ASSERT_TRUE(doc->getTransactions().undo());
         EXPECT_TRUE(leads(doc, second)) << "undone";
         ASSERT_TRUE(doc->getTransactions().redo());
 
-        EXPECT_EQ(World::changeIn(doc, [&] {
-            DLLAccess_Trussel::getInstance().makePrimaryAtEnd(doc->getElement(second), 0);
-        }), Err_Success);
+        EXPECT_EQ(World::changeIn(
+                      doc, [&] { DLLAccess_Trussel::getInstance().makePrimaryAtEnd(doc->getElement(second), 0); }),
+                  Err_Success);
         EXPECT_TRUE(leads(doc, second)) << "as the user wants it";
-        EXPECT_EQ(World::changeIn(doc, [&] {
-            EXPECT_EQ(transformElements(doc, {first, second}, Trf::translation({1, 2, 0})), Err_Success);
-        }), Err_Success);
+        EXPECT_EQ(World::changeIn(
+                      doc,
+                      [&] {
+                          EXPECT_EQ(transformElements(doc, {first, second}, Trf::translation({1, 2, 0})), Err_Success);
+                      }),
+                  Err_Success);
         joinIn(doc);
         EXPECT_TRUE(leads(doc, second)) << "moved and joined again";
     }

@@ -90,12 +90,8 @@ TEST_F(JoinRecordsTest, NeighboursStandNextToTheMember) {
         int first, second;
         bool hasOpenSide;
     } rows[] = {
-        {{90}, 1, 1, true},
-        {{90, 270}, 2, 1, false},
-        {{100, 290}, 2, 1, true},
-        {{80, 150}, 2, 1, true},
-        {{180}, 1, 1, false},
-        {{120, 200, 300}, 3, 1, false},
+        {{90}, 1, 1, true},      {{90, 270}, 2, 1, false}, {{100, 290}, 2, 1, true},
+        {{80, 150}, 2, 1, true}, {{180}, 1, 1, false},     {{120, 200, 300}, 3, 1, false},
     };
     for (const auto& row : rows) {
         Arr<EndInfo> joined;
@@ -111,8 +107,8 @@ TEST_F(JoinRecordsTest, NeighboursStandNextToTheMember) {
         });
         int first = -1, second = -1;
         bool hasOpenSide = false;
-        findJoinNeighbourIndices(project.getElementAs<FamilyInstance>(joined[0].getElementId()), joined, 0, &first, &second,
-                                 &hasOpenSide);
+        findJoinNeighbourIndices(project.getElementAs<FamilyInstance>(joined[0].getElementId()), joined, 0, &first,
+                                 &second, &hasOpenSide);
         const std::string what = testing::PrintToString(row.degrees);
         EXPECT_EQ(first, row.first) << what;
         EXPECT_EQ(second, row.second) << what;

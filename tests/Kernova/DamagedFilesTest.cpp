@@ -45,7 +45,9 @@ TEST_F(DamagedFilesTest, MayLackWhatAnElementNeeds) {
         const char* field;
         const char* value;
     };
-    for (const Case& row : {Case{sketch, "m_sketchPlaneId", "9999"}, {angle, "m_oArc", "null"}, {group, "m_drawn", "[0,7]"},
+    for (const Case& row : {Case{sketch, "m_sketchPlaneId", "9999"},
+                            {angle, "m_oArc", "null"},
+                            {group, "m_drawn", "[0,7]"},
                             {family->getId(), "m_index", "7"}}) {
         const TempFile damaged;
         ASSERT_EQ(DocumentFile::saveAs(&doc, damaged.path), Err_Success);
@@ -57,13 +59,17 @@ TEST_F(DamagedFilesTest, MayLackWhatAnElementNeeds) {
         });
         const DocumentFile::OpenResult opened = DocumentFile::open(damaged.path);
         ASSERT_TRUE(opened.document) << opened.message.c_str();
-        changeIn(opened.document.get(), [&] { markAllAtomsTouched(opened.document.get()); }, true);
-        changeIn(opened.document.get(), [&] {
-            if (Element* rail = opened.document->getElement(group))
-                rail->getMoveHelper()->transform(Trf::translation({1, 0, 0}), nullptr);
-            if (auto* types = opened.document->getElementAs<FamilyBase>(family->getId()))
-                types->setValue(ElementId(), ParamStorage(1.0));
-        }, true);
+        changeIn(
+            opened.document.get(), [&] { markAllAtomsTouched(opened.document.get()); }, true);
+        changeIn(
+            opened.document.get(),
+            [&] {
+                if (Element* rail = opened.document->getElement(group))
+                    rail->getMoveHelper()->transform(Trf::translation({1, 0, 0}), nullptr);
+                if (auto* types = opened.document->getElementAs<FamilyBase>(family->getId()))
+                    types->setValue(ElementId(), ParamStorage(1.0));
+            },
+            true);
         EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), damaged.path), Err_Success);
     }
     ReportSinks::clear();

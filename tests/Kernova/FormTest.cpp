@@ -58,7 +58,8 @@ TEST_F(World, FormStandsOnItsLevelAndItsTieToItIsNotCountedTwice) {
     EXPECT_TRUE(vecAlmostEqual(projectPerpToBasis(basis, {3, 4, 10}), {3, 4, 0}));
 }
 
-// Moves a plane while the document is regenerated, as the solver of a family does, and notes what a dimension said then.
+// Moves a plane while the document is regenerated, as the solver of a family does, and notes what a dimension said
+// then.
 class MovePlaneStep : public RegenStep {
 public:
     MovePlaneStep(ElementId plane, const XYZ& way, ElementId dimension, double* read)

@@ -103,7 +103,8 @@ TEST_F(World, GeometryOfATypeIsFoundThroughItsInstance) {
     const int tag = type->getGeometry()->getFace(2)->getTag();
     Trf trf;
     bool hasTrf = false;
-    EXPECT_EQ(getGNodeFromGeomRef(block, GeomRef(block->getId(), tag, true), &trf, &hasTrf), type->getGeometryFromId(tag));
+    EXPECT_EQ(getGNodeFromGeomRef(block, GeomRef(block->getId(), tag, true), &trf, &hasTrf),
+              type->getGeometryFromId(tag));
     EXPECT_TRUE(hasTrf && trf.isEqual(block->getTrf()));
     EXPECT_EQ(getGNodeFromGeomRef(block, GeomRef(block->getId(), 99, true)), nullptr);
     EXPECT_EQ(getGNodeFromGeomRef(type, GeomRef(type->getId(), tag), &trf, &hasTrf), type->getGeometryFromId(tag));

@@ -24,8 +24,8 @@ struct DrawnFurnitureTest : LoadedFamily {
         const Arr<GeomRef> across = {Drawing::refTo(left), Drawing::refTo(middle), Drawing::refTo(right)};
         LinearConstraint::create(&familyDoc, across, {1, 0, 0}, {0, 0, 1})->setSegsEqual(true);
         author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
-        VarSketch* outline = author.addSketch(author.addSketchPlane(author.addLevel(0)),
-                                              {{-1, 0, 0}, {1, 0, 0}, {1, 1, 0}, {-1, 1, 0}});
+        VarSketch* outline =
+            author.addSketch(author.addSketchPlane(author.addLevel(0)), {{-1, 0, 0}, {1, 0, 0}, {1, 1, 0}, {-1, 1, 0}});
         author.addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
         author.addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
         ExtrusionElem::create(&familyDoc, outline, 0, 0.1);

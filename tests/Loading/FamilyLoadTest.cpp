@@ -231,7 +231,8 @@ TEST_F(Loading, SaysWhyAFileCannotBeRead) {
     ElementId id;
     EXPECT_NE(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, file.path, &id), Err_Success);
     ASSERT_EQ(project.getFailures()->getShown().size(), 1u);
-    EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("file")) << project.getFailures()->getShown()[0].text;
+    EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("file"))
+        << project.getFailures()->getShown()[0].text;
     EXPECT_FALSE(id.isValid());
 }
 
@@ -422,10 +423,9 @@ TEST_F(Loading, OffersTheNestedTypesThatAParameterTakes) {
 TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
     constexpr double mm = FamilyFile::mm;
     const auto drawBox = [](FamilyFile& in, double height) {  // on its front, so that its height may follow planes
-        VarSketch* front = in.addSketch(in.addSketchPlane(in.addPlane(1, 0)), {{0, 0, 0},
-                                                                                {1000 * mm, 0, 0},
-                                                                                {1000 * mm, 0, height * mm},
-                                                                                {0, 0, height * mm}});
+        VarSketch* front =
+            in.addSketch(in.addSketchPlane(in.addPlane(1, 0)),
+                         {{0, 0, 0}, {1000 * mm, 0, 0}, {1000 * mm, 0, height * mm}, {0, 0, height * mm}});
         ExtrusionElem::create(&in.doc, front, 0, 500 * mm);
         return front;
     };
@@ -675,7 +675,8 @@ TEST_F(Loading, AnswersHoldForTheirThreadOnly) {
         });
     for (std::thread& thread : threads)
         thread.join();
-    while (claimReport("Uugh - could not find a preview-worthy view")) {}
+    while (claimReport("Uugh - could not find a preview-worthy view")) {
+    }
 }
 
 TEST_F(Loading, FindsAFamilyByTheNameThatItKeeps) {
@@ -697,7 +698,8 @@ TEST_F(Loading, AFamilyThatIsTakenOutStaysAsItIs) {
     ElementId familyId;
     ASSERT_EQ(Err_Success, load(&familyId));
     const auto describe = [&] { return std::string(ObjectWriter().write(*project.getElement(familyId))); };
-    World::changeIn(&project, [&] { project.getElementAs<Family>(familyId)->getFamilyTypeTableForWrite()->setIndex(0); });
+    World::changeIn(&project,
+                    [&] { project.getElementAs<Family>(familyId)->getFamilyTypeTableForWrite()->setIndex(0); });
     const std::string before = describe();
     Owner<ADocument> out;
     ProjectRef scratch;
@@ -801,10 +803,9 @@ TEST_F(Loading, KeepsDimensionsOnInstances) {
         const Arr<GeomRef> all = {Drawing::refTo(planes[1]), Drawing::refTo(planes[0]), Drawing::refTo(planes[2])};
         LinearConstraint::create(&table.doc, all, {1, 0, 0}, {0, 0, 1})->setSegsEqual(true);
         table.addDimension(planes[1], planes[2], {1, 0, 0})->setSegParamId(table.evaluator, 0, width);
-        VarSketch* outline = table.addSketch(table.addSketchPlane(table.addLevel(0)), {{-600 * mm, 0, 0},
-                                                                                       {600 * mm, 0, 0},
-                                                                                       {600 * mm, 2, 0},
-                                                                                       {-600 * mm, 2, 0}});
+        VarSketch* outline =
+            table.addSketch(table.addSketchPlane(table.addLevel(0)),
+                            {{-600 * mm, 0, 0}, {600 * mm, 0, 0}, {600 * mm, 2, 0}, {-600 * mm, 2, 0}});
         table.addDimension(planes[1], outline->getCurveElem(3), {1, 0, 0}, outline, true);
         table.addDimension(planes[2], outline->getCurveElem(1), {1, 0, 0}, outline, true);
         ExtrusionElem::create(&table.doc, outline, 0, 700 * mm);
@@ -829,7 +830,8 @@ TEST_F(Loading, KeepsDimensionsOnInstances) {
                                                           nullptr, ElementId(), level->getId()));
         project.regenerate(RegenerateOptions("Before it is measured"));
         GeomRef edge;
-        EXPECT_TRUE(instance->convertPickToGeomRef(*instance->getReferences(FamilyInstanceReferenceType::Left)[0], &edge));
+        EXPECT_TRUE(
+            instance->convertPickToGeomRef(*instance->getReferences(FamilyInstanceReferenceType::Left)[0], &edge));
         for (int side : {0, 1}) {
             const GeomRef face(wall->getId(), wall->getSideFaceId(side, false));
             Plane plane;

@@ -27,8 +27,8 @@ TEST(PreviewInstance, OfADoorStandsInAWallOfItsOwnAndLeavesNothingWhenItFails) {
         initStyleSettings(&project, UnitSystem::Metric);
         levelId = Drawing(&project).addLevel(0)->getId();
     });
-    ASSERT_EQ(Err_Success,
-              ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, file.path.c_str(), &familyId, nullptr));
+    ASSERT_EQ(Err_Success, ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, file.path.c_str(),
+                                                                                           &familyId, nullptr));
     ElementId typeId;
     for (ElementId id : project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
         typeId = id;

@@ -225,8 +225,8 @@ TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
     getOnly<ExtrusionElem>(*saved);
 }
 
-// Damage of two kinds. The defaults have lost a parameter that every family of the category has: the new document would have it
-// again. Or a member stands on something of the project, and could not come along.
+// Damage of two kinds. The defaults have lost a parameter that every family of the category has: the new document would
+// have it again. Or a member stands on something of the project, and could not come along.
 struct DamagedFamily : SavedOutFamily, testing::WithParamInterface<bool> {};
 TEST_P(DamagedFamily, KeepsItsContentsWhenItCannotBeSeparated) {
     change([&] {

@@ -59,8 +59,10 @@ struct Dresser : testing::Test {
     }
     static ElementId load(ADocument* host, const AString& path) {
         ElementId id;
-        EXPECT_EQ(Err_Success, ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(host, path, &id, nullptr));
-        while (claimReport("Uugh - could not find a preview-worthy view")) {}  // nobody has drawn a view
+        EXPECT_EQ(Err_Success,
+                  ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(host, path, &id, nullptr));
+        while (claimReport("Uugh - could not find a preview-worthy view")) {
+        }  // nobody has drawn a view
         return id;
     }
     static Family* findFamily(const ADocument& doc, const char* name) {

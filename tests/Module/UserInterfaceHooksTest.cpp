@@ -12,7 +12,8 @@ bool refuse(const AString& text) {
 
 TEST(UserInterfaceHooks, StandInUntilAUserInterfaceAnswersAndWheneverNobodyMayBeAsked) {
     EXPECT_EQ(getUIIFunInst_askTargetPositionInvalidDummy(false)("Remove?"), 2);
-    EXPECT_FALSE(getUIIFunInst_confirmSaveLoadedFamily(false)(nullptr, ElementId(), "", ElementId(), true, ElementId()));
+    EXPECT_FALSE(
+        getUIIFunInst_confirmSaveLoadedFamily(false)(nullptr, ElementId(), "", ElementId(), true, ElementId()));
     getUIIFunInst_reportNoReloadOfInplaceFam(false)();
 
     setUIIFunInst_confirmMakeFamilyEditable(refuse);

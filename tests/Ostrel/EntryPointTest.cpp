@@ -86,12 +86,15 @@ TEST(EntryPoint, TranslatesWhatDeeperFunctionsThrow) {
         return text.substr(0, text.find(" ("));
     };
     EXPECT_EQ("ArgumentException in bool __cdecl C::f_(const class E *,enum Sense::Enum,int)", throwing([] {
-        throw ArgumentException({"Elem\\C", 5, "bool __cdecl C::f_(const class E *,enum Sense::Enum,int)"}, "x", "bad");
-    }));
-    EXPECT_EQ("InternalException in bool __cdecl C::g_(int)",
-              throwing([] { throw ArgumentNullException({"Elem\\C", 6, "bool __cdecl C::g_(int)"}, "x"); }));
-    EXPECT_EQ("InternalException in bool __cdecl C::g_(int)",
-              throwing([] { throw InvalidOperationException({"Elem\\C", 6, "bool __cdecl C::g_(int)"}, "bad"); }));
+                  throw ArgumentException({"Elem\\C", 5, "bool __cdecl C::f_(const class E *,enum Sense::Enum,int)"},
+                                          "x", "bad");
+              }));
+    EXPECT_EQ("InternalException in bool __cdecl C::g_(int)", throwing([] {
+                  throw ArgumentNullException({"Elem\\C", 6, "bool __cdecl C::g_(int)"}, "x");
+              }));
+    EXPECT_EQ("InternalException in bool __cdecl C::g_(int)", throwing([] {
+                  throw InvalidOperationException({"Elem\\C", 6, "bool __cdecl C::g_(int)"}, "bad");
+              }));
     EXPECT_EQ("DualOwnership in g", throwing([] { throw DualOwnership({"Elem\\C", 7, "g"}); }));
 }
 

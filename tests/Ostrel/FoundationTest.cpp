@@ -1,6 +1,6 @@
 // The values and containers that everything else is made of.
-#include "Ostrel/Arr.h"
 #include "Ostrel/AString.h"
+#include "Ostrel/Arr.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/GUIDvalue.h"
 #include "Ostrel/Kvo.h"
@@ -84,7 +84,11 @@ TEST(Kvo, ClosuresTakeCallablesAndSubclasses) {
 }
 
 TEST(AString, StaysValidAndIndependentOfTheLocale) {
-    EXPECT_EQ("a\xEF\xBF\xBD" "b", AString("a\xC3" "b"));
+    EXPECT_EQ(
+        "a\xEF\xBF\xBD"
+        "b",
+        AString("a\xC3"
+                "b"));
     EXPECT_EQ(0, AString("ÄPFEL Ñ Ж").compareNoCase("äpfel ñ ж"));
     EXPECT_LT(AString("Z").compare("a"), 0);
     for (const char* name : {"de_DE.UTF-8", "fr_FR.UTF-8"})

@@ -157,8 +157,9 @@ TEST(ObjectText, AbsentFieldsAndNullsOfWhatIsNeverNullKeepTheConstructorsValues)
 }
 
 TEST(ObjectText, WhatNoLoadedModuleKnowsIsKeptWhereAnyObjectMayStand) {
-    const std::string text = "{\"@class\":\"Cellar\",\"@v\":1,\"m_thing\":{\"@class\":\"Boiler\",\"@v\":4,\"m_parts\":[1,{\"a\":"
-                             "\"\xC3\x9F}\"}],\"@base\":{\"@class\":\"Machine\",\"@v\":1}}}";
+    const std::string text =
+        "{\"@class\":\"Cellar\",\"@v\":1,\"m_thing\":{\"@class\":\"Boiler\",\"@v\":4,\"m_parts\":[1,{\"a\":"
+        "\"\xC3\x9F}\"}],\"@base\":{\"@class\":\"Machine\",\"@v\":1}}}";
     const Owner<Cellar> read = ObjectReader::readSingle<Cellar>(text);
     EXPECT_EQ(text, textOf(*read));
     EXPECT_EQ(text, textOf(*copyObject(read.get())));

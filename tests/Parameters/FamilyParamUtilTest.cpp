@@ -1,6 +1,6 @@
 // Parameters of a family that came from several places: each has a name of its own, and only whole ones are taken over.
-#include "Parameters/FamilyParamUtil.h"
 #include "Ostrel/ReportSinks.h"
+#include "Parameters/FamilyParamUtil.h"
 #include "Parameters/ParamValueSets.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"

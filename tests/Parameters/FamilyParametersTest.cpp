@@ -198,9 +198,11 @@ TEST_F(FamilyParametersTest, ValuesMoveBetweenAnInPlaceFamilyAndItsType) {
 
 // Two parameters name the same new material; another names one that the destination has under another id already.
 TEST_F(FamilyParametersTest, ElementsThatValuesNameComeAlongOnce) {
-    const ElementId oak = add(new MaterialElem(&doc, "Oak"))->getId(), pine = add(new MaterialElem(&doc, "Pine"))->getId();
+    const ElementId oak = add(new MaterialElem(&doc, "Oak"))->getId(),
+                    pine = add(new MaterialElem(&doc, "Pine"))->getId();
     for (auto [name, material] : {std::pair{"Top", oak}, {"Legs", oak}, {"Back", pine}})
-        set(-1).addParam(&doc, define(new ParamElemFamily(&doc, family->getId(), false), name, new ParamDefMaterialBrowse),
+        set(-1).addParam(&doc,
+                         define(new ParamElemFamily(&doc, family->getId(), false), name, new ParamDefMaterialBrowse),
                          material);
     ADocument project;
     const size_t numBefore = project.getAllElementIds().size();

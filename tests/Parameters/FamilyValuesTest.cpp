@@ -1,12 +1,12 @@
-// A value of a family, the formulas that use it and the shape that follows are one thing: they change together or not at
-// all, whoever writes the value.
-#include "tests/Family/BoardFamily.h"
+// A value of a family, the formulas that use it and the shape that follows are one thing: they change together or not
+// at all, whoever writes the value.
 #include "Ostrel/ReportSinks.h"
 #include "Ostrel/StdMessage.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "tests/Family/BoardFamily.h"
 
 #include <functional>
 
@@ -176,7 +176,8 @@ TEST_F(FamilyTypesTogetherTest, ATypeWhoseFormulaHasNoResultIsReportedWhenItIsCh
     doc.getFailures()->clearShown();
     apply([&] { table->setCurrentType(0); });
     ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
-    EXPECT_EQ(doc.getFailures()->getShown()[0].text, AString("Type \"Small\": The formula of \"Height\" has no value."));
+    EXPECT_EQ(doc.getFailures()->getShown()[0].text,
+              AString("Type \"Small\": The formula of \"Height\" has no value."));
 }
 
 TEST_F(FamilyValuesTest, ANameIsNeitherEmptyNorTakenTwice) {

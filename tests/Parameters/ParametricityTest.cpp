@@ -1,8 +1,8 @@
 // Parameters, labelled dimensions and reference planes of a real family document.
-#include "tests/Family/FurnitureFamily.h"
 #include "Ostrel/ReportSinks.h"
 #include "Parameters/MakeFamilyNonParametricCB.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "tests/Family/FurnitureFamily.h"
 
 namespace {
 

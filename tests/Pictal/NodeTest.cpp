@@ -5,8 +5,8 @@
 #include "Pictal/GCopyTrfVisitor.h"
 #include "Pictal/GFilterTable.h"
 #include "Pictal/GInstance.h"
-#include "Pictal/GNurbSpline.h"
 #include "Pictal/GNodeSearch.h"
+#include "Pictal/GNurbSpline.h"
 #include "Pictal/GOutliner.h"
 #include "Pictal/GTagomizer.h"
 #include "Pictal/GText.h"
@@ -25,7 +25,9 @@ struct PlacedType {
         GInstance::setFindGRep([](const ADocument*, ElementId, const DBView*) { return s_typeGRep; });
     }
     ~PlacedType() { GInstance::setFindGRep(nullptr); }
-    static Owner<GNode> place(const Trf& trf) { return Owner<GNode>(new GInstance(InstanceInfo(nullptr, ElementId(5), trf))); }
+    static Owner<GNode> place(const Trf& trf) {
+        return Owner<GNode>(new GInstance(InstanceInfo(nullptr, ElementId(5), trf)));
+    }
 };
 }  // namespace
 
@@ -144,9 +146,12 @@ TEST(Node, CurvesKnowWhetherALineOrAPlaneHoldsThem) {
             knots.push_back(std::clamp(i - 1, 0, count - 1));
         return Owner<GCurve>(new GNurbSpline(1, Arr<XYZ>(aside, aside + count), {}, knots));
     };
-    const std::pair<Owner<GCurve>, int> cases[] = {{GLine({1, 2, 3}, {1, 2, 3}).copy(), 0}, {GLine({0, 0, 0}, {1, 2, 3}).copy(), 1},
-                                                   {GArc({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, 2, 0, 1).copy(), 2}, {spline(2), 1},
-                                                   {spline(3), 2}, {spline(4), 3}};
+    const std::pair<Owner<GCurve>, int> cases[] = {{GLine({1, 2, 3}, {1, 2, 3}).copy(), 0},
+                                                   {GLine({0, 0, 0}, {1, 2, 3}).copy(), 1},
+                                                   {GArc({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, 2, 0, 1).copy(), 2},
+                                                   {spline(2), 1},
+                                                   {spline(3), 2},
+                                                   {spline(4), 3}};
     for (const auto& [curve, expected] : cases) {
         int dimension = -1;
         XYZ point, first, second;

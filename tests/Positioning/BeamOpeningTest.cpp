@@ -14,9 +14,7 @@ struct BeamOpeningTest : FramingWorld {
     Drawing building{&project};
     FamilyInstance* beam = nullptr;
 
-    BeamOpeningTest() {
-        beam = draw(new GLine({0, 0, 0}, {10, 0, 0}));
-    }
+    BeamOpeningTest() { beam = draw(new GLine({0, 0, 0}, {10, 0, 0})); }
     // 1 x 0.5, half-way up the beam and drawn on its middle plane.
     Opening* open(double from) {
         Opening* opening = nullptr;
@@ -68,8 +66,10 @@ TEST_F(BeamOpeningTest, ABeamTellsHowAnOutlineLiesOnIt) {
     const struct {
         double from, to, bottom, top;
         bool isOutside, enclosesBox, reachesBoundary;
-    } rows[] = {{3, 4, low + 0.2, high - 0.2, false, false, false}, {3, 4, low + 0.2, high, false, false, true},
-                {11, 12, low + 0.2, high - 0.2, true, false, true}, {-1, 11, low - 1, high + 1, false, true, true}};
+    } rows[] = {{3, 4, low + 0.2, high - 0.2, false, false, false},
+                {3, 4, low + 0.2, high, false, false, true},
+                {11, 12, low + 0.2, high - 0.2, true, false, true},
+                {-1, 11, low - 1, high + 1, false, true, true}};
     for (const auto& row : rows) {
         const XYZ corners[] = {
             {row.from, 0, row.bottom}, {row.to, 0, row.bottom}, {row.to, 0, row.top}, {row.from, 0, row.top}};

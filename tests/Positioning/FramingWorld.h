@@ -35,15 +35,19 @@ struct FramingWorld : testing::Test {
         return member;
     }
     static void set(ADocument* doc, ElementId id, ElementId param, double value) {
-        EXPECT_EQ(World::changeIn(doc, [&] {
-            auto* beam = doc->getElementAs<FamilyInstance>(id);
-            const Owner<ParameterValue> old = beam->getParameterValue(param);
-            const DoubleParameterValue length(value);
-            const IntegerParameterValue number(static_cast<int>(value));
-            EXPECT_EQ(beam->setParameterValue(param, old && old->isInteger() ? static_cast<const ParameterValue*>(&number)
-                                                                              : &length),
-                      Err_Success);
-        }), Err_Success);
+        EXPECT_EQ(World::changeIn(doc,
+                                  [&] {
+                                      auto* beam = doc->getElementAs<FamilyInstance>(id);
+                                      const Owner<ParameterValue> old = beam->getParameterValue(param);
+                                      const DoubleParameterValue length(value);
+                                      const IntegerParameterValue number(static_cast<int>(value));
+                                      EXPECT_EQ(beam->setParameterValue(
+                                                    param, old && old->isInteger()
+                                                               ? static_cast<const ParameterValue*>(&number)
+                                                               : &length),
+                                                Err_Success);
+                                  }),
+                  Err_Success);
     }
     void set(const FamilyInstance* beam, ElementId param, double value) { set(&project, beam->getId(), param, value); }
     static void expectBox(const Element* beam, const XYZ& low, const XYZ& high, const char* what) {

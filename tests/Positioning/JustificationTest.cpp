@@ -66,8 +66,7 @@ TEST_F(JustificationTest, TheEndsOfABeamMayLieDifferently) {
 }
 
 TEST_F(JustificationTest, AnArchIsJustifiedToItsArc) {
-    const FamilyInstance* arch =
-        draw(new GArc(XYZ(0, 0, 3), XYZ(1, 0, 0), XYZ(0, 1, 0), 10, 0, std::numbers::pi / 2));
+    const FamilyInstance* arch = draw(new GArc(XYZ(0, 0, 3), XYZ(1, 0, 0), XYZ(0, 1, 0), 10, 0, std::numbers::pi / 2));
     EXPECT_NEAR(volumeOf(arch), 2.5 * std::numbers::pi, 0.01);
     set(arch, Y_JUSTIFICATION, YJustification::Left);
     EXPECT_NEAR(volumeOf(arch), 2.5625 * std::numbers::pi, 0.01);

@@ -16,8 +16,9 @@ struct LocationLineTest : FramingWorld {
 TEST_F(LocationLineTest, AnEndStandsOffItsPlace) {
     FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(10, 0, 10)));
     change([&] {
-        EXPECT_EQ(GeomPosUtil::computeLocationCurveOffset(beam, 1, {12, 0, 10}, LocationLineOffsetType::Local, ElementId()),
-                  Err_Success);
+        EXPECT_EQ(
+            GeomPosUtil::computeLocationCurveOffset(beam, 1, {12, 0, 10}, LocationLineOffsetType::Local, ElementId()),
+            Err_Success);
     });
     expectBox(beam, {0, -0.25, 9}, {12, 0.25, 10}, "longer");
     change([&] { GeomPosUtil::setGeomCurveEnd(beam, 0, {2, 0, 10}); });

@@ -1,8 +1,8 @@
 // A type that a value names goes into another document, with all that it needs there.
 #include "LoadedBoard.h"
+#include "Parameters/FamDocXCopy.h"
 #include "TovelDB/Copying/ElemXCopyCore.h"
 #include "TovelDB/Families/FamParamSwapper.h"
-#include "Parameters/FamDocXCopy.h"
 
 namespace {
 

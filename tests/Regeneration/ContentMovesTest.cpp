@@ -14,11 +14,11 @@ struct ContentMovesTest : BoardFamily {
 
     ContentMovesTest() {
         change([&] {
-            auto* top = draw(new SketchPlane(&doc, newGeomOnPlaneRef(GeomRef(board->getId(), board->getEndFaceId(1))),
-                                             ElementId()));
+            auto* top = draw(
+                new SketchPlane(&doc, newGeomOnPlaneRef(GeomRef(board->getId(), board->getEndFaceId(1))), ElementId()));
             vase = ExtrusionElem::create(&doc, addSketch(top, {{1, 1, 1}, {2, 1, 1}, {2, 2, 1}, {1, 2, 1}}), 0, 4);
-            line = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {3, 0, 0})),
-                                     sketch->getSketchPlaneId(), CurveElem::Type::Model);
+            line = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {3, 0, 0})), sketch->getSketchPlaneId(),
+                                     CurveElem::Type::Model);
             last = addPlane(1, 7);
         });
     }
@@ -40,8 +40,8 @@ TEST_F(ContentMovesTest, ContentKeepsItsShapeWhereverItIsMoved) {
             const Outline before = boxOf(i ? vase : board);
             for (int corner = 0; corner < 8; ++corner)
                 boxes[i].addPoint(motion.mapPoint({corner & 1 ? before.getMin().x : before.getMax().x,
-                                              corner & 2 ? before.getMin().y : before.getMax().y,
-                                              corner & 4 ? before.getMin().z : before.getMax().z}));
+                                                   corner & 2 ? before.getMin().y : before.getMax().y,
+                                                   corner & 4 ? before.getMin().z : before.getMax().z}));
         }
         const XYZ start = line->getCurve()->getEnd(0), origin = last->getOrigin();
         ASSERT_EQ(change([&] { table->transformContents(motion); }), Err_Success);

@@ -122,8 +122,8 @@ private:
 
         const double width = 600 * mm, back = 200 * mm;
         RefPlane* sides[] = {addPlane(0, 0), addPlane(0, width), addPlane(1, 0), addPlane(1, back)};
-        VarSketch* outline = addSketch(addSketchPlane(addLevel(0)),
-                                       {{0, 0, 0}, {width, 0, 0}, {width, back, 0}, {0, back, 0}});
+        VarSketch* outline =
+            addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {width, 0, 0}, {width, back, 0}, {0, back, 0}});
         const int lines[] = {3, 1, 0, 2};
         for (int side = 0; side < 4; ++side)
             addDimension(sides[side], outline->getCurveElem(lines[side]), vecGetBasis(side / 2), outline, true);

@@ -32,7 +32,8 @@ TEST_F(ParametricContentTest, WhoeverSetsAWidthOfNothingIsWarned) {
     StdMessage reason;
     for (const double width : {0.0, 2.0}) {
         reason = StdMessage();
-        EXPECT_EQ(change([&] { EXPECT_EQ(table->setValue(FURNITURE_WIDTH, width, &reason), Err_Success); }), Err_Success);
+        EXPECT_EQ(change([&] { EXPECT_EQ(table->setValue(FURNITURE_WIDTH, width, &reason), Err_Success); }),
+                  Err_Success);
         EXPECT_EQ(reason.isEmpty(), width > 0) << reason.getText();
     }
     EXPECT_NEAR(volumeOf(board), 4, 1e-9);
@@ -86,7 +87,9 @@ TEST_F(ParametricContentTest, ASketchWhosePlaneWasTurnedStillFollowsItsLabel) {
         panel = ExtrusionElem::create(&doc, outline, 0, 1);
     });
     EXPECT_NEAR(volumeOf(panel), 6, 1e-9);
-    ASSERT_EQ(change([&] { back->getMoveHelper()->transform(Trf({0.8, 0.6, 0}, {-0.6, 0.8, 0}, {0, 0, 1}, {0, 0, 0}), nullptr); }),
+    ASSERT_EQ(change([&] {
+                  back->getMoveHelper()->transform(Trf({0.8, 0.6, 0}, {-0.6, 0.8, 0}, {0, 0, 1}, {0, 0, 0}), nullptr);
+              }),
               Err_Success);
     EXPECT_NEAR(volumeOf(panel), 6, 1e-9);
     EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
@@ -143,17 +146,19 @@ TEST_F(ParametricContentTest, ANestedComponentStaysWhereItIsHeld) {
         knob = draw(FamilyInstance::create(&doc, at.data(), type->getId()));
     });
     const auto hold = [&](const std::vector<const Element*>& planes) {
-        EXPECT_EQ(change([&] {
-            GeomRef middle;
-            EXPECT_TRUE(knob->convertPickToGeomRef(
-                *knob->getReferences(FamilyInstanceReferenceType::CenterLeftRight)[0], &middle));
-            Arr<GeomRef> refs{middle};
-            for (const Element* plane : planes)
-                refs.push_back(refTo(plane));
-            LinearConstraint* dimension = LinearConstraint::create(&doc, refs, {1, 0, 0}, {0, 0, 1}, ElementId());
-            for (size_t i = 0; i < planes.size(); ++i)
-                dimension->setSegLocked(evaluator, int(i), true);
-        }), Err_Success);
+        EXPECT_EQ(
+            change([&] {
+                GeomRef middle;
+                EXPECT_TRUE(knob->convertPickToGeomRef(
+                    *knob->getReferences(FamilyInstanceReferenceType::CenterLeftRight)[0], &middle));
+                Arr<GeomRef> refs{middle};
+                for (const Element* plane : planes)
+                    refs.push_back(refTo(plane));
+                LinearConstraint* dimension = LinearConstraint::create(&doc, refs, {1, 0, 0}, {0, 0, 1}, ElementId());
+                for (size_t i = 0; i < planes.size(); ++i)
+                    dimension->setSegLocked(evaluator, int(i), true);
+            }),
+            Err_Success);
     };
     hold({right});
     EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
@@ -175,21 +180,25 @@ TEST_F(ParametricContentTest, ANestedComponentStaysWhereItIsHeld) {
 // They stand outside of sketches. One is held as a whole, the other by an end each.
 TEST_F(ParametricContentTest, LinesStayOnThePlanesToWhichTheyAreLocked) {
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
-    for (const CurveElem::Type::Enum type : {CurveElem::Type::Symbolic, CurveElem::Type::Model, CurveElem::Type::Reference}) {
+    for (const CurveElem::Type::Enum type :
+         {CurveElem::Type::Symbolic, CurveElem::Type::Model, CurveElem::Type::Reference}) {
         const CurveElem *leaf = nullptr, *sill = nullptr;
         EXPECT_EQ(change([&] {
-            const ElementId plane = addSketchPlane(floor)->getId();
-            leaf = CurveElem::create(&doc, Owner<GCurve>(new GLine({3, 0, 0}, {3, 5, 0})), plane, type);
-            sill = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 1, 0}, {3, 1, 0})), plane, type);
-            addDimension(right, leaf, {1, 0, 0}, nullptr, true);
-            for (int end : {0, 1})
-                LinearConstraint::create(&doc, {refTo(end ? right : left), GeomRef(sill->getId(), -1, end)}, {1, 0, 0}, {0, 0, 1})
-                    ->setSegLocked(evaluator, 0, true);
-        }), Err_Success);
+                      const ElementId plane = addSketchPlane(floor)->getId();
+                      leaf = CurveElem::create(&doc, Owner<GCurve>(new GLine({3, 0, 0}, {3, 5, 0})), plane, type);
+                      sill = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 1, 0}, {3, 1, 0})), plane, type);
+                      addDimension(right, leaf, {1, 0, 0}, nullptr, true);
+                      for (int end : {0, 1})
+                          LinearConstraint::create(&doc, {refTo(end ? right : left), GeomRef(sill->getId(), -1, end)},
+                                                   {1, 0, 0}, {0, 0, 1})
+                              ->setSegLocked(evaluator, 0, true);
+                  }),
+                  Err_Success);
         for (const double width : {5.0, 2.0, 3.0}) {
             EXPECT_EQ(set(FURNITURE_WIDTH, width), Err_Success);
             for (int end : {0, 1}) {
-                EXPECT_TRUE(vecAlmostEqual(leaf->getCurve()->getEnd(end), {width, end ? 5.0 : 0.0, 0})) << type << width;
+                EXPECT_TRUE(vecAlmostEqual(leaf->getCurve()->getEnd(end), {width, end ? 5.0 : 0.0, 0}))
+                    << type << width;
                 EXPECT_TRUE(vecAlmostEqual(sill->getCurve()->getEnd(end), {end ? width : 0.0, 1, 0})) << type << width;
             }
         }

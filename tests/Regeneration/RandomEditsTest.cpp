@@ -1,5 +1,5 @@
-// Edits a family at random. Whatever was done, dimensions hold, and a reopened family regenerates to the same solids. New
-// kinds of edits are rows of `edits`, and more seeds find more.
+// Edits a family at random. Whatever was done, dimensions hold, and a reopened family regenerates to the same solids.
+// New kinds of edits are rows of `edits`, and more seeds find more.
 #include "Replico/BaseArray.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"

@@ -1,5 +1,5 @@
-// Documents in several threads, one each: families are drawn, loaded, shaped, saved and opened side by side, and copies of
-// one document, which share their solids, change in different threads.
+// Documents in several threads, one each: families are drawn, loaded, shaped, saved and opened side by side, and copies
+// of one document, which share their solids, change in different threads.
 #include "Kernova/Curves/CurveDriver.h"
 #include "LoadedBoard.h"
 #include "Ostrel/ReportSinks.h"
@@ -62,7 +62,8 @@ TEST(ThreadsTest, ADocumentEachIsNothingToTheOthers) {
         drawBox();
         carpenters[i].work(i);
     });
-    while (claimReport("Uugh - could not find a preview-worthy view")) {}
+    while (claimReport("Uugh - could not find a preview-worthy view")) {
+    }
 }
 
 // What one copies is not what another pastes.
@@ -97,7 +98,8 @@ TEST(ThreadsTest, CopiesThatShareTheirSolidsGoTheirWays) {
         auto* type = doc->getElementAs<FamilySymbol>(original.small->getId());
         const double width = (700 + 100 * i) * LoadedBoard::mm;
         original.expectWidth(doc->getElement(original.large->getId()), 1200 * LoadedBoard::mm);
-        EXPECT_EQ(World::changeIn(doc, [&] { EXPECT_EQ(LoadedBoard::setWidth(type, width), Err_Success); }), Err_Success);
+        EXPECT_EQ(World::changeIn(doc, [&] { EXPECT_EQ(LoadedBoard::setWidth(type, width), Err_Success); }),
+                  Err_Success);
         original.expectWidth(type, width);
     });
     original.expectWidth(original.small, 600 * LoadedBoard::mm);

@@ -1,7 +1,7 @@
 // The family of a type regenerates with the type's values, and hands over what its members look like then. The type
 // itself takes that over elsewhere.
-#include "LoadedBoard.h"
 #include "Gathra/ElementGroup.h"
+#include "LoadedBoard.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ReportSinks.h"
@@ -55,9 +55,7 @@ struct TypeRunTest : LoadedBoard {
             text += ObjectWriter().write(*document.getElement(id));
         return text;
     }
-    ADocument* getContentDoc() {
-        return doc.getContentTable()->getDocument(table->getFamilyDocument()->getGUID());
-    }
+    ADocument* getContentDoc() { return doc.getContentTable()->getDocument(table->getFamilyDocument()->getGUID()); }
 };
 
 TEST_F(TypeRunTest, TheFamilyTakesTheShapeOfEachTypeAndKeepsItsOwn) {
@@ -179,8 +177,8 @@ TEST_F(TypeRunTest, ValuesNameTypesOfTheProject) {
 TEST_F(TypeRunTest, FailuresOfTheFamilyAreResolvedAndReported) {
     separate();
     ADocument* contentDoc = getContentDoc();
-    const auto* sketch = contentDoc->getElementAs<VarSketch>(
-        contentDoc->getElementTable().getIds(VarSketch::s_GetARunTimeClass())[0]);
+    const auto* sketch =
+        contentDoc->getElementAs<VarSketch>(contentDoc->getElementTable().getIds(VarSketch::s_GetARunTimeClass())[0]);
     changeIn(contentDoc, [&] {
         Drawing(contentDoc).addDimension(sketch->getCurveElem(3), sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
     });
@@ -218,7 +216,8 @@ TEST_F(TypeRunTest, TypesThatADamagedFileCannotMakeAreNamed) {
     const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
     ASSERT_TRUE(opened.document);
     EXPECT_FALSE(opened.document->getElement(small->getId()));
-    EXPECT_TRUE(std::any_of(opened.leftOut.begin(), opened.leftOut.end(), [](const AString& text) { return text.contains("Small"); }));
+    EXPECT_TRUE(std::any_of(opened.leftOut.begin(), opened.leftOut.end(),
+                            [](const AString& text) { return text.contains("Small"); }));
     EXPECT_EQ(DocumentFile::save(opened.document.get()), Err_InvalidInput);
     ReportSinks::clear();  // they say what was put right
 }

@@ -22,8 +22,9 @@ class DecidedType : public FamilySymbol {
 public:
     DecidedType() = default;
     using FamilySymbol::FamilySymbol;
-    Err regenPrep(GeomGenerator*, unsigned* version, bool* didPostError, bool* shouldAbort, FailureDefinitionId* failure,
-                  BoolCallback*, const kvo::Set<Atom>*, Owner<FamSymParExecData>*) override {
+    Err regenPrep(GeomGenerator*, unsigned* version, bool* didPostError, bool* shouldAbort,
+                  FailureDefinitionId* failure, BoolCallback*, const kvo::Set<Atom>*,
+                  Owner<FamSymParExecData>*) override {
         ++numRuns;
         *version = 9;
         *didPostError = outcome.m_bDidPostError;
@@ -140,7 +141,8 @@ TEST_F(TypeStepTest, OnlyWhatShapesTheTypeHasItMadeAnew) {
         change([&] { doc.markAtomTouched(changed); });
         return std::count(log.getExecuted().begin(), log.getExecuted().end(), type->getFirstGStepAtom()) != 0;
     };
-    const Atom width(AtomType::Param, type->getId(), FURNITURE_WIDTH), contents(AtomType::FamilyContents, family->getId());
+    const Atom width(AtomType::Param, type->getId(), FURNITURE_WIDTH),
+        contents(AtomType::FamilyContents, family->getId());
     EXPECT_TRUE(isMadeFor(width));
     EXPECT_TRUE(isMadeFor(contents));
     EXPECT_FALSE(isMadeFor(Atom(AtomType::ElemName, type->getId())));

@@ -25,7 +25,8 @@ TEST(ViewCut, AWallIsCutInOneFaceWithAnOutlineForEachPart) {
     grep.attachSubNode(std::move(wall));
     grep.attachSubNode(GLine({0, 0, 0}, {0, 0, 8}).copy());
     CountingFinisher finisher;
-    Owner<GRep> cut = GRepCutVisitor::cutGRep(nullptr, PlaneCutter(Plane({0, 0, 1}, {0, 0, 5})), finisher, &grep, nullptr);
+    Owner<GRep> cut =
+        GRepCutVisitor::cutGRep(nullptr, PlaneCutter(Plane({0, 0, 1}, {0, 0, 5})), finisher, &grep, nullptr);
     ASSERT_TRUE(cut);
     EXPECT_NEAR(cut->getGeometry()->computeVolume(), 39.5, 1e-7);
     ASSERT_EQ(finisher.faces.size(), 1u);
@@ -56,7 +57,8 @@ TEST(ViewCut, APolyCurveEndsAtThePlane) {
         outline->append(GLine(corners[i], corners[i + 1]).copy());
     grep.attachSubNode(std::move(outline));
     DummyFaceFinisher finisher;
-    Owner<GRep> cut = GRepCutVisitor::cutGRep(nullptr, PlaneCutter(Plane({1, 0, 0}, {3, 0, 0})), finisher, &grep, nullptr);
+    Owner<GRep> cut =
+        GRepCutVisitor::cutGRep(nullptr, PlaneCutter(Plane({1, 0, 0}, {3, 0, 0})), finisher, &grep, nullptr);
     ASSERT_TRUE(cut);
     ASSERT_EQ(cut->numSubNodes(), 2);
     for (int i = 0; i < 2; ++i) {
@@ -79,7 +81,8 @@ TEST(ViewCut, CurvesAreCutWhereTheyCrossThePlane) {
     for (const auto& test : cases) {
         SCOPED_TRACE(test.height);
         DummyFaceFinisher finisher;
-        Owner<GRep> cut = GRepCutVisitor::cutGRep(nullptr, PlaneCutter(Plane({0, 0, 1}, {0, 0, test.height})), finisher, &grep, nullptr);
+        Owner<GRep> cut = GRepCutVisitor::cutGRep(nullptr, PlaneCutter(Plane({0, 0, 1}, {0, 0, test.height})), finisher,
+                                                  &grep, nullptr);
         ASSERT_EQ(bool(cut), !test.lengths.empty());
         std::vector<double> lengths;
         for (int i = 1; cut && i < cut->numSubNodes(); ++i)
@@ -98,7 +101,8 @@ TEST(ViewCut, AnInstanceIsCutInTheCoordinatesOfItsType) {
     Trf turn;
     turn.setToRotation({0, 0, 1}, pi / 2);
     GRep grep;
-    grep.attachSubNode(Owner<GNode>(new GInstance(InstanceInfo(nullptr, ElementId(3), Trf::translation({10, 0, 0}) * turn))));
+    grep.attachSubNode(
+        Owner<GNode>(new GInstance(InstanceInfo(nullptr, ElementId(3), Trf::translation({10, 0, 0}) * turn))));
     Outline extent;
     grep.getBBox(&extent);
     const struct {

@@ -54,9 +54,9 @@ struct AnalyticalLinesTest : ColumnProject {
         return step ? step->getAnalyticalCurve() : nullptr;
     }
     static double lengthOf(const Element* member) {
-        const Owner<ParameterValue> length = member->getAnalyticalModel()
-                                                 ? member->getAnalyticalModel()->getParameterValue(ANALYTICAL_MODEL_LENGTH)
-                                                 : nullptr;
+        const Owner<ParameterValue> length =
+            member->getAnalyticalModel() ? member->getAnalyticalModel()->getParameterValue(ANALYTICAL_MODEL_LENGTH)
+                                         : nullptr;
         return length && length->isDouble() ? length->asDouble() : -1.0;
     }
     static void expectLine(const Element* member, const XYZ& start, const XYZ& end, const char* what) {
@@ -66,7 +66,8 @@ struct AnalyticalLinesTest : ColumnProject {
         EXPECT_TRUE(member->getAnalyticalModel()->getBBox(&box)) << what << ": it is not drawn";
         const XYZ from = line->getEnd(0), to = line->getEnd(1);
         EXPECT_TRUE(vecAlmostEqual(from, start, 1e-6) && vecAlmostEqual(to, end, 1e-6))
-            << what << ": (" << from.x << ' ' << from.y << ' ' << from.z << ") to (" << to.x << ' ' << to.y << ' ' << to.z << ')';
+            << what << ": (" << from.x << ' ' << from.y << ' ' << from.z << ") to (" << to.x << ' ' << to.y << ' '
+            << to.z << ')';
     }
     // The same in the saved file, and when all is computed anew there.
     void TearDown() override {
@@ -135,7 +136,9 @@ TEST_F(AnalyticalLinesTest, TheLineLiesInThePlaneThatIsChosen) {
     const struct {
         ElementId plane;
         double height;
-    } rows[] = {{ElementId(AnalyticalPlaneCode::VerticalShift2), 7}, {ElementId(AnalyticalPlaneCode::NoShift), 7.5}, {level->getId(), 6.5}};
+    } rows[] = {{ElementId(AnalyticalPlaneCode::VerticalShift2), 7},
+                {ElementId(AnalyticalPlaneCode::NoShift), 7.5},
+                {level->getId(), 6.5}};
     for (const auto& row : rows) {
         change([&] { EXPECT_EQ(beam->setTopAnalyticalPlane(row.plane, true), Err_Success); });
         expectLine(beam, {0, 0, row.height}, {6, 0, row.height}, "moved");

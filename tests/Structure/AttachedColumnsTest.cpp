@@ -37,7 +37,8 @@ struct AttachedColumnsTest : ColumnProject {
         });
     }
     FamilyInstance* place(const XYZ& at) { return column = ColumnFamily::place(&building, type, at, base, top); }
-    void attach(Element* target, int end, By::Enum by = By::Maximum, Cut::Enum cut = Cut::CutColumn, double offset = 0) {
+    void attach(Element* target, int end, By::Enum by = By::Maximum, Cut::Enum cut = Cut::CutColumn,
+                double offset = 0) {
         ColumnAttachment::addColumnAttachment(&project, column, target, end, cut, by, offset);
     }
     // A roof or ramp whose lower side runs over these points (x, z), from y = -5 to 5.
@@ -118,8 +119,8 @@ TEST_F(AttachedColumnsTest, APostUnderARidgeFollowsTheRoof) {
 
 TEST_F(AttachedColumnsTest, ALeaningColumnEndsFlatOnTheRoof) {
     expectAfter("leaning", {0, 14.2864, 14.3178}, [&] {
-        column = building.draw(FamilyInstance::create(&project, new GLine({-3, 0, 0}, {0, 0, 10}), type->getId(),
-                                                      StructuralType::Column));
+        column = building.draw(
+            FamilyInstance::create(&project, new GLine({-3, 0, 0}, {0, 0, 10}), type->getId(), StructuralType::Column));
         for (const int end : {Base, Top})
             column->setRefId(end, (end == Base ? base : top)->getId());
         attach(addRoof({{-10, 0, 9}, {10, 0, 19}}, sheet), Top, By::Tangent);
@@ -134,9 +135,8 @@ TEST_F(AttachedColumnsTest, ABaseStandsOnARamp) {
         ramp = addRoof({{0, 0, 1 - lower}, {8, 0, 3 - lower}}, slab);
         attach(ramp, Base, (place({2, 0, 0}), By::Maximum));
     });
-    expectAfter("as short as can be", {1.625, 10, 8.375}, [&] {
-        ColumnAttachment::getColumnAttachment(column, Base)->setJustification(By::Minimum);
-    });
+    expectAfter("as short as can be", {1.625, 10, 8.375},
+                [&] { ColumnAttachment::getColumnAttachment(column, Base)->setJustification(By::Minimum); });
     expectAfter("the ramp goes up", {2.625, 10, 7.375}, [&] { EXPECT_EQ(ramp->setHeightAboveLevel(1), Err_Success); });
 }
 
@@ -225,7 +225,8 @@ TEST_F(AttachedColumnsTest, WhatCannotBeAttachedIsRefused) {
         steep = building.draw(new RefPlane(&project, ElementId(), Plane(XYZ(1, 0, 0.002).unit(), {0, 0, 0})));
         attach(floor, Top, (place({0, 0, 0}), By::Maximum));
     });
-    const auto refusal = [&](FamilyInstance* one, Element* target, int end, int cut, int by, double offset) -> std::string {
+    const auto refusal = [&](FamilyInstance* one, Element* target, int end, int cut, int by,
+                             double offset) -> std::string {
         try {
             ColumnAttachment::addColumnAttachment(&project, one, target, end, Cut::Enum(cut), By::Enum(by), offset);
         } catch (const ArgumentException& exception) {
@@ -255,7 +256,8 @@ TEST_F(AttachedColumnsTest, AColumnOfAnOlderProjectStaysAttached) {
     {
         const ADocument::LoadingScope nothingRegenerates(&project);
         const ColumnAttachment* today = ColumnAttachment::getColumnAttachment(column, Top);
-        ColumnJoinGStep::Data data{.origin = column->getTrf().getOrigin(), .xVec = column->getTrf().getX(), .offset = 0.5};
+        ColumnJoinGStep::Data data{
+            .origin = column->getTrf().getOrigin(), .xVec = column->getTrf().getX(), .offset = 0.5};
         column->getComputedSymbol()->getBBox(&data.boxMin, &data.boxMax);
         column->getGeomStepsForWrite().addGStep(Owner<GeomStep>(new ColumnJoinGStep(column, floor->getId(), data)));
         column->removeCell(today);
@@ -267,7 +269,8 @@ TEST_F(AttachedColumnsTest, AColumnOfAnOlderProjectStaysAttached) {
     const auto* same = opened->getElementAs<FamilyInstance>(column->getId());
     ASSERT_TRUE(ColumnAttachment::getColumnAttachment(same, Top));
     EXPECT_EQ(ColumnAttachment::getColumnAttachment(same, Top)->getAttachOffset(), 0.5);
-    EXPECT_EQ(World::changeIn(opened, [&] { opened->getElementAs<Floor>(floor->getId())->setHeightAboveLevel(14); }), Err_Success);
+    EXPECT_EQ(World::changeIn(opened, [&] { opened->getElementAs<Floor>(floor->getId())->setHeightAboveLevel(14); }),
+              Err_Success);
     expectState(stateOf(*opened), {0, 14, 14}, "the floor has risen");
     EXPECT_TRUE(opened->getTransactions().undo());
     old.expectDone();

@@ -19,7 +19,7 @@ TEST_F(ColumnCutTest, AColumnIsCutByItsBeamWhereThatIsNow) {
     change([&] {
         column = ColumnFamily::place(&building, type, {0, 0, 0}, base, top);
         beam = building.draw(FamilyInstance::create(&project, new GLine({-5, 0, 5}, {5, 0, 5}), beamType->getId(),
-                                                          StructuralType::Beam));
+                                                    StructuralType::Beam));
     });
     const auto volume = [&] { return Drawing::volumeOfAll(column); };
     change([&] {

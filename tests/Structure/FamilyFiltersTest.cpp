@@ -12,7 +12,9 @@ TEST_F(FramedHall, FindsMembersByTheirKind) {
                     brace = drawLine({0, 5, 0}, {6, 5, 8}, StructuralType::Brace)->getId(),
                     column = drawColumn(post, {20, 0, 0})->getId();
     using Ids = std::vector<ElementId>;
-    const auto find = [&](const ElementFilter& filter) { return FilteredElementCollector(&project).wherePasses(filter).getIds(); };
+    const auto find = [&](const ElementFilter& filter) {
+        return FilteredElementCollector(&project).wherePasses(filter).getIds();
+    };
     EXPECT_EQ(find(ElementStructuralTypeFilter(StructuralType::Beam)), Ids{beam});
     EXPECT_EQ(find(ElementStructuralTypeFilter(StructuralType::Brace)), Ids{brace});
     EXPECT_EQ(find(ElementStructuralTypeFilter(StructuralType::Column)), Ids{column});

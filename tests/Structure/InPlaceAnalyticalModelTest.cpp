@@ -15,8 +15,10 @@ struct InPlaceAnalyticalModelTest : Building {
         return drawInPlace(category, "Body", [&] {
             addBox({0, 0, 0}, {6, 1, 1});
             Owner<GCurve> line(new GLine({0, 0.5, 0}, {6, 0.5, 0}));
-            line->setGStyleId(doc.getStyleSettings()->getCategoryTable()->getGStyleId(categoryOfLine, GStyleType::Projection));
-            ASSERT_TRUE(CurveElem::create(&doc, std::move(line), addSketchPlane(floor)->getId(), CurveElem::Type::Model));
+            line->setGStyleId(
+                doc.getStyleSettings()->getCategoryTable()->getGStyleId(categoryOfLine, GStyleType::Projection));
+            ASSERT_TRUE(
+                CurveElem::create(&doc, std::move(line), addSketchPlane(floor)->getId(), CurveElem::Type::Model));
         });
     }
     static OwnerArr<GCurve> getLines(const Element* body) {
@@ -28,7 +30,8 @@ struct InPlaceAnalyticalModelTest : Building {
         ASSERT_EQ(lines.size(), 1) << when;
         for (const int end : {0, 1}) {
             const XYZ at = lines[0]->getEnd(end);
-            EXPECT_TRUE(vecAlmostEqual(at, {2 + 6.0 * end, 3.5, 1})) << when << ": " << at.x << ' ' << at.y << ' ' << at.z;
+            EXPECT_TRUE(vecAlmostEqual(at, {2 + 6.0 * end, 3.5, 1}))
+                << when << ": " << at.x << ' ' << at.y << ' ' << at.z;
         }
         EXPECT_FALSE(lines[0]->isHidden()) << when;
     }
@@ -52,7 +55,8 @@ TEST_F(InPlaceAnalyticalModelTest, HasTheLinesThatWereDrawnWithTheBody) {
         expectLine(body, "before");
         for (const int isAnalysed : {0, 1}) {
             const IntegerParameterValue value(isAnalysed);
-            changeIn(&building, [&] { EXPECT_EQ(body->setParameterValue(STRUCTURAL_ANALYTICAL_MODEL, &value), Err_Success); });
+            changeIn(&building,
+                     [&] { EXPECT_EQ(body->setParameterValue(STRUCTURAL_ANALYTICAL_MODEL, &value), Err_Success); });
             EXPECT_EQ(getLines(body).size(), isAnalysed);
         }
         expectLine(body, "taken in again");
@@ -93,7 +97,9 @@ TEST_F(InPlaceAnalyticalModelTest, KeepsItsChoicesWithTheInstance) {
         change([&] { model->setProjectionType_(row.direction, row.asked); });
         EXPECT_EQ(model->getProjectionType_(row.direction), row.due);
         EXPECT_FALSE(model->getProjectionDatumPlane(row.direction).isValid());
-        EXPECT_EQ((row.direction == Direction::ColumnTop ? column->getTopAnalyticalPlane() : column->getBottomAnalyticalPlane()).getInt(),
+        EXPECT_EQ((row.direction == Direction::ColumnTop ? column->getTopAnalyticalPlane()
+                                                         : column->getBottomAnalyticalPlane())
+                      .getInt(),
                   row.code);
     }
     EXPECT_EQ(model->getProjectionType_(Direction::Horizontal), Type::NotStored);

@@ -1,5 +1,5 @@
-// Columns under roofs, floors, beams and planes that all move, change and go at random. They are as high as they would be
-// if everything were computed anew. New kinds of edits are rows of `edits`, and more seeds find more.
+// Columns under roofs, floors, beams and planes that all move, change and go at random. They are as high as they would
+// be if everything were computed anew. New kinds of edits are rows of `edits`, and more seeds find more.
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Ostrel/ReportSinks.h"
@@ -50,10 +50,14 @@ struct RandomColumnsTest : ColumnProject, testing::WithParamInterface<int>, Rand
     }
     Element* anyTarget() {
         switch (roll(4)) {
-            case 0: return any<RoofBase>();
-            case 1: return any<Floor>();
-            case 2: return any<RefPlane>();
-            default: return any<FamilyInstance>();
+            case 0:
+                return any<RoofBase>();
+            case 1:
+                return any<Floor>();
+            case 2:
+                return any<RefPlane>();
+            default:
+                return any<FamilyInstance>();
         }
     }
     void drawColumn() {
@@ -89,7 +93,8 @@ struct RandomColumnsTest : ColumnProject, testing::WithParamInterface<int>, Rand
         if (column && target && ColumnAttachment::isValidTarget(column, target) &&
             !ColumnAttachment::getColumnAttachment(column, end) &&
             !ColumnAttachment::getColumnAttachment(column, target->getId()))
-            ColumnAttachment::addColumnAttachment(&project, column, target, end, ColumnAttachmentCutStyle::Enum(roll(3)),
+            ColumnAttachment::addColumnAttachment(&project, column, target, end,
+                                                  ColumnAttachmentCutStyle::Enum(roll(3)),
                                                   ColumnAttachmentJustification::Enum(roll(4)), 0.5 * roll(2));
     }
     void shift(const Element* element, const XYZ& way) {
@@ -101,18 +106,47 @@ struct RandomColumnsTest : ColumnProject, testing::WithParamInterface<int>, Rand
         {"roof", [&] { drawRoof(); }},
         {"floor", [&] { drawFloor(); }},
         {"beam", [&] { drawBeam(); }},
-        {"plane", [&] { building.draw(new RefPlane(&project, ElementId(), Plane(XYZ(0.1 * roll(5), 0, 1).unit(), {0, 0, anyHeight()}))); }},
+        {"plane",
+         [&] {
+             building.draw(
+                 new RefPlane(&project, ElementId(), Plane(XYZ(0.1 * roll(5), 0, 1).unit(), {0, 0, anyHeight()})));
+         }},
         {"attach", [&] { attach(); }},
         {"attach", [&] { attach(); }},
         {"attach", [&] { attach(); }},
         {"attach", [&] { attach(); }},
-        {"detach", [&] { if (FamilyInstance* column = anyColumn()) ColumnAttachment::removeColumnAttachment(column, roll(2)); }},
-        {"justify", [&] { if (ColumnAttachment* one = anyAttachment()) one->setJustification(ColumnAttachmentJustification::Enum(roll(4))); }},
-        {"offset", [&] { if (ColumnAttachment* one = anyAttachment()) one->setAttachOffset(0.5 * roll(3)); }},
-        {"move", [&] { shift(anyColumn(), {roll(3) - 1.0, roll(3) - 1.0, 0}); }},
-        {"move", [&] { shift(anyTarget(), {roll(3) - 1.0, 0, 0}); }},
-        {"raise", [&] { if (auto* host = any<SketchedHost>()) host->setHeightAboveLevel(roll(12)); }},
-        {"raise", [&] { shift(anyTarget(), {0, 0, roll(3) - 1.0}); }},
+        {"detach",
+         [&] {
+             if (FamilyInstance* column = anyColumn())
+                 ColumnAttachment::removeColumnAttachment(column, roll(2));
+         }},
+        {"justify",
+         [&] {
+             if (ColumnAttachment* one = anyAttachment())
+                 one->setJustification(ColumnAttachmentJustification::Enum(roll(4)));
+         }},
+        {"offset",
+         [&] {
+             if (ColumnAttachment* one = anyAttachment())
+                 one->setAttachOffset(0.5 * roll(3));
+         }},
+        {"move",
+         [&] {
+             shift(anyColumn(), {roll(3) - 1.0, roll(3) - 1.0, 0});
+         }},
+        {"move",
+         [&] {
+             shift(anyTarget(), {roll(3) - 1.0, 0, 0});
+         }},
+        {"raise",
+         [&] {
+             if (auto* host = any<SketchedHost>())
+                 host->setHeightAboveLevel(roll(12));
+         }},
+        {"raise",
+         [&] {
+             shift(anyTarget(), {0, 0, roll(3) - 1.0});
+         }},
         {"turn",
          [&] {
              Trf turn;
@@ -120,9 +154,17 @@ struct RandomColumnsTest : ColumnProject, testing::WithParamInterface<int>, Rand
              if (const Element* column = anyColumn())
                  transformElements(&project, {column->getId()}, turn);
          }},
-        {"type", [&] { if (FamilyInstance* column = anyColumn()) column->changeTypeIdInternal((roll(2) ? thin : type)->getId(), nullptr, true); }},
+        {"type",
+         [&] {
+             if (FamilyInstance* column = anyColumn())
+                 column->changeTypeIdInternal((roll(2) ? thin : type)->getId(), nullptr, true);
+         }},
         {"level", [&] { (roll(3) ? top : base)->setElevation_((roll(3) ? 10 : 0) + roll(3)); }},
-        {"delete", [&] { if (const Element* target = anyTarget()) project.deleteElementAndChildren(target->getId()); }},
+        {"delete",
+         [&] {
+             if (const Element* target = anyTarget())
+                 project.deleteElementAndChildren(target->getId());
+         }},
     };
 
     void checkFile() {
@@ -130,7 +172,8 @@ struct RandomColumnsTest : ColumnProject, testing::WithParamInterface<int>, Rand
         ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
         const Owner<ADocument> opened = DocumentFile::open(file.path).document;
         ASSERT_TRUE(opened);
-        World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }, true);
+        World::changeIn(
+            opened.get(), [&] { markAllAtomsTouched(opened.get()); }, true);
         for (const ElementId id : project.getAllElementIds()) {
             const Element *element = project.getElement(id), *anew = opened->getElement(id);
             if (!asKindOf<FamilyInstance>(element) && !asKindOf<HostObj>(element))
@@ -138,8 +181,10 @@ struct RandomColumnsTest : ColumnProject, testing::WithParamInterface<int>, Rand
             ASSERT_TRUE(anew) << id.getInt();
             EXPECT_NEAR(Drawing::volumeOfAll(anew), Drawing::volumeOfAll(element), 1e-6) << id.getInt();
             const Reach reach = reachOf(element), reachAnew = reachOf(anew);
-            EXPECT_TRUE(reach.isEmpty() || (std::fabs(reach.low - reachAnew.low) < 1e-6 && std::fabs(reach.high - reachAnew.high) < 1e-6))
-                << id.getInt() << ": " << reach.low << " to " << reach.high << ", anew " << reachAnew.low << " to " << reachAnew.high;
+            EXPECT_TRUE(reach.isEmpty() ||
+                        (std::fabs(reach.low - reachAnew.low) < 1e-6 && std::fabs(reach.high - reachAnew.high) < 1e-6))
+                << id.getInt() << ": " << reach.low << " to " << reach.high << ", anew " << reachAnew.low << " to "
+                << reachAnew.high;
         }
     }
 };
@@ -151,7 +196,8 @@ TEST_P(RandomColumnsTest, ColumnsAreAsHighAsTheyShouldBe) {
     });
     SCOPED_TRACE(steps);
     checkFile();
-    while (claimReport("SCU::getRefCenterCurveAndOffsets returned an error"))  // a leaning column was refused: it had no room
+    while (claimReport(
+        "SCU::getRefCenterCurveAndOffsets returned an error"))  // a leaning column was refused: it had no room
         continue;
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomColumnsTest, testing::Range(1, 5));

@@ -47,7 +47,11 @@ TEST_F(CallbackTest, TheMessageIsShownOnlyWhenTheCallbackFails) {
     };
     for (const auto& [result, warnings] : {Case{0, 0}, Case{49, 1}}) {
         doc.getFailures()->clearShown();
-        EXPECT_EQ(run([&, result = result](ADocument*) { element->setValue(result + 1); return static_cast<Err>(result); }), 0);
+        EXPECT_EQ(run([&, result = result](ADocument*) {
+                      element->setValue(result + 1);
+                      return static_cast<Err>(result);
+                  }),
+                  0);
         EXPECT_EQ(numShown(), warnings);
         EXPECT_EQ(element->getValue(), result + 1);
     }
@@ -59,8 +63,14 @@ TEST_F(CallbackTest, WhatAThrowingCallbackDidIsTakenBackAndTheOthersStillRun) {
     auto post = [&](std::function<Err(ADocument*)> work) {
         doc.postAfterExecutionCallback(Owner<AfterExecutionCallback>(new Callback(std::move(work))), warningAbout(id));
     };
-    post([&](ADocument*) -> Err { element->setValue(5); throw std::runtime_error("no"); });
-    post([&](ADocument*) { ranOther = true; return Err_Success; });
+    post([&](ADocument*) -> Err {
+        element->setValue(5);
+        throw std::runtime_error("no");
+    });
+    post([&](ADocument*) {
+        ranOther = true;
+        return Err_Success;
+    });
     EXPECT_EQ(transaction.commit(), 0);
     EXPECT_EQ(element->getValue(), 0);
     EXPECT_EQ(numShown(), 1u);
@@ -68,7 +78,11 @@ TEST_F(CallbackTest, WhatAThrowingCallbackDidIsTakenBackAndTheOthersStillRun) {
 }
 
 TEST_F(CallbackTest, NothingIsSaidAboutElementsThatAreGone) {
-    EXPECT_EQ(run([&](ADocument* d) { d->removeElement_(id); return Err_Failure; }), 0);
+    EXPECT_EQ(run([&](ADocument* d) {
+                  d->removeElement_(id);
+                  return Err_Failure;
+              }),
+              0);
     EXPECT_EQ(numShown(), 0u);
 }
 
@@ -113,7 +127,10 @@ TEST_F(CallbackTest, AStepThatRunsTwiceInACommitPostsOnce) {
     element->rows = {{step, {}, [&] {
                           element->change();
                           ++numRuns;
-                          auto callback = [&](ADocument*) { ++numCallbacks; return Err_Success; };
+                          auto callback = [&](ADocument*) {
+                              ++numCallbacks;
+                              return Err_Success;
+                          };
                           doc.postAfterExecutionCallback(new Callback(callback), nullptr);
                       }}};
     other->rows = {{follower, {step}, [&] {
@@ -184,7 +201,10 @@ TEST_F(CallbackTest, EveryStepRunsHoweverManyAnswerAnError) {
     std::vector<StandIn*> failing;
     for (int i = 0; i < 50; ++i) {
         StandIn* one = add();
-        one->rows = {{{1001, one->getId()}, {}, [&, one] { ++numRuns; doc.postFailure(warningAbout(one->getId())); }}};
+        one->rows = {{{1001, one->getId()}, {}, [&, one] {
+                          ++numRuns;
+                          doc.postFailure(warningAbout(one->getId()));
+                      }}};
         one->rows[0].result = Err_Failure;
         failing.push_back(one);
     }
@@ -197,7 +217,10 @@ TEST_F(CallbackTest, EveryStepRunsHoweverManyAnswerAnError) {
 }
 
 TEST_F(CallbackTest, AStepThatThrowsRollsBackAndIsNamed) {
-    element->rows = {{{1001, id}, {}, [&] { element->setValue(3); throw "not an exception class"; }}};
+    element->rows = {{{1001, id}, {}, [&] {
+                          element->setValue(3);
+                          throw "not an exception class";
+                      }}};
     Transaction transaction({}, &doc, "test");
     {
         Transaction inner({}, &doc, "inner");

@@ -17,7 +17,8 @@ public:
     static constexpr int kDepth = 7001;
     void listParams_(Arr<ElementId>* ids) const override { ids->append(ElementId(kDepth)); }
     Owner<ParameterValue> getParameterValue_(ElementId id) const override {
-        return id.getInt() == kDepth ? ParameterValue::create(ParamStorage(m_depth)) : CellInterface::getParameterValue_(id);
+        return id.getInt() == kDepth ? ParameterValue::create(ParamStorage(m_depth))
+                                     : CellInterface::getParameterValue_(id);
     }
     Err setParameterValue_(ElementId id, const ParameterValue* value) override {
         if (id.getInt() != kDepth)

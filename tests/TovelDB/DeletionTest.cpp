@@ -154,8 +154,8 @@ TEST_F(DeletionTest, ParentsAreCollectedAsFarAsTheyMayBeFollowed) {
         ElementId ignored;
         kvo::Set<ElementId> expected;
     };
-    for (const Case& row : {Case{false, false, ElementId(), {a}}, Case{false, true, ElementId(), {a, l}},
-                            Case{true, true, a, {}}}) {
+    for (const Case& row :
+         {Case{false, false, ElementId(), {a}}, Case{false, true, ElementId(), {a, l}}, Case{true, true, a, {}}}) {
         DeletionParentsAdder adder(&doc, row.partial, row.onwards);
         adder.addParentToIgnore(row.ignored);
         kvo::Set<ElementId> parents;

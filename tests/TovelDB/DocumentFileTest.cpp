@@ -7,8 +7,8 @@
 #include "TovelDB/Document/DocumentFileState.h"
 #include "TovelDB/Document/DocumentHistory.h"
 #include "TovelDB/Files/DocumentFile.h"
-#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Files/SqlDatabase.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/UnitsElem.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -154,7 +154,8 @@ TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUntouched) {
         const char* message;
     };
     const Case cases[] = {
-        {"UPDATE elements SET fields = replace(unpack(fields), 'DependentElement', 'Ghost'), class = 'Ghost' WHERE id = 2",
+        {"UPDATE elements SET fields = replace(unpack(fields), 'DependentElement', 'Ghost'), class = 'Ghost' WHERE id "
+         "= 2",
          Problem::Damaged, "Element 2 (Ghost)"},
         {"UPDATE elements SET fields = substr(unpack(fields), 1, 40) WHERE id = 1", Problem::Damaged,
          "Element 1 (DependentElement)"},
@@ -163,7 +164,8 @@ TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUntouched) {
         {"UPDATE documents SET next_id = 2147483647", Problem::Damaged, "out of range"},
         {"DELETE FROM documents", Problem::Damaged, "lacks the document"},
         {"DROP TABLE warnings", Problem::Damaged, "lacks a part"},
-        {"CREATE TRIGGER t AFTER INSERT ON elements BEGIN DELETE FROM elements; END", Problem::Foreign, "does not belong"},
+        {"CREATE TRIGGER t AFTER INSERT ON elements BEGIN DELETE FROM elements; END", Problem::Foreign,
+         "does not belong"},
         {"UPDATE meta SET value = 2661 WHERE key = 'document number'", Problem::Newer, "newer version"},
         {"INSERT INTO upgrades VALUES ('00000000-0000-0000-0000-000000000001')", Problem::Newer, "newer version"},
         {"CREATE INDEX sqlites ON elements (class)", Problem::Foreign, "does not belong"},
@@ -247,12 +249,16 @@ TEST_F(DocumentFileTest, TextsArePackedAndReadAsLongAsTheyAreWhole) {
     } cases[] = {
         {"as saved", "", true},
         {"one dictionary is damaged", "UPDATE meta SET value = 'x' WHERE key GLOB 'dictionary a *'", true},
-        {"written before texts were packed", "UPDATE elements SET fields = unpack(fields); "
-         "UPDATE dependencies SET parents = unpack(parents); DELETE FROM meta WHERE key GLOB 'dictionary *'", true},
-        {"the last byte of a text is lost", "UPDATE elements SET fields = substr(fields, 1, length(fields) - 1) WHERE id = 7",
+        {"written before texts were packed",
+         "UPDATE elements SET fields = unpack(fields); "
+         "UPDATE dependencies SET parents = unpack(parents); DELETE FROM meta WHERE key GLOB 'dictionary *'",
+         true},
+        {"the last byte of a text is lost",
+         "UPDATE elements SET fields = substr(fields, 1, length(fields) - 1) WHERE id = 7", false},
+        {"a text has another's checksum",
+         "UPDATE elements SET fields = CAST(substr((SELECT fields FROM elements WHERE "
+         "id = 8), 1, 4) || substr(fields, 5) AS BLOB) WHERE id = 7",
          false},
-        {"a text has another's checksum", "UPDATE elements SET fields = CAST(substr((SELECT fields FROM elements WHERE "
-         "id = 8), 1, 4) || substr(fields, 5) AS BLOB) WHERE id = 7", false},
         {"both dictionaries are damaged", "UPDATE meta SET value = 'x' WHERE key GLOB 'dictionary *'", false},
     };
     for (const auto& [what, sql, opens] : cases) {

@@ -46,7 +46,8 @@ TEST(ElementIdRemap, StrictMappingLeavesNoForeignId) {
     options.setSignatureId(ElementId(-1150490));
     options.setIgnoredIds([](ElementId id) { return id == ElementId(9); });
 
-    EXPECT_TRUE(remapElementIdsStrict(&object, nullptr, {{ElementId(5), ElementId(6)}, {ElementId(6), ElementId(7)}}, options));
+    EXPECT_TRUE(
+        remapElementIdsStrict(&object, nullptr, {{ElementId(5), ElementId(6)}, {ElementId(6), ElementId(7)}}, options));
 
     EXPECT_EQ(ids({-1, 6, 7, 9, -1150490}), object.m_list);
     EXPECT_EQ((kvo::Set<ElementId>{ElementId(6), ElementId(7)}), object.m_set);

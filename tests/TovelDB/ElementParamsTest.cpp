@@ -3,17 +3,17 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/AtomType.h"
-#include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Parameters/ParamTable.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
-#include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/StyleSettings.h"
 
 #include <gtest/gtest.h>
 
@@ -31,10 +31,12 @@ TEST(ElementParameters, AreWrittenOnlyWithSuitableValuesAndTouchedOnlyByChanges)
         element->acquireParamDef(definition);
         return element->getId();
     };
-    const ElementId size = define(new ParamDefValue), level = define(new ParamDefLevel), open = define(new ParamDefYesNo);
+    const ElementId size = define(new ParamDefValue), level = define(new ParamDefLevel),
+                    open = define(new ParamDefYesNo);
     const ElementId absent = define(new ParamDefString), undefined(99999);
-    const ElementId ground = Level::create(&doc, ElementId(), ElementId(), XYZ(0, 1, 0), XYZ(0, 0, 0), XYZ(1, 0, 0),
-                                           "Ground", 1.0, false)->getId();
+    const ElementId ground =
+        Level::create(&doc, ElementId(), ElementId(), XYZ(0, 1, 0), XYZ(0, 0, 0), XYZ(1, 0, 0), "Ground", 1.0, false)
+            ->getId();
     auto* element = new MaterialElem(&doc, "a");
     doc.addElement(element);
     addParamValue(element, size, ParamStorage(2.0));

@@ -1,5 +1,5 @@
-// A family document as its owner family sees it: members, parameters, types, bindings. Plain elements stand in for planes
-// and solids.
+// A family document as its owner family sees it: members, parameters, types, bindings. Plain elements stand in for
+// planes and solids.
 #include "Ostrel/ReportSinks.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -97,9 +97,9 @@ TEST_F(FamilyDocuments, MemberIndicesAreNeverGivenTwice) {
 
     // A copy of the family names its own elements by the same indices.
     ElementIdIndexPairSet copy;
-    copy.assignRemapped(m_family->getContents(), {{first->getId(), ElementId(101)},
-                                                  {third->getId(), ElementId(103)},
-                                                  {fourth->getId(), ElementId(104)}});
+    copy.assignRemapped(
+        m_family->getContents(),
+        {{first->getId(), ElementId(101)}, {third->getId(), ElementId(103)}, {fourth->getId(), ElementId(104)}});
     ElementId found;
     EXPECT_EQ((kvo::Set<int>{1, 3, 4}), copy.getIndices());
     EXPECT_TRUE(copy.lookupId(~-4, &found));
@@ -116,8 +116,10 @@ TEST_F(FamilyDocuments, TypesFollowTheirFormulasAndUndoTakesAllBack) {
         thickness = addLength("Thickness", 25.0 * kMm);
         ASSERT_EQ(Err_Success, setFormula(depth, "Width / 3"));
         EXPECT_EQ(Err_Success, m_family->recalcFormulas(nullptr, nullptr, true));
-        m_family->getFamilyTypeTableForWrite()->appendOne({"Small", *m_family->getDefaultParams()}, FamilyTypeTable::MakeCurrent);
-        m_family->getFamilyTypeTableForWrite()->appendOne({"Large", *m_family->getDefaultParams()}, FamilyTypeTable::MakeCurrent);
+        m_family->getFamilyTypeTableForWrite()->appendOne({"Small", *m_family->getDefaultParams()},
+                                                          FamilyTypeTable::MakeCurrent);
+        m_family->getFamilyTypeTableForWrite()->appendOne({"Large", *m_family->getDefaultParams()},
+                                                          FamilyTypeTable::MakeCurrent);
         EXPECT_EQ(Err_Success, m_family->setValue(width, ParamStorage(1200.0 * kMm)));
         EXPECT_EQ(Err_Success, transaction.commit());
     }
@@ -280,7 +282,8 @@ TEST(GlobalParameters, DriveWhatIsBoundToThem) {
 TEST_F(FamilyDocuments, SizesComeFromATableOfTheFamily) {
     const TempFile file;
     const std::string path = file.folder + "/Pipes.csv";
-    std::ofstream(path) << ",Size [length mm],Wall [length mm]\nDN20,20,2\nDN25,25,thin\nDN32,32,3\n\"DN32, old\",32,4\n";
+    std::ofstream(path)
+        << ",Size [length mm],Wall [length mm]\nDN20,20,2\nDN25,25,thin\nDN32,32,3\n\"DN32, old\",32,4\n";
     Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make"));
     const ElementId size = addLength("Size", 32.0 * kMm);
     const ElementId wall = addLength("Wall", 0.0);
@@ -321,7 +324,8 @@ TEST_F(FamilyDocuments, AFileWhoseMembersDisagreeWithTheFamilyIsPutRight) {
     {
         Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make"));
         width = addLength("Width", 600.0 * kMm);
-        m_family->getFamilyTypeTableForWrite()->appendOne({"Small", *m_family->getDefaultParams()}, FamilyTypeTable::MakeCurrent);
+        m_family->getFamilyTypeTableForWrite()->appendOne({"Small", *m_family->getDefaultParams()},
+                                                          FamilyTypeTable::MakeCurrent);
         listed = addMember("a");
         unlisted = addMember("b");
         listed->setFamilyId(ElementId());
@@ -392,10 +396,12 @@ TEST_F(FamilyDocuments, AFileWithBrokenParametersKeepsThemAll) {
         SqlDatabase file(path, SqlDatabase::OpenExisting);
         SqlStatement(file, "UPDATE elements SET fields = replace(unpack(fields), ?, ?)").run(from.c_str(), to.c_str());
     };
-    replace(AString::format("\"m_paramId\":%d", a.getInt()), AString::format("\"m_paramId\":%d", b.getInt()));  // B = B * 2
+    replace(AString::format("\"m_paramId\":%d", a.getInt()),
+            AString::format("\"m_paramId\":%d", b.getInt()));  // B = B * 2
     replace("\"m_double\":3", "\"m_double\":30");
     replace("\"m_name\":\"Twin\"", "\"m_name\":\"A\"");
-    SqlDatabase(path, SqlDatabase::OpenExisting).exec(AString::format("DELETE FROM elements WHERE id = %d", lost.getInt()).c_str());
+    SqlDatabase(path, SqlDatabase::OpenExisting)
+        .exec(AString::format("DELETE FROM elements WHERE id = %d", lost.getInt()).c_str());
 
     const DocumentFile::OpenResult opened = DocumentFile::open(path);
     ASSERT_TRUE(opened.document) << opened.message;

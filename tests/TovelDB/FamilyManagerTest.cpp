@@ -3,25 +3,25 @@
 #include "DependentElement.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ReportSinks.h"
-#include "tests/support/TempFile.h"
+#include "TovelDB/Copying/SubstitutionManager.h"
 #include "TovelDB/Document/ContentTable.h"
-#include "TovelDB/Transactions/DocTransactions.h"
-#include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/ExtensibleStorage.h"
+#include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Families/FamSymDepObj.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
-#include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/SqlDatabase.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
-#include "TovelDB/Views/MaterialElem.h"
-#include "TovelDB/Files/SqlDatabase.h"
-#include "TovelDB/Copying/SubstitutionManager.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
-#include "TovelDB/Document/WriteAccess.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>
 
@@ -120,7 +120,8 @@ A_CLASS_DEF(NestedInstance, Element, A_CREATE)
 A_FIELDS(NestedInstance, 0, A_F(m_typeId))
 
 void replaceText(SqlDatabase& file, ElementId id, const char* from, const char* to) {
-    SqlStatement(file, "UPDATE elements SET fields = replace(unpack(fields), ?, ?) WHERE id = ?").run(from, to, id.getInt());
+    SqlStatement(file, "UPDATE elements SET fields = replace(unpack(fields), ?, ?) WHERE id = ?")
+        .run(from, to, id.getInt());
 }
 
 }  // namespace
@@ -216,7 +217,8 @@ TEST_F(FamilyManager, ALoadIsUndoneAndRolledBackInAllItsParts) {
         m_doc.getContentTable()->add(kWindowDoc, Owner<ADocument>(new ADocument));
         const ElementId newType = m_doc.addElement(new DependentElement(&m_doc));
         getSymbolIdMgrForWrite(&m_doc)->setDefaultElementTypeId(kGroup, newType);
-        auto* substitutions = static_cast<SubstitutionManager*>(AppInfo::getAppInfoFW(&m_doc, AppInfoType::SubstitutionManager));
+        auto* substitutions =
+            static_cast<SubstitutionManager*>(AppInfo::getAppInfoFW(&m_doc, AppInfoType::SubstitutionManager));
         EXPECT_EQ(Err_Success, substitutions->substituteAtRuntime({oldType}, {newType}, nullptr, nullptr, 1));
     };
 

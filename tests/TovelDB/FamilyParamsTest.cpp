@@ -75,7 +75,8 @@ TEST(FamilyParams, WritingIsCheckedAndAddingGuardsNames) {
 
     EXPECT_EQ(11, params.setParam(x, ParamStorage(1.0)));
     EXPECT_EQ(5, params.addParam(nullptr, x, ParamStorage("1")));
-    for (const ParamStorage& bad : {ParamStorage(1), ParamStorage("1"), ParamStorage(0.0 / 0.0), ParamStorage(1.0 / 0.0)})
+    for (const ParamStorage& bad :
+         {ParamStorage(1), ParamStorage("1"), ParamStorage(0.0 / 0.0), ParamStorage(1.0 / 0.0)})
         EXPECT_EQ(5, params.setParam(w, bad));
     EXPECT_EQ(1.0, get(params, w));
 
@@ -118,7 +119,8 @@ TEST(FamilyParams, WhatADeletionTakesGivesWayToTheDefaults) {
     EXPECT_EQ(nullptr, type.getExpression(total));
     EXPECT_EQ(1.0, get(type, total));
 
-    defaults.updateForDeletionAndTouch(nullptr, [&](ElementId id) { return id == elm || id == count; }, Atom(), nullptr);
+    defaults.updateForDeletionAndTouch(
+        nullptr, [&](ElementId id) { return id == elm || id == count; }, Atom(), nullptr);
     EXPECT_TRUE(claimReport("1 formulas used a deleted parameter"));
     EXPECT_EQ(Err_Success, defaults.getParam(nullptr, material, &value));
     EXPECT_EQ(ParamStorage(ElementId()), value);

@@ -97,13 +97,15 @@ TEST_F(FileSafetyTest, AKilledSaveLeavesOneStateOrTheOther) {
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
     double last = 1;
     for (int i = 0; i < 24; ++i) {
-        runAndKill([&](const auto& begins) {
-            const DocumentFile::OpenResult opened = DocumentFile::open(path);
-            raise(*opened.document);
-            begins();
-            while (DocumentFile::save(opened.document.get()) == Err_Success)
+        runAndKill(
+            [&](const auto& begins) {
+                const DocumentFile::OpenResult opened = DocumentFile::open(path);
                 raise(*opened.document);
-        }, std::chrono::microseconds(random() % 20000));
+                begins();
+                while (DocumentFile::save(opened.document.get()) == Err_Success)
+                    raise(*opened.document);
+            },
+            std::chrono::microseconds(random() % 20000));
         if (i % 4 == 3) {  // what stands there is replaced without a look at it
             ADocument other;
             fill(other, 150 + i, last = 1000 * i);
@@ -125,13 +127,15 @@ TEST_F(FileSafetyTest, AnAbandonedJournalDoesNotReachTheNextFile) {
         ADocument doc, other;
         fill(doc, 1000, 1);
         ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
-        runAndKill([&](const auto&) {
-            SqlDatabase db(path, SqlDatabase::OpenExisting);
-            db.exec("PRAGMA cache_size = 5");  // so that changes reach the file before the end
-            db.exec("BEGIN");
-            db.exec("UPDATE elements SET class = 'Ghost', fields = unpack(fields) || unpack(fields)");
-            ::raise(SIGKILL);
-        }, std::chrono::seconds(0));
+        runAndKill(
+            [&](const auto&) {
+                SqlDatabase db(path, SqlDatabase::OpenExisting);
+                db.exec("PRAGMA cache_size = 5");  // so that changes reach the file before the end
+                db.exec("BEGIN");
+                db.exec("UPDATE elements SET class = 'Ghost', fields = unpack(fields) || unpack(fields)");
+                ::raise(SIGKILL);
+            },
+            std::chrono::seconds(0));
         ASSERT_GT(fs::file_size(path + "-journal"), 10000u);
         if (isDeletedBefore)
             fs::remove(path);
@@ -355,7 +359,8 @@ TEST_F(FileSafetyTest, FilesOfAnyNameComeBack) {
     fill(doc, 3, 1);
     const fs::path before = fs::current_path();
     fs::current_path(file.folder);
-    for (const std::string& name : {std::string("file:a?mode=memory"), std::string(":memory:"), std::string("a'b\"%s"), std::string(240, 'x')}) {
+    for (const std::string& name :
+         {std::string("file:a?mode=memory"), std::string(":memory:"), std::string("a'b\"%s"), std::string(240, 'x')}) {
         AString message;
         EXPECT_EQ(DocumentFile::saveAs(&doc, name.c_str(), &message), Err_Success) << name << ": " << message.c_str();
         raise(doc);
@@ -364,7 +369,8 @@ TEST_F(FileSafetyTest, FilesOfAnyNameComeBack) {
         EXPECT_TRUE(DocumentFile::open(name.c_str()).document) << name;
     }
     const size_t numFiles = std::distance(fs::directory_iterator(file.folder), {});
-    for (const auto& [name, reason] : {std::pair(std::string(241, 'x'), "too long"), {std::string(300, 'x'), "too long"},
+    for (const auto& [name, reason] : {std::pair(std::string(241, 'x'), "too long"),
+                                       {std::string(300, 'x'), "too long"},
                                        {std::string("\xff\xfe.doc"), "letters"}}) {
         AString message;
         EXPECT_NE(DocumentFile::saveAs(&doc, name.c_str(), &message), Err_Success) << name;
@@ -386,7 +392,8 @@ TEST_F(FileSafetyTest, ALinkStaysAndItsDocumentIsWritten) {
 }
 
 TEST_F(FileSafetyTest, WhatAKilledSaveAsLeftGoesOneDay) {
-    const fs::path old = file.folder + "/~abcdef.saving", young = file.folder + "/~ghijkl.saving", other = file.folder + "/~a.saving";
+    const fs::path old = file.folder + "/~abcdef.saving", young = file.folder + "/~ghijkl.saving",
+                   other = file.folder + "/~a.saving";
     for (const fs::path& each : {old, young, other})
         std::ofstream(each) << "part of a document";
     for (const fs::path& each : {old, other})

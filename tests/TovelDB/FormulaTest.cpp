@@ -174,12 +174,27 @@ TEST_F(Formulas, AreRefusedWhenTheyMeanNothing) {
         const char* m_reason = "";  // a part of it
     };
     const Case cases[] = {
-        {Depth, "Width /", "ends too early"}, {Depth, "max(Width, 2)", "no function \"max\""},
+        {Depth, "Width /", "ends too early"},
+        {Depth, "max(Width, 2)", "no function \"max\""},
         {Depth, "Width)", "at \")\""},
-        {A, ""},          {A, "1 +"},         {A, "(1"},           {A, "1 2"},           {A, "Nobody"},
-        {A, "Width"},     {A, "Width + A"},   {A, "Width ^ A"},    {A, "sqrt(1, 2)"},    {A, "\"text"},
-        {A, "if(A, 1, 2)"}, {A, "Mark"},      {Depth, "Width * Width"}, {Count, "Width"}, {IsOpen, "1"},
-        {A, "A"},         {Mark, "1"},        {Depth, "sqrt(Width)"},
+        {A, ""},
+        {A, "1 +"},
+        {A, "(1"},
+        {A, "1 2"},
+        {A, "Nobody"},
+        {A, "Width"},
+        {A, "Width + A"},
+        {A, "Width ^ A"},
+        {A, "sqrt(1, 2)"},
+        {A, "\"text"},
+        {A, "if(A, 1, 2)"},
+        {A, "Mark"},
+        {Depth, "Width * Width"},
+        {Count, "Width"},
+        {IsOpen, "1"},
+        {A, "A"},
+        {Mark, "1"},
+        {Depth, "sqrt(Width)"},
     };
     for (const Case& test : cases) {
         StdMessage message;

@@ -50,7 +50,8 @@ A_FIELDS(WallStep, 1, A_F(m_corners))
 class StageStep : public GeomStep {
     A_CLASS(StageStep)
 public:
-    StageStep(Element* element, int list, std::function<Err()> work) : GeomStep(element), m_list(list), m_work(std::move(work)) {}
+    StageStep(Element* element, int list, std::function<Err()> work)
+        : GeomStep(element), m_list(list), m_work(std::move(work)) {}
     int getGStepType() const override { return m_list; }
     Err regen(Element*) override { return m_work(); }
 
@@ -155,7 +156,9 @@ TEST(GeomIds, AFaceThatIsGoneCanBeReadUntilTheElementIsFinished) {
     const Face* found = nullptr;
     bool wasActive = true;
     XYZ place;
-    auto cut = [&] { return trimByPlane(wall.element->getGRepForWrite()->getGeometry(), Plane({1, 0, 0}, {15, 0, 0})); };
+    auto cut = [&] {
+        return trimByPlane(wall.element->getGRepForWrite()->getGeometry(), Plane({1, 0, 0}, {15, 0, 0}));
+    };
     auto look = [&]() -> Err {
         found = asKindOf<Face>(wall.element->getGeometryFromId(end));
         wasActive = found && found->isActive();
@@ -179,7 +182,9 @@ TEST(GeomIds, ADamagedTableGivesNoIdTwice) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     SqlDatabase(file.path, SqlDatabase::OpenExisting)
-        .exec("UPDATE elements SET fields = replace(unpack(fields), '\"m_generators\":[1,1,1,1,1,1,1,1,', '\"m_generators\":[')");
+        .exec(
+            "UPDATE elements SET fields = replace(unpack(fields), '\"m_generators\":[1,1,1,1,1,1,1,1,', "
+            "'\"m_generators\":[')");
     const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
     const Wall read = openWall(opened, wall.element->getId());
     EXPECT_EQ(read.element->getGeomGeneratorIdFromId(17), 1);

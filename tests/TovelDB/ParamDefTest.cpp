@@ -45,7 +45,8 @@ TEST(ParamDefs, ShownValuesReadBackAndUnsuitableOnesAreRefused) {
         {text, ParamStorage("a \"b\""), "a \"b\"", "", ParamStorage(1.0)},
         {choice, ParamStorage(5), "Five", "Four", ParamStorage(4)},
         {material, ParamStorage(oak), "Oak", "Elm", ParamStorage(ElementId(99999))},
-        {material, ParamStorage(otherOak), AString::format("Oak [%d]", otherOak.getInt()), "Oak [1]", ParamStorage("Oak")},
+        {material, ParamStorage(otherOak), AString::format("Oak [%d]", otherOak.getInt()), "Oak [1]",
+         ParamStorage("Oak")},
         {material, ParamStorage(ElementId()), "", "[]", ParamStorage(ElementId(1))},
         {element, ParamStorage(oak), AString::format("Oak [%d]", oak.getInt()), "Oak", ParamStorage(1)},
         {element, ParamStorage(ElementId(99999)), "99999", "nobody", ParamStorage(1)},
@@ -71,8 +72,8 @@ TEST(ParamDefs, ShownValuesReadBackAndUnsuitableOnesAreRefused) {
 
 TEST(ParamTypeSpecs, AndDefinitionsAreInverses) {
     for (const ParamTypeSpec& type :
-         {ParamTypeSpec{1, -1, 0, 0}, ParamTypeSpec{4, UnitType::Area, AllowedValues::Kind2, 1}, ParamTypeSpec{5, -1, 0, 0},
-          ParamTypeSpec{ParamType::FamilyType, OST_Doors.getInt(), 0, 0}}) {
+         {ParamTypeSpec{1, -1, 0, 0}, ParamTypeSpec{4, UnitType::Area, AllowedValues::Kind2, 1},
+          ParamTypeSpec{5, -1, 0, 0}, ParamTypeSpec{ParamType::FamilyType, OST_Doors.getInt(), 0, 0}}) {
         Owner<ParamDef> definition;
         ASSERT_EQ(Err_Success, paramTypeToParamDef(type, &definition));
         EXPECT_EQ(type, paramDefToParamType(definition.get())) << type.m_type;
@@ -108,7 +109,8 @@ TEST(ParamTypeSpecs, ColumnHeadersNameKindAndUnit) {
         SCOPED_TRACE(test.m_header);
         AString name, unit;
         int type = -1, unitType = -1;
-        EXPECT_EQ(test.m_isRead, parseColumnHeader(test.m_header, &name, &type, &unitType, &unit, false) == Err_Success);
+        EXPECT_EQ(test.m_isRead,
+                  parseColumnHeader(test.m_header, &name, &type, &unitType, &unit, false) == Err_Success);
         EXPECT_EQ(AString(test.m_name), name);
         EXPECT_EQ(test.m_type, type);
         EXPECT_EQ(test.m_unitType, unitType);

@@ -3,8 +3,8 @@
 
 #include "Pictal/GFilter.h"
 #include "Pictal/GRep.h"
-#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Helpers/PatternHelper.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "TovelDB/Views/StyleSettings.h"

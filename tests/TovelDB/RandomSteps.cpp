@@ -188,8 +188,12 @@ Err RandomElement::run(int step) {
         return Err_Success;
 
     switch (getHabit()) {
-        case Habit::MakeElements: makeElements(value % 4); break;
-        case Habit::ChooseType: chooseType(value % 5); break;
+        case Habit::MakeElements:
+            makeElements(value % 4);
+            break;
+        case Habit::ChooseType:
+            chooseType(value % 5);
+            break;
         case Habit::WriteElsewhere: {
             auto* next = getADocument()->getElementAs<RandomElement>(ElementId(getId().getInt() + 1));
             if (next && next->getHabit() != Habit::Made && next->getHabit() != Habit::Type)
@@ -217,7 +221,8 @@ Err RandomElement::run(int step) {
                 break;
             getADocument()->postFailure(new FailureMessage(GeneralFailures::GenericWarning, {getId()}));
             return Err_Failure;
-        default: break;
+        default:
+            break;
     }
     return Err_Success;
 }

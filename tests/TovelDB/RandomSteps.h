@@ -18,10 +18,10 @@ enum class Habit {
     ChooseType,      // one for each number, made when there is none; another step follows the chosen one
     WriteElsewhere,  // an input of the next element
     TouchOwnParent,
-    Try,             // what other inputs would give, and takes it back
-    KeepFromTrial,   // an element that was made in a trial, sometimes before its steps had run
-    PostCallback,    // which writes an input of its own, and throws now and then
-    Fail,            // now and then
+    Try,            // what other inputs would give, and takes it back
+    KeepFromTrial,  // an element that was made in a trial, sometimes before its steps had run
+    PostCallback,   // which writes an input of its own, and throws now and then
+    Fail,           // now and then
     // Elements made by those above.
     Made,
     Type,
@@ -30,14 +30,15 @@ enum class Habit {
 class RandomElement : public Element {
     A_CLASS(RandomElement)
 public:
-    static constexpr int Step = 1001;     // atom type of the steps; the index tells which
+    static constexpr int Step = 1001;      // atom type of the steps; the index tells which
     static constexpr int ChosenType = -2;  // as index of a parent: step 1 of the chosen type
 
     // What happened in all documents since the list was cleared: runs, changes and touches of atoms, new elements.
     enum class Event { Run, Change, Touch, New };
     static std::vector<std::pair<Event, Atom>>& events();
 
-    explicit RandomElement(ADocument* doc, Habit habit = Habit::None) : Element(doc), m_habit(static_cast<int>(habit)) {}
+    explicit RandomElement(ADocument* doc, Habit habit = Habit::None)
+        : Element(doc), m_habit(static_cast<int>(habit)) {}
 
     // ---- Drawing and changing -----------------------------------------------------------------------------------
     // Adds the element under the id that its parents may name already.
@@ -80,11 +81,11 @@ private:
 
     int m_habit = 0;
     kvo::Map<int, int> m_inputs;
-    kvo::Map<int, int> m_values;         // by step
-    kvo::Map<int, Arr<int>> m_parents;   // by step: type, element and index of each
+    kvo::Map<int, int> m_values;        // by step
+    kvo::Map<int, Arr<int>> m_parents;  // by step: type, element and index of each
     kvo::Map<int, ElementId> m_made;
-    kvo::Map<int, ElementId> m_types;    // of a registry, by number
-    int m_key = 0;                       // sets apart what one step made
+    kvo::Map<int, ElementId> m_types;  // of a registry, by number
+    int m_key = 0;                     // sets apart what one step made
     int m_finish = 0;
     bool m_hasFinish = false;
     ElementId m_registry;

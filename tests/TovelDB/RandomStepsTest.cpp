@@ -84,7 +84,8 @@ private:
                     m_doc.regenerate(RegenerateOptions("given up"));
                 return "";
             }
-            default: return commitSome();
+            default:
+                return commitSome();
         }
     }
 
@@ -163,8 +164,11 @@ private:
                 if (any(2) && element->getId() != m_registry)
                     remove(element);
                 break;
-            case 2: element->touch(Step, any(element->getNumSteps())); break;
-            default: element->setInput(any(3), any(10));
+            case 2:
+                element->touch(Step, any(element->getNumSteps()));
+                break;
+            default:
+                element->setInput(any(3), any(10));
         }
     }
 
@@ -207,19 +211,23 @@ private:
                 element->addStep(1, {ownInput});
                 element->addStep(2, {{Step, id, 1}, {Step, id, RandomElement::ChosenType}});
                 break;
-            case Habit::TouchOwnParent: element->addStep(1, {ownInput}); break;
+            case Habit::TouchOwnParent:
+                element->addStep(1, {ownInput});
+                break;
             case Habit::PostCallback:
                 element->addStep(1, {ownInput});
                 element->clearParents(2);
                 element->addStep(2, {{AtomType::Param, id, 8}});
                 break;
-            default: break;
+            default:
+                break;
         }
         if (any(3) == 0)
             element->addStep(any(numSteps), {{AtomType::Param, id, 7}});
         RandomElement::add(&m_doc, element, id);
         // Who writes to the next element has somebody to write to now.
-        if (RandomElement* before = get(ElementId(id.getInt() - 1)); before && before->getHabit() == Habit::WriteElsewhere)
+        if (RandomElement* before = get(ElementId(id.getInt() - 1));
+            before && before->getHabit() == Habit::WriteElsewhere)
             before->touch(Step, 1);
     }
 
@@ -266,7 +274,8 @@ private:
             const size_t since = lastRun.count(atom) ? lastRun[atom] + 1 : 0;
             lastRun[atom] = i;
             // The step that follows the chosen type had another parent before.
-            if (!element || atom.getType() != Step || (element->getHabit() == Habit::ChooseType && atom.getOtherData() == 2))
+            if (!element || atom.getType() != Step ||
+                (element->getHabit() == Habit::ChooseType && atom.getOtherData() == 2))
                 continue;
             const std::vector<Atom> parents = element->getParentsOf(atom.getOtherData());
             const bool hasReason = std::any_of(events.begin() + since, events.begin() + i, [&](const auto& event) {
@@ -300,8 +309,9 @@ TEST_P(RandomStepsTest, LeaveEveryNumberRight) {
         EXPECT_EQ(RandomDocument(seed, GetParam()).run(), "") << "seed " << seed;
 }
 
-const std::vector<Habit> s_allButErrors{Habit::MakeElements, Habit::ChooseType,   Habit::WriteElsewhere, Habit::TouchOwnParent,
-                                        Habit::Try,          Habit::KeepFromTrial, Habit::PostCallback};
+const std::vector<Habit> s_allButErrors{Habit::MakeElements,   Habit::ChooseType, Habit::WriteElsewhere,
+                                        Habit::TouchOwnParent, Habit::Try,        Habit::KeepFromTrial,
+                                        Habit::PostCallback};
 std::vector<Habit> allHabits() {
     std::vector<Habit> all = s_allButErrors;
     all.push_back(Habit::Fail);

@@ -86,7 +86,8 @@ TEST_F(RegenerationTest, AsksNoStepMoreThanTwiceForItsParents) {
     StandIn* second = add();
     const ElementId f = first->getId(), s = second->getId();
     first->rows = {{{1001, f}, {{4, f, 0}}, [&] { first->change(); }}};
-    second->rows = {{{1001, s}, {{1001, f}}, [&] { second->change(); }}, {{1002, s}, {{1001, s}}, [&] { second->change(); }}};
+    second->rows = {{{1001, s}, {{1001, f}}, [&] { second->change(); }},
+                    {{1002, s}, {{1001, s}}, [&] { second->change(); }}};
     for (int i = 0; i < 2; ++i) {
         first->change();
         second->change();
@@ -241,7 +242,8 @@ struct GuessedSolve : RegenerationTest {
         family->guess = [this](const Atom& atom, RegenStepRepository* repository) {
             EXPECT_FALSE(repository->hasStep({99, p->getId()}));
             EXPECT_TRUE(repository->isAtomTouched({99, p->getId()}, &doc));
-            if (atom.getType() != 20 || repository->isAtomTouched({39, f}, &doc) || !repository->isAtomTouched({38, f}, &doc))
+            if (atom.getType() != 20 || repository->isAtomTouched({39, f}, &doc) ||
+                !repository->isAtomTouched({38, f}, &doc))
                 return false;
             auto* ambiguous = new RowStep(move);
             AmbiguousRegenStepAccess::setAmbiguous(ambiguous);
@@ -286,8 +288,16 @@ struct TouchingWhileRunning : RegenerationTest {
 };
 
 TEST_F(TouchingWhileRunning, AStepThatHasRunGetsAnotherPass) {
-    const std::vector<StepRow> rows{
-        {a, {}}, {b, {}, [&] { doc.markAtomTouched(b); doc.markAtomTouched(a); doc.markAtomTouched(c); }, {a}}, {c, {}, [] {}, {b}}};
+    const std::vector<StepRow> rows{{a, {}},
+                                    {b,
+                                     {},
+                                     [&] {
+                                         doc.markAtomTouched(b);
+                                         doc.markAtomTouched(a);
+                                         doc.markAtomTouched(c);
+                                     },
+                                     {a}},
+                                    {c, {}, [] {}, {b}}};
     addByHand(rows);
     EXPECT_EQ(regenerate(), (Atoms{a, b, c, a}));
     EXPECT_TRUE(doc.getRegenStepRepository()->isEmpty());
@@ -355,8 +365,8 @@ TEST_F(Rings, AResolutionOpensThemAtTheCommit) {
     };
     struct RingStep : RowStep {
         explicit RingStep(StepRow& row) : RowStep(row), row(row) {}
-        Owner<FailureMessage> getFailureMessageForCircularChain(const ControlledConstDocAccess&, const kvo::Set<ElementId>& ids,
-                                                                bool) const override {
+        Owner<FailureMessage> getFailureMessageForCircularChain(const ControlledConstDocAccess&,
+                                                                const kvo::Set<ElementId>& ids, bool) const override {
             Owner<FailureMessage> message(new FailureMessage(GeneralFailures::GenericError, ids));
             message->addResolution(FailureResolutionType::Custom, new FreeStep(row));
             return message;

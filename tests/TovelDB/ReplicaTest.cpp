@@ -37,8 +37,8 @@ public:
 
 private:
     struct Helper : FamilyHelper {
-        void syncToOriginalElem(const ADocument* source, ElementId id, const kvo::Map<ElementId, ForeignElemRef>&, ADocument*,
-                                kvo::Map<ElementId, ForeignElemRef>*, kvo::Set<ElementId>*) override {
+        void syncToOriginalElem(const ADocument* source, ElementId id, const kvo::Map<ElementId, ForeignElemRef>&,
+                                ADocument*, kvo::Map<ElementId, ForeignElemRef>*, kvo::Set<ElementId>*) override {
             m_type->setHeight(source->getElementAs<SharedType>(id)->getHeight());
         }
         SharedType* m_type = nullptr;
@@ -80,7 +80,8 @@ TEST(Replicas, FollowTheirOriginalsAndCostNothingWithoutAChange) {
         project.addElement(original);
         project.addElement(other);
         family->acquireFamilyDocument(new FamilyDocument(guid));
-        family->getFamilyDocumentFW()->addBig2SmallPairs(&project, {{original->getId(), ForeignElemRef(copy->getId())}}, false);
+        family->getFamilyDocumentFW()->addBig2SmallPairs(&project, {{original->getId(), ForeignElemRef(copy->getId())}},
+                                                         false);
         project.addElement(family);
         project.getContentTable()->add(guid, std::move(made));
     });

@@ -46,7 +46,9 @@ public:
         for (const Atom& parent : m_row.orderOnly)
             parents->append(parent);
     }
-    bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return !m_row.passesOn; }
+    bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override {
+        return !m_row.passesOn;
+    }
 
 private:
     const StepRow& m_row;  // tests change the row while it waits

@@ -38,11 +38,14 @@ TEST_F(TrialTest, LeavesTheRunAsItWas) {
     for (const std::vector<Atom>& parents : {std::vector<Atom>{input}, std::vector<Atom>{input, step}}) {
         int numRuns = 0;
         other->rows = {{otherStep, parents, [&] { ++numRuns; }}};
-        EXPECT_EQ(run([&] {
-            ADocUndoAndFailureSwapper trial(&doc);
-            other->setValue(5);
-            doc.markAtomTouched(otherStep);
-        }, Err_Success, input), 0);
+        EXPECT_EQ(run(
+                      [&] {
+                          ADocUndoAndFailureSwapper trial(&doc);
+                          other->setValue(5);
+                          doc.markAtomTouched(otherStep);
+                      },
+                      Err_Success, input),
+                  0);
         EXPECT_EQ(numRuns, 1);
         EXPECT_EQ(other->getValue(), 0);
     }
@@ -57,19 +60,23 @@ TEST_F(TrialTest, MayLeaveAnElementThatIsThenLikeAnyOther) {
         int numRuns = 0;
         StandIn* type = nullptr;
         EXPECT_EQ(run([&] {
-            {
-                RegenStepRepositorySwapper ownSteps(&doc);
-                ADocUndoAndFailureSwapper trial(&doc);
-                type = new StandIn(&doc);
-                const ElementId id = doc.reserveSequentialIds(1);
-                type->rows = {{{1001, id}, {}, [&numRuns, type] { ++numRuns; type->setValue(7); }}};
-                doc.addElement_impl(type, id);
-                if (isRegenerated)
-                    doc.regenerate(RegenerateOptions("trial"));
-                type->makeTransient(&doc);
-            }
-            type->makePermanent(&doc);
-        }), 0);
+                      {
+                          RegenStepRepositorySwapper ownSteps(&doc);
+                          ADocUndoAndFailureSwapper trial(&doc);
+                          type = new StandIn(&doc);
+                          const ElementId id = doc.reserveSequentialIds(1);
+                          type->rows = {{{1001, id}, {}, [&numRuns, type] {
+                                             ++numRuns;
+                                             type->setValue(7);
+                                         }}};
+                          doc.addElement_impl(type, id);
+                          if (isRegenerated)
+                              doc.regenerate(RegenerateOptions("trial"));
+                          type->makeTransient(&doc);
+                      }
+                      type->makePermanent(&doc);
+                  }),
+                  0);
         const ElementId id = type->getId();
         EXPECT_EQ(numRuns, 1);
         EXPECT_EQ(type->getValue(), 7);
@@ -83,10 +90,13 @@ TEST_F(TrialTest, MayLeaveAnElementThatIsThenLikeAnyOther) {
 // ---- Failures ----------------------------------------------------------------------------------------------------
 
 TEST_F(TrialTest, DoesNotHideThatTheStepFailed) {
-    EXPECT_NE(run([&] {
-        ADocUndoAndFailureSwapper trial(&doc);
-        doc.postError(new FailureMessage(GeneralFailures::GenericError, {element->getId()}));
-    }, Err_Failure), 0);
+    EXPECT_NE(run(
+                  [&] {
+                      ADocUndoAndFailureSwapper trial(&doc);
+                      doc.postError(new FailureMessage(GeneralFailures::GenericError, {element->getId()}));
+                  },
+                  Err_Failure),
+              0);
     EXPECT_EQ(numShown(), 1u);
 }
 

@@ -1,9 +1,9 @@
 #include "StandIns.h"
 
-#include "TovelDB/Transactions/ADocUndoAndFailureSwapper.h"
-#include "TovelDB/Transactions/DocTransactions.h"
-#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Document/DocumentHistory.h"
+#include "TovelDB/Transactions/ADocUndoAndFailureSwapper.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/DrivenTransaction.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/IFailuresPreprocessor.h"
@@ -236,7 +236,8 @@ TEST_F(UndoTest, ATrialFitsOnlyTheStateThatItWasMadeOn) {
     EXPECT_TRUE(list.isEmpty());
 }
 
-// A step of the closing regeneration tries something: the file has no transaction yet, and nothing is recorded for undo.
+// A step of the closing regeneration tries something: the file has no transaction yet, and nothing is recorded for
+// undo.
 TEST_F(UndoTest, ATrialIsTakenBackWhileTheDocumentLoads) {
     StandIn* element = add();
     settle();

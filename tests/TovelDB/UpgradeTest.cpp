@@ -39,7 +39,8 @@ TEST(Upgrade, NumberedOnesGoDocumentByDocumentAndNamedOnesAfterTheOneTheyWaitFor
     state.documentNumber = 999000;
     state.done.erase(GUIDvalue(GUID_U));
     state.done.erase(GUIDvalue(GUID_V));
-    EXPECT_EQ((std::vector<std::string>{"1h", "2h", "3h", "1c", "2c", "3c", "1d", "2d", "3d", "Uh", "Uc", "Ud", "Vh", "Vc", "Vd"}),
+    EXPECT_EQ((std::vector<std::string>{"1h", "2h", "3h", "1c", "2c", "3c", "1d", "2d", "3d", "Uh", "Uc", "Ud", "Vh",
+                                        "Vc", "Vd"}),
               run(state, {&host, &c, &d}));
 
     state = DocumentUpgradeState::current();

@@ -10,10 +10,10 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Trussel/ColumnEndGStep.h"
 #include "Trussel/DLLAccess_Trussel.h"
-#include "tests/support/NeutralModule.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/Beam.h"
 #include "tests/support/Block.h"
+#include "tests/support/NeutralModule.h"
 
 // An upright bar of one by one around the origin that reaches beyond both ends of its column.
 class BarGStep : public GeomStep {

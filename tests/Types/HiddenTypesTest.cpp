@@ -12,9 +12,7 @@
 
 namespace {
 
-int countTypes(const ADocument& doc) {
-    return doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size();
-}
+int countTypes(const ADocument& doc) { return doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size(); }
 
 // Width and height belong to each board; nothing in the family uses the height.
 struct HiddenTypesTest : LoadedBoard {

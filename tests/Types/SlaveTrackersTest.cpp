@@ -81,7 +81,9 @@ TEST_F(SlaveTrackersTest, ATrackerCanBeGivenAnotherMaster) {
         setWidthOf(place(small), 900 * mm);
         tracker = draw(FamilySlaveTrackerElem::createFamilySlaveTrackerElem(&doc, large->getId()));
     });
-    const auto countSlaves = [&] { return tracker->getCells().getUniqueCell<SlaveTrackerCell>()->getSlaveIds().size(); };
+    const auto countSlaves = [&] {
+        return tracker->getCells().getUniqueCell<SlaveTrackerCell>()->getSlaveIds().size();
+    };
     EXPECT_EQ(countSlaves(), 0u);
     change([&] {
         tracker->setMasterId(small->getId());
@@ -181,7 +183,8 @@ TEST_F(LongLifeTest, LeavesTheTrackersRight) {
     const auto pickMaster = [&](ElementId familyId) {
         std::vector<FamilySymbol*> masters;
         for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
-            if (auto* type = doc.getElementAs<FamilySymbol>(id); !type->isASlave() && type->getSymbolFamilyId() == familyId)
+            if (auto* type = doc.getElementAs<FamilySymbol>(id);
+                !type->isASlave() && type->getSymbolFamilyId() == familyId)
                 masters.push_back(type);
         return masters[pick(masters.size())];
     };
@@ -190,7 +193,21 @@ TEST_F(LongLifeTest, LeavesTheTrackersRight) {
         const ElementId host = type->getCategoryId() == OST_Windows ? walls[pick(2)]->getId() : ElementId();
         draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, host, floor->getId()));
     };
-    enum Kind { Place, PlaceMore, Widen, Narrow, Delete, ChangeType, Rename, Duplicate, DeleteType, ChangeHost, Undo, Redo, Count };
+    enum Kind {
+        Place,
+        PlaceMore,
+        Widen,
+        Narrow,
+        Delete,
+        ChangeType,
+        Rename,
+        Duplicate,
+        DeleteType,
+        ChangeHost,
+        Undo,
+        Redo,
+        Count
+    };
 
     const std::map<ElementId, std::string> before = describeAll();
     const int firstStep = doc.getTransactions().getNumUndoSteps();
@@ -223,8 +240,8 @@ TEST_F(LongLifeTest, LeavesTheTrackersRight) {
                     doc.deleteElementAndChildren(instance->getId());
                     break;
                 case ChangeType:
-                    instance->changeTypeIdInternal(
-                        pickMaster(instance->getSymbol()->getSymbolFamilyId())->getId(), nullptr, false);
+                    instance->changeTypeIdInternal(pickMaster(instance->getSymbol()->getSymbolFamilyId())->getId(),
+                                                   nullptr, false);
                     break;
                 case Rename:
                     master->setName(AString::format("Type %d", step));

@@ -37,7 +37,8 @@ TEST_F(TypeDeletionTest, ATopThatWasOakIsBareWithoutIt) {
     });
     const auto countOak = [&](const ADocument& document) {
         const auto& materials = document.getElementAs<FamilySymbol>(small->getId())->getGeomTag2MaterialIdMap();
-        return std::count_if(materials.begin(), materials.end(), [&](const auto& entry) { return entry.second == oak; });
+        return std::count_if(materials.begin(), materials.end(),
+                             [&](const auto& entry) { return entry.second == oak; });
     };
     EXPECT_EQ(countOak(doc), 1);
     change([&] { doc.deleteElementAndChildren(oak); });

@@ -81,7 +81,8 @@ TEST_F(TypeDuplicatesTest, WhoeverGivesTwoTypesOneNameIsTold) {
 
 TEST_F(TypeDuplicatesTest, ControlsAreDrawnOnceHoweverOftenTheTypeIsFinished) {
     change([&] {
-        small->getControlIconsForWrite().append(new ControlIcon({1, 2, 0}, {1, 0, 0}, ViewType::FloorPlan, 1, 33027, false));
+        small->getControlIconsForWrite().append(
+            new ControlIcon({1, 2, 0}, {1, 0, 0}, ViewType::FloorPlan, 1, 33027, false));
         small->markAtomTouched(AtomType::Finish);
     });
     EXPECT_TRUE(small->hasFlipXControl());

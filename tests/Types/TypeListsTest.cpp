@@ -71,7 +71,8 @@ TEST_F(TypeListsTest, ProfilesAreListedByFamilyAndName) {
     }
     EXPECT_EQ(tube->getSymbolFamilyForAPI(), tube->getSymbolFamily());
     EXPECT_THROW(FamilyUtils::getProfileSymbols(nullptr, ProfileFamilyUsage::Any, false), ArgumentNullException);
-    EXPECT_THROW(FamilyUtils::getProfileSymbols(&doc, ProfileFamilyUsage::Enum(13), false), ArgumentOutOfRangeException);
+    EXPECT_THROW(FamilyUtils::getProfileSymbols(&doc, ProfileFamilyUsage::Enum(13), false),
+                 ArgumentOutOfRangeException);
 }
 
 TEST_F(TypeListsTest, AFilterOfRailingsShowsWhereACategoryBelongs) {

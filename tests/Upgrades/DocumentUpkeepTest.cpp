@@ -26,25 +26,28 @@ TEST_F(OldProjects, GetTodaysNamesAndTypeVersions) {
     const auto get = [](const ADocument& in, const auto* element) {
         return in.getElementAs<std::remove_cvref_t<decltype(*element)>>(element->getId());
     };
-    expectUpgrades(doc, 62, {
-        {"setDefaultSymbolName", [&] { desk->setName("Default"); },
-         [&](const ADocument& opened) {
-             AString name;
-             EXPECT_EQ(get(opened, desk)->getName(&name), "Desk");
-         }},
-        {"upgradeElevationViewNames", [&] { view->setName_("South"); },
-         [&](const ADocument& opened) {
-             const FamilyDocument* content = get(opened, chair)->getSymbolFamily()->getFamilyDocument();
-             ASSERT_TRUE(content);
-             const ADocument* ofFamily = FamilyDocument::getSmallDocCached(content->getSmallDocConstAccessor(&opened));
-             ASSERT_TRUE(ofFamily);
-             const auto views = FilteredElementCollector::findAllElementsOfType<DBViewSection>(ofFamily);
-             ASSERT_EQ(views.size(), 1u);
-             EXPECT_EQ(views[0]->getName(), "Front");
-         }},
-        {"upgradeFamSymVersions", [&] { chair->getFamSymBaseGStep()->setVersion(7); },
-         [&](const ADocument& opened) { EXPECT_EQ(get(opened, chair)->getFamSymBaseGStep()->getVersion(), 8u); }},
-    });
+    expectUpgrades(
+        doc, 62,
+        {
+            {"setDefaultSymbolName", [&] { desk->setName("Default"); },
+             [&](const ADocument& opened) {
+                 AString name;
+                 EXPECT_EQ(get(opened, desk)->getName(&name), "Desk");
+             }},
+            {"upgradeElevationViewNames", [&] { view->setName_("South"); },
+             [&](const ADocument& opened) {
+                 const FamilyDocument* content = get(opened, chair)->getSymbolFamily()->getFamilyDocument();
+                 ASSERT_TRUE(content);
+                 const ADocument* ofFamily =
+                     FamilyDocument::getSmallDocCached(content->getSmallDocConstAccessor(&opened));
+                 ASSERT_TRUE(ofFamily);
+                 const auto views = FilteredElementCollector::findAllElementsOfType<DBViewSection>(ofFamily);
+                 ASSERT_EQ(views.size(), 1u);
+                 EXPECT_EQ(views[0]->getName(), "Front");
+             }},
+            {"upgradeFamSymVersions", [&] { chair->getFamSymBaseGStep()->setVersion(7); },
+             [&](const ADocument& opened) { EXPECT_EQ(get(opened, chair)->getFamSymBaseGStep()->getVersion(), 8u); }},
+        });
 }
 
 TEST_F(OldProjects, HideEdgesBetweenFacesWithoutACrease) {

@@ -84,9 +84,10 @@ TEST_F(OldConnectorsTest, StayWhereTheySitOnASurface) {
     makeOld(old, piece->getId(), "{\"@class\":\"ConnectorDomainPiping\",\"@v\":12" + std::string(s_base), "\"@v\":5,");
     FileDamage::rewrite(old.file.path, piece->getId(), [](std::string text) {
         const size_t begin = text.find("{\"@class\":\"FamilyConnector\""), end = FileDamage::findEnd(text, begin);
-        return text.replace(begin, end - begin,
-                            "{\"@class\":\"FamilySurfaceConnector\",\"@v\":1,\"m_dXOffset\":0.5,\"m_dYOffset\":-0.25,\"@base\":" +
-                                text.substr(begin, end - begin) + "}");
+        return text.replace(
+            begin, end - begin,
+            "{\"@class\":\"FamilySurfaceConnector\",\"@v\":1,\"m_dXOffset\":0.5,\"m_dYOffset\":-0.25,\"@base\":" +
+                text.substr(begin, end - begin) + "}");
     });
     ADocument* opened = old.open();
     ASSERT_TRUE(opened);
@@ -121,7 +122,8 @@ TEST_F(OldConnectorsTest, LearnTheirDomain) {
         FileDamage::rewrite(old.file.path, piece->getId(), [&](std::string text) {
             const size_t begin = text.find("{\"@class\":\"MEPFamilyConnectorDataPiping\""),
                          end = FileDamage::findEnd(text, begin), base = text.find("\"@base\":", begin) + 8;
-            return text.replace(begin, end - begin, wrong + text.substr(base, end - 1 - base) + (wrong.empty() ? "" : "}"));
+            return text.replace(begin, end - begin,
+                                wrong + text.substr(base, end - 1 - base) + (wrong.empty() ? "" : "}"));
         });
         ADocument* opened = old.open();
         ASSERT_TRUE(opened);

@@ -20,7 +20,9 @@ struct OldContent : FamilyProject {
         return addFamily(name, category, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
     }
     template <class T>
-    static const T* get(const ADocument& in, const T* element) { return in.getElementAs<T>(element->getId()); }
+    static const T* get(const ADocument& in, const T* element) {
+        return in.getElementAs<T>(element->getId());
+    }
 };
 
 TEST_F(OldContent, OfADeskThatStandsInItselfIsRemoved) {
@@ -73,43 +75,50 @@ TEST_F(OldContent, IsMendedWhereItIsBroken) {
     });
     const Family* family = desk->getSymbolFamily();
     GUIDvalue brokenKey;
-    expectUpgrades(doc, OldDocument::LastNumber, {
-        {"FixCorruptFamVerGUIDsP1",
-         [&] {
-             const int episodeId = ElementHistoryAccess(&doc, family->getId()).getEpisodeId();
-             brokenKey = DocumentHistoryAccess(&doc)->getEpisode(episodeId)->guid();
-             const_cast<Family*>(family)->setFamDocGUID(brokenKey);
-         },
-         [&](const ADocument& opened) {
-             EXPECT_TRUE(get(opened, family)->getFamDocGUID().isValid());
-             EXPECT_NE(get(opened, family)->getFamDocGUID(), brokenKey);
-         }},
-        {"FixInvalidFamTypeParameterValues",
-         [&] {
-             const ParamStorage value(hidden->getId());
-             EXPECT_EQ(const_cast<Family*>(family)->getDefaultParamsForWrite()->addParam(&doc, lampParam, value), Err_Success);
-             EXPECT_EQ(desk->getParamsForWrite()->addParam(&doc, lampParam, value), Err_Success);
-         },
-         [&](const ADocument& opened) {
-             ParamStorage value;
-             EXPECT_EQ(get(opened, desk)->getParams().getParam_(lampParam, &value), Err_Success);
-             EXPECT_EQ(value, ParamStorage(lamp->getId()));
-         }},
-        {"SharedFamTypeInstParamValsMixup",
-         [&] {
-             FamilyParams* params = const_cast<FamilyInstance*>(placed)->getInstanceParamsForWrite();
-             EXPECT_EQ(params->addParam(&doc, lampParam, ParamStorage(ofCabinet->getId())), Err_Success);
-         },
-         [&](const ADocument& opened) { EXPECT_FALSE(get(opened, placed)->getInstanceParams().lookup(lampParam)); }},
-        {"RegenGRepsContainingOutsideRefs",
-         [&] { const_cast<GRep*>(placed->getGRep())->setGStyleId(ElementId(99999)); },
-         [&](const ADocument& opened) { EXPECT_NE(get(opened, placed)->getGRep()->getGStyleId(), ElementId(99999)); }},
-        {"DeleteIllegalSpotElevationStyleInAnnotationFamilyUpgrader",
-         [&] { addNewElementToFamily(&doc, const_cast<Family*>(note->getSymbolFamily()), style->getId()); },
-         [&](const ADocument& opened) { EXPECT_FALSE(get(opened, style)); }},
-        {"OneElementPerFamily", [] {},
-         [&](const ADocument& opened) { EXPECT_TRUE(get(opened, view) && !get(opened, second)); }},
-    });
+    expectUpgrades(
+        doc, OldDocument::LastNumber,
+        {
+            {"FixCorruptFamVerGUIDsP1",
+             [&] {
+                 const int episodeId = ElementHistoryAccess(&doc, family->getId()).getEpisodeId();
+                 brokenKey = DocumentHistoryAccess(&doc)->getEpisode(episodeId)->guid();
+                 const_cast<Family*>(family)->setFamDocGUID(brokenKey);
+             },
+             [&](const ADocument& opened) {
+                 EXPECT_TRUE(get(opened, family)->getFamDocGUID().isValid());
+                 EXPECT_NE(get(opened, family)->getFamDocGUID(), brokenKey);
+             }},
+            {"FixInvalidFamTypeParameterValues",
+             [&] {
+                 const ParamStorage value(hidden->getId());
+                 EXPECT_EQ(const_cast<Family*>(family)->getDefaultParamsForWrite()->addParam(&doc, lampParam, value),
+                           Err_Success);
+                 EXPECT_EQ(desk->getParamsForWrite()->addParam(&doc, lampParam, value), Err_Success);
+             },
+             [&](const ADocument& opened) {
+                 ParamStorage value;
+                 EXPECT_EQ(get(opened, desk)->getParams().getParam_(lampParam, &value), Err_Success);
+                 EXPECT_EQ(value, ParamStorage(lamp->getId()));
+             }},
+            {"SharedFamTypeInstParamValsMixup",
+             [&] {
+                 FamilyParams* params = const_cast<FamilyInstance*>(placed)->getInstanceParamsForWrite();
+                 EXPECT_EQ(params->addParam(&doc, lampParam, ParamStorage(ofCabinet->getId())), Err_Success);
+             },
+             [&](const ADocument& opened) {
+                 EXPECT_FALSE(get(opened, placed)->getInstanceParams().lookup(lampParam));
+             }},
+            {"RegenGRepsContainingOutsideRefs",
+             [&] { const_cast<GRep*>(placed->getGRep())->setGStyleId(ElementId(99999)); },
+             [&](const ADocument& opened) {
+                 EXPECT_NE(get(opened, placed)->getGRep()->getGStyleId(), ElementId(99999));
+             }},
+            {"DeleteIllegalSpotElevationStyleInAnnotationFamilyUpgrader",
+             [&] { addNewElementToFamily(&doc, const_cast<Family*>(note->getSymbolFamily()), style->getId()); },
+             [&](const ADocument& opened) { EXPECT_FALSE(get(opened, style)); }},
+            {"OneElementPerFamily", [] {},
+             [&](const ADocument& opened) { EXPECT_TRUE(get(opened, view) && !get(opened, second)); }},
+        });
     ReportSinks::clear();  // each upgrade says what it deletes
 }
 
@@ -118,18 +127,20 @@ TEST(OldDetails, LieInTheMiddlePlaneOfTheirFamily) {
     initStyleSettings(&shelf, UnitSystem::Metric);
     ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&shelf, AString(), OST_Furniture));
     FamilyInstance* detail = nullptr;
-    EXPECT_EQ(World::changeIn(&shelf, [&] {
-        Drawing drawing(&shelf);
-        const FamIdSetter ofShelf(&shelf, shelf.getOwnerFamilyId());
-        auto* kind = drawing.draw(new Family(&shelf));
-        kind->setName("Section");
-        kind->setFamilyCategoryId(OST_DetailComponents);
-        kind->setIs2d(true);
-        kind->setIsModel(true);
-        const FamilySymbol* type = drawing.draw(kind->createSymbol());
-        XYZ at(1, 2, 0);
-        detail = drawing.draw(FamilyInstance::create(&shelf, at.data(), type->getId()));
-    }), Err_Success);
+    EXPECT_EQ(World::changeIn(&shelf,
+                              [&] {
+                                  Drawing drawing(&shelf);
+                                  const FamIdSetter ofShelf(&shelf, shelf.getOwnerFamilyId());
+                                  auto* kind = drawing.draw(new Family(&shelf));
+                                  kind->setName("Section");
+                                  kind->setFamilyCategoryId(OST_DetailComponents);
+                                  kind->setIs2d(true);
+                                  kind->setIsModel(true);
+                                  const FamilySymbol* type = drawing.draw(kind->createSymbol());
+                                  XYZ at(1, 2, 0);
+                                  detail = drawing.draw(FamilyInstance::create(&shelf, at.data(), type->getId()));
+                              }),
+              Err_Success);
     {
         const ADocument::LoadingScope unnoticed(&shelf);
         detail->setWorkPlaneBasedInst(false);

@@ -28,7 +28,8 @@ struct OldWalls : FurnishedProject {
     }
 };
 
-// The first step is of the kind that was made for families; the second one repeated the cut of a window in its neighbour.
+// The first step is of the kind that was made for families; the second one repeated the cut of a window in its
+// neighbour.
 TEST_F(OldWalls, KeepTheFacesOfTheirHolesAndGetOneStepForEachWindow) {
     const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
     VWall* wall = nullptr;
@@ -53,7 +54,8 @@ TEST_F(OldWalls, KeepTheFacesOfTheirHolesAndGetOneStepForEachWindow) {
     }
     OldDocument old(doc, 1175);
     FileDamage::rewrite(old.file.path, wall->getId(), [&](std::string text) {
-        const std::string today = "\"m_insertId\":", first = "\"m_cutIdx\":0,\"m_insertId\":", second = "\"m_cutIdx\":1,\"m_insertId\":";
+        const std::string today = "\"m_insertId\":", first = "\"m_cutIdx\":0,\"m_insertId\":",
+                          second = "\"m_cutIdx\":1,\"m_insertId\":";
         text = replaced(text, today, first);
         text = replaced(text, today, second, text.find(first) + first.size());
         return replaced(text, "\"WallCutoutGStep\"", "\"FamilyHostCutoutGStep\"");

@@ -57,79 +57,91 @@ TEST_F(OldFamilyParamsTest, TypesKeepTheirValues) {
     });
     const double width = 3;
     ElementId ofFooting;
-    expectUpgrades(doc, 60, {
-        {"upgradeFurnitureAndWindowParams", [] {},
-         [&](const ADocument& opened) {
-             ElementId own;
-             const FamilyParams& params = paramsIn(opened, desk);
-             EXPECT_TRUE(params.lookup(&opened, getParamDef(&opened, FURNITURE_WIDTH)->getName(), &own));
-             EXPECT_GE(own.getInt(), 0);
-             EXPECT_NEAR(opened.getElement(desk->getId())->getParameterValue(own)->asDouble(), width, 1e-9);
-         }},
-        {"ReplaceFootingMaterialFamilyParamWithStructuralMaterial", [] {},
-         [&](const ADocument& opened) {
-             const Element* type = opened.getElement(footing->getId());
-             ElementId finish;
-             EXPECT_EQ(type->getParameterValue(STRUCTURAL_MATERIAL_PARAM)->asElementId(), stone);
-             ASSERT_TRUE(paramsIn(opened, footing).lookup(&opened, "Finish", &finish));
-             EXPECT_EQ(type->getParameterValue(finish)->asElementId(), plaster);
-             EXPECT_FALSE(paramsIn(opened, footing).lookup(&opened, "Footing Material"));
-         }},
-        {"ReplaceColumnMaterialFamilyParamWithStructuralMaterial", [] {},  // the one that it has, whatever its name
-         [&](const ADocument& opened) {
-             EXPECT_EQ(opened.getElement(pier->getId())->getParameterValue(STRUCTURAL_MATERIAL_PARAM)->asElementId(), stone);
-             EXPECT_FALSE(paramsIn(opened, pier).lookup(&opened, "Pfeilermaterial"));
-         }},
-        {"Move_ANALYTIC_CONSTRUCTION_GBXML_TYPEID_IntoBaseClass",
-         [&] {
-             auto* type = doc.getElementAs<FamilySymbol>(desk->getId());
-             type->getParamsForWrite()->addParam(&doc, ANALYTIC_CONSTRUCTION_GBXML_TYPEID, ParamStorage(7));
-         },
-         [&](const ADocument& opened) {
-             const auto* type = opened.getElementAs<FamilySymbol>(desk->getId());
-             EXPECT_FALSE(type->getParams().lookup(ANALYTIC_CONSTRUCTION_GBXML_TYPEID));
-             EXPECT_EQ(type->getParameterValue(ANALYTIC_CONSTRUCTION_GBXML_TYPEID)->asInteger(), 7);
-         }},
-        {"SplitFamInstParamSetKeyForAllMaterials",
-         [&] {
-             getSymbolIdMgrForWrite(&doc)->getParamSetForWrite(keyOf(StructuralType::Brace, StructuralMaterialType::Undefined))
-                 ->setParameterValue(STRUCTURAL_MATERIAL_PARAM, ElementIdParameterValue(stone));
-         },
-         [&](const ADocument& opened) {
-             for (const auto use : {StructuralType::Beam, StructuralType::Brace}) {
-                 const ParamSet* ofWood = getSymbolIdMgr(&opened)->getParamSet(keyOf(use, StructuralMaterialType::Wood));
-                 ASSERT_TRUE(ofWood);
-                 EXPECT_TRUE(ofWood->getParameterValue(STRUCTURAL_MATERIAL_PARAM));
-             }
-         }},
-        {"NukeDuplicateLengthParamForBeams", [] {},
-         [&](const ADocument& opened) {
-             ParamStorage value;
-             EXPECT_FALSE(paramsIn(opened, kerb).lookup(&opened, "Length"));
-             EXPECT_EQ(opened.getElementAs<FamilySymbol>(kerb->getId())->getParams().getParam(&opened, INSTANCE_LENGTH_PARAM, &value),
-                       Err_Success);
-             EXPECT_NEAR(value.getDbl(), 2, 1e-9);
-         }},
-        {"FixFoundationLengthAndWidth",
-         [&] {
-             auto* type = doc.getElementAs<FamilySymbol>(footing->getId());
-             EXPECT_EQ(type->getParamsForWrite()->addParam(&doc, FOUNDATION_LENGTH, ParamStorage(3.0)), Err_Success);
-         },
-         [&](const ADocument& opened) {
-             EXPECT_FALSE(opened.getElementAs<FamilySymbol>(footing->getId())->getParams().lookup(FOUNDATION_LENGTH));
-         }},
-        {"RemoveExtraParamsFromFamilyAndFamSyms",
-         [&] {
-             ASSERT_TRUE(paramsIn(doc, footing).lookup(&doc, "Finish", &ofFooting));
-             auto* type = doc.getElementAs<FamilySymbol>(shelf->getId());
-             EXPECT_EQ(type->getParamsForWrite()->addParam(&doc, ofFooting, ParamStorage(stone)), Err_Success);
-         },
-         [&](const ADocument& opened) {
-             EXPECT_FALSE(opened.getElementAs<FamilySymbol>(shelf->getId())->getParams().lookup(ofFooting));
-         }},
-        {"FamParamFix4WPBFams", [] {},
-         [&](const ADocument& opened) { EXPECT_TRUE(paramsIn(opened, shelf).lookup(FAMILY_WPB_DEFAULT_ELEVATION)); }},
-    });
+    expectUpgrades(
+        doc, 60,
+        {
+            {"upgradeFurnitureAndWindowParams", [] {},
+             [&](const ADocument& opened) {
+                 ElementId own;
+                 const FamilyParams& params = paramsIn(opened, desk);
+                 EXPECT_TRUE(params.lookup(&opened, getParamDef(&opened, FURNITURE_WIDTH)->getName(), &own));
+                 EXPECT_GE(own.getInt(), 0);
+                 EXPECT_NEAR(opened.getElement(desk->getId())->getParameterValue(own)->asDouble(), width, 1e-9);
+             }},
+            {"ReplaceFootingMaterialFamilyParamWithStructuralMaterial", [] {},
+             [&](const ADocument& opened) {
+                 const Element* type = opened.getElement(footing->getId());
+                 ElementId finish;
+                 EXPECT_EQ(type->getParameterValue(STRUCTURAL_MATERIAL_PARAM)->asElementId(), stone);
+                 ASSERT_TRUE(paramsIn(opened, footing).lookup(&opened, "Finish", &finish));
+                 EXPECT_EQ(type->getParameterValue(finish)->asElementId(), plaster);
+                 EXPECT_FALSE(paramsIn(opened, footing).lookup(&opened, "Footing Material"));
+             }},
+            {"ReplaceColumnMaterialFamilyParamWithStructuralMaterial", [] {},  // the one that it has, whatever its name
+             [&](const ADocument& opened) {
+                 EXPECT_EQ(
+                     opened.getElement(pier->getId())->getParameterValue(STRUCTURAL_MATERIAL_PARAM)->asElementId(),
+                     stone);
+                 EXPECT_FALSE(paramsIn(opened, pier).lookup(&opened, "Pfeilermaterial"));
+             }},
+            {"Move_ANALYTIC_CONSTRUCTION_GBXML_TYPEID_IntoBaseClass",
+             [&] {
+                 auto* type = doc.getElementAs<FamilySymbol>(desk->getId());
+                 type->getParamsForWrite()->addParam(&doc, ANALYTIC_CONSTRUCTION_GBXML_TYPEID, ParamStorage(7));
+             },
+             [&](const ADocument& opened) {
+                 const auto* type = opened.getElementAs<FamilySymbol>(desk->getId());
+                 EXPECT_FALSE(type->getParams().lookup(ANALYTIC_CONSTRUCTION_GBXML_TYPEID));
+                 EXPECT_EQ(type->getParameterValue(ANALYTIC_CONSTRUCTION_GBXML_TYPEID)->asInteger(), 7);
+             }},
+            {"SplitFamInstParamSetKeyForAllMaterials",
+             [&] {
+                 getSymbolIdMgrForWrite(&doc)
+                     ->getParamSetForWrite(keyOf(StructuralType::Brace, StructuralMaterialType::Undefined))
+                     ->setParameterValue(STRUCTURAL_MATERIAL_PARAM, ElementIdParameterValue(stone));
+             },
+             [&](const ADocument& opened) {
+                 for (const auto use : {StructuralType::Beam, StructuralType::Brace}) {
+                     const ParamSet* ofWood =
+                         getSymbolIdMgr(&opened)->getParamSet(keyOf(use, StructuralMaterialType::Wood));
+                     ASSERT_TRUE(ofWood);
+                     EXPECT_TRUE(ofWood->getParameterValue(STRUCTURAL_MATERIAL_PARAM));
+                 }
+             }},
+            {"NukeDuplicateLengthParamForBeams", [] {},
+             [&](const ADocument& opened) {
+                 ParamStorage value;
+                 EXPECT_FALSE(paramsIn(opened, kerb).lookup(&opened, "Length"));
+                 EXPECT_EQ(opened.getElementAs<FamilySymbol>(kerb->getId())
+                               ->getParams()
+                               .getParam(&opened, INSTANCE_LENGTH_PARAM, &value),
+                           Err_Success);
+                 EXPECT_NEAR(value.getDbl(), 2, 1e-9);
+             }},
+            {"FixFoundationLengthAndWidth",
+             [&] {
+                 auto* type = doc.getElementAs<FamilySymbol>(footing->getId());
+                 EXPECT_EQ(type->getParamsForWrite()->addParam(&doc, FOUNDATION_LENGTH, ParamStorage(3.0)),
+                           Err_Success);
+             },
+             [&](const ADocument& opened) {
+                 EXPECT_FALSE(
+                     opened.getElementAs<FamilySymbol>(footing->getId())->getParams().lookup(FOUNDATION_LENGTH));
+             }},
+            {"RemoveExtraParamsFromFamilyAndFamSyms",
+             [&] {
+                 ASSERT_TRUE(paramsIn(doc, footing).lookup(&doc, "Finish", &ofFooting));
+                 auto* type = doc.getElementAs<FamilySymbol>(shelf->getId());
+                 EXPECT_EQ(type->getParamsForWrite()->addParam(&doc, ofFooting, ParamStorage(stone)), Err_Success);
+             },
+             [&](const ADocument& opened) {
+                 EXPECT_FALSE(opened.getElementAs<FamilySymbol>(shelf->getId())->getParams().lookup(ofFooting));
+             }},
+            {"FamParamFix4WPBFams", [] {},
+             [&](const ADocument& opened) {
+                 EXPECT_TRUE(paramsIn(opened, shelf).lookup(FAMILY_WPB_DEFAULT_ELEVATION));
+             }},
+        });
 }
 
 // Families in other languages are told by the names that somebody knows.

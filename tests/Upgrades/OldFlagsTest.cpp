@@ -1,4 +1,5 @@
-// Families and types of older documents learn what they hold and how they are made. What older releases left behind goes.
+// Families and types of older documents learn what they hold and how they are made. What older releases left behind
+// goes.
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -15,10 +16,13 @@ namespace {
 struct OldFlags : FurnishedProject {
     void TearDown() override {}  // what they leave is spoiled
     template <class T>
-    static const T* get(const ADocument& in, const T* element) { return in.getElementAs<T>(element->getId()); }
+    static const T* get(const ADocument& in, const T* element) {
+        return in.getElementAs<T>(element->getId());
+    }
     static Family* familyOf(const FamilySymbol* type) { return const_cast<Family*>(type->getSymbolFamily()); }
     static size_t countInFamily(const ADocument& in, const FamilySymbol* type, const ARuntimeClass* itsClass) {
-        const ADocument* content = in.getContentTable()->findOpenDocument(familyOf(get(in, type))->getFamilyDocument()->getGUID());
+        const ADocument* content =
+            in.getContentTable()->findOpenDocument(familyOf(get(in, type))->getFamilyDocument()->getGUID());
         EXPECT_TRUE(content);
         return content ? content->getElementTable().getIds(itsClass).size() : 0;
     }
@@ -41,68 +45,71 @@ TEST_F(OldFlags, AreFoundInTheContent) {
     FamilyInstance* placed = place(desk, {3, 4, 0});
     change([&] { CopyGeomToInstGStep::addCopyGeomToInstGStep(placed); });
     const int face = placed->getGeometry()->getFace(0)->getTag();
-    expectUpgrades(doc, 323, {
-        {"UpgradeFamilyHasAnyCuts",
-         [&] {
-             for (const FamilySymbol* type : {window, bay})
-                 familyOf(type)->setHasAnyCuts(false, false);
-             familyOf(desk)->setHasAnyCuts(true, true);
-         },
-         [&](const ADocument& opened) {
-             EXPECT_TRUE(familyOf(get(opened, window))->hasAnyCuts());
-             EXPECT_TRUE(familyOf(get(opened, bay))->hasAnyCuts());
-             EXPECT_FALSE(familyOf(get(opened, bay))->hasAnyComplexCuts());
-             EXPECT_FALSE(familyOf(get(opened, desk))->hasAnyCuts());
-         }},
-        {"separateAllLoadedFamilies", [] {},  // the window's wall and a part of the desk stand on a level of the project
-         [&](const ADocument& opened) {
-             EXPECT_EQ(countInFamily(opened, desk, ExtrusionElem::s_GetARunTimeClass()), 2u);
-             EXPECT_EQ(countInFamily(opened, window, VWall::s_GetARunTimeClass()), 1u);
-             EXPECT_EQ(countInFamily(opened, window, Opening::s_GetARunTimeClass()), 1u);
-         }},
-        {"UpgradeFamilyIsHostBased",
-         [&] {
-             familyOf(window)->setIsHostBased(false);
-             familyOf(bay)->setHasInstances(false);
-         },
-         [&](const ADocument& opened) {
-             EXPECT_TRUE(familyOf(get(opened, window))->isHostBased());
-             EXPECT_FALSE(familyOf(get(opened, desk))->isHostBased());
-             EXPECT_TRUE(familyOf(get(opened, bay))->hasInstances());
-             EXPECT_FALSE(familyOf(get(opened, desk))->hasInstances());
-         }},
-        {"upgradeWallClosureParam",
-         [&] {
-             for (const FamilySymbol* type : {window, desk})
-                 familyOf(type)->setIsVertical(false);
-         },
-         [&](const ADocument& opened) {
-             EXPECT_TRUE(familyOf(get(opened, window))->isVertical() && familyOf(get(opened, desk))->isVertical());
-             ParamStorage closure;
-             EXPECT_EQ(get(opened, window)->getParams().getParam_(TYPE_WALL_CLOSURE, &closure), Err_Success);
-             EXPECT_EQ(closure, ParamStorage(0));
-             EXPECT_FALSE(get(opened, desk)->getParams().lookup(TYPE_WALL_CLOSURE));
-         }},
-        {"UpgradeVersion0CopyGeomToInstGStepThirdKey",
-         [&] {
-             auto* step = const_cast<CopyGeomToInstGStep*>(CopyGeomToInstGStep::getCopyStep(placed));
-             FaceHist history;
-             ASSERT_TRUE(step->getFaceHistForId(face, &history));
-             history.setKey(2, -1);
-             step->replaceFaceHist(face, history);
-         },
-         [&](const ADocument& opened) {
-             FaceHist history;
-             ASSERT_TRUE(CopyGeomToInstGStep::getCopyStep(get(opened, placed))->getFaceHistForId(face, &history));
-             EXPECT_EQ(history.getKey(2), 0);
-             EXPECT_TRUE(get(opened, placed)->getGeometryFromId(face)) << "references to the face still find it";
-         }},
-        {"DeleteAppearanceAssetFromLoadedFams", [] {},
-         [&](const ADocument& opened) {
-             EXPECT_TRUE(get(opened, ofProject));
-             EXPECT_EQ(countInFamily(opened, desk, AppearanceAssetElem::s_GetARunTimeClass()), 0u);
-         }},
-    });
+    expectUpgrades(
+        doc, 323,
+        {
+            {"UpgradeFamilyHasAnyCuts",
+             [&] {
+                 for (const FamilySymbol* type : {window, bay})
+                     familyOf(type)->setHasAnyCuts(false, false);
+                 familyOf(desk)->setHasAnyCuts(true, true);
+             },
+             [&](const ADocument& opened) {
+                 EXPECT_TRUE(familyOf(get(opened, window))->hasAnyCuts());
+                 EXPECT_TRUE(familyOf(get(opened, bay))->hasAnyCuts());
+                 EXPECT_FALSE(familyOf(get(opened, bay))->hasAnyComplexCuts());
+                 EXPECT_FALSE(familyOf(get(opened, desk))->hasAnyCuts());
+             }},
+            {"separateAllLoadedFamilies",
+             [] {},  // the window's wall and a part of the desk stand on a level of the project
+             [&](const ADocument& opened) {
+                 EXPECT_EQ(countInFamily(opened, desk, ExtrusionElem::s_GetARunTimeClass()), 2u);
+                 EXPECT_EQ(countInFamily(opened, window, VWall::s_GetARunTimeClass()), 1u);
+                 EXPECT_EQ(countInFamily(opened, window, Opening::s_GetARunTimeClass()), 1u);
+             }},
+            {"UpgradeFamilyIsHostBased",
+             [&] {
+                 familyOf(window)->setIsHostBased(false);
+                 familyOf(bay)->setHasInstances(false);
+             },
+             [&](const ADocument& opened) {
+                 EXPECT_TRUE(familyOf(get(opened, window))->isHostBased());
+                 EXPECT_FALSE(familyOf(get(opened, desk))->isHostBased());
+                 EXPECT_TRUE(familyOf(get(opened, bay))->hasInstances());
+                 EXPECT_FALSE(familyOf(get(opened, desk))->hasInstances());
+             }},
+            {"upgradeWallClosureParam",
+             [&] {
+                 for (const FamilySymbol* type : {window, desk})
+                     familyOf(type)->setIsVertical(false);
+             },
+             [&](const ADocument& opened) {
+                 EXPECT_TRUE(familyOf(get(opened, window))->isVertical() && familyOf(get(opened, desk))->isVertical());
+                 ParamStorage closure;
+                 EXPECT_EQ(get(opened, window)->getParams().getParam_(TYPE_WALL_CLOSURE, &closure), Err_Success);
+                 EXPECT_EQ(closure, ParamStorage(0));
+                 EXPECT_FALSE(get(opened, desk)->getParams().lookup(TYPE_WALL_CLOSURE));
+             }},
+            {"UpgradeVersion0CopyGeomToInstGStepThirdKey",
+             [&] {
+                 auto* step = const_cast<CopyGeomToInstGStep*>(CopyGeomToInstGStep::getCopyStep(placed));
+                 FaceHist history;
+                 ASSERT_TRUE(step->getFaceHistForId(face, &history));
+                 history.setKey(2, -1);
+                 step->replaceFaceHist(face, history);
+             },
+             [&](const ADocument& opened) {
+                 FaceHist history;
+                 ASSERT_TRUE(CopyGeomToInstGStep::getCopyStep(get(opened, placed))->getFaceHistForId(face, &history));
+                 EXPECT_EQ(history.getKey(2), 0);
+                 EXPECT_TRUE(get(opened, placed)->getGeometryFromId(face)) << "references to the face still find it";
+             }},
+            {"DeleteAppearanceAssetFromLoadedFams", [] {},
+             [&](const ADocument& opened) {
+                 EXPECT_TRUE(get(opened, ofProject));
+                 EXPECT_EQ(countInFamily(opened, desk, AppearanceAssetElem::s_GetARunTimeClass()), 0u);
+             }},
+        });
 }
 
 TEST_F(OldFlags, PreviewsThatWereLeftGoWithoutWhatStandsBesideThem) {
@@ -122,20 +129,21 @@ TEST_F(OldFlags, PreviewsThatWereLeftGoWithoutWhatStandsBesideThem) {
     EXPECT_FALSE(ofChosen->isElementVisible(ofPreview));
     const FamilyInstance* kept = placeIn(door, {2, 0, 0}, wall);
     const FamilyInstance* left[] = {placeIn(preview, {6, 0, 0}, wall), placeIn(preview, {6, 5, 0}, ofPreview)};
-    expectUpgrades(doc, 500, {
-        {"getRidOfGarbagePreviewElements",
-         [&] {
-             preview->setIsPreview(true);
-             for (const FamilyInstance* instance : left)  // each shows a variant that fits its wall
-                 const_cast<FamilySymbol*>(instance->getComputedSymbol())->setIsPreview(true);
-         },
-         [&](const ADocument& opened) {
-             EXPECT_TRUE(get(opened, wall) && get(opened, kept) && get(opened, plan));
-             EXPECT_FALSE(get(opened, left[0]) || get(opened, left[1]) || get(opened, preview));
-             EXPECT_FALSE(get(opened, ofPreview));
-             EXPECT_FALSE(get(opened, ofChosen));
-         }},
-    });
+    expectUpgrades(doc, 500,
+                   {
+                       {"getRidOfGarbagePreviewElements",
+                        [&] {
+                            preview->setIsPreview(true);
+                            for (const FamilyInstance* instance : left)  // each shows a variant that fits its wall
+                                const_cast<FamilySymbol*>(instance->getComputedSymbol())->setIsPreview(true);
+                        },
+                        [&](const ADocument& opened) {
+                            EXPECT_TRUE(get(opened, wall) && get(opened, kept) && get(opened, plan));
+                            EXPECT_FALSE(get(opened, left[0]) || get(opened, left[1]) || get(opened, preview));
+                            EXPECT_FALSE(get(opened, ofPreview));
+                            EXPECT_FALSE(get(opened, ofChosen));
+                        }},
+                   });
 }
 
 }  // namespace

@@ -49,7 +49,8 @@ struct OldFramingTest : FramedHall {
 TEST_F(OldFramingTest, AFloorIsJoinedAsItWas) {
     for (const auto material : {StructuralMaterialType::Wood, StructuralMaterialType::Material1}) {
         const double gap = material == StructuralMaterialType::Material1 ? 1.0 / 24 : 0, y = gap > 0 ? 100 : 0;
-        type = BeamFamily{.originAboveBottom = 0.5, .material = material, .name = gap > 0 ? "steel" : "timber"}.load(&project);
+        type = BeamFamily{.originAboveBottom = 0.5, .material = material, .name = gap > 0 ? "steel" : "timber"}.load(
+            &project);
         FamilyInstance* beams[] = {drawLine({0, y, 8}, {10, y, 8}), drawLine({10, y, 8}, {10, y + 8, 8}),
                                    drawLine({5, y, 8}, {5, y + 6, 8})};
         join();
@@ -60,15 +61,17 @@ TEST_F(OldFramingTest, AFloorIsJoinedAsItWas) {
         OldDocument old(project, OldDocument::LastNumber);
         ADocument* opened = old.open();
         ASSERT_TRUE(opened);
-        const auto expectLengths = [&](const double (&lengths)[3], const char* when) {
+        const auto expectLengths = [&](const double(&lengths)[3], const char* when) {
             for (int i = 0; i < 3; ++i)
                 EXPECT_NEAR(2 * volumeOf(opened->getElementAs<FamilyInstance>(beams[i]->getId())), lengths[i], 1e-6)
                     << when << ' ' << i;
         };
         expectLengths({10.25, 7.75 - gap, 5.75 - gap}, "opened");
-        EXPECT_EQ(World::changeIn(opened, [&] {
-            transformElements(opened, {beams[0]->getId()}, Trf::translation({0, -1, 0}));
-        }), Err_Success);
+        EXPECT_EQ(World::changeIn(opened,
+                                  [&] {
+                                      transformElements(opened, {beams[0]->getId()}, Trf::translation({0, -1, 0}));
+                                  }),
+                  Err_Success);
         expectLengths({10.25, 8.75 - gap, 6.75 - gap}, "the girder has moved");
         EXPECT_TRUE(opened->getTransactions().undo());
         expectLengths({10.25, 7.75 - gap, 5.75 - gap}, "undone");
@@ -83,8 +86,9 @@ TEST_F(OldFramingTest, BeamsLieBesideTheirLinesAsTheyDid) {
         BeamHJustification::Enum horizontal;
         double elevation;
         XYZ low, high;
-    } rows[] = {{1739, BeamVJustification::Center, BeamHJustification::Origin, 0.3, {0, -0.25, 9.8}, {6, 0.25, 10.8}},
-                {OldDocument::LastNumber, BeamVJustification::Bottom, BeamHJustification::Left, 0, {0, -0.5, 10}, {6, 0, 11}}};
+    } rows[] = {
+        {1739, BeamVJustification::Center, BeamHJustification::Origin, 0.3, {0, -0.25, 9.8}, {6, 0.25, 10.8}},
+        {OldDocument::LastNumber, BeamVJustification::Bottom, BeamHJustification::Left, 0, {0, -0.5, 10}, {6, 0, 11}}};
     for (const auto& row : rows) {
         FamilyInstance* beam = drawLine({0, 0, 10}, {6, 0, 10});
         unnoticed([&] { makeOld(beam, row.vertical, row.horizontal, row.elevation); });
@@ -109,7 +113,11 @@ TEST_F(OldFramingTest, BeamsAreAsLongAsTheirFamilyMadeThem) {
             EXPECT_EQ(family->setFormula(ids[1], AString("120.5 in + ") + value), Err_Success);
         }
     };
-    type = BeamFamily{.originAboveBottom = 0.5, .material = StructuralMaterialType::Material1, .drawMore = addExtensions, .name = "old"}.load(&project);
+    type = BeamFamily{.originAboveBottom = 0.5,
+                      .material = StructuralMaterialType::Material1,
+                      .drawMore = addExtensions,
+                      .name = "old"}
+               .load(&project);
     FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
     Arr<std::pair<ElementId, double>> params;
     ASSERT_TRUE(GeomPosUtil::findExtensionParamFormulasInFamily(beam->getFamInstFamily(), &params));
@@ -132,15 +140,15 @@ TEST_F(OldFramingTest, BeamsAreAsLongAsTheirFamilyMadeThem) {
 TEST_F(OldFramingTest, MembersAreTurnedAndHeldAsTheyWere) {
     using std::numbers::pi;
     FamilyInstance *brace = drawLine({0, 20, 0}, {6, 20, 8}, StructuralType::Brace),
-                   *upright = drawLine({0, 30, 0}, {0, 30, 8}, StructuralType::Brace), *beam = drawLine({0, 40, 20}, {6, 40, 20}),
-                   *leaning = nullptr;
+                   *upright = drawLine({0, 30, 0}, {0, 30, 8}, StructuralType::Brace),
+                   *beam = drawLine({0, 40, 20}, {6, 40, 20}), *leaning = nullptr;
     const FamilySymbol* post = ColumnFamily().load(&project);
     FamilyInstance* far = drawColumn(post, {50, 50, 0});
     ElementId plane;
     change([&] {
         plane = building.addSketchPlane(building.addPlane(1, 30))->getId();
-        leaning = building.draw(FamilyInstance::create(&project, new GLine({0, 60, 0}, {4, 60, 8}), post->getId(),
-                                                       StructuralType::Column));
+        leaning = building.draw(
+            FamilyInstance::create(&project, new GLine({0, 60, 0}, {4, 60, 8}), post->getId(), StructuralType::Column));
         leaning->setRefId(0, ground->getId());
         leaning->setRefId(1, roof->getId());
     });
@@ -153,47 +161,54 @@ TEST_F(OldFramingTest, MembersAreTurnedAndHeldAsTheyWere) {
     const auto ownStepIn = [](const ADocument& doc, const Element* member) {
         return AnalyticalIsolatedFoundationGStep::find(doc.getElement(member->getId()));
     };
-    expectUpgrades(project, 1167, {
-        {"UpgradeStructAnalyticalGStep", [&] { giveOwnStep(far); },
-         [&](const ADocument& doc) { EXPECT_GE(ownStepIn(doc, far)->getAnalyticalShapeTag(), 0); }},
-        {"upgradeUnjoinBadColumnBeamJoins",
-         [&] { beam->getFamInstCurveDriverForWrite()->setStructRef(beam, far->getId(), 0); },
-         [&](const ADocument& doc) { EXPECT_FALSE(driverIn(doc, beam)->getStructRef(0).isValid()); }},
-        {"StructAnalyticalModelRigidLinkUpgrade", [] {},
-         [&](const ADocument& doc) {
-             EXPECT_TRUE(doc.getElement(beam->getId())->getParameterValue(STRUCTURAL_ANALYTICAL_BEAM_RIGID_LINK));
-         }},
-        {"UpgradeStructFixCategory", [&] { createFamInstUserData(far, OST_StructuralFraming); },
-         [&](const ADocument& doc) {
-             EXPECT_TRUE(DLLAccess_Trussel::getInstance().isColumnUserData(
-                 doc.getElementAs<FamilyInstance>(far->getId())->getFamInstUserData()));
-         }},
-        {"upgradeGetRidOfBraceSketchPlanes", [&] { upright->storeAssocSketchPlaneId(plane); },
-         [&](const ADocument& doc) {
-             EXPECT_FALSE(doc.getElementAs<FamilyInstance>(upright->getId())->getAssocSketchPlaneId().isValid());
-         }},
-        {"upgradeSetBraceRefLevels", [&] { brace->getFamInstCurveDriverForWrite()->setRefLevelId(brace, ElementId(), false); },
-         [&](const ADocument& doc) { EXPECT_TRUE(driverIn(doc, brace)->getRefLevelId().isValid()); }},
-        {"upgradeBraceRotations", [&] { brace->getFamInstCurveDriverForWrite()->setRotation(brace, pi / 2, false); },
-         [&](const ADocument& doc) { EXPECT_NEAR(driverIn(doc, brace)->getRotation(), -pi / 2, 1e-9); }},
-        {"FormatCrossSectionRotation",
-         [&] { beam->getFamInstCurveDriverForWrite()->setUserRotationValue(beam, 6 * pi + 0.5, false); },
-         [&](const ADocument& doc) {
-             EXPECT_NEAR(driverIn(doc, beam)->getUserRotationValue(doc.getElementAs<FamilyInstance>(beam->getId())), 0.5, 1e-9);
-         }},
-        {"UpgradeSlantedColumnRefLevelOffsets", [&] { leaning->addParamDouble(SLANTED_COLUMN_LEVEL_OFFSET_BASE, 0.5); },
-         [&](const ADocument& doc) {
-             const auto* column = doc.getElementAs<FamilyInstance>(leaning->getId());
-             EXPECT_NEAR(column->getStructColumnCurveDriver()->getStoredRefLevelOffset(0), 0.5, 1e-9);
-             EXPECT_FALSE(column->getDoubleParams().getParam(SLANTED_COLUMN_LEVEL_OFFSET_BASE));
-         }},
-    });
+    expectUpgrades(
+        project, 1167,
+        {
+            {"UpgradeStructAnalyticalGStep", [&] { giveOwnStep(far); },
+             [&](const ADocument& doc) { EXPECT_GE(ownStepIn(doc, far)->getAnalyticalShapeTag(), 0); }},
+            {"upgradeUnjoinBadColumnBeamJoins",
+             [&] { beam->getFamInstCurveDriverForWrite()->setStructRef(beam, far->getId(), 0); },
+             [&](const ADocument& doc) { EXPECT_FALSE(driverIn(doc, beam)->getStructRef(0).isValid()); }},
+            {"StructAnalyticalModelRigidLinkUpgrade", [] {},
+             [&](const ADocument& doc) {
+                 EXPECT_TRUE(doc.getElement(beam->getId())->getParameterValue(STRUCTURAL_ANALYTICAL_BEAM_RIGID_LINK));
+             }},
+            {"UpgradeStructFixCategory", [&] { createFamInstUserData(far, OST_StructuralFraming); },
+             [&](const ADocument& doc) {
+                 EXPECT_TRUE(DLLAccess_Trussel::getInstance().isColumnUserData(
+                     doc.getElementAs<FamilyInstance>(far->getId())->getFamInstUserData()));
+             }},
+            {"upgradeGetRidOfBraceSketchPlanes", [&] { upright->storeAssocSketchPlaneId(plane); },
+             [&](const ADocument& doc) {
+                 EXPECT_FALSE(doc.getElementAs<FamilyInstance>(upright->getId())->getAssocSketchPlaneId().isValid());
+             }},
+            {"upgradeSetBraceRefLevels",
+             [&] { brace->getFamInstCurveDriverForWrite()->setRefLevelId(brace, ElementId(), false); },
+             [&](const ADocument& doc) { EXPECT_TRUE(driverIn(doc, brace)->getRefLevelId().isValid()); }},
+            {"upgradeBraceRotations",
+             [&] { brace->getFamInstCurveDriverForWrite()->setRotation(brace, pi / 2, false); },
+             [&](const ADocument& doc) { EXPECT_NEAR(driverIn(doc, brace)->getRotation(), -pi / 2, 1e-9); }},
+            {"FormatCrossSectionRotation",
+             [&] { beam->getFamInstCurveDriverForWrite()->setUserRotationValue(beam, 6 * pi + 0.5, false); },
+             [&](const ADocument& doc) {
+                 EXPECT_NEAR(driverIn(doc, beam)->getUserRotationValue(doc.getElementAs<FamilyInstance>(beam->getId())),
+                             0.5, 1e-9);
+             }},
+            {"UpgradeSlantedColumnRefLevelOffsets",
+             [&] { leaning->addParamDouble(SLANTED_COLUMN_LEVEL_OFFSET_BASE, 0.5); },
+             [&](const ADocument& doc) {
+                 const auto* column = doc.getElementAs<FamilyInstance>(leaning->getId());
+                 EXPECT_NEAR(column->getStructColumnCurveDriver()->getStoredRefLevelOffset(0), 0.5, 1e-9);
+                 EXPECT_FALSE(column->getDoubleParams().getParam(SLANTED_COLUMN_LEVEL_OFFSET_BASE));
+             }},
+        });
     EXPECT_TRUE(claimReport("Analytical Isolated Foundation regenerating while it does not exist"));
 }
 
 TEST_F(OldFramingTest, MembersAreUsedAndJoinedAsTheyWere) {
     const FamilySymbol* post = ColumnFamily().load(&project);
-    const FamilyInstance *pair[] = {drawColumn(post, {0, 0, 0}), drawColumn(post, {0, 0.5, 0})}, *single = drawColumn(post, {0, 10, 0});
+    const FamilyInstance *pair[] = {drawColumn(post, {0, 0, 0}), drawColumn(post, {0, 0.5, 0})},
+                         *single = drawColumn(post, {0, 10, 0});
     FamilyInstance *held = drawLine({0, 0, 6}, {6, 0, 6}), *loose = drawLine({0, 10, 6}, {6, 10, 6}),
                    *alone = drawLine({0, 20, 0}, {6, 20, 8}, StructuralType::Brace),
                    *crossed[] = {drawLine({0, 30, 0}, {6, 30, 8}, StructuralType::Brace),
@@ -207,48 +222,55 @@ TEST_F(OldFramingTest, MembersAreUsedAndJoinedAsTheyWere) {
         ownPlane = building.addSketchPlane(building.addPlane(1, 20))->getId();
         sharedPlane = building.addSketchPlane(building.addPlane(1, 30))->getId();
     });
-    const auto get = [](const ADocument& doc, const Element* member) { return doc.getElementAs<FamilyInstance>(member->getId()); };
-    expectUpgrades(project, 591, {
-        {"UpgradeOneColumnPerBeam",
-         [&] {
-             for (int i : {0, 1})
-                 held->getFamInstCurveDriverForWrite()->setStructRef(held, pair[i]->getId(), 2 * i);
-         },
-         [&](const ADocument& doc) {
-             EXPECT_EQ(get(doc, held)->getStructRef(0), pair[0]->getId());
-             EXPECT_FALSE(get(doc, held)->getStructRef(2).isValid());
-         }},
-        {"FixColumnToBeamJoin", [] {},
-         [&](const ADocument& doc) { EXPECT_EQ(get(doc, loose)->getStructRef(0), single->getId()); }},
-        {"UpgradeBraceBeamStructUsageParam",
-         [&] {
-             loose->setStructUsage(StructuralInstanceUsage::Brace);
-             alone->setStructUsage(StructuralInstanceUsage::Dominant);
-         },
-         [&](const ADocument& doc) {
-             EXPECT_EQ(get(doc, loose)->getStructUsage(), StructuralInstanceUsage::Other);
-             EXPECT_EQ(get(doc, alone)->getStructUsage(), StructuralInstanceUsage::Brace);
-         }},
-        {"UpgradeBraceSketchPlane",
-         [&] {
-             alone->storeAssocSketchPlaneId(ownPlane);
-             for (FamilyInstance* brace : crossed)
-                 brace->storeAssocSketchPlaneId(sharedPlane);
-         },
-         [&](const ADocument& doc) {
-             EXPECT_FALSE(doc.getElement(ownPlane));
-             EXPECT_TRUE(doc.getElement(sharedPlane));
-         }},
-        {"FixInvalidRefLevelIdForFramings",
-         [&] { loose->getFamInstCurveDriverForWrite()->setRefLevelId(loose, phase, false); },
-         [&](const ADocument& doc) {
-             EXPECT_EQ(get(doc, loose)->getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM)->asElementId(), roof->getId());
-         }},
-        {"UpgradeRigidLinks", [] {},
-         [&](const ADocument& doc) { EXPECT_TRUE(get(doc, single)->getIntParams().getParam(STRUCTURAL_ANALYTICAL_COLUMN_RIGID_LINK)); }},
-        {"GeometryPositioningUpgrader", [] {},
-         [&](const ADocument& doc) { EXPECT_NEAR(volumeOf(get(doc, arch)), volume, 1e-6); }},
-    });
+    const auto get = [](const ADocument& doc, const Element* member) {
+        return doc.getElementAs<FamilyInstance>(member->getId());
+    };
+    expectUpgrades(
+        project, 591,
+        {
+            {"UpgradeOneColumnPerBeam",
+             [&] {
+                 for (int i : {0, 1})
+                     held->getFamInstCurveDriverForWrite()->setStructRef(held, pair[i]->getId(), 2 * i);
+             },
+             [&](const ADocument& doc) {
+                 EXPECT_EQ(get(doc, held)->getStructRef(0), pair[0]->getId());
+                 EXPECT_FALSE(get(doc, held)->getStructRef(2).isValid());
+             }},
+            {"FixColumnToBeamJoin", [] {},
+             [&](const ADocument& doc) { EXPECT_EQ(get(doc, loose)->getStructRef(0), single->getId()); }},
+            {"UpgradeBraceBeamStructUsageParam",
+             [&] {
+                 loose->setStructUsage(StructuralInstanceUsage::Brace);
+                 alone->setStructUsage(StructuralInstanceUsage::Dominant);
+             },
+             [&](const ADocument& doc) {
+                 EXPECT_EQ(get(doc, loose)->getStructUsage(), StructuralInstanceUsage::Other);
+                 EXPECT_EQ(get(doc, alone)->getStructUsage(), StructuralInstanceUsage::Brace);
+             }},
+            {"UpgradeBraceSketchPlane",
+             [&] {
+                 alone->storeAssocSketchPlaneId(ownPlane);
+                 for (FamilyInstance* brace : crossed)
+                     brace->storeAssocSketchPlaneId(sharedPlane);
+             },
+             [&](const ADocument& doc) {
+                 EXPECT_FALSE(doc.getElement(ownPlane));
+                 EXPECT_TRUE(doc.getElement(sharedPlane));
+             }},
+            {"FixInvalidRefLevelIdForFramings",
+             [&] { loose->getFamInstCurveDriverForWrite()->setRefLevelId(loose, phase, false); },
+             [&](const ADocument& doc) {
+                 EXPECT_EQ(get(doc, loose)->getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM)->asElementId(),
+                           roof->getId());
+             }},
+            {"UpgradeRigidLinks", [] {},
+             [&](const ADocument& doc) {
+                 EXPECT_TRUE(get(doc, single)->getIntParams().getParam(STRUCTURAL_ANALYTICAL_COLUMN_RIGID_LINK));
+             }},
+            {"GeometryPositioningUpgrader", [] {},
+             [&](const ADocument& doc) { EXPECT_NEAR(volumeOf(get(doc, arch)), volume, 1e-6); }},
+        });
     while (claimReport("Bending wrong ref plane")) {  // arcs have no plane
     }
 }
@@ -264,7 +286,8 @@ TEST_F(OldFramingTest, MembersEndAndStandAsTheyDid) {
         const double none[2] = {}, ys[] = {y, y}, zs[] = {z, z};
         const YJustification::Enum left[] = {YJustification::Left, YJustification::Left};
         const ZJustification::Enum top[] = {ZJustification::Top, ZJustification::Top};
-        GeomPosUtil::getOrAddGeomPositioningCell(beside)->initParameters(none, none, YZJustificationOption::Uniform, left, ys, top, zs);
+        GeomPosUtil::getOrAddGeomPositioningCell(beside)->initParameters(none, none, YZJustificationOption::Uniform,
+                                                                         left, ys, top, zs);
     };
     change([&] {
         shift(0.5, 0.25);
@@ -288,32 +311,40 @@ TEST_F(OldFramingTest, MembersEndAndStandAsTheyDid) {
         XYZ at(20, 0, 0);
         post = building.draw(FamilyInstance::create(&project, at.data(), free->getId()));
     });
-    const auto get = [](const ADocument& doc, const Element* member) { return doc.getElementAs<FamilyInstance>(member->getId()); };
-    expectUpgrades(project, 2456, {
-        {"removeInvalidAttachments", [&] { post->addCell(new ColumnAttachment(post, ColumnJoinGStep(post, joist->getId(), {}))); },
-         [&](const ADocument& doc) { EXPECT_FALSE(ColumnAttachment::getColumnAttachment(get(doc, post), FamInstBaseOrTop::Top)); }},
-        {"RemoveLevelRefsForColumnNonHostedByLevelUpgrader",
-         [&] {
-             post->setRefIds({ground->getId(), roof->getId()});
-             for (const int end : {0, 1})
-                 post->setFamilyRef(end, new FamilyLevelRef((end ? roof : ground)->getId(), 0, ElementId()));
-         },
-         [&](const ADocument& doc) {
-             EXPECT_EQ(get(doc, post)->getNumRefs(), 0);
-             expectBox(get(doc, post), {20, 0, 0}, {21, 1, 3}, "opened");
-         }},
-        {"offsets from the left and from the top, which counted the other way round", [&] { shift(-0.5, -0.25); },
-         [&](const ADocument& doc) {
-             EXPECT_EQ(get(doc, beside)->getCells().getUniqueCell<GeomPositioningCell>()->getYOffset(0), 0.5);
-             expectBox(get(doc, beside), place.getMin(), place.getMax(), "opened");
-         }},
-        {"InitializeAddCutbackForFamInstCurveDriverUpgrader", [&] { joist->getFamInstCurveDriverForWrite()->initAddCutback(0, false); },
-         [&](const ADocument& doc) {
-             EXPECT_TRUE(get(doc, joist)->getFamInstCurveDriver()->getAddCutback(0));
-             EXPECT_FALSE(get(doc, joist)->getFamInstCurveDriver()->getAddCutback(1));
-             EXPECT_NEAR(volumeOf(get(doc, joist)), volume, 1e-6);
-         }},
-    });
+    const auto get = [](const ADocument& doc, const Element* member) {
+        return doc.getElementAs<FamilyInstance>(member->getId());
+    };
+    expectUpgrades(
+        project, 2456,
+        {
+            {"removeInvalidAttachments",
+             [&] { post->addCell(new ColumnAttachment(post, ColumnJoinGStep(post, joist->getId(), {}))); },
+             [&](const ADocument& doc) {
+                 EXPECT_FALSE(ColumnAttachment::getColumnAttachment(get(doc, post), FamInstBaseOrTop::Top));
+             }},
+            {"RemoveLevelRefsForColumnNonHostedByLevelUpgrader",
+             [&] {
+                 post->setRefIds({ground->getId(), roof->getId()});
+                 for (const int end : {0, 1})
+                     post->setFamilyRef(end, new FamilyLevelRef((end ? roof : ground)->getId(), 0, ElementId()));
+             },
+             [&](const ADocument& doc) {
+                 EXPECT_EQ(get(doc, post)->getNumRefs(), 0);
+                 expectBox(get(doc, post), {20, 0, 0}, {21, 1, 3}, "opened");
+             }},
+            {"offsets from the left and from the top, which counted the other way round", [&] { shift(-0.5, -0.25); },
+             [&](const ADocument& doc) {
+                 EXPECT_EQ(get(doc, beside)->getCells().getUniqueCell<GeomPositioningCell>()->getYOffset(0), 0.5);
+                 expectBox(get(doc, beside), place.getMin(), place.getMax(), "opened");
+             }},
+            {"InitializeAddCutbackForFamInstCurveDriverUpgrader",
+             [&] { joist->getFamInstCurveDriverForWrite()->initAddCutback(0, false); },
+             [&](const ADocument& doc) {
+                 EXPECT_TRUE(get(doc, joist)->getFamInstCurveDriver()->getAddCutback(0));
+                 EXPECT_FALSE(get(doc, joist)->getFamInstCurveDriver()->getAddCutback(1));
+                 EXPECT_NEAR(volumeOf(get(doc, joist)), volume, 1e-6);
+             }},
+        });
 }
 
 // Each end of a leaning column said whether it is cut upright.
@@ -376,19 +407,23 @@ TEST_F(OldFramingTest, BeamsAtColumnsKeepTheirHeight) {
     FamilyInstance* beam = drawLine({0, 80, 6}, {6, 80, 6});
     join();
     ASSERT_TRUE(beam->getFamInstCurveDriver()->isAttachedToColumn(beam, 0, nullptr));
-    expectUpgrades(project, 2479, {
-        {"BeamAttachmentDataUpgrader",
-         [&] {
-             for (int end = 0; end < 2; ++end)
-                 beam->getFamInstCurveDriverForWrite()->attachmentDataPtrFW()->setMeasuredType(beam, end, Type::None);
-         },
-         [&](const ADocument& doc) {
-             const auto* driver = doc.getElementAs<FamilyInstance>(beam->getId())->getFamInstCurveDriver();
-             EXPECT_EQ(driver->attachmentDataPtr()->getAttachmentType(0), Type::EndElevation);
-             EXPECT_EQ(driver->attachmentDataPtr()->getAttachmentType(1), Type::None);
-             EXPECT_TRUE(vecAlmostEqual(driver->getCurve()->getEnd(0), beam->getCurveDriver()->getCurve()->getEnd(0), 1e-6));
-         }},
-    });
+    expectUpgrades(project, 2479,
+                   {
+                       {"BeamAttachmentDataUpgrader",
+                        [&] {
+                            for (int end = 0; end < 2; ++end)
+                                beam->getFamInstCurveDriverForWrite()->attachmentDataPtrFW()->setMeasuredType(
+                                    beam, end, Type::None);
+                        },
+                        [&](const ADocument& doc) {
+                            const auto* driver =
+                                doc.getElementAs<FamilyInstance>(beam->getId())->getFamInstCurveDriver();
+                            EXPECT_EQ(driver->attachmentDataPtr()->getAttachmentType(0), Type::EndElevation);
+                            EXPECT_EQ(driver->attachmentDataPtr()->getAttachmentType(1), Type::None);
+                            EXPECT_TRUE(vecAlmostEqual(driver->getCurve()->getEnd(0),
+                                                       beam->getCurveDriver()->getCurve()->getEnd(0), 1e-6));
+                        }},
+                   });
 }
 
 // Families had a material of their own. Now it is that of all structure.
@@ -397,7 +432,8 @@ TEST_F(OldFramingTest, TypesKeepTheirMaterial) {
         ADocument* doc = family->getADocument();
         Owner<ParamDef> definition(new ParamDefMaterialBrowse);
         definition->setName_("Beam Material");
-        family->createParam(std::move(definition), ParamStorage(Drawing(doc).draw(new MaterialElem(doc, "Oak"))->getId()));
+        family->createParam(std::move(definition),
+                            ParamStorage(Drawing(doc).draw(new MaterialElem(doc, "Oak"))->getId()));
     };
     type = BeamFamily{.drawMore = addMaterial, .name = "old"}.load(&project);
     const auto findOld = [](const ADocument& doc, const FamilyBase* family) {
@@ -418,7 +454,8 @@ TEST_F(OldFramingTest, TypesKeepTheirMaterial) {
     ASSERT_TRUE(material);
     EXPECT_EQ(material->asElementId(), pine);
     EXPECT_FALSE(findOld(*opened, same->getSymbolFamily()));
-    const ContentDocAccessorMutable content(old.opened.document.get(), same->getSymbolFamily()->getFamilyDocument()->getGUID());
+    const ContentDocAccessorMutable content(old.opened.document.get(),
+                                            same->getSymbolFamily()->getFamilyDocument()->getGUID());
     ASSERT_TRUE(content.getContentDoc());
     EXPECT_FALSE(findOld(*content.getContentDoc(), content.getContentDoc()->getOwnerFamilyBase()));
     old.expectDone();

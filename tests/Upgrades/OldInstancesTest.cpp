@@ -27,7 +27,9 @@ struct OldInstances : FurnishedProject {
 // The tag stood in the door itself, at a place in its own coordinates.
 TEST_F(OldInstances, DoorsGetTheirTagsInEachPlan) {
     const FamilySymbol* doorType = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
-    const FamilySymbol* tagType = addFamily("Tag", OST_MultiCategoryTags, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
+    const FamilySymbol* tagType = addFamily("Tag", OST_MultiCategoryTags, [&](Family*) {
+        addBlock({0, 0, 0}, {1, 1, 1});
+    });
     const DBView* plan = nullptr;
     const VWall* wall = nullptr;
     change([&] {
@@ -124,17 +126,19 @@ TEST_F(OldInstances, AreMendedWhereTheyStand) {
     });
     const FamilyInstance *kept = placeIn(doorType, {2, 0, 0}, wall), *hostless = placeIn(doorType, {2, 5, 0}, gone);
     FamilyInstance *desk = place(deskType, {3, 2, 0}), *head = place(headType, {0, 0, 0});
-    expectUpgrades(doc, 606, {
-        {"UpgradeDeleteInsertsWithInvalidHosts", [&] { doc.removeElement_(gone->getId()); },
-         [&](const ADocument& opened) {
-             EXPECT_FALSE(get(opened, hostless));
-             EXPECT_TRUE(get(opened, kept));
-         }},
-        {"DeleteIllegalAnnotationFamInstsUpgrader", [] {},
-         [&](const ADocument& opened) { EXPECT_FALSE(get(opened, head)); }},
-        {"UpgradeFamInstVisibilityIfTypeIsWrong", [&] { desk->setVisibility(FamElemVisibility(false)); },
-         [&](const ADocument& opened) { EXPECT_TRUE(get(opened, desk)->getVisibility().isUndefined()); }},
-    });
+    expectUpgrades(
+        doc, 606,
+        {
+            {"UpgradeDeleteInsertsWithInvalidHosts", [&] { doc.removeElement_(gone->getId()); },
+             [&](const ADocument& opened) {
+                 EXPECT_FALSE(get(opened, hostless));
+                 EXPECT_TRUE(get(opened, kept));
+             }},
+            {"DeleteIllegalAnnotationFamInstsUpgrader", [] {},
+             [&](const ADocument& opened) { EXPECT_FALSE(get(opened, head)); }},
+            {"UpgradeFamInstVisibilityIfTypeIsWrong", [&] { desk->setVisibility(FamElemVisibility(false)); },
+             [&](const ADocument& opened) { EXPECT_TRUE(get(opened, desk)->getVisibility().isUndefined()); }},
+        });
 }
 
 // Families drawn in place had references with one side, and values of their own.
@@ -151,28 +155,32 @@ TEST_F(OldInPlace, ShelvesStayAtTheirWall) {
     const ElementId dummy = own->getDummyRefId(0);
     const Outline box = boxOf(shelf);
     const auto get = [&](const ADocument& opened) { return opened.getElementAs<FamilyInstance>(shelf->getId()); };
-    expectUpgrades(doc, 391, {
-        {"upgradeInplaceFamilyRefs",
-         [&] {
-             shelf->setFamilyRef(0, new FamilyElemRef(wall->getId()));
-             type->setFamilyRef(0, new FamilyElemRef(wall->getId()));
-             own->setDummyRef(0, new FamilyElemRef(dummy));
-         },
-         [&](const ADocument& opened) {
-             const auto* ref = asKindOf<const FamilyElemIPFRef>(get(opened)->getFamilyRef(0));
-             ASSERT_TRUE(ref);
-             EXPECT_EQ(ref->getRefId(), wall->getId());
-             EXPECT_EQ(ref->getOtherElemId(), dummy);
-             EXPECT_TRUE(vecAlmostEqual(boxOf(get(opened)).getMin(), box.getMin()) &&
-                         vecAlmostEqual(boxOf(get(opened)).getMax(), box.getMax()));
-         }},
-        {"CorrectParamTypnessInFamSyms",
-         [&] { type->getParamsForWrite()->addParam(&doc, FURNITURE_WIDTH, ParamStorage(2.0)); },
-         [&](const ADocument& opened) { EXPECT_FALSE(get(opened)->getComputedSymbol()->getParams().lookup(FURNITURE_WIDTH)); }},
-        {"RemoveTypeParamsFromInstances",
-         [&] { shelf->getInstanceParamsForWrite()->addParam(&doc, FURNITURE_HEIGHT, ParamStorage(2.0)); },
-         [&](const ADocument& opened) { EXPECT_FALSE(get(opened)->getInstanceParams().lookup(FURNITURE_HEIGHT)); }},
-    });
+    expectUpgrades(
+        doc, 391,
+        {
+            {"upgradeInplaceFamilyRefs",
+             [&] {
+                 shelf->setFamilyRef(0, new FamilyElemRef(wall->getId()));
+                 type->setFamilyRef(0, new FamilyElemRef(wall->getId()));
+                 own->setDummyRef(0, new FamilyElemRef(dummy));
+             },
+             [&](const ADocument& opened) {
+                 const auto* ref = asKindOf<const FamilyElemIPFRef>(get(opened)->getFamilyRef(0));
+                 ASSERT_TRUE(ref);
+                 EXPECT_EQ(ref->getRefId(), wall->getId());
+                 EXPECT_EQ(ref->getOtherElemId(), dummy);
+                 EXPECT_TRUE(vecAlmostEqual(boxOf(get(opened)).getMin(), box.getMin()) &&
+                             vecAlmostEqual(boxOf(get(opened)).getMax(), box.getMax()));
+             }},
+            {"CorrectParamTypnessInFamSyms",
+             [&] { type->getParamsForWrite()->addParam(&doc, FURNITURE_WIDTH, ParamStorage(2.0)); },
+             [&](const ADocument& opened) {
+                 EXPECT_FALSE(get(opened)->getComputedSymbol()->getParams().lookup(FURNITURE_WIDTH));
+             }},
+            {"RemoveTypeParamsFromInstances",
+             [&] { shelf->getInstanceParamsForWrite()->addParam(&doc, FURNITURE_HEIGHT, ParamStorage(2.0)); },
+             [&](const ADocument& opened) { EXPECT_FALSE(get(opened)->getInstanceParams().lookup(FURNITURE_HEIGHT)); }},
+        });
 }
 
 }  // namespace

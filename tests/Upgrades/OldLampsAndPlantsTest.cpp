@@ -27,7 +27,8 @@ struct OldLampsAndPlants : FamilyProject {
     }
     static double numberIn(const ADocument& in, const FamilySymbol* type, ElementId id) {
         ParamStorage value;
-        EXPECT_EQ(in.getElementAs<FamilySymbol>(type->getId())->getParams().getParam_(id, &value), Err_Success) << id.getInt();
+        EXPECT_EQ(in.getElementAs<FamilySymbol>(type->getId())->getParams().getParam_(id, &value), Err_Success)
+            << id.getInt();
         return value.getDbl();
     }
     static AString textIn(const ADocument& in, const FamilySymbol* type, ElementId id) {
@@ -44,7 +45,8 @@ struct OldLampsAndPlants : FamilyProject {
     static const T* findContent(const ADocument& in, const FamilySymbol* type) {
         const FamilyBase* family = in.getElementAs<FamilySymbol>(type->getId())->getSymbolFamily();
         const ADocument* content = in.getContentTable()->findOpenDocument(family->getFamilyDocument()->getGUID());
-        for (ElementId id : content ? content->getElementTable().getIds(T::s_GetARunTimeClass()) : std::vector<ElementId>())
+        for (ElementId id :
+             content ? content->getElementTable().getIds(T::s_GetARunTimeClass()) : std::vector<ElementId>())
             return content->getElementAs<T>(id);
         return nullptr;
     }
@@ -74,16 +76,15 @@ TEST_F(OldLampsAndPlants, LampsShineAsBefore) {
     OldDocument old(doc, 2031);
     const ADocument* opened = old.open();
     ASSERT_TRUE(opened);
-    const std::pair<ElementId, double> expected[] = {{QRZ_LIGHT_LIMUNOUS_INTENSITY, 79.5775},
-                                                     {QRZ_LIGHT_TOTAL_LIGHT_LOSS, 0.72},
-                                                     {QRZ_LIGHT_INITIAL_COLOR_TEMPERATURE, 6500},
-                                                     {QRZ_LIGHT_SPOT_BEAM_ANGLE, 0.4},
-                                                     {QRZ_LIGHT_SPOT_FIELD_ANGLE, 0.5},
-                                                     {QRZ_LIGHT_SPOT_TILT_ANGLE, 0.6}};
+    const std::pair<ElementId, double> expected[] = {
+        {QRZ_LIGHT_LIMUNOUS_INTENSITY, 79.5775},     {QRZ_LIGHT_TOTAL_LIGHT_LOSS, 0.72},
+        {QRZ_LIGHT_INITIAL_COLOR_TEMPERATURE, 6500}, {QRZ_LIGHT_SPOT_BEAM_ANGLE, 0.4},
+        {QRZ_LIGHT_SPOT_FIELD_ANGLE, 0.5},           {QRZ_LIGHT_SPOT_TILT_ANGLE, 0.6}};
     for (const auto& [id, value] : expected)
         EXPECT_NEAR(numberIn(*opened, lamp, id), value, 1e-4) << id.getInt();
-    for (const ElementId id : {QRZ_LIGHT_BALLAST_LOSS_OOPS, QRZ_LIGHT_SPOT_BEAM_ANGLE_OOPS, QRZ_LIGHT_EMIT_SHAPE_VISIBLE,
-                               QRZ_LIGHT_X_ROTATION_OFFSET_OOPS, QRZ_LIGHT_Z_ROTATION_OFFSET_OOPS})
+    for (const ElementId id :
+         {QRZ_LIGHT_BALLAST_LOSS_OOPS, QRZ_LIGHT_SPOT_BEAM_ANGLE_OOPS, QRZ_LIGHT_EMIT_SHAPE_VISIBLE,
+          QRZ_LIGHT_X_ROTATION_OFFSET_OOPS, QRZ_LIGHT_Z_ROTATION_OFFSET_OOPS})
         EXPECT_FALSE(has(*opened, lamp, id)) << id.getInt();
     EXPECT_NEAR(numberIn(*opened, candle, QRZ_LIGHT_LIMUNOUS_INTENSITY), 39.7887, 1e-4);
     EXPECT_TRUE(opened->getElementAs<FamilySymbol>(candle->getId())->getDoubleParams().isEmpty());
@@ -98,36 +99,42 @@ TEST_F(OldLampsAndPlants, LampsShineAsBefore) {
 
 TEST_F(OldLampsAndPlants, OnlyLampsHaveLights) {
     const auto block = [](Family*) {};
-    FamilySymbol *lamp = addKind("Lamp", OST_LightingFixtures, {}, block), *chair = addKind("Chair", OST_Furniture, {}, block);
+    FamilySymbol *lamp = addKind("Lamp", OST_LightingFixtures, {}, block),
+                 *chair = addKind("Chair", OST_Furniture, {}, block);
     const Trf above = Trf::translation({0, 0, 3});
-    expectUpgrades(doc, OldDocument::LastNumber, {
-        {"FamInstLightSourceTrfs2",
-         [&] {
-             chair->getImposterLightTrfsFW().append(above);
-             const_cast<GRep*>(lamp->getGRep())
-                 ->attachSubNode(Owner<GNode>(new GImposter(ElementId(), above, Outline(XYZ(0, 0, 0), XYZ(1, 1, 1)))));
-         },
-         [&](const ADocument& opened) {
-             EXPECT_TRUE(opened.getElementAs<FamilySymbol>(chair->getId())->getImposterLightTrfs().empty());
-             const Arr<Trf>& lights = opened.getElementAs<FamilySymbol>(lamp->getId())->getImposterLightTrfs();
-             ASSERT_EQ(lights.size(), 1);
-             EXPECT_TRUE(lights[0].isEqual(above, 1e-9));
-         }},
-    });
+    expectUpgrades(
+        doc, OldDocument::LastNumber,
+        {
+            {"FamInstLightSourceTrfs2",
+             [&] {
+                 chair->getImposterLightTrfsFW().append(above);
+                 const_cast<GRep*>(lamp->getGRep())
+                     ->attachSubNode(
+                         Owner<GNode>(new GImposter(ElementId(), above, Outline(XYZ(0, 0, 0), XYZ(1, 1, 1)))));
+             },
+             [&](const ADocument& opened) {
+                 EXPECT_TRUE(opened.getElementAs<FamilySymbol>(chair->getId())->getImposterLightTrfs().empty());
+                 const Arr<Trf>& lights = opened.getElementAs<FamilySymbol>(lamp->getId())->getImposterLightTrfs();
+                 ASSERT_EQ(lights.size(), 1);
+                 EXPECT_TRUE(lights[0].isEqual(above, 1e-9));
+             }},
+        });
 }
 
 TEST_F(OldLampsAndPlants, PlantsAreAsHighAsBefore) {
     RenderFileNames::s_conversion = [](const AString& name) { return AString(name == "oak.old" ? "oak.new" : ""); };
-    const FamilySymbol* oak = addKind("Oak", OST_Planting, {{RENDER_PLANT_NAME, AString("Oak")}, {RENDER_PLANT_TRIM_HEIGHT, 3.0}},
-                                      [&](Family* family) {
-        family->setRenderModelType(RenderModelType::PlantByName);
-        Owner<ParamDef> height(new ParamDefValue);
-        height->setName_(getParamDef(&doc, RENDER_PLANT_HEIGHT)->getName());
-        EXPECT_TRUE(family->createParam(std::move(height), 12.0).isValid());
-        draw(new ImposterContent(&doc, Trf()));
-    });
+    const FamilySymbol* oak =
+        addKind("Oak", OST_Planting, {{RENDER_PLANT_NAME, AString("Oak")}, {RENDER_PLANT_TRIM_HEIGHT, 3.0}},
+                [&](Family* family) {
+                    family->setRenderModelType(RenderModelType::PlantByName);
+                    Owner<ParamDef> height(new ParamDefValue);
+                    height->setName_(getParamDef(&doc, RENDER_PLANT_HEIGHT)->getName());
+                    EXPECT_TRUE(family->createParam(std::move(height), 12.0).isValid());
+                    draw(new ImposterContent(&doc, Trf()));
+                });
     const auto addFigure = [&](const char* name, const char* file) {
-        return addKind(name, OST_Entourage, {{RENDER_RPC_FILENAME, AString(file)}, {RENDER_RPC_PROPERTIES, AString("tall")}},
+        return addKind(name, OST_Entourage,
+                       {{RENDER_RPC_FILENAME, AString(file)}, {RENDER_RPC_PROPERTIES, AString("tall")}},
                        [&](Family* family) { family->setRenderModelType(RenderModelType::FileWithProperties); });
     };
     const FamilySymbol *known = addFigure("Known", "oak.old"), *unknown = addFigure("Unknown", "elm.old");

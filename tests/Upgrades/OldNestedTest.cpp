@@ -16,7 +16,9 @@ namespace {
 struct OldNested : FurnishedProject {
     void TearDown() override {}  // what they leave is spoiled
     template <class T>
-    static const T* get(const ADocument& in, const T* element) { return in.getElementAs<T>(element->getId()); }
+    static const T* get(const ADocument& in, const T* element) {
+        return in.getElementAs<T>(element->getId());
+    }
     static const ADocument* contentOf(const ADocument& in, const FamilySymbol* type) {
         return in.getContentTable()->findOpenDocument(get(in, type)->getSymbolFamily()->getFamilyDocument()->getGUID());
     }
@@ -27,17 +29,19 @@ TEST_F(OldNested, PartsStayWithTheirWhole) {
     const FamilyInstance* table = place(type, {3, 3, 0});
     auto* chair = doc.getElementAs<FamilyInstance>(table->getSubInstTable().begin()->first);
     const XYZ at = chair->getTrf().getOrigin();
-    expectUpgrades(doc, 1877, {
-        {"BringSubInstancesIntoSuperInstanceFamily", [&] { chair->setFamilyId(type->getSymbolFamilyId()); },
-         [&](const ADocument& opened) {
-             ASSERT_TRUE(get(opened, chair));
-             EXPECT_FALSE(get(opened, chair)->getFamilyId().isValid());
-             EXPECT_TRUE(vecAlmostEqual(get(opened, chair)->getTrf().getOrigin(), at));
-             EXPECT_EQ(get(opened, table)->getSubInstTable().size(), std::size(corners));
-         }},
-        {"ComputeFamSymStretchDescriptor", [&] { type->setMayBeStretchable(true); },
-         [&](const ADocument& opened) { EXPECT_FALSE(get(opened, type)->getMayBeStretchable()); }},
-    });
+    expectUpgrades(
+        doc, 1877,
+        {
+            {"BringSubInstancesIntoSuperInstanceFamily", [&] { chair->setFamilyId(type->getSymbolFamilyId()); },
+             [&](const ADocument& opened) {
+                 ASSERT_TRUE(get(opened, chair));
+                 EXPECT_FALSE(get(opened, chair)->getFamilyId().isValid());
+                 EXPECT_TRUE(vecAlmostEqual(get(opened, chair)->getTrf().getOrigin(), at));
+                 EXPECT_EQ(get(opened, table)->getSubInstTable().size(), std::size(corners));
+             }},
+            {"ComputeFamSymStretchDescriptor", [&] { type->setMayBeStretchable(true); },
+             [&](const ADocument& opened) { EXPECT_FALSE(get(opened, type)->getMayBeStretchable()); }},
+        });
 }
 
 TEST_F(OldNested, FamiliesKeepOnlyWhatTheyUse) {
@@ -68,22 +72,29 @@ TEST_F(OldNested, FamiliesKeepOnlyWhatTheyUse) {
         draw(addNested(OST_StructuralFraming)->createSymbol());
     });
     change([&] { orphan = draw(new UnitsElem(&doc, AUnits(UnitSystem::Metric))); });
-    const auto count = [](const ADocument* content, const ARuntimeClass* itsClass) { return content->getElementTable().getIds(itsClass).size(); };
-    expectUpgrades(doc, 735, {
-        {"CullOrphanUnitElems", [&] { orphan->setFamilyId(desk->getSymbolFamilyId()); },
-         [&](const ADocument& opened) { EXPECT_EQ(count(contentOf(opened, desk), UnitsElem::s_GetARunTimeClass()), 1u); }},
-        {"UpgradeInactivateUnusedSymbols", [] {},
-         [&](const ADocument& opened) {
-             const ADocument* content = contentOf(opened, desk);
-             for (ElementId id : content->getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
-                 const auto* type = content->getElementAs<FamilySymbol>(id);
-                 AString name;
-                 EXPECT_EQ(type->isActive(), type->getName(&name) == "Used") << name;
-             }
-         }},
-        {"WipeOut3dFamsInside2dOnes", [] {},
-         [&](const ADocument& opened) { EXPECT_EQ(count(contentOf(opened, truss), Family::s_GetARunTimeClass()), 1u); }},
-    });
+    const auto count = [](const ADocument* content, const ARuntimeClass* itsClass) {
+        return content->getElementTable().getIds(itsClass).size();
+    };
+    expectUpgrades(doc, 735,
+                   {
+                       {"CullOrphanUnitElems", [&] { orphan->setFamilyId(desk->getSymbolFamilyId()); },
+                        [&](const ADocument& opened) {
+                            EXPECT_EQ(count(contentOf(opened, desk), UnitsElem::s_GetARunTimeClass()), 1u);
+                        }},
+                       {"UpgradeInactivateUnusedSymbols", [] {},
+                        [&](const ADocument& opened) {
+                            const ADocument* content = contentOf(opened, desk);
+                            for (ElementId id : content->getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
+                                const auto* type = content->getElementAs<FamilySymbol>(id);
+                                AString name;
+                                EXPECT_EQ(type->isActive(), type->getName(&name) == "Used") << name;
+                            }
+                        }},
+                       {"WipeOut3dFamsInside2dOnes", [] {},
+                        [&](const ADocument& opened) {
+                            EXPECT_EQ(count(contentOf(opened, truss), Family::s_GetARunTimeClass()), 1u);
+                        }},
+                   });
     while (claimReport("Failed to extract all DBViews"))  // nothing is drawn in the truss
         continue;
 }
@@ -95,19 +106,24 @@ TEST_F(OldHatch, NeedsItsWall) {
     const VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
     FamilyInstance* hatch = drawInPlace(OST_GenericModel, "Hatch", [&] {
-        auto* plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(GeomRef(wall->getId(), wall->getSideFaceId(0, false))), ElementId()));
-        Opening::create(&doc, wall->getId(), addSketch(plane, {{2, 0.25, 1}, {3, 0.25, 1}, {3, 0.25, 2}, {2, 0.25, 2}}));
-        ExtrusionElem::create(&doc, addSketch(plane, {{2, 0.25, 4}, {5, 0.25, 4}, {5, 0.25, 4.5}, {2, 0.25, 4.5}}), 0, 1);
+        auto* plane = draw(new SketchPlane(
+            &doc, newGeomOnPlaneRef(GeomRef(wall->getId(), wall->getSideFaceId(0, false))), ElementId()));
+        Opening::create(&doc, wall->getId(),
+                        addSketch(plane, {{2, 0.25, 1}, {3, 0.25, 1}, {3, 0.25, 2}, {2, 0.25, 2}}));
+        ExtrusionElem::create(&doc, addSketch(plane, {{2, 0.25, 4}, {5, 0.25, 4}, {5, 0.25, 4.5}, {2, 0.25, 4.5}}), 0,
+                              1);
     });
     FamilySymbol* type = hatch->getComputedSymbol();
-    expectUpgrades(doc, 378, {
-        {"UpgradeSetOfInPlaceTotalParentIds", [&] { type->initSetOfInPlaceTotalParentIds({type->getSymbolFamily()->getDummyRefId(0)}); },
-         [&](const ADocument& opened) {
-             kvo::Set<ElementId> needed;
-             opened.getElementAs<FamilySymbol>(type->getId())->addSetOfInPlaceTotalParentIds(&needed);
-             EXPECT_EQ(needed, kvo::Set<ElementId>{wall->getId()});
-         }},
-    });
+    expectUpgrades(doc, 378,
+                   {
+                       {"UpgradeSetOfInPlaceTotalParentIds",
+                        [&] { type->initSetOfInPlaceTotalParentIds({type->getSymbolFamily()->getDummyRefId(0)}); },
+                        [&](const ADocument& opened) {
+                            kvo::Set<ElementId> needed;
+                            opened.getElementAs<FamilySymbol>(type->getId())->addSetOfInPlaceTotalParentIds(&needed);
+                            EXPECT_EQ(needed, kvo::Set<ElementId>{wall->getId()});
+                        }},
+                   });
     while (claimReport("Circ dep danger"))  // the type takes part in cutting the wall
         continue;
 }
@@ -146,19 +162,20 @@ TEST_F(OldShop, NothingStandsInItself) {
     FamilyInstance* placed = place("Cabinet:A");
     const ElementId param = placed->getMasterFamilySymbol()->getParams().lookup_(&project, "Part");
     const ElementId ofFamily = placed->getParameterValue(param)->asElementId();
-    expectUpgrades(project, OldDocument::LastNumber, {
-        {"ResetInstParamToDefaultIfCircularRefs",
-         [&] {
-             const ElementIdParameterValue wrong(findType("Cabinet:B")->getId());
-             EXPECT_EQ(placed->setParameterValue(param, &wrong), Err_Success);
-         },
-         [&](const ADocument& opened) {
-             const auto* same = opened.getElementAs<FamilyInstance>(placed->getId());
-             ASSERT_TRUE(same);
-             EXPECT_EQ(same->getParameterValue(param)->asElementId(), ofFamily);
-             EXPECT_EQ(same->getSubInstTable().size(), 1u);
-         }},
-    });
+    expectUpgrades(project, OldDocument::LastNumber,
+                   {
+                       {"ResetInstParamToDefaultIfCircularRefs",
+                        [&] {
+                            const ElementIdParameterValue wrong(findType("Cabinet:B")->getId());
+                            EXPECT_EQ(placed->setParameterValue(param, &wrong), Err_Success);
+                        },
+                        [&](const ADocument& opened) {
+                            const auto* same = opened.getElementAs<FamilyInstance>(placed->getId());
+                            ASSERT_TRUE(same);
+                            EXPECT_EQ(same->getParameterValue(param)->asElementId(), ofFamily);
+                            EXPECT_EQ(same->getSubInstTable().size(), 1u);
+                        }},
+                   });
 }
 
 }  // namespace

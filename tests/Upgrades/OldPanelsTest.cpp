@@ -11,7 +11,8 @@ struct OldPanelsTest : PanelProject {
     FamilySymbol* type = loadPanel("Panel", kSquare);
     FamilyInstance* panel = place(type);
 
-    static void replaceValue(std::string& text, const std::string& name, const std::string& oldName, const std::string& value) {
+    static void replaceValue(std::string& text, const std::string& name, const std::string& oldName,
+                             const std::string& value) {
         const size_t begin = text.find('"' + name + "\":");
         ASSERT_NE(begin, text.npos) << name;
         const size_t end = FileDamage::findEnd(text, begin + name.size() + 3);
@@ -41,7 +42,9 @@ struct OldPanelsTest : PanelProject {
         return text.replace(begin, FileDamage::findEnd(text, begin) - begin,
                             "{\"@class\":\"FlexGeomRefMembership\",\"@v\":3,\"@base\":" + group + '}');
     }
-    static size_t countPoints(const ADocument& in) { return in.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size(); }
+    static size_t countPoints(const ADocument& in) {
+        return in.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size();
+    }
 };
 
 TEST_F(OldPanelsTest, BendWithTheirCorners) {
@@ -87,7 +90,8 @@ TEST_F(OldPanelsTest, StayWhereTheyAreWhenACornerIsMissing) {
 TEST_F(OldPanelsTest, TypesKeepTheirShape) {
     FamilySymbol* spare = nullptr;
     Owner<FamilyRef> ref(panel->getComputedSymbol()->getFamilyRef(0)->copy());
-    EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(panel->getId())}); }), Err_Success);  // it would take any type that is free
+    EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(panel->getId())}); }),
+              Err_Success);  // it would take any type that is free
     {
         const ADocument::LoadingScope unnoticed(&doc);
         spare = new FamilySymbol(type->getSymbolFamily(), type->getId(), false, false);
@@ -96,7 +100,8 @@ TEST_F(OldPanelsTest, TypesKeepTheirShape) {
     }
     std::string places;
     for (const XYZ& corner : kSquare)
-        places += AString::format("%s[1,0,0,0,1,0,0,0,1,%g,%g,0]", places.empty() ? "" : ",", 2 * corner.x, corner.y).str();
+        places +=
+            AString::format("%s[1,0,0,0,1,0,0,0,1,%g,%g,0]", places.empty() ? "" : ",", 2 * corner.x, corner.y).str();
     OldDocument old(doc, OldDocument::LastNumber);
     FileDamage::rewrite(old.file.path, spare->getId(), [&](std::string text) {
         replaceValue(text, "m_locationMap", "m_locations", '[' + places + ']');

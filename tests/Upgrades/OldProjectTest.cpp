@@ -37,7 +37,8 @@ struct OldShelves : LoadedBoard {
     // Small is 900 wide then, and 600 again after undo.
     void expectSmallFollows(ADocument* opened) {
         const auto expectSizes = [&](const XYZ& expected) {
-            EXPECT_TRUE(vecAlmostEqual(getSize(opened, small), expected, 1e-6)) << getSize(opened, small).x << " x " << getSize(opened, small).y << " x " << getSize(opened, small).z;
+            EXPECT_TRUE(vecAlmostEqual(getSize(opened, small), expected, 1e-6))
+                << getSize(opened, small).x << " x " << getSize(opened, small).y << " x " << getSize(opened, small).z;
             EXPECT_TRUE(vecAlmostEqual(getSize(opened, large), {1200, 400, 20}, 1e-6));
         };
         expectSizes({600, 200, 20});
@@ -83,7 +84,8 @@ TEST_F(OldShelves, KeepFormulasThatWereStoredAsWords) {
     ADocument* opened = old.open();
     EXPECT_TRUE(old.tells("Shelves * 2"));
     EXPECT_EQ(std::count_if(old.opened.changes.begin(), old.opened.changes.end(),
-                            [](const AString& line) { return line.contains("can't be read any more"); }), 1);
+                            [](const AString& line) { return line.contains("can't be read any more"); }),
+              1);
     while (claimReport("Error parsing formula in upgrade: Shelves * 2")) {  // of the family and of each type
     }
     const FamilyParams& params = opened->getElementAs<FamilySymbol>(small->getId())->getParams();
@@ -95,7 +97,8 @@ TEST_F(OldShelves, KeepFormulasThatWereStoredAsWords) {
     expectSmallFollows(opened);
 }
 
-// ---- Components ------------------------------------------------------------------------------------------------------
+// ---- Components
+// ------------------------------------------------------------------------------------------------------
 
 struct OldColumn : ColumnProject {
     OldColumn() : ColumnProject(ColumnFamily(), 3, 7) {}
@@ -128,7 +131,9 @@ struct OldRooms : FurnishedProject {
 };
 
 TEST_F(OldRooms, ASocketStaysThoughItsFamilyStandsOnPlanesNow) {
-    FamilySymbol* type = addFamily("Socket", OST_ElectricalFixtures, [&](Family*) { addBlock({0, 0, 0}, {0.1, 0.1, 0.1}); });
+    FamilySymbol* type = addFamily("Socket", OST_ElectricalFixtures, [&](Family*) {
+        addBlock({0, 0, 0}, {0.1, 0.1, 0.1});
+    });
     FamilyInstance* socket = nullptr;
     change([&] {
         const Level* level = addLevel(3);
@@ -177,7 +182,8 @@ TEST_F(OldRooms, ADeskFollowsItsFloorAndTitleBlocksStayOnSheetsOnly) {
     EXPECT_NEAR(heightOf(opened, desk), 0.25, 1e-9);
 }
 
-// ---- What goes wrong -------------------------------------------------------------------------------------------------
+// ---- What goes wrong
+// -------------------------------------------------------------------------------------------------
 
 std::string readFile(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
@@ -206,7 +212,9 @@ TEST_F(OldRooms, ADeskStaysWhereAnUpgradeCannotMoveItAndTheOldFileStaysToo) {
     const ADocument* opened = old.open();
     const double expected[] = {3, 1, 3};
     for (int i = 0; i < 3; ++i)
-        EXPECT_NEAR(opened->getElementAs<FamilyInstance>(desks[i]->getId())->getTrf().mapPoint({0, 0, 0}).y, expected[i], 1e-9) << i;
+        EXPECT_NEAR(opened->getElementAs<FamilyInstance>(desks[i]->getId())->getTrf().mapPoint({0, 0, 0}).y,
+                    expected[i], 1e-9)
+            << i;
     ASSERT_EQ(old.opened.leftOut.size(), 1u);
     EXPECT_TRUE(old.leavesOut(("element " + std::to_string(bad.getInt())).c_str())) << old.opened.leftOut[0];
     EXPECT_TRUE(old.tells("Furniture: 3 changed"));
@@ -229,7 +237,8 @@ TEST_F(OldShelves, ThatCannotBeMadeAreNamedAndStayInTheOldFile) {
     expectSavedElsewhereOnly(old, before);
 }
 
-// ---- Files of today --------------------------------------------------------------------------------------------------
+// ---- Files of today
+// --------------------------------------------------------------------------------------------------
 
 // Some were written before an upgrade of older documents was declared, and do not list it.
 TEST_F(OldRooms, AFileOfTodayOpensAsItIs) {
@@ -252,7 +261,10 @@ TEST_F(OldRooms, AFileOfTodayOpensAsItIs) {
     ASSERT_TRUE(opened.document);
     EXPECT_FALSE(opened.document->isModified());
     EXPECT_TRUE(opened.changes.empty() && opened.leftOut.empty());
-    EXPECT_EQ(opened.document->getElementAs<FamilySymbol>(type->getId())->getTagNotes()[0]->getParamFormattingArr()[0].m_paramId,
+    EXPECT_EQ(opened.document->getElementAs<FamilySymbol>(type->getId())
+                  ->getTagNotes()[0]
+                  ->getParamFormattingArr()[0]
+                  .m_paramId,
               thickness);
 }
 

@@ -31,11 +31,16 @@ struct OldTypes : FamilyProject {
     }
     FamilySymbol* addHidden(const FamilySymbol* master) {
         FamilySymbol* type = nullptr;
-        change([&] { type = draw(new FamilySymbol(const_cast<Family*>(master->getSymbolFamily()), master->getId(), false, false)); });
+        change([&] {
+            type =
+                draw(new FamilySymbol(const_cast<Family*>(master->getSymbolFamily()), master->getId(), false, false));
+        });
         return type;
     }
     template <class T>
-    static const T* get(const ADocument& in, const T* element) { return in.getElementAs<T>(element->getId()); }
+    static const T* get(const ADocument& in, const T* element) {
+        return in.getElementAs<T>(element->getId());
+    }
     static ParamStorage valueOf(const ADocument& in, const Element* element, ElementId paramId) {
         const Owner<ParameterValue> value = get(in, element)->getParameterValue(paramId);
         return value ? value->asStorage() : ParamStorage();
@@ -53,42 +58,44 @@ TEST_F(OldTypes, GetTodaysValues) {
         draw(new TagNote(&doc))->setParamFormattingArr({gone, number});
     });
     const ElementId ofFamily = addText("Finish"), ofType = addText("Finish"), operation = addText("Operation");
-    expectUpgrades(doc, 63, {
-        {"FixParamsInFamilySymbols",
-         [&] {
-             desk->getSymbolFamily()->getDefaultParamsForWrite()->addParam(&doc, ofFamily, ParamStorage(AString("none")));
-             desk->getParamsForWrite()->addParam(&doc, ofType, ParamStorage(AString("oak")));
-         },
-         [&](const ADocument& opened) {
-             const FamilyParams& params = get(opened, desk)->getParams();
-             ParamStorage value;
-             EXPECT_FALSE(params.lookup(ofType));
-             EXPECT_EQ(params.getParam_(ofFamily, &value), Err_Success);
-             EXPECT_EQ(value, ParamStorage(AString("oak")));
-         }},
-        {"UpgradeRemoveOldIFCParams", [&] { door->addParamAString(operation, "Swing"); },
-         [&](const ADocument& opened) {
-             EXPECT_EQ(valueOf(opened, door, DOOR_OPERATION_TYPE), ParamStorage(AString("Swing")));
-             EXPECT_FALSE(get(opened, door)->getAStringParams().getParam(operation));
-         }},
-        {"setExteriorDoorFunctionValue", [] {},
-         [&](const ADocument& opened) { EXPECT_EQ(valueOf(opened, door, FUNCTION_PARAM), ParamStorage(1)); }},
-        {"upgradeTextAttrAndTagsToHaveLeaderStyleParam",
-         [&] {
-             tag->addParamInt(ARROW_TYPE, 2);
-             tag->addParamDouble(ARROW_SIZE, 0.01);
-         },
-         [&](const ADocument& opened) {
-             const auto* style = opened.getElementAs<LeaderStyle>(valueOf(opened, tag, LEADER_ARROWHEAD).getElemId());
-             ASSERT_TRUE(style);
-             EXPECT_TRUE(style->looksLike(8, false, 0.01, 1.570796326794895));
-             EXPECT_FALSE(get(opened, tag)->getIntParams().getParam(ARROW_TYPE));
-         }},
-        {"upgradeSpaceActualLoadsRemoveTagLabel", [] {},
-         [&](const ADocument& opened) {
-             ASSERT_EQ(get(opened, label)->getTagNotes().size(), 1);
-         }},
-    });
+    expectUpgrades(
+        doc, 63,
+        {
+            {"FixParamsInFamilySymbols",
+             [&] {
+                 desk->getSymbolFamily()->getDefaultParamsForWrite()->addParam(&doc, ofFamily,
+                                                                               ParamStorage(AString("none")));
+                 desk->getParamsForWrite()->addParam(&doc, ofType, ParamStorage(AString("oak")));
+             },
+             [&](const ADocument& opened) {
+                 const FamilyParams& params = get(opened, desk)->getParams();
+                 ParamStorage value;
+                 EXPECT_FALSE(params.lookup(ofType));
+                 EXPECT_EQ(params.getParam_(ofFamily, &value), Err_Success);
+                 EXPECT_EQ(value, ParamStorage(AString("oak")));
+             }},
+            {"UpgradeRemoveOldIFCParams", [&] { door->addParamAString(operation, "Swing"); },
+             [&](const ADocument& opened) {
+                 EXPECT_EQ(valueOf(opened, door, DOOR_OPERATION_TYPE), ParamStorage(AString("Swing")));
+                 EXPECT_FALSE(get(opened, door)->getAStringParams().getParam(operation));
+             }},
+            {"setExteriorDoorFunctionValue", [] {},
+             [&](const ADocument& opened) { EXPECT_EQ(valueOf(opened, door, FUNCTION_PARAM), ParamStorage(1)); }},
+            {"upgradeTextAttrAndTagsToHaveLeaderStyleParam",
+             [&] {
+                 tag->addParamInt(ARROW_TYPE, 2);
+                 tag->addParamDouble(ARROW_SIZE, 0.01);
+             },
+             [&](const ADocument& opened) {
+                 const auto* style =
+                     opened.getElementAs<LeaderStyle>(valueOf(opened, tag, LEADER_ARROWHEAD).getElemId());
+                 ASSERT_TRUE(style);
+                 EXPECT_TRUE(style->looksLike(8, false, 0.01, 1.570796326794895));
+                 EXPECT_FALSE(get(opened, tag)->getIntParams().getParam(ARROW_TYPE));
+             }},
+            {"upgradeSpaceActualLoadsRemoveTagLabel", [] {},
+             [&](const ADocument& opened) { ASSERT_EQ(get(opened, label)->getTagNotes().size(), 1); }},
+        });
 }
 
 TEST_F(OldTypes, AreDeletedWhereNothingNeedsThem) {
@@ -98,39 +105,43 @@ TEST_F(OldTypes, AreDeletedWhereNothingNeedsThem) {
     FamilySymbol *used = addHidden(desk), *unused = addHidden(desk), *deviant = addHidden(lost);
     FamilyInstance* ofDeviant = place(desk, {5, 0, 0});
     const ElementId lostFamily = lost->getSymbolFamilyId();
-    expectUpgrades(doc, 425, {
-        {"DeleteChildlessSlaveFamSyms", [&] { placed->getInstanceInfoForWrite().setSymbolId(used->getId()); },
-         [&](const ADocument& opened) {
-             EXPECT_TRUE(get(opened, used));
-             EXPECT_FALSE(get(opened, unused));
-         }},
-        {"DeleteDeviantSlaveFamSyms",
-         [&] {
-             ofDeviant->getInstanceInfoForWrite().setSymbolId(deviant->getId());
-             deviant->setFamily(desk->getSymbolFamilyId());
-         },
-         [&](const ADocument& opened) { EXPECT_FALSE(get(opened, deviant)); }},
-        {"CheckFamSymFamilyUpgrader", [&] { doc.removeElement_(lostFamily); },
-         [&](const ADocument& opened) { EXPECT_FALSE(get(opened, lost)); }},
-    });
+    expectUpgrades(
+        doc, 425,
+        {
+            {"DeleteChildlessSlaveFamSyms", [&] { placed->getInstanceInfoForWrite().setSymbolId(used->getId()); },
+             [&](const ADocument& opened) {
+                 EXPECT_TRUE(get(opened, used));
+                 EXPECT_FALSE(get(opened, unused));
+             }},
+            {"DeleteDeviantSlaveFamSyms",
+             [&] {
+                 ofDeviant->getInstanceInfoForWrite().setSymbolId(deviant->getId());
+                 deviant->setFamily(desk->getSymbolFamilyId());
+             },
+             [&](const ADocument& opened) { EXPECT_FALSE(get(opened, deviant)); }},
+            {"CheckFamSymFamilyUpgrader", [&] { doc.removeElement_(lostFamily); },
+             [&](const ADocument& opened) { EXPECT_FALSE(get(opened, lost)); }},
+        });
     ReportSinks::clear();  // each upgrade says that a type has no family
 }
 
 // By the letter the last one keeps the name.
 TEST_F(OldTypes, OfFamiliesWithOneNameAreToldApart) {
-    const FamilySymbol* kinds[] = {addKind("Desk", OST_Furniture), addKind("Chair", OST_Furniture), addKind("Stool", OST_Furniture)};
-    expectUpgrades(doc, OldDocument::LastNumber, {
-        {"MakeFamilyNamesUniqueUpgrader",
-         [&] {
-             for (const FamilySymbol* kind : kinds)
-                 const_cast<Family*>(kind->getSymbolFamily())->setName("Desk");
-         },
-         [&](const ADocument& opened) {
-             const char* expected[] = {"Desk 1", "Desk 2", "Desk"};
-             for (int i = 0; i < 3; ++i)
-                 EXPECT_EQ(get(opened, kinds[i])->getSymbolFamily()->getName(), expected[i]);
-         }},
-    });
+    const FamilySymbol* kinds[] = {addKind("Desk", OST_Furniture), addKind("Chair", OST_Furniture),
+                                   addKind("Stool", OST_Furniture)};
+    expectUpgrades(doc, OldDocument::LastNumber,
+                   {
+                       {"MakeFamilyNamesUniqueUpgrader",
+                        [&] {
+                            for (const FamilySymbol* kind : kinds)
+                                const_cast<Family*>(kind->getSymbolFamily())->setName("Desk");
+                        },
+                        [&](const ADocument& opened) {
+                            const char* expected[] = {"Desk 1", "Desk 2", "Desk"};
+                            for (int i = 0; i < 3; ++i)
+                                EXPECT_EQ(get(opened, kinds[i])->getSymbolFamily()->getName(), expected[i]);
+                        }},
+                   });
 }
 
 TEST_F(OldTypes, OfDimensionsKeepAnArrowhead) {
@@ -140,29 +151,32 @@ TEST_F(OldTypes, OfDimensionsKeepAnArrowhead) {
         arrow->setTickType(TickType::None);
         draw(new DimensionStyle(&doc))->addParamElementId(LEADER_ARROWHEAD, arrow->getId());
     });
-    expectUpgrades(doc, 237, {
-        {"upgradeLeaderStylesRemoveTickTypeNone", [] {},
-         [&](const ADocument& opened) {
-             ASSERT_TRUE(get(opened, arrow));
-             EXPECT_EQ(get(opened, arrow)->getTickType(), TickType::Replacement);
-         }},
-    });
+    expectUpgrades(doc, 237,
+                   {
+                       {"upgradeLeaderStylesRemoveTickTypeNone", [] {},
+                        [&](const ADocument& opened) {
+                            ASSERT_TRUE(get(opened, arrow));
+                            EXPECT_EQ(get(opened, arrow)->getTickType(), TickType::Replacement);
+                        }},
+                   });
 }
 
 TEST_F(OldTypes, GiveLabelsToViewports) {
     const FamilySymbol* title = addKind("View title", OST_ViewportLabel);
     Viewport* viewport = nullptr;
     change([&] { viewport = draw(new Viewport(&doc, ElementId(), ElementId())); });
-    expectUpgrades(doc, 63, {
-        {"upgradeViewportAttrAndTags", [] {},
-         [&](const ADocument& opened) {
-             const auto* type = opened.getElementAs<ViewportAttributes>(get(opened, viewport)->getTypeId());
-             ASSERT_TRUE(type);
-             EXPECT_EQ(type->getLabelTypeId(), title->getId());
-             AString name;
-             EXPECT_EQ(type->getName(&name), "Viewport 1");
-         }},
-    });
+    expectUpgrades(doc, 63,
+                   {
+                       {"upgradeViewportAttrAndTags", [] {},
+                        [&](const ADocument& opened) {
+                            const auto* type =
+                                opened.getElementAs<ViewportAttributes>(get(opened, viewport)->getTypeId());
+                            ASSERT_TRUE(type);
+                            EXPECT_EQ(type->getLabelTypeId(), title->getId());
+                            AString name;
+                            EXPECT_EQ(type->getName(&name), "Viewport 1");
+                        }},
+                   });
 }
 
 // Damage. They are looked through for filled regions, once.

@@ -1,5 +1,5 @@
-// A table of upgrades: what each finds in an older document, and what holds afterwards. All old states are made in one document,
-// each on elements of its own, and it is opened once.
+// A table of upgrades: what each finds in an older document, and what holds afterwards. All old states are made in one
+// document, each on elements of its own, and it is opened once.
 #pragma once
 
 #include "tests/Graphics/FamilyProject.h"

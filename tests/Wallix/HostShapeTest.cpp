@@ -143,7 +143,8 @@ TEST_F(HostShapeTest, HostsTurnAndGoUpWithTheirLevel) {
     change([&] {
         level = addLevel(0);
         wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {20, 0, 0}), type, level->getId(), 10);
-        floor = Floor::create(&doc, type, addSketch(addSketchPlane(level), {{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}}));
+        floor =
+            Floor::create(&doc, type, addSketch(addSketchPlane(level), {{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}}));
     });
     const kvo::Set<ElementId> hosts{wall->getId(), floor->getId()}, all{wall->getId(), floor->getId(), level->getId()};
     change([&] { EXPECT_EQ(rotateElements(&doc, hosts, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2), Err_Success); });

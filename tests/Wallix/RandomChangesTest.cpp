@@ -123,16 +123,38 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
         auto* element = anyOf<Element>();
         auto* door = anyOf<Insert>();
         switch (wall ? any(23) : 0) {
-            case 0: case 1: drawWall(); break;
-            case 2: drawWall(), autoJoin(&doc, true, {}); break;
-            case 3: Floor::create(&doc, type, drawOutline()); break;
-            case 4: ExtrusionElem::create(&doc, drawOutline(), 0, 1 + any(3)); break;
-            case 5: case 6: move(wall, {any(5) - 2.0, any(5) - 2.0, 0}); break;
-            case 7: move(element, {any(5) - 2.0, any(5) - 2.0, 0}); break;
-            case 8: CutPairGStep::addCutPairStep(host, wall->getId()); break;
-            case 9: doc.deleteElementAndChildren(element->getId()); break;
-            case 10: copyElementsInPlace(&doc, nullptr, {element->getId()}, nullptr); break;
-            case 11: BaseArray::create(&doc, {wall->getId()}, Trf::translation({0, 5, 0}), 2 + any(3)); break;
+            case 0:
+            case 1:
+                drawWall();
+                break;
+            case 2:
+                drawWall(), autoJoin(&doc, true, {});
+                break;
+            case 3:
+                Floor::create(&doc, type, drawOutline());
+                break;
+            case 4:
+                ExtrusionElem::create(&doc, drawOutline(), 0, 1 + any(3));
+                break;
+            case 5:
+            case 6:
+                move(wall, {any(5) - 2.0, any(5) - 2.0, 0});
+                break;
+            case 7:
+                move(element, {any(5) - 2.0, any(5) - 2.0, 0});
+                break;
+            case 8:
+                CutPairGStep::addCutPairStep(host, wall->getId());
+                break;
+            case 9:
+                doc.deleteElementAndChildren(element->getId());
+                break;
+            case 10:
+                copyElementsInPlace(&doc, nullptr, {element->getId()}, nullptr);
+                break;
+            case 11:
+                BaseArray::create(&doc, {wall->getId()}, Trf::translation({0, 5, 0}), 2 + any(3));
+                break;
             case 12:
                 if (auto* group = ElementGroup::create(&doc, {wall->getId()}, "Group"))
                     group->place(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {40, 0, 0}));
@@ -175,10 +197,10 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
         ElementCutting cutting(&doc, {element->getId()});
         KrnCuttingEnvironment environment(&doc, nullptr, &cutting);
         const Trf shift = Trf::translation({0, 3.0 * any(5), 0});
-        EXPECT_EQ(environment.doInitialPasteWithTrf(&doc, nullptr, nullptr, ClipboardType::Elements, false, nullptr,
-                                                    PreservationFlags(), shift, Trf(), ElementId(), {}, nullptr,
-                                                    nullptr),
-                  Err_Success);
+        EXPECT_EQ(
+            environment.doInitialPasteWithTrf(&doc, nullptr, nullptr, ClipboardType::Elements, false, nullptr,
+                                              PreservationFlags(), shift, Trf(), ElementId(), {}, nullptr, nullptr),
+            Err_Success);
         doc.deleteElementsAndChildren(cutting.pastedTotalParentSet());
     }
 
@@ -199,7 +221,8 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
         return measures;
     }
     static void expectRegenerated(ADocument* document, const Measures& expected) {
-        changeIn(document, [&] { markAllAtomsTouched(document); }, true);
+        changeIn(
+            document, [&] { markAllAtomsTouched(document); }, true);
         const Measures anew = measure(*document);
         for (const auto& [id, measures] : expected) {
             EXPECT_NEAR(anew.at(id).first, measures.first, 1e-6) << id.getInt();
@@ -213,7 +236,8 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
                 ids.insert(id);
         initStyleSettings(target, UnitSystem::Metric);
         kvo::Map<ElementId, ElementId> map;
-        changeIn(target, [&] { XDocCopyFamElems::go(&doc, ids, ElementId(), &map, target, false, nullptr); }, true);
+        changeIn(
+            target, [&] { XDocCopyFamElems::go(&doc, ids, ElementId(), &map, target, false, nullptr); }, true);
     }
 };
 

@@ -19,9 +19,9 @@ TEST_F(World, APointLiesInTheRoomAroundIt) {
     ElementId corner, beside;
     Beam* door = nullptr;
     change([&] {
-        corner =
-            RoomElem::create(&doc, makePolygon({{0, 0, 0}, {10, 0, 0}, {10, 4, 0}, {4, 4, 0}, {4, 10, 0}, {0, 10, 0}}), 8)
-                ->getId();
+        corner = RoomElem::create(
+                     &doc, makePolygon({{0, 0, 0}, {10, 0, 0}, {10, 4, 0}, {4, 4, 0}, {4, 10, 0}, {0, 10, 0}}), 8)
+                     ->getId();
         beside = RoomElem::create(&doc, makePolygon({{4, 4, 0}, {10, 4, 0}, {10, 10, 0}, {4, 10, 0}}), 8)->getId();
         EXPECT_FALSE(RoomElem::create(&doc, makePolygon({{0, 0, 0}, {1, 0, 0}}), 8));
         EXPECT_FALSE(RoomElem::create(&doc, makePolygon({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}), 0));
@@ -54,7 +54,8 @@ TEST_F(World, ARoomIsMovedAndGoesUpWithItsLevel) {
     });
     const auto expectAround = [&](const XYZ& inside) {
         const Owner<ADocument> read = reopen();
-        for (const auto* in : std::initializer_list<const RoomElem*>{room, read->getElementAs<RoomElem>(room->getId())}) {
+        for (const auto* in :
+             std::initializer_list<const RoomElem*>{room, read->getElementAs<RoomElem>(room->getId())}) {
             EXPECT_TRUE(in->contains(inside));
             EXPECT_FALSE(in->contains(inside - XYZ(0, 0, 0.2)));
         }
@@ -68,7 +69,9 @@ TEST_F(World, ARoomIsMovedAndGoesUpWithItsLevel) {
     change([&] { EXPECT_NE(rotateElements(&doc, {room->getId()}, GLine({0, 0, 0}, {1, 0, 0}), 1), Err_Success); });
     change([&] { storey->setElevation_(13); });
     expectAround({18.1, 3.9, 15.1});
-    change([&] { EXPECT_EQ(transformElements(&doc, {room->getId(), storey->getId()}, Trf::translation({0, 0, 1})), Err_Success); });
+    change([&] {
+        EXPECT_EQ(transformElements(&doc, {room->getId(), storey->getId()}, Trf::translation({0, 0, 1})), Err_Success);
+    });
     expectAround({18.1, 3.9, 16.1});
     ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
     expectAround({18.1, 3.9, 12.1});

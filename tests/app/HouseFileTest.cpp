@@ -47,7 +47,8 @@ struct HouseFileTest : testing::Test {
     // As if the module that brings the sections of beams were another one.
     void renameSections(const char* from, const char* to) const {
         SqlDatabase(file.path, SqlDatabase::OpenExisting)
-            .exec(("UPDATE elements SET fields = replace(unpack(fields), '" + std::string(from) + "', '" + to + "')").c_str());
+            .exec(("UPDATE elements SET fields = replace(unpack(fields), '" + std::string(from) + "', '" + to + "')")
+                      .c_str());
     }
 };
 
@@ -74,7 +75,9 @@ TEST_F(HouseFileTest, BeamsGetASectionFromOutside) {
     ASSERT_TRUE(doc);
     const RectangleSection section(0.5, 1);
     World::changeIn(doc.get(), [&] { findType(*doc, "Beam")->setStructuralSection(&section); });
-    const auto areaOf = [](const ADocument& in) { return findType(in, "Beam")->getStructuralSection()->getSectionArea(); };
+    const auto areaOf = [](const ADocument& in) {
+        return findType(in, "Beam")->getStructuralSection()->getSectionArea();
+    };
     EXPECT_DOUBLE_EQ(areaOf(*doc), 0.5);
     ASSERT_TRUE(doc->getTransactions().undo());
     EXPECT_NEAR(areaOf(*doc), 120 * 240 * mm * mm, 1e-9);
@@ -97,7 +100,8 @@ TEST_F(HouseFileTest, AdviceNamesTheTypeOfADeletedDoor) {
     const auto advise = [&] { return PerformanceAdviser::getPerformanceAdviser()->executeRules(doc.get()); };
     EXPECT_TRUE(advise().empty());
     const FamilySymbol* wide = findType(*doc, "1200 x 2100");
-    const auto doors = FilteredElementCollector(doc.get()).wherePasses(FamilyInstanceFilter(doc.get(), wide->getId())).getIds();
+    const auto doors =
+        FilteredElementCollector(doc.get()).wherePasses(FamilyInstanceFilter(doc.get(), wide->getId())).getIds();
     ASSERT_EQ(doors.size(), 1u);
     World::changeIn(doc.get(), [&] { doc->deleteElementAndChildren(doors[0]); });
     ASSERT_EQ(advise().size(), 1u);

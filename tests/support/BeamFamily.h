@@ -1,5 +1,5 @@
-// A family file with a timber beam, an I-joist, or a beam of any section. The planes at its ends let every member have its own length and
-// set-backs; its origin lies neither in the middle nor at a face.
+// A family file with a timber beam, an I-joist, or a beam of any section. The planes at its ends let every member have
+// its own length and set-backs; its origin lies neither in the middle nor at a face.
 #pragma once
 
 #include "Authoring/NewFamily.h"
@@ -16,11 +16,11 @@ struct BeamFamily {
     double width = 0.5, height = 1.0;
     double originAboveBottom = 0.4;
     StructuralMaterialType::Enum material = StructuralMaterialType::Wood;
-    double web = 0.0;  // the thickness between its flanges; 0: no I-joist
+    double web = 0.0;               // the thickness between its flanges; 0: no I-joist
     std::vector<XYZ> section = {};  // its corners in y and z; then the sizes do not count
-    bool isRound = false;             // as thick as it is wide, about its line
+    bool isRound = false;           // as thick as it is wide, about its line
     std::function<void(Family*)> drawMore = {};
-    std::string name = {};            // else by its shape and whole width: families go by their names
+    std::string name = {};  // else by its shape and whole width: families go by their names
 
     // Loads it into a project and answers its type.
     FamilySymbol* load(ADocument* project) const {

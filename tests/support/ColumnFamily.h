@@ -30,8 +30,8 @@ struct ColumnFamily {
         return loadFamily(project, path);
     }
     // To be called within a change.
-    static FamilyInstance* place(Drawing* building, const FamilySymbol* type, XYZ at, const Level* from, const Level* to,
-                                 double offset = 0.0) {
+    static FamilyInstance* place(Drawing* building, const FamilySymbol* type, XYZ at, const Level* from,
+                                 const Level* to, double offset = 0.0) {
         auto* column = FamilyInstance::create(building->paper, at.data(), type->getId());
         column->setRefIds({from->getId(), to->getId()});
         column->setFamilyRef(1, new FamilyLevelRef(to->getId(), offset, ElementId()));
@@ -56,8 +56,8 @@ private:
     void drawRoundShaft(Drawing& author, const Level* lower, const Level* upper) const {
         VarSketch* outline = author.draw(new VarSketch(author.paper, author.addSketchPlane(lower)->getId()));
         for (const double from : {0.0, std::numbers::pi})
-            outline->addCurve(Owner<GCurve>(
-                new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, width / 2, from, from + std::numbers::pi)));
+            outline->addCurve(
+                Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, width / 2, from, from + std::numbers::pi)));
         ExtrusionElem* shaft = ExtrusionElem::create(author.paper, outline, 0, upper->getElevation());
         const GeomRef end(shaft->getId(), shaft->getEndFaceId(1));
         LinearConstraint::create(author.paper, {Drawing::refTo(upper), end}, {0, 0, 1}, {0, 1, 0})

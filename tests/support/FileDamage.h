@@ -1,5 +1,5 @@
-// Damages one value in a saved document at a time. Such a file is refused with a reason, or opens and can be used, saved
-// and opened again. It never ends the program.
+// Damages one value in a saved document at a time. Such a file is refused with a reason, or opens and can be used,
+// saved and opened again. It never ends the program.
 #pragma once
 
 #include "Ostrel/ReportSinks.h"
@@ -41,8 +41,8 @@ struct FileDamage {
         for (size_t i = 1; i < text.size(); ++i)
             if (text[i - 1] == ':' || text[i - 1] == '[')
                 values.push_back(i);
-        static constexpr const char* others[] = {"null",  "-1", "0",  "3",     "2147483647", "1e308",    "\"x\"",
-                                                 "[]",    "{}", "false", "99999", "-0.5",       "200000000"};
+        static constexpr const char* others[] = {"null", "-1", "0",     "3",     "2147483647", "1e308",    "\"x\"",
+                                                 "[]",   "{}", "false", "99999", "-0.5",       "200000000"};
         const size_t at = values[any(values.size())];
         return text.replace(at, findEnd(text, at) - at, others[any(std::size(others))]);
     }
@@ -75,7 +75,8 @@ struct FileDamage {
             const TempFile damaged, again;
             ASSERT_EQ(DocumentFile::saveAs(doc, damaged.path), Err_Success);
             const ElementId id = ids[any(ids.size())];
-            rewrite(damaged.path, id, [&](std::string text) { return file % 5 ? damage(text) : damageGeometryId(text); });
+            rewrite(damaged.path, id,
+                    [&](std::string text) { return file % 5 ? damage(text) : damageGeometryId(text); });
             const DocumentFile::OpenResult opened = DocumentFile::open(damaged.path);
             EXPECT_NE(bool(opened.document), !opened.message.isEmpty());
             if (!opened.document)

@@ -1,5 +1,5 @@
-// A document as an older release left it. Today's code puts a document into the old state; then its file is put back, and
-// opened as one of that release:
+// A document as an older release left it. Today's code puts a document into the old state; then its file is put back,
+// and opened as one of that release:
 //
 //     OldDocument old(doc, 1165);
 //     old.rewrite(column->getId(), "\"m_new\":1", "\"m_old\":2");     // fields that today's code can't write

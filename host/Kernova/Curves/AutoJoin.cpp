@@ -59,9 +59,8 @@ private:
             kvo::Set<ElementId> processed;
             Arr<Element*> toUnjoin;
             Arr<int> theirEnds;
-            if (!member.driver->shouldUnjoinEndInAutojoin(member.element, end,
-                                                          m_doc->getElement(join[0].getElementId()), &processed,
-                                                          &toUnjoin, &theirEnds))
+            if (!member.driver->shouldUnjoinEndInAutojoin(
+                    member.element, end, m_doc->getElement(join[0].getElementId()), &processed, &toUnjoin, &theirEnds))
                 continue;
             if (toUnjoin.empty())
                 unjoinEnd(m_doc, self);
@@ -77,7 +76,8 @@ private:
         DocumentJoinHandler* curves = DocumentJoinHandler::get(doc);
         kvo::Set<ElementId> ids;
         for (ElementId id : asking)
-            if (const Element* element = doc->getElement(id); element && hasCurve(*element) && !element->isInUserInaccessibleFamily())
+            if (const Element* element = doc->getElement(id);
+                element && hasCurve(*element) && !element->isInUserInaccessibleFamily())
                 curves->findNear(DocumentJoinHandler::getPlace(*element), &ids);
         std::vector<Member> members;
         for (ElementId id : ids)
@@ -142,8 +142,7 @@ private:
         for (const EndInfo& info : meeting)
             if (join.find(info) < 0)
                 join.push_back(info);
-        const bool hasSide =
-            std::any_of(join.begin(), join.end(), [](const EndInfo& info) { return info.isSide(); });
+        const bool hasSide = std::any_of(join.begin(), join.end(), [](const EndInfo& info) { return info.isSide(); });
         if (through && !hasSide)
             join.insertAt(
                 0, EndInfo(through->element->getId(), 2 + whichSideIsJoinOn(member.element, end, through->element)));
@@ -197,8 +196,8 @@ private:
         };
         return side >= 0 && endsBeside(0) && endsBeside(1) && moduleAllows(member, end, other, 2 + side);
     }
-    // Both ends of a short line may lie within the width of another. Only the one nearer to that one's line joins it, as both
-    // can't come onto it.
+    // Both ends of a short line may lie within the width of another. Only the one nearer to that one's line joins it,
+    // as both can't come onto it.
     static bool isLeftToOtherEnd(const Member& member, int end, const Member& other) {
         const GCurve &own = *member.driver->getCurve(), &theirs = *other.driver->getCurve();
         double distances[2];

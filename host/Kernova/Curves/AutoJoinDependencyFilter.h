@@ -1,5 +1,5 @@
-// Tells after which changes of an element its automatic joins of a kind have to be looked at again. A module derives from
-// it, registers what it knows in the constructor, and keeps one object of each class.
+// Tells after which changes of an element its automatic joins of a kind have to be looked at again. A module derives
+// from it, registers what it knows in the constructor, and keeps one object of each class.
 //
 // The document's join handler looks at everything that changed, which is more; this answers who wants to know less.
 #pragma once

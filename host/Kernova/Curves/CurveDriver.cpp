@@ -487,7 +487,8 @@ void CurveDriver::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::
         addJoinedElemIds(referenced);
 }
 
-// Ends that meet on the side of another member can be moved apart along it. When that one goes, those that are apart are free.
+// Ends that meet on the side of another member can be moved apart along it. When that one goes, those that are apart
+// are free.
 static void leaveDistantEnds(const ADocument& doc, const Element& element, const XYZ& own, Arr<EndInfo>* members) {
     constexpr double reach = 0.1;
     for (int i = members->size() - 1; i >= 0; --i) {

@@ -109,8 +109,8 @@ public:
     // What auto-joining asks
     virtual double getWidth(const Element*) const { return 0.0; }
     double getJoinWidth(const Element* element) const { return getWidth(element); }
-    // The heights at which another element, or any when it is null, may meet what stands on the curve. False: those of the
-    // curve itself.
+    // The heights at which another element, or any when it is null, may meet what stands on the curve. False: those of
+    // the curve itself.
     virtual bool getJoinHeights(const Element* /*element*/, const Element* /*other*/, double (&/*span*/)[2]) const {
         return false;
     }
@@ -140,8 +140,8 @@ public:
     bool whichEndPicked(const Element* element, const Pick& pick, int* end) const {
         return isEndPick(element, pick, end);
     }
-    virtual void createControls(const Element*, ADocument*, Arr<ElementId>* /*created*/, ElementId /*view*/, const GView*,
-                                RestrictTempElemCreation) const {}
+    virtual void createControls(const Element*, ADocument*, Arr<ElementId>* /*created*/, ElementId /*view*/,
+                                const GView*, RestrictTempElemCreation) const {}
     Err createSelfDims(ADocument*, const Element*, const Pick*, ElementId, const DBView*, Arr<ElementId>*) const {
         return Err_Success;
     }
@@ -186,8 +186,8 @@ protected:
         return false;
     }
     // The plane in which the control of a joined end may be dragged.
-    virtual Err getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView* view, double* point,
-                                                      double* normal, bool* flag) const;
+    virtual Err getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView* view,
+                                                      double* point, double* normal, bool* flag) const;
 
 private:
     friend class CDJoins;

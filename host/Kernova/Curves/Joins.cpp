@@ -328,8 +328,8 @@ XYZ lowerToCurve(const XYZ& point, const Element* member, const Element* other) 
     const CurveDriver* driver = other->getCurveDriver();
     const double eps = TessEpsCntrl().getVertexEps();
     double heights[2];
-    const bool isWithin = driver->getJoinHeights(other, member, heights) && point.z >= heights[0] - eps &&
-                          point.z <= heights[1] + eps;
+    const bool isWithin =
+        driver->getJoinHeights(other, member, heights) && point.z >= heights[0] - eps && point.z <= heights[1] + eps;
     return isWithin ? XYZ(point.x, point.y, driver->getCurve()->getEnd(0).z) : point;
 }
 

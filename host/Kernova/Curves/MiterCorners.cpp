@@ -19,8 +19,9 @@ struct FlatMember {
         const CurveDriver& driver = *member->getCurveDriver();
         const auto getFlat = [&](VCurveShiftDir::Enum vertical, HCurveShiftDir::Enum horizontal) {
             Owner<GCurve> curve;
-            return driver.getCenterCurve(member, curve, vertical, horizontal) || !curve ? Owner<GCurve>()
-                                                                                       : projectCurveOnToPlane(*curve, plane);
+            return driver.getCenterCurve(member, curve, vertical, horizontal) || !curve
+                       ? Owner<GCurve>()
+                       : projectCurveOnToPlane(*curve, plane);
         };
         center = getFlat(VCurveShiftDir::None, HCurveShiftDir::None);
         for (const auto vertical : {VCurveShiftDir::Top, VCurveShiftDir::Bottom})
@@ -44,7 +45,8 @@ Err getMiterCorners(const Element* member, int end, const Element* other, int ot
     bool isSquare = false;
     XYZ point, direction, otherDirection;
     if (!driver || !otherDriver ||
-        getJoinAngle(member, driver, end, other, otherDriver, otherEnd, &angle, &isSquare, nullptr, nullptr, nullptr, 20.0, 30.0))
+        getJoinAngle(member, driver, end, other, otherDriver, otherEnd, &angle, &isSquare, nullptr, nullptr, nullptr,
+                     20.0, 30.0))
         return Err_Failure;
     if (isSquare)
         return Err_SquareCutWanted;
@@ -59,14 +61,16 @@ Err getMiterCorners(const Element* member, int end, const Element* other, int ot
     if (flat.make(member, end, plane) || otherFlat.make(other, otherEnd, plane))
         return Err_Failure;
 
-    // Left meets left where one member ends and the other begins. A member whose line is one of its edges has nothing on the
-    // other side: there its line ends.
+    // Left meets left where one member ends and the other begins. A member whose line is one of its edges has nothing
+    // on the other side: there its line ends.
     const bool isContinued = end != otherEnd;
     const GCurve* besideLeft = isContinued ? otherFlat.left : otherFlat.right;
     const GCurve* besideRight = isContinued ? otherFlat.right : otherFlat.left;
     XYZ atLeft = flat.center->getEnd(end), atRight = atLeft;
-    const bool hasLeft = flat.left && besideLeft && intersectCurvesNearPnt(*flat.left, *besideLeft, point, false, false, &atLeft);
-    const bool hasRight = flat.right && besideRight && intersectCurvesNearPnt(*flat.right, *besideRight, point, false, false, &atRight);
+    const bool hasLeft =
+        flat.left && besideLeft && intersectCurvesNearPnt(*flat.left, *besideLeft, point, false, false, &atLeft);
+    const bool hasRight =
+        flat.right && besideRight && intersectCurvesNearPnt(*flat.right, *besideRight, point, false, false, &atRight);
     const bool isRightFirst = (angle < 0) == (end == 0);
     corners[0] = isRightFirst ? atRight : atLeft;
     corners[1] = isRightFirst ? atLeft : atRight;

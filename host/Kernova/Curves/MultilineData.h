@@ -1,4 +1,5 @@
-// What a curve driver keeps when points steer its curve. Each of them has a grip, and lines between them show their order.
+// What a curve driver keeps when points steer its curve. Each of them has a grip, and lines between them show their
+// order.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -11,7 +12,8 @@ class GCurve;
 class MultilineData : public AObject {
     A_CLASS(MultilineData)
 public:
-    explicit MultilineData(const Arr<XYZ>& points = {}, bool showsLines = true) : m_points(points), m_showsLines(showsLines) {}
+    explicit MultilineData(const Arr<XYZ>& points = {}, bool showsLines = true)
+        : m_points(points), m_showsLines(showsLines) {}
     const Arr<XYZ>& getPoints() const { return m_points; }
     bool showsLines() const { return m_showsLines; }
 

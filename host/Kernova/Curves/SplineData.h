@@ -1,4 +1,5 @@
-// What a curve driver keeps when its element follows a spline: the driving curve has the ends, the spline the shape between them.
+// What a curve driver keeps when its element follows a spline: the driving curve has the ends, the spline the shape
+// between them.
 #pragma once
 
 #include "Pictal/GCurve.h"

@@ -19,8 +19,8 @@ void GroupMembership::addDeletionParents(const Element*, DeletionParentsArgs*, k
         parents->insert(m_groupId);
 }
 
-bool GroupMembership::updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
-                                        ADocument*) {
+bool GroupMembership::updateForDeletion(Element*, UpdateForDeletionArgs*,
+                                        const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
     return isDeleted(m_groupId);
 }
 

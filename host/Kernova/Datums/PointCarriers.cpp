@@ -65,7 +65,8 @@ Trf makeFrameAlong(const XYZ& point, const XYZ& tangent) {
 
 }  // namespace
 
-// ---- On a sketch plane -----------------------------------------------------------------------------------------------
+// ---- On a sketch plane
+// -----------------------------------------------------------------------------------------------
 
 PointOnSketchData::PointOnSketchData(const ControlledConstDocAccess& doc, ElementId sketchPlaneId, const Trf& frame)
     : m_sketchPlaneId(sketchPlaneId) {
@@ -96,7 +97,8 @@ void PointOnSketchData::slideTo(const Trf& wanted) {
         m_place = plane->getFrame().invert() * wanted;
 }
 
-// ---- On a face -------------------------------------------------------------------------------------------------------
+// ---- On a face
+// -------------------------------------------------------------------------------------------------------
 
 Err PointOnFaceRef::setDataXYZ(const ControlledConstDocAccess& doc, const Pick& pick, const XYZ& point) {
     const Element* element = doc->getElement(pick.getElemId());
@@ -143,7 +145,8 @@ void PointOnFaceData::slideTo(const Trf& wanted) {
     m_ref.setData(getDocument_(), GeomRef(getGeomRef()), wanted.getOrigin());
 }
 
-// ---- On a curve ------------------------------------------------------------------------------------------------------
+// ---- On a curve
+// ------------------------------------------------------------------------------------------------------
 
 // X along the curve; the others as the smallest turn from the world's axes gives them.
 Err PointOnCurveElementData::getTrf(Trf& trf, Owner<FailureMessage>&, bool*, Arr<double>*) const {
@@ -157,9 +160,7 @@ Err PointOnCurveElementData::getTrf(Trf& trf, Owner<FailureMessage>&, bool*, Arr
     return Err_Success;
 }
 
-void PointOnCurveElementData::addParents(Arr<Atom>* parents) const {
-    Ref::addRefAtoms(m_ref, parents, getDocument_());
-}
+void PointOnCurveElementData::addParents(Arr<Atom>* parents) const { Ref::addRefAtoms(m_ref, parents, getDocument_()); }
 
 void PointOnCurveElementData::slideTo(const Trf& wanted) {
     Owner<GCurve> curve;
@@ -171,7 +172,8 @@ void PointOnCurveElementData::slideTo(const Trf& wanted) {
         m_param = param;
 }
 
-// ---- Where two meet --------------------------------------------------------------------------------------------------
+// ---- Where two meet
+// --------------------------------------------------------------------------------------------------
 
 PointOnIntersectionBase::PointOnIntersectionBase(const GeomRef& first, const GeomRef& second, int order)
     : m_refs{first, second}, m_order(order == 1) {}
@@ -182,8 +184,9 @@ Err PointOnIntersectionBase::getTrf(Trf& trf, Owner<FailureMessage>&, bool*, Arr
     const bool withFace = asKindOf<const PointOnEdgeFaceIntersectionData>(this);
     const XYZ near = static_cast<const PointElement*>(getElement_())->getPosition();
     XYZ point;
-    if (const Err err = withFace ? Utils::getCurveFaceIntersectionFromGeomRefs(doc, m_refs[0], m_refs[1], near, &point)
-                                 : Utils::getCurveCurveIntersectionFromGeomRefs(doc, m_refs[0], m_refs[1], near, &point))
+    if (const Err err = withFace
+                            ? Utils::getCurveFaceIntersectionFromGeomRefs(doc, m_refs[0], m_refs[1], near, &point)
+                            : Utils::getCurveCurveIntersectionFromGeomRefs(doc, m_refs[0], m_refs[1], near, &point))
         return err;
     Owner<GCurve> curve;
     bool isPoint = false;
@@ -214,13 +217,15 @@ bool PointOnIntersectionBaseUtils::canIntersectGeomRefs(const ControlledConstDoc
     const bool secondIsCurve = !PointElementReferenceUtil::getGCurveFromGeomRef(doc, second, &b, &isPoint) && !isPoint;
     if (secondIsFace)
         *secondIsFace = !secondIsCurve;
-    const XYZ near = firstIsCurve ? a->getPoint(0, a->isBounded()) : secondIsCurve ? b->getPoint(0, b->isBounded()) : XYZ();
+    const XYZ near = firstIsCurve    ? a->getPoint(0, a->isBounded())
+                     : secondIsCurve ? b->getPoint(0, b->isBounded())
+                                     : XYZ();
     XYZ point;
     if (firstIsCurve && secondIsCurve)
         return getCurveCurveIntersectionFromGeomRefs(doc, first, second, near, &point) == Err_Success;
     if (firstIsCurve || secondIsCurve)
-        return getCurveFaceIntersectionFromGeomRefs(doc, firstIsCurve ? first : second, firstIsCurve ? second : first, near,
-                                                    &point) == Err_Success;
+        return getCurveFaceIntersectionFromGeomRefs(doc, firstIsCurve ? first : second, firstIsCurve ? second : first,
+                                                    near, &point) == Err_Success;
     return false;
 }
 
@@ -261,7 +266,8 @@ Err PointOnIntersectionBaseUtils::getCurveCurveIntersectionFromGeomRefs(const Co
     return intersectCurvesNearPnt(*a, *b, near, a->isBounded(), b->isBounded(), point) ? Err_Success : Err_Failure;
 }
 
-// ---- Carriers and their points ---------------------------------------------------------------------------------------
+// ---- Carriers and their points
+// ---------------------------------------------------------------------------------------
 
 Err PointElementReferenceUtil::copyTrfAndHostingInfo(const PointElement* from, PointElement* to) {
     if (!from || !to)
@@ -350,10 +356,12 @@ void PointElementReferenceUtil::postCBToCreateAxes(const PointElement* point, bo
 }
 
 Err getPrimaryPlaneFromPointElement_RestrictedUse(const PointElement* point, Plane* plane) {
-    return point ? point->getPlaneFromGeomRef(GeomRef(point->getId(), PointGeomTag::PlaneXY), plane, nullptr) : Err_Failure;
+    return point ? point->getPlaneFromGeomRef(GeomRef(point->getId(), PointGeomTag::PlaneXY), plane, nullptr)
+                 : Err_Failure;
 }
 
-// ---- Held by a coordinate system -------------------------------------------------------------------------------------
+// ---- Held by a coordinate system
+// -------------------------------------------------------------------------------------
 
 bool AdaptiveConstraintUtils::isPlaneConstraintType(int type) {
     return type >= AdaptivePointConstraintType::PlaneXY && type <= AdaptivePointConstraintType::PlaneZX;
@@ -367,7 +375,8 @@ bool AdaptiveConstraintUtils::isAxisConstraintType(int type) {
 GeomRef AdaptiveConstraintUtils::getCSysGeomRef(const PointElement* csys, int type) {
     static_assert(int(AdaptivePointConstraintType::PlaneXY) == PointGeomTag::PlaneXY &&
                   int(AdaptivePointConstraintType::AxisZ) == PointGeomTag::AxisZ);
-    return csys && (isPlaneConstraintType(type) || isAxisConstraintType(type)) ? GeomRef(csys->getId(), type) : GeomRef();
+    return csys && (isPlaneConstraintType(type) || isAxisConstraintType(type)) ? GeomRef(csys->getId(), type)
+                                                                               : GeomRef();
 }
 
 Owner<Pick> AdaptiveConstraintUtils::getCSysFacePick(const PointElement* csys, int type) {

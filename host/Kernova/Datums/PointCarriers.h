@@ -10,7 +10,8 @@ class GCurve;
 class Pick;
 class Plane;
 
-// ---- One carrier -----------------------------------------------------------------------------------------------------
+// ---- One carrier
+// -----------------------------------------------------------------------------------------------------
 
 // On a sketch plane, with an offset along its normal.
 class PointOnSketchData : public PointElementReference {
@@ -102,10 +103,11 @@ private:
     PointOnEdgeData() = default;
 };
 
-// ---- Where two carriers meet -----------------------------------------------------------------------------------------
+// ---- Where two carriers meet
+// -----------------------------------------------------------------------------------------
 
-// Of several meetings the one nearest to the point counts. The order flag says which of the references leads: 0 the first,
-// 1 the second.
+// Of several meetings the one nearest to the point counts. The order flag says which of the references leads: 0 the
+// first, 1 the second.
 class PointOnIntersectionBase : public PointElementReference {
     A_CLASS(PointOnIntersectionBase)
 public:
@@ -129,7 +131,8 @@ private:
 class PointOnEdgeEdgeIntersectionData : public PointOnIntersectionBase {
     A_CLASS(PointOnEdgeEdgeIntersectionData)
 public:
-    PointOnEdgeEdgeIntersectionData(const ControlledConstDocAccess&, const GeomRef& first, const GeomRef& second, int order)
+    PointOnEdgeEdgeIntersectionData(const ControlledConstDocAccess&, const GeomRef& first, const GeomRef& second,
+                                    int order)
         : PointOnIntersectionBase(first, second, order) {}
 
 private:
@@ -139,7 +142,8 @@ private:
 class PointOnEdgeFaceIntersectionData : public PointOnIntersectionBase {
     A_CLASS(PointOnEdgeFaceIntersectionData)
 public:
-    PointOnEdgeFaceIntersectionData(const ControlledConstDocAccess&, const GeomRef& first, const GeomRef& second, int order)
+    PointOnEdgeFaceIntersectionData(const ControlledConstDocAccess&, const GeomRef& first, const GeomRef& second,
+                                    int order)
         : PointOnIntersectionBase(first, second, order) {}
 
 private:
@@ -147,7 +151,8 @@ private:
 };
 
 struct PointOnIntersectionBaseUtils {
-    // Whether they meet. At least one must be a curve; the output, which may be null, says whether the second is a face.
+    // Whether they meet. At least one must be a curve; the output, which may be null, says whether the second is a
+    // face.
     static bool canIntersectGeomRefs(const ControlledConstDocAccess& doc, const GeomRef& first, const GeomRef& second,
                                      bool* secondIsFace);
     // The meeting nearest to the point. Fails without one.
@@ -157,7 +162,8 @@ struct PointOnIntersectionBaseUtils {
                                                      const GeomRef& second, const XYZ& near, XYZ* point);
 };
 
-// ---- Carriers and their points ---------------------------------------------------------------------------------------
+// ---- Carriers and their points
+// ---------------------------------------------------------------------------------------
 
 struct PointElementReferenceUtil {
     // The point goes to where the other one is, and lies on the same. Onto itself nothing changes.

@@ -60,7 +60,8 @@ protected:
         Arr<ElementId> hosts;
         if (const PointElementReference* carrier = point()->getPointElementReference())
             carrier->getHosts(&hosts);
-        return !hosts.empty() && std::all_of(hosts.begin(), hosts.end(), [&](ElementId id) { return moved.isMoved(id); });
+        return !hosts.empty() &&
+               std::all_of(hosts.begin(), hosts.end(), [&](ElementId id) { return moved.isMoved(id); });
     }
 
 private:
@@ -78,7 +79,8 @@ public:
         if (parents && carrier)
             carrier->addParents(parents);
         Trf frame;
-        if (!parents && carrier && carrier->getTrf(&frame) == Err_Success && !frame.isEqual(point->m_frame, c_vecTolerance)) {
+        if (!parents && carrier && carrier->getTrf(&frame) == Err_Success &&
+            !frame.isEqual(point->m_frame, c_vecTolerance)) {
             point->preTouch();
             point->m_frame = frame;
         }
@@ -86,7 +88,8 @@ public:
     }
 };
 
-// ---- Carriers in general ---------------------------------------------------------------------------------------------
+// ---- Carriers in general
+// ---------------------------------------------------------------------------------------------
 
 void PointElementReference::getHosts(Arr<ElementId>* hosts) const {
     Arr<GeomRef> refs;
@@ -249,7 +252,8 @@ Err PointElement::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom
     if (parents)
         parents->append(getPointAtom());
     else if (plane)
-        *plane = Plane(m_frame.getVec(plan), m_frame.getVec((plan + 1) % 3), m_frame.getVec((plan + 2) % 3), getPosition());
+        *plane =
+            Plane(m_frame.getVec(plan), m_frame.getVec((plan + 1) % 3), m_frame.getVec((plan + 2) % 3), getPosition());
     return Err_Success;
 }
 
@@ -280,7 +284,8 @@ Err PointElement::finishOrGetParents(Arr<Atom>* parents) {
     if (parents && m_oReference)
         m_oReference->addPositionParents(parents);
     Trf frame;
-    if (!parents && m_oReference && m_oReference->getTrf(&frame) == Err_Success && !frame.isEqual(m_frame, c_vecTolerance))
+    if (!parents && m_oReference && m_oReference->getTrf(&frame) == Err_Success &&
+        !frame.isEqual(m_frame, c_vecTolerance))
         markAtomTouched(getPointAtom().getType());
     return Element::finishOrGetParents(parents);
 }

@@ -1,5 +1,5 @@
-// Points that content hangs on. What carries a point is a cell of its own, which can be exchanged; a point that is moved
-// slides on its carrier.
+// Points that content hangs on. What carries a point is a cell of its own, which can be exchanged; a point that is
+// moved slides on its carrier.
 #pragma once
 #include "Ostrel/AObject.h"
 #include "Ostrel/AString.h"

@@ -94,9 +94,9 @@ private:
     void updateAssocLevel();
 
     Owner<PlaneRef> m_oPlaneRef;
-    Trf m_frame;         // where the plane lies
-    Trf m_refFrame;      // where its reference lay when the frame was last brought up to date
-    Trf m_adjustingTrf;  // the last motion
+    Trf m_frame;                   // where the plane lies
+    Trf m_refFrame;                // where its reference lay when the frame was last brought up to date
+    Trf m_adjustingTrf;            // the last motion
     bool m_isRefFrameOld = false;  // read from a file in which faces counted from their first corner
     ElementId m_sketchId;
     bool m_moved = false;  // by hand, since it was last regenerated
@@ -109,7 +109,8 @@ public:
 
     const PlaneRef* getPlaneRef() const { return m_plane.m_oPlaneRef.get(); }
     Err getPlaneFromPlaneRef(const ControlledConstDocAccess& doc, Plane* plane) const;
-    Err getPlaneRefParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const;  // what the reference depends on
+    Err getPlaneRefParents(const ControlledConstDocAccess& doc,
+                           Arr<Atom>* parents) const;  // what the reference depends on
 
 private:
     const SketchPlane& m_plane;

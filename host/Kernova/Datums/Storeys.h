@@ -8,6 +8,6 @@
 class ADocument;
 class Trf;
 
-// As transformTwins. What stands on a level goes over to the one that lies as much higher, if there is one, and keeps its
-// height above it.
+// As transformTwins. What stands on a level goes over to the one that lies as much higher, if there is one, and keeps
+// its height above it.
 Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf);

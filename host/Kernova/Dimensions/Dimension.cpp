@@ -223,7 +223,8 @@ Err Dimension::editSegValue(int seg, double value) {
     FamilyBase* family = getFamilyOf(this);
     const bool isLabelled = family && m_segs[seg].m_paramId != ElementId();
     // Direct manipulation leaves locked segments alone.
-    const bool isManipulated = isLabelled && !m_segs[seg].m_locked && allowDirectManipulationOfFamilyParamsForFamily(family);
+    const bool isManipulated =
+        isLabelled && !m_segs[seg].m_locked && allowDirectManipulationOfFamilyParamsForFamily(family);
     if (isLabelled && !isManipulated)
         return family->setValue(m_segs[seg].m_paramId, value);
     ElementEvaluator evaluator(this);

@@ -77,9 +77,11 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
     for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
         bool isSettled = isSegHeld(*dimension, seg);
         if (isSettled && !dimension->getSketchAnyId().isValid())
-            isSettled = bringToSegValue(*dimension, seg, getRegeneratingAtoms()) || family;  // planes follow in families
+            isSettled =
+                bringToSegValue(*dimension, seg, getRegeneratingAtoms()) || family;  // planes follow in families
         double driven = 0.0, measured = 0.0;
-        if (isSettled || (family && family->evalDrivenDimSeg(getElementId(), seg, &driven, nullptr, nullptr) == Err_Success))
+        if (isSettled ||
+            (family && family->evalDrivenDimSeg(getElementId(), seg, &driven, nullptr, nullptr) == Err_Success))
             continue;
         if (dimension->measureSeg(seg, &measured) == Err_Success &&
             !almostEqual(measured, dimension->getSegValue(evaluator, seg)))

@@ -53,11 +53,14 @@ public:
 
 private:
     // The planes of a family move members of its groups, and the groups pass that on.
-    bool isHeld() const { return getFamilyOf(&m_dimension) ? m_element->isLockedByElement() : isHeldInPlace(*m_element); }
+    bool isHeld() const {
+        return getFamilyOf(&m_dimension) ? m_element->isLockedByElement() : isHeldInPlace(*m_element);
+    }
     int getRank() const {
         if (const auto* line = asKindOf<CurveElem>(m_element))
             return line->getSketchAnyId().isValid() ? 3 : 0;
-        if (asKindOf<Instance>(m_element) || m_element->overloadedGetCreateSimilarCommand() == CoreId::CreateControlIcon)
+        if (asKindOf<Instance>(m_element) ||
+            m_element->overloadedGetCreateSimilarCommand() == CoreId::CreateControlIcon)
             return 0;
         if (getFamilyOf(&m_dimension))
             return 3;
@@ -77,7 +80,8 @@ double getWayToGo(const Dimension& dimension, int seg) {
     return dimension.measureSeg(seg, &measured) || almostEqual(measured, wanted) ? 0.0 : wanted - measured;
 }
 
-// A dimension with another segment that holds the follower in the same direction, is content, and can't follow in its turn.
+// A dimension with another segment that holds the follower in the same direction, is content, and can't follow in its
+// turn.
 ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower, const SegEnd& leader,
                     const kvo::Set<Atom>& moved) {
     const ADocument* doc = dimension.getADocument();

@@ -1,5 +1,5 @@
-// What dimensions hold together beside planes and sketches, which are solved before: in a family components, flip arrows and
-// lines that stand alone, in a project everything that has a place of its own.
+// What dimensions hold together beside planes and sketches, which are solved before: in a family components, flip
+// arrows and lines that stand alone, in a project everything that has a place of its own.
 #pragma once
 #include "Ostrel/Kvo.h"
 
@@ -9,6 +9,7 @@ class Dimension;
 // Locked, or labelled where a label holds.
 bool isSegHeld(const Dimension& dimension, int seg);
 
-// When the references of a segment are not as far from each other as its value says, one follows the other: what has moved
-// by itself stays. False when neither can. What follows must not be held by something else; that is told to the user.
+// When the references of a segment are not as far from each other as its value says, one follows the other: what has
+// moved by itself stays. False when neither can. What follows must not be held by something else; that is told to the
+// user.
 bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved);

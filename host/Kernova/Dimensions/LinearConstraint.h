@@ -25,8 +25,8 @@ public:
     LinearConstraint(ADocument* doc, OwnerArr<SegInPlaneRef> refs, const XYZ& dir, const XYZ& planeNormal,
                      const XYZ& origin);
 
-    // The same between whole planes, faces or curves, added to the document. Null with fewer than two references, or when
-    // one cannot be measured along the direction.
+    // The same between whole planes, faces or curves, added to the document. Null with fewer than two references, or
+    // when one cannot be measured along the direction.
     static LinearConstraint* create(ADocument* doc, const Arr<GeomRef>& refs, const XYZ& dir, const XYZ& planeNormal,
                                     ElementId sketch = ElementId());
 

@@ -102,7 +102,8 @@ private:
     AdaptiveCurveElementData() = default;
 };
 
-// ---- Where an element is ---------------------------------------------------------------------------------------------
+// ---- Where an element is
+// ---------------------------------------------------------------------------------------------
 
 class AdaptiveGeomData : public AObject {
     A_CLASS(AdaptiveGeomData)

@@ -16,7 +16,7 @@ Owner<Geometry> copyForFamSym(const FamSymRegenArgs& args, const Geometry& solid
 
 // A solid, with what the plans' cut planes leave of it. Fails when it cannot be bent with its type.
 Err addSolidToFamSym(FamSymRegenArgs* args, const Geometry& solid, const FamElemVisibility& visibility,
-                      ElementId materialId, bool isNeverCut);
+                     ElementId materialId, bool isNeverCut);
 
 // A plane that instances can be dimensioned or aligned to. `tag`: of the member's planes, -1 when it is one itself.
 void addRefPlaneToFamSym(FamSymRegenArgs* args, const Plane& plane, int refName, bool isReference, int tag = -1);

@@ -9,7 +9,7 @@ class ImposterContent : public Element {
 public:
     ImposterContent(ADocument* doc, const Trf& frame) : Element(doc), m_frame(frame) {}
 
-    double getHeight() const;  // 0 when nobody says
+    double getHeight() const;                             // 0 when nobody says
     Err finishOrGetParents(Arr<Atom>* parents) override;  // draws a sign of that height
 
 protected:

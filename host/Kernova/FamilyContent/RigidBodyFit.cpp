@@ -14,13 +14,14 @@ XYZ getCentre(const Arr<Trf>& frames) {
     return sum / frames.size();
 }
 
-// The two points that lie farthest apart, and whether all others lie on the line between them. A distance that cannot be
-// seen counts as none.
+// The two points that lie farthest apart, and whether all others lie on the line between them. A distance that cannot
+// be seen counts as none.
 struct Span {
     explicit Span(const Arr<Trf>& frames) {
         for (int i = 0; i < frames.size(); ++i)
             for (int j = i + 1; j < frames.size(); ++j)
-                if (const double distance = vecLength(frames[j].getOrigin() - frames[i].getOrigin()); distance > length) {
+                if (const double distance = vecLength(frames[j].getOrigin() - frames[i].getOrigin());
+                    distance > length) {
                     length = distance;
                     first = i;
                     last = j;

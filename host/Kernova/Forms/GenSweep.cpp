@@ -233,7 +233,9 @@ Err GenSweep::getUnderlyingRefPlane(const SegInPlaneRef& ref, const double*, con
 
 // ---- Element --------------------------------------------------------------------------------------------------------
 
-GRep* GenSweep::generateGRep(const DBView* view, bool* visible) { return FamGeomCommon::generateSolidGRep(this, view, visible); }
+GRep* GenSweep::generateGRep(const DBView* view, bool* visible) {
+    return FamGeomCommon::generateSolidGRep(this, view, visible);
+}
 
 FamilyHelper* GenSweep::getFamilyHelper() { return makeOnce<GenSweepFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* GenSweep::getFamilyHelper() const { return const_cast<GenSweep*>(this)->getFamilyHelper(); }

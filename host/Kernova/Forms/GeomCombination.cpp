@@ -100,8 +100,8 @@ public:
         const GenSweep* first = m_combination->getFirstSolid();
         args->m_visProcessed = true;
         if (first && first->isVisible() && !args->m_invisible && m_combination->getGeometry())
-            return addSolidToFamSym(args, *m_combination->getGeometry(), first->getVisibility(),
-                                    first->getMaterialId(), isNeverCutInPlanOrRCPViews());
+            return addSolidToFamSym(args, *m_combination->getGeometry(), first->getVisibility(), first->getMaterialId(),
+                                    isNeverCutInPlanOrRCPViews());
         return Err_Success;
     }
 
@@ -223,7 +223,9 @@ const GenSweep* GeomCombination::getFirstSolid() const {
 
 // ---- Element --------------------------------------------------------------------------------------------------------
 
-GRep* GeomCombination::generateGRep(const DBView* view, bool* visible) { return FamGeomCommon::generateSolidGRep(this, view, visible); }
+GRep* GeomCombination::generateGRep(const DBView* view, bool* visible) {
+    return FamGeomCommon::generateSolidGRep(this, view, visible);
+}
 
 FamilyHelper* GeomCombination::getFamilyHelper() { return makeOnce<CombinationFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* GeomCombination::getFamilyHelper() const {

@@ -91,7 +91,8 @@ double getTurn(const Arr<XYZ>& corners, const XYZ& normal, int a, int b, int c) 
     return vecVolume(corners[b] - corners[a], corners[c] - corners[a], normal);
 }
 
-// Cuts off one corner after the other that holds no other one. Fewer than two less than corners: the outline crosses itself.
+// Cuts off one corner after the other that holds no other one. Fewer than two less than corners: the outline crosses
+// itself.
 std::vector<Triangle> divide(const Arr<XYZ>& corners, const XYZ& normal) {
     std::vector<Triangle> triangles;
     std::vector<int> left;
@@ -230,7 +231,8 @@ Err PanelForm::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid) 
     return err;
 }
 
-// ---- Making and changing it ------------------------------------------------------------------------------------------
+// ---- Making and changing it
+// ------------------------------------------------------------------------------------------
 
 PanelForm::PanelForm() = default;
 PanelForm::~PanelForm() = default;
@@ -274,13 +276,14 @@ void PanelForm::setMaterialId(ElementId material) {
     markAtomTouched(AtomType::Appearance);
 }
 
-// ---- Element ---------------------------------------------------------------------------------------------------------
+// ---- Element
+// ---------------------------------------------------------------------------------------------------------
 
 FamilyHelper* PanelForm::getFamilyHelper() { return makeOnce<PanelFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* PanelForm::getFamilyHelper() const { return const_cast<PanelForm*>(this)->getFamilyHelper(); }
 
-void PanelForm::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
-                                   kvo::Set<ElementId>* referenced) const {
+void PanelForm::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                   DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     parents->insert(m_curveIds.begin(), m_curveIds.end());
     if (referenced && m_materialId.isValid())
         referenced->insert(m_materialId);

@@ -15,8 +15,8 @@ class PanelForm : public Element {
 public:
     ~PanelForm() override;
 
-    // The lines, in their order, make a closed chain, each beginning where the one before it ends. Null when they don't,
-    // and for what is no thickness.
+    // The lines, in their order, make a closed chain, each beginning where the one before it ends. Null when they
+    // don't, and for what is no thickness.
     static PanelForm* create(ADocument* doc, const Arr<ElementId>& curveIds, double thickness);
 
     const Arr<ElementId>& getCurveIds() const { return m_curveIds; }

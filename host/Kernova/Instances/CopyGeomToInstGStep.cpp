@@ -77,8 +77,8 @@ Atom CopyGeomToInstGStep::getSolidsAtom(const ElementType& type) {
     return last < 0 ? Atom(AtomType::Finish, type.getId()) : Atom(AtomType::GeomStep, type.getId(), last);
 }
 
-// After the type's last solid step, and after the instance knows where it stands. It may also have gone over to a type that
-// was there already.
+// After the type's last solid step, and after the instance knows where it stands. It may also have gone over to a type
+// that was there already.
 void CopyGeomToInstGStep::getParents(Arr<Atom>* parents) const {
     const auto* instance = asKindOf<Instance>(getElement());
     const ElementType* type = instance ? instance->getSymbol() : nullptr;

@@ -1,5 +1,5 @@
-// The type of a placed picture, and what holds the picture. Both name each other. Pictures are not built here; older documents
-// bring them.
+// The type of a placed picture, and what holds the picture. Both name each other. Pictures are not built here; older
+// documents bring them.
 #pragma once
 
 #include "TovelDB/Document/ElementType.h"

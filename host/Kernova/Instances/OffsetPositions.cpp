@@ -45,8 +45,8 @@ public:
         }
         double distance = 0.0;
         Pick pick;
-        if (!measure(doc, *instance, *record, &distance) || std::fabs(record->getDistance() - distance) <= c_vecTolerance ||
-            !findChildPick(*instance, *record, &pick))
+        if (!measure(doc, *instance, *record, &distance) ||
+            std::fabs(record->getDistance() - distance) <= c_vecTolerance || !findChildPick(*instance, *record, &pick))
             return Err_Success;
         const XYZ way = (record->getDistance() - distance) * record->getOffsetDir();
         return instance->movePick(way.data(), pick, nullptr);
@@ -103,7 +103,8 @@ bool propagateOffsetPosSteps(const Element* instance, const Atom& atom, RegenSte
     for (const Atom& position : moved) {
         if (repository->hasStep(position))
             continue;
-        Owner<DoNothingStep> step(new DoNothingStep(position.getType(), position.getElementId(), position.getOtherData()));
+        Owner<DoNothingStep> step(
+            new DoNothingStep(position.getType(), position.getElementId(), position.getOtherData()));
         step->addParent(atom);
         added |= repository->addStep(step.release(), instance->getADocument()) == Err_Success;
     }

@@ -1,5 +1,5 @@
-// Marks an element as a part of a piping or duct system, and knows what kind of part it is. An element has one such cell
-// at most.
+// Marks an element as a part of a piping or duct system, and knows what kind of part it is. An element has one such
+// cell at most.
 #pragma once
 
 #include "TovelDB/Document/CellInterface.h"

@@ -23,9 +23,9 @@ KrnCuttingEnvironment::KrnCuttingEnvironment(ADocument* doc, const DBView*, Elem
     : m_cutting(cutting) {
     for (const ElementId id : cutting->totalParents()) {
         const Element* parent = doc->getElement(id);  // members of a loaded family are found with it
-        if (parent && (asKindOf<const FamilyBase>(parent) || parent->isInUserInaccessibleFamily() ||
-                       parent->getUniqueElementKey() >= 0 ||
-                       ProjectStandardsUtils::isProjectStandardsElementForPaste(parent)))
+        if (parent &&
+            (asKindOf<const FamilyBase>(parent) || parent->isInUserInaccessibleFamily() ||
+             parent->getUniqueElementKey() >= 0 || ProjectStandardsUtils::isProjectStandardsElementForPaste(parent)))
             m_genericParents.insert(id);
     }
 }

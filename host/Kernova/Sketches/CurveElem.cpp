@@ -74,8 +74,10 @@ private:
     static bool goesInPlanByItself(const SketchPlane& plane, const MovePickPredicate& moved, SuppressGenTrfArgs* args) {
         const auto* level = asKindOf<const Level>(plane.getRefElem_());
         const Arr<const Pick*>* picks = moved.getMovedPicks();
-        if (!level || !picks || !args->moveVector || std::hypot(args->moveVector[0], args->moveVector[1]) <= c_vecTolerance ||
-            std::any_of(picks->begin(), picks->end(), [&](const Pick* pick) { return pick->getElemId() == level->getId(); }))
+        if (!level || !picks || !args->moveVector ||
+            std::hypot(args->moveVector[0], args->moveVector[1]) <= c_vecTolerance ||
+            std::any_of(picks->begin(), picks->end(),
+                        [&](const Pick* pick) { return pick->getElemId() == level->getId(); }))
             return false;
         args->moveVector[2] = 0.0;
         return true;

@@ -121,8 +121,8 @@ public:
     const kvo::Map<int, ElementId>& getCurveMap() const { return m_curves; }  // by tag
     const kvo::Map<int, ElementId>& getPointMap() const { return m_points; }
     const Trf& getCurveFrame() const { return m_curveFrame; }
-    // Goes where all curves go together, and stays when single ones change: places on what is made from the sketch count
-    // from it.
+    // Goes where all curves go together, and stays when single ones change: places on what is made from the sketch
+    // count from it.
     const Trf& getPlaceFrame() const { return m_placeFrame; }
 
 protected:

@@ -28,8 +28,8 @@ int SketchSystem::addVar() {
 // The variable in terms of free ones. What was found is kept, so that long chains are walked once.
 const SketchSystem::Form& SketchSystem::settle(int var) {
     Form& form = m_vars[var].form;
-    const bool settled = std::all_of(form.terms.begin(), form.terms.end(),
-                                     [this](const Term& term) { return m_vars[term.var].free; });
+    const bool settled =
+        std::all_of(form.terms.begin(), form.terms.end(), [this](const Term& term) { return m_vars[term.var].free; });
     if (settled)
         return form;
     Form sum;

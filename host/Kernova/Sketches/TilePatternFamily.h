@@ -14,7 +14,8 @@ class TilePatternGrid : public Element {
     A_CLASS(TilePatternGrid)
 public:
     // Null when the cells have no size.
-    static TilePatternGrid* addToFamilyDocument(ADocument* doc, double cellWidth, double cellHeight, int numU, int numV);
+    static TilePatternGrid* addToFamilyDocument(ADocument* doc, double cellWidth, double cellHeight, int numU,
+                                                int numV);
     // The nodes of a pattern's tile, in its order; none when there is no such pattern.
     static Arr<TilePatternType::Node> getGridPositionsFromTilePatternId(const ControlledConstDocAccess& doc,
                                                                         ElementId patternId);

@@ -318,8 +318,8 @@ void VarSketch::updateJoints() {
     }
 }
 
-// What was moved from outside keeps its place. A curve that was never solved has none to keep yet: it is only new. Lines first
-// keep their place across themselves, so that neighbours which were moved apart meet again.
+// What was moved from outside keeps its place. A curve that was never solved has none to keep yet: it is only new.
+// Lines first keep their place across themselves, so that neighbours which were moved apart meet again.
 static void keepMovedPlaces(SketchEquations* equations, const kvo::Set<int>& settledTags,
                             const kvo::Set<Atom>& regenerating) {
     const auto isMoved = [&](const SketchEquations::Curve& curve) {

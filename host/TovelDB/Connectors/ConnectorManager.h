@@ -37,8 +37,8 @@ public:
     Arr<ElementId> getConnectedObjects(int types) const;
     Connector* findConnectorWhereConnected(ElementId other, int types) const;  // the first; null without one
     ConnectorId findConnectorIdWhereConnected(ElementId other, int types) const;
-    // Of a manager whose place this one takes: those that lead out of the given elements. Others lose what has no connector
-    // here.
+    // Of a manager whose place this one takes: those that lead out of the given elements. Others lose what has no
+    // connector here.
     void takeConnectionsOf(const ConnectorManager& former, const kvo::Set<ElementId>& inside);
     void removeAllConnections(int types);
     void removeAllConnections(const ConnectorId& id, int types);

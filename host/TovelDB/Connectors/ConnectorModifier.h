@@ -1,5 +1,5 @@
-// What a connector knows of itself: where it stands, what flows through it, what was computed for it. A connector asks its
-// modifiers in their order, and the first that knows the answer gives it.
+// What a connector knows of itself: where it stands, what flows through it, what was computed for it. A connector asks
+// its modifiers in their order, and the first that knows the answer gives it.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -38,7 +38,8 @@ protected:
     virtual Err setParameterValue_(const ElementId&, const ParameterValue*) { return Err_NotFound; }
     virtual TrueFalseMaybe isParameterModifiable_(ElementId) const { return TrueFalseMaybe::Maybe; }
 
-    // Elements that are named here, and what becomes of the names of those that go. They are no reason for the owner to go.
+    // Elements that are named here, and what becomes of the names of those that go. They are no reason for the owner to
+    // go.
     virtual void addDeletionParents_(kvo::Set<ElementId>* /*referenced*/) const {}
     virtual void updateForDeletion_(const kvo::Closure1<ElementId, bool>& /*isDeleted*/) {}
     virtual void onReferenceAdded_(const ConnectorId& /*other*/) {}
@@ -64,6 +65,6 @@ protected:
     virtual bool specifiesCoordinateSystem_() const { return true; }
     virtual Owner<Trf> getCoordinateSystem_() const { return nullptr; }
     virtual bool specifiesOrigin_() const { return specifiesCoordinateSystem_(); }
-    virtual XYZ getOrigin_() const;      // the null vector without a place
+    virtual XYZ getOrigin_() const;         // the null vector without a place
     virtual void setOrigin_(const XYZ&) {}  // as far as the connector can move within its element
 };

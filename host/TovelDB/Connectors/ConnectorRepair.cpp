@@ -1,5 +1,5 @@
-// Joined connectors name each other. Where only one of two does, after copying or in a damaged file, its name for the other
-// is dropped.
+// Joined connectors name each other. Where only one of two does, after copying or in a damaged file, its name for the
+// other is dropped.
 #define A_SOURCE "TovelDB\\ConnectorRepair"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
@@ -17,9 +17,8 @@ bool isNamedBack(const Connector& connector, const ConnectorId& ref) {
     const Element* element = connector.getDocument()->getElement(ref.m_elementId);
     const ConnectorManager* manager = element ? element->getConnectorManager() : nullptr;
     const Connector* other = manager ? manager->getConnectorFromConnectorId(ref) : nullptr;
-    return other && std::any_of(other->getAllRefs().begin(), other->getAllRefs().end(), [&](const ConnectorId& back) {
-               return back.names(connector.connectorId());
-           });
+    return other && std::any_of(other->getAllRefs().begin(), other->getAllRefs().end(),
+                                [&](const ConnectorId& back) { return back.names(connector.connectorId()); });
 }
 
 template <class ShouldGo>
@@ -39,16 +38,16 @@ bool dropRefs(Element* element, const ShouldGo& shouldGo) {
 }
 
 bool dropOneWayRefs(Element* element) {
-    return dropRefs(element, [](const Connector& connector, const ConnectorId& ref) {
-        return !isNamedBack(connector, ref);
-    });
+    return dropRefs(element,
+                    [](const Connector& connector, const ConnectorId& ref) { return !isNamedBack(connector, ref); });
 }
 
 void settleCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
         if (Element* copy = doc->getElement(id); copy && copy->getConnectorManager()) {
             dropOneWayRefs(copy);
-            copy->markAtomTouched(AtomType::ConnectorReferences);  // it may have lost some before it was in the document
+            copy->markAtomTouched(
+                AtomType::ConnectorReferences);  // it may have lost some before it was in the document
         }
 }
 

@@ -26,8 +26,8 @@ class ElemXCopyCoreAdder : public DetachedVirtualSlot {
 public:
     using DetachedVirtualSlot::DetachedVirtualSlot;
 
-    // Packs the element with all that it needs. Ids in the skip set are carried already; new ones are entered there. Without
-    // an array nothing is packed. False when the element's class has no adder.
+    // Packs the element with all that it needs. Ids in the skip set are carried already; new ones are entered there.
+    // Without an array nothing is packed. False when the element's class has no adder.
     static bool addCores(const ADocument* source, const Element* element, const ParamDef* paramDef,
                          kvo::Set<ElementId>* skipped, OwnerArr<ElemXCopyCore>* cores);
 
@@ -36,8 +36,8 @@ protected:
                               kvo::Set<ElementId>* skipped, OwnerArr<ElemXCopyCore>* cores) const = 0;
 };
 
-// For elements that are known by their class and name, such as materials and types: where there is one like it, that is used;
-// where there is none, the element is copied with all that it cannot live without.
+// For elements that are known by their class and name, such as materials and types: where there is one like it, that is
+// used; where there is none, the element is copied with all that it cannot live without.
 class NamedElemXCopyCoreAdder : public ElemXCopyCoreAdder {
 public:
     using ElemXCopyCoreAdder::ElemXCopyCoreAdder;

@@ -1,5 +1,5 @@
-// Re-aims the element ids in an object's stored fields, at any depth. Ids below 0, built-in ones and family members, are
-// never touched. Mapping is simultaneous: {5 to 6, 6 to 7} turns 5 into 6.
+// Re-aims the element ids in an object's stored fields, at any depth. Ids below 0, built-in ones and family members,
+// are never touched. Mapping is simultaneous: {5 to 6, 6 to 7} turns 5 into 6.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -35,7 +35,8 @@ private:
     std::function<bool(ElementId)> m_isIgnored;
 };
 
-// Every id must be in the map or be ignored: all others become the options' signature id, with one warning that names them.
+// Every id must be in the map or be ignored: all others become the options' signature id, with one warning that names
+// them.
 bool remapElementIdsStrict(AObject* object, const ARuntimeClass* kind, const kvo::Map<ElementId, ElementId>& map,
                            const ElementIdRemapperStrictOptions& options);
 

@@ -20,7 +20,7 @@ bool canHaveTwins(const ADocument& doc, const Arr<ElementId>& ids);
 // twins of what its original names, and stands where its original does.
 Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins);
 
-// Moves what a selection could not, since its group or array holds it. With an atom array it only reports. Others may move
-// too: what follows one of them is left alone.
+// Moves what a selection could not, since its group or array holds it. With an atom array it only reports. Others may
+// move too: what follows one of them is left alone.
 Err transformTwins(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms = nullptr,
                    const kvo::Set<ElementId>* allMoved = nullptr);

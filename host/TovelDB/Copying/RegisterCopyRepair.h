@@ -1,8 +1,8 @@
-// A function that puts right what copies cannot take over from their originals, such as joins with elements that were not
-// copied. It is called when all copies are in the document, and before some are made anew like their originals.
+// A function that puts right what copies cannot take over from their originals, such as joins with elements that were
+// not copied. It is called when all copies are in the document, and before some are made anew like their originals.
 //
-// Others that have copies of their own would be taken for those. A second function takes their names out before. A third
-// hands over what a copy has of its own to the one that takes its place.
+// Others that have copies of their own would be taken for those. A second function takes their names out before. A
+// third hands over what a copy has of its own to the one that takes its place.
 #pragma once
 
 #include "Ostrel/ElementId.h"

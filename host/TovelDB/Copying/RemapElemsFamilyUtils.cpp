@@ -41,7 +41,8 @@ void RemapElemsFamilyUtils::remapOtherFamElems(ADocument* doc, const Arr<Element
 }
 
 // Where the contents hold both elements of a pair, they change places: as one they would be one member less.
-RemapElemsFamilyUtils::IdMap RemapElemsFamilyUtils::getSafeAugmentedRemaping(const FamilyBase* family, const IdMap& map) {
+RemapElemsFamilyUtils::IdMap RemapElemsFamilyUtils::getSafeAugmentedRemaping(const FamilyBase* family,
+                                                                             const IdMap& map) {
     IdMap safe;
     for (const auto& [from, to] : map)
         if (from != to && from != family->getId() && to != family->getId())
@@ -52,8 +53,8 @@ RemapElemsFamilyUtils::IdMap RemapElemsFamilyUtils::getSafeAugmentedRemaping(con
     return safe;
 }
 
-// The old element gets the place of the new one and the other way round: whoever named the old type from outside finds the
-// new one under its id.
+// The old element gets the place of the new one and the other way round: whoever named the old type from outside finds
+// the new one under its id.
 void RemapElemsFamilyUtils::swapElemIdsOfSomeNestedFamSyms(ADocument* doc, FamilyBase* family, FamilyTypeTable* table,
                                                            const IdMap& newToOld, Arr<ElementId>* idsToDelete) {
     IdMap references;
@@ -65,7 +66,8 @@ void RemapElemsFamilyUtils::swapElemIdsOfSomeNestedFamSyms(ADocument* doc, Famil
         FamilyBase* formerFamily = doc->getElementAs<FamilyBase>(former->getFamilyId());
         doc->replaceElement(oldId, fresh.release());
         doc->replaceElement(newId, former.release());
-        if (int index; formerFamily && formerFamily != family && formerFamily->getContents().lookupIndex(oldId, &index)) {
+        if (int index;
+            formerFamily && formerFamily != family && formerFamily->getContents().lookupIndex(oldId, &index)) {
             formerFamily->getContentsForWrite()->erase(oldId);
             formerFamily->getContentsForWrite()->insert(newId, index);
         }

@@ -18,7 +18,8 @@ struct RemapElemsFamilyUtils {
     static void remapAllFamElems(ADocument* doc, FamilyBase* family, const IdMap& map, bool = true, bool = true,
                                  bool = true);
     // The contents of the listed families, except the given one.
-    static void remapOtherFamElems(ADocument* doc, const Arr<ElementId>& familyIds, ElementId exceptId, const IdMap& map);
+    static void remapOtherFamElems(ADocument* doc, const Arr<ElementId>& familyIds, ElementId exceptId,
+                                   const IdMap& map);
     // The map as the family itself can follow it without losing a member or losing itself.
     static IdMap getSafeAugmentedRemaping(const FamilyBase* family, const IdMap& map);
     // Exchanges the elements under the ids of each pair, so that references from outside stay right.

@@ -47,8 +47,8 @@ public:
     // Tells the given dependants. The first error ends it.
     Err updateForSubstitution(const kvo::Set<ElementId>& dependants, ElementId oldId, const Arr<ElementId>& newIds,
                               SubstitutionData* data);
-    // Finds the dependants itself. Several pairs count at the same time: two elements may change places. References keep the
-    // tags of their geometry, whatever the map says.
+    // Finds the dependants itself. Several pairs count at the same time: two elements may change places. References
+    // keep the tags of their geometry, whatever the map says.
     Err substituteAtRuntime(const Arr<ElementId>& oldIds, const Arr<ElementId>& newIds,
                             const kvo::Map<GeomRef, GeomRef>* geometry, SubstitutionData* data, int nodeType);
 

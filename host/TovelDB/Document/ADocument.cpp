@@ -63,12 +63,18 @@ const bool s_isTestInstalled = (ModuleLoader::setInUseTest(doesAnyDocumentHoldEl
 }  // namespace
 
 ADocument::ADocument()
-    : m_elements(std::make_unique<ElementTable>(this)), m_dependencyIndex(std::make_unique<RegenDependencyIndex>(this)),
-      m_ownRepository(std::make_unique<RegenStepRepository>(this)), m_repository(m_ownRepository.get()),
-      m_failures(std::make_unique<DocFailures>(this)), m_warnings(std::make_unique<ADocWarnings>(this)),
-      m_dependencies(std::make_unique<ElementDependencies>(this)), m_appInfos(std::make_unique<AppInfoManager>(this)),
-      m_history(std::make_unique<DocumentHistory>()), m_fileState(std::make_unique<DocumentFileState>()),
-      m_transactions(std::make_unique<DocTransactions>(this)), m_callbacks(std::make_unique<AfterExecutionQueue>(this)) {
+    : m_elements(std::make_unique<ElementTable>(this)),
+      m_dependencyIndex(std::make_unique<RegenDependencyIndex>(this)),
+      m_ownRepository(std::make_unique<RegenStepRepository>(this)),
+      m_repository(m_ownRepository.get()),
+      m_failures(std::make_unique<DocFailures>(this)),
+      m_warnings(std::make_unique<ADocWarnings>(this)),
+      m_dependencies(std::make_unique<ElementDependencies>(this)),
+      m_appInfos(std::make_unique<AppInfoManager>(this)),
+      m_history(std::make_unique<DocumentHistory>()),
+      m_fileState(std::make_unique<DocumentFileState>()),
+      m_transactions(std::make_unique<DocTransactions>(this)),
+      m_callbacks(std::make_unique<AfterExecutionQueue>(this)) {
     OpenDocuments::get().add(this);
     m_warnings->setChangeListener([this] { m_transactions->aboutToChangeWarnings(); });
     m_appInfos->setChangeListener([this](int infoType) { m_transactions->aboutToChangeAppInfo(infoType); });

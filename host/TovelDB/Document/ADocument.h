@@ -65,7 +65,9 @@ public:
     // ---- Elements (ADocument_Elements.cpp) ----------------------------------------------------------------------
     Element* getElement(ElementId id) const;  // null for an id without element
     template <class T>
-    T* getElementAs(ElementId id) const { return asKindOf<T>(getElement(id)); }
+    T* getElementAs(ElementId id) const {
+        return asKindOf<T>(getElement(id));
+    }
     bool isElementValid(ElementId id) const { return getElement(id) != nullptr; }
     std::vector<ElementId> getAllElementIds() const;  // ascending
     // The one element of its kind (UniqueElementKind); null when the document has none.
@@ -88,12 +90,13 @@ public:
     // Removes without asking anybody; deletion calls it at its end.
     void removeElement_(ElementId id);
 
-    // Copies that stand in no document but still name this one: their ids mean elements of it. Changing them changes nothing
-    // here. With a predicate the copy forgets the elements for which it holds, as if they had been deleted.
+    // Copies that stand in no document but still name this one: their ids mean elements of it. Changing them changes
+    // nothing here. With a predicate the copy forgets the elements for which it holds, as if they had been deleted.
     Owner<Element> copyElement(ElementId id) const;
     Owner<Element> copyElement_(ElementId id, const kvo::Closure1<ElementId, bool>& isGone) const;
     static Owner<Element> copyOfCopy(const Element& copy);  // of the same kind
-    Owner<ElementAndGRep> copyElemAndGRep(const ElemRecAccess& record, const kvo::Closure1<ElementId, bool>* isGone = nullptr,
+    Owner<ElementAndGRep> copyElemAndGRep(const ElemRecAccess& record,
+                                          const kvo::Closure1<ElementId, bool>* isGone = nullptr,
                                           UpdateForDeletionArgs* args = nullptr) const;
 
     ElementId reserveSequentialIds(int count);  // the first of a run without gaps
@@ -113,7 +116,9 @@ public:
     bool preTouchElement(const Element* element);
     bool preTouchElement_(ElementId id) { return preTouchElement(id); }
     void markAtomTouched(const Atom& atom);
-    void markAtomTouched(int atomType, ElementId id, int otherData = -1) { markAtomTouched(Atom(atomType, id, otherData)); }
+    void markAtomTouched(int atomType, ElementId id, int otherData = -1) {
+        markAtomTouched(Atom(atomType, id, otherData));
+    }
     void markAtomTouched_(const Atom& atom) { markAtomTouched(atom); }
     DocTransactions& getTransactions() const { return *m_transactions; }
     DocTransactions* getUndoMgrForWrite() { return m_transactions.get(); }

@@ -14,7 +14,8 @@ A_CLASS_DEF(UnitsTracking, AppInfo, A_CREATE)
 A_FIELDS(UnitsTracking, 0, A_F(m_unitsElemId))
 
 UnitsElem* UnitsElem::find(const ADocument* doc) {
-    const auto* tracking = doc ? asKindOf<const UnitsTracking>(AppInfo::getAppInfo(doc, AppInfoType::UnitsTracking)) : nullptr;
+    const auto* tracking =
+        doc ? asKindOf<const UnitsTracking>(AppInfo::getAppInfo(doc, AppInfoType::UnitsTracking)) : nullptr;
     return tracking ? doc->getElementAs<UnitsElem>(tracking->getUnitsElemId()) : nullptr;
 }
 

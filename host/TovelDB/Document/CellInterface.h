@@ -1,6 +1,6 @@
 // A cell extends an element: it answers for its element in everything that the base Element passes on, such as steps,
-// parents, deletion and parameters. Cells of an element's list derive from Cell; parts that an element keeps in a member
-// of their own, such as its curve driver, from CellInterface.
+// parents, deletion and parameters. Cells of an element's list derive from Cell; parts that an element keeps in a
+// member of their own, such as its curve driver, from CellInterface.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -66,7 +66,8 @@ public:
     virtual void addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>* /*parents*/,
                                     DependencySets*, kvo::Set<ElementId>* /*referenced*/) const {}
     // True: the cell has become meaningless and is removed.
-    virtual bool updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>&, ADocument*) {
+    virtual bool updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>&,
+                                   ADocument*) {
         return false;
     }
     virtual void onMakePermanent(Element*, ADocument*) {}

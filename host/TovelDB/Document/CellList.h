@@ -23,9 +23,13 @@ public:
     // For writing: the element is pre-touched.
     Cell* getUniqueCellFW(const ARuntimeClass* cellClass);
     template <class T>
-    const T* getUniqueCell() const { return static_cast<const T*>(getUniqueCell(T::s_GetARunTimeClass())); }
+    const T* getUniqueCell() const {
+        return static_cast<const T*>(getUniqueCell(T::s_GetARunTimeClass()));
+    }
     template <class T>
-    T* getUniqueCellFW() { return static_cast<T*>(getUniqueCellFW(T::s_GetARunTimeClass())); }
+    T* getUniqueCellFW() {
+        return static_cast<T*>(getUniqueCellFW(T::s_GetARunTimeClass()));
+    }
 
     // Takes the cell over; one of the same unique class is replaced.
     void add(Cell* cell, Element* element);

@@ -1,5 +1,5 @@
-// Ids of the elements that changed since the owner of the list last dealt with them. They are listed as they come, which
-// every change of every element pays for, and put in order when somebody reads them: ascending, each once.
+// Ids of the elements that changed since the owner of the list last dealt with them. They are listed as they come,
+// which every change of every element pays for, and put in order when somebody reads them: ascending, each once.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -1,6 +1,6 @@
-// The content documents of all families of one top-level document, at any depth: each loaded family keeps its own elements
-// in a document of its own, found by GUID. They stand in the file of the top-level document and are read when they are
-// first asked for.
+// The content documents of all families of one top-level document, at any depth: each loaded family keeps its own
+// elements in a document of its own, found by GUID. They stand in the file of the top-level document and are read when
+// they are first asked for.
 //
 // What is in them changes only in a driven transaction, which FamilyDocument::startDrivenTransactionIfNeeded begins and
 // which ends with the one of the project.
@@ -19,7 +19,7 @@ class ADocument;
 class ContentTable {
 public:
     struct Entry {
-        int index;                 // its number within the file
+        int index;                  // its number within the file
         Owner<ADocument> document;  // null until it was asked for
         bool isDamaged = false;     // it could not be read; the file keeps it as it is
     };

@@ -26,8 +26,9 @@ public:
     void addParentsToIgnore(const kvo::Set<ElementId>& ids) { m_ignored.insert(ids.begin(), ids.end()); }
     void setAdmissibilityTest(DeletionParentAdmissibilityTest* test) { m_test = test; }
     void setArgs(DeletionParentsArgs* args) { m_args = args; }
-    // For saving a family. Parents that are left out end in one of these: slave types, whose loss the copies learn later, in
-    // the second, everything else that was to be ignored in the first. Family helpers name further parents to ignore.
+    // For saving a family. Parents that are left out end in one of these: slave types, whose loss the copies learn
+    // later, in the second, everything else that was to be ignored in the first. Family helpers name further parents to
+    // ignore.
     void setOutputsForLeftOut(kvo::Set<ElementId>* idsToDrop, kvo::Set<ElementId>* idsToReserve);
 
     // Adds the parents of the element, not the element itself. Both sets may be one; either may be null.

@@ -24,10 +24,11 @@
 #define A_SOURCE "TovelDB\\Element"
 
 A_CLASS_DEF(Element, AObject, A_ABSTRACT)
-A_FIELDS(Element, 1, A_F(m_flags), A_F(m_familyId), A_F(m_categoryId), A_F(m_typeId), A_F(m_ownerViewId), A_F(m_groupId),
-         A_F(m_assocLevelId), A_F(m_designOptionId), A_F(m_createdPhaseId), A_F(m_demolishedPhaseId), A_F(m_assemblyId),
-         A_F(m_unplacedOwnerId), A_F(m_cells), A_F(m_intParams), A_F(m_doubleParams), A_F(m_stringParams),
-         A_F(m_elementIdParams), A_F(m_geomSteps), A_F(m_geomTable), A_F(m_grep), A_F(m_geomSnapshots))
+A_FIELDS(Element, 1, A_F(m_flags), A_F(m_familyId), A_F(m_categoryId), A_F(m_typeId), A_F(m_ownerViewId),
+         A_F(m_groupId), A_F(m_assocLevelId), A_F(m_designOptionId), A_F(m_createdPhaseId), A_F(m_demolishedPhaseId),
+         A_F(m_assemblyId), A_F(m_unplacedOwnerId), A_F(m_cells), A_F(m_intParams), A_F(m_doubleParams),
+         A_F(m_stringParams), A_F(m_elementIdParams), A_F(m_geomSteps), A_F(m_geomTable), A_F(m_grep),
+         A_F(m_geomSnapshots))
 
 Element::Element() = default;
 Element::Element(ADocument* doc) : m_document(doc) {}
@@ -104,7 +105,9 @@ bool Element::isElementGroupMember(bool, ElementId* groupId, ElementId* topGroup
     return m_groupId.isValid();
 }
 
-DBView* Element::getOwnerDBView() const { return m_document ? m_document->getElementAs<DBView>(m_ownerViewId) : nullptr; }
+DBView* Element::getOwnerDBView() const {
+    return m_document ? m_document->getElementAs<DBView>(m_ownerViewId) : nullptr;
+}
 
 bool Element::isElementViewSpecificToDBView(const DBView* view) const {
     return view && isElementViewSpecific() && m_ownerViewId == view->getId();
@@ -195,9 +198,8 @@ void Element::runElementConsistencyChecks(ADocument*, bool) const {}
 bool Element::canRefViolateDesignOptionRules(const Element*) const { return false; }
 
 bool Element::existingElemIsValidInDocumentProtectedVirtual() const {
-    return !visitCellsUntil(m_cells, [](const CellInterface& cell) {
-        return !cell.existingElemIsValidInDocumentProtectedVirtual();
-    });
+    return !visitCellsUntil(
+        m_cells, [](const CellInterface& cell) { return !cell.existingElemIsValidInDocumentProtectedVirtual(); });
 }
 
 void Element::dumpElem(ADumpContext& out, bool) const {

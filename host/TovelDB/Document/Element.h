@@ -154,7 +154,8 @@ public:
     void setTransientBeforeAddingToDocument() { m_isTransient = true; }
     void makeTransient(ADocument* doc);
     void makePermanent(ADocument* doc);
-    // Dummies stand in for something, such as a preview; their steps are skipped unless the regeneration helper objects.
+    // Dummies stand in for something, such as a preview; their steps are skipped unless the regeneration helper
+    // objects.
     bool isDummy() const { return m_flags & Dummy; }
     void setDummy(bool dummy);
     // A dummy that came along with copies, in the place of something that did not, until they have found another.
@@ -268,7 +269,7 @@ public:
     bool isValidParameterValue(ElementId paramId, const ParameterValue* value, Owner<FailureMessage>* failure) const;
     void getParameterValueAtoms(ElementId paramId, Arr<Atom>* atoms) const;
     Err publicListParams(Arr<ElementId>* ids) const { return listParams(ids); }
-    virtual Err listParams(Arr<ElementId>* ids) const;     // what is shown
+    virtual Err listParams(Arr<ElementId>* ids) const;      // what is shown
     virtual void listAllParams(Arr<ElementId>* ids) const;  // what the element carries
     virtual Err listAdditionalParamsToCopy(Arr<ElementId>* ids) const;
     virtual bool paramNeedsRegenToUpdateOtherParams(ElementId paramId) const;
@@ -407,8 +408,8 @@ protected:
     virtual void sortParams_(Arr<ElementId>* ids) const;
 
     virtual GRep* createBaseGRep_() const;
-    // The trees in which geometry ids are looked up. Who keeps nodes besides the graphics adds them, and makes the table
-    // forget its nodes when he replaces one.
+    // The trees in which geometry ids are looked up. Who keeps nodes besides the graphics adds them, and makes the
+    // table forget its nodes when he replaces one.
     virtual void getGeomTableRoots_(std::vector<const GNode*>* roots) const;
     virtual bool useCoarseModelGRepInNonCoarseViews_(ViewDetailLevel::Enum) const { return false; }
     virtual bool hasViewDependentGeometry_(ElementId) const { return false; }

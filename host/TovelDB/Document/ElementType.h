@@ -27,7 +27,9 @@ public:
     virtual bool isInplaceFamSym() const { return false; }
     virtual bool canCreateInstanceOfSymbolInFamily(const FamilyBase*) const { return true; }
     virtual ElementType* createIdenticalSymbol(ADocument*) const { return nullptr; }
-    virtual int getCreateInstanceCommand(ADocument*, const Element*, const CSExtraData*, Owner<SIMPrep>*) const { return -1; }
+    virtual int getCreateInstanceCommand(ADocument*, const Element*, const CSExtraData*, Owner<SIMPrep>*) const {
+        return -1;
+    }
 
     // Whether the type may be deleted when nothing uses it.
     struct Purging {

@@ -44,7 +44,9 @@ Element* CellInterface::getOtherElement_(ElementId id) const {
 }
 
 Owner<ParameterValue> CellInterface::getParameterValue_(ElementId) const { return nullptr; }
-Owner<ParameterValue> CellInterface::getOrRequestParamValueImpl_(ElementId paramId) const { return getParameterValue_(paramId); }
+Owner<ParameterValue> CellInterface::getOrRequestParamValueImpl_(ElementId paramId) const {
+    return getParameterValue_(paramId);
+}
 
 TrueFalseMaybe CellInterface::isValidParameterValue_(ElementId, const ParameterValue*, Owner<FailureMessage>*) const {
     return TrueFalseMaybe::Maybe;

@@ -1,12 +1,12 @@
 // The helpers that answer for elements whose class brings none of its own. Each is made when it is asked for.
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ProxyLink.h"
+#include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
-#include "TovelDB/Document/ProxyLink.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
-#include "TovelDB/Document/WriteAccess.h"
-#include "TovelDB/Document/ADocument.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
-// Parameters of elements. An element's cells are asked first, then what it stores itself: values that somebody put there,
-// and those of the parameters that its category defines. For anything else the answer is 11, "ask the next source".
+// Parameters of elements. An element's cells are asked first, then what it stores itself: values that somebody put
+// there, and those of the parameters that its category defines. For anything else the answer is 11, "ask the next
+// source".
 #define A_SOURCE "Elem\\Element"
 #include "TovelDB/Document/ADocument.h"
 
@@ -83,8 +84,8 @@ Err setPhase(Element* element, ElementId paramId, ElementId phaseId) {
 }
 
 // The element classes rely on the kind of what they are given to write, on levels being levels, and on values of
-// parameters that users made being fit for them. Why a value without a kind can't be written is theirs to say, and so is
-// everything about a built-in parameter that no library defines.
+// parameters that users made being fit for them. Why a value without a kind can't be written is theirs to say, and so
+// is everything about a built-in parameter that no library defines.
 bool canWritersTake(const ADocument* doc, ElementId paramId, const ParamStorage& value) {
     const ParamDef* definition = getParamDef(doc, paramId);
     if (!value.isFinite())
@@ -93,7 +94,8 @@ bool canWritersTake(const ADocument* doc, ElementId paramId, const ParamStorage&
         (paramId.getInt() < 0 && !ParamTable::get().isDefined(paramId)))
         return true;
     return value.getStorageType() == definition->getStorageType() &&
-           ((paramId.getInt() < 0 && !asKindOf<const ParamDefLevel>(definition)) || definition->isValidValue(doc, value));
+           ((paramId.getInt() < 0 && !asKindOf<const ParamDefLevel>(definition)) ||
+            definition->isValidValue(doc, value));
 }
 
 }  // namespace
@@ -104,7 +106,7 @@ Owner<ParameterValue> Element::getParameterValue(ElementId paramId) const { retu
 
 Err Element::setParameterValue(ElementId paramId, const ParameterValue* value) {
     return value && canWritersTake(m_document, paramId, value->asStorage()) ? setParameterValueImpl(paramId, value)
-                                                                           : Err_InvalidInput;
+                                                                            : Err_InvalidInput;
 }
 
 bool Element::isParameterModifiable(ElementId paramId) const {
@@ -112,11 +114,14 @@ bool Element::isParameterModifiable(ElementId paramId) const {
     return definition && !definition->isReadOnly() && isParameterModifiableImpl(paramId);
 }
 
-bool Element::isValidParameterValue(ElementId paramId, const ParameterValue* value, Owner<FailureMessage>* failure) const {
+bool Element::isValidParameterValue(ElementId paramId, const ParameterValue* value,
+                                    Owner<FailureMessage>* failure) const {
     return value && isValidParameterValueImpl(paramId, value, failure);
 }
 
-void Element::getParameterValueAtoms(ElementId paramId, Arr<Atom>* atoms) const { getParameterValueAtoms_(paramId, atoms); }
+void Element::getParameterValueAtoms(ElementId paramId, Arr<Atom>* atoms) const {
+    getParameterValueAtoms_(paramId, atoms);
+}
 
 // ---- What the base answers -------------------------------------------------------------------------------------
 
@@ -191,7 +196,8 @@ Owner<ParameterValue> Element::getParameterValueImpl(ElementId paramId) const {
         return ParameterValue::create(value);
     if (isVisibilityOf(this, paramId))
         return ParameterValue::create(ParamStorage(1));
-    return Owner<ParameterValue>(new SpecialParameterValue(isCategoryParamOf(this, paramId) ? Err_NoValue : Err_NotFound));
+    return Owner<ParameterValue>(
+        new SpecialParameterValue(isCategoryParamOf(this, paramId) ? Err_NoValue : Err_NotFound));
 }
 
 Err Element::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
@@ -290,8 +296,12 @@ ParamValueSetElementId& Element::getElementIdParamsForWrite() {
 
 void Element::addParamInt(ElementId paramId, int value) { setParameterStorage(paramId, ParamStorage(value)); }
 void Element::addParamDouble(ElementId paramId, double value) { setParameterStorage(paramId, ParamStorage(value)); }
-void Element::addParamAString(ElementId paramId, const AString& value) { setParameterStorage(paramId, ParamStorage(value)); }
-void Element::addParamElementId(ElementId paramId, ElementId value) { setParameterStorage(paramId, ParamStorage(value)); }
+void Element::addParamAString(ElementId paramId, const AString& value) {
+    setParameterStorage(paramId, ParamStorage(value));
+}
+void Element::addParamElementId(ElementId paramId, ElementId value) {
+    setParameterStorage(paramId, ParamStorage(value));
+}
 
 Err Element::removeParamInt(ElementId paramId) {
     return getIntParams().getParam(paramId) ? getIntParamsForWrite().removeParam(paramId) : Err_NotFound;
@@ -327,11 +337,20 @@ void Element::setParameterStorage(ElementId paramId, const ParamStorage& value) 
     if (type != StorageTypeEnum::STU_ELEMENTID)
         removeParamElementId(paramId);
     switch (type) {
-        case StorageTypeEnum::STU_INT: getIntParamsForWrite().addParam(paramId, value.getInt()); break;
-        case StorageTypeEnum::STU_DOUBLE: getDoubleParamsForWrite().addParam(paramId, value.getDbl()); break;
-        case StorageTypeEnum::STU_STRING: getAStringParamsForWrite().addParam(paramId, value.getStr()); break;
-        case StorageTypeEnum::STU_ELEMENTID: getElementIdParamsForWrite().addParam(paramId, value.getElemId()); break;
-        default: break;
+        case StorageTypeEnum::STU_INT:
+            getIntParamsForWrite().addParam(paramId, value.getInt());
+            break;
+        case StorageTypeEnum::STU_DOUBLE:
+            getDoubleParamsForWrite().addParam(paramId, value.getDbl());
+            break;
+        case StorageTypeEnum::STU_STRING:
+            getAStringParamsForWrite().addParam(paramId, value.getStr());
+            break;
+        case StorageTypeEnum::STU_ELEMENTID:
+            getElementIdParamsForWrite().addParam(paramId, value.getElemId());
+            break;
+        default:
+            break;
     }
 }
 

@@ -61,7 +61,8 @@ Err Element::toggleRef(const CurveSegInPlaneRef*, Owner<CurveSegInPlaneRef>*, co
 void Element::addAssociatedPicks(const DBView&, const Pick&, OwnerArr<Pick>*) const {}
 bool Element::isPriorityReference(const Pick&) const { return false; }
 Err Element::getRefsToDimensionFrom(bool, const Pick*, Arr<TempDimData>*) const { return s_doesNotApply; }
-Err Element::createSelfDims(ADocument*, const Pick*, ElementId, int, const GView*, OwnerArr<Dimension>*, Arr<ElementId>*) const {
+Err Element::createSelfDims(ADocument*, const Pick*, ElementId, int, const GView*, OwnerArr<Dimension>*,
+                            Arr<ElementId>*) const {
     return s_doesNotApply;
 }
 

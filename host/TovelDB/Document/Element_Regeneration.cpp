@@ -117,8 +117,8 @@ void Element::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
             parents->insert(id);
     }
     if (referenced) {
-        for (ElementId id : {m_familyId, m_groupId, m_assocLevelId, m_designOptionId, m_createdPhaseId, m_demolishedPhaseId,
-                             m_assemblyId}) {
+        for (ElementId id : {m_familyId, m_groupId, m_assocLevelId, m_designOptionId, m_createdPhaseId,
+                             m_demolishedPhaseId, m_assemblyId}) {
             if (id.isValid())
                 referenced->insert(id);
         }
@@ -139,7 +139,8 @@ void Element::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
         family->addDeletionParentsToDummyRef(this, parents, referenced);
 }
 
-void Element::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) {
+void Element::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                ADocument* doc) {
     for (ElementId Element::*member : {&Element::m_familyId, &Element::m_groupId, &Element::m_assocLevelId,
                                        &Element::m_designOptionId, &Element::m_assemblyId}) {
         if ((this->*member).isValid() && isDeleted(this->*member))
@@ -174,10 +175,12 @@ void Element::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1
         removeCell(cell);
 }
 
-bool Element::canDeletePick(const Pick&, const PickPredicate&, const PickPredicate&, AString*, ADocument*, bool*) const {
+bool Element::canDeletePick(const Pick&, const PickPredicate&, const PickPredicate&, AString*, ADocument*,
+                            bool*) const {
     return true;
 }
 
-void Element::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children, const kvo::Set<ElementId>& copied) const {
+void Element::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                              const kvo::Set<ElementId>& copied) const {
     visitAllCells(*this, [&](const CellInterface& cell) { cell.addCopyChildren(this, args, children, copied); });
 }

@@ -1,5 +1,5 @@
-// Names a face, an edge, a curve or an end of one on an element, or the element as a whole. It holds ids only, so it can
-// be stored. A negative element id is a family member: its index with all bits turned.
+// Names a face, an edge, a curve or an end of one on an element, or the element as a whole. It holds ids only, so it
+// can be stored. A negative element id is a family member: its index with all bits turned.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -54,7 +54,8 @@ private:
     int m_foreignId = -1;  // a plain number: ids of another document are never remapped here
 };
 
-// The face, edge or curve that a reference to the element names; null when it is gone. What an instance shows of its type
-// stands in the type's coordinates, and the transform leads from there to the model's; otherwise it is the identity.
+// The face, edge or curve that a reference to the element names; null when it is gone. What an instance shows of its
+// type stands in the type's coordinates, and the transform leads from there to the model's; otherwise it is the
+// identity.
 const GNode* getGNodeFromGeomRef(const Element* element, const GeomRef& ref, Trf* trf = nullptr, bool* hasTrf = nullptr,
                                  Err* err = nullptr, bool = false);

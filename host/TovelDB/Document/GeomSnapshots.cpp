@@ -18,7 +18,8 @@ struct GeomSnapshots::States {
 
 GeomSnapshots::GeomSnapshots() = default;
 GeomSnapshots::~GeomSnapshots() { delete m_states; }
-GeomSnapshots::GeomSnapshots(const GeomSnapshots& other) : m_states(other.m_states ? new States(*other.m_states) : nullptr) {}
+GeomSnapshots::GeomSnapshots(const GeomSnapshots& other)
+    : m_states(other.m_states ? new States(*other.m_states) : nullptr) {}
 
 GeomSnapshots& GeomSnapshots::operator=(const GeomSnapshots& other) {
     GeomSnapshots copy(other);

@@ -9,9 +9,13 @@
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/ViewUpdateHelper.h"
 
-const ARuntimeClass* HelperImpl::getClassOf(const Element* element) { return element ? element->getRuntimeClass() : nullptr; }
+const ARuntimeClass* HelperImpl::getClassOf(const Element* element) {
+    return element ? element->getRuntimeClass() : nullptr;
+}
 
-Owner<AssemblyHelper> AssemblyHelper::createHelper(Element* element) { return createElementHelper<AssemblyHelper>(element); }
+Owner<AssemblyHelper> AssemblyHelper::createHelper(Element* element) {
+    return createElementHelper<AssemblyHelper>(element);
+}
 Owner<DPartHelper> DPartHelper::createHelper(Element* element) { return createElementHelper<DPartHelper>(element); }
 Owner<HeightHelper> HeightHelper::createHelper(Element* element) { return createElementHelper<HeightHelper>(element); }
 Owner<HostHelper> HostHelper::createHelper(Element* element) { return createElementHelper<HostHelper>(element); }
@@ -25,8 +29,8 @@ Owner<ViewUpdateHelper> ViewUpdateHelper::createHelper(Element* element) {
 
 Owner<GRep> ViewUpdateHelper::generateSimplifiedGRep(const DBView*, bool*) const { return nullptr; }
 
-// The first level is the one at the base, the others stand above it. What stands on one level keeps its height when that
-// changes; what stands between two keeps its offsets, which must make up for the difference.
+// The first level is the one at the base, the others stand above it. What stands on one level keeps its height when
+// that changes; what stands between two keeps its offsets, which must make up for the difference.
 Err HeightHelper::remapLevelsForPaste(ADocument* doc, const LevelMap& levels, kvo::Set<ElementId>* needed) {
     for (int i = 0; i < getNumLevels(); ++i) {
         const ElementId levelId = getLevelId(i);

@@ -1,7 +1,8 @@
 // Helpers that are made on demand, by the class of the element: whoever knows the class registers a factory, and the
 // nearest registered class upwards wins.
 //
-//     static HelperImpl::HelperFactory<FamilyNamingHelper, NamingHelper::FactorySlot> s_factory(Family::s_GetARunTimeClass());
+//     static HelperImpl::HelperFactory<FamilyNamingHelper, NamingHelper::FactorySlot>
+//     s_factory(Family::s_GetARunTimeClass());
 #pragma once
 
 #include "Ostrel/DetachedVirtualSlot.h"
@@ -42,7 +43,8 @@ template <class Helper, class Slot>
 class HelperFactory : public Slot {
 public:
     using Slot::Slot;
-    decltype(std::declval<Slot>().create(nullptr, nullptr)) create(Element* element, ElementGetter getter) const override {
+    decltype(std::declval<Slot>().create(nullptr, nullptr)) create(Element* element,
+                                                                   ElementGetter getter) const override {
         return decltype(std::declval<Slot>().create(nullptr, nullptr))(new Helper(element, std::move(getter)));
     }
 };

@@ -94,7 +94,8 @@ void ElementIdIndexPairSet::getIndices(kvo::Set<int>* indices) const {
         indices->insert(index);
 }
 
-void ElementIdIndexPairSet::assignRemapped(const ElementIdIndexPairSet& other, const kvo::Map<ElementId, ElementId>& ids) {
+void ElementIdIndexPairSet::assignRemapped(const ElementIdIndexPairSet& other,
+                                           const kvo::Map<ElementId, ElementId>& ids) {
     kvo::Map<ElementId, int> indices;
     for (const auto& [id, index] : other.m_indices)
         if (auto it = ids.find(id); it != ids.end())

@@ -1,5 +1,5 @@
-// The contents of a family: element ids with their member indices. An index is given once, from 1 upwards, and stays with
-// its member through every copy and reload; geometry that a type stored finds its member by it.
+// The contents of a family: element ids with their member indices. An index is given once, from 1 upwards, and stays
+// with its member through every copy and reload; geometry that a type stored finds its member by it.
 #pragma once
 
 #include "Ostrel/AObject.h"

@@ -1,5 +1,5 @@
-// Lends a family other parameter values for a scope. The family's own defaults and type table come back on every way out,
-// exceptions included.
+// Lends a family other parameter values for a scope. The family's own defaults and type table come back on every way
+// out, exceptions included.
 #pragma once
 
 #include "Ostrel/Owner.h"

@@ -22,21 +22,22 @@
 #include <utility>
 
 A_CLASS_DEF(FamilyBase, Element, A_CREATE)
-A_FIELDS(FamilyBase, 0, A_F(m_name), A_F(m_path), A_F(m_contents), A_F_OPT(m_oDefaultParams, 1, 0, 0), A_F_OPT(m_oTypeTable, 1, 0, 0),
-         A_F(m_shownValues), A_F(m_trivialParamIds), A_F(m_paramsLockedForDM), A_F(m_ownerSymbolId), A_F_OPT(m_famSymDepObjs, 1, 0, 0),
-         A_F(m_oFamilyDocument), A_F(m_famDocGUID), A_F_OPT(m_previewViews, 1, 0, 0), A_F(m_oHostFaceGeomRef), A_F(m_appVersionAtLoad),
-         A_F(m_appVersionAtInitialLoad), A_F(m_isInPlace), A_F(m_isAdHoc), A_F(m_isModel), A_F(m_is2d), A_F(m_isProfile),
-         A_F(m_isNew2010), A_F(m_isParametric), A_F(m_shouldStayParametric), A_F(m_isShared), A_F(m_isWorkPlaneBased),
-         A_F(m_isCurveBased), A_F(m_isCrvDriven), A_F(m_isCurtainPanel), A_F(m_isRebarShape), A_F(m_isSpiralShape),
-         A_F(m_isVertical), A_F(m_isElevationMarkBody), A_F(m_isCuttable), A_F(m_canCutWithUnattachedVoids),
-         A_F(m_hasRoomCalculationPoint), A_F(m_isSelfOrienting), A_F(m_maintainAnnotationOrientation), A_F(m_isAutojoinOff),
-         A_F(m_usesFamilyOrigin), A_F(m_exportAsGeometry), A_F(m_forceProperMirroring), A_F(m_hasCuts), A_F(m_hasComplexCuts), A_F(m_isHostBased),
-         A_F(m_hasInstances), A_F(m_hasBaseArrays), A_F(m_isLightSource), A_F(m_isSavable),
-         A_F(m_hasImproperTags), A_F(m_hasTypesFromCatalog),
-         A_F(m_hasLabeledDimensions), A_F(m_isPredefinedLimitFrozen), A_F(m_isLineLengthUsed), A_F(m_behaviorType), A_F(m_profileUsage),
-         A_F(m_lightSourceDefBits), A_F(m_partType), A_F(m_roundConnectorDimType), A_F(m_textRotationMode),
-         A_F(m_renderModelType), A_F(m_structMaterialType), A_F(m_sectionShape), A_F(m_structuralCodeName),
-         A_F(m_structuralFamilyNameKey), A_F(m_dumpSymName))
+A_FIELDS(FamilyBase, 0, A_F(m_name), A_F(m_path), A_F(m_contents), A_F_OPT(m_oDefaultParams, 1, 0, 0),
+         A_F_OPT(m_oTypeTable, 1, 0, 0), A_F(m_shownValues), A_F(m_trivialParamIds), A_F(m_paramsLockedForDM),
+         A_F(m_ownerSymbolId), A_F_OPT(m_famSymDepObjs, 1, 0, 0), A_F(m_oFamilyDocument), A_F(m_famDocGUID),
+         A_F_OPT(m_previewViews, 1, 0, 0), A_F(m_oHostFaceGeomRef), A_F(m_appVersionAtLoad),
+         A_F(m_appVersionAtInitialLoad), A_F(m_isInPlace), A_F(m_isAdHoc), A_F(m_isModel), A_F(m_is2d),
+         A_F(m_isProfile), A_F(m_isNew2010), A_F(m_isParametric), A_F(m_shouldStayParametric), A_F(m_isShared),
+         A_F(m_isWorkPlaneBased), A_F(m_isCurveBased), A_F(m_isCrvDriven), A_F(m_isCurtainPanel), A_F(m_isRebarShape),
+         A_F(m_isSpiralShape), A_F(m_isVertical), A_F(m_isElevationMarkBody), A_F(m_isCuttable),
+         A_F(m_canCutWithUnattachedVoids), A_F(m_hasRoomCalculationPoint), A_F(m_isSelfOrienting),
+         A_F(m_maintainAnnotationOrientation), A_F(m_isAutojoinOff), A_F(m_usesFamilyOrigin), A_F(m_exportAsGeometry),
+         A_F(m_forceProperMirroring), A_F(m_hasCuts), A_F(m_hasComplexCuts), A_F(m_isHostBased), A_F(m_hasInstances),
+         A_F(m_hasBaseArrays), A_F(m_isLightSource), A_F(m_isSavable), A_F(m_hasImproperTags),
+         A_F(m_hasTypesFromCatalog), A_F(m_hasLabeledDimensions), A_F(m_isPredefinedLimitFrozen),
+         A_F(m_isLineLengthUsed), A_F(m_behaviorType), A_F(m_profileUsage), A_F(m_lightSourceDefBits), A_F(m_partType),
+         A_F(m_roundConnectorDimType), A_F(m_textRotationMode), A_F(m_renderModelType), A_F(m_structMaterialType),
+         A_F(m_sectionShape), A_F(m_structuralCodeName), A_F(m_structuralFamilyNameKey), A_F(m_dumpSymName))
 
 FamilyBase::FamilyBase() : m_oDefaultParams(new FamilyParams), m_oTypeTable(new FamilyTypeTable) {}
 FamilyBase::FamilyBase(ADocument* doc)
@@ -65,7 +66,8 @@ void FamilyBase::setFamilyCategoryId(ElementId categoryId) {
         const bool isProfileCategory = categoryId == OST_ProfileFamilies || categoryId == OST_DivisionProfile;
         setIsModel(category->m_type == CategoryType::Model);
         setIsProfile(isProfileCategory);
-        setIs2d(category->m_type == CategoryType::Annotation || isProfileCategory || categoryId == OST_DetailComponents);
+        setIs2d(category->m_type == CategoryType::Annotation || isProfileCategory ||
+                categoryId == OST_DetailComponents);
         setCuttable(category->m_isCuttable);
     }
     markAtomTouched(AtomType::FamilyCategory);
@@ -136,8 +138,12 @@ void FamilyBase::setRoundConnectorDimType(RoundConnectorDimensionType::Enum type
 }
 void FamilyBase::setTextRotationMode(TextRotationMode::Enum mode) { store(&FamilyBase::m_textRotationMode, mode); }
 void FamilyBase::setRenderModelType(RenderModelType::Enum type) { store(&FamilyBase::m_renderModelType, type); }
-void FamilyBase::setStructMaterialType(StructuralMaterialType::Enum type) { store(&FamilyBase::m_structMaterialType, type); }
-void FamilyBase::setStructuralSectionShape(StructuralSectionShape::Enum shape) { store(&FamilyBase::m_sectionShape, shape); }
+void FamilyBase::setStructMaterialType(StructuralMaterialType::Enum type) {
+    store(&FamilyBase::m_structMaterialType, type);
+}
+void FamilyBase::setStructuralSectionShape(StructuralSectionShape::Enum shape) {
+    store(&FamilyBase::m_sectionShape, shape);
+}
 void FamilyBase::setStructuralCodeName(const AString& name) { store(&FamilyBase::m_structuralCodeName, name); }
 void FamilyBase::setStructuralFamilyNameKey(const AString& key) { store(&FamilyBase::m_structuralFamilyNameKey, key); }
 void FamilyBase::setIsHostBased(bool hostBased) { store(&FamilyBase::m_isHostBased, hostBased); }
@@ -188,7 +194,9 @@ void FamilyBase::acquireFamilyDocument(Owner<FamilyDocument> document) {
     m_oFamilyDocument = std::move(document);
 }
 
-void FamilyBase::acquireFamilyDocument(FamilyDocument* document) { acquireFamilyDocument(Owner<FamilyDocument>(document)); }
+void FamilyBase::acquireFamilyDocument(FamilyDocument* document) {
+    acquireFamilyDocument(Owner<FamilyDocument>(document));
+}
 
 bool FamilyBase::isFamilyContentDocCorrupt() const {
     if (m_isContentDocCorrupt || !m_oFamilyDocument || !getADocument())
@@ -213,16 +221,33 @@ OwnerArr<DBViewInfoForPreview>& FamilyBase::getDBViewInfoForPreviewFW() {
 // copy that stands in no document, so nothing is saved for undo.
 void FamilyBase::copyDataFromOwnerFam(const FamilyBase* other) {
     static constexpr bool FamilyBase::*kFlags[] = {
-        &FamilyBase::m_isModel, &FamilyBase::m_is2d, &FamilyBase::m_isProfile, &FamilyBase::m_isNew2010,
-        &FamilyBase::m_isParametric, &FamilyBase::m_shouldStayParametric, &FamilyBase::m_isShared,
-        &FamilyBase::m_isWorkPlaneBased, &FamilyBase::m_isCurveBased, &FamilyBase::m_isCrvDriven,
-        &FamilyBase::m_isCurtainPanel, &FamilyBase::m_isRebarShape, &FamilyBase::m_isSpiralShape,
-        &FamilyBase::m_isVertical, &FamilyBase::m_isElevationMarkBody, &FamilyBase::m_isCuttable,
-        &FamilyBase::m_canCutWithUnattachedVoids, &FamilyBase::m_hasRoomCalculationPoint,
-        &FamilyBase::m_isSelfOrienting, &FamilyBase::m_maintainAnnotationOrientation, &FamilyBase::m_isAutojoinOff,
+        &FamilyBase::m_isModel,
+        &FamilyBase::m_is2d,
+        &FamilyBase::m_isProfile,
+        &FamilyBase::m_isNew2010,
+        &FamilyBase::m_isParametric,
+        &FamilyBase::m_shouldStayParametric,
+        &FamilyBase::m_isShared,
+        &FamilyBase::m_isWorkPlaneBased,
+        &FamilyBase::m_isCurveBased,
+        &FamilyBase::m_isCrvDriven,
+        &FamilyBase::m_isCurtainPanel,
+        &FamilyBase::m_isRebarShape,
+        &FamilyBase::m_isSpiralShape,
+        &FamilyBase::m_isVertical,
+        &FamilyBase::m_isElevationMarkBody,
+        &FamilyBase::m_isCuttable,
+        &FamilyBase::m_canCutWithUnattachedVoids,
+        &FamilyBase::m_hasRoomCalculationPoint,
+        &FamilyBase::m_isSelfOrienting,
+        &FamilyBase::m_maintainAnnotationOrientation,
+        &FamilyBase::m_isAutojoinOff,
         &FamilyBase::m_usesFamilyOrigin,
-        &FamilyBase::m_exportAsGeometry, &FamilyBase::m_forceProperMirroring, &FamilyBase::m_isLightSource,
-        &FamilyBase::m_hasLabeledDimensions, &FamilyBase::m_isPredefinedLimitFrozen,
+        &FamilyBase::m_exportAsGeometry,
+        &FamilyBase::m_forceProperMirroring,
+        &FamilyBase::m_isLightSource,
+        &FamilyBase::m_hasLabeledDimensions,
+        &FamilyBase::m_isPredefinedLimitFrozen,
     };
     if (!other || other == this)
         return;
@@ -274,6 +299,5 @@ bool allowDirectManipulationOfFamilyParamsForFamily(const FamilyBase* family) { 
 
 bool allowDirectManipulationOfFamilyParamsForElement(const Element* element) {
     const ADocument* doc = element ? element->getADocument() : nullptr;
-    return doc &&
-           allowDirectManipulationOfFamilyParamsForFamily(doc->getElementAs<FamilyBase>(element->getFamilyId()));
+    return doc && allowDirectManipulationOfFamilyParamsForFamily(doc->getElementAs<FamilyBase>(element->getFamilyId()));
 }

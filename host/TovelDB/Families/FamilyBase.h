@@ -71,7 +71,8 @@ public:
     // In the defaults and all rows, where the values follow at once. Null removes the formula; a refused one leaves
     // everything as it was.
     Err setExpression(ElementId paramId, const Expression* expression, StdMessage* message = nullptr);
-    Err setFormula(ElementId paramId, const AString& text, StdMessage* message = nullptr);  // "Width / 3"; empty removes it
+    Err setFormula(ElementId paramId, const AString& text,
+                   StdMessage* message = nullptr);  // "Width / 3"; empty removes it
     // The first error; its row (-1 for the defaults) and message when asked for.
     Err recalcFormulas(int* failedRow, StdMessage* message, bool allRows);
     bool isReportingParam(ElementId paramId) const;
@@ -98,16 +99,17 @@ public:
     virtual Err replaceParam(ElementId /*oldId*/, ElementId /*newId*/) { return Err_Success; }
 
     // ---- Values and the shape that follows them (FamilyBase_Values.cpp) ------------------------------------------
-    // Each does its work whole: formulas and content follow in the same call. When a value is refused, or the content can't
-    // follow, all stays as it was and the message says why; with a success it warns that the shape is still the former one.
-    // A failure that offers a resolution waits for the commit.
+    // Each does its work whole: formulas and content follow in the same call. When a value is refused, or the content
+    // can't follow, all stays as it was and the message says why; with a success it warns that the shape is still the
+    // former one. A failure that offers a resolution waits for the commit.
     Err setValue(ElementId paramId, const ParamStorage& value, StdMessage* message = nullptr);
     Err setValues(const kvo::Map<ElementId, ParamStorage>& values, StdMessage* message = nullptr);
     Err setCurrentType(int index, StdMessage* message = nullptr);
-    Err addType(const AString& name, StdMessage* message = nullptr);  // with the present values; it becomes the current one
+    Err addType(const AString& name,
+                StdMessage* message = nullptr);                // with the present values; it becomes the current one
     Err removeType(int index, StdMessage* message = nullptr);  // after the current one comes the next, with its shape
-    // Whether the content has yet to take the values of the defaults, as after they were written in another way. Each commit
-    // brings it up to date first.
+    // Whether the content has yet to take the values of the defaults, as after they were written in another way. Each
+    // commit brings it up to date first.
     bool isContentBehind() const;
     void setContentBehind(bool isBehind);
     void catchUpContent();
@@ -229,7 +231,7 @@ public:
     // ---- Facts about a loaded family's contents, found when it was loaded. The owner family of a document has none:
     // readers call dbgWarnIfNotLoadedFamily first -------------------------------------------------------------------
     void dbgWarnIfNotLoadedFamily() const;
-    bool hasAnyCuts() const { return m_hasCuts; }           // openings
+    bool hasAnyCuts() const { return m_hasCuts; }  // openings
     bool hasAnyComplexCuts() const { return m_hasComplexCuts; }
     void setHasAnyCuts(bool cuts, bool complexCuts);
     bool isHostBased() const { return m_isHostBased; }
@@ -251,8 +253,12 @@ public:
     const AString& getDumpSymName() const { return m_dumpSymName; }
     void setDumpSymName(const AString& name);
     // Whether references to the structural layer of the host's wall are possible.
-    bool supportsRefsToStructLayerWrapping(bool hostBased) const { return hostBased && !isInPlace() && !isCurtainPanel(); }
-    bool supportsRefsToStructLayerWrappingForLoadedFamily() const { return supportsRefsToStructLayerWrapping(m_isHostBased); }
+    bool supportsRefsToStructLayerWrapping(bool hostBased) const {
+        return hostBased && !isInPlace() && !isCurtainPanel();
+    }
+    bool supportsRefsToStructLayerWrappingForLoadedFamily() const {
+        return supportsRefsToStructLayerWrapping(m_isHostBased);
+    }
     // A loaded family whose content the user may open: neither in-place nor ad hoc, savable, and not corrupt.
     bool isEditableLoadedFamily() const;
 
@@ -352,7 +358,9 @@ public:
     virtual bool isInDimDriver(ElementId) const { return false; }
     virtual bool isDimSegPropagatedByDriving(ElementId, int) const { return false; }
     virtual Err evalDrivenDimSeg(ElementId, int, double*, const kvo::Set<Atom>*, bool*) const { return Err_Failure; }
-    virtual bool updateDrivenDimension(ElementEvaluator&, ElementId, const kvo::Set<Atom>*, bool*) const { return false; }
+    virtual bool updateDrivenDimension(ElementEvaluator&, ElementId, const kvo::Set<Atom>*, bool*) const {
+        return false;
+    }
     virtual bool areElemParamsDriven(ElementId, kvo::Set<ElementId>*, kvo::Set<ElementIdIntPair>*, Arr<Atom>*) const {
         return false;
     }
@@ -377,8 +385,8 @@ protected:
     FamilyBase();  // when a document is read
 
     virtual void updateFamilyParams_(bool /*upgradeMode*/, bool /*fillOnly*/,
-                                     const kvo::Multimap<AString, ElementId>* /*reserved*/, Arr<ElementId>* /*doomedOut*/,
-                                     kvo::Map<ElementId, ElementId>* /*remapOut*/) {}
+                                     const kvo::Multimap<AString, ElementId>* /*reserved*/,
+                                     Arr<ElementId>* /*doomedOut*/, kvo::Map<ElementId, ElementId>* /*remapOut*/) {}
 
 private:
     friend class FamParamSwapper;
@@ -401,7 +409,8 @@ private:
     ElementIdIndexPairSet m_contents;
     Owner<FamilyParams> m_oDefaultParams;
     Owner<FamilyTypeTable> m_oTypeTable;
-    std::int64_t m_shownValues = 1;  // checksum of the defaults that the content follows; 1: of none, 0: it follows none
+    std::int64_t m_shownValues =
+        1;  // checksum of the defaults that the content follows; 1: of none, 0: it follows none
     kvo::Set<ElementId> m_trivialParamIds;
     kvo::Set<ElementId> m_paramsLockedForDM;
     ElementId m_ownerSymbolId;
@@ -475,8 +484,8 @@ private:
 
 // Enters an element in a family's contents; it leaves the family that it was in.
 void addNewElementToFamily(ADocument* doc, FamilyBase* family, ElementId id);
-// Whether an element that names the family also stands in its contents. The types of a loaded family do not, and a family
-// with a document of its own has its members there.
+// Whether an element that names the family also stands in its contents. The types of a loaded family do not, and a
+// family with a document of its own has its members there.
 bool standsInContents(const Element* element, const FamilyBase* family);
 // Makes sure that the family which the element names has it among its contents, if it belongs there.
 void listInItsFamily(ADocument* doc, Element* element);

@@ -8,7 +8,6 @@
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/WriteAccess.h"
-#include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Families/FamSymDepObj.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
@@ -129,8 +128,8 @@ void FamilyBase::computeFamSymDepObjs() {
 // ---- Element ---------------------------------------------------------------------------------------------------
 
 void FamilyBase::getAllAtoms(Arr<Atom>* atoms) const {
-    for (int type : {AtomType::ElemName, AtomType::FamilyCategory, AtomType::FamilyParamAdded, AtomType::FamilyParamsChanged,
-                     AtomType::FamilyContents})
+    for (int type : {AtomType::ElemName, AtomType::FamilyCategory, AtomType::FamilyParamAdded,
+                     AtomType::FamilyParamsChanged, AtomType::FamilyContents})
         atoms->append(Atom(type, getId()));
     Element::getAllAtoms(atoms);
 }

@@ -1,5 +1,5 @@
-// A family's parameters stand in its defaults and in every row of its type table. The operations here keep all of them in
-// step; the defaults are at the same time the values of the current row.
+// A family's parameters stand in its defaults and in every row of its type table. The operations here keep all of them
+// in step; the defaults are at the same time the values of the current row.
 #define A_SOURCE "Family\\FamilyBase"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/StdMessage.h"
@@ -70,7 +70,8 @@ ElementId FamilyBase::createParam(Owner<ParamDef> definition, const ParamStorage
         return ElementId();
     if (!definition->isValidValue(doc, value)) {
         if (message)
-            *message = StdMessage(ResourceId("IDS_PARAM_REFUSES_VALUE", 60210), definition->getName(), value.asString());
+            *message =
+                StdMessage(ResourceId("IDS_PARAM_REFUSES_VALUE", 60210), definition->getName(), value.asString());
         return ElementId();
     }
     auto* element = new ParamElemFamily(doc, getId(), false);
@@ -219,8 +220,8 @@ Err FamilyBase::recalcFormulas(int* failedRow, StdMessage* message, bool allRows
         *failedRow = -1;
     for (int i = 0; allRows && i < m_oTypeTable->size(); ++i) {
         const bool isFirst = firstError == Err_Success;
-        const Err err = (*m_oTypeTable)[i].m_params.updateParamsForFormulas(doc, ElementId(), getId(),
-                                                                             isFirst ? message : nullptr);
+        const Err err =
+            (*m_oTypeTable)[i].m_params.updateParamsForFormulas(doc, ElementId(), getId(), isFirst ? message : nullptr);
         if (!isFirst || err == Err_Success)
             continue;
         firstError = err;

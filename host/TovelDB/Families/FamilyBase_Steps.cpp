@@ -53,7 +53,8 @@ private:
         for (const auto& [originalId, copyId] : familyDocument.getBig2SmallMap()) {
             Arr<Atom> atoms;
             addReplicaAtoms(doc, originalId, &atoms);
-            if (std::any_of(atoms.begin(), atoms.end(), [&](const Atom& atom) { return regenerating.count(atom) != 0; }))
+            if (std::any_of(atoms.begin(), atoms.end(),
+                            [&](const Atom& atom) { return regenerating.count(atom) != 0; }))
                 changed.append(originalId);
         }
         return changed;

@@ -1,5 +1,6 @@
-// The values of a family, its formulas and its shape are one thing: whoever changes a value gets the shape in the same call,
-// or neither. What is written in other ways the next commit makes good, by a checksum of what the content follows.
+// The values of a family, its formulas and its shape are one thing: whoever changes a value gets the shape in the same
+// call, or neither. What is written in other ways the next commit makes good, by a checksum of what the content
+// follows.
 #define A_SOURCE "Family\\FamilyBase"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/ADocument.h"
@@ -144,7 +145,8 @@ Err FamilyBase::writeValues(const kvo::Map<ElementId, ParamStorage>& values, Std
     return Err_Success;
 }
 
-// ---- The current row ---------------------------------------------------------------------------------------------------
+// ---- The current row
+// ---------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -182,7 +184,8 @@ void FamilyBase::takeNewCurrentRow() {
     markAtomTouched(AtomType::FamilyParamsChanged);
 }
 
-// ---- What the content follows ------------------------------------------------------------------------------------------
+// ---- What the content follows
+// ------------------------------------------------------------------------------------------
 
 bool FamilyBase::isContentBehind() const { return m_shownValues != m_oDefaultParams->computeChecksum(); }
 
@@ -190,8 +193,8 @@ void FamilyBase::setContentBehind(bool isBehind) {
     store(&FamilyBase::m_shownValues, isBehind ? 0 : m_oDefaultParams->computeChecksum());
 }
 
-// The content of loaded families lies elsewhere, and takes its shape for each type alone. A failure is posted; when it is
-// resolved, the next round of the commit tries again.
+// The content of loaded families lies elsewhere, and takes its shape for each type alone. A failure is posted; when it
+// is resolved, the next round of the commit tries again.
 void FamilyBase::catchUpContent() {
     if (isFamilyUserInaccessible(getId(), getADocument()))
         return;

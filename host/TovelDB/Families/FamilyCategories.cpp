@@ -81,7 +81,8 @@ bool symbolMatchesFamCategory(const ControlledConstDocAccess&, ElementId categor
         return isSiteCategory(own);
     if (categoryId == OST_MatchModel)
         return info && info->m_type == CategoryType::Model && own != OST_DetailComponents && !isOneOf(own, kProfiles);
-    return own == categoryId || (categoryId == OST_CurtainWallPanels && family->isCurtainPanel());  // doors may be panels
+    return own == categoryId ||
+           (categoryId == OST_CurtainWallPanels && family->isCurtainPanel());  // doors may be panels
 }
 
 void getAcceptableFamilyCategories(const ADocument*, bool model, bool annotation, bool inPlace, Arr<ElementId>* ids) {

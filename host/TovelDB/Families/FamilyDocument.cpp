@@ -48,8 +48,8 @@ void FamilyDocument::setBig2SmallMapFromOriginal(const kvo::Map<ElementId, Forei
     setBig2SmallMap(nullptr, map);
 }
 
-void FamilyDocument::addBig2SmallPairs(const ControlledConstDocAccess&, const kvo::Map<ElementId, ForeignElemRef>& pairs,
-                                       bool replace) {
+void FamilyDocument::addBig2SmallPairs(const ControlledConstDocAccess&,
+                                       const kvo::Map<ElementId, ForeignElemRef>& pairs, bool replace) {
     m_small2BigIds.clear();
     for (const auto& [big, small] : pairs) {
         const auto [known, isNew] = m_big2Small.emplace(big, small);

@@ -1,5 +1,5 @@
-// A loaded family's own document, as the project sees it: which document it is, and which of its elements stand for which
-// elements of the project. "Small" is the family's side, "big" the project's.
+// A loaded family's own document, as the project sees it: which document it is, and which of its elements stand for
+// which elements of the project. "Small" is the family's side, "big" the project's.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -36,7 +36,8 @@ public:
     const kvo::Map<ElementId, ForeignElemRef>& getBig2SmallMap() const { return m_big2Small; }
     void setSmall2BigMap(const ControlledConstDocAccess& big, const kvo::Map<ElementId, ElementId>& map);
     void setBig2SmallMap(const ControlledConstDocAccess& big, const kvo::Map<ElementId, ForeignElemRef>& map);
-    // For the copy of a family that another document holds: the original's map, with the ids that the elements have here.
+    // For the copy of a family that another document holds: the original's map, with the ids that the elements have
+    // here.
     void setBig2SmallMapFromOriginal(const kvo::Map<ElementId, ForeignElemRef>& original,
                                      const kvo::Map<ElementId, ForeignElemRef>& copyOf,
                                      const WriteAccess<FamilyDocument>& access, bool);

@@ -182,7 +182,8 @@ bool FamilyMgrBase::shouldAddToOwnerFamilyDuringPaste(const Element* element, co
 
 bool FamilyMgrBase::updateInvalidFamilyContents(ADocument* doc) {
     int numRepaired = 0;
-    // Members whose record names another family, or none. Families with a document of their own have their members there.
+    // Members whose record names another family, or none. Families with a document of their own have their members
+    // there.
     for (ElemIter it(*doc, FamilyBase::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* family = static_cast<FamilyBase*>(it.getElement());
         if (family->getFamilyDocument())

@@ -1,5 +1,5 @@
-// The loaded families of a document, in the order in which they came, and found by name. A record names the family, or the
-// surrogate that stands for it. Each family may keep the GUIDs of the content documents that belong to it.
+// The loaded families of a document, in the order in which they came, and found by name. A record names the family, or
+// the surrogate that stands for it. Each family may keep the GUIDs of the content documents that belong to it.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -33,7 +33,7 @@ public:
     ElementId getLoadedFamilySurrogateId(int index) const;  // -1 without one
     void addLoadedFamily(ElementId familyId);               // once; the owner family of a document is not loaded
     void removeLoadedFamily(ElementId familyId);
-    void setLoadedFamilyIds(const Arr<ElementId>& ids);     // forgets what was there
+    void setLoadedFamilyIds(const Arr<ElementId>& ids);  // forgets what was there
 
     // Ignores case; among several, an exact match comes first, then the earliest record.
     FamilyBase* getLoadedFamilyBaseByName(ADocument* doc, const AString& name) const;
@@ -68,7 +68,7 @@ private:
     // Families are renamed, also by undo, so the index looks again at those that changed.
     mutable bool m_isIndexed = false;
     mutable ChangedElements m_changed;
-    mutable long m_lastLook = -1;  // the number of touches in the document then
+    mutable long m_lastLook = -1;                                // the number of touches in the document then
     mutable std::unordered_map<int, int> m_byId;                 // of the family and of its surrogate
     mutable std::vector<std::string> m_names;                    // folded, by position
     mutable std::unordered_multimap<std::string, int> m_byName;  // folded name to position

@@ -24,7 +24,8 @@ public:
             return;
         ids->insert(m_categoryId);
         for (int styleType : {GStyleType::Projection, GStyleType::Cut})
-            if (ElementId id = doc->getStyleSettings()->getCategoryTable()->getGStyleId(m_categoryId, styleType); id.isValid())
+            if (ElementId id = doc->getStyleSettings()->getCategoryTable()->getGStyleId(m_categoryId, styleType);
+                id.isValid())
                 ids->insert(id);
     }
 

@@ -18,8 +18,8 @@ void Surrogate::setElementIdOfKing(ElementId id) {
     m_elementId = id;
 }
 
-void Surrogate::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
-                                   kvo::Set<ElementId>* referenced) const {
+void Surrogate::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                   DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     Element::addDeletionParents(args, parents, dependencies, referenced);
     if (m_elementId.getInt() >= 0)
         parents->insert(m_elementId);

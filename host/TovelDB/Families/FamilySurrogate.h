@@ -7,7 +7,8 @@
 class FamilySurrogate : public FamilySurrogateBase {
     A_CLASS(FamilySurrogate)
 public:
-    FamilySurrogate(ADocument* doc, ElementId familyId, const AString& name, bool isAdaptive, const GUIDvalue& partition)
+    FamilySurrogate(ADocument* doc, ElementId familyId, const AString& name, bool isAdaptive,
+                    const GUIDvalue& partition)
         : FamilySurrogateBase(doc, familyId, name), m_isAdaptive(isAdaptive), m_partitionGUID(partition) {}
     bool isAdaptive() const { return m_isAdaptive; }
     void setPartitionGUID(const GUIDvalue& guid);

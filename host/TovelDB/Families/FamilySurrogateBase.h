@@ -16,7 +16,8 @@ public:
 
 protected:
     FamilySurrogateBase() = default;
-    FamilySurrogateBase(ADocument* doc, ElementId elementId, const AString& name) : Surrogate(doc, elementId), m_name(name) {}
+    FamilySurrogateBase(ADocument* doc, ElementId elementId, const AString& name)
+        : Surrogate(doc, elementId), m_name(name) {}
 
 private:
     AString m_name;

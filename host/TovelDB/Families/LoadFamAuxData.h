@@ -12,8 +12,12 @@ class IFamilyLoadOptions;
 class LoadFamAuxData {
 public:
     LoadFamAuxData() = default;
-    LoadFamAuxData(FileOpenFamilyData* fileOpenData, bool requestedTypesOnly, const GUIDvalue& version, bool reloadAnswer)
-        : fileOpenData(fileOpenData), requestedTypesOnly(requestedTypesOnly), version(version), reloadAnswer(reloadAnswer) {}
+    LoadFamAuxData(FileOpenFamilyData* fileOpenData, bool requestedTypesOnly, const GUIDvalue& version,
+                   bool reloadAnswer)
+        : fileOpenData(fileOpenData),
+          requestedTypesOnly(requestedTypesOnly),
+          version(version),
+          reloadAnswer(reloadAnswer) {}
 
     void addRequestedType(const AString& name) { m_requestedTypes.insert(name); }
     bool isRequested(const AString& name) const { return m_requestedTypes.count(name) != 0; }
@@ -23,15 +27,15 @@ public:
 
     FileOpenFamilyData* fileOpenData = nullptr;  // the type catalog, if there is one
     bool requestedTypesOnly = false;
-    GUIDvalue version;           // of the incoming family; may be invalid
-    bool reloadAnswer = false;   // true: an existing nested shared family survives
+    GUIDvalue version;          // of the incoming family; may be invalid
+    bool reloadAnswer = false;  // true: an existing nested shared family survives
     bool instancesExpected = false;
-    bool isCopied = false;       // set once the content stands in the document
+    bool isCopied = false;  // set once the content stands in the document
     bool isReset = false;
     bool confirmReload = false;  // the two questions that the user interface may ask
     bool confirmOverwrite = false;
     ElementId existingFamilyInUse;
-    ElementId defaultTypeId;     // the type chosen as default
+    ElementId defaultTypeId;  // the type chosen as default
 
 private:
     kvo::Set<AString> m_requestedTypes;

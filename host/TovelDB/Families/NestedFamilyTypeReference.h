@@ -1,5 +1,5 @@
-// Stands in a project for a type that lives in the document of a loaded family only, so that a parameter of that family can
-// name it.
+// Stands in a project for a type that lives in the document of a loaded family only, so that a parameter of that family
+// can name it.
 #pragma once
 
 #include "Ostrel/AString.h"

@@ -118,10 +118,11 @@ ElementId SlaveTrackerCell::findSlave(const SlaveKey& key) const {
             m_sortedSlaveIds.append(id);
         m_isSorted = true;
     }
-    auto found = std::lower_bound(m_sortedSlaveIds.begin(), m_sortedSlaveIds.end(), key, [this](ElementId id, const SlaveKey& wanted) {
-        const Owner<SlaveKey> slaveKey = createSlaveKey(id);
-        return slaveKey && slaveKey->isLessThan(&wanted);
-    });
+    auto found = std::lower_bound(m_sortedSlaveIds.begin(), m_sortedSlaveIds.end(), key,
+                                  [this](ElementId id, const SlaveKey& wanted) {
+                                      const Owner<SlaveKey> slaveKey = createSlaveKey(id);
+                                      return slaveKey && slaveKey->isLessThan(&wanted);
+                                  });
     if (found == m_sortedSlaveIds.end())
         return ElementId();
     const Owner<SlaveKey> slaveKey = createSlaveKey(*found);
@@ -167,8 +168,8 @@ void SlaveTrackerCell::addDeletionParents(const Element*, DeletionParentsArgs*, 
     referenced->insert(m_instanceIds.begin(), m_instanceIds.end());
 }
 
-bool SlaveTrackerCell::updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
-                                         ADocument*) {
+bool SlaveTrackerCell::updateForDeletion(Element*, UpdateForDeletionArgs*,
+                                         const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
     kvo::Set<ElementId> slaves = m_slaveIds;
     kvo::Set<ElementId> instances = m_instanceIds;
     const auto isGone = [&](ElementId id) { return isDeleted(id); };  // a copy of the closure would be none

@@ -1,5 +1,6 @@
-// Keeps, for one master type, the slave types made from it and the instances that use them, so that nobody has to look for
-// them. The class that derives from it says what a slave is; the cell's own regeneration step keeps the two sets current.
+// Keeps, for one master type, the slave types made from it and the instances that use them, so that nobody has to look
+// for them. The class that derives from it says what a slave is; the cell's own regeneration step keeps the two sets
+// current.
 #pragma once
 
 #include "TovelDB/Document/CellInterface.h"
@@ -45,8 +46,8 @@ public:
     void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
     void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                             DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
-    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
-                           ADocument* doc) override;
+    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
     // ---- What the derived class knows ---------------------------------------------------------------------------
     virtual Owner<SlaveKey> createSlaveKey(ElementId) const { return Owner<SlaveKey>(); }

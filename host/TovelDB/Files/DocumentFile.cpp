@@ -60,8 +60,8 @@ bool writeChanges(ADocument& doc, const std::string& path, const std::string& sa
     }
 }
 
-// Content documents that nobody has opened are copied as they stand, so that a damaged one is not lost. Answers which could
-// not be read at all.
+// Content documents that nobody has opened are copied as they stand, so that a damaged one is not lost. Answers which
+// could not be read at all.
 std::vector<GUIDvalue> writeNewFile(ADocument& doc, const std::string& path, const std::string& saveId) {
     const DocumentFileState& state = *doc.getFileState();
     SqlDatabase db(path, SqlDatabase::OpenExisting);
@@ -112,9 +112,10 @@ bool hasOthersWork(SqlDatabase& file, const std::string& saveId) {
     }
 }
 
-// Puts a new file at the path. A file in which the missing documents may still be found one day is left alone, and so is the
-// work of others unless the user has chosen to replace what stands there.
-void replaceFile(ADocument& doc, const std::string& path, const std::string& saveId, bool mayReplaceOthers, AString* message) {
+// Puts a new file at the path. A file in which the missing documents may still be found one day is left alone, and so
+// is the work of others unless the user has chosen to replace what stands there.
+void replaceFile(ADocument& doc, const std::string& path, const std::string& saveId, bool mayReplaceOthers,
+                 AString* message) {
     DocumentFileState& state = *doc.getFileState();
     FileBeside file(path);
     if (!mayReplaceOthers && file.getOldFile() && hasOthersWork(*file.getOldFile(), state.saveId))
@@ -184,7 +185,8 @@ void readFamilies(ADocument& doc, std::vector<AString>* leftOut) {
         if (!contents.getEntries().at(guid).isDamaged && !contents.getDocument(guid))
             damaged.push_back(guid);
     if (!damaged.empty())
-        leftOut->push_back("These families can't be read, and can't be brought up to date: " + getFamilyNames(doc, damaged) + ".");
+        leftOut->push_back(
+            "These families can't be read, and can't be brought up to date: " + getFamilyNames(doc, damaged) + ".");
 }
 
 // Brings the document that was just read into a state in which it can be used.
@@ -215,7 +217,8 @@ DocumentFile::Problem findProblem(const AString& path) {
     char head[16] = {};
     if (!file.read(head, sizeof head) && !file.eof())
         return DocumentFile::Problem::Unreadable;
-    return std::string_view(head, 15) == "SQLite format 3" ? DocumentFile::Problem::Damaged : DocumentFile::Problem::Foreign;
+    return std::string_view(head, 15) == "SQLite format 3" ? DocumentFile::Problem::Damaged
+                                                           : DocumentFile::Problem::Foreign;
 }
 
 // The document itself is whole, but the file may be damaged somewhere.
@@ -228,7 +231,8 @@ void markDamagedFamilies(ADocument& doc, const DocumentTables& tables, bool isSo
     for (const GUIDvalue& guid : damaged)
         contents.exchange(guid, {contents.getEntries().at(guid).index, nullptr, true});
     if (!damaged.empty())
-        leftOut->push_back("The file is damaged. These families can't be edited: " + getFamilyNames(doc, damaged) + ".");
+        leftOut->push_back("The file is damaged. These families can't be edited: " + getFamilyNames(doc, damaged) +
+                           ".");
 }
 
 void deleteDamagedElements(ADocument* doc) {
@@ -283,13 +287,14 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
         result.document = std::move(doc);
     } catch (const SqlError& error) {
         result.problem = error.getKind() == SqlError::NameTaken ? Problem::Unreadable : findProblem(path);
-        result.message = result.problem == Problem::Missing   ? "There is no file " + path
-                         : result.problem == Problem::Foreign ? AString("The file is no document.")
-                                                              : AString("The file cannot be read as a document: ") + error.what();
+        result.message = result.problem == Problem::Missing ? "There is no file " + path
+                         : result.problem == Problem::Foreign
+                             ? AString("The file is no document.")
+                             : AString("The file cannot be read as a document: ") + error.what();
     } catch (const std::exception& error) {
         const auto* refused = dynamic_cast<const FileRefused*>(&error);
         const auto* corrupt = dynamic_cast<const CorruptDataException*>(&error);
-        result.problem = refused                      ? refused->getProblem()
+        result.problem = refused                         ? refused->getProblem()
                          : corrupt && corrupt->isNewer() ? Problem::Newer
                                                          : Problem::Damaged;
         result.message = DocumentTables::describe(error);

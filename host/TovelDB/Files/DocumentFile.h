@@ -27,12 +27,12 @@ public:
         Damaged,
     };
     struct OpenResult {
-        Owner<ADocument> document;      // null when the file could not be opened
+        Owner<ADocument> document;  // null when the file could not be opened
         Problem problem = Problem::None;
-        AString message;                // what was wrong with it
-        // What is damaged and could not be read: families' own documents, and with the switch LoadCorruptFiles elements; and
-        // what the file has lost. Of a document from an older release also what could not be brought up to date. Such a
-        // document is saved under another name only.
+        AString message;  // what was wrong with it
+        // What is damaged and could not be read: families' own documents, and with the switch LoadCorruptFiles
+        // elements; and what the file has lost. Of a document from an older release also what could not be brought up
+        // to date. Such a document is saved under another name only.
         std::vector<AString> leftOut;
         // What the user should know of a document from an older release: what was changed in it. Else empty.
         std::vector<AString> changes;
@@ -40,13 +40,14 @@ public:
 
     // Opens, upgrades and regenerates. The file is untouched until the document is saved.
     static OpenResult open(const AString& path);
-    // Writes to the file that the document came from or was last saved to; 5 when there is none. Both ways of saving are
-    // refused while a transaction is open. A document that was saved without families that can't be read any more is saved,
-    // and the message names them.
+    // Writes to the file that the document came from or was last saved to; 5 when there is none. Both ways of saving
+    // are refused while a transaction is open. A document that was saved without families that can't be read any more
+    // is saved, and the message names them.
     static Err save(ADocument* doc, AString* message = nullptr);
     static Err saveAs(ADocument* doc, const AString& path, AString* message = nullptr);
     // Reads one of the content documents of a top-level document; null when it is damaged.
-    static Owner<ADocument> openContentDocument(ADocument* topLevelDoc, const GUIDvalue& guid, int index, AString* message);
+    static Owner<ADocument> openContentDocument(ADocument* topLevelDoc, const GUIDvalue& guid, int index,
+                                                AString* message);
     // Empty for a document that was never saved.
     static AString getPath(const ADocument* doc);
 };

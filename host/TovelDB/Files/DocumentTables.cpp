@@ -113,8 +113,9 @@ void DocumentTables::check() const {
         // Each module brings its own upgrades.
         if (!DLLAccess_Tarnhold::getInstance())
             throw FileRefused(Problem::NeedsModule, "The file needs the family module, which is not loaded.");
-        throw FileRefused(Problem::Newer, AString("The file was written by a newer version of the program: it has the upgrade ") +
-                                              guid.toString());
+        throw FileRefused(
+            Problem::Newer,
+            AString("The file was written by a newer version of the program: it has the upgrade ") + guid.toString());
     }
 }
 
@@ -223,7 +224,8 @@ int64_t DocumentTables::readNumRows(int index) const {
 int64_t DocumentTables::countRows(int index, const char* way) const {
     int64_t numRows = 0;
     for (const DocumentTable& table : s_documentTables) {
-        SqlStatement count(m_db, ("SELECT count(*) FROM " + std::string(table.name) + way + " WHERE document = ?").c_str());
+        SqlStatement count(m_db,
+                           ("SELECT count(*) FROM " + std::string(table.name) + way + " WHERE document = ?").c_str());
         numRows += count.start(index).next() ? count.getInt(0) : 0;
     }
     return numRows;
@@ -268,11 +270,13 @@ void DocumentTables::readDocument(ADocument& doc, int index, std::vector<AString
     readAppInfos(doc, index, reader);
     readWarnings(doc, index, reader);
     SqlStatement group(m_db, "SELECT value FROM meta WHERE key = ?");
-    doc.setOwnerFamilyId(ownerFamilyId, group.start(editedGroupKey(index)).next() ? ElementId(readId(group, 0)) : ElementId());
+    doc.setOwnerFamilyId(ownerFamilyId,
+                         group.start(editedGroupKey(index)).next() ? ElementId(readId(group, 0)) : ElementId());
 }
 
 // Rows that cannot be read are named by id and class: with them a user finds help, with a place in a text nobody does.
-void DocumentTables::readElements(ADocument& doc, int index, ObjectReader& reader, std::vector<AString>* leftOut) const {
+void DocumentTables::readElements(ADocument& doc, int index, ObjectReader& reader,
+                                  std::vector<AString>* leftOut) const {
     std::map<const AObject*, ElementId> ids;
     auto reject = [&](int id, std::string_view itsClass, const std::exception& error) {
         const AString text = AString::format("Element %d (%s): ", id, std::string(itsClass).c_str()) + describe(error);
@@ -389,8 +393,9 @@ void DocumentTables::writeElements(ADocument& doc, int index, bool all) {
         if (!element || element->isTransient())
             return;
         const ARuntimeClass* itsClass = element->getRuntimeClass();
-        m_numRowsGained += put.run(index, id.getInt(), itsClass->getPersistentName(), itsClass->getFields()->getVersion(),
-                                   doc.getHistory()->getElementEpisodeId(id), writer.write(*element));
+        m_numRowsGained +=
+            put.run(index, id.getInt(), itsClass->getPersistentName(), itsClass->getFields()->getVersion(),
+                    doc.getHistory()->getElementEpisodeId(id), writer.write(*element));
     };
     if (all) {
         for (ElementId id : doc.getAllElementIds())
@@ -455,7 +460,8 @@ void DocumentTables::writeWarnings(ADocument& doc, int index) {
 
 namespace {
 
-// False when it answers so, or when what it reads can't be read. A file that another program is using can be read later.
+// False when it answers so, or when what it reads can't be read. A file that another program is using can be read
+// later.
 template <class Read>
 bool tryToRead(Read&& read) {
     try {
@@ -483,13 +489,18 @@ bool DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalu
         SqlStatement put(m_db, ("INSERT INTO " + std::string(table.name) + " VALUES (" + table.places + ")").c_str());
         std::optional<SqlStatement> rows;
         isReadable = tryToRead([&] {
-            rows.emplace(source, ("SELECT " + std::string(table.columns) + " FROM " + table.name + " WHERE document = ?").c_str());
+            rows.emplace(
+                source,
+                ("SELECT " + std::string(table.columns) + " FROM " + table.name + " WHERE document = ?").c_str());
             rows->start(index);
             return true;
         });
         bool hasRow = true;
         while (isReadable && hasRow) {
-            isReadable = tryToRead([&] { hasRow = rows->next(); return true; });
+            isReadable = tryToRead([&] {
+                hasRow = rows->next();
+                return true;
+            });
             if (isReadable && hasRow)
                 numRows += put.runWithRowOf(*rows);
         }

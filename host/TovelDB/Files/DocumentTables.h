@@ -59,16 +59,17 @@ public:
     bool isStill(int index, const GUIDvalue& guid, const std::string& saveId) const;
     // Fewer are there than were written. False when the file does not say how many that were.
     bool hasLostRows(int index) const;
-    // In a file that is not sound: whether all rows are there, and the ways to them. False when the file does not say how
-    // many there were.
+    // In a file that is not sound: whether all rows are there, and the ways to them. False when the file does not say
+    // how many there were.
     bool isWhole(int index) const;
-    // Fills an empty document. With a list, damaged elements are left out and named there; else they throw. The elements
-    // are brought up to date by their classes, not by document upgrades.
+    // Fills an empty document. With a list, damaged elements are left out and named there; else they throw. The
+    // elements are brought up to date by their classes, not by document upgrades.
     void readDocument(ADocument& doc, int index, std::vector<AString>* leftOut) const;
     // Writes what changed since the document was last written, or all of it.
     void writeDocument(ADocument& doc, int index, bool all);
-    // Copies a document as it stands, damaged or not, under the GUID that it has now. False, and nothing is copied, when the
-    // source can't be read, or another program has saved it since the save that is named and the document is gone.
+    // Copies a document as it stands, damaged or not, under the GUID that it has now. False, and nothing is copied,
+    // when the source can't be read, or another program has saved it since the save that is named and the document is
+    // gone.
     bool copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid, const std::string& saveId);
     void deleteDocument(int index);
     void deleteOtherDocuments(const std::set<int>& indicesToKeep);

@@ -17,8 +17,8 @@
 
 namespace {
 
-// Made on first use, as static objects of any source enter themselves, and never destroyed, as those of unloaded modules take
-// themselves out.
+// Made on first use, as static objects of any source enter themselves, and never destroyed, as those of unloaded
+// modules take themselves out.
 std::vector<const Upgrade*>& getRegister() {
     static auto* all = new std::vector<const Upgrade*>;
     return *all;
@@ -26,7 +26,8 @@ std::vector<const Upgrade*>& getRegister() {
 
 const Upgrade* findPrerequisite(const Upgrade& upgrade) {
     for (const Upgrade* other : getRegister())
-        if (upgrade.getPrerequisite() && other->isNamed() && other->getName() == std::string_view(upgrade.getPrerequisite()))
+        if (upgrade.getPrerequisite() && other->isNamed() &&
+            other->getName() == std::string_view(upgrade.getPrerequisite()))
             return other;
     return nullptr;
 }
@@ -64,22 +65,25 @@ const StartupCheck s_refuseFaults(refuseFaults);
 AString describe(const ADocument& doc, ElementId id) {
     const Element* element = doc.getElement(id);
     const AString name = element ? getNameForUser(*element) : AString();
-    return !id.isValid() ? AString("A part of the document") : name + AString::format(name.isEmpty() ? "Element %d" : ", element %d,", id.getInt());
+    return !id.isValid() ? AString("A part of the document")
+                         : name + AString::format(name.isEmpty() ? "Element %d" : ", element %d,", id.getInt());
 }
 
 // One piece of an upgrade's work, done whole or not at all.
 void tryOrTakeBack(const Upgrade& upgrade, ADocument& doc, ElementId id, UpgradeOutcome* outcome) {
     try {
-        doc.getTransactions().tryOrTakeBack([&] {
-            if (id.isValid())
-                upgrade.exec(*doc.getElement(id));
-            else
-                upgrade.exec(doc);
-            return Err_Success;
-        }, &outcome->changed[&doc]);
+        doc.getTransactions().tryOrTakeBack(
+            [&] {
+                if (id.isValid())
+                    upgrade.exec(*doc.getElement(id));
+                else
+                    upgrade.exec(doc);
+                return Err_Success;
+            },
+            &outcome->changed[&doc]);
     } catch (const std::exception& error) {
         outcome->failed.push_back(describe(doc, id) + " could not be brought up to date and stays as it was: " +
-                          DocumentTables::describe(error) + " (" + upgrade.getName() + ")");
+                                  DocumentTables::describe(error) + " (" + upgrade.getName() + ")");
     }
 }
 
@@ -146,7 +150,8 @@ AString DocumentUpgradeRun::findFault() {
         if (upgrade->isNamed() && !guids.insert(upgrade->getGuid()).second)
             return AString(upgrade->getName()) + " has the GUID of another upgrade.";
         if (upgrade->getPrerequisite() && !findPrerequisite(*upgrade))
-            return AString(upgrade->getName()) + " waits for an upgrade that is not there: " + upgrade->getPrerequisite();
+            return AString(upgrade->getName()) +
+                   " waits for an upgrade that is not there: " + upgrade->getPrerequisite();
         size_t numWaiting = 0;
         for (const Upgrade* first = upgrade; first; first = findPrerequisite(*first))
             if (++numWaiting > getRegister().size())

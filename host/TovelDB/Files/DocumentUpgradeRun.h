@@ -22,8 +22,8 @@ struct DocumentUpgradeState {
 
     // Of a document written now.
     static DocumentUpgradeState current();
-    // Named upgrades up to the last release that gave numbers, and those of classes, have nothing to do in a document with
-    // the last number, whether or not its file lists them: some came later, and only serve older documents.
+    // Named upgrades up to the last release that gave numbers, and those of classes, have nothing to do in a document
+    // with the last number, whether or not its file lists them: some came later, and only serve older documents.
     void addThoseOfLastNumber();
 };
 

@@ -43,7 +43,8 @@ std::string FileBeside::findTarget(std::string path) {
         const std::string next = fs::read_symlink(path, error).string();
         path = next.starts_with('/') ? next : getFolder(path) + next;
     }
-    if (path.find("\xEF\xBF\xBD") != path.npos)  // it stands for a byte that is no text: the file would get another name
+    if (path.find("\xEF\xBF\xBD") !=
+        path.npos)  // it stands for a byte that is no text: the file would get another name
         throw SqlError("The name of the file has letters that are not valid.");
     // The database needs names that are a little longer.
     constexpr size_t longestName = 240, longestPath = 500;
@@ -69,8 +70,8 @@ FileBeside::~FileBeside() {
         unlink(m_path.c_str());
 }
 
-// A save that was killed leaves a journal beside the file. Whoever opens the file next plays it back, and would do so with
-// a new file of that name too: it is worked off first, and nobody begins another one while the lock holds.
+// A save that was killed leaves a journal beside the file. Whoever opens the file next plays it back, and would do so
+// with a new file of that name too: it is worked off first, and nobody begins another one while the lock holds.
 void FileBeside::lockTarget() {
     SqlDatabase::checkFilesBeside(m_target);
     try {

@@ -1,5 +1,5 @@
-// A new file that is written beside its target, on the same disk, and then takes the target's place: whatever happens on the
-// way, one of the two is there whole. It goes unless it took the place.
+// A new file that is written beside its target, on the same disk, and then takes the target's place: whatever happens
+// on the way, one of the two is there whole. It goes unless it took the place.
 #pragma once
 
 #include <memory>
@@ -10,10 +10,12 @@ class SqlTransaction;
 
 class FileBeside {
 public:
-    // Where a path leads: a link stays, and the file behind it is written. Throws SqlError for names that no document can have.
+    // Where a path leads: a link stays, and the file behind it is written. Throws SqlError for names that no document
+    // can have.
     static std::string findTarget(std::string path);
 
-    // From now on nobody else writes to the target. Throws SqlError, like all here, also while another program writes to it.
+    // From now on nobody else writes to the target. Throws SqlError, like all here, also while another program writes
+    // to it.
     explicit FileBeside(const std::string& target);
     ~FileBeside();
     FileBeside(const FileBeside&) = delete;

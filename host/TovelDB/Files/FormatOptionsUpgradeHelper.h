@@ -14,7 +14,8 @@ public:
     using FactorySlot = HelperFactorySlot<FormatOptionsUpgradeHelper>;
     using ElementHelper::ElementHelper;
     // Adjusts a format in place. The last argument is always false.
-    using Upgrader = std::function<void(const ADocument* doc, const ParamDef* definition, FormatOptions* format, bool flag)>;
+    using Upgrader =
+        std::function<void(const ADocument* doc, const ParamDef* definition, FormatOptions* format, bool flag)>;
     virtual void upgradeFormatOptions(ADocument* doc, const Upgrader& upgrader) = 0;
 };
 

@@ -36,8 +36,8 @@ ElementId findLoadedFamily(ADocument* doc, const AString& name) {
 }
 
 // What the module refuses leaves no trace, also when the caller has a transaction open.
-Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, const AString& path, LoadFamAuxData* data,
-                     bool import, ElementId* familyId) {
+Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, const AString& path,
+                     LoadFamAuxData* data, bool import, ElementId* familyId) {
     DLLAccess_FamilySaveUtil* module = DLLAccess_FamilySaveUtil::getInstance();
     if (!doc || !familyDoc || !module)
         return Err_Failure;
@@ -124,8 +124,8 @@ ProjectRef ManageDocTemplates::specialOpenDocumentFile(const DocTemplateSpec& sp
     return project;
 }
 
-Err ManageDocTemplates::loadFamilyDocument(ADocument* doc, const AString& path, ElementId* familyId, LoadFamAuxData* data,
-                                           ElementId) {
+Err ManageDocTemplates::loadFamilyDocument(ADocument* doc, const AString& path, ElementId* familyId,
+                                           LoadFamAuxData* data, ElementId) {
     DocumentFile::OpenResult opened = DocumentFile::open(path);
     if (!opened.document) {
         if (doc)
@@ -142,8 +142,9 @@ Err ManageDocTemplates::loadFamilyDocument(ADocument* doc, const AString& path, 
     return loadIntoDocument(doc, opened.document.get(), parts.name, folder, data, false, familyId);
 }
 
-Err ManageDocTemplates::loadFamilyIntoProject(ProjectRef& familyDoc, ProjectRef& project, ElementId, LoadFamAuxData* data,
-                                              const AString& name, const AString& path, bool import, ElementId* familyId) {
+Err ManageDocTemplates::loadFamilyIntoProject(ProjectRef& familyDoc, ProjectRef& project, ElementId,
+                                              LoadFamAuxData* data, const AString& name, const AString& path,
+                                              bool import, ElementId* familyId) {
     return loadIntoDocument(project.getDocument(), familyDoc.getDocument(), name, path, data, import, familyId);
 }
 
@@ -153,7 +154,8 @@ ElementId ManageDocTemplates::tryToLoadFamilyDocument(ADocument* doc, const AStr
     if (!FileUtil::isPlainName(plainName))
         return {};
     for (const AString& folder : m_familyFolders) {
-        const AString path = folder + AString("\\") + plainName + DocTemplateSpec(DocTemplateSpec::FamilyDocument).getStdSuffix();
+        const AString path =
+            folder + AString("\\") + plainName + DocTemplateSpec(DocTemplateSpec::FamilyDocument).getStdSuffix();
         ElementId familyId;
         if (FileUtil::fileExists(path) && loadFamilyDocument(doc, path, &familyId) == Err_Success)
             return familyId;

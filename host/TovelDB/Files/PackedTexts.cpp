@@ -24,8 +24,8 @@ std::string_view getBytes(sqlite3_value* value) {
     return {bytes ? bytes : "", static_cast<std::size_t>(sqlite3_value_bytes(value))};
 }
 
-// What one open file needs for packing, or for unpacking. A packed text is its checksum, which shows any wrong bit, and a
-// raw deflate stream.
+// What one open file needs for packing, or for unpacking. A packed text is its checksum, which shows any wrong bit, and
+// a raw deflate stream.
 class Packer {
 public:
     explicit Packer(sqlite3* db) : m_db(db) {}
@@ -92,15 +92,16 @@ private:
             deflateInit2(&m_primed, s_level, Z_DEFLATED, -s_windowBits, 7, Z_DEFAULT_STRATEGY) != Z_OK)
             return false;
         m_isReadyToPack = true;
-        return deflateSetDictionary(&m_primed, toBytes(m_dictionary.data()), static_cast<uInt>(m_dictionary.size())) == Z_OK;
+        return deflateSetDictionary(&m_primed, toBytes(m_dictionary.data()), static_cast<uInt>(m_dictionary.size())) ==
+               Z_OK;
     }
 
     bool prepareToUnpack() {
         if (!m_isReadyToUnpack && (!findDictionary() || inflateInit2(&m_reader, -s_windowBits) != Z_OK))
             return false;
         m_isReadyToUnpack = true;
-        return inflateReset(&m_reader) == Z_OK &&
-               inflateSetDictionary(&m_reader, toBytes(m_dictionary.data()), static_cast<uInt>(m_dictionary.size())) == Z_OK;
+        return inflateReset(&m_reader) == Z_OK && inflateSetDictionary(&m_reader, toBytes(m_dictionary.data()),
+                                                                       static_cast<uInt>(m_dictionary.size())) == Z_OK;
     }
 
     // The first that is as it was written.

@@ -31,14 +31,16 @@ std::map<ElementId, AString> getNames(const ADocument& doc) {
 std::vector<FamilyBase*> getSeparatedFamilies(const ADocument& doc) {
     std::vector<FamilyBase*> families;
     for (ElementId id : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass()))
-        if (auto* family = doc.getElementAs<FamilyBase>(id); id != doc.getOwnerFamilyId() && family->getFamilyDocument())
+        if (auto* family = doc.getElementAs<FamilyBase>(id);
+            id != doc.getOwnerFamilyId() && family->getFamilyDocument())
             families.push_back(family);
     return families;
 }
 
 }  // namespace
 
-ProjectUpgrade::ProjectUpgrade(ADocument* project, DocumentFile::OpenResult* result) : m_project(project), m_result(result) {
+ProjectUpgrade::ProjectUpgrade(ADocument* project, DocumentFile::OpenResult* result)
+    : m_project(project), m_result(result) {
     open(project);
     openContents();
 }
@@ -63,7 +65,8 @@ void ProjectUpgrade::openContents() {
     // Their own documents leave the names to those that hold them.
     for (const Document& document : m_documents)
         for (const FamilyBase* family : getSeparatedFamilies(*document.doc))
-            m_familyNames[m_project->getContentTable()->findOpenDocument(family->getFamilyDocument()->getGUID())] = family->getName();
+            m_familyNames[m_project->getContentTable()->findOpenDocument(family->getFamilyDocument()->getGUID())] =
+                family->getName();
 }
 
 // Where something stands that the user does not find in the project itself.
@@ -157,7 +160,8 @@ void ProjectUpgrade::regenerate() {
 void ProjectUpgrade::regenerate(Document& document) {
     document.isRegenerated = true;
     for (FamilyBase* family : getSeparatedFamilies(*document.doc)) {
-        const ADocument* content = m_project->getContentTable()->findOpenDocument(family->getFamilyDocument()->getGUID());
+        const ADocument* content =
+            m_project->getContentTable()->findOpenDocument(family->getFamilyDocument()->getGUID());
         for (Document& inner : m_documents) {
             if (!content || !(inner.doc == content))
                 continue;

@@ -46,6 +46,6 @@ private:
 
     ADocument* m_project;
     DocumentFile::OpenResult* m_result;
-    std::vector<Document> m_documents;  // the project first
+    std::vector<Document> m_documents;                  // the project first
     std::map<const ADocument*, AString> m_familyNames;  // by the families' own documents
 };

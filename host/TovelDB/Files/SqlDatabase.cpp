@@ -15,19 +15,27 @@ namespace {
 SqlError makeError(int code) {
     switch (code) {
         case SQLITE_BUSY:
-        case SQLITE_LOCKED: return SqlError("Another program is using the file.", SqlError::InUse);
+        case SQLITE_LOCKED:
+            return SqlError("Another program is using the file.", SqlError::InUse);
         case SQLITE_READONLY:
         case SQLITE_PERM:
-        case SQLITE_AUTH: return SqlError("The file may not be written.");
-        case SQLITE_CANTOPEN: return SqlError("The file can't be opened, or its folder may not be written.");
-        case SQLITE_FULL: return SqlError("The disk is full.");
-        case SQLITE_IOERR: return SqlError("The disk can't be read or written.");
-        case SQLITE_NOMEM: return SqlError("There is not enough memory.");
+        case SQLITE_AUTH:
+            return SqlError("The file may not be written.");
+        case SQLITE_CANTOPEN:
+            return SqlError("The file can't be opened, or its folder may not be written.");
+        case SQLITE_FULL:
+            return SqlError("The disk is full.");
+        case SQLITE_IOERR:
+            return SqlError("The disk can't be read or written.");
+        case SQLITE_NOMEM:
+            return SqlError("There is not enough memory.");
         case SQLITE_ERROR:  // a table or column is missing
         case SQLITE_CORRUPT:
         case SQLITE_FORMAT:
-        case SQLITE_NOTADB: return SqlError("The file is damaged.", SqlError::Damaged);
-        default: return SqlError("The file can't be read or written.");
+        case SQLITE_NOTADB:
+            return SqlError("The file is damaged.", SqlError::Damaged);
+        default:
+            return SqlError("The file can't be read or written.");
     }
 }
 
@@ -132,7 +140,8 @@ int64_t SqlStatement::runWithRowOf(const SqlStatement& row) {
     reset();
     for (int column = 0; column < sqlite3_column_count(row.m_statement); ++column)
         check(sqlite3_bind_value(m_statement, column + 1, sqlite3_column_value(row.m_statement, column)));
-    while (next()) {}
+    while (next()) {
+    }
     return m_db.getNumChangedRows() - numBefore;
 }
 

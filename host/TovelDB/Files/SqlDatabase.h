@@ -1,6 +1,6 @@
 // A SQLite file with prepared statements: values are always bound, never written into the text of a statement.
-// Every failure throws SqlError, so that callers read like the road that works. Its text is for the user; the journal has
-// the statement.
+// Every failure throws SqlError, so that callers read like the road that works. Its text is for the user; the journal
+// has the statement.
 #pragma once
 
 #include <cstdint>
@@ -36,8 +36,8 @@ public:
     int64_t getNumChangedRows() const;
     // Whether the path still leads to the file that was opened: it may have been replaced or deleted since.
     bool isStillAt(const std::string& path) const;
-    // The database takes whatever has the name of its journal for that journal, plays it back and deletes it. Throws when
-    // a file beside the path has such a name and does not begin like one.
+    // The database takes whatever has the name of its journal for that journal, plays it back and deletes it. Throws
+    // when a file beside the path has such a name and does not begin like one.
     static void checkFilesBeside(const std::string& path);
     void checkFilesBeside() const;
     [[noreturn]] void fail(const char* what) const;
@@ -55,13 +55,14 @@ public:
     SqlStatement(const SqlStatement&) = delete;
     SqlStatement& operator=(const SqlStatement&) = delete;
 
-    // Binds all values, runs the statement to its end and leaves it ready for the next values. Answers how many rows were
-    // inserted, changed or deleted.
+    // Binds all values, runs the statement to its end and leaves it ready for the next values. Answers how many rows
+    // were inserted, changed or deleted.
     template <class... Values>
     int64_t run(const Values&... values) {
         const int64_t numBefore = m_db.getNumChangedRows();
         start(values...);
-        while (next()) {}
+        while (next()) {
+        }
         return m_db.getNumChangedRows() - numBefore;
     }
     // Binds all values; next() then answers whether there is another row.

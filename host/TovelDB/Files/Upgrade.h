@@ -4,12 +4,14 @@
 //     static const Upgrade s_deviant("DeleteDeviantSlaveFamSyms", ReleaseVersion::Release7,
 //                                    "8c1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", [](ADocument& doc) { ... });
 //
-// The argument says what is visited: each element of that class and of those derived from it, or each document once, the
-// project and then the families' own. An upgrade pre-touches what it writes: when it throws, its work on that element or
-// document is taken back, and the others go on. It does not regenerate; what it touches is regenerated after the last one.
+// The argument says what is visited: each element of that class and of those derived from it, or each document once,
+// the project and then the families' own. An upgrade pre-touches what it writes: when it throws, its work on that
+// element or document is taken back, and the others go on. It does not regenerate; what it touches is regenerated after
+// the last one.
 //
-// Documents have numbers up to 2660. An upgrade by number is due in all with a lower one, a named one in all whose file does
-// not list its GUID. What changes from now on takes a data version of its class, or a name with a release above 10.
+// Documents have numbers up to 2660. An upgrade by number is due in all with a lower one, a named one in all whose file
+// does not list its GUID. What changes from now on takes a data version of its class, or a name with a release
+// above 10.
 #pragma once
 
 #include "TovelDB/Document/ADocument.h"
@@ -46,10 +48,11 @@ public:
         visit(std::move(work));
         enter();
     }
-    // By release: each runs on all documents before the next one begins. The last argument names another one of this kind,
-    // which runs first.
+    // By release: each runs on all documents before the next one begins. The last argument names another one of this
+    // kind, which runs first.
     template <class Work>
-    Upgrade(const char* name, ReleaseVersion::Enum release, UpgradeGuid guid, Work work, const char* runsAfter = nullptr)
+    Upgrade(const char* name, ReleaseVersion::Enum release, UpgradeGuid guid, Work work,
+            const char* runsAfter = nullptr)
         : m_name(name), m_release(release), m_guid(guid.value), m_runsAfter(runsAfter) {
         visit(std::move(work));
         enter();
@@ -114,8 +117,8 @@ struct StoredDocumentNumber {
     int value = 0;
 };
 
-// What the reading of a document leaves to a later upgrade, such as the values of fields that are gone. It belongs to that
-// document, and lasts until the document is open. Each kind of note is a struct of its own.
+// What the reading of a document leaves to a later upgrade, such as the values of fields that are gone. It belongs to
+// that document, and lasts until the document is open. Each kind of note is a struct of its own.
 template <class T>
 T& getUpgradeNotes(const ADocument* doc) {
     std::shared_ptr<void>& notes = doc->getFileState()->upgradeNotes[typeid(T)];

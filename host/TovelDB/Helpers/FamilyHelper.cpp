@@ -11,4 +11,6 @@ FamElemVisibility FamilyHelper::getFamElemVisibility() const { return FamElemVis
 void FamilyHelper::addFamSymGStepParentAtoms(const FamilyParams*, Arr<Atom>*) const {}
 Owner<FamSymRegenData> FamilyHelper::createFamSymRegenData(FamSymRegenArgs*) const { return Owner<FamSymRegenData>(); }
 OwnerArr<FamSymDepObj> FamilyHelper::getFamSymDepObjs() const { return OwnerArr<FamSymDepObj>(); }
-bool FamilyHelper::isNonBendableViewSpecific(const Element* element) { return element && element->isElementViewSpecific(); }
+bool FamilyHelper::isNonBendableViewSpecific(const Element* element) {
+    return element && element->isElementViewSpecific();
+}

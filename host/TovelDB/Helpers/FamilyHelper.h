@@ -1,6 +1,6 @@
-// An element's part in a family: what it contributes to the family's types, how it may change there, and how a copy of it
-// in another document keeps up with the original. Element::getFamilyHelper answers one, or null for an element that takes
-// no part. The defaults answer no, nothing or the invalid id.
+// An element's part in a family: what it contributes to the family's types, how it may change there, and how a copy of
+// it in another document keeps up with the original. Element::getFamilyHelper answers one, or null for an element that
+// takes no part. The defaults answer no, nothing or the invalid id.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -76,7 +76,9 @@ public:
 
     // ---- Constraints inside the element, for the dimension driver ------------------------------------------------
     // 0 when a reference of the family stands for the given one along the direction.
-    virtual Err getRelatedInternalRef(const GeomRef&, const double* /*direction*/, GeomRef*) const { return Err_Failure; }
+    virtual Err getRelatedInternalRef(const GeomRef&, const double* /*direction*/, GeomRef*) const {
+        return Err_Failure;
+    }
     virtual Err getInternalRefConstraints(const kvo::Map<GeomRef, Arr<XYZ>>&, Arr<GeomRefExpr>*) const {
         return Err_Success;
     }
@@ -94,7 +96,8 @@ public:
     // ---- A copy in another document and its original -------------------------------------------------------------
     virtual void addSyncToOriginalParents(Arr<ElementId>*) const {}
     virtual void syncToOriginalElem(const ADocument* /*source*/, ElementId, const kvo::Map<ElementId, ForeignElemRef>&,
-                                    ADocument* /*target*/, kvo::Map<ElementId, ForeignElemRef>*, kvo::Set<ElementId>*) {}
+                                    ADocument* /*target*/, kvo::Map<ElementId, ForeignElemRef>*, kvo::Set<ElementId>*) {
+    }
 
     // ---- Nested instances ---------------------------------------------------------------------------------------
     // Posts an error when the element carries an annotation that does not lie in its plane. The base finds none.

@@ -27,6 +27,7 @@ private:
     Element* m_group;
 };
 
-// A member of a group that is not being modified: moved, deleted or made another type by itself, it would differ from its twins.
+// A member of a group that is not being modified: moved, deleted or made another type by itself, it would differ from
+// its twins.
 bool isHeldByGroup(const Element& element);
 bool isHeldInPlace(const Element& element);  // also what the user has pinned

@@ -16,13 +16,13 @@ public:
     static Owner<HostHelper> createHelper(Element* element);
     static Owner<const HostHelper> createHelper(const Element* element);
 
-    bool canBeCutBy(bool passOn, bool checkGeometry, bool skipHostChecks, const Element* cutter, ElementId* target = nullptr,
-                    bool* allDetailLevels = nullptr) const {
+    bool canBeCutBy(bool passOn, bool checkGeometry, bool skipHostChecks, const Element* cutter,
+                    ElementId* target = nullptr, bool* allDetailLevels = nullptr) const {
         return canBeCut(passOn, checkGeometry, skipHostChecks, cutter, target, allDetailLevels);
     }
     // target: the element that receives the cut, the helper's element or one that stands for it.
-    virtual bool canBeCut(bool passOn, bool checkGeometry, bool skipHostChecks, const Element* cutter, ElementId* target,
-                          bool* allDetailLevels) const = 0;
+    virtual bool canBeCut(bool passOn, bool checkGeometry, bool skipHostChecks, const Element* cutter,
+                          ElementId* target, bool* allDetailLevels) const = 0;
     virtual Err getCorrespondingCutterRefFromCutter(const GeomStep* cutterStep, const GeomRef& ref,
                                                     Owner<GeomRef>* cutterRef) const;
 };

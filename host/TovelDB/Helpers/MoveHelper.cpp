@@ -25,7 +25,9 @@ Err MoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     return genericTrfImpl(trf, PickIsMemberOfElementIdSet(kvo::Set<ElementId>()), atoms);
 }
 
-Err MoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>&, Arr<Atom>* atoms) { return transform(trf, atoms); }
+Err MoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>&, Arr<Atom>* atoms) {
+    return transform(trf, atoms);
+}
 
 Err MoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>* atoms) {
     Trf turn;
@@ -33,7 +35,9 @@ Err MoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>* atoms) {
     return transform(turn, atoms);
 }
 
-Err MoveHelper::rotatePick(const GLine* axis, double angle, const Pick*, Arr<Atom>* atoms) { return rotate(axis, angle, atoms); }
+Err MoveHelper::rotatePick(const GLine* axis, double angle, const Pick*, Arr<Atom>* atoms) {
+    return rotate(axis, angle, atoms);
+}
 
 Err MoveHelper::rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>&, Arr<Atom>* atoms) {
     return rotate(axis, angle, atoms);
@@ -52,7 +56,9 @@ void MoveHelper::addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const {
 }
 
 bool MoveHelper::getMoveConstraintGeometry(const Pick*, Owner<AObject>*, double*, bool*) const { return false; }
-bool MoveHelper::shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate&, SuppressGenTrfArgs*) const { return false; }
+bool MoveHelper::shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate&, SuppressGenTrfArgs*) const {
+    return false;
+}
 
 Err MoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate&, Arr<Atom>* atoms) {
     const XYZ shift = trf.getOrigin();
@@ -199,7 +205,8 @@ Err transformElements(ADocument* doc, const kvo::Set<ElementId>& selected, const
     });
 }
 
-Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GLine& axis, double angle, Arr<Atom>* atoms) {
+Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GLine& axis, double angle,
+                   Arr<Atom>* atoms) {
     const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     const Arr<ElementId> all = toArray(ids);
     Trf turn;

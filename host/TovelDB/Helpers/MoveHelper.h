@@ -85,8 +85,11 @@ public:
                                const GenTrfArgs& args);
     kvo::Set<Atom> getAllMoveAtoms() const;  // of the element as a whole
     virtual void addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const;
-    virtual void preMoveUpdate(ADocument*, const Arr<Pick*>& /*picks*/, const kvo::Set<ElementId>* /*ids*/, const Pick&) {}
-    virtual Err updateAfterMove(ADocument*, const void* /*args*/, ElementId /*viewId*/, bool* /*changed*/) { return Err_Success; }
+    virtual void preMoveUpdate(ADocument*, const Arr<Pick*>& /*picks*/, const kvo::Set<ElementId>* /*ids*/,
+                               const Pick&) {}
+    virtual Err updateAfterMove(ADocument*, const void* /*args*/, ElementId /*viewId*/, bool* /*changed*/) {
+        return Err_Success;
+    }
 
     // ---- What is allowed ----------------------------------------------------------------------------------------
     virtual bool movesWithLevel() const { return true; }
@@ -100,13 +103,17 @@ public:
     virtual Err QuilletProto_scaleSubPick(const Pick&, double) { return static_cast<Err>(7); }
 
     // ---- Directions, for dragging -------------------------------------------------------------------------------
-    virtual Err getElementMoveDir(const Pick*, double* /*direction*/, bool* /*isDoor*/) const { return static_cast<Err>(7); }
+    virtual Err getElementMoveDir(const Pick*, double* /*direction*/, bool* /*isDoor*/) const {
+        return static_cast<Err>(7);
+    }
     virtual Err getActualMoveDir(const Pick*, double* /*direction*/) const { return static_cast<Err>(7); }
     // The surface or curve on which the pick slides.
     virtual bool getMoveConstraintGeometry(const Pick*, Owner<AObject>*, double* /*centre*/, bool* /*centreSet*/) const;
     virtual bool getRotationPlane(const Pick*, double* /*normal*/, double* /*origin*/) const { return false; }
     virtual bool getReferencePointTrf(Trf*) const { return false; }
-    virtual bool getShapeHandleControlDataImpl(ADocument*, const DBView*, const Pick&, ShapeHandleControlData*) const { return false; }
+    virtual bool getShapeHandleControlDataImpl(ADocument*, const DBView*, const Pick&, ShapeHandleControlData*) const {
+        return false;
+    }
     virtual void expandMovePick(const Pick&, OwnerArr<Pick>*) const {}
 
     // ---- Locking ------------------------------------------------------------------------------------------------
@@ -121,10 +128,12 @@ public:
     static bool classConvertedToGenTrf() { return true; }
 
     // As part of a selection, by the rules that hold for all elements.
-    friend Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
+    friend Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved,
+                                         Arr<Atom>* atoms);
 
 protected:
-    virtual bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const;
+    virtual bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
+                                          SuppressGenTrfArgs* args) const;
     virtual Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
     virtual Err moveUnknownPick(const double* vector, const Pick& pick, Arr<Atom>* atoms);
 

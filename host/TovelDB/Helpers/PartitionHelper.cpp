@@ -17,7 +17,8 @@ bool PartitionMembershipOwner::assignOwnerIfHigherPriority(ElementId ownerId, in
     return true;
 }
 
-Err PartitionHelper::updateForSubstitution(ADocument*, ElementId oldId, const Arr<ElementId>& newIds, SubstitutionData*) {
+Err PartitionHelper::updateForSubstitution(ADocument*, ElementId oldId, const Arr<ElementId>& newIds,
+                                           SubstitutionData*) {
     if (!m_element || newIds.size() != 1)
         return Err_Success;
     m_element->preTouch();

@@ -1,6 +1,6 @@
-// An element's side of shared work: the partition it belongs to, its surrogate, and what it does when an element that it
-// names is substituted by another. Partitions are off, so most answers are fixed; substitution is real. Every element
-// has one, made on first request.
+// An element's side of shared work: the partition it belongs to, its surrogate, and what it does when an element that
+// it names is substituted by another. Partitions are off, so most answers are fixed; substitution is real. Every
+// element has one, made on first request.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -64,7 +64,8 @@ public:
 
     // ---- Substitution -------------------------------------------------------------------------------------------
     // The base names the new element wherever the element named the old one.
-    virtual Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds, SubstitutionData* data);
+    virtual Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds,
+                                      SubstitutionData* data);
     virtual void addSubstitutionParents(kvo::Set<ElementId>*) const {}
 
     // ---- Surrogates ---------------------------------------------------------------------------------------------
@@ -75,7 +76,8 @@ public:
     static ElementId createSurrogateIfNecessary(Element* element, ADocument* doc);
 
     // ---- Partitions ---------------------------------------------------------------------------------------------
-    virtual bool goesToSystemPartition(bool, PartitionType::Enum*, PartitionId*, TransferProjectStandardsOptions*) const {
+    virtual bool goesToSystemPartition(bool, PartitionType::Enum*, PartitionId*,
+                                       TransferProjectStandardsOptions*) const {
         return false;
     }
     virtual bool createsNewPartitionsImpl(Arr<AString>* /*names*/, Arr<PartitionType::Enum>* /*types*/,

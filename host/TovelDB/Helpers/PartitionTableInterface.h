@@ -1,5 +1,5 @@
-// Partitions let several people work on one document. They are off here: a document has one, which holds every element and
-// is locked by nobody.
+// Partitions let several people work on one document. They are off here: a document has one, which holds every element
+// and is locked by nobody.
 #pragma once
 
 #include "Ostrel/AString.h"

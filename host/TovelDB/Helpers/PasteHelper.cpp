@@ -17,7 +17,8 @@ Err PasteHelper::updateForPasteInView(ADocument*, const DBView*, ElementCutting*
                                       const Trf* trf, const UpdateForPasteArgs*) {
     if (!m_element || !m_element->isElementViewSpecific())
         return Err_NotApplicable;
-    return !trf || trf->isIdentity() ? Err_Success : m_element->getMoveHelper()->transformWithIds(*trf, pasted, nullptr);
+    return !trf || trf->isIdentity() ? Err_Success
+                                     : m_element->getMoveHelper()->transformWithIds(*trf, pasted, nullptr);
 }
 
 void PasteHelper::makeNameUniqueIfNeeded(ADocument* doc) {
@@ -33,7 +34,8 @@ void PasteHelper::insertSpecificDBViewIdsInternal(kvo::Set<ElementId>* ids) cons
         ids->insert(m_element->getOwnerDBViewId());
 }
 
-ElementId ElementTypePasteHelper::getMatchingElementInOtherDocument(const ADocument* other, ElementId*, MatchType::Enum*) const {
+ElementId ElementTypePasteHelper::getMatchingElementInOtherDocument(const ADocument* other, ElementId*,
+                                                                    MatchType::Enum*) const {
     const auto* type = asKindOf<ElementType>(getElement());
     return type && other ? findCounterpart(*other, *type) : ElementId();
 }

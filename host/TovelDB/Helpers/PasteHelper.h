@@ -40,8 +40,9 @@ public:
 
     // ---- What goes along ----------------------------------------------------------------------------------------
     virtual bool isAllowedOptionalChild(ElementId) const { return true; }
-    virtual void addExtraRequiredRefsBasedOnCopyIds(kvo::Set<ElementId>* /*refs*/, const kvo::Set<ElementId>& /*copied*/,
-                                                    DeletionParentsArgs*) const {}
+    virtual void addExtraRequiredRefsBasedOnCopyIds(kvo::Set<ElementId>* /*refs*/,
+                                                    const kvo::Set<ElementId>& /*copied*/, DeletionParentsArgs*) const {
+    }
     virtual void addDesiredRefs(kvo::Set<ElementId>* /*refs*/) {}
     virtual bool addRequiredElementsForPropagation(const ADocument*, ElementId, const kvo::Set<ElementId>&,
                                                    const kvo::Set<ElementId>*, const kvo::Set<Atom>*,
@@ -62,12 +63,15 @@ public:
 
     // ---- What the target supplies -------------------------------------------------------------------------------
     virtual void addDummyParents(kvo::Set<ElementId>* /*ids*/, const AddDummyParentsArgs&) const {}
-    virtual Err replaceDummyParents(ADocument*, const kvo::Set<ElementId>& /*dummies*/, FindNewHostArgs*) { return Err_Success; }
+    virtual Err replaceDummyParents(ADocument*, const kvo::Set<ElementId>& /*dummies*/, FindNewHostArgs*) {
+        return Err_Success;
+    }
     Err replaceDummyParentsPublic(ADocument* doc, const kvo::Set<ElementId>& dummies, FindNewHostArgs* args) {
         return replaceDummyParents(doc, dummies, args);
     }
     virtual bool updateGenericParentsOverride() { return false; }
-    virtual ElementId getMatchingElementInOtherDocument(const ADocument* /*other*/, ElementId*, MatchType::Enum*) const {
+    virtual ElementId getMatchingElementInOtherDocument(const ADocument* /*other*/, ElementId*,
+                                                        MatchType::Enum*) const {
         return ElementId();
     }
 
@@ -84,7 +88,8 @@ public:
     void makeNameUniqueIfNeeded(ADocument* doc);  // of a copy that stands in the document
     virtual void patchPasteDeficiencies() {}
     void insertSpecificDBViewIds(kvo::Set<ElementId>* ids) const { insertSpecificDBViewIdsInternal(ids); }
-    virtual bool shouldRebuildCorruptedContainerImpl(const void*, const AString&, Owner<CorruptedContainerCleanupCB>*) const {
+    virtual bool shouldRebuildCorruptedContainerImpl(const void*, const AString&,
+                                                     Owner<CorruptedContainerCleanupCB>*) const {
         return false;
     }
 
@@ -94,7 +99,9 @@ public:
     virtual Err setSketchId(ElementId) { return static_cast<Err>(7); }
 
 protected:
-    virtual bool canCopyInternal(const PickPredicate&, ResourceId*, const ElementCuttingOptions&, CanCopyArgs*) const { return true; }
+    virtual bool canCopyInternal(const PickPredicate&, ResourceId*, const ElementCuttingOptions&, CanCopyArgs*) const {
+        return true;
+    }
     virtual bool retainAsParentInCuttingImpl() const { return false; }
     virtual bool canGroupElementImpl(int*) const { return true; }
     virtual ElementId getSymbolIdToBeReplacedWithMasterOnPasteImpl() const { return ElementId(); }
@@ -109,7 +116,8 @@ private:
 class ElementTypePasteHelper : public PasteHelper {
 public:
     using PasteHelper::PasteHelper;
-    ElementId getMatchingElementInOtherDocument(const ADocument* other, ElementId* id, MatchType::Enum* type) const override;
+    ElementId getMatchingElementInOtherDocument(const ADocument* other, ElementId* id,
+                                                MatchType::Enum* type) const override;
 
 protected:
     bool retainAsParentInCuttingImpl() const override { return true; }

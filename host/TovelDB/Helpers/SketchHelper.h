@@ -37,7 +37,9 @@ public:
     virtual bool hasWorkPlaneParam(ElementId* /*planeId*/) const { return false; }
     virtual bool hasOrCanHaveWorkPlaneParam(ElementId* planeId, Owner<Plane>* plane, bool wantPlane) const;
     virtual bool hasWorkPlaneParamForListParams(ElementId* planeId) const { return hasWorkPlaneParam(planeId); }
-    virtual Err setWorkPlaneParam(ADocument*, SketchPlane*, bool /*keepPosition*/, void* /*callback*/) { return static_cast<Err>(7); }
+    virtual Err setWorkPlaneParam(ADocument*, SketchPlane*, bool /*keepPosition*/, void* /*callback*/) {
+        return static_cast<Err>(7);
+    }
     virtual AString getWorkPlaneText(int* code) const;
     virtual ElementId getWorkPlaneElementId() const { return ElementId(); }
     // What the work planes of some elements stand on, each once. Fails when it is nothing.
@@ -51,7 +53,8 @@ public:
     }
 
 protected:
-    virtual Err getHostsForWorkplaneViewerImpl(Arr<ElementId>* ids, Arr<GeomRef>* refs, PrimaryHostLocation* primary) const;
+    virtual Err getHostsForWorkplaneViewerImpl(Arr<ElementId>* ids, Arr<GeomRef>* refs,
+                                               PrimaryHostLocation* primary) const;
 
 private:
     Element* m_element;

@@ -29,6 +29,6 @@ public:
     }
 
 protected:
-    virtual Err splitElem_(ADocument* doc, const XYZ& point, const XYZ& viewDirection, double tolerance, SplitInfo* info,
-                           ElementId* newId) = 0;
+    virtual Err splitElem_(ADocument* doc, const XYZ& point, const XYZ& viewDirection, double tolerance,
+                           SplitInfo* info, ElementId* newId) = 0;
 };

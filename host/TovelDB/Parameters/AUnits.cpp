@@ -66,7 +66,7 @@ constexpr UnitTypeRow kUnitTypes[] = {
     {UnitType::ElectricalPower, kPower, {"W", kWatt, 1}, {"W", kWatt, 1}},
     {UnitType::ApparentPower, kPower, {"VA", kWatt, 1}, {"VA", kWatt, 1}},
     {UnitType::PipeFlow, kFlow, {"L/s", 0.001 / (kFoot * kFoot * kFoot), 3}, {"GPM", 231.0 / 1728.0 / 60.0, 2}},
-    {UnitType::PipeFriction, kFriction, {"Pa/m", kFoot * kFoot, 3}, {"Pa/m", kFoot * kFoot, 3}},
+    {UnitType::PipeFriction, kFriction, {"Pa/m", kFoot* kFoot, 3}, {"Pa/m", kFoot* kFoot, 3}},
     {UnitType::Temperature, kTemperature, {"C", 1.0, 2, 273.15}, {"F", 5.0 / 9.0, 2, 459.67 * 5.0 / 9.0}},
     {UnitType::PipeVelocity, kVelocity, {"m/s", 1.0 / kFoot, 3}, {"ft/s", 1.0, 3}},
     {UnitType::PipeSize, kLength, {"mm", kMm, 1}, {"in", 1.0 / 12.0, 2}},
@@ -115,7 +115,7 @@ constexpr Symbol kSymbols[] = {
     {"W", UnitType::ElectricalPower, kWatt},
     {"L/s", UnitType::PipeFlow, 0.001 / (kFoot * kFoot * kFoot)},
     {"GPM", UnitType::PipeFlow, 231.0 / 1728.0 / 60.0},
-    {"Pa/m", UnitType::PipeFriction, kFoot * kFoot},
+    {"Pa/m", UnitType::PipeFriction, kFoot* kFoot},
     {"K", UnitType::Temperature, 1.0},
     {"%", UnitType::DemandFactor, 0.01},
 };
@@ -213,8 +213,8 @@ AString formatNumber(double value, int decimals, char decimalSymbol) {
     return AString(digits.c_str());
 }
 
-// The shortest digits that read back, times the factor plus the offset, as the very same value; without such digits, as one
-// that counts as equal.
+// The shortest digits that read back, times the factor plus the offset, as the very same value; without such digits, as
+// one that counts as equal.
 AString formatExactly(double value, double factor, double offset, char decimalSymbol, bool* isExact = nullptr) {
     const double shown = (value - offset) / factor;
     const double noise = 1e-12 * std::max(1.0, std::fabs(value));
@@ -294,9 +294,12 @@ double AUnits::getUniversalUnits_(double feet, double metres) const {
 double AUnits::getUniversalUnits(int displayUnit, double value) {
     constexpr int kDegrees = 15;
     switch (displayUnit) {
-        case DisplayUnitType::ControlSize: return value * kMm;
-        case kDegrees: return value * kPi / 180.0;
-        default: return value;  // feet, and what needs no conversion
+        case DisplayUnitType::ControlSize:
+            return value * kMm;
+        case kDegrees:
+            return value * kPi / 180.0;
+        default:
+            return value;  // feet, and what needs no conversion
     }
 }
 
@@ -318,8 +321,9 @@ AString AUnits::format(int unitType, double value, const FormatOptions& options,
     if (intent.m_forEditing)
         text = formatExactly(value, shown.m_factor, shown.m_offset, static_cast<char>(m_decimalSymbol));
     if (text.isEmpty())
-        text = formatNumber((value - shown.m_offset) / shown.m_factor,
-                            used.isDefault() ? shown.m_decimals : used.getDecimals(), static_cast<char>(m_decimalSymbol));
+        text =
+            formatNumber((value - shown.m_offset) / shown.m_factor,
+                         used.isDefault() ? shown.m_decimals : used.getDecimals(), static_cast<char>(m_decimalSymbol));
     if (used.showsSymbol() && *shown.m_symbol)
         text = text + (*shown.m_symbol == '%' ? "" : " ") + shown.m_symbol;
     return text;

@@ -74,9 +74,9 @@ const AUnits* getAUnits(const ADocument* doc);  // never null: a document withou
 const AUnits* getAUnitsForFormula(const ADocument* doc);
 // What the value of a unit type is made of, for checking formulas.
 FormulaUnits getFormulaUnitsOfUnitType(int unitType);
-// Reads a number at the start of a text, with the unit that may follow it, and moves on. The value is in stored units; the
-// unit type is -1 for a bare number.
+// Reads a number at the start of a text, with the unit that may follow it, and moves on. The value is in stored units;
+// the unit type is -1 for a bare number.
 bool scanNumberWithUnit(const char** text, char decimalSymbol, double* value, int* unitType);
-// The inverse: the number with the symbol of its unit, so that it reads back as it is. The preferred unit is taken unless
-// another one says the same much shorter.
+// The inverse: the number with the symbol of its unit, so that it reads back as it is. The preferred unit is taken
+// unless another one says the same much shorter.
 AString formatNumberWithUnit(double value, int unitType, const AString& preferredSymbol, char decimalSymbol);

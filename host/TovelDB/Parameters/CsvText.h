@@ -1,4 +1,5 @@
-// Tables as comma-separated text. A cell in quotes may hold commas, line ends and doubled quotes; empty lines are left out.
+// Tables as comma-separated text. A cell in quotes may hold commas, line ends and doubled quotes; empty lines are left
+// out.
 #pragma once
 
 #include "Ostrel/AString.h"

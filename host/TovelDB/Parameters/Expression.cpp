@@ -1,5 +1,5 @@
-// Evaluation, comparison and copying of formula trees. Numbers are computed as doubles in stored units; a result that is
-// no finite number is an error, so that no formula can write one.
+// Evaluation, comparison and copying of formula trees. Numbers are computed as doubles in stored units; a result that
+// is no finite number is an error, so that no formula can write one.
 #define A_SOURCE "Param\\Expression"
 #include "TovelDB/Parameters/Expression.h"
 
@@ -102,12 +102,18 @@ Err storeNumber(double value, ParamStorage* result) {
 template <class T>
 bool compareWith(FormulaOperator::Enum op, const T& a, const T& b, bool equal) {
     switch (op) {
-        case FormulaOperator::Equal: return equal;
-        case FormulaOperator::NotEqual: return !equal;
-        case FormulaOperator::Less: return !equal && a < b;
-        case FormulaOperator::LessOrEqual: return equal || a < b;
-        case FormulaOperator::Greater: return !equal && b < a;
-        default: return equal || b < a;
+        case FormulaOperator::Equal:
+            return equal;
+        case FormulaOperator::NotEqual:
+            return !equal;
+        case FormulaOperator::Less:
+            return !equal && a < b;
+        case FormulaOperator::LessOrEqual:
+            return equal || a < b;
+        case FormulaOperator::Greater:
+            return !equal && b < a;
+        default:
+            return equal || b < a;
     }
 }
 
@@ -283,12 +289,18 @@ Err BinaryOperatorExpression::evaluate(const FormulaEvaluateHelper& values, Para
     if (Err err = evaluateNumber(m_right.get(), values, &b); err != Err_Success)
         return err;
     switch (m_operator) {
-        case FormulaOperator::Add: return storeNumber(a + b, result);
-        case FormulaOperator::Subtract: return storeNumber(a - b, result);
-        case FormulaOperator::Multiply: return storeNumber(a * b, result);
-        case FormulaOperator::Divide: return std::fabs(b) < 1e-12 ? Err_Failure : storeNumber(a / b, result);
-        case FormulaOperator::Power: return storeNumber(std::pow(a, b), result);
-        default: *result = ParamStorage(int(compareWith(m_operator, a, b, std::fabs(a - b) <= c_vecTolerance)));
+        case FormulaOperator::Add:
+            return storeNumber(a + b, result);
+        case FormulaOperator::Subtract:
+            return storeNumber(a - b, result);
+        case FormulaOperator::Multiply:
+            return storeNumber(a * b, result);
+        case FormulaOperator::Divide:
+            return std::fabs(b) < 1e-12 ? Err_Failure : storeNumber(a / b, result);
+        case FormulaOperator::Power:
+            return storeNumber(std::pow(a, b), result);
+        default:
+            *result = ParamStorage(int(compareWith(m_operator, a, b, std::fabs(a - b) <= c_vecTolerance)));
     }
     return Err_Success;
 }
@@ -337,22 +349,37 @@ Err evaluateSizeLookup(const FunctionExpression& function, const FormulaEvaluate
 
 double computeFunction(FormulaFunction::Enum function, double x) {
     switch (function) {
-        case FormulaFunction::Abs: return std::fabs(x);
-        case FormulaFunction::Sqrt: return std::sqrt(x);
-        case FormulaFunction::Exp: return std::exp(x);
-        case FormulaFunction::Ln: return std::log(x);
-        case FormulaFunction::Log: return std::log10(x);
+        case FormulaFunction::Abs:
+            return std::fabs(x);
+        case FormulaFunction::Sqrt:
+            return std::sqrt(x);
+        case FormulaFunction::Exp:
+            return std::exp(x);
+        case FormulaFunction::Ln:
+            return std::log(x);
+        case FormulaFunction::Log:
+            return std::log10(x);
         // A value that noise put just beside a whole number counts as that number.
-        case FormulaFunction::Round: return std::floor(x + 0.5 + c_vecTolerance);
-        case FormulaFunction::RoundUp: return std::ceil(x - c_vecTolerance);
-        case FormulaFunction::RoundDown: return std::floor(x + c_vecTolerance);
-        case FormulaFunction::Sin: return std::sin(x);
-        case FormulaFunction::Cos: return std::cos(x);
-        case FormulaFunction::Tan: return std::tan(x);
-        case FormulaFunction::Asin: return std::asin(x);
-        case FormulaFunction::Acos: return std::acos(x);
-        case FormulaFunction::Atan: return std::atan(x);
-        default: return std::nan("");
+        case FormulaFunction::Round:
+            return std::floor(x + 0.5 + c_vecTolerance);
+        case FormulaFunction::RoundUp:
+            return std::ceil(x - c_vecTolerance);
+        case FormulaFunction::RoundDown:
+            return std::floor(x + c_vecTolerance);
+        case FormulaFunction::Sin:
+            return std::sin(x);
+        case FormulaFunction::Cos:
+            return std::cos(x);
+        case FormulaFunction::Tan:
+            return std::tan(x);
+        case FormulaFunction::Asin:
+            return std::asin(x);
+        case FormulaFunction::Acos:
+            return std::acos(x);
+        case FormulaFunction::Atan:
+            return std::atan(x);
+        default:
+            return std::nan("");
     }
 }
 
@@ -363,8 +390,10 @@ Err FunctionExpression::evaluate(const FormulaEvaluateHelper& values, ParamStora
     const int numArguments = m_arguments.size();
     double x = 0.0;
     switch (m_function) {
-        case FormulaFunction::Pi: return storeNumber(kPi, result);
-        case FormulaFunction::SizeLookup: return numArguments < 3 ? Err_Failure : evaluateSizeLookup(*this, values, result);
+        case FormulaFunction::Pi:
+            return storeNumber(kPi, result);
+        case FormulaFunction::SizeLookup:
+            return numArguments < 3 ? Err_Failure : evaluateSizeLookup(*this, values, result);
         case FormulaFunction::If:  // the other branch may have no value
             if (numArguments != 3)
                 return Err_Failure;
@@ -385,7 +414,8 @@ Err FunctionExpression::evaluate(const FormulaEvaluateHelper& values, ParamStora
             *result = ParamStorage(int(!decisive));
             return Err_Success;
         }
-        default: break;
+        default:
+            break;
     }
     if (numArguments != 1)
         return Err_Failure;

@@ -66,8 +66,8 @@ public:
 
 protected:
     friend class FormulaModifier;
-    virtual int getOrder() const = 0;                             // among the kinds of nodes
-    virtual int compareNode(const Expression& other) const = 0;   // of the same kind, without subexpressions
+    virtual int getOrder() const = 0;                            // among the kinds of nodes
+    virtual int compareNode(const Expression& other) const = 0;  // of the same kind, without subexpressions
     virtual Owner<Expression> cloneNode(const FormulaModifier* modifier) const = 0;
 };
 
@@ -160,7 +160,19 @@ private:
 };
 
 struct FormulaOperator {
-    enum Enum : int { Add, Subtract, Multiply, Divide, Power, Equal, NotEqual, Less, LessOrEqual, Greater, GreaterOrEqual };
+    enum Enum : int {
+        Add,
+        Subtract,
+        Multiply,
+        Divide,
+        Power,
+        Equal,
+        NotEqual,
+        Less,
+        LessOrEqual,
+        Greater,
+        GreaterOrEqual
+    };
 };
 
 class BinaryOperatorExpression : public Expression {
@@ -189,7 +201,25 @@ private:
 
 struct FormulaFunction {
     enum Enum : int {
-        If, And, Or, Not, Abs, Sqrt, Exp, Ln, Log, Round, RoundUp, RoundDown, Sin, Cos, Tan, Asin, Acos, Atan, Pi,
+        If,
+        And,
+        Or,
+        Not,
+        Abs,
+        Sqrt,
+        Exp,
+        Ln,
+        Log,
+        Round,
+        RoundUp,
+        RoundDown,
+        Sin,
+        Cos,
+        Tan,
+        Asin,
+        Acos,
+        Atan,
+        Pi,
         SizeLookup,  // table name, column, default value, keys
     };
 };

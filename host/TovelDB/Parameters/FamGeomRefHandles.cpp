@@ -1,8 +1,8 @@
 #define A_SOURCE "Param\\FamGeomRefHandles"
 #include "TovelDB/Parameters/FamGeomRefHandles.h"
 
-#include "Ostrel/ADDTable.h"
 #include "Formex/Plane.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/VecOps.h"
 #include "Ostrel/XYZ.h"

@@ -1,5 +1,5 @@
-// Formulas of old files. They arrive as tokens, wrapped in a FormulaUpgradeHackExpression, and the document upgrades turn
-// them into trees once the parameters can be found by name.
+// Formulas of old files. They arrive as tokens, wrapped in a FormulaUpgradeHackExpression, and the document upgrades
+// turn them into trees once the parameters can be found by name.
 #pragma once
 
 #include "TovelDB/Document/HelperFactory.h"

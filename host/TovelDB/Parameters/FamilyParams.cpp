@@ -1,5 +1,5 @@
-// The list itself: look-up, values, flags. Positions are found by a sorted index of the ids, made when it is first needed
-// after a change of the list.
+// The list itself: look-up, values, flags. Positions are found by a sorted index of the ids, made when it is first
+// needed after a change of the list.
 #define A_SOURCE "Param\\FamilyParams"
 #include "TovelDB/Parameters/FamilyParams.h"
 
@@ -21,7 +21,8 @@ A_FIELDS(FamilyParams, 0, A_F(m_params), A_F(m_oGeomRefHandles))
 FamilyParams::FamilyParams() = default;
 FamilyParams::~FamilyParams() = default;
 
-FamilyParams::FamilyParams(const FamilyParams& other) : AObject(), m_params(other.m_params), m_index(other.m_index), m_formulaOrder(other.m_formulaOrder) {
+FamilyParams::FamilyParams(const FamilyParams& other)
+    : AObject(), m_params(other.m_params), m_index(other.m_index), m_formulaOrder(other.m_formulaOrder) {
     if (other.m_oGeomRefHandles)
         m_oGeomRefHandles = Owner<FamGeomRefHandles>(new FamGeomRefHandles(*other.m_oGeomRefHandles));
 }
@@ -58,8 +59,9 @@ int FamilyParams::findIndex(ElementId id) const {
             m_index.emplace_back(m_params[i].m_id, i);
         std::sort(m_index.begin(), m_index.end());
     }
-    auto it = std::lower_bound(m_index.begin(), m_index.end(), id,
-                               [](const std::pair<ElementId, int>& entry, ElementId wanted) { return entry.first < wanted; });
+    auto it =
+        std::lower_bound(m_index.begin(), m_index.end(), id,
+                         [](const std::pair<ElementId, int>& entry, ElementId wanted) { return entry.first < wanted; });
     return it == m_index.end() || !(it->first == id) ? -1 : it->second;
 }
 

@@ -1,6 +1,6 @@
 // The parameters of a family, of one of its types, or of an instance: an ordered list of ids with their values. Each
-// entry says whether the value belongs to the type or to the instance, whether a dimension reports it, and which formula
-// computes it. Formulas name parameters by id, so renaming one breaks nothing.
+// entry says whether the value belongs to the type or to the instance, whether a dimension reports it, and which
+// formula computes it. Formulas name parameters by id, so renaming one breaks nothing.
 //
 // A family has one set of defaults and one for each row of its type table; every type and every instance has its own.
 #pragma once
@@ -121,8 +121,8 @@ public:
     Err setExpression(ElementId id, const Owner<Expression>& expression, const ADocument* doc = nullptr) {
         return setExpression(id, expression.get(), doc);
     }
-    // Whether the formula of the parameter has a value now, once all that it depends on is up to date: 138 without its size
-    // table, 1 for a division by zero and the like.
+    // Whether the formula of the parameter has a value now, once all that it depends on is up to date: 138 without its
+    // size table, 1 for a division by zero and the like.
     Err checkFormulaHasValue(const ADocument* doc, ElementId id, ElementId familyId, StdMessage* message) const;
     void clearAllFormulas();
     bool isUsedInFormulas(ElementId id) const;

@@ -12,7 +12,8 @@ A_FIELDS(FamilyParamsOrderCell, 0, A_F(m_order))
 const ARuntimeClass* FamilyParamsOrderCell::getUniqueCellClassVirtual() const { return s_GetARunTimeClass(); }
 
 const FamilyParamsOrderCell* FamilyParamsOrderCell::find(const FamilyBase* family) {
-    return family ? asKindOf<const FamilyParamsOrderCell>(family->getCells().getUniqueCell(s_GetARunTimeClass())) : nullptr;
+    return family ? asKindOf<const FamilyParamsOrderCell>(family->getCells().getUniqueCell(s_GetARunTimeClass()))
+                  : nullptr;
 }
 
 FamilyParamsOrderCell* FamilyParamsOrderCell::create(FamilyBase* family) {

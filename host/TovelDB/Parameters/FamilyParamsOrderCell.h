@@ -16,8 +16,8 @@ public:
     const Arr<ElementId>& getOrder() const { return m_order; }
 
     const ARuntimeClass* getUniqueCellClassVirtual() const override;
-    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
-                           ADocument* doc) override;
+    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
 private:
     Arr<ElementId> m_order;
@@ -26,5 +26,5 @@ private:
 // All parameters of the family in the order shown.
 Arr<ElementId> getAllFamilyParamsInOrder(const FamilyBase* family, bool flag);
 // Type parameters, instance parameters, or both; sorted with the last flag.
-void getAllFamilyParams(const FamilyBase* family, Arr<ElementId>* ids, bool typeParams, bool instanceParams, bool = true,
-                        bool sorted = false);
+void getAllFamilyParams(const FamilyBase* family, Arr<ElementId>* ids, bool typeParams, bool instanceParams,
+                        bool = true, bool sorted = false);

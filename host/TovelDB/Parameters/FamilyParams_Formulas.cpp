@@ -148,7 +148,8 @@ Err FamilyParams::setExpression(ElementId id, const Expression* expression, cons
     return Err_Success;
 }
 
-Err FamilyParams::checkFormulaHasValue(const ADocument* doc, ElementId id, ElementId familyId, StdMessage* message) const {
+Err FamilyParams::checkFormulaHasValue(const ADocument* doc, ElementId id, ElementId familyId,
+                                       StdMessage* message) const {
     const Expression* formula = getExpression(id);
     if (!formula || asKindOf<const FormulaUpgradeHackExpression>(formula))
         return Err_Success;
@@ -174,7 +175,9 @@ bool FamilyParams::isUsedInFormulas(ElementId id) const {
     return false;
 }
 
-bool FamilyParams::isParamDeterminedByFormula(const ADocument*, ElementId id) const { return getExpression(id) != nullptr; }
+bool FamilyParams::isParamDeterminedByFormula(const ADocument*, ElementId id) const {
+    return getExpression(id) != nullptr;
+}
 
 bool FamilyParams::isReportingParamRelated(ElementId id) const {
     kvo::Set<ElementId> seen;
@@ -198,8 +201,8 @@ bool FamilyParams::isReportingParamRelated(ElementId id) const {
 
 // ---- Evaluation ------------------------------------------------------------------------------------------------
 
-// Which formulas take a parameter as input, and in which order all formulas can be evaluated. It depends on the formulas
-// alone, so it is kept until one of them changes.
+// Which formulas take a parameter as input, and in which order all formulas can be evaluated. It depends on the
+// formulas alone, so it is kept until one of them changes.
 struct FamilyParams::FormulaOrder {
     std::vector<std::vector<int>> m_users;  // by position of the input: positions of the formulas that take it
     std::vector<int> m_rank;                // inputs first; -1 without formula, INT_MAX inside a cycle
@@ -207,8 +210,8 @@ struct FamilyParams::FormulaOrder {
 
 namespace {
 
-// Formulas that only follow a cycle can be evaluated all the same, with the values that its members keep. They are found
-// from the other end: what nobody in the rest needs is no part of a cycle.
+// Formulas that only follow a cycle can be evaluated all the same, with the values that its members keep. They are
+// found from the other end: what nobody in the rest needs is no part of a cycle.
 void rankFollowersOfCycles(const std::vector<std::vector<int>>& users, int firstRank, std::vector<int>* rank) {
     std::vector<int> followers;
     for (bool isFound = true; isFound;) {

@@ -173,7 +173,9 @@ bool FamilyParams::getGeomRefHandle(const GeomRef& ref, double* offset) const {
     return getGeomRefHandles().getHandle(ref, offset);
 }
 
-void FamilyParams::setGeomRefHandle(const GeomRef& ref, double offset) { getGeomRefHandlesForWrite().setHandle(ref, offset); }
+void FamilyParams::setGeomRefHandle(const GeomRef& ref, double offset) {
+    getGeomRefHandlesForWrite().setHandle(ref, offset);
+}
 
 void FamilyParams::clearGeomRefHandles() { m_oGeomRefHandles = Owner<FamGeomRefHandles>(); }
 

@@ -1,5 +1,5 @@
-// A size table file is comma-separated text. Its first row holds the column headers, "Name [kind unit]"; the first column
-// holds the names of the rows.
+// A size table file is comma-separated text. Its first row holds the column headers, "Name [kind unit]"; the first
+// column holds the names of the rows.
 #define A_SOURCE "Family\\FamilySizeTableManager"
 #include "TovelDB/Parameters/FamilySizeTableManager.h"
 
@@ -48,7 +48,8 @@ bool readCell(const Column& column, const AUnits& units, const AString& text, do
         return false;
     if (!column.m_hasUnit)
         return text.toDouble(value);
-    return units.scan(column.m_unitType, text + " " + column.m_unit, value) || units.scan(column.m_unitType, text, value);
+    return units.scan(column.m_unitType, text + " " + column.m_unit, value) ||
+           units.scan(column.m_unitType, text, value);
 }
 
 }  // namespace
@@ -57,7 +58,8 @@ bool readCell(const Column& column, const AUnits& units, const AString& text, do
 
 const ARuntimeClass* FamilySizeTableManager::getUniqueCellClassVirtual() const { return s_GetARunTimeClass(); }
 
-const FamilySizeTableManager* FamilySizeTableManager::getFamilySizeTableManager(const ADocument* doc, ElementId familyId) {
+const FamilySizeTableManager* FamilySizeTableManager::getFamilySizeTableManager(const ADocument* doc,
+                                                                                ElementId familyId) {
     const Element* family = doc ? doc->getElement(familyId) : nullptr;
     return family ? family->getCells().getUniqueCell<FamilySizeTableManager>() : nullptr;
 }
@@ -121,7 +123,8 @@ bool FamilySizeTableManager::importSizeTable(ADocument* doc, const AString& path
             return;
         info.m_row = row + 1;
         info.m_column = column + 1;
-        info.m_message = AString::format("%s: row %d, column %d holds %s", path.c_str(), info.m_row, info.m_column, what);
+        info.m_message =
+            AString::format("%s: row %d, column %d holds %s", path.c_str(), info.m_row, info.m_column, what);
     };
     std::vector<Column> columns(1);
     for (int column = 1; column < rows[0].size(); ++column) {
@@ -191,7 +194,8 @@ Err FamilySizeTableManager::checkLookups(const FamilyBase& family, const Express
         // Columns without a unit hold stored values of any kind.
         auto fits = [&](int column, const Expression* argument) {
             FormulaUnits units;
-            return column < 0 || column >= table->m_unitTypes.size() || table->m_unitTypes[column] == UnitType::Number ||
+            return column < 0 || column >= table->m_unitTypes.size() ||
+                   table->m_unitTypes[column] == UnitType::Number ||
                    (computeFormulaUnits(helper, *argument, &units) &&
                     units.isSameDimension(getFormulaUnitsOfUnitType(table->m_unitTypes[column])));
         };

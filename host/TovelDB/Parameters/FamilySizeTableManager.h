@@ -18,7 +18,7 @@ public:
     Arr<AString> m_columns;  // the first one, with the rows' names, is left out
     Arr<int> m_unitTypes;
     Arr<AString> m_rowNames;
-    Arr<double> m_cells;     // row by row
+    Arr<double> m_cells;  // row by row
 
     int getNumRows() const { return m_rowNames.size(); }
     double getCell(int row, int column) const { return m_cells[row * m_columns.size() + column]; }
@@ -42,16 +42,17 @@ public:
     bool hasSizeTable(const AString& name) const { return findSizeTable(name) != nullptr; }
     const FamilySizeTable* findSizeTable(const AString& name) const;
     bool removeSizeTable(const AString& name);
-    // Named after the file. A table with bad cells is taken, and the first of them reported; false when the file cannot be
-    // read at all.
+    // Named after the file. A table with bad cells is taken, and the first of them reported; false when the file cannot
+    // be read at all.
     bool importSizeTable(ADocument* doc, const AString& path, FamilySizeTableErrorInfo* error);
 
-    // The column's value in the first row whose leading cells equal the keys; else the default. 138 without such a table.
+    // The column's value in the first row whose leading cells equal the keys; else the default. 138 without such a
+    // table.
     Err lookUp(const AString& table, const AString& column, double defaultValue, const Arr<double>& keys,
                double* value) const;
 
-    // The lookups of a formula that name their table: 138 when the family does not have it, 5 when the units of its columns
-    // fit neither the keys nor the default value.
+    // The lookups of a formula that name their table: 138 when the family does not have it, 5 when the units of its
+    // columns fit neither the keys nor the default value.
     static Err checkLookups(const FamilyBase& family, const Expression& formula);
 
     const ARuntimeClass* getUniqueCellClassVirtual() const override;

@@ -1,5 +1,5 @@
-// The formula grammar, one function a level, and the writer that is its inverse: whatever the parser can build is written
-// so that it parses back to the same tree.
+// The formula grammar, one function a level, and the writer that is its inverse: whatever the parser can build is
+// written so that it parses back to the same tree.
 //
 //   comparison  sum [ = <> < <= > >= sum ]
 //   sum         product { + - product }
@@ -32,26 +32,16 @@ struct FunctionRow {
 };
 
 constexpr FunctionRow kFunctions[] = {
-    {FormulaFunction::If, "if", 3, 3},
-    {FormulaFunction::And, "and", 2, 100},
-    {FormulaFunction::Or, "or", 2, 100},
-    {FormulaFunction::Not, "not", 1, 1},
-    {FormulaFunction::Abs, "abs", 1, 1},
-    {FormulaFunction::Sqrt, "sqrt", 1, 1},
-    {FormulaFunction::Exp, "exp", 1, 1},
-    {FormulaFunction::Ln, "ln", 1, 1},
-    {FormulaFunction::Log, "log", 1, 1},
-    {FormulaFunction::Round, "round", 1, 1},
-    {FormulaFunction::RoundUp, "roundup", 1, 1},
-    {FormulaFunction::RoundDown, "rounddown", 1, 1},
-    {FormulaFunction::Sin, "sin", 1, 1},
-    {FormulaFunction::Cos, "cos", 1, 1},
-    {FormulaFunction::Tan, "tan", 1, 1},
-    {FormulaFunction::Asin, "asin", 1, 1},
-    {FormulaFunction::Acos, "acos", 1, 1},
-    {FormulaFunction::Atan, "atan", 1, 1},
-    {FormulaFunction::Pi, "pi", 0, 0},
-    {FormulaFunction::SizeLookup, "size_lookup", 3, 100},
+    {FormulaFunction::If, "if", 3, 3},           {FormulaFunction::And, "and", 2, 100},
+    {FormulaFunction::Or, "or", 2, 100},         {FormulaFunction::Not, "not", 1, 1},
+    {FormulaFunction::Abs, "abs", 1, 1},         {FormulaFunction::Sqrt, "sqrt", 1, 1},
+    {FormulaFunction::Exp, "exp", 1, 1},         {FormulaFunction::Ln, "ln", 1, 1},
+    {FormulaFunction::Log, "log", 1, 1},         {FormulaFunction::Round, "round", 1, 1},
+    {FormulaFunction::RoundUp, "roundup", 1, 1}, {FormulaFunction::RoundDown, "rounddown", 1, 1},
+    {FormulaFunction::Sin, "sin", 1, 1},         {FormulaFunction::Cos, "cos", 1, 1},
+    {FormulaFunction::Tan, "tan", 1, 1},         {FormulaFunction::Asin, "asin", 1, 1},
+    {FormulaFunction::Acos, "acos", 1, 1},       {FormulaFunction::Atan, "atan", 1, 1},
+    {FormulaFunction::Pi, "pi", 0, 0},           {FormulaFunction::SizeLookup, "size_lookup", 3, 100},
 };
 
 struct OperatorRow {
@@ -62,11 +52,16 @@ struct OperatorRow {
 
 // Those of two characters stand before their beginnings.
 constexpr OperatorRow kOperators[] = {
-    {FormulaOperator::NotEqual, "<>", 1}, {FormulaOperator::LessOrEqual, "<=", 1},
-    {FormulaOperator::GreaterOrEqual, ">=", 1}, {FormulaOperator::Equal, "=", 1},
-    {FormulaOperator::Less, "<", 1}, {FormulaOperator::Greater, ">", 1},
-    {FormulaOperator::Add, "+", 2}, {FormulaOperator::Subtract, "-", 2},
-    {FormulaOperator::Multiply, "*", 3}, {FormulaOperator::Divide, "/", 3},
+    {FormulaOperator::NotEqual, "<>", 1},
+    {FormulaOperator::LessOrEqual, "<=", 1},
+    {FormulaOperator::GreaterOrEqual, ">=", 1},
+    {FormulaOperator::Equal, "=", 1},
+    {FormulaOperator::Less, "<", 1},
+    {FormulaOperator::Greater, ">", 1},
+    {FormulaOperator::Add, "+", 2},
+    {FormulaOperator::Subtract, "-", 2},
+    {FormulaOperator::Multiply, "*", 3},
+    {FormulaOperator::Divide, "/", 3},
     {FormulaOperator::Power, "^", 4},
 };
 
@@ -253,7 +248,8 @@ private:
             return parseBracketedName(&name) && lookUp(name, result);
         const char* end = m_p + std::strcspn(m_p, kNameEnders);
         std::string word(m_p, end);
-        while (!word.empty() && (word.back() == ' ' || word.back() == '\t' || word.back() == '\n' || word.back() == '\r'))
+        while (!word.empty() &&
+               (word.back() == ' ' || word.back() == '\t' || word.back() == '\n' || word.back() == '\r'))
             word.pop_back();
         if (word.empty())
             return syntaxError();
@@ -375,15 +371,20 @@ private:
         if (auto* unary = asKindOf<const UnaryOperatorExpression>(node))
             return isOpen(unary->getSubexpression(0));
         if (auto* binary = asKindOf<const BinaryOperatorExpression>(node))
-            return binary->getOperator() < FormulaOperator::Power && isOpen(binary->getLeft()) && isOpen(binary->getRight());
+            return binary->getOperator() < FormulaOperator::Power && isOpen(binary->getLeft()) &&
+                   isOpen(binary->getRight());
         auto* function = asKindOf<const FunctionExpression>(node);
         if (!function)
             return false;
         switch (function->getFunction()) {
-            case FormulaFunction::Abs: return isOpen(function->getSubexpression(0));
-            case FormulaFunction::If: return isOpen(function->getSubexpression(1)) && isOpen(function->getSubexpression(2));
-            case FormulaFunction::SizeLookup: return isOpen(function->getSubexpression(2));
-            default: return false;
+            case FormulaFunction::Abs:
+                return isOpen(function->getSubexpression(0));
+            case FormulaFunction::If:
+                return isOpen(function->getSubexpression(1)) && isOpen(function->getSubexpression(2));
+            case FormulaFunction::SizeLookup:
+                return isOpen(function->getSubexpression(2));
+            default:
+                return false;
         }
     }
 
@@ -394,8 +395,8 @@ private:
                                  UnitType::PipeFlow, UnitType::PipeFriction, UnitType::PipeVelocity}) {
                 const FormulaUnits candidate = getFormulaUnitsOfUnitType(unitType);
                 if (candidate.isSameDimension(*expected) && candidate.m_isAngle == expected->m_isAngle)
-                    return Owner<Expression>(new NumberConstantExpression(
-                        unitType, number.getValue() * m_units.getDisplayFactor(unitType)));
+                    return Owner<Expression>(
+                        new NumberConstantExpression(unitType, number.getValue() * m_units.getDisplayFactor(unitType)));
             }
         }
         return number.clone();
@@ -422,7 +423,8 @@ private:
             left = give(binary.getLeft(), isOpen(&binary) ? expected : nullptr);  // 100 * 2 is twice a length of 100
             right = give(binary.getRight(), nullptr);
         } else {
-            giveToPair(binary.getLeft(), binary.getRight(), op < FormulaOperator::Equal ? expected : nullptr, &left, &right);
+            giveToPair(binary.getLeft(), binary.getRight(), op < FormulaOperator::Equal ? expected : nullptr, &left,
+                       &right);
         }
         return Owner<Expression>(new BinaryOperatorExpression(op, std::move(left), std::move(right)));
     }
@@ -433,12 +435,19 @@ private:
         for (int i = 0; i < function.getNumSubexpressions(); ++i) {
             const FormulaUnits* expectedHere = nullptr;
             switch (function.getFunction()) {
-                case FormulaFunction::Abs: expectedHere = expected; break;
-                case FormulaFunction::SizeLookup: expectedHere = i == 2 ? expected : nullptr; break;
+                case FormulaFunction::Abs:
+                    expectedHere = expected;
+                    break;
+                case FormulaFunction::SizeLookup:
+                    expectedHere = i == 2 ? expected : nullptr;
+                    break;
                 case FormulaFunction::Sin:
                 case FormulaFunction::Cos:
-                case FormulaFunction::Tan: expectedHere = &angle; break;
-                default: break;
+                case FormulaFunction::Tan:
+                    expectedHere = &angle;
+                    break;
+                default:
+                    break;
             }
             if (function.getFunction() == FormulaFunction::If && i == 1) {
                 Owner<Expression> yes, no;
@@ -520,7 +529,8 @@ bool computeBinaryUnits(const FormulaParseHelper& helper, const BinaryOperatorEx
             for (int i = 0; i < FormulaUnits::NumBases; ++i)
                 units->m_exponents[i] += op == FormulaOperator::Multiply ? right.m_exponents[i] : -right.m_exponents[i];
             return true;
-        default: break;
+        default:
+            break;
     }
     if (!right.isDimensionless())
         return failInconsistent(message);
@@ -562,8 +572,12 @@ bool computeFunctionUnits(const FormulaParseHelper& helper, const FunctionExpres
                    failInconsistent(message);
         case FormulaFunction::And:
         case FormulaFunction::Or:
-        case FormulaFunction::Not: *units = FormulaUnits::yesNo(); return all(*units);
-        case FormulaFunction::Abs: *units = arguments[0]; return units->m_kind == FormulaUnits::Number || failInconsistent(message);
+        case FormulaFunction::Not:
+            *units = FormulaUnits::yesNo();
+            return all(*units);
+        case FormulaFunction::Abs:
+            *units = arguments[0];
+            return units->m_kind == FormulaUnits::Number || failInconsistent(message);
         case FormulaFunction::Sqrt:
             *units = arguments[0];
             for (signed char& exponent : units->m_exponents) {
@@ -574,7 +588,9 @@ bool computeFunctionUnits(const FormulaParseHelper& helper, const FunctionExpres
             return units->m_kind == FormulaUnits::Number || failInconsistent(message);
         case FormulaFunction::Asin:
         case FormulaFunction::Acos:
-        case FormulaFunction::Atan: *units = FormulaUnits::angle(); return all(plain);
+        case FormulaFunction::Atan:
+            *units = FormulaUnits::angle();
+            return all(plain);
         case FormulaFunction::SizeLookup:
             *units = arguments[2];
             for (int i = 2; i < arguments.size(); ++i)
@@ -582,7 +598,9 @@ bool computeFunctionUnits(const FormulaParseHelper& helper, const FunctionExpres
                     return failInconsistent(message);
             return (arguments[0].m_kind == FormulaUnits::Text && arguments[1].m_kind == FormulaUnits::Text) ||
                    failInconsistent(message);
-        default: *units = plain; return all(plain);
+        default:
+            *units = plain;
+            return all(plain);
     }
 }
 

@@ -29,7 +29,8 @@ private:
 // Names are the parameters of a set; the first of a name counts.
 class FamilyFormulaParseHelper : public FormulaParseHelper {
 public:
-    FamilyFormulaParseHelper(const ADocument* doc, const FamilyParams& params) : FormulaParseHelper(doc), m_params(params) {}
+    FamilyFormulaParseHelper(const ADocument* doc, const FamilyParams& params)
+        : FormulaParseHelper(doc), m_params(params) {}
     bool lookupVariable(const AString& name, Owner<Expression>* variable, StdMessage* message) const override;
     bool getVariableUnits(const Expression* variable, FormulaUnits* units) const override;
 

@@ -56,8 +56,8 @@ constexpr LightParam kLightParams[] = {
     {QRZ_LIGHT_EMIT_SHAPE_VISIBLE, true, 0},
 };
 
-constexpr ElementId kLossFactors[] = {QRZ_LIGHT_TEMPERATURE_LOSS, QRZ_LIGHT_VOLTAGE_LOSS,    QRZ_LIGHT_BALLAST_LOSS,
-                                      QRZ_LIGHT_LAMP_TILT_LOSS,   QRZ_LIGHT_SURFACE_LOSS,    QRZ_LIGHT_LAMP_LUMEN_DEPR,
+constexpr ElementId kLossFactors[] = {QRZ_LIGHT_TEMPERATURE_LOSS, QRZ_LIGHT_VOLTAGE_LOSS, QRZ_LIGHT_BALLAST_LOSS,
+                                      QRZ_LIGHT_LAMP_TILT_LOSS,   QRZ_LIGHT_SURFACE_LOSS, QRZ_LIGHT_LAMP_LUMEN_DEPR,
                                       QRZ_LIGHT_LUMENAIRE_DIRT};
 
 constexpr ElementId kClassification[] = {OMNICLASS_CODE, OMNICLASS_DESCRIPTION, ElementId(-1005556)};
@@ -104,7 +104,8 @@ bool isLumarinLightParam(ElementId paramId, ParamStorage* defaultValue, int* ind
         if (param.m_id != paramId)
             continue;
         if (defaultValue)
-            *defaultValue = param.m_isInteger ? ParamStorage(static_cast<int>(param.m_default)) : ParamStorage(param.m_default);
+            *defaultValue =
+                param.m_isInteger ? ParamStorage(static_cast<int>(param.m_default)) : ParamStorage(param.m_default);
         if (index)
             *index = static_cast<int>(&param - kLightParams);
         return true;
@@ -140,7 +141,9 @@ void recalcLumarinParams(const ADocument* doc, FamilyParams* params, int lightSo
         recalcLightSourceIntensity(doc, params, lightSourceBits);
 }
 
-void recalcLightSourceIntensity(const ADocument*, FamilyParams* params, int) { recalcFrom(params, getInputMethod(*params)); }
+void recalcLightSourceIntensity(const ADocument*, FamilyParams* params, int) {
+    recalcFrom(params, getInputMethod(*params));
+}
 
 void recalcLightSourceIntensity4Fam(FamilyBase* family, int lightSourceBits) {
     recalcLightSourceIntensity(family->getADocument(), family->getDefaultParamsForWrite(), lightSourceBits);
@@ -167,7 +170,7 @@ const kvo::Set<ElementId>& LightSrcParamIds::getParamIdSet() {
 
 const Arr<std::pair<AString, int>>& LightInitialColors::getPresetColors() {
     static const Arr<std::pair<AString, int>> s_colors{
-        {"Custom", 2800},   {"Candle", 1850},     {"Incandescent", 2800}, {"Halogen", 3200},    {"Warm White", 3000},
+        {"Custom", 2800},     {"Candle", 1850},   {"Incandescent", 2800}, {"Halogen", 3200},      {"Warm White", 3000},
         {"Cool White", 4150}, {"Daylight", 6500}, {"Xenon", 6200},        {"Metal Halide", 4000}, {"Sodium", 2100},
     };
     return s_colors;

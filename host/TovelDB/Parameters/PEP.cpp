@@ -228,8 +228,8 @@ Err applyTo(Element* element, GetWanted getWanted) {
     Err firstError = Err_Success;
     ParamStorage wanted;
     ElementId symbolParam;
-    if (PEP::isBoundSymbol(element, &symbolParam) && getWanted(symbolParam, &wanted) && wanted.getElemId().getInt() >= 0 &&
-        !(element->getTypeId() == wanted.getElemId()))
+    if (PEP::isBoundSymbol(element, &symbolParam) && getWanted(symbolParam, &wanted) &&
+        wanted.getElemId().getInt() >= 0 && !(element->getTypeId() == wanted.getElemId()))
         keepFirst(&firstError, element->changeTypeIdInternal(wanted.getElemId(), nullptr, false));
     for (const auto& [propId, paramId] : PEP::listPropId2FamParmIdBindings(element)) {
         ParamStorage current;
@@ -263,8 +263,8 @@ Err PEP::applyToFamElems(ADocument* doc, FamilyBase* family) {
     for (ElementId id : getBoundMembers(family, params.listFamParams(true, true)))
         if (Element* element = doc->getElement(id))
             keepFirst(&firstError, applyTo(element, [&](ElementId paramId, ParamStorage* value) {
-                          return params.getParam(doc, paramId, value) == Err_Success;
-                      }));
+                return params.getParam(doc, paramId, value) == Err_Success;
+            }));
     return firstError;
 }
 
@@ -279,8 +279,8 @@ Err PEP::applyGlobalParam(ADocument* doc, ElementId globalParamId, const ParamSt
     for (ElementId id : bound)
         if (Element* element = doc->getElement(id))
             keepFirst(&firstError, applyTo(element, [&](ElementId paramId, ParamStorage* wanted) {
-                          *wanted = value;
-                          return paramId == globalParamId;
-                      }));
+                *wanted = value;
+                return paramId == globalParamId;
+            }));
     return firstError;
 }

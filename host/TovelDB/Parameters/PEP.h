@@ -33,7 +33,8 @@ struct PEP {
                                   const kvo::Closure1<ElementId, bool>& isDeleted);
 
     // How many properties of the family's contents follow the parameter; with a property id, only that property.
-    static int countFamParamUses(const FamilyBase* family, ElementId paramId, ElementId propId, Arr<ElementId>* elements);
+    static int countFamParamUses(const FamilyBase* family, ElementId paramId, ElementId propId,
+                                 Arr<ElementId>* elements);
     // Writes the defaults' values to the bound elements, where they differ.
     static Err applyToFamElems(ADocument* doc, FamilyBase* family);
     // In all of the family's contents; -1 as the new parameter unbinds.
@@ -49,8 +50,8 @@ public:
     const ARuntimeClass* getUniqueCellClassVirtual() const override;
     void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                             DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
-    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
-                           ADocument* doc) override;
+    bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
+                           const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
     bool isEmpty() const { return m_bindings.empty() && !m_symbolParam.isValid(); }
 

@@ -73,8 +73,8 @@ ParamDef::~ParamDef() = default;
 
 AString ParamDef::getName() const { return m_name.isEmpty() ? getBuiltInParamName(m_id) : m_name; }
 
-bool ParamDef::formatString(const ADocument* doc, const ParamStorage& value, AString* text, const FormatOptions& options,
-                            const FormatIntent& intent) const {
+bool ParamDef::formatString(const ADocument* doc, const ParamStorage& value, AString* text,
+                            const FormatOptions& options, const FormatIntent& intent) const {
     return value.getStorageType() == getStorageType() && formatStringImpl(doc, value, text, options, intent);
 }
 
@@ -97,10 +97,17 @@ bool ParamDef::isValidValue(const ADocument* doc, const ParamStorage& value) con
 bool ParamDef::formatStringImpl(const ADocument*, const ParamStorage& value, AString* text, const FormatOptions&,
                                 const FormatIntent&) const {
     switch (value.getStorageType()) {
-        case StorageTypeEnum::STU_INT: *text = AString::format("%d", value.getInt()); return true;
-        case StorageTypeEnum::STU_DOUBLE: *text = AUnits().format(UnitType::Number, value.getDbl()); return true;
-        case StorageTypeEnum::STU_STRING: *text = value.getStr(); return true;
-        default: return false;
+        case StorageTypeEnum::STU_INT:
+            *text = AString::format("%d", value.getInt());
+            return true;
+        case StorageTypeEnum::STU_DOUBLE:
+            *text = AUnits().format(UnitType::Number, value.getDbl());
+            return true;
+        case StorageTypeEnum::STU_STRING:
+            *text = value.getStr();
+            return true;
+        default:
+            return false;
     }
 }
 
@@ -108,7 +115,9 @@ bool ParamDef::scanStringImpl(ADocument* doc, const AString& text, ParamStorage*
                               const FormatOptions&) const {
     double number = 0.0;
     switch (getStorageType()) {
-        case StorageTypeEnum::STU_STRING: *value = ParamStorage(text); return true;
+        case StorageTypeEnum::STU_STRING:
+            *value = ParamStorage(text);
+            return true;
         case StorageTypeEnum::STU_DOUBLE:
             if (!getAUnits(doc)->scan(UnitType::Number, text, &number))
                 return false;
@@ -120,7 +129,8 @@ bool ParamDef::scanStringImpl(ADocument* doc, const AString& text, ParamStorage*
                 return false;
             *value = ParamStorage(static_cast<int>(number));
             return true;
-        default: return false;
+        default:
+            return false;
     }
 }
 
@@ -299,7 +309,9 @@ void ParamDefLevel::setNoneChoice(bool offered, const AString& text) {
     m_noneText = text;
 }
 
-void ParamDefLevel::setNoneChoice(bool offered, const ResourceId& text) { setNoneChoice(offered, AString::loadStr(text)); }
+void ParamDefLevel::setNoneChoice(bool offered, const ResourceId& text) {
+    setNoneChoice(offered, AString::loadStr(text));
+}
 
 bool ParamDefLevel::formatStringImpl(const ADocument* doc, const ParamStorage& value, AString* text,
                                      const FormatOptions& options, const FormatIntent& intent) const {
@@ -442,8 +454,8 @@ void ParamDefCombo::getChoiceListForFilter(const ADocument* doc, ComboChoiceList
     getChoiceList(const_cast<ADocument*>(doc), nullptr, list);
 }
 
-bool ParamDefCombo::formatStringImpl(const ADocument* doc, const ParamStorage& value, AString* text, const FormatOptions&,
-                                     const FormatIntent&) const {
+bool ParamDefCombo::formatStringImpl(const ADocument* doc, const ParamStorage& value, AString* text,
+                                     const FormatOptions&, const FormatIntent&) const {
     return value.getStorageType() == StorageTypeEnum::STU_ELEMENTID ? getChoiceText(doc, value.getElemId(), text)
                                                                     : getChoiceText(doc, value.getInt(), text);
 }

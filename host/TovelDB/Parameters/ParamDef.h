@@ -1,5 +1,5 @@
-// What a parameter is: its name, the kind of its values, how they are shown and read. Built-in parameters, with negative
-// ids, have their definitions in one table (ParamTable); the others own theirs (ParamElem).
+// What a parameter is: its name, the kind of its values, how they are shown and read. Built-in parameters, with
+// negative ids, have their definitions in one table (ParamTable); the others own theirs (ParamElem).
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -60,7 +60,8 @@ public:
 
     // False when the value cannot be shown, or the text read; then the value stays, and the error text says why.
     bool formatString(const ADocument* doc, const ParamStorage& value, AString* text,
-                      const FormatOptions& options = FormatOptions(), const FormatIntent& intent = FormatIntent()) const;
+                      const FormatOptions& options = FormatOptions(),
+                      const FormatIntent& intent = FormatIntent()) const;
     bool scanString(ADocument* doc, const AString& text, ParamStorage* value, AString* error = nullptr,
                     const FormatOptions& options = FormatOptions()) const;
     // Whether the value is of the right kind and one of those that the parameter takes.

@@ -56,15 +56,24 @@ UnitType::Enum getPlainUnit(const std::string& name) {
         {"COEFFICIENT", UnitType::Number},
     };
     static constexpr Row ofBuildingSystems[] = {
-        {"FACTOR", UnitType::Number},               {"COEFFICIENT", UnitType::Number},
-        {"VOLTAGE", UnitType::ElectricalPotential}, {"CURRENT", UnitType::ElectricalCurrent},
-        {"MAINS", UnitType::ElectricalCurrent},     {"APPARENT_LOAD", UnitType::ApparentPower},
-        {"TRUE_LOAD", UnitType::ElectricalPower},   {"TOTALLOAD", UnitType::ApparentPower},
-        {"TOTALESTLOAD", UnitType::ApparentPower},  {"TEMPERATURE", UnitType::Temperature},
-        {"RATING", UnitType::ElectricalCurrent},    {"VELOCITY", UnitType::PipeVelocity},
-        {"FRICTION", UnitType::PipeFriction},       {"FLOW", UnitType::PipeFlow},
-        {"PRESSURE", UnitType::Number},             {"FIXTURE_UNITS", UnitType::Number},
-        {"WFU", UnitType::Number},                  {"NUMBER", UnitType::Number},
+        {"FACTOR", UnitType::Number},
+        {"COEFFICIENT", UnitType::Number},
+        {"VOLTAGE", UnitType::ElectricalPotential},
+        {"CURRENT", UnitType::ElectricalCurrent},
+        {"MAINS", UnitType::ElectricalCurrent},
+        {"APPARENT_LOAD", UnitType::ApparentPower},
+        {"TRUE_LOAD", UnitType::ElectricalPower},
+        {"TOTALLOAD", UnitType::ApparentPower},
+        {"TOTALESTLOAD", UnitType::ApparentPower},
+        {"TEMPERATURE", UnitType::Temperature},
+        {"RATING", UnitType::ElectricalCurrent},
+        {"VELOCITY", UnitType::PipeVelocity},
+        {"FRICTION", UnitType::PipeFriction},
+        {"FLOW", UnitType::PipeFlow},
+        {"PRESSURE", UnitType::Number},
+        {"FIXTURE_UNITS", UnitType::Number},
+        {"WFU", UnitType::Number},
+        {"NUMBER", UnitType::Number},
         {"ROUGHNESS", UnitType::Number},
     };
     if (name.starts_with("HYL_"))
@@ -80,14 +89,18 @@ UnitType::Enum getPlainUnit(const std::string& name) {
 std::unique_ptr<ParamDef> makePlainDefinition(const BuiltInParam& param) {
     const std::string name = param.name;
     switch (param.storage) {
-        case BuiltInParam::Integer: return std::make_unique<ParamDefInt>(param.id);
-        case BuiltInParam::Text: return std::make_unique<ParamDefString>(param.id);
-        case BuiltInParam::ElementId: return std::make_unique<ParamDefElementId>(param.id);
+        case BuiltInParam::Integer:
+            return std::make_unique<ParamDefInt>(param.id);
+        case BuiltInParam::Text:
+            return std::make_unique<ParamDefString>(param.id);
+        case BuiltInParam::ElementId:
+            return std::make_unique<ParamDefElementId>(param.id);
         case BuiltInParam::None:  // nobody says what it holds
             if (contains(name, {"DESCRIPTION", "NAME", "CODE", "TEXT", "NUMBER", "DATE", "FILE"}))
                 return std::make_unique<ParamDefString>(param.id);
             [[fallthrough]];
-        case BuiltInParam::Double: return std::make_unique<ParamDefValue>(param.id, getPlainUnit(name));
+        case BuiltInParam::Double:
+            return std::make_unique<ParamDefValue>(param.id, getPlainUnit(name));
     }
     return nullptr;
 }

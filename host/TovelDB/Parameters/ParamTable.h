@@ -1,5 +1,5 @@
-// The definitions of all built-in parameters, one table for the whole process. It is filled when it is first asked, by the
-// functions that the libraries registered with ParamTableInit.
+// The definitions of all built-in parameters, one table for the whole process. It is filled when it is first asked, by
+// the functions that the libraries registered with ParamTableInit.
 #pragma once
 
 #include "Ostrel/ElementId.h"

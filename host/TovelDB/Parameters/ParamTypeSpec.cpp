@@ -91,18 +91,33 @@ ParamTypeSpec paramDefToParamType(const ParamDef* definition) {
 Err paramTypeToParamDef(const ParamTypeSpec& type, Owner<ParamDef>* definition) {
     ParamDef* made = nullptr;
     switch (type.m_type) {
-        case Text: made = new ParamDefString(); break;
-        case Integer: made = new ParamDefInt(); break;
-        case YesNo: made = new ParamDefYesNo(); break;
+        case Text:
+            made = new ParamDefString();
+            break;
+        case Integer:
+            made = new ParamDefInt();
+            break;
+        case YesNo:
+            made = new ParamDefYesNo();
+            break;
         case Value:
             made = new ParamDefValue(ElementId(), static_cast<UnitType::Enum>(type.m_detail),
                                      static_cast<AllowedValues::Enum>(type.m_allowedValues), type.m_flags != 0);
             break;
-        case Material: made = new ParamDefMaterialBrowse(); break;
-        case Image: made = new ParamDefImageSymbolBrowseEdit(); break;
-        case MultilineText: made = new ParamDefTextBrowseEdit(); break;
-        case ParamType::FamilyType: made = new ParamDefFamType(ElementId(), ElementId(type.m_detail)); break;
-        default: return Err_InvalidInput;
+        case Material:
+            made = new ParamDefMaterialBrowse();
+            break;
+        case Image:
+            made = new ParamDefImageSymbolBrowseEdit();
+            break;
+        case MultilineText:
+            made = new ParamDefTextBrowseEdit();
+            break;
+        case ParamType::FamilyType:
+            made = new ParamDefFamType(ElementId(), ElementId(type.m_detail));
+            break;
+        default:
+            return Err_InvalidInput;
     }
     Owner<ParamDef> owned(made);
     if (paramDefToParamType(made) != type)  // words that mean nothing for this kind

@@ -31,6 +31,7 @@ bool paramTypeSpecsAreStrictlyCompatible(const ParamDef* a, const ParamDef* b); 
 bool isParamTypeForUserParams(const ParamTypeSpec& type);
 
 // Reads a column header of a type catalog or size table: "Name [kind unit]". Without the bracket the column holds plain
-// numbers: the type is 0. Non-zero when the bracket names no known kind, or a unit of another kind. The display unit is the
-// unit's symbol, empty when the document's is meant.
-Err parseColumnHeader(const AString& header, AString* name, int* paramType, int* unitType, AString* displayUnit, bool flag);
+// numbers: the type is 0. Non-zero when the bracket names no known kind, or a unit of another kind. The display unit is
+// the unit's symbol, empty when the document's is meant.
+Err parseColumnHeader(const AString& header, AString* name, int* paramType, int* unitType, AString* displayUnit,
+                      bool flag);

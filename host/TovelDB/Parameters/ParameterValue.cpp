@@ -21,12 +21,16 @@ ParameterValue::~ParameterValue() = default;
 
 Owner<ParameterValue> ParameterValue::create(const ParamStorage& value) {
     switch (value.getStorageType()) {
-        case StorageTypeEnum::STU_INT: return Owner<ParameterValue>(new IntegerParameterValue(value.getInt()));
-        case StorageTypeEnum::STU_DOUBLE: return Owner<ParameterValue>(new DoubleParameterValue(value.getDbl()));
-        case StorageTypeEnum::STU_STRING: return Owner<ParameterValue>(new StringParameterValue(value.getStr()));
+        case StorageTypeEnum::STU_INT:
+            return Owner<ParameterValue>(new IntegerParameterValue(value.getInt()));
+        case StorageTypeEnum::STU_DOUBLE:
+            return Owner<ParameterValue>(new DoubleParameterValue(value.getDbl()));
+        case StorageTypeEnum::STU_STRING:
+            return Owner<ParameterValue>(new StringParameterValue(value.getStr()));
         case StorageTypeEnum::STU_ELEMENTID:
             return Owner<ParameterValue>(new ElementIdParameterValue(value.getElemId()));
-        default: return Owner<ParameterValue>(new SpecialParameterValue(Err_NoValue));
+        default:
+            return Owner<ParameterValue>(new SpecialParameterValue(Err_NoValue));
     }
 }
 

@@ -109,4 +109,6 @@ private:
 
 // 11 for null, 0 for an ordinary value, else what the special value carries.
 Err getErrFromParameterValue(const ParameterValue* value);
-inline Err getErrFromParameterValue(const Owner<ParameterValue>& value) { return getErrFromParameterValue(value.get()); }
+inline Err getErrFromParameterValue(const Owner<ParameterValue>& value) {
+    return getErrFromParameterValue(value.get());
+}

@@ -71,11 +71,13 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
     IdSet missing;
     const auto find = [&](const Element& element) {
         PasteHelper::MatchType::Enum match{};
-        const ElementId found = element.getPasteHelper()->getMatchingElementInOtherDocument(destination, nullptr, &match);
+        const ElementId found =
+            element.getPasteHelper()->getMatchingElementInOtherDocument(destination, nullptr, &match);
         return found.isValid() || !mayUseExisting ? found : findCounterpart(*destination, element, counterparts);
     };
     const auto isThereWithItsFamily = [&](const Element& element) {
-        const Element* family = element.isInUserInaccessibleFamily() ? source->getElement(element.getFamilyId()) : nullptr;
+        const Element* family =
+            element.isInUserInaccessibleFamily() ? source->getElement(element.getFamilyId()) : nullptr;
         if (!family || counterparts->count(family->getId()))
             return family != nullptr;
         const ElementId found = find(*family);
@@ -245,9 +247,15 @@ Err ElementCutting::pasteInto(ADocument* destination, ElementId viewId, const Pa
         IdSet copies;
         for (int i = 0; i < toPaste.size(); ++i)
             copies.insert(copyOf[toPaste[i]] = ElementId(base.getInt() + i));
-        const Paster paster{source, destination, counterparts, copyOf, IdSet(toPaste.begin(), toPaste.end()),
-                            findMembersLeftBehind(*source, m_elements), m_viewIds.size() == 1,
-                            source->getTransactions().getNumTouches() == m_numTouches, findWaiting(*source)};
+        const Paster paster{source,
+                            destination,
+                            counterparts,
+                            copyOf,
+                            IdSet(toPaste.begin(), toPaste.end()),
+                            findMembersLeftBehind(*source, m_elements),
+                            m_viewIds.size() == 1,
+                            source->getTransactions().getNumTouches() == m_numTouches,
+                            findWaiting(*source)};
         for (const ElementId id : toPaste)
             if (!m_cutParents.count(id) && !paster.canLive(*getCopy(id)))
                 return refuseHomeless(destination, *getCopy(id));

@@ -27,8 +27,8 @@ struct Clipboard {
     Owner<CuttingEnvironment> environment;  // refers to the cutting, so it goes first
 };
 
-// Each thread has its own, which end with it. Those of the main thread stay until the program ends: then the module that made
-// what they hold is gone already.
+// Each thread has its own, which end with it. Those of the main thread stay until the program ends: then the module
+// that made what they hold is gone already.
 class ThreadClipboards {
 public:
     ~ThreadClipboards() {
@@ -102,8 +102,9 @@ bool isRefusedByFamily(ADocument* doc, const ElementCutting& cutting, ClipboardT
     for (const auto& [id, copy] : cutting.getElementCopies())
         if (!cutting.cutElements().count(id))
             broughtAlong.insert(id);
-    return module->checkPasteBetweenFamilies(cutting.getDocument(), doc, source, target, doc, cutting.getElementCopies(),
-                                             clipboard == ClipboardType::TransferStandards, broughtAlong);
+    return module->checkPasteBetweenFamilies(cutting.getDocument(), doc, source, target, doc,
+                                             cutting.getElementCopies(), clipboard == ClipboardType::TransferStandards,
+                                             broughtAlong);
 }
 
 }  // namespace
@@ -137,8 +138,8 @@ Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options
         kvo::Map<ElementId, ElementId> newToOld;
         double point[3] = {0, 0, 0};
         if (const Err err = environment->doInitialPasteWithTrf(doc, view, point, clipboard, options.mayCreateLevels,
-                                                               nullptr, PreservationFlags(), options.trf, Trf(), ElementId(),
-                                                               options.copying, &ids, &newToOld))
+                                                               nullptr, PreservationFlags(), options.trf, Trf(),
+                                                               ElementId(), options.copying, &ids, &newToOld))
             return err;
         RemapHostObjsOptions remapping;
         remapping.m_pasteAlignedToLevelId = options.levelId;

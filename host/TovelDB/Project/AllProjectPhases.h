@@ -27,8 +27,8 @@ public:
     static ElementId getLastPhaseId(const ADocument* doc);
     // Whether the first phase is not after the second; true when either is invalid.
     static bool isOrderCorrect(const ADocument* doc, ElementId first, ElementId second);
-    // While a phase is being deleted: the one to which what was built and demolished in it counts from now on. The next, so
-    // that all others look as before, or the last of those before it; -1 when there is none.
+    // While a phase is being deleted: the one to which what was built and demolished in it counts from now on. The
+    // next, so that all others look as before, or the last of those before it; -1 when there is none.
     static ElementId getHeir(const ADocument* doc, ElementId phaseId, const kvo::Closure1<ElementId, bool>& isDeleted);
 
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,

@@ -49,7 +49,8 @@ bool findPlace(const ADocument* doc, const Element* element, Place* place) {
     if (!element->getTypeId().isValid() || !element->getInstanceTrf(&trf) ||
         ElementRecord(doc, element).isFromNonOwnerFamily_())
         return false;
-    *place = {element->getTypeId().getInt(), element->getOwnerDBViewId().getInt(), element->getDesignOptionId().getInt()};
+    *place = {element->getTypeId().getInt(), element->getOwnerDBViewId().getInt(),
+              element->getDesignOptionId().getInt()};
     int next = 3;
     for (const XYZ& part : {trf.getOrigin(), trf.getX(), trf.getY(), trf.getZ()})
         for (int axis = 0; axis < 3; ++axis)

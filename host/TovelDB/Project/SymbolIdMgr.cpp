@@ -35,7 +35,9 @@ Owner<ParameterValue> ParamSet::getParameterValue(ElementId paramId) const {
     return it == m_values.end() ? Owner<ParameterValue>() : ParameterValue::create(it->second);
 }
 
-void ParamSet::setParameterValue(ElementId paramId, const ParameterValue& value) { m_values[paramId] = value.asStorage(); }
+void ParamSet::setParameterValue(ElementId paramId, const ParameterValue& value) {
+    m_values[paramId] = value.asStorage();
+}
 
 void ParamSet::listParams(Arr<ElementId>* ids) const {
     for (const auto& [id, value] : m_values)
@@ -188,8 +190,9 @@ Err findInstParamSetToMatch(const Element* instance, ParamSet* values) {
 }
 
 Err copyParams(const Element* from, Element* to, const Arr<ElementId>* excluded, bool all) {
-    return copyEach(listParamsToCopy(from, excluded), nullptr, [from](ElementId id) { return from->getParameterValue(id); },
-                    writerTo(to, all));
+    return copyEach(
+        listParamsToCopy(from, excluded), nullptr, [from](ElementId id) { return from->getParameterValue(id); },
+        writerTo(to, all));
 }
 
 Err copyParams(const ADocument*, const Element* from, ParamSet* to, const Arr<ElementId>* excluded, bool all) {
@@ -205,12 +208,14 @@ Err copyParams(const ADocument*, const ParamSet* from, Element* to, const Arr<El
     Arr<ElementId> ids;
     if (from)
         from->listParams(&ids);
-    return copyEach(ids, excluded, [from](ElementId id) { return from->getParameterValue(id); }, writerTo(to, all));
+    return copyEach(
+        ids, excluded, [from](ElementId id) { return from->getParameterValue(id); }, writerTo(to, all));
 }
 
 Err copyParams(const ADocument*, const ParamSet* from, ParamSet* to, const Arr<ElementId>* excluded, bool) {
     Arr<ElementId> ids;
     if (from)
         from->listParams(&ids);
-    return copyEach(ids, excluded, [from](ElementId id) { return from->getParameterValue(id); }, writerTo(to));
+    return copyEach(
+        ids, excluded, [from](ElementId id) { return from->getParameterValue(id); }, writerTo(to));
 }

@@ -30,7 +30,7 @@ public:
     static ParamSetKey getUniqueParamSetKeyForType(ElementId typeId);
 
     bool operator<(const ParamSetKey& b) const {
-        return m_type != b.m_type                 ? m_type < b.m_type
+        return m_type != b.m_type                  ? m_type < b.m_type
                : !(m_categoryId == b.m_categoryId) ? m_categoryId < b.m_categoryId
                                                    : m_other < b.m_other;
     }

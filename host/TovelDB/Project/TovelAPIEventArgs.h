@@ -26,8 +26,8 @@ public:
     // Calls all observers in order of registration, also after one of them cancelled.
     void raise_(AObject* raisingObject);
 
-    int m_source = 0;     // the place that raises the event
-    int m_occasion = 0;   // why it does
+    int m_source = 0;    // the place that raises the event
+    int m_occasion = 0;  // why it does
 
 protected:
     bool m_isCancelled = false;
@@ -45,7 +45,8 @@ public:
 
 class TovelAPIPostEventArgs : public TovelAPIEventArgs {
 public:
-    TovelAPIPostEventArgs(TovelAPIEventStatus::Enum status, ADocument* doc) : TovelAPIEventArgs(doc), m_status(status) {}
+    TovelAPIPostEventArgs(TovelAPIEventStatus::Enum status, ADocument* doc)
+        : TovelAPIEventArgs(doc), m_status(status) {}
     TovelAPIEventStatus::Enum getStatus() const { return m_status; }
     void setStatus(TovelAPIEventStatus::Enum status) { m_status = status; }
 
@@ -76,8 +77,11 @@ class FamilyLoadedIntoDocumentEventArgs : public TovelAPIPostDocEventArgs {
 public:
     FamilyLoadedIntoDocumentEventArgs(TovelAPIEventStatus::Enum status, ADocument* doc, const AString& familyName,
                                       const AString& familyPath, ElementId earlierFamilyId, ElementId newFamilyId)
-        : TovelAPIPostDocEventArgs(status, doc), m_familyName(familyName), m_familyPath(familyPath),
-          m_earlierFamilyId(earlierFamilyId), m_newFamilyId(newFamilyId) {}
+        : TovelAPIPostDocEventArgs(status, doc),
+          m_familyName(familyName),
+          m_familyPath(familyPath),
+          m_earlierFamilyId(earlierFamilyId),
+          m_newFamilyId(newFamilyId) {}
     const AString& getFamilyName() const { return m_familyName; }
     const AString& getFamilyPath() const { return m_familyPath; }
     // The family of the same name that was there before; invalid when there was none.

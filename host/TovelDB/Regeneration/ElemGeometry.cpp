@@ -9,15 +9,17 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 
-void ElemGeometry::makeElemGeometries(const Element* element, OwnerArr<ElemGeometry>* geometries, GStepType::Enum afterList) {
+void ElemGeometry::makeElemGeometries(const Element* element, OwnerArr<ElemGeometry>* geometries,
+                                      GStepType::Enum afterList) {
     const GRep* grep = nullptr;
     Trf placement;
-    if (!element || !element->getRegenHelper()->getGRepAndTrfFromElementForElemGeometryData(&grep, &placement, afterList))
+    if (!element ||
+        !element->getRegenHelper()->getGRepAndTrfFromElementForElemGeometryData(&grep, &placement, afterList))
         return;
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
-    parseForGeometry(grep, GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids,
-                     &trfs, placement);
+    parseForGeometry(grep, GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
+                     &solids, &trfs, placement);
     for (int i = 0; i < solids.size(); ++i)
         geometries->append(new ElemGeometry(element->getId(), solids[i], trfs[i]));
 }
@@ -28,6 +30,7 @@ Owner<Geometry> ElemGeometry::makeModelGeometry() const {
 }
 
 bool getFaceHistForId(const Element* element, int faceId, FaceHist* history) {
-    const GeomStep* step = element ? element->getGeomSteps().findGStep(element->getGeomGeneratorIdFromId(faceId)) : nullptr;
+    const GeomStep* step =
+        element ? element->getGeomSteps().findGStep(element->getGeomGeneratorIdFromId(faceId)) : nullptr;
     return step && step->getFaceHistForId(faceId, history);
 }

@@ -20,8 +20,9 @@ public:
     const Trf& getTrf() const { return m_trf; }                 // from the solid's coordinates to the model's
     Owner<Geometry> makeModelGeometry() const;                  // a copy in model coordinates, with the same ids
 
-    // The solids of an element in a fine 3D view: those that it shows, or those that it has after a list of its geometry
-    // steps. Whoever looks at another element during a regeneration wants the latter: what it shows is made last.
+    // The solids of an element in a fine 3D view: those that it shows, or those that it has after a list of its
+    // geometry steps. Whoever looks at another element during a regeneration wants the latter: what it shows is made
+    // last.
     static void makeElemGeometries(const Element* element, OwnerArr<ElemGeometry>* geometries,
                                    GStepType::Enum afterList = {});
 

@@ -18,7 +18,7 @@ class ElementSteps {
 public:
     struct Own {
         Atom atom;
-        Owner<RegenStep> step;      // null once a regeneration has taken it
+        Owner<RegenStep> step;       // null once a regeneration has taken it
         bool followsFinish = false;  // depends on the finish of its own element, so the finish does not wait for it
 
     private:
@@ -52,7 +52,7 @@ private:
     ElementId m_elementId;
     std::vector<Own> m_steps;
     std::vector<Atom> m_parents;  // of all steps
-    struct Place {  // of an atom of the element
+    struct Place {                // of an atom of the element
         int type, index, step;
         auto operator<=>(const Place&) const = default;
     };

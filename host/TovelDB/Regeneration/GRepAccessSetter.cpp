@@ -12,7 +12,8 @@ namespace {
 thread_local const GRepAccessSetter* s_innermost = nullptr;
 }
 
-GRepAccessSetter::GRepAccessSetter(const ADocument* doc, int access) : m_doc(doc), m_access(access), m_outer(s_innermost) {
+GRepAccessSetter::GRepAccessSetter(const ADocument* doc, int access)
+    : m_doc(doc), m_access(access), m_outer(s_innermost) {
     s_innermost = this;
 }
 
@@ -25,8 +26,9 @@ int GRepAccessSetter::getAccess(const ADocument* doc) {
     return setter ? setter->m_access : -1;
 }
 
-void GRepAccessSetter::parseForGeometries(const Element* element, Arr<const GBRep*>* solids, const GFilterTestData* view,
-                                          Arr<Trf>* trfs, const void*, const void*, const void*) {
+void GRepAccessSetter::parseForGeometries(const Element* element, Arr<const GBRep*>* solids,
+                                          const GFilterTestData* view, Arr<Trf>* trfs, const void*, const void*,
+                                          const void*) {
     Arr<const Geometry*> found;
     if (element)
         parseForGeometry(element->getGRep(), view ? *view : GFilterTestData(), &found, trfs);

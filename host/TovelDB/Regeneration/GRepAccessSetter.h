@@ -1,5 +1,5 @@
-// How the stored graphics of a document may be reached while something works on them: for as long as the object lives, on
-// its thread. With it come the ways to an element's solids for those who change them.
+// How the stored graphics of a document may be reached while something works on them: for as long as the object lives,
+// on its thread. With it come the ways to an element's solids for those who change them.
 #pragma once
 
 #include "Ostrel/Arr.h"

@@ -108,7 +108,8 @@ const GRep* GeomRebuild::getStateAfter(Element& element, int list) {
         GeomRebuild rebuild(*copy);
         bool didNothing = false;
         copy->setSharedGRep(SharedConst<GRep>());
-        const Err err = areEndsOnly ? rebuild.runUpTo(GStepType::Join, countEarlySteps(*copy, GStepType::Join) - 1, nullptr, &didNothing)
+        const Err err = areEndsOnly ? rebuild.runUpTo(GStepType::Join, countEarlySteps(*copy, GStepType::Join) - 1,
+                                                      nullptr, &didNothing)
                                     : rebuild.runUpTo(list + 1, -1, nullptr, &didNothing);
         if (err == Err_Success && !rebuild.m_isGivenUp) {
             if (areEndsOnly)
@@ -136,7 +137,8 @@ void GeomRebuild::startBefore(int list, int index) {
     ADocument* doc = m_element.getADocument();
     for (GeomStepListIter it(m_element.getGeomSteps()); !it.isDone(); it.increment()) {
         if (it.getListNumber() > list || (it.getListNumber() == list && it.getIndex() > index))
-            doc->getRegenStepRepository()->addStepToRunAgain(Owner<RegenStep>(makeGeomRegenStep(m_element, *it.getGStep())));
+            doc->getRegenStepRepository()->addStepToRunAgain(
+                Owner<RegenStep>(makeGeomRegenStep(m_element, *it.getGStep())));
     }
 }
 
@@ -184,8 +186,8 @@ void GeomRebuild::keepRunningStep(Element& exchanged) {
                                       const_cast<GeomStepList&>(exchanged.getGeomSteps()), m_running->getId());
 }
 
-// Whoever is cut by the element wants its ends as they are joined, but not what is cut from it: else those that cut each
-// other in a ring would wait for one another.
+// Whoever is cut by the element wants its ends as they are joined, but not what is cut from it: else those that cut
+// each other in a ring would wait for one another.
 void GeomRebuild::keepJoinedEnds() {
     if (!m_isGivenUp && !m_element.getGeomSnapshots().get(GStepType::JoinedEnds))
         m_element.getGeomSnapshotsForWrite().set(GStepType::JoinedEnds, m_element.getSharedGRep());

@@ -21,8 +21,8 @@ public:
     // Completes the graphics, from the state after the last list.
     static Err finish(Element& element, const RegenStepExecutionData* data, bool* didNothing);
 
-    // The graphics as they stood after a list, or in the state GStepType::JoinedEnds. After opening a document that is not known and is worked out again, on a
-    // copy of the element. Null when it has no such state.
+    // The graphics as they stood after a list, or in the state GStepType::JoinedEnds. After opening a document that is
+    // not known and is worked out again, on a copy of the element. Null when it has no such state.
     static const GRep* getStateAfter(Element& element, int list);
 
     explicit GeomRebuild(Element& element);

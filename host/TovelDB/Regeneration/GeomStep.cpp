@@ -42,7 +42,9 @@ Err GeomStep::storeParallelExecutionResult(Element*, ParallelizableExecutionData
     return Err_Failure;
 }
 
-Owner<FailureMessage> GeomStep::getFailureMessageForCircularChain(const kvo::Set<ElementId>&, bool) const { return nullptr; }
+Owner<FailureMessage> GeomStep::getFailureMessageForCircularChain(const kvo::Set<ElementId>&, bool) const {
+    return nullptr;
+}
 
 void GeomStep::getNonBRepGeomPtrs(Arr<const GNode*>* nodes) const { nodes->clear(); }
 

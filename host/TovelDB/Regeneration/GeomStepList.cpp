@@ -17,7 +17,9 @@ GeomStepList::GeomStepList() = default;
 GeomStepList::~GeomStepList() = default;
 
 OwnerArr<GeomStep>& GeomStepList::list(int number) { return m_gLists[std::clamp(number, 1, s_numLists) - 1]; }
-const OwnerArr<GeomStep>& GeomStepList::getGList(int number) const { return m_gLists[std::clamp(number, 1, s_numLists) - 1]; }
+const OwnerArr<GeomStep>& GeomStepList::getGList(int number) const {
+    return m_gLists[std::clamp(number, 1, s_numLists) - 1];
+}
 
 // ---- Changing ----------------------------------------------------------------------------------------------------
 

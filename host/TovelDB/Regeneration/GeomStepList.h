@@ -27,7 +27,7 @@ public:
     // When the regeneration is done: a step may take away itself, or one that is still to run.
     void removeGeomStepDeferred(int stepId);
     bool removeGStepByIdx(int list, int index);
-    Owner<GeomStep> nukeGStep(int stepId);  // takes it out without touching anything
+    Owner<GeomStep> nukeGStep(int stepId);          // takes it out without touching anything
     bool replaceGStep(int stepId, GeomStep* step);  // the new one takes over the id and the place
     void swapGSteps(int list, int index, int otherIndex);
     // Two lists that were exchanged get back this step's object, but not its fields.

@@ -31,14 +31,15 @@ Naming makeNaming(const Atom& parent, const Atom& dependant) {
 
 }  // namespace
 
-// Ascending. Thousands may depend on one type or level, so they lie close together, and no piece is long enough that it would
-// take time to move.
+// Ascending. Thousands may depend on one type or level, so they lie close together, and no piece is long enough that it
+// would take time to move.
 class RegenDependencyIndex::Namings {
 public:
     bool isEmpty() const { return m_pieces.empty(); }
     void insert(const Naming& naming);
     void erase(const Naming& naming);
-    void collect(const Atom& parent, std::vector<Atom>* dependants) const;  // index -1 reaches those that name any index
+    void collect(const Atom& parent,
+                 std::vector<Atom>* dependants) const;  // index -1 reaches those that name any index
     template <class Visit>
     void visit(Visit&& visit) const {
         for (const Piece& piece : m_pieces)
@@ -49,7 +50,7 @@ public:
 private:
     static constexpr size_t s_maxSize = 128;
     struct Piece {
-        Naming first;  // beside the others, for who looks for the piece
+        Naming first;             // beside the others, for who looks for the piece
         std::vector<Naming> all;  // never empty
     };
     size_t findPiece(const Naming& naming) const;
@@ -103,7 +104,8 @@ void RegenDependencyIndex::Namings::erase(const Naming& naming) {
 
 void RegenDependencyIndex::Namings::collect(const Atom& parent, std::vector<Atom>* dependants) const {
     constexpr int lowest = std::numeric_limits<int>::min();
-    const Naming first{parent.getType(), parent.getOtherData() == -1 ? lowest : parent.getOtherData(), lowest, lowest, lowest};
+    const Naming first{parent.getType(), parent.getOtherData() == -1 ? lowest : parent.getOtherData(), lowest, lowest,
+                       lowest};
     for (size_t at = findPiece(first); at < m_pieces.size(); ++at) {
         const std::vector<Naming>& all = m_pieces[at].all;
         auto it = std::lower_bound(all.begin(), all.end(), first);
@@ -241,7 +243,8 @@ const RegenDependencyIndex::Namings* RegenDependencyIndex::findNamings(ElementId
     return found == m_dependants.end() ? nullptr : found->second.get();
 }
 
-void RegenDependencyIndex::collectDependants(const Namings* ofElement, const Atom& atom, std::vector<Atom>* dependants) {
+void RegenDependencyIndex::collectDependants(const Namings* ofElement, const Atom& atom,
+                                             std::vector<Atom>* dependants) {
     if (ofElement)
         ofElement->collect(atom, dependants);
 }
@@ -263,7 +266,8 @@ void RegenDependencyIndex::collectNaming(const Atom& named, std::vector<Atom>* d
         dependants->insert(dependants->end(), found->second.begin(), found->second.end());
 }
 
-// ---- Text: "type,index:parent;parent|..." with a parent as "type,element,index", a wildcard's element as class name ---
+// ---- Text: "type,index:parent;parent|..." with a parent as "type,element,index", a wildcard's element as class name
+// ---
 
 AString RegenDependencyIndex::getText(ElementId element) const {
     AString text;
@@ -274,11 +278,10 @@ AString RegenDependencyIndex::getText(ElementId element) const {
         text += AString::format("%s%d,%d:", text.isEmpty() ? "" : "|", step.atom.getType(), step.atom.getOtherData());
         for (const Atom& parent : step.parents) {
             const char* separator = &parent == &step.parents.front() ? "" : ";";
-            text += parent.isWildcard()
-                        ? AString::format("%s%d,%s,%d", separator, parent.getType(), parent.getWildcardClass()->getName(),
-                                          parent.getOtherData())
-                        : AString::format("%s%d,%d,%d", separator, parent.getType(), parent.getElementId().getInt(),
-                                          parent.getOtherData());
+            text += parent.isWildcard() ? AString::format("%s%d,%s,%d", separator, parent.getType(),
+                                                          parent.getWildcardClass()->getName(), parent.getOtherData())
+                                        : AString::format("%s%d,%d,%d", separator, parent.getType(),
+                                                          parent.getElementId().getInt(), parent.getOtherData());
         }
     }
     return text;

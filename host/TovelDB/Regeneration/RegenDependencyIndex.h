@@ -45,15 +45,15 @@ public:
     void rebuild();
 
     // ---- Following ----------------------------------------------------------------------------------------------
-    // What others name of one element, null when that is nothing. It is found once for all atoms of the element, and stays
-    // as long as the version is the same.
+    // What others name of one element, null when that is nothing. It is found once for all atoms of the element, and
+    // stays as long as the version is the same.
     class Namings;
     const Namings* findNamings(ElementId element) const;
     unsigned getVersion() const { return m_version; }
     // Steps that name the atom as parent. An atom with index -1 reaches those that name any index.
     static void collectDependants(const Namings* ofElement, const Atom& atom, std::vector<Atom>* dependants);
-    // Parents that steps name by class and that the atom is one of, and the steps that name such a parent: these may be as
-    // many as the atoms that it stands for.
+    // Parents that steps name by class and that the atom is one of, and the steps that name such a parent: these may be
+    // as many as the atoms that it stands for.
     void collectClasses(const Atom& atom, std::vector<Atom>* named) const;
     void collectNaming(const Atom& named, std::vector<Atom>* dependants) const;
 
@@ -70,10 +70,11 @@ private:
     void unlink(const Atom& parent, const Atom& dependant);
 
     ADocument* m_doc;
-    std::unordered_map<int, std::vector<Step>> m_steps;  // by element
+    std::unordered_map<int, std::vector<Step>> m_steps;              // by element
     std::unordered_map<int, std::unique_ptr<Namings>> m_dependants;  // by element; none is empty
     unsigned m_version = 1;                                          // changes whenever one comes or goes
-    std::unordered_map<int, std::map<Atom, std::set<Atom>>> m_wildcards;  // by type, the dependants of parents that name a class
+    std::unordered_map<int, std::map<Atom, std::set<Atom>>>
+        m_wildcards;  // by type, the dependants of parents that name a class
     ChangedElements m_changed;
     ChangedElements m_changedTexts;
 };

@@ -27,8 +27,13 @@ constexpr long s_never = std::numeric_limits<long>::max();
 
 RegenEngine::RegenEngine(ADocument* doc, const RegenerateOptions& options, const ElemRecIterTest* elements,
                          const RegenStepPredicate* steps)
-    : m_doc(doc), m_repository(doc->getRegenStepRepository()), m_nodes(*m_repository->m_nodes), m_options(options),
-      m_elementTest(elements), m_stepTest(steps), m_executionData(std::make_unique<RegenStepExecutionData>()) {
+    : m_doc(doc),
+      m_repository(doc->getRegenStepRepository()),
+      m_nodes(*m_repository->m_nodes),
+      m_options(options),
+      m_elementTest(elements),
+      m_stepTest(steps),
+      m_executionData(std::make_unique<RegenStepExecutionData>()) {
     m_executionData->m_timeout = options.getTimeoutCallback();
     m_executionData->m_engine = this;
 }
@@ -226,8 +231,8 @@ void RegenEngine::keepForRollback(const WaitedBefore& before) {
     const DocTransactions& transactions = m_doc->getTransactions();
     Owner<RegenStep> step = before.hasStep && !node.hasStep() ? std::move(node.finished) : nullptr;
     const bool isTouched = before.isTouched || !(step || node.hasStep());
-    m_repository->m_workedOff.push_back({node.atom, std::move(step), node.order, before.since, transactions.getLastStamp(),
-                                         isTouched, before.runsInAnyCase});
+    m_repository->m_workedOff.push_back({node.atom, std::move(step), node.order, before.since,
+                                         transactions.getLastStamp(), isTouched, before.runsInAnyCase});
     node.since = before.since;
 }
 

@@ -1,10 +1,10 @@
 // One regeneration of a document: from what was touched it finds the steps that must run, runs each after everything it
 // depends on, and stops when nothing changes any more.
 //
-// An atom is *in the run* when it was touched or when its step waits. Work goes in passes. In each pass the atoms in the
-// run are handled, which brings in the steps that depend on them (RegenEngine_Spread.cpp); the steps then run in the
-// order of their parents (RegenEngine_Order.cpp); what they touch joins the pass. A step that has run already and is
-// reached again runs in the next pass.
+// An atom is *in the run* when it was touched or when its step waits. Work goes in passes. In each pass the atoms in
+// the run are handled, which brings in the steps that depend on them (RegenEngine_Spread.cpp); the steps then run in
+// the order of their parents (RegenEngine_Order.cpp); what they touch joins the pass. A step that has run already and
+// is reached again runs in the next pass.
 //
 // Whether a step has a reason to run is a matter of time: an event counter notes when each atom changed and when each
 // step ran, and a step is due when one of its parents changed after it ran.
@@ -157,7 +157,7 @@ private:
     int m_pass = 1;
     bool m_isEnding = false;
     RegenNode::Time m_endedAt = 0;
-    bool m_hasRunStep = false;  // in this pass
+    bool m_hasRunStep = false;     // in this pass
     bool m_hasLateChange = false;  // something joined after steps had run, so that one may have run too early
 
     std::vector<WaitedBefore> m_waitedBefore;
@@ -166,23 +166,24 @@ private:
     std::unordered_map<const ARuntimeClass*, ClassInRun> m_classes;  // those looked for
     std::vector<ElementId> m_parentsChanged;
 
-    std::deque<RegenNode*> m_joined;       // to be handled, in this order
-    std::unordered_map<int, AtomsOfType> m_types;  // for parents that name a class
+    std::deque<RegenNode*> m_joined;                   // to be handled, in this order
+    std::unordered_map<int, AtomsOfType> m_types;      // for parents that name a class
     std::unordered_map<Atom, long> m_classesFollowed;  // in this pass: since when their followers had to know
-    std::vector<RegenNode*> m_handled;     // in this pass
-    std::vector<RegenNode*> m_toAskAgain;  // of these, to be offered to propagateStep a second time
+    std::vector<RegenNode*> m_handled;                 // in this pass
+    std::vector<RegenNode*> m_toAskAgain;              // of these, to be offered to propagateStep a second time
     size_t m_numAskedAgain = 0;
-    std::vector<RegenNode*> m_changes;     // in this pass
-    std::vector<RegenNode*> m_postponed;   // their steps wait for the next pass
+    std::vector<RegenNode*> m_changes;    // in this pass
+    std::vector<RegenNode*> m_postponed;  // their steps wait for the next pass
     // Most steps become ready in the order in which they were added.
     std::vector<Ready> m_readyInOrder;
     size_t m_numTakenInOrder = 0;
-    std::priority_queue<Ready, std::vector<Ready>, std::greater<Ready>> m_readyLate;  // those that had to wait for others
+    std::priority_queue<Ready, std::vector<Ready>, std::greater<Ready>>
+        m_readyLate;      // those that had to wait for others
     int m_numParked = 0;  // steps that wait for another one
     RegenNode* m_running = nullptr;
     std::unique_ptr<RegenStepExecutionData> m_executionData;
     std::vector<std::pair<ADocument*, Atom>> m_deferredTouches;
-    kvo::Set<Atom> m_regenerating;  // touched, waiting or changed, as last asked for
+    kvo::Set<Atom> m_regenerating;          // touched, waiting or changed, as last asked for
     std::vector<RegenNode*> m_newlyMarked;  // whose atoms have joined or left them since
     bool m_isRegeneratingRead = false;      // by the running step, which sees them change
 };

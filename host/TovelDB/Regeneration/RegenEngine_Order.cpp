@@ -298,7 +298,8 @@ void RegenEngine::reportRing(const std::vector<RegenNode*>& ring) {
     for (const RegenNode* node : ring)
         ids.insert(node->atom.getElementId());
     std::vector<RegenNode*> inOrder = ring;
-    std::sort(inOrder.begin(), inOrder.end(), [](const RegenNode* a, const RegenNode* b) { return a->order < b->order; });
+    std::sort(inOrder.begin(), inOrder.end(),
+              [](const RegenNode* a, const RegenNode* b) { return a->order < b->order; });
     for (const RegenNode* node : inOrder) {
         if (Owner<FailureMessage> message = node->step->getFailureMessageForCircularChain(m_doc, ids, true)) {
             m_doc->getFailures()->post(std::move(message));

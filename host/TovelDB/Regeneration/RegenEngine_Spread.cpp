@@ -256,8 +256,8 @@ void RegenEngine::offerToConstrainers(const RegenNode& node) {
 
 // ---- Steps that depend on an atom --------------------------------------------------------------------------------
 
-// Constraints bring in a step for each plane that they hold, and move few of them: who follows a plane joins once it has
-// moved. Whoever is in the run already waits for it in any case.
+// Constraints bring in a step for each plane that they hold, and move few of them: who follows a plane joins once it
+// has moved. Whoever is in the run already waits for it in any case.
 bool RegenEngine::joinsFollowersLater(const RegenNode& node) {
     return node.atom.getType() == AtomType::DatumPlane && !node.isOwn && !node.isTouched;
 }
@@ -297,7 +297,8 @@ void RegenEngine::addFollower(const RegenNode& node, const Atom& atom) {
 const ClassInRun& RegenEngine::findClass(const ARuntimeClass* elementClass) {
     const auto [known, isNew] = m_classes.try_emplace(elementClass);
     if (isNew)
-        known->second = {ElementPropagationFilter::find(elementClass), DetachedVirtualSlot::find<PassedOnAtoms>(elementClass)};
+        known->second = {ElementPropagationFilter::find(elementClass),
+                         DetachedVirtualSlot::find<PassedOnAtoms>(elementClass)};
     return known->second;
 }
 

@@ -18,7 +18,8 @@ bool RegenHelper::shouldNotExecuteStep(const Atom&) const { return m_element && 
 void RegenHelper::addAppearanceParents(Arr<Atom>* parents) const {
     if (!m_element)
         return;
-    visitCells(m_element->getCells(), [&](const CellInterface& cell) { cell.addAppearanceParents(m_element, parents); });
+    visitCells(m_element->getCells(),
+               [&](const CellInterface& cell) { cell.addAppearanceParents(m_element, parents); });
     if (const ConnectorManager* connectors = m_element->getConnectorManager())
         connectors->addAppearanceParents(m_element, parents);
 }
@@ -45,8 +46,8 @@ Err RegenHelper::getControlParamTolerance(double* tolerance) const {
 
 bool RegenHelper::canTakeSnapshot() const { return m_element && m_element->hasGeomSteps(); }
 
-Err RegenHelper::getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeometry>& geometries, Arr<const Face*>& faces,
-                                     ElementId& typeId) const {
+Err RegenHelper::getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeometry>& geometries,
+                                     Arr<const Face*>& faces, ElementId& typeId) const {
     geometries.clear();
     faces.clear();
     ElemGeometry::makeElemGeometries(m_element, &geometries, stepType);
@@ -56,9 +57,10 @@ Err RegenHelper::getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeom
     return Err_Success;
 }
 
-// Between two finishes an element shows the graphics of last time. What its steps have made is there before that, and an
-// instance without solids of its own has those of its type, where it stands now.
-bool RegenHelper::getGRepAndTrfFromElementForElemGeometryData(const GRep** grep, Trf* trf, GStepType::Enum stepType) const {
+// Between two finishes an element shows the graphics of last time. What its steps have made is there before that, and
+// an instance without solids of its own has those of its type, where it stands now.
+bool RegenHelper::getGRepAndTrfFromElementForElemGeometryData(const GRep** grep, Trf* trf,
+                                                              GStepType::Enum stepType) const {
     if (!grep || !m_element)
         return false;
     *grep = m_element->getGRep();
@@ -91,7 +93,8 @@ void FamilyBaseRegenHelper::postRegenUpdate(ADocument* doc, const kvo::Set<Eleme
 
 // ---- Filters -----------------------------------------------------------------------------------------------------
 
-ElementPropagationFilter::ElementPropagationFilter(const ARuntimeClass* elementClass) : PropagationFilter(elementClass) {}
+ElementPropagationFilter::ElementPropagationFilter(const ARuntimeClass* elementClass)
+    : PropagationFilter(elementClass) {}
 ElementPropagationFilter::~ElementPropagationFilter() = default;
 
 const ElementPropagationFilter* ElementPropagationFilter::find(const ARuntimeClass* elementClass) {

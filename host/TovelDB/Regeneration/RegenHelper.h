@@ -43,7 +43,9 @@ public:
     // ---- Constraints: elements that this one moves without being their parent ------------------------------------
     virtual void getConstrainedElements(Arr<ElementId>*) const {}
     // Offered each changed atom of those elements; adds steps to the repository and answers whether it did.
-    virtual bool getConstraintStepsGuessed(const Atom&, RegenStepRepository*, bool* /*out*/, int /*mode*/) { return false; }
+    virtual bool getConstraintStepsGuessed(const Atom&, RegenStepRepository*, bool* /*out*/, int /*mode*/) {
+        return false;
+    }
 
     // ---- Which steps run, and after what ------------------------------------------------------------------------
     // The base skips the steps of dummies.
@@ -69,9 +71,10 @@ public:
     virtual bool canTakeSnapshot() const;
     virtual bool needToStealGRep(const RegenStepRepository*) const { return false; }
     virtual void extractGeometryForSteal(const GRep&, Arr<const GNode*>&) const {}
-    virtual Err getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeometry>& geometries, Arr<const Face*>& faces,
-                                    ElementId& typeId) const;
-    virtual bool getGRepAndTrfFromElementForElemGeometryData(const GRep** grep, Trf* trf, GStepType::Enum stepType) const;
+    virtual Err getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeometry>& geometries,
+                                    Arr<const Face*>& faces, ElementId& typeId) const;
+    virtual bool getGRepAndTrfFromElementForElemGeometryData(const GRep** grep, Trf* trf,
+                                                             GStepType::Enum stepType) const;
     virtual bool isRoomBounding() const { return false; }
 
     virtual bool canChangeCategory() const { return false; }

@@ -24,8 +24,8 @@ class ElementSteps;
 class PassedOnAtoms;
 struct ElementInRun;
 
-// The fields that all look at come first: a large regeneration goes over its nodes several times, and by then they have left
-// the processor's cache.
+// The fields that all look at come first: a large regeneration goes over its nodes several times, and by then they have
+// left the processor's cache.
 struct alignas(64) RegenNode {
     using Time = int;  // events since the regeneration began; 0 means never
 
@@ -64,8 +64,8 @@ struct alignas(64) RegenNode {
     bool isTouched = false;      // by something else than its own step
     bool runsInAnyCase = false;  // the step needs no changed parent
     int numParents = 0;
-    long order = 0;              // of adding the step
-    long since = 0;              // the transaction in which it began to wait or was touched
+    long order = 0;  // of adding the step
+    long since = 0;  // the transaction in which it began to wait or was touched
 
     // ---- During a regeneration ----------------------------------------------------------------------------------
     Owner<RegenStep> finished;  // the step that ran last; it lives until the regeneration ends
@@ -74,7 +74,7 @@ struct alignas(64) RegenNode {
         Atom atom;
         bool ordersOnly = false;
     };
-    int numParentsPassed = 0;            // those before it do not wait
+    int numParentsPassed = 0;           // those before it do not wait
     std::unique_ptr<Parent[]> parents;  // of the waiting step, as last told
     std::span<const Parent> getParents() const { return {parents.get(), static_cast<size_t>(numParents)}; }
     void setParents(std::span<const Atom> real, std::span<const Atom> ordering = {});
@@ -82,8 +82,8 @@ struct alignas(64) RegenNode {
     RegenNode* waitsFor = nullptr;
     RegenNode* firstWaiter = nullptr;  // of the steps that wait for this one
     struct Rare {
-        Parent waitsAs;                     // the parent behind waitsFor
-        RegenNode* nextWaiter = nullptr;    // for the same one
+        Parent waitsAs;                   // the parent behind waitsFor
+        RegenNode* nextWaiter = nullptr;  // for the same one
         RegenNode* previousWaiter = nullptr;
         std::vector<Atom> openedEdges;      // parents no longer waited for, to open a ring
         std::vector<RegenNode*> followers;  // steps added by hand that name the atom as parent
@@ -103,8 +103,8 @@ struct alignas(64) RegenNode {
         isAmbiguous = step->isAmbiguous();
     }
 
-    // Nodes are worked off by the kinds of their atoms, so that in a large document the next one and its element lie far
-    // away. The processor fetches them while it is busy with those before them.
+    // Nodes are worked off by the kinds of their atoms, so that in a large document the next one and its element lie
+    // far away. The processor fetches them while it is busy with those before them.
     static void fetchAhead(const RegenNode* later, const RegenNode* sooner) {
         __builtin_prefetch(later);
         __builtin_prefetch(sooner->element);
@@ -117,8 +117,8 @@ struct ClassInRun {
     const PassedOnAtoms* passedOn;
 };
 
-// The nodes of one element, and during a regeneration what is known of the element as a whole. Here too comes first what all
-// look at.
+// The nodes of one element, and during a regeneration what is known of the element as a whole. Here too comes first
+// what all look at.
 struct alignas(64) ElementInRun {
     struct Place {
         int type, index;
@@ -231,7 +231,7 @@ private:
 
     std::shared_ptr<Memory> m_memory;
     std::vector<std::unique_ptr<ElementInRun>> m_elements;  // in the order in which they came
-    std::vector<Slot> m_slots;  // a power of two, at most half of them taken
+    std::vector<Slot> m_slots;                              // a power of two, at most half of them taken
     int m_shift = 0;
     size_t m_numNodes = 0;
 };
@@ -248,7 +248,8 @@ void RegenNodes::eraseIf(Test&& isDone) {
         for (const ElementInRun::Place& place : element->nodes)
             __builtin_prefetch(place.node->finished.get());  // the last step of each goes with it
         std::erase_if(element->nodes, [&](const ElementInRun::Place& place) { return goes(place.node); });
-        if (element->moreNodes && std::erase_if(*element->moreNodes, [&](const auto& entry) { return goes(entry.second); }) > 0 &&
+        if (element->moreNodes &&
+            std::erase_if(*element->moreNodes, [&](const auto& entry) { return goes(entry.second); }) > 0 &&
             element->moreNodes->empty())
             element->moreNodes.reset();
         return element->nodes.empty() && !element->moreNodes;

@@ -24,7 +24,9 @@ IsAboutToDoNothingData::~IsAboutToDoNothingData() = default;
 RegenTempDataEntry::~RegenTempDataEntry() = default;
 RegenStep::~RegenStep() = default;
 
-Err RegenStep::getParents(const ControlledDocAccess& doc, Arr<Atom>* parents) { return executeOrGetParents(doc, parents); }
+Err RegenStep::getParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    return executeOrGetParents(doc, parents);
+}
 
 Owner<FailureMessage> RegenStep::getFailureMessageForCircularChain(const ControlledConstDocAccess&,
                                                                    const kvo::Set<ElementId>&, bool) const {
@@ -44,7 +46,8 @@ const kvo::Set<Atom>* RegenStepExecutionData::getRegeneratingAtoms() const {
 
 const kvo::Set<Atom>& RegenStep::getRegeneratingAtoms() const {
     static const kvo::Set<Atom> s_none;
-    return m_executionData && m_executionData->getRegeneratingAtoms() ? *m_executionData->getRegeneratingAtoms() : s_none;
+    return m_executionData && m_executionData->getRegeneratingAtoms() ? *m_executionData->getRegeneratingAtoms()
+                                                                      : s_none;
 }
 
 void RegenStep::touchAtomsDeferred(ADocument* doc, const Arr<Atom>& atoms) {

@@ -50,8 +50,8 @@ public:
     RegenStepRepository& operator=(const RegenStepRepository&) = delete;
 
     // ---- Steps --------------------------------------------------------------------------------------------------
-    // Takes the step over in any case and answers 0 when it will be used. An ambiguous step gives way to a definite one,
-    // a second definite one is refused.
+    // Takes the step over in any case and answers 0 when it will be used. An ambiguous step gives way to a definite
+    // one, a second definite one is refused.
     Err addStep(RegenStep* step, const ControlledConstDocAccess& doc);
     Err addStep(Owner<RegenStep> step, const ControlledConstDocAccess& doc);
     // 0 when any was taken; the array is left with what was refused destroyed.
@@ -60,8 +60,8 @@ public:
     // For a running step after which this one must run, even again. Any other that has run waits for the next pass, so
     // that two steps which add each other come to an end.
     void addStepToRunAgain(Owner<RegenStep> step);
-    // Another object stands for the element: steps that wait are replaced by those that it makes. The atoms are those of the
-    // former object's steps, which it can only name while it is in the document.
+    // Another object stands for the element: steps that wait are replaced by those that it makes. The atoms are those
+    // of the former object's steps, which it can only name while it is in the document.
     void replaceSteps(kvo::Set<Atom> outdated, const Element& element);
     static kvo::Set<Atom> getStepAtoms(const Element& element);
     bool hasStep(const Atom& atom) const { return getStep(atom) != nullptr; }
@@ -184,7 +184,7 @@ private:
     OwnerArr<AObject> m_manipulatedRefs;
     ElementId m_regeneratingFamilyId;
     std::map<Atom, std::unique_ptr<RegenTempDataEntry>> m_tempData;
-    RegenEngine* m_running = nullptr;  // the regeneration that works on this repository now
+    RegenEngine* m_running = nullptr;           // the regeneration that works on this repository now
     RegenStepRepository* m_replaced = nullptr;  // the one in whose place it stands for a scope
 };
 

@@ -1,5 +1,5 @@
-// For elements of a project whose copies stand in a family's own document: the atoms that must bring the copies up to date
-// when they change. A class without an adder has no such copies.
+// For elements of a project whose copies stand in a family's own document: the atoms that must bring the copies up to
+// date when they change. A class without an adder has no such copies.
 #pragma once
 
 #include "Ostrel/Arr.h"

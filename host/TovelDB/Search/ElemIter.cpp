@@ -14,7 +14,8 @@
 ElemRecAccess::ElemRecAccess(const ADocument* doc, ElementId id)
     : m_doc(doc), m_id(id), m_element(doc ? doc->getElement(id) : nullptr) {}
 ElemRecAccess::ElemRecAccess(const Element* element)
-    : m_doc(element ? element->getADocument() : nullptr), m_id(element ? element->getId() : ElementId()),
+    : m_doc(element ? element->getADocument() : nullptr),
+      m_id(element ? element->getId() : ElementId()),
       m_element(const_cast<Element*>(element)) {}
 
 bool ElemRecAccess::isElementKindOf(const ARuntimeClass* elementClass) const {
@@ -47,7 +48,9 @@ ElemIter::ElemIter(const ADocument& doc, const ElementIterationOptions& options,
 }
 
 ElemIter::ElemIter(const ADocument& doc, const ARuntimeClass* elementClass, const ElementIterationOptions& options)
-    : m_doc(doc), m_ids(doc.getElementTable().getIds(elementClass)), m_withSlaveTypes(options.withSlaveTypes()),
+    : m_doc(doc),
+      m_ids(doc.getElementTable().getIds(elementClass)),
+      m_withSlaveTypes(options.withSlaveTypes()),
       m_test(nullptr) {
     skipUnwanted();
 }

@@ -32,9 +32,7 @@ ElementId ElementRecord::getCategoryId() const { return m_element->getCategoryId
 
 ElementId ElementRecord::getFamilyId() const { return m_element->getFamilyId(); }
 
-bool ElementRecord::isOfType(const ARuntimeClass* elementClass) const {
-    return m_element->isKindOf(elementClass);
-}
+bool ElementRecord::isOfType(const ARuntimeClass* elementClass) const { return m_element->isKindOf(elementClass); }
 
 bool ElementRecord::isFromNonOwnerFamily_() const {
     return getFamilyId().isValid() && getFamilyId() != m_doc->getOwnerFamilyId();

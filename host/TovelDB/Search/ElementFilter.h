@@ -1,5 +1,5 @@
-// Tests for FilteredElementCollector. Quick filters read the element's record only; slow ones read the element itself and
-// run last.
+// Tests for FilteredElementCollector. Quick filters read the element's record only; slow ones read the element itself
+// and run last.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -103,7 +103,9 @@ public:
     ElementFilter* clone_() const override { return new ElementMulticategoryFilter(m_categories, isInverted()); }
 
 protected:
-    bool filterElementImpl_(const ElementRecord& record) const override { return m_categories.count(record.getCategoryId()); }
+    bool filterElementImpl_(const ElementRecord& record) const override {
+        return m_categories.count(record.getCategoryId());
+    }
 
 private:
     kvo::Set<ElementId> m_categories;

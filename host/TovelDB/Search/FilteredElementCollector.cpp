@@ -35,8 +35,8 @@ FilteredElementCollector& FilteredElementCollector::whereElementIsNotElementType
 }
 
 FilteredElementCollector& FilteredElementCollector::whereElementIsViewIndependent() {
-    return wherePasses(
-        ElementQuickFilterCustom([](const ElementRecord& record) { return !record.getElement()->isElementViewSpecific(); }));
+    return wherePasses(ElementQuickFilterCustom(
+        [](const ElementRecord& record) { return !record.getElement()->isElementViewSpecific(); }));
 }
 
 FilteredElementCollector& FilteredElementCollector::wherePasses(const ElementFilter& filter) {

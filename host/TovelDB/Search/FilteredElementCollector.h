@@ -103,7 +103,8 @@ public:
         Element* m_element = nullptr;
     };
 
-    Elements(const ADocument* doc, std::shared_ptr<const std::vector<ElementId>> ids) : m_doc(doc), m_ids(std::move(ids)) {}
+    Elements(const ADocument* doc, std::shared_ptr<const std::vector<ElementId>> ids)
+        : m_doc(doc), m_ids(std::move(ids)) {}
     Iterator begin() const { return Iterator(*this, 0); }
     Iterator end() const { return Iterator(*this, m_ids->size()); }
 

@@ -1,5 +1,5 @@
-// Finds the elements of which a document has only one, without a scan. The document keeps it up to date as elements come
-// and go.
+// Finds the elements of which a document has only one, without a scan. The document keeps it up to date as elements
+// come and go.
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"

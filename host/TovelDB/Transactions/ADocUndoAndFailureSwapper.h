@@ -1,8 +1,8 @@
-// A trial within a transaction: undo and failures are set aside, and when the scope ends everything done in it is rolled
-// back.
+// A trial within a transaction: undo and failures are set aside, and when the scope ends everything done in it is
+// rolled back.
 //
-// With an empty list, the list then holds what was done; given to another swapper, it is done again at the start of that
-// scope. A filled list comes back as it was.
+// With an empty list, the list then holds what was done; given to another swapper, it is done again at the start of
+// that scope. A filled list comes back as it was.
 #pragma once
 
 #include "TovelDB/Transactions/DocFailures.h"

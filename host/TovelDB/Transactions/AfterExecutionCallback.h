@@ -16,8 +16,8 @@ public:
     AfterExecutionCallback() = default;
     ~AfterExecutionCallback() override;
     virtual void appendDebugString(AString* text) const;
-    // A step that runs again in a commit posts again. True: this one makes needless what the step posted the last time, of
-    // the same class and not run yet.
+    // A step that runs again in a commit posts again. True: this one makes needless what the step posted the last time,
+    // of the same class and not run yet.
     virtual bool replaces(const AfterExecutionCallback& /*earlier*/) const { return true; }
 
     // Only a FailureResolutionAEWrapper obeys the flag: with it cleared it does not run.
@@ -41,8 +41,8 @@ private:
     Atom m_atom;
 };
 
-// The answer to a question if nobody gives another: posted with a failure message that offers resolutions, it runs after
-// failure processing unless one of them did. Without a message it runs like any callback.
+// The answer to a question if nobody gives another: posted with a failure message that offers resolutions, it runs
+// after failure processing unless one of them did. Without a message it runs like any callback.
 class FailureResolutionAEWrapper : public AfterExecutionCallback {
 public:
     explicit FailureResolutionAEWrapper(Owner<FailureResolution> resolution);

@@ -162,7 +162,8 @@ Err AfterExecutionQueue::ended(Posted& posted, Err result) {
 bool AfterExecutionQueue::isAboutGoneElements(const FailureMessage& failure) const {
     kvo::Set<ElementId> ids = failure.getAllElements();
     std::erase_if(ids, [](ElementId id) { return id.getInt() < 0; });  // built-in ones never go
-    return !ids.empty() && std::none_of(ids.begin(), ids.end(), [this](ElementId id) { return m_doc->isElementValid(id); });
+    return !ids.empty() &&
+           std::none_of(ids.begin(), ids.end(), [this](ElementId id) { return m_doc->isElementValid(id); });
 }
 
 bool AfterExecutionQueue::runUnanswered() {

@@ -32,9 +32,9 @@ public:
 
 private:
     struct Posted {
-        long number;  // of posting
+        long number;                             // of posting
         Owner<AfterExecutionCallback> callback;  // null once another one has replaced it
-        Owner<FailureMessage> failure;  // posted if the callback does not return 0
+        Owner<FailureMessage> failure;           // posted if the callback does not return 0
     };
     struct Question {
         long number;

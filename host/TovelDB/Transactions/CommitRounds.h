@@ -13,7 +13,7 @@ class CommitRounds {
 public:
     CommitRounds(ADocument* doc, IFailuresPreprocessor* preprocessor) : m_doc(doc), m_preprocessor(preprocessor) {}
 
-    bool exec();      // false: the transaction must be rolled back
+    bool exec();  // false: the transaction must be rolled back
     // Of a transaction within another: callbacks, failures and steps that one of them kept from running are left to the
     // outer one.
     void execInner();

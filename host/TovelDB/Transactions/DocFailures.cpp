@@ -86,7 +86,7 @@ Result::Enum DocFailures::process(IFailuresPreprocessor* preprocessor) {
     noteRefusal();
     Result::Enum result = ask(preprocessor);
     if (result == Result::RollBack)
-        m_waiting.clear();                           // whoever brought the preprocessor tells the user
+        m_waiting.clear();  // whoever brought the preprocessor tells the user
     if (result == Result::Continue)
         result = askHandler();
     if (result == Result::Continue && isAnyErrorLeft())
@@ -121,8 +121,8 @@ void DocFailures::dropForRollBack(IFailuresPreprocessor* preprocessor, int lastO
 
 bool DocFailures::hasErrors(IFailuresPreprocessor* preprocessor) {
     Result::Enum result = ask(preprocessor);
-    bool failed = result == Result::RollBack ||
-                  (result == Result::Continue && highestSeverity() >= FailureSeverity::Error);
+    bool failed =
+        result == Result::RollBack || (result == Result::Continue && highestSeverity() >= FailureSeverity::Error);
     if (result != Result::Resolved)
         m_waiting.clear();
     return failed;
@@ -255,7 +255,8 @@ const FailureMessage* DocFailures::findFirst(int lastKey) const {
 const FailureMessage* DocFailures::findFinalError(int lastKey) const {
     for (auto it = m_waiting.upper_bound(lastKey); it != m_waiting.end(); ++it) {
         const FailureMessage& message = *it->second.message;
-        if (message.getSeverity() >= FailureSeverity::Error && !it->second.hasAnswer && message.getResolutions().empty())
+        if (message.getSeverity() >= FailureSeverity::Error && !it->second.hasAnswer &&
+            message.getResolutions().empty())
             return &message;
     }
     return nullptr;

@@ -26,8 +26,8 @@ struct ShownFailure {
 class DocFailures {
     struct Waiting {
         Owner<FailureMessage> message;
-        Atom step;          // the step that posted it
-        size_t chosen = 0;  // index of the resolution to run
+        Atom step;               // the step that posted it
+        size_t chosen = 0;       // index of the resolution to run
         bool hasAnswer = false;  // waits in case that nobody chooses a resolution
     };
     // Resolutions that were tried for a trouble, which may come back with other words.
@@ -64,8 +64,8 @@ public:
     int getLastKey() const { return m_lastKey; }  // keys ascend
     // True when a resolution of the message ran; the question behind it is then answered.
     bool wasResolved(int key) const { return m_resolvedKeys.count(key) != 0; }
-    // An error that has an answer in waiting does not roll back. Once the answer was given, or is needless, the error is
-    // settled; a warning is still shown.
+    // An error that has an answer in waiting does not roll back. Once the answer was given, or is needless, the error
+    // is settled; a warning is still shown.
     void setHasAnswer(int key, bool hasAnswer);
     void settle(int key);
     bool isAnyErrorLeft() const;
@@ -83,8 +83,9 @@ public:
     // The transaction is given up for another reason: the preprocessor still sees its failures, then they are dropped.
     // Those up to the key are an outer transaction's.
     void dropForRollBack(IFailuresPreprocessor* preprocessor, int lastOuterKey);
-    // For work inside a transaction that is judged alone: true when it met errors that the preprocessor did not resolve.
-    // Nothing is shown. The next call judges what comes after this one, and what was left when others were resolved.
+    // For work inside a transaction that is judged alone: true when it met errors that the preprocessor did not
+    // resolve. Nothing is shown. The next call judges what comes after this one, and what was left when others were
+    // resolved.
     bool hasErrors(IFailuresPreprocessor* preprocessor);
 
     // For a transaction within the transaction: failures met meanwhile are judged alone.

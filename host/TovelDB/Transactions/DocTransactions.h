@@ -31,20 +31,22 @@ public:
     // 0 when the changes stand; otherwise everything is as it was. Open ones within it are rolled back first.
     Err commit(int depth, IFailuresPreprocessor* preprocessor);
     void rollBack(int depth, IFailuresPreprocessor* preprocessor);
-    // Unless the work answers 0, everything is as it was. Nothing is regenerated. It is recorded for that even while the
-    // document loads, when there is nothing to undo later; then the ids of the elements that were changed can be asked for.
+    // Unless the work answers 0, everything is as it was. Nothing is regenerated. It is recorded for that even while
+    // the document loads, when there is nothing to undo later; then the ids of the elements that were changed can be
+    // asked for.
     Err tryOrTakeBack(const std::function<Err()>& work, kvo::Set<ElementId>* changed = nullptr);
     bool isOpen() const { return !m_open.empty(); }
     int getDepth() const { return static_cast<int>(m_open.size()); }
     // Tells the transaction at a depth from others that were there before; 0 when there is none.
     long getStamp(int depth) const { return depth < getDepth() ? m_open[depth].stamp : 0; }
     void joinOuter(int depth);  // ends an inner one at once: its changes become the outer one's
-    Err commitDriven();  // 0 when the changes of all content documents stand
+    Err commitDriven();         // 0 when the changes of all content documents stand
     bool hasDriven() const { return isOpen() && !m_open.back().driven.empty(); }
-    // The one that belongs to the content document, wherever in the open transactions it began. Null when there is none.
+    // The one that belongs to the content document, wherever in the open transactions it began. Null when there is
+    // none.
     std::unique_ptr<DrivenTransaction> takeDriven(const ADocument* contentDoc);
-    // Changes that are taken back at the end of a scope, also while the document loads. They are handed over, so that they
-    // can be done again.
+    // Changes that are taken back at the end of a scope, also while the document loads. They are handed over, so that
+    // they can be done again.
     int beginTrial();
     UndoItemList::Items takeBack(int depth);
     // Ends together with this document's transaction.
@@ -58,8 +60,8 @@ public:
     AString getUndoName() const;
     void joinUndoSteps(int first, const AString& name);  // all from this one on become one
     void clearHistory();
-    // The oldest steps go when all take more than this, in bytes; the last one stays. Within a group that is still open none
-    // goes, or undo would leave half of it.
+    // The oldest steps go when all take more than this, in bytes; the last one stays. Within a group that is still open
+    // none goes, or undo would leave half of it.
     void setMaxHistoryMemory(std::size_t bytes) { m_maxHistoryMemory = bytes; }
     void holdHistory() { ++m_numHistoryHolds; }
     void releaseHistory();
@@ -74,7 +76,8 @@ public:
     // Writing to the element is refused until it is released as often.
     void holdUntouchable(ElementId id) { m_untouchable.push_back(id); }
     void releaseUntouchable(ElementId id);
-    // A new document may be written without a transaction until it has had its first one. Throws InvalidOperationException.
+    // A new document may be written without a transaction until it has had its first one. Throws
+    // InvalidOperationException.
     void checkMayWrite() const;
     void elementAdded(ElementId id);
     void elementRemoved(ElementId id, Owner<Element> element);
@@ -88,8 +91,8 @@ public:
     void contentDocumentChanged(ADocument* contentDoc, UndoItemList::Items items);
     // Any other change, which the item knows how to exchange. Only while recording.
     void record(std::unique_ptr<UndoItem> item);
-    // The end of opening a document: works off what waits, in rounds like a commit, but for good. False when a part of it
-    // could not be done.
+    // The end of opening a document: works off what waits, in rounds like a commit, but for good. False when a part of
+    // it could not be done.
     bool finishLoading(bool isModified);
 
     // Changes whenever the document really changes, and comes back with a rollback.
@@ -97,7 +100,8 @@ public:
     bool isModified() const { return m_state != m_savedState; }
     void setSaved() { m_savedState = m_state; }
     void setOpened() { m_hadTransaction = true; }  // from a file: it changes in transactions only
-    // All pre-touches and touches in all documents so far, by this thread. A step during which it stands still did nothing.
+    // All pre-touches and touches in all documents so far, by this thread. A step during which it stands still did
+    // nothing.
     static long& changeCount();
     void noteTouch();
     long getNumTouches() const { return m_numTouches; }  // of this document, by whatever thread
@@ -112,11 +116,11 @@ private:
     struct Open {
         AString name;
         UndoItemList::Items items;
-        long stamp;             // elements that carry it, or a later one, are recorded already
+        long stamp;  // elements that carry it, or a later one, are recorded already
         long stateBefore;
-        bool isFirst;           // the document had none before
-        long numCallbacks;      // posted before
-        int lastFailure;        // posted before
+        bool isFirst;                 // the document had none before
+        long numCallbacks;            // posted before
+        int lastFailure;              // posted before
         kvo::Set<int> savedAppInfos;  // types whose image is among the items
         bool areWarningsSaved = false;
         std::vector<std::unique_ptr<DrivenTransaction>> driven;

@@ -24,8 +24,7 @@ std::map<FailureDefinitionId, Entry>& registry() {
 
 bool haveSameContent(const FailureDefinition& a, const FailureDefinition& b) {
     return a.getSeverity() == b.getSeverity() && a.getMessage() == b.getMessage() &&
-           a.getExtraStrings() == b.getExtraStrings() &&
-           a.getResolutionTypes().size() == b.getResolutionTypes().size();
+           a.getExtraStrings() == b.getExtraStrings() && a.getResolutionTypes().size() == b.getResolutionTypes().size();
 }
 
 }  // namespace

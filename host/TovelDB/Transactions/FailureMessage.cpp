@@ -49,8 +49,9 @@ AString FailureMessage::getDescriptionText() const {
 
 StdMessage FailureMessage::getDescription() const {
     const FailureDefinition* definition = FailureDefinition::find(m_id);
-    return definition ? StdMessage(definition->getMessage(), Arr<AString>(m_messageStrings.begin(), m_messageStrings.end()))
-                      : StdMessage();
+    return definition
+               ? StdMessage(definition->getMessage(), Arr<AString>(m_messageStrings.begin(), m_messageStrings.end()))
+               : StdMessage();
 }
 
 AString FailureMessage::getDefaultResolutionCaption() const {

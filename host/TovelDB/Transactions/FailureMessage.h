@@ -27,7 +27,9 @@ public:
     // The words for %1, %2, ... of the definition's text.
     void setMessageString(const AString& text);
     template <class... Texts>
-    void setMessageStrings(const Texts&... texts) { setMessageStringList({AString(texts)...}); }
+    void setMessageStrings(const Texts&... texts) {
+        setMessageStringList({AString(texts)...});
+    }
     void setMessageStringList(std::vector<AString> texts) { m_messageStrings = std::move(texts); }
 
     void setFailingElement(ElementId id);

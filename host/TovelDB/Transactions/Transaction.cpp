@@ -23,8 +23,10 @@ IFailuresPreprocessor* EndUndoTransactionOptions::getFailuresPreprocessor() cons
 
 // ---- Transaction -------------------------------------------------------------------------------------------------
 
-Transaction::Transaction(const TransactionIdentity&, ADocument* doc, const AString& name, const BeginUndoTransactionOptions&)
-    : m_doc(doc), m_depth(doc ? doc->getTransactions().begin(name) : -1),
+Transaction::Transaction(const TransactionIdentity&, ADocument* doc, const AString& name,
+                         const BeginUndoTransactionOptions&)
+    : m_doc(doc),
+      m_depth(doc ? doc->getTransactions().begin(name) : -1),
       m_stamp(doc ? doc->getTransactions().getStamp(m_depth) : 0) {}
 
 Transaction::Transaction(const TransactionIdentity& identity, ADocument* doc, const ResourceId& name,
@@ -130,7 +132,8 @@ Err DrivenTransaction::commit() {
 void DrivenTransaction::rollBack() { m_transaction = nullptr; }
 
 void DrivenTransaction::startIfNeeded(ADocument* project, ADocument* contentDoc, const AString& name) {
-    if (!contentDoc || contentDoc->getTransactions().isOpen() || !project->getTransactions().isOpen() || project->isLoading())
+    if (!contentDoc || contentDoc->getTransactions().isOpen() || !project->getTransactions().isOpen() ||
+        project->isLoading())
         return;  // while a project loads, its content documents are changed without
     auto driven = std::make_unique<DrivenTransaction>(project);
     driven->start(contentDoc, name);

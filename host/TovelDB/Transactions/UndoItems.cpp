@@ -15,7 +15,8 @@
 
 namespace {
 
-// About what an element takes: twice its text. Texts are made of a few elements of a class only, of large ones more often.
+// About what an element takes: twice its text. Texts are made of a few elements of a class only, of large ones more
+// often.
 std::size_t estimateMemoryOf(const Element* element) {
     struct Sample {
         std::size_t size = 0;
@@ -125,7 +126,8 @@ private:
 
 class AppInfoItem : public UndoItem {
 public:
-    AppInfoItem(ADocument* doc, int infoType) : m_infoType(infoType), m_image(doc->getAppInfos()->copyForUndo(infoType)) {}
+    AppInfoItem(ADocument* doc, int infoType)
+        : m_infoType(infoType), m_image(doc->getAppInfos()->copyForUndo(infoType)) {}
     void exchange(ADocument* doc) override { doc->getAppInfos()->swapWithImage(m_infoType, m_image); }
     void repoint(ADocument* from, ADocument* to) override {
         if (m_image && m_image->getADocument() == from)

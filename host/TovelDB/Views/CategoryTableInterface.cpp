@@ -35,9 +35,10 @@ constexpr TagRow kTags[] = {
     {OST_RoomTags, ElementId()},
 };
 
-constexpr ElementId kUncut[] = {OST_Furniture,          OST_FurnitureSystems, OST_Entourage,     OST_Planting,
-                                OST_PlumbingFixtures,   OST_LightingFixtures, OST_Sprinklers,    OST_ElectricalFixtures,
-                                OST_ElectricalEquipment, OST_DetailComponents, OST_SpecialityEquipment};
+constexpr ElementId kUncut[] = {OST_Furniture,        OST_FurnitureSystems,   OST_Entourage,
+                                OST_Planting,         OST_PlumbingFixtures,   OST_LightingFixtures,
+                                OST_Sprinklers,       OST_ElectricalFixtures, OST_ElectricalEquipment,
+                                OST_DetailComponents, OST_SpecialityEquipment};
 
 // The disciplines of categories that are not for architects alone.
 constexpr ElementId kStructural[] = {OST_StructuralColumns, OST_StructuralFoundation,
@@ -83,9 +84,9 @@ constexpr CategoryParamRow kTypeParams[] = {
     {OST_Planting, RENDER_PLANT_HEIGHT},
 };
 constexpr ElementId kThermalCategories[] = {OST_Doors, OST_Windows, OST_CurtainWallPanels};
-constexpr ElementId kThermalTypeParams[] = {ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, ANALYTIC_CONSTRUCTION_GBXML_TYPEID,
-                                            ANALYTICAL_HEAT_TRANSFER_COEFFICIENT, ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT,
-                                            ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE};
+constexpr ElementId kThermalTypeParams[] = {
+    ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, ANALYTIC_CONSTRUCTION_GBXML_TYPEID, ANALYTICAL_HEAT_TRANSFER_COEFFICIENT,
+    ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT, ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE};
 constexpr ElementId kAllModelTypeParams[] = {ALL_MODEL_COST, ALL_MODEL_TYPE_MARK, UNIFORMAT_CODE};
 
 }  // namespace

@@ -46,7 +46,7 @@ private:
     const CategoryInfo* findBuiltInAncestor(const CategoryElem* element) const;
 
     const ADocument* m_doc;
-    mutable kvo::Map<ElementId, CategoryInfo> m_subcategories;  // the rows that were asked for
+    mutable kvo::Map<ElementId, CategoryInfo> m_subcategories;             // the rows that were asked for
     mutable kvo::Map<std::pair<ElementId, int>, ElementId> m_foundStyles;  // looked at again when asked for
 };
 

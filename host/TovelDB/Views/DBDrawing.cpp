@@ -47,8 +47,8 @@ void DBDrawing::makeMissing(ADocument* doc) {
     }
 }
 
-void DBDrawing::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
-                                   kvo::Set<ElementId>* referenced) const {
+void DBDrawing::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                   DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     Element::addDeletionParents(args, parents, dependencies, referenced);
     parents->insert(m_viewId);
 }

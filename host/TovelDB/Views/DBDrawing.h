@@ -1,5 +1,5 @@
-// What is opened and printed as one drawing. Each view has a drawing of its own, with a viewport that shows it; the drawing
-// of a sheet has more viewports, for the views that stand on the sheet.
+// What is opened and printed as one drawing. Each view has a drawing of its own, with a viewport that shows it; the
+// drawing of a sheet has more viewports, for the views that stand on the sheet.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -11,8 +11,8 @@ class DBDrawing : public Element {
     A_CLASS(DBDrawing)
 public:
     DBDrawing(ADocument* doc, ElementId viewId) : Element(doc), m_viewId(viewId) {}
-    const Viewport* getBaseViewport() const;   // that of the drawing's own view; null when it is gone
-    Arr<ElementId> getElementIds() const;      // of all viewports, ascending
+    const Viewport* getBaseViewport() const;  // that of the drawing's own view; null when it is gone
+    Arr<ElementId> getElementIds() const;     // of all viewports, ascending
 
     // Gives each view that has none its drawing. They belong to the document, also when a family owns it.
     static void makeMissing(ADocument* doc);

@@ -203,8 +203,8 @@ bool isSheet(const DBView* view) {
 
 // What title blocks show of their sheet, besides its name: texts that the user gives.
 bool isSheetText(const DBView* view, ElementId paramId) {
-    const ElementId texts[] = {SHEET_NUMBER,     SHEET_DATE,        SHEET_FILE_PATH,   SHEET_ISSUE_DATE,
-                               SHEET_DRAWN_BY,   SHEET_CHECKED_BY,  SHEET_DESIGNED_BY, SHEET_APPROVED_BY};
+    const ElementId texts[] = {SHEET_NUMBER,   SHEET_DATE,       SHEET_FILE_PATH,   SHEET_ISSUE_DATE,
+                               SHEET_DRAWN_BY, SHEET_CHECKED_BY, SHEET_DESIGNED_BY, SHEET_APPROVED_BY};
     return isSheet(view) && isOneOf(paramId, texts);
 }
 

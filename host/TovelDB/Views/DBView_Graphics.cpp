@@ -47,7 +47,8 @@ bool DBView::isElementVisible(const Element* element) const {
            (!element->isElementViewSpecific() || element->getOwnerDBViewId() == getId()) &&
            element->getDesignOptionId().getInt() < 0 && isOfPhase(*element, m_phaseId) &&
            !element->getRejectedViewRules(&record).getBit(getViewType()) &&
-           std::all_of(m_drawFilters.begin(), m_drawFilters.end(), [&](const DrawFilter* filter) { return filter->isShown(*element); });
+           std::all_of(m_drawFilters.begin(), m_drawFilters.end(),
+                       [&](const DrawFilter* filter) { return filter->isShown(*element); });
 }
 
 void DBView::addDrawFilter(Owner<DrawFilter> filter) {
@@ -149,7 +150,8 @@ Owner<GRep> cutAsItIs(const Element* element, const GenericCutterBase& cutter, c
     DummyFaceFinisher asItIs;
     Owner<GRep> rest = GRepCutVisitor::cutGRep(element, cutter, asItIs, &grep, view);
     auto cuts = std::make_shared<KeptCuts>();
-    cuts->cuts.push_back({cutter.getPlanes(), rest ? SharedConst<GRep>(static_cast<GRep*>(rest->deepCopy().release())) : nullptr});
+    cuts->cuts.push_back(
+        {cutter.getPlanes(), rest ? SharedConst<GRep>(static_cast<GRep*>(rest->deepCopy().release())) : nullptr});
     if (kept)
         for (std::size_t i = 0; i < kept->cuts.size() && cuts->cuts.size() < KeptCuts::s_maxNumber; ++i)
             cuts->cuts.push_back(kept->cuts[i]);

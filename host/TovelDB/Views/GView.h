@@ -11,7 +11,8 @@ public:
 
     GView() = default;
     // direction: from the model towards the eye.
-    GView(const XYZ& direction, double modelScale, double deviceScale, Projection::Enum projection = Projection::Parallel)
+    GView(const XYZ& direction, double modelScale, double deviceScale,
+          Projection::Enum projection = Projection::Parallel)
         : m_direction(direction), m_modelScale(modelScale), m_deviceScale(deviceScale), m_projection(projection) {}
 
     const XYZ& getDirection() const { return m_direction; }

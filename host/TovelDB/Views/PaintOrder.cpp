@@ -74,7 +74,9 @@ bool findCommonPoint(const PaintedShape& a, const PaintedShape& b, UV* point) {
                         places[2 + side] = below / (below - above);
                 }
                 for (const double place : places) {
-                    const auto at = [place](const Crossing* side) { return side->low + place * (side->high - side->low); };
+                    const auto at = [place](const Crossing* side) {
+                        return side->low + place * (side->high - side->low);
+                    };
                     const double from = std::max(at(left[0]), at(left[1])), to = std::min(at(right[0]), at(right[1]));
                     if (to - from > widest) {
                         widest = to - from;
@@ -97,7 +99,8 @@ bool isInside(const PaintedShape& face, const UV& point) {
     return inside;
 }
 
-// How much nearer a line is than a face, in the middle of the longest stretch that it runs over it; 0 when there is none.
+// How much nearer a line is than a face, in the middle of the longest stretch that it runs over it; 0 when there is
+// none.
 double getLead(const PaintedShape& line, const PaintedShape& face) {
     const std::vector<UV>& points = (*line.outlines)[0];
     double longest = c_tolerance, lead = 0.0;
@@ -120,7 +123,8 @@ double getLead(const PaintedShape& line, const PaintedShape& face) {
             if (length <= longest || !isInside(face, point))
                 continue;
             longest = length;
-            lead = line.alongLine[i - 1] + middle * (line.alongLine[i] - line.alongLine[i - 1]) - getDistance(face, point);
+            lead =
+                line.alongLine[i - 1] + middle * (line.alongLine[i] - line.alongLine[i - 1]) - getDistance(face, point);
         }
     }
     return lead;
@@ -162,7 +166,8 @@ std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes) {
                 const int other = byDistance[place];
                 if (shapes[other].farthest > shapes[shape].nearest - c_tolerance)
                     place = byDistance.size() - 1;
-                else if (!isStarted[other] && boxes[other].meets(boxes[shape]) && isBehind(shapes[other], shapes[shape]))
+                else if (!isStarted[other] && boxes[other].meets(boxes[shape]) &&
+                         isBehind(shapes[other], shapes[shape]))
                     before = other;
             }
             if (before >= 0) {

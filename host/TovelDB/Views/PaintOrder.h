@@ -9,7 +9,8 @@
 struct PaintedShape {
     const std::vector<std::vector<UV>>* outlines = nullptr;  // a line has one, which is open
     bool isLine = false;
-    // Towards the eye: at the point (u, v) it is at[0] + at[1] * u + at[2] * v. Of a line, at each point of its outline.
+    // Towards the eye: at the point (u, v) it is at[0] + at[1] * u + at[2] * v. Of a line, at each point of its
+    // outline.
     double at[3] = {};
     std::vector<double> alongLine;
     double farthest = 0.0, nearest = 0.0;

@@ -10,8 +10,8 @@ A_FIELDS(NamedStyleElem, 0, A_F(m_name))
 A_CLASS_DEF(CategoryElem, NamedStyleElem, A_CREATE)
 A_FIELDS(CategoryElem, 0, A_F(m_parentCategoryId))
 A_CLASS_DEF(GStyleElem, NamedStyleElem, A_CREATE)
-A_FIELDS(GStyleElem, 0, A_F(m_styledCategoryId), A_F(m_styleType), A_F(m_materialId), A_F(m_linePatternId), A_F(m_color),
-         A_F(m_lineWeight))
+A_FIELDS(GStyleElem, 0, A_F(m_styledCategoryId), A_F(m_styleType), A_F(m_materialId), A_F(m_linePatternId),
+         A_F(m_color), A_F(m_lineWeight))
 A_CLASS_DEF(AppearanceAssetElem, NamedStyleElem, A_CREATE)
 A_FIELDS(AppearanceAssetElem, 0)
 A_CLASS_DEF(PropertySetElement, NamedStyleElem, A_CREATE)
@@ -39,7 +39,8 @@ void insertValid(kvo::Set<ElementId>* ids, std::initializer_list<ElementId> cand
 
 // Forgets the members whose elements go.
 template <class T>
-void dropDeleted(T* element, const kvo::Closure1<ElementId, bool>& isDeleted, std::initializer_list<ElementId*> members) {
+void dropDeleted(T* element, const kvo::Closure1<ElementId, bool>& isDeleted,
+                 std::initializer_list<ElementId*> members) {
     for (ElementId* member : members) {
         if (member->getInt() < 0 || !isDeleted(*member))
             continue;

@@ -47,10 +47,10 @@ void initStyleSettings(ADocument* doc, UnitSystem::Enum units, bool) {
         ViewFamily::Enum m_family;
     };
     static constexpr ViewTypeRow kViewTypes[] = {
-        {"Floor Plan", ViewFamily::FloorPlan}, {"Ceiling Plan", ViewFamily::CeilingPlan},
-        {"Elevation", ViewFamily::Elevation},  {"3D View", ViewFamily::ThreeD},
+        {"Floor Plan", ViewFamily::FloorPlan},   {"Ceiling Plan", ViewFamily::CeilingPlan},
+        {"Elevation", ViewFamily::Elevation},    {"3D View", ViewFamily::ThreeD},
         {"Drafting View", ViewFamily::Drafting}, {"Sheet", ViewFamily::Sheet},
-        {"Legend", ViewFamily::Legend},        {"Schedule", ViewFamily::Schedule},
+        {"Legend", ViewFamily::Legend},          {"Schedule", ViewFamily::Schedule},
     };
     for (const ViewTypeRow& row : kViewTypes)
         doc->addSymbol(new DBViewType(doc, row.m_name, row.m_family), ElementId());

@@ -61,7 +61,8 @@ public:
         return sorted;
     }
 
-    // A type may have pieces of its own for plans, which end at the cut plane or, where nothing may hide them, above it.
+    // A type may have pieces of its own for plans, which end at the cut plane or, where nothing may hide them, above
+    // it.
     void paint(ElementId element, const Geometry& solid, const Trf& trf, bool isPiece) {
         for (int i = 0; i < solid.getNumFaces(); ++i) {
             const Face* face = solid.getFace(i);
@@ -181,7 +182,8 @@ void paintNodes(const GNode* root, const GFilterTestData& view, const Trf& base,
             if (node->getDisplayCode() != DisplayCode::Normal ||
                 (node->getNodeType() == GNodeType::GFilter && !static_cast<const GFilter*>(node)->isGoodView(view)))
                 return GNodeSearchAnswer::Skip;
-            const bool isFound = asKindOf<Geometry>(node) || asKindOf<GCurve>(node) || (node != root && isForPlans(node));
+            const bool isFound =
+                asKindOf<Geometry>(node) || asKindOf<GCurve>(node) || (node != root && isForPlans(node));
             return isFound ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
         },
         &nodes, &trfs);

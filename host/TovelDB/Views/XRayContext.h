@@ -1,4 +1,5 @@
-// While the user looks into an element on the screen, what stands on it is out of the way. Without a screen, nobody does.
+// While the user looks into an element on the screen, what stands on it is out of the way. Without a screen, nobody
+// does.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -1,6 +1,6 @@
 // A module that tells what happens to it: its frame, one of its classes, and its singletons.
-#include "Log.h"
 #include "Kernova/Instances/SubInstDescriptorInterface.h"
+#include "Log.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DllStatics.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
