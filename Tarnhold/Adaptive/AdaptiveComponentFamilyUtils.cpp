@@ -13,7 +13,7 @@ namespace {
 
 Family* findOwnerFamily(const ControlledConstDocAccess& doc, ElementId id) {
     const Element* element = doc->getElement(id);
-    return element ? element->getADocument()->getElementAs<Family>(element->getFamilyId()) : nullptr;
+    return element ? element->getDocument()->getElementAs<Family>(element->getFamilyId()) : nullptr;
 }
 
 const AdaptiveOwnerFamBaseCell* findCell(const ControlledConstDocAccess& doc, ElementId id) {

@@ -44,7 +44,7 @@ void findPoints(const FamilyInstance* instance, const Arr<AUID>& ids, const Geom
         const GeomRef* ref = kvo::find(map, id);
         if (!ref)
             A_WARN("Did not find AUID in geomRefMap");
-        else if (!instance->Element::getADocument()->getElementAs<PointElement>(ref->getElementId()))
+        else if (!instance->getDocument()->getElementAs<PointElement>(ref->getElementId()))
             A_WARN("Where is the PointElement?");
         else
             pointIds->push_back(ref->getElementId());
@@ -58,7 +58,7 @@ Err getFittingMap(const FamilyInstance* instance, const Family* family, const Ar
         return fail("Error in getting the GeomRef");
     if (static_cast<int>(map->size()) == ids.size())
         return Err_Success;
-    return instance->Element::getADocument()->isLoading() ? Err_Failure : fail("Invalid size");
+    return instance->getDocument()->isLoading() ? Err_Failure : fail("Invalid size");
 }
 
 }  // namespace
@@ -177,7 +177,7 @@ Err listWithoutBasePoint(const FamilyInstance* famInst, ListPoints list, const c
 
 Err Utils::getInstancePointElementRefIds_(const FamilyInstance* famInst, Arr<ElementId>* refIds) {
     return listWithoutBasePoint(famInst, &getInstancePointElementRefIdsInHouse, "Could not find instance ref ids",
-                                famInst->Element::getADocument()->isLoading(), refIds);
+                                famInst->getDocument()->isLoading(), refIds);
 }
 
 Err Utils::getInstancePlacementPointElementRefIds_(const FamilyInstance* famInst, Arr<ElementId>* refIds) {
@@ -196,7 +196,7 @@ Err Utils::getInstanceShapeHandlePointElementRefIds_(const FamilyInstance* famIn
     for (ElementId id : all) {
         if (placement.contains(id))
             continue;
-        if (!famInst->Element::getADocument()->getElementAs<PointElement>(id))
+        if (!famInst->getDocument()->getElementAs<PointElement>(id))
             return fail("Where is the PointElement?");
         handles.push_back(id);
     }
@@ -208,7 +208,7 @@ PointElement* Utils::getAdaptivePlacementPointIfOnlyOne_(const FamilyInstance* f
     Arr<ElementId> ids;
     if (getInstancePlacementPointElementRefIdsInHouse(famInst, &ids) != Err_Success || ids.size() != 1)
         return nullptr;
-    return famInst->Element::getADocument()->getElementAs<PointElement>(ids[0]);
+    return famInst->getDocument()->getElementAs<PointElement>(ids[0]);
 }
 
 Element* DLLAccess_TarnholdImpl::getAdaptivePlacementPointIfOnlyOne(Element* element) {
@@ -227,7 +227,7 @@ Err Utils::moveAdaptiveComponentInstance_(FamilyInstance* famInst, const Trf& tr
         return fail("Could not find instance points");
     Arr<PointElement*> points;
     for (ElementId id : ids) {
-        points.push_back(famInst->Element::getADocument()->getElementAs<PointElement>(id));
+        points.push_back(famInst->getDocument()->getElementAs<PointElement>(id));
         if (!points.back())
             return fail("Could not find PointElement");
     }

@@ -29,12 +29,12 @@ void leaveForeignPoints(FamilyInstance* instance, const kvo::Set<ElementId>& cop
     Arr<ElementId> points;
     ElementId csysId, surfaceId;
     if (isTilePatternFamRef(instance->getFamilyRef(0), &surfaceId) && !copies.count(surfaceId))
-        instance->Element::getADocument()->deleteElementDeferred(instance->getId());  // its tile has a panel
+        instance->getDocument()->deleteElementDeferred(instance->getId());  // its tile has a panel
     if (!hasFlexGeomPointElems(instance, &points, &csysId))
         return;
     points.push_back(csysId);
     const auto isForeign = [&](ElementId id) {
-        const auto* point = instance->Element::getADocument()->getElementAs<PointElement>(id);
+        const auto* point = instance->getDocument()->getElementAs<PointElement>(id);
         ElementId ownerId;
         return id.isValid() && !copies.count(id) &&
                !(point && point->isFlexGeomRefMember(&ownerId) && ownerId == instance->getId());
@@ -62,7 +62,7 @@ void dropOwnPoints(const Element& former, Element* copy, const kvo::Set<ElementI
     hasFlexGeomPointElems(asKindOf<const FamilyInstance>(copy), &now, nullptr);
     for (ElementId id : before)
         if (!now.contains(id))
-            former.getADocument()->deleteElementDeferred(id);
+            former.getDocument()->deleteElementDeferred(id);
 }
 
 const RegisterCopyRepair s_repair(&repairCopies, nullptr, &dropOwnPoints);

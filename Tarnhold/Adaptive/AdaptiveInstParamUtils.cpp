@@ -78,7 +78,7 @@ Level* AdaptiveInstParamUtils::getLevel(const FamilyInstance* instance) {
     const Owner<ParameterValue> value = instance->getParameterValue(INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM);
     if (!value || value->getErr() != Err_Success || !value->isElementId() || !value->asElementId().isValid())
         return nullptr;
-    return instance->Element::getADocument()->getElementAs<Level>(value->asElementId());
+    return instance->getDocument()->getElementAs<Level>(value->asElementId());
 }
 
 ElementId AdaptiveInstParamUtils::getSketchPlaneId(const FamilyInstance* instance) {
@@ -170,7 +170,7 @@ Err AdaptiveInstParamUtils::setOffsetOrElevation(FamilyInstance* instance, bool 
     if (ids.empty())
         return fail("Could not find instance points");
     for (ElementId id : ids)
-        if (!instance->Element::getADocument()->getElementAs<PointElement>(id))
+        if (!instance->getDocument()->getElementAs<PointElement>(id))
             return fail("Could not find PointElement");
     for (PointElement* point : getPointsThatPlace(instance))
         point->setCoordinateSystem(Trf::translation(shift) * point->getCoordinateSystem());

@@ -33,7 +33,7 @@ Owners findOwners(const Element* element, const char* missingInstance) {
         A_WARN(point ? "Family Instance id not found" : "Point Element not found");
         return owners;
     }
-    owners.instance = point->getADocument()->getElementAs<FamilyInstance>(instanceId);
+    owners.instance = point->getDocument()->getElementAs<FamilyInstance>(instanceId);
     const FamilySymbol* type = owners.instance ? owners.instance->getComputedSymbol() : nullptr;
     owners.family = type ? type->getSymbolFamily() : nullptr;
     if (!owners.family)

@@ -83,7 +83,7 @@ Err CutBorderTileGStepBase::regen(Element* element) {
     if (hasFailed) {
         Owner<FailureMessage> message(new FailureMessage(CreationFailures::CannotCreateCutoutWarn));
         message->setFailingElement(element->getId());
-        element->getADocument()->postFailure(std::move(message));
+        element->getDocument()->postFailure(std::move(message));
     }
     m_failedLastTime = hasFailed;
     return Err_Success;

@@ -59,7 +59,7 @@ void addCutBorderTileGStep(FamilyInstance* instance, int cutterType, int superGS
     }
     CopyGeomToInstGStep::addCopyGeomToInstGStep(instance);
     for (const auto& [id, index] : instance->getSubInstTable())
-        if (auto* part = instance->Element::getADocument()->getElementAs<FamilyInstance>(id))
+        if (auto* part = instance->getDocument()->getElementAs<FamilyInstance>(id))
             addCutBorderTileGStep(part, cutterType, stepId, seen);
 }
 

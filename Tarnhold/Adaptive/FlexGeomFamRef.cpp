@@ -58,7 +58,7 @@ Err FlexGeomInstFamRef::getDrivingGeomRefMap(const Family*, GeomRefMap* map) con
 
 void FlexGeomInstFamRef::addFamInstParentAtoms(const Family* family, Arr<Atom>* atoms) const {
     for (const auto& [id, ref] : m_geomRefMap)
-        Ref::addRefAtoms(ref, atoms, family->Element::getADocument());
+        Ref::addRefAtoms(ref, atoms, family->getDocument());
 }
 
 void FlexGeomInstFamRef::addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&,
@@ -133,7 +133,7 @@ Err FlexGeomInstFamRef::mirror(FamilyInstance* instance, Arr<Atom>* atoms) {
         return Err_Failure;
     }
     // Its axes are mirrored by now as well.
-    moveHeldPoints(instance->Element::getADocument(), Trf({1, 0, 0}, {0, 1, 0}, {0, 0, -1}, XYZ()));
+    moveHeldPoints(instance->getDocument(), Trf({1, 0, 0}, {0, 1, 0}, {0, 0, -1}, XYZ()));
     int count = -1;
     if (getNumberOfPlacementPoints(family, &count) != Err_Success || count < 0) {
         A_WARN("No placement points?");
@@ -147,7 +147,7 @@ Err FlexGeomInstFamRef::mirror(FamilyInstance* instance, Arr<Atom>* atoms) {
         return Err_Failure;
     }
     for (ElementId id : ids) {
-        auto* point = instance->Element::getADocument()->getElementAs<PointElement>(id);
+        auto* point = instance->getDocument()->getElementAs<PointElement>(id);
         if (turnsOverWithInstance(point))
             point->setZFlipped(!point->getZFlipped());
     }
@@ -227,7 +227,7 @@ Arr<PointElement*> getPointsThatPlace(const FamilyInstance* instance) {
     if (!instance || !hasFlexGeomPointElems(instance, &ids, nullptr))
         return points;
     for (ElementId id : ids) {
-        auto* point = instance->Element::getADocument()->getElementAs<PointElement>(id);
+        auto* point = instance->getDocument()->getElementAs<PointElement>(id);
         const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
         if (point && !(membership && membership->pointHasCSysHost()))
             points.push_back(point);
@@ -241,7 +241,7 @@ void addPointStepsToRegen(const FamilyInstance* instance) {
     if (!instance || !hasFlexGeomPointElems(instance, &ids, &csysId))
         return;
     ids.push_back(csysId);
-    ADocument* doc = instance->Element::getADocument();
+    ADocument* doc = instance->getDocument();
     for (ElementId id : ids)
         if (const auto* point = doc->getElementAs<PointElement>(id))
             addDetermStepsToRegen(point, doc, nullptr);

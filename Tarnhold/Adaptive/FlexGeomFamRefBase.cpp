@@ -135,7 +135,7 @@ Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs(const Family* fam
     GeomRefMap refs;
     if (getDrivingGeomRefMap(family, &refs) != Err_Success)
         return Err_Failure;
-    const ControlledConstDocAccess doc(family->Element::getADocument());
+    const ControlledConstDocAccess doc(family->getDocument());
     AdaptiveGeomDataMap found;
     for (const auto& [id, ref] : refs) {
         Owner<AdaptiveGeomData> data = getAdaptiveGeomDataFromGeomRef(doc, ref);
@@ -233,7 +233,7 @@ Err FlexGeomInstFamRefBase::getInstRefTrf(const Family* family, Trf* trf) const 
     if (computeFlexGeomRigidBodyTrf(getLocations(master), getLocations(driving), false, &result) != Err_Success)
         return Err_Failure;
     // Turned over, with a mirrored type, or mirrored itself.
-    const bool isFlippedOver = usesMirroredSymbol(family->Element::getADocument());
+    const bool isFlippedOver = usesMirroredSymbol(family->getDocument());
     const bool isMirrorExpected = isFlippedOver && enableMirrorTrfForFamInst();
     if (isFlippedOver) {
         result.setVec(2, -result.getZ());
@@ -378,7 +378,7 @@ Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapAndComputeTrf(const Family* fa
     if (!map)
         return Err_Success;
     Trf intoInstance = place.invert();
-    if (usesMirroredSymbol(family->Element::getADocument()))
+    if (usesMirroredSymbol(family->getDocument()))
         intoInstance = Trf({1, 0, 0}, {0, -1, 0}, {0, 0, 1}, XYZ()) * intoInstance;
     for (const auto& [id, data] : driving) {
         Owner<AdaptiveGeomData> result;
@@ -446,8 +446,8 @@ Err FlexGeomInstFamRefBase::setFlipped(FamilyInstance* instance, bool flipped) {
         return Err_Success;
     instance->preTouch();
     m_bFlipped = flipped;
-    onFlipped(instance->Element::getADocument());
-    const bool hasMirroredType = usesMirroredSymbol(instance->Element::getADocument()) && !enableMirrorTrfForFamInst();
+    onFlipped(instance->getDocument());
+    const bool hasMirroredType = usesMirroredSymbol(instance->getDocument()) && !enableMirrorTrfForFamInst();
     if (instance->flippedX() != hasMirroredType)
         instance->flipX();
     instance->markAtomTouched(AtomType::InstanceFlips);
@@ -503,7 +503,7 @@ void FlexGeomInstFamRefBase::postCouldNotGenerateRefsError(const Family* family,
         A_WARN("Where is the family pointer?");
         return;
     }
-    ADocument* doc = family->Element::getADocument();
+    ADocument* doc = family->getDocument();
     if (!doc)
         return;
     Owner<FailureMessage> message(new FailureMessage(FamilyFailures::CouldNotGenerateReferencesForFamilyInstance));

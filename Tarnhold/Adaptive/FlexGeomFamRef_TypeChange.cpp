@@ -58,10 +58,9 @@ void FlexGeomInstFamRef::changeSymbolId(FamilyInstance* instance, ElementId newS
     }
     const Family* oldFamily =
         findFamily(instance->getMasterFamilySymbol(), "Where is the old Symbol?", "Where is the old Family?");
-    const Family* newFamily =
-        oldFamily ? findFamily(instance->Element::getADocument()->getElementAs<FamilySymbol>(newSymbolId),
-                               "Where is the new Symbol?", "Where is the new Family?")
-                  : nullptr;
+    const Family* newFamily = oldFamily ? findFamily(instance->getDocument()->getElementAs<FamilySymbol>(newSymbolId),
+                                                     "Where is the new Symbol?", "Where is the new Family?")
+                                        : nullptr;
     if (!newFamily || newFamily->getId() == oldFamily->getId())
         return;
     GeomRefMap oldMap, newMap;
@@ -96,7 +95,7 @@ void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymb
         A_WARN("Where is the FamilyInstance?");
         return;
     }
-    ADocument* doc = instance->Element::getADocument();
+    ADocument* doc = instance->getDocument();
     const FamilySymbol* oldType = instance->getMasterFamilySymbol();
     const auto* newType = doc->getElementAs<FamilySymbol>(newSymbolId);
     if (!oldType || !newType) {

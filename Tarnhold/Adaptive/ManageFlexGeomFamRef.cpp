@@ -24,8 +24,7 @@ bool isValidFamInstForFlexGeomFamRef(const FamilyInstance* instance) {
     }
     New2010ElemDebugModesChecker checker;
     checker.setCheckForAdaptiveInProjectDebug(true);
-    if (!isNew2010FamilyElementCreationContextValid(instance->Element::getADocument(),
-                                                    checker.getNew2010FamilyContext()))
+    if (!isNew2010FamilyElementCreationContextValid(instance->getDocument(), checker.getNew2010FamilyContext()))
         return false;
     const FamilyRef* first = instance->getFamilyRef(0);
     if ((asKindOf<FlexGeomInstFamRefBase>(first) && !asKindOf<FlexGeomInstFamRef>(first)) ||
@@ -147,7 +146,7 @@ ElementId createAdaptiveDrivingPoint(ADocument* doc, ElementId instanceId, const
 }
 
 ElementId createAdaptiveCSysPoint(const FamilyInstance& instance) {
-    ADocument* doc = instance.Element::getADocument();
+    ADocument* doc = instance.getDocument();
     const ElementId id = createAdaptiveDrivingPoint(doc, instance.getId(), instance.getTrf());
     if (auto* point = doc->getElementAs<PointElement>(id))
         point->setCreateAxes(true);

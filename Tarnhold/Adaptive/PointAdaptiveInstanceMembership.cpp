@@ -42,7 +42,7 @@ bool isMemberOfAdaptiveInstance(const PointElement* point) {
     const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
     if (!membership)
         return answer(false, "Where is the Membership?");
-    const auto* instance = point->getADocument()->getElementAs<FamilyInstance>(membership->getMemberOfId());
+    const auto* instance = point->getDocument()->getElementAs<FamilyInstance>(membership->getMemberOfId());
     if (!instance)
         return answer(false, "Where is the FamilyInstance?");
     return asKindOf<FlexGeomInstFamRef>(instance->getFamilyRef(0));
@@ -142,7 +142,7 @@ namespace {
 bool pointHasACurveGeomRef(const PointElement* point, const GeomRef& ref, GeomRef* other, bool* otherIsFace) {
     if (!point || !other)
         return answer(false, "NULL inputs to pointHasACurveGeomRef()");
-    const ControlledConstDocAccess doc(point->getADocument());
+    const ControlledConstDocAccess doc(point->getDocument());
     Arr<GeomRef> hosts;
     if (const PointElementReference* carrier = point->getPointElementReference())
         carrier->getHostGeomRefs(&hosts);
@@ -164,7 +164,7 @@ bool pointHasOnlyACurveGeomRef(const PointElement* point) {
 // Whether the point lies where the reference meets something else that is still there.
 bool isOnMeetingWith(const PointElement* point, const GeomRef& ref) {
     const auto* meeting = asKindOf<PointOnIntersectionBase>(point->getPointElementReference());
-    const ControlledConstDocAccess doc(point->getADocument());
+    const ControlledConstDocAccess doc(point->getDocument());
     Trf trf;
     return meeting && meeting->getDrivingRef() == ref &&
            !isCSysPointElement(doc, meeting->getOtherRef().getElementId()) &&

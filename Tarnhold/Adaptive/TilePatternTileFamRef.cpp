@@ -76,7 +76,7 @@ const RegisterFailureDefinition s_invalidFamily =
 // At the border a new panel is as on a whole tile, and cut off.
 TilePatternTileInstFamRef::TilePatternTileInstFamRef(const DividedSurface* surface, int tileTag)
     : m_dividedSurfaceId(surface->getId()), m_tileTag(tileTag) {
-    ADocument* doc = surface->getADocument();
+    ADocument* doc = surface->getDocument();
     m_overhangAndCut = isPartialBorderTile(doc, nullptr);
     if (!findFamily(doc->getElementAs<FamilySymbol>(surface->getPanelTypeId())))
         A_WARN("Not expected");
@@ -92,7 +92,7 @@ bool TilePatternTileInstFamRef::isPartialBorderTile(const ControlledDocAccess& d
 
 int TilePatternTileInstFamRef::numPointsInTile(const Family* family) const {
     const DividedSurface* surface =
-        findSurface(family->Element::getADocument(), m_dividedSurfaceId, "Where is the DividedSurface?");
+        findSurface(family->getDocument(), m_dividedSurfaceId, "Where is the DividedSurface?");
     Arr<GeomRef> refs;
     if (!surface)
         return -1;
@@ -103,7 +103,7 @@ int TilePatternTileInstFamRef::numPointsInTile(const Family* family) const {
 bool TilePatternTileInstFamRef::isPartialBorderTileOverhangAndCropped(const Family* family,
                                                                       Arr<Arr<int>>* loops) const {
     Arr<Arr<int>> border;
-    if (!isPartialBorderTile(family->Element::getADocument(), &border))
+    if (!isPartialBorderTile(family->getDocument(), &border))
         return false;
     if (border.size() == 1 && !(m_overhangAndCut && border[0].size() == numPointsInTile(family)) &&
         border[0].size() == numPointsInFamily(family))
@@ -129,7 +129,7 @@ Err TilePatternTileInstFamRef::getDrivingGeomRefMap(const Family* family, GeomRe
     if (!family || !map)
         return answer(Err_Failure, family ? "Where is the GeomRefMap?" : "Where is the Family?");
     const DividedSurface* surface =
-        findSurface(family->Element::getADocument(), m_dividedSurfaceId, "Where is the DividedSurface?");
+        findSurface(family->getDocument(), m_dividedSurfaceId, "Where is the DividedSurface?");
     if (!surface)
         return Err_Failure;
     Arr<GeomRef> nodes;
@@ -195,7 +195,7 @@ Owner<AdaptiveGeomData> getDataAtCorner(const DividedSurface& surface, const Own
 // A family with as many points as a cut tile has corners is fitted to them.
 bool TilePatternTileInstFamRef::hasCompatiblePointsWithFam(const Family* family, AdaptiveGeomDataMap* master,
                                                            AdaptiveGeomDataMap* driving) const {
-    ADocument* doc = family ? family->Element::getADocument() : nullptr;
+    ADocument* doc = family ? family->getDocument() : nullptr;
     Arr<Arr<int>> loops;
     if (!family || !isPartialBorderTile(doc, &loops) || loops.size() != 1 ||
         (m_overhangAndCut && loops[0].size() == numPointsInTile(family)) ||
@@ -227,7 +227,7 @@ bool TilePatternTileInstFamRef::hasCompatiblePointsWithFam(const Family* family,
 Err TilePatternTileInstFamRef::getAdaptiveGeomDataMapAndComputeTrf(const Family* family, AdaptiveGeomDataMap* map,
                                                                    Trf* trf) const {
     const DividedSurface* surface =
-        family ? findSurface(family->Element::getADocument(), m_dividedSurfaceId, "Not expected") : nullptr;
+        family ? findSurface(family->getDocument(), m_dividedSurfaceId, "Not expected") : nullptr;
     if (!surface || !surface->getGeometryFromId(m_tileTag))
         return Err_Failure;
     return FlexGeomInstFamRefBase::getAdaptiveGeomDataMapAndComputeTrf(family, map, trf);
@@ -319,7 +319,7 @@ Owner<SymbolPredicate> TilePatternTileInstFamRef::getSymbolPredicate(const Famil
                                                 : !type   ? "Where is the Familysymbol pointer"
                                                           : "Where is the Family pointer");
     Arr<Arr<int>> loops;
-    const bool isCut = isPartialBorderTile(family->Element::getADocument(), &loops) && loops.size() == 1;
+    const bool isCut = isPartialBorderTile(family->getDocument(), &loops) && loops.size() == 1;
     return Owner<SymbolPredicate>(new TilePatternTileSymbolPredicate(instance->getCategoryId(), numPointsInTile(family),
                                                                      isCut ? loops[0].size() : -1));
 }
@@ -353,7 +353,7 @@ TrueFalseMaybe TilePatternTileInstFamRef::isParameterModifiable(const Element* o
     if (paramId != TILE_PATTERN_FAMREF_COMPONENT_EXTENTS)
         return FlexGeomInstFamRefBase::isParameterModifiable(owner, paramId);
     Arr<Arr<int>> loops;
-    return TrueFalseMaybe(isPartialBorderTile(family->Element::getADocument(), &loops) && loops.size() == 1 &&
+    return TrueFalseMaybe(isPartialBorderTile(family->getDocument(), &loops) && loops.size() == 1 &&
                           loops[0].size() == numPointsInTile(family));
 }
 
@@ -394,7 +394,7 @@ public:
         const Owner<SymbolPredicate> accepts = ref->getSymbolPredicate(panel);
         if (!accepts)
             return answer(Err_Failure, "Where is the SymbolPredicate?");
-        ADocument* document = panel->Element::getADocument();
+        ADocument* document = panel->getDocument();
         if ((*accepts)(ElemRecAccess(document, panel->getTypeId()), document))
             return Err_Success;
         Owner<FailureMessage> message(new FailureMessage(s_invalidFamilyId));
@@ -425,7 +425,7 @@ void TilePatternTileInstFamRef::getDetermRegenSteps(const Element* owner, Arr<Re
 // ---------------------------------------------------------------------------------------------------
 
 void TilePatternTileInstFamRef::addFamInstParentAtoms(const Family* family, Arr<Atom>* atoms) const {
-    Ref::addRefAtoms(GeomRef(m_dividedSurfaceId, m_tileTag), atoms, family->Element::getADocument());
+    Ref::addRefAtoms(GeomRef(m_dividedSurfaceId, m_tileTag), atoms, family->getDocument());
 }
 
 void TilePatternTileInstFamRef::addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&,

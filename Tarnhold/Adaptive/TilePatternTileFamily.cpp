@@ -91,7 +91,7 @@ Err constrainPointsToGrid(const TilePatternGrid* grid, const Positions& position
     for (int i = 0; i < pointIds.size(); ++i) {
         Owner<PointElementReference> onGrid(
             new PointOnTilePatternGrid(grid->getId(), positions[i].first, positions[i].second));
-        auto* point = grid->getADocument()->getElementAs<PointElement>(pointIds[i]);
+        auto* point = grid->getDocument()->getElementAs<PointElement>(pointIds[i]);
         if (const Err err = point->setPointElementReference(std::move(onGrid), nullptr, false))
             return err;
     }
@@ -140,7 +140,7 @@ Err convertDocToTilePatternTileFamily(ADocument* doc, const ElementId& patternId
 
 // The family of a panel is drawn on the side where the surface has it.
 void bringFlipInLine(FamilyInstance* panel, const TilePatternTileInstFamRef& ref) {
-    const bool isMirrored = ref.usesMirroredSymbol(panel->Element::getADocument()) && !enableMirrorTrfForFamInst();
+    const bool isMirrored = ref.usesMirroredSymbol(panel->getDocument()) && !enableMirrorTrfForFamInst();
     if (panel->flippedX() != isMirrored)
         panel->flipX();
 }
@@ -153,7 +153,7 @@ Err DLLAccess_TarnholdImpl::rebuildTilePatternFamily(ADocument* doc, const Eleme
 
 Err DLLAccess_TarnholdImpl::changeTilePatternFamilyPattern(const ControlledDocAccess& doc, ElementId patternId) {
     auto* family = doc->getElementAs<Family>(doc->getOwnerFamilyId());
-    ADocument* content = family ? family->Element::getADocument() : nullptr;
+    ADocument* content = family ? family->getDocument() : nullptr;
     if (!content)
         return Err_Failure;
     Arr<ElementId> former;

@@ -46,7 +46,7 @@ void transformAdHocFamilyContents(Family* family, const Trf& trf) {
         return;
     Arr<ElementId> planes;
     family->getDummyRef(0)->getRefPlaneIds(&planes);
-    transformElements(family->getADocument(), kvo::Set<ElementId>(planes.begin(), planes.end()), trf);
+    transformElements(family->getDocument(), kvo::Set<ElementId>(planes.begin(), planes.end()), trf);
 }
 
 AString describe(const Element& element) {
@@ -88,7 +88,7 @@ void showAll(ADocument* doc, const Arr<ElementId>& ids) {
 
 Arr<ElementId> getContentAndInstances(const Family& family, ElementId typeId) {
     Arr<ElementId> ids = family.getContents().getIds();
-    appendInstancesOfSymbol(family.getADocument(), typeId, &ids);
+    appendInstancesOfSymbol(family.getDocument(), typeId, &ids);
     return ids;
 }
 

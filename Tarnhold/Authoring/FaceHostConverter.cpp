@@ -94,7 +94,7 @@ class FaceHostConversion {
 public:
     // The family as its content knows it, and as the calling document does.
     FaceHostConversion(Family* family, Family* outer, VisitedFamilies* visited)
-        : m_family(family), m_outer(outer), m_doc(family->Element::getADocument()), m_visited(visited) {}
+        : m_family(family), m_outer(outer), m_doc(family->getDocument()), m_visited(visited) {}
 
     Err execute() {
         static constexpr Err (FaceHostConversion::*kSteps[])() = {&FaceHostConversion::convertNestedFamilies,

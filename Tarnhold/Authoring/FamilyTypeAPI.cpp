@@ -14,7 +14,7 @@ Family* findEditedFamily(const ADocument* doc) {
 }
 
 FamilyTypeTable* getTableForWrite(Family* family) {
-    return family->getADocument()->preTouchElement(family) ? family->getFamilyTypeTableForWrite() : nullptr;
+    return family->getDocument()->preTouchElement(family) ? family->getFamilyTypeTableForWrite() : nullptr;
 }
 
 template <class Table, class Row>
@@ -42,7 +42,7 @@ Err findRow(Table& table, const AString& name, int hint, Row** row) {
 // first makes the family take the values also of a row that was current before.
 template <class Work>
 Err changeCurrentType(Family* family, Work chooseRow) {
-    Transaction change({A_SOURCE, __LINE__}, family->getADocument(), AString());
+    Transaction change({A_SOURCE, __LINE__}, family->getDocument(), AString());
     FamilyTypeTable* table = getTableForWrite(family);
     if (!table)
         return Err_Failure;

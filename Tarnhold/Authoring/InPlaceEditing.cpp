@@ -59,7 +59,7 @@ void remapInPlaceTotalParentIds(FamilySymbol* type, const IdMap& map) {
 }
 
 void touchComplexOpeningMembers(const Family* family) {
-    const ADocument* doc = family->getADocument();
+    const ADocument* doc = family->getDocument();
     for (const auto& [id, index] : family->getContents()) {
         const auto* opening = doc->getElementAs<ComplexOpening>(id);
         if (!opening)

@@ -71,15 +71,15 @@ const RegisterFailureDefinition s_voidsNotUsed =
 template <class Visit>
 void forEachMember(const Family& family, Visit visit) {
     for (const auto& [id, index] : family.getContents())
-        if (Element* element = family.getADocument()->getElement(id))
+        if (Element* element = family.getDocument()->getElement(id))
             visit(element);
 }
 
 bool hasUserCreatedContents(const Family& family) {
-    const AllowUnplacedElemAccess access(family.getADocument());
+    const AllowUnplacedElemAccess access(family.getDocument());
     const Arr<ElementId> members = family.getContents().getIds();
     return std::any_of(members.begin(), members.end(), [&](ElementId id) {
-        const Element* element = family.getADocument()->getElement(id);
+        const Element* element = family.getDocument()->getElement(id);
         return element && isFamilyElemUserCreated(element);
     });
 }
@@ -96,7 +96,7 @@ void collectWallsJoinedToEdgeRefHosts(const Family& family, IdSet* ids) {
         const auto* curve = asKindOf<const CurveElem>(element);
         const auto* edge = curve ? asKindOf<const EdgeRefCurveData>(curve->getUserData()) : nullptr;
         const auto* wall =
-            edge ? family.getADocument()->getElementAs<VWall>(edge->getGeomRef().getElementId()) : nullptr;
+            edge ? family.getDocument()->getElementAs<VWall>(edge->getGeomRef().getElementId()) : nullptr;
         if (!wall)
             return;
         Arr<int> joins;
@@ -123,7 +123,7 @@ void collectOutsideRelatedIds(const Family& family, IdSet* ids) {
 
 // Of all that, the family gets copies of hosts only, with the sketches that shape them.
 void keepHostsWithSketches(const Family& family, bool isStandalone, IdSet* ids) {
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     Arr<ElementId> inSketches;
     std::erase_if(*ids, [&](ElementId id) {
         const Element* element = doc->getElement(id);

@@ -85,7 +85,7 @@ void print(const AString& text) {
 // 1 when the user cancelled.
 int findHostsWithWallCutoutSteps(const ADocument* doc, const FamilyBase& family, Arr<HostObj*>* hosts) {
     for (const auto& [id, index] : family.getContents()) {
-        auto* host = family.getADocument()->getElementAs<HostObj>(id);
+        auto* host = family.getDocument()->getElementAs<HostObj>(id);
         if (!host || !host->hasGeomSteps())
             continue;
         AString cutters;

@@ -151,7 +151,7 @@ void createFamilyLevel(ElementId* out, ADocument* doc, double elevation, const R
 }
 
 void addPlane(RefPlane* plane) {
-    plane->getADocument()->addElement(plane);
+    plane->getDocument()->addElement(plane);
     plane->markAtomTouched(AtomType::DatumPlane);
 }
 

@@ -48,7 +48,7 @@ void getAllDBViewsForPreviewImage(const FamilyBase* family, Arr<DBView*>* views)
     if (family->isFamilyContentDocCorrupt())
         return;
     views->clear();
-    ADocument* doc = family->getADocument();
+    ADocument* doc = family->getDocument();
     Arr<ElementId> ids = family->getContents().getIds();
     if (const FamilyDocument* record = family->getFamilyDocument()) {
         doc = getPermanentFamilyContentDoc(doc, record);
@@ -100,7 +100,7 @@ Err updateDocumentPreviewSettings(const FamilyBase* family, ElementId viewId) {
     }
     if (family->isFamilyContentDocCorrupt())
         return Err_Success;
-    ADocument* doc = family->getADocument();
+    ADocument* doc = family->getDocument();
     if (!ControlledConstDocAccess(doc).isHostDocument()) {
         A_WARN("Expected to be in a Host Document");
         return Err_Failure;

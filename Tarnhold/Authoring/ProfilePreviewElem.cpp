@@ -17,7 +17,7 @@ ProfilePreviewElem::ProfilePreviewElem(const ControlledDocAccess& doc, ElementId
     : Element(doc.getDocument()), m_profileSymId(profileTypeId) {}
 
 const FamilySymbol* ProfilePreviewElem::getProfileSymbol() const {
-    const auto* type = getADocument()->getElementAs<FamilySymbol>(m_profileSymId);
+    const auto* type = getDocument()->getElementAs<FamilySymbol>(m_profileSymId);
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
     if (family && !family->isProfile())
         A_WARN("Should be a profile family");

@@ -92,7 +92,7 @@ private:
 };
 
 bool tellMissing(const Element& element, const kvo::Set<ElementId>& parents, const char* kind, ADumpContext& out) {
-    const IsMissing isMissing(element.getADocument());
+    const IsMissing isMissing(element.getDocument());
     bool found = false;
     for (const ElementId id : parents)
         if (isMissing(id)) {

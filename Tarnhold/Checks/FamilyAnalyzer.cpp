@@ -244,7 +244,7 @@ void FamilyAnalyzer::analyzeSingleFamily(const Family* family) {
         A_WARN("Can't analyze owner family");
         return;
     }
-    runAnalysis(family->getADocument(), dbgOut(true, true, true), [&](Run* run) {
+    runAnalysis(family->getDocument(), dbgOut(true, true, true), [&](Run* run) {
         analyzeFamily(*family, run);
         run->m_reportedFamilies = {family->getId()};
     });

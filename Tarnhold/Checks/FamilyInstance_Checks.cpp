@@ -65,7 +65,7 @@ bool FamilyInstance::existingElemIsValidInDocumentProtectedVirtual() const {
         checker.setCheckForAdaptiveInProjectDebug(true);
         if (!isNew2010FamilyElementClassContextValid(this, checker.getNew2010FamilyContext()) ||
             (family && !isNew2010FamilyElem(family) &&
-             !allowCategoryForNew2010Families(family->Element::getADocument(), family->getCategoryId())))
+             !allowCategoryForNew2010Families(family->getDocument(), family->getCategoryId())))
             return false;
     }
     return !master || master->existingElemIsValidInDocument();

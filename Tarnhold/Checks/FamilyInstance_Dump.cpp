@@ -120,7 +120,7 @@ void FamilyInstance::dumpElem(ADumpContext& out, bool full) const {
         out.printf("    StructType: %s\n", uses[use]);
     if (!DebugModes::DebugFamGeomRefHandles)
         out.printf("%d Instance FamilyParams\n", m_pInstParams->getNumNamedParams());
-    m_pInstParams->dump(out, Element::getADocument(), DebugModes::DebugFamGeomRefHandles);
+    m_pInstParams->dump(out, getDocument(), DebugModes::DebugFamGeomRefHandles);
     dumpReferences(*this, out);
     if (const ElementId model = getAnalyticalModelId(); model.isValid())
         out.printf("\nAnalytical Model Element Id: %d\n", model.getInt());

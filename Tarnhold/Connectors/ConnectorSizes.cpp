@@ -70,7 +70,7 @@ Err MEPFamilyConnectorDataModifier::getSizeFormatted(AString& text) const {
     double first = 0.0, second = 0.0;
     if (getSize(first, second) != Err_Success)
         return Err_Success;
-    const ADocument* doc = instance->Element::getADocument();
+    const ADocument* doc = instance->getDocument();
     const UnitType::Enum unit = domain == ConnectorDomainType::Hvac ? UnitType::DuctSize : UnitType::PipeSize;
     const auto format = [&](double length) { return formatValue(unit, *getAUnits(doc), length); };
     switch (profileType()) {
@@ -237,7 +237,7 @@ bool MEPFamilyConnectorDataModifier::isGlobalInstanceParam(ElementId familyParam
     const Element* owner = getElement_();
     ElementId global;
     return PEP::isBoundProp(owner, familyParam, &global) &&
-           GlobalParametersManager::isValidGlobalParameter(owner->getADocument(), global);
+           GlobalParametersManager::isValidGlobalParameter(owner->getDocument(), global);
 }
 
 // ---- Writes that wait --------------------------------------------------------------------------------------------
@@ -278,7 +278,7 @@ Err MEPFamilyConnectorDataModifier::setParamDelayed(const ElementId& param, cons
     double current = 0.0;
     if (getParam(param, current) != Err_Success)
         return Err_Success;
-    ADocument* doc = owner->getADocument();
+    ADocument* doc = owner->getDocument();
     Owner<AfterExecutionCallback> write(new HylSetParamDelayedCallback(getConnector_()->connectorId(), param, value));
     // Another value may have been computed before, and would be written still.
     if (!almostEqual(current, value) || doc->getAfterExecutionQueue().isAnyReplacedBy(*write))
@@ -299,7 +299,7 @@ void MEPFamilyConnectorDataModifier::commitDelayedWriteParams() {
         return;
     const FamilySymbol* best = nullptr;
     int leastDifferences = 0;
-    for (const FamilySymbol* type : getOwnTypes(present->Element::getADocument(), present->getSymbolFamilyId())) {
+    for (const FamilySymbol* type : getOwnTypes(present->getDocument(), present->getSymbolFamilyId())) {
         const auto hasValue = [type](ElementId param, const ParamStorage& value) {
             ParamStorage own;
             return type->getParams().getParam_(param, &own) == Err_Success && own == value;

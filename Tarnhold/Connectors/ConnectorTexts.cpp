@@ -15,7 +15,7 @@ AString ConnectorTexts::getValueText(const MEPFamilyConnectorDataModifier& data,
     }
     double value = 0.0;
     AString text;
-    const ADocument* doc = data.getElement_()->getADocument();
+    const ADocument* doc = data.getElement_()->getDocument();
     const auto* definition = asKindOf<ParamDefValue>(getParamDef(doc, writtenAs));
     if (definition && data.getParam(param, value) == Err_Success)
         definition->formatString(doc, value, &text);

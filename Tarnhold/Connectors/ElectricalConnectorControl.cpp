@@ -43,7 +43,7 @@ void ElectricalConnectorControl::addDeletionParents(DeletionParentsArgs* args, k
 }
 
 Err ElectricalConnectorControl::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) {
-    auto* instance = getADocument()->getElementAs<FamilyInstance>(m_idFamInst);
+    auto* instance = getDocument()->getElementAs<FamilyInstance>(m_idFamInst);
     return A_ASSERT(instance) ? instance->movePick(vector, pick, atoms) : Err_Success;
 }
 
@@ -62,7 +62,7 @@ static AString getSystemName(const ADocument* doc, const MEPFamilyConnectorDataM
 }
 
 AString ElectricalConnectorControl::getText(int* alignment) const {
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocument();
     const auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(
         doc->getElement(m_idFamInst)->getConnectorManager()->getAt(m_nIndex));
     if (!data)
@@ -95,7 +95,7 @@ AString ElectricalConnectorControl::getText(int* alignment) const {
 
 GRep* ElectricalConnectorControl::generateGRep(const DBView* view, bool* visible) {
     *visible = true;
-    const auto* instance = getADocument()->getElementAs<FamilyInstance>(m_idFamInst);
+    const auto* instance = getDocument()->getElementAs<FamilyInstance>(m_idFamInst);
     if (!instance || !view)
         return nullptr;
     Owner<GRep> graphics(new GElement);
@@ -103,6 +103,6 @@ GRep* ElectricalConnectorControl::generateGRep(const DBView* view, bool* visible
     const AString text = instance->getConnectorManager() ? getText(&alignment) : AString();
     if (!text.isEmpty())
         graphics->attachSubNode(
-            ConnectorTexts::makeText(getADocument(), view, text, m_vOrigin, alignment, m_bEditable ? m_nCommand : 0));
+            ConnectorTexts::makeText(getDocument(), view, text, m_vOrigin, alignment, m_bEditable ? m_nCommand : 0));
     return graphics.release();
 }

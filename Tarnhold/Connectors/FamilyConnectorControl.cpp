@@ -66,7 +66,7 @@ void FamilyConnectorControl::setFamInstId(ElementId id) {
 }
 
 FamilyInstance* FamilyConnectorControl::getInstance() const {
-    return getADocument() ? getADocument()->getElementAs<FamilyInstance>(m_idFamInst) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<FamilyInstance>(m_idFamInst) : nullptr;
 }
 
 const Connector* FamilyConnectorControl::getConnectorAt(int position) const {
@@ -132,7 +132,7 @@ void FamilyConnectorControl::readSystems() {
     m_systemType = static_cast<SystemClassification::Enum>(type);
     m_isInSystem = getInstance()->getConnectorManager()->isOccupied(connector->connectorId(), ConnectorType::Logical);
     for (const ConnectorId& ref : connector->getAllRefs()) {
-        const auto* system = getADocument()->getElementAs<HylSystem>(ref.m_elementId);
+        const auto* system = getDocument()->getElementAs<HylSystem>(ref.m_elementId);
         if (!system || system->getDomain() != m_domain)
             continue;
         m_systemId = system->getId();
@@ -149,7 +149,7 @@ void FamilyConnectorControl::readSystems() {
 }
 
 bool FamilyConnectorControl::isAnySystemOfType() const {
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocument();
     for (const ElementId id : doc->getElementTable().getIds(HylSystem::s_GetARunTimeClass()))
         if (const auto* system = doc->getElementAs<HylSystem>(id);
             system->getDomain() == m_domain && system->getClassification() == m_systemType)
@@ -207,7 +207,7 @@ GRep* FamilyConnectorControl::generateGRep(const DBView*, bool* visible) {
     Owner<GRep> graphics(new GElement);
     Owner<GNode> node;
     if (m_isFlipControl) {
-        const ElementId style = getADocument()->getStyleSettings()->getCategoryTable()->getGStyleId(
+        const ElementId style = getDocument()->getStyleSettings()->getCategoryTable()->getGStyleId(
             OST_IOSFlipControl, GStyleType::Projection);
         node.reset(new GBiFlipControl(getOrigin(), m_arrowDirection, style, m_nCommand));
     } else {

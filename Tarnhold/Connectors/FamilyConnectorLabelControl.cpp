@@ -268,7 +268,7 @@ void addPowerLines(const FamilyInstance& instance, const MEPFamilyConnectorDataM
     ElementId classification;
     data.getParam(HYL_ELEC_LOAD_CLASSIFICATION, classification);
     AString name;
-    if (const Element* element = instance.Element::getADocument()->getElement(classification))
+    if (const Element* element = instance.getDocument()->getElement(classification))
         label.addLine(element->getName(&name));
     if (getInteger(data, HYL_LOAD_SUB_CLASSIFICATION_MOTOR)) {
         label.nextLine();
@@ -284,7 +284,7 @@ GRep* FamilyConnectorLabelControl::generateGRep(const DBView* view, bool* visibl
     Trf frame;
     if (!view || !system || connector->getCoordinateSystem(&frame) != Err_Success)
         return nullptr;
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocument();
     const FamilyInstance& instance = *getInstance();
     Outline box;
     const Owner<GRep> shown = view->getGRep(&instance);

@@ -57,7 +57,7 @@ void FamilyConnectorSizeControl::setFamInstId(ElementId id) {
 }
 
 FamilyInstance* FamilyConnectorSizeControl::getInstance() const {
-    return getADocument()->getElementAs<FamilyInstance>(m_idFamInst);
+    return getDocument()->getElementAs<FamilyInstance>(m_idFamInst);
 }
 
 const Connector* FamilyConnectorSizeControl::getConnector() const {
@@ -122,7 +122,7 @@ GRep* FamilyConnectorSizeControl::generateGRep(const DBView* view, bool* visible
     const bool isRound = data->profileType() == ConnectorProfileType::Round;
     const bool isBox = isOneOf(data->profileType(), {ConnectorProfileType::Rectangular, ConnectorProfileType::Oval});
     const auto format = [&](double size) {
-        return formatValue(getUnitType(instance), *getAUnits(getADocument()), size);
+        return formatValue(getUnitType(instance), *getAUnits(getDocument()), size);
     };
     AString text;
     int alignment = 0;
@@ -140,6 +140,6 @@ GRep* FamilyConnectorSizeControl::generateGRep(const DBView* view, bool* visible
     }
     Owner<GRep> graphics(new GElement);
     graphics->attachSubNode(
-        ConnectorTexts::makeText(getADocument(), view, text, getOrigin(), alignment, m_bEditable ? m_nCommand : 0));
+        ConnectorTexts::makeText(getDocument(), view, text, getOrigin(), alignment, m_bEditable ? m_nCommand : 0));
     return graphics.release();
 }

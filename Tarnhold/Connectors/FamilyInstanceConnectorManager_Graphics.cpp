@@ -72,7 +72,7 @@ Owner<GGroup> FamilyInstanceConnectorManager::generateGGroupConnectorPoints() co
 static bool getCenterLineCurves(const FamilyInstance* fitting, OwnerArr<GCurve>& curves, bool keepCurveFlags) {
     const FamilySymbol* type = fitting ? fitting->getComputedSymbol() : nullptr;
     const DesignPropertyManager* properties = fitting ? fitting->getDesignPropertyManager() : nullptr;
-    const ADocument* doc = fitting ? fitting->Element::getADocument() : nullptr;
+    const ADocument* doc = fitting ? fitting->getDocument() : nullptr;
     const Element* line = type && properties ? doc->getElement(properties->centerLineId()) : nullptr;
     if (!line || !type->getGRep())
         return false;
@@ -201,7 +201,7 @@ struct RunStart {
 const Connector* getNeighbour(const Connector& connector) {
     for (const ConnectorId& id : connector.getAllRefs())
         if (id.m_type & ConnectorType::MaskPhysical)
-            if (const Element* element = connector.ownerPtr()->getADocument()->getElement(id.m_elementId))
+            if (const Element* element = connector.ownerPtr()->getDocument()->getElement(id.m_elementId))
                 return element->getConnectorManager() ? element->getConnectorManager()->getConnectorFromConnectorId(id)
                                                       : nullptr;
     return nullptr;

@@ -25,10 +25,9 @@ namespace {
 constexpr double c_joinTolerance = 0.001;  // connectors that are closer lie together
 
 const SketchPlane* getFreeWorkPlane(const FamilyInstance& instance) {
-    const auto* plane =
-        instance.isWorkPlaneBasedInst()
-            ? instance.Element::getADocument()->getElementAs<SketchPlane>(instance.getFreeFamilyHostId())
-            : nullptr;
+    const auto* plane = instance.isWorkPlaneBasedInst()
+                            ? instance.getDocument()->getElementAs<SketchPlane>(instance.getFreeFamilyHostId())
+                            : nullptr;
     return plane;
 }
 
@@ -188,13 +187,13 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     if (const Seat present(*instance); !sitsOnCurve && findSeatForBranch(present, from, own, &target, &length)) {
         way = target - present.origin;
         if (std::abs(length - present.length) > c_joinTolerance)
-            instance->Element::getADocument()->postAfterExecutionCallback(
+            instance->getDocument()->postAfterExecutionCallback(
                 new HylRsFamilyConnectorKeepConnectedStepCallback(instance->getId(), length), nullptr);
     }
     if (vecAlmostEqual(way, XYZ(), c_joinTolerance) || standsOn(*instance, from, own))
         return;
     setStepDidNothing(false);
-    ADocument* doc = instance->Element::getADocument();
+    ADocument* doc = instance->getDocument();
     if (doc->getRegenTempDataEntry(getAtom())) {
         instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the other side comes
         return;

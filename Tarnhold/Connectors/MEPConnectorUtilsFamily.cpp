@@ -88,7 +88,7 @@ bool isFamilySurfaceConnector(const Connector* connector) {
 void computeMissingConnectorData(FamilyBase* family) {
     int begin = 0, end = 0;
     family->getCells().getBeginAndEnd(CellSortKey::ConnectorData, &begin, &end);
-    if (begin == end && family->getADocument() && family->getADocument()->isLoading())
+    if (begin == end && family->getDocument() && family->getDocument()->isLoading())
         ConnectorElem::computeAndSetFamilyData(family, family);
 }
 
@@ -143,7 +143,7 @@ Owner<ParameterValue> getFamilyConnectorParamValue(const Element* element, const
         if (Owner<ParameterValue> value = getDrivingValue(*element, driving))
             return value;
     ParamStorage own;
-    if (cell->getRelevantParams()->getParam(element->getADocument(), connectorParam, &own) != Err_Success ||
+    if (cell->getRelevantParams()->getParam(element->getDocument(), connectorParam, &own) != Err_Success ||
         own.getStorageType() == StorageTypeEnum::STU_NONE)
         return nullptr;
     return ParameterValue::create(own);

@@ -530,7 +530,7 @@ Err MEPFamilyConnectorCalculationHvac::getVelocityPressure_(double& pressure) co
     systems.getLiningThickness(owner, OST_DuctLinings, &lining);
     if (const Err err = getLoadCalculated(flow))
         return err;
-    return systems.computeDuctVelocityPressure(owner->getADocument(), data->profileType(), sizes[0] - 2 * lining,
+    return systems.computeDuctVelocityPressure(owner->getDocument(), data->profileType(), sizes[0] - 2 * lining,
                                                sizes[1] - 2 * lining, flow, &pressure);
 }
 
@@ -645,7 +645,7 @@ double MEPFamilyConnectorCalculationPiping::computeActualFlow() const {
     readSetting(getConnector_()->getParameterValue(HYL_PIPE_FLOW_CONFIGURATION_PARAM), "Invalid load config value",
                 &setting);
     const auto compute = [this](double flow, double units) {
-        return DLLAccess_Ductory::getInstance().computePipeActualFlow(getElement_()->getADocument(), m_idSystem, flow,
+        return DLLAccess_Ductory::getInstance().computePipeActualFlow(getElement_()->getDocument(), m_idSystem, flow,
                                                                       units);
     };
     switch (setting) {
@@ -678,7 +678,7 @@ void MEPFamilyConnectorCalculationPiping::updateCalculatedParamsImpl_() {
     };
     store(&m_dActualFlow, computeActualFlow());
     if (hasNewFlow || hasNewDemand)
-        if (const auto* system = owner->getADocument()->getElementAs<HylSystem>(m_idSystem);
+        if (const auto* system = owner->getDocument()->getElementAs<HylSystem>(m_idSystem);
             system && !system->isAsyncSolved())
             data->setParamDelayed(HYL_PIPE_FLOW_PARAM, m_dActualFlow);
     commit(m_pendingSection, &m_nSection, Quantity::Section);
@@ -688,7 +688,7 @@ void MEPFamilyConnectorCalculationPiping::updateCalculatedParamsImpl_() {
     if (getActualFlow(flow) != Err_Success || getSystemCalculated(system, false) != Err_Success || !system.isValid())
         return;
     DLLAccess_Ductory::getInstance().computePipeVelocityPressure(
-        owner->getADocument(), flow, system, getConnector_()->connectorId(), data->diameter(), &pressure);
+        owner->getDocument(), flow, system, getConnector_()->connectorId(), data->diameter(), &pressure);
     if (!almostEqual(pressure, getVelocityPressureImpl())) {
         owner->preTouch();
         setVelocityPressureImpl(pressure);

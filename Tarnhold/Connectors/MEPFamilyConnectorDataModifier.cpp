@@ -115,7 +115,7 @@ Owner<ParameterValue> MEPFamilyConnectorDataModifier::getDrivingFamilyParamValue
 Owner<ParameterValue> MEPFamilyConnectorDataModifier::getConnectorDataParamValue(const ElementId& param) const {
     const ConnectorDataCell* cell = connectorDataCell();
     ParamStorage value;
-    if (!cell || cell->getRelevantParams()->getParam(getElement_()->getADocument(), param, &value) != Err_Success ||
+    if (!cell || cell->getRelevantParams()->getParam(getElement_()->getDocument(), param, &value) != Err_Success ||
         value.getStorageType() == StorageTypeEnum::STU_NONE)
         return nullptr;
     return ParameterValue::create(value);

@@ -91,7 +91,7 @@ bool MEPFamilyInstanceConnectionBehaviorModifier::propagateStep_(const Element* 
         return added;
     Owner<RegenStep> step(getConnectorKeepConnectedStep(seats[0], connectors[0]->connectorId()));
     AmbiguousRegenStepAccess::setAmbiguous(step.get());
-    return repository->addStep(std::move(step), owner->getADocument()) == Err_Success || added;
+    return repository->addStep(std::move(step), owner->getDocument()) == Err_Success || added;
 }
 
 HylRsConnectorKeepConnectedStep* MEPFamilyInstanceConnectionBehaviorModifier::getConnectorKeepConnectedStep(

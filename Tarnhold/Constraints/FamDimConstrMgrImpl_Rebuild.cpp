@@ -500,7 +500,7 @@ void FamDimConstrRebuild::noteDependentConstraint(const Candidate& candidate, bo
         if (s_journal)
             JournalData::fyiComment(AString::format("KW_FDC: Overconstrained family %d", m_family.getId().getInt()));
         if (FailureMessage* failure = createOverconstraintFailure(m_doc, key.getElementId(), key.getInt()))
-            m_family.getADocument()->postError(failure);
+            m_family.getDocument()->postError(failure);
         return;
     }
     setDimValueExpr(&forWrite().m_overconstrDimSegs, key, std::move(equivalent));

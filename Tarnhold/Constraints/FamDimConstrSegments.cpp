@@ -41,7 +41,7 @@ DimRefData::DimRefData(ElementEvaluator& evaluator, const LinearConstraint& dime
         isUnimplemented = true;
         return;
     }
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     const Element* element = doc->getElement(gref->getElementId());
     const ElementId refGroupId = element ? element->getGroupId() : ElementId();
     isFixed = family.isGeomRefFixedForDimDriver(*gref);
@@ -77,7 +77,7 @@ bool isDrivenFromElsewhere(const DimRefData& ref, bool isDimensionInSketch, cons
 
 void collectDimSegments(const LinearConstraint& dimension, const Family& family, kvo::Set<ElementIdIntPair>* segSet,
                         const DimConstrSys& preliminary, DimSegLists* lists, GrefAndDirSet* fixedRefs) {
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     ElementEvaluator evaluator(&dimension);
     const XYZ direction = dimension.getDimDir();
     const ElementId groupId = dimension.getGroupId();

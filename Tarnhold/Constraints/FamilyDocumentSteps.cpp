@@ -130,7 +130,7 @@ bool Family::propagateToUpdateFamDrivenDimsStep(const Atom& atom, RegenStepRepos
                                     AtomType::DrivenDimsEval};
     if (!areDrivenDimsEnabled() || atom.getElementId() != getId() || !isOneOf(atom.getType(), types))
         return false;
-    return !repository->addStep(Owner<RegenStep>(new UpdateFamDrivenDimsStep(getId())), getADocument());
+    return !repository->addStep(Owner<RegenStep>(new UpdateFamDrivenDimsStep(getId())), getDocument());
 }
 
 // ---- Labels -------------------------------------------------------------------------------------------------------
@@ -300,7 +300,7 @@ public:
     // Of all dimensions and forms, only those that are driven wait for the driven values.
     bool concerns(const Atom& changed, const Element& dependant) const override {
         const auto* family = changed.getType() == AtomType::DrivenDims
-                                 ? dependant.getADocument()->getElementAs<Family>(changed.getElementId())
+                                 ? dependant.getDocument()->getElementAs<Family>(changed.getElementId())
                                  : nullptr;
         if (!family)
             return true;

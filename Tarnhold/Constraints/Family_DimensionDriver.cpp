@@ -24,7 +24,7 @@ DebugModes::DebugMode s_disable("FamDimConstrDisable", 5, "");
 
 // The family whose document is edited: nothing is kept elsewhere, and the document is its own.
 bool isEditorFamily(const Family& family) {
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     return !family.getFamilyDocument() && doc && doc->getOwnerFamilyId() == family.getId();
 }
 
@@ -39,7 +39,7 @@ FamDimConstrMgr::~FamDimConstrMgr() = default;
 
 FamDimConstrMgr* FamDimConstrMgr::newFamDimConstrMgr(Family* family) { return new FamDimConstrMgrImpl(family); }
 
-ControlledConstDocAccess FamDimConstrMgr::getDocAccess() const { return m_pFam->getADocument(); }
+ControlledConstDocAccess FamDimConstrMgr::getDocAccess() const { return m_pFam->getDocument(); }
 
 bool FamDimConstrMgr::isDimDriven(ElementEvaluator& evaluator, ElementId dimensionId, bool* allDriven) const {
     const auto* dimension = getDocAccess()->getElementAs<LinearConstraint>(dimensionId);
@@ -187,7 +187,7 @@ Err Family::redoFamDrivenDims(bool* changed) {
     }
     if (!areDrivenDimsEnabled())
         return Err_Success;
-    const bool loading = getADocument() && getADocument()->isLoading();
+    const bool loading = getDocument() && getDocument()->isLoading();
     return m_oFamDimConstrMgr->redoAllConstraints(access, loading, changed);
 }
 
@@ -203,7 +203,7 @@ bool Family::updateDrivenDimension(ElementEvaluator& evaluator, ElementId dimens
                                    const kvo::Set<Atom>* regenerating, bool* failed) const {
     if (failed)
         *failed = false;
-    auto* dimension = areDrivenDimsEnabled() ? getADocument()->getElementAs<LinearConstraint>(dimensionId) : nullptr;
+    auto* dimension = areDrivenDimsEnabled() ? getDocument()->getElementAs<LinearConstraint>(dimensionId) : nullptr;
     if (!dimension)
         return false;
     Arr<std::pair<int, double>> driven;  // by segment
@@ -237,7 +237,7 @@ Err Family::autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool th
                                bool fifth, ElementId* failedSketchId) {
     if (!areDrivenDimsEnabled())
         return Err_Success;
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     const AllowExpansionForReason expansion(6, 1);
     for (ElementId id : getContents().getIds()) {
         auto* sketch = doc->getElementAs<VarSketch>(id);
@@ -275,7 +275,7 @@ Err Family::updateForLooseLabeledDimensions(bool preferJoinedCurveEnds, bool sec
     bool isAnyLoose = false;
     kvo::Set<ElementId> sketchIds;
     for (const auto& [id, index] : getContents()) {
-        const auto* dimension = getADocument()->getElementAs<Dimension>(id);
+        const auto* dimension = getDocument()->getElementAs<Dimension>(id);
         if (!dimension)
             continue;
         ElementEvaluator evaluator(dimension);
@@ -301,7 +301,7 @@ Err Family::updateForLooseLabeledDimensions(bool preferJoinedCurveEnds, bool sec
 
 void Family::markMovedSketchesForAutodim(ADocument* doc, const Arr<ElementId>& movedIds) {
     for (ElementId id : movedIds) {
-        Element* element = id.getInt() >= 0 ? getADocument()->getElement(id) : nullptr;
+        Element* element = id.getInt() >= 0 ? getDocument()->getElement(id) : nullptr;
         const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
         if (auto* sketch = helper ? asKindOf<VarSketch>(helper->getSketch()) : nullptr)
             sketch->markForAutodim(doc, false);

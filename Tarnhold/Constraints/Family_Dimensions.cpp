@@ -79,7 +79,7 @@ void updateDimension(Dimension* dimension, const FamilyParams& params) {
         dimension->setSegValue(evaluator, s, value);
         dimension->setSegLockedValue(evaluator, s, value);
         if (dimension->getSketchAnyId().isValid())
-            dimension->getADocument()->markAtomTouched(Sketch::getResultAtom(dimension->getSketchAnyId()));
+            dimension->getDocument()->markAtomTouched(Sketch::getResultAtom(dimension->getSketchAnyId()));
     }
 }
 
@@ -94,14 +94,14 @@ void updateArray(Element* array, const FamilyParams& params) {
     if (arrays.getCount(array) == count)
         return;
     if (count >= 2) {
-        if (!arrays.setCount(array, array->getADocument(), count))
+        if (!arrays.setCount(array, array->getDocument(), count))
             return;
         A_WARN("Can't change pattern in family");
     }
     Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::InvalidParameterValue));
     failure->setMessageString(arrays.getBadCountText(array));
     failure->setRefsToShow(array->getId());
-    array->getADocument()->postError(std::move(failure));
+    array->getDocument()->postError(std::move(failure));
 }
 
 }  // namespace
@@ -109,7 +109,7 @@ void updateArray(Element* array, const FamilyParams& params) {
 // ---- Parameters into dimensions -----------------------------------------------------------------------------------
 
 void Family::updateDimsFromFamily() {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     const AllowUnplacedElemAccess access(doc);
     const FamilyParams& params = *getDefaultParams();
     for (ElementId id : getContents().getIds()) {
@@ -161,14 +161,14 @@ void Family::updateFamilyFromDim(Element* changed, int segment, bool onlySoleUse
     for (int row = -1; row < table->size(); ++row) {  // -1: the defaults
         FamilyParams* params = row < 0 ? getDefaultParamsForWrite() : &(*table)[row].m_params;
         ParamStorage old;
-        if (params->getParam(getADocument(), paramId, &old) || old.getStorageType() != value.getStorageType()) {
+        if (params->getParam(getDocument(), paramId, &old) || old.getStorageType() != value.getStorageType()) {
             A_WARN("getParam() failed or returned wrong type");
             continue;
         }
         if (old == empty || params->isReportingParam(paramId))
             setIn(params, value);
         if (row < 0 || row == table->getIndex())
-            params->getParam(getADocument(), paramId, &carried);
+            params->getParam(getDocument(), paramId, &carried);
     }
     setIn(getDefaultParamsForWrite(), carried);  // they show the current type
 }
@@ -184,10 +184,10 @@ void Family::updateReportingParamFromDim(Owner<FamilyParams>* params) {
         if (!getDefaultParams()->isReportingParam(id))
             continue;
         Arr<ElementId> labeled;
-        DLLAccess_Kernova::getInstance().getLabeledElems(getADocument(), id, getId(), &labeled);
+        DLLAccess_Kernova::getInstance().getLabeledElems(getDocument(), id, getId(), &labeled);
         if (labeled.size() != 1)
             continue;
-        const auto* dimension = getADocument()->getElementAs<Dimension>(labeled[0]);
+        const auto* dimension = getDocument()->getElementAs<Dimension>(labeled[0]);
         if (!dimension) {
             A_WARN("Dimension is gone.");
             return;
@@ -227,7 +227,7 @@ bool Family::canLabelDimWithReprotingParameter(ElementId dimensionId, ElementId 
         return false;
     }
     if (!dimRefsAreAllToHostElem(dimensionId)) {
-        const ParamDef* definition = getParamDef(getADocument(), paramId);
+        const ParamDef* definition = getParamDef(getDocument(), paramId);
         if (!definition) {
             A_WARN("Cannot get ParamDef");
             return false;
@@ -246,7 +246,7 @@ bool Family::canLabelDimWithReprotingParameter(ElementId dimensionId, ElementId 
 }
 
 bool Family::dimRefsAreAllToHostElem(ElementId dimensionId) const {
-    const auto* dimension = getADocument()->getElementAs<Dimension>(dimensionId);
+    const auto* dimension = getDocument()->getElementAs<Dimension>(dimensionId);
     if (!dimension || dimension->getFamilyId() != getId()) {
         A_WARN("Dim does not belong to this family");
         return false;
@@ -262,9 +262,9 @@ bool Family::ownDimAndAllReferredElems(ElementId dimensionId) const {
         A_WARN("Invalid dimension element id");
         return false;
     }
-    const auto* dimension = getADocument()->getElementAs<Dimension>(dimensionId);
+    const auto* dimension = getDocument()->getElementAs<Dimension>(dimensionId);
     return dimension && dimension->getFamilyId() == getId() && allGeomRefs(*dimension, [&](const GeomRef& gref) {
-               const Element* element = dimension->getADocument()->getElement(gref.getElementId());
+               const Element* element = dimension->getDocument()->getElement(gref.getElementId());
                if (!element)
                    A_WARN("Referenced element is gone");
                return element && element->getFamilyId() == getId();
@@ -273,7 +273,7 @@ bool Family::ownDimAndAllReferredElems(ElementId dimensionId) const {
 
 bool Family::computeHasLabeledDimensions() const {
     for (const auto& [id, index] : getContents()) {
-        const auto* dimension = getADocument()->getElementAs<Dimension>(id);
+        const auto* dimension = getDocument()->getElementAs<Dimension>(id);
         ElementEvaluator evaluator(dimension);
         if (dimension && dimension->isLabeled(evaluator))
             return true;
@@ -293,14 +293,14 @@ bool Family::dimOverconstrainsFamRefPlanes(ElementId dimensionId) {
 bool Family::isGeomRefFixedForDimDriver(const GeomRef& ref) const {
     if (allowSkeletonReference(ref))
         return true;
-    const Element* element = getADocument()->getElement(ref.getElementId());
+    const Element* element = getDocument()->getElement(ref.getElementId());
     const auto* curve = asKindOf<CurveElem>(element);
     return (curve && curve->isReferenceLine()) || (isNew2010() && asKindOf<ReferencePoint>(element));
 }
 
 // Planes and levels carry a family, and so do the faces of what its instances will be placed on.
 bool Family::allowSkeletonReference(const GeomRef& ref) const {
-    const Element* element = getADocument()->getElement(ref.getElementId());
+    const Element* element = getDocument()->getElement(ref.getElementId());
     if (!element) {
         A_WARN("No element in allowSkeletonReference");
         return false;
@@ -319,14 +319,14 @@ bool Family::allowSkeletonReference(const GeomRef& ref) const {
 
 bool Family::findEquivalentSketchRef(const GeomRef& ref, const XYZ& direction, GeomRef* equivalent,
                                      ElementId* sketchId) const {
-    const Element* element = getADocument()->getElement(ref.getElementId());
+    const Element* element = getDocument()->getElement(ref.getElementId());
     const FamilyHelper* helper = element ? element->getFamilyHelper() : nullptr;
     if (!helper)
         return false;
     GeomRef local;
     GeomRef& result = equivalent ? *equivalent : local;
     auto sketchOf = [&](const GeomRef& gref) {
-        const Element* referenced = getADocument()->getElement(gref.getElementId());
+        const Element* referenced = getDocument()->getElement(gref.getElementId());
         if (const auto* curve = asKindOf<CurveElem>(referenced))
             return curve->getSketchAnyId();
         const auto* point = asKindOf<PointElement>(referenced);

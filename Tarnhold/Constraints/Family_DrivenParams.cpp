@@ -154,7 +154,7 @@ Err Family::updateDrivenElemParams(ElementId id, const kvo::Set<Atom>& regenerat
     if (!areDrivenDimsEnabled() || isElemDrivingParametersSuspended(id) ||
         !m_oFamDimConstrMgr->areElemParamsDriven(id, nullptr, nullptr, nullptr))
         return Err_Success;
-    Element* element = getADocument()->getElement(id);
+    Element* element = getDocument()->getElement(id);
     if (!element) {
         A_WARN("No element in updateDrivenElemParams");
         return Err_Success;
@@ -176,7 +176,7 @@ Err Family::updateDrivenElemParams(ElementId id, const kvo::Set<Atom>& regenerat
         *changed = isChanged;
 
     for (const DependentExpr& each : dependent) {
-        const double value = each.expression->evaluate(getADocument());
+        const double value = each.expression->evaluate(getDocument());
         if (std::fabs(value - each.driverValue) > c_vecTolerance && !isElemDrivingParametersSuspended(id))
             m_oFamDimConstrMgr->reportOverconstrainedParamExpr(id, each.expression, value, each.driverValue);
     }

@@ -87,7 +87,7 @@ Err FamilyRegenHelper::postRegenCheck(ADocument* doc, const kvo::Set<ElementId>&
         }
     }
     if (m_family->getFamilyDocument() && doc->getMainDocument() == doc)
-        m_family->getFamilyDocument()->clearCollectedAtoms(m_family->getADocument());
+        m_family->getFamilyDocument()->clearCollectedAtoms(m_family->getDocument());
     m_family->checkAndJournalContentDocCorruption();
     return Err_Success;
 }
@@ -106,7 +106,7 @@ void Family::getAllAtoms(Arr<Atom>* atoms) const {
 }
 
 void Family::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
-    if (getADocument() && getADocument()->getOwnerFamilyId() == getId())
+    if (getDocument() && getDocument()->getOwnerFamilyId() == getId())
         steps->append(new AdjustFamParametricityRegenStep(getId()));
     if (canRedoFamDimDriver())
         steps->append(new RedoFamDrivenDimsStep(getId()));
@@ -128,7 +128,7 @@ void Family::getConstrainedElements(Arr<ElementId>* ids) const {
     const AllowExpansionForReason expansion(0, 3);
     forEachMemberOfKind(*this, isPlaneOrConstraint, [&](const Element* element) {
         if (isSolvedPlane(element, isNew2010()) ||
-            isConstrainingDimension(element->getId(), getADocument(), isNew2010(), nullptr, nullptr))
+            isConstrainingDimension(element->getId(), getDocument(), isNew2010(), nullptr, nullptr))
             ids->append(element->getId());
     });
     if (const GeomRef* face = getHostFaceGeomRef())
@@ -138,7 +138,7 @@ void Family::getConstrainedElements(Arr<ElementId>* ids) const {
 bool Family::getConstraintStepsGuessed(const Atom& atom, RegenStepRepository* repository) {
     if (propagateToUpdateFamDrivenDimsStep(atom, repository))
         return true;
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     if (repository->isAtomTouched(Atom(AtomType::RefPlaneSolve, getId()), doc))
         return false;  // the solve is on its way
     if (!repository->isAtomTouched(Atom(AtomType::FamilyOrder, getId()), doc))
@@ -174,7 +174,7 @@ void Family::getSymbolParentAtoms(Arr<Atom>* out) const {
         A_WARN("Did not expect a Loaded Famly.");
     Arr<ElementId> dummyIds;
     getDummyRefIds(&dummyIds);
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     kvo::Set<Atom> taken;
     const ARuntimeClass* extent = ARuntimeClass::findClassByPersistentName("ExtentElem");
     for (ElementId id : getOutOfFamilyRefs()) {

@@ -113,7 +113,7 @@ bool isConstrainingDimension(ElementId id, const ADocument* doc, bool isNew2010,
 }
 
 RefPlaneClasses classifyFamRefPlanes(const Family* family, const RegenStepRepository* repository) {
-    const ADocument* doc = family->getADocument();
+    const ADocument* doc = family->getDocument();
     Arr<ElementId> dummyIds, inSketches;
     family->getDummyRefIds(&dummyIds);
     for (ElementId id : dummyIds) {

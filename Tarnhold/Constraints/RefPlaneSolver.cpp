@@ -76,7 +76,7 @@ struct PlaneGroup {
 class RefPlaneSolver {
 public:
     RefPlaneSolver(Family* family, const RefPlaneSolveInput& input)
-        : m_family(*family), m_input(input), m_doc(family->getADocument()), m_classes(0) {}
+        : m_family(*family), m_input(input), m_doc(family->getDocument()), m_classes(0) {}
 
     int solve(kvo::Set<ElementId>* dimsToUnlock, kvo::Set<ElementId>* elemsToShow);
     int test(ElementId dimensionId);
@@ -754,7 +754,7 @@ bool isOrientedAgainst(const XYZ& direction) { return vecDot(direction, Orientat
 
 int updateDatumPlanePositions(Family* family, const RefPlaneSolveInput& input, kvo::Set<ElementId>* dimsToUnlock,
                               kvo::Set<ElementId>* elemsToShow, ElementId testDim) {
-    const AllowUnplacedElemAccess access(family->getADocument());
+    const AllowUnplacedElemAccess access(family->getDocument());
     RefPlaneSolver solver(family, input);
     return testDim.getInt() < 0 ? solver.solve(dimsToUnlock, elemsToShow) : solver.test(testDim);
 }

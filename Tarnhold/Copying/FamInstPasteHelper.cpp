@@ -130,7 +130,7 @@ void FamilyInstancePasteHelper::getCopyPointAndInsertionLevel(CopyPointAndInsert
         !type->getSymbolFamily())
         return;
     int i = m_instance->getNumRefIds() - 1;
-    while (i > 0 && !type->Element::getADocument()->getElementAs<Level>(m_instance->getRefId(i)))
+    while (i > 0 && !type->getDocument()->getElementAs<Level>(m_instance->getRefId(i)))
         --i;
     info->m_insertionLevelId = m_instance->getRefId(std::max(i, 0));
 }
@@ -167,7 +167,7 @@ void addPlanesAndLevelsOfFraming(const FamilyInstance& instance, kvo::Set<Elemen
         return;
     }
     ids->insert(planeId);
-    const auto* plane = instance.Element::getADocument()->getElementAs<SketchPlane>(planeId);
+    const auto* plane = instance.getDocument()->getElementAs<SketchPlane>(planeId);
     const auto* level = plane ? asKindOf<const Level>(plane->getRefElem_()) : nullptr;
     if (level && instance.isElementGroupMember(true))
         ids->insert(level->getId());
@@ -215,7 +215,7 @@ void FamilyInstancePasteHelper::addDummyParents(kvo::Set<ElementId>* ids, const 
         return;
     ids->insert(host->getId());
     for (ElementId extra : m_instance->getExtraHostIds())
-        if (host->getADocument()->getElement(extra))
+        if (host->getDocument()->getElement(extra))
             ids->insert(extra);
         else
             A_WARN("Missing extra host!");

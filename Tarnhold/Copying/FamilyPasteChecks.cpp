@@ -211,7 +211,7 @@ bool canPasteCurve(const CurveElem* curve, const FamilyBase* target) {
     if (curve->getUserData() && !curve->getUserData()->isAllowedInFamily())
         return false;
     return isPlainCurve(curve) &&
-           (sketchEditMgr(target->getADocument()).inSketchMode() || target->is2d() == curve->isElementViewSpecific());
+           (sketchEditMgr(target->getDocument()).inSketchMode() || target->is2d() == curve->isElementViewSpecific());
 }
 
 bool canPasteIntoFlat(const FamilyBase* family, const Element* element) {
@@ -282,7 +282,7 @@ public:
         const FamilyBase *source = m_record.m_source, *target = m_record.m_target;
         const bool differ = getCategory(source) != getCategory(target) || !getCategory(target).isValid();
         const bool areInPlaceTogether = source && target && source->isInPlace() && target->isInPlace() &&
-                                        source->getADocument() == target->getADocument();
+                                        source->getDocument() == target->getDocument();
         if (source == target || (!differ && !areInPlaceTogether))
             return false;
         for (const auto& [id, copy] : m_record.m_elements) {

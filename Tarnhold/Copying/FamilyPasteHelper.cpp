@@ -29,7 +29,7 @@ static DebugMode RequireInstanceRefsInPaste("RequireInstanceRefsInPaste", 5, "")
 }  // namespace DebugModes
 
 bool hasCorruptVersionKey(const Family& family) {
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     const DocumentHistoryAccess history(doc);
     const Episode* episode =
         history.ptr() ? history->getEpisode(ElementHistoryAccess(doc, family.getId()).getEpisodeId()) : nullptr;
@@ -136,7 +136,7 @@ public:
             addInplaceFamilyMembersToCopy(*m_family, refs, IdSet(), false, false);
         for (int i = 0; i < m_family->getNumDummyRefs(); ++i)
             if (m_family->getDummyRefId(i).isValid())
-                m_family->getDummyRef(i)->addDeletionParents(nullptr, m_family->getADocument(), refs, nullptr, refs);
+                m_family->getDummyRef(i)->addDeletionParents(nullptr, m_family->getDocument(), refs, nullptr, refs);
     }
 
     ElementId getMatchingElementInOtherDocument(const ADocument* other, ElementId*,
@@ -182,7 +182,7 @@ protected:
     // What its content cannot be without must be copied too.
     bool canCopyInternal(const PickPredicate& picked, ResourceId* message, const ElementCuttingOptions&,
                          CanCopyArgs*) const override {
-        const ADocument* doc = m_family->getADocument();
+        const ADocument* doc = m_family->getDocument();
         if (!m_family->isInPlace() || doc->isLoading())
             return true;
         const auto* type = doc->getElementAs<const FamilySymbol>(m_family->getOwnerSymbolId());

@@ -18,7 +18,7 @@ public:
             return;
         for (const FamilyRef* ref : m_type->getFamilyRefs())
             if (ref && ref->getRefId().isValid())
-                ref->addDeletionParents(nullptr, m_type->Element::getADocument(), refs, nullptr, refs);
+                ref->addDeletionParents(nullptr, m_type->getDocument(), refs, nullptr, refs);
     }
     Err updateAfterPasteInto(ADocument* doc, const kvo::Set<ElementId>&, const kvo::Set<ElementId>&,
                              UpdateAfterPasteArgs*) override {

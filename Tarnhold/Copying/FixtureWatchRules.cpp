@@ -136,7 +136,7 @@ static MaintainFixturePhaseRule::Phases getPhases(const WatchedInstance& now) {
 WatchedInstance::WatchedInstance(const Element* element, const Pick& pick)
     : copy(asKindOf<FamilyInstance>(const_cast<Element*>(element))) {
     const Element* found = nullptr;
-    if (copy && !getElementAndTrfForCopyWatch(copy->Element::getADocument(), pick, &found, &link, &linked))
+    if (copy && !getElementAndTrfForCopyWatch(copy->getDocument(), pick, &found, &link, &linked))
         original = asKindOf<FamilyInstance>(found);
 }
 
@@ -266,7 +266,7 @@ Err MaintainFixturePhaseRule::checkRuleInternal(const MonitorRelationshipCell& c
         return Err_Success;
     }
     const Phases phases = getPhases(now), accepted = getAccepted();
-    const auto* link = watch->getADocument()->getElementAs<TvlLinkInstance>(watch->getWatchedPick().getElemId());
+    const auto* link = watch->getDocument()->getElementAs<TvlLinkInstance>(watch->getWatchedPick().getElemId());
     const TvlLinkSymbol* type = link ? link->getTvlLinkSymbol() : nullptr;
     const auto isSame = [type](ElementId own, ForeignElemRef other) {
         return type && type->getEquivalentPhaseInOtherDoc(own) == other.id();

@@ -29,7 +29,7 @@ public:
         for (ElementId id : seeds)
             leave(id);
         for (const auto& [id, index] : m_family.getContents())
-            if (const Element* member = m_family.getADocument()->getElement(id))
+            if (const Element* member = m_family.getDocument()->getElement(id))
                 enter(*member);
             else
                 A_WARN("Bad element id");
@@ -92,7 +92,7 @@ private:
 };
 
 const FamilyInstance* findOwnerInstance(const Family& family) {
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     const auto* type = family.isAdHoc() ? nullptr : doc->getElementAs<const FamilySymbol>(family.getOwnerSymbolId());
     const auto* instance = type ? doc->getElementAs<const FamilyInstance>(type->getOwnerInstanceId()) : nullptr;
     if (type && !instance)
@@ -104,7 +104,7 @@ const FamilyInstance* findOwnerInstance(const Family& family) {
 
 void addInplaceFamilyMembersToCopy(const Family& family, kvo::Set<ElementId>* ids, const kvo::Set<ElementId>& copied,
                                    bool useInstanceRefs, bool copyAll) {
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     const FamilyInstance* instance = findOwnerInstance(family);
     IdSet placeholders;  // of what is not copied
     for (int i = 0; useInstanceRefs && instance && i < std::min(instance->getNumRefIds(), family.getNumDummyRefs());
@@ -128,13 +128,13 @@ void Family::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* chi
     kvo::Set<ElementId> others;
     FamilyBase::addCopyChildren(args, &others, copied);
     for (ElementId id : others)
-        if (const Element* element = getADocument()->getElement(id); element && element->getFamilyId() != getId())
+        if (const Element* element = getDocument()->getElement(id); element && element->getFamilyId() != getId())
             children->insert(id);
 }
 
 // Dimensions that only measure to another family would measure nothing.
 bool Family::alwaysCopyWithInplaceFamily(ElementId memberId) const {
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocument();
     const auto* dimension = doc->getElementAs<const Dimension>(memberId);
     ElementEvaluator evaluator(ElementEvaluatorKind::Nested, dimension);
     if (!dimension || dimension->isLabeled(evaluator))
@@ -152,7 +152,7 @@ bool Family::alwaysCopyWithInplaceFamily(ElementId memberId) const {
 void Family::getMoveRestrictionsWithIds(Matrix* basis, const PickPredicate& accepts) const {
     if (!isInPlace())
         return;
-    if (const auto* type = getADocument()->getElementAs<const FamilySymbol>(getOwnerSymbolId()))
+    if (const auto* type = getDocument()->getElementAs<const FamilySymbol>(getOwnerSymbolId()))
         type->getMoveRestrictionsWithIds(basis, accepts);
     else
         A_WARN("No symbol");

@@ -144,7 +144,7 @@ std::optional<double> findLowestHorizontalPlane(const ADocument* doc, const Arr<
         const Trf& trf = instance->getTrf();
         if (!vecsAreParallel({trf.getX().z, trf.getY().z, trf.getZ().z}, up))
             continue;
-        const ADocument* content = family->getADocument();
+        const ADocument* content = family->getDocument();
         IdSet ids;
         family->getContents().appendIds(&ids);
         Arr<const Element*> members;

@@ -18,7 +18,7 @@ HostOrLinkElementId FaceHostedFamilyCellHelper::getIdOfMonitoredElement(const El
         return HostOrLinkElementId();
     if (const PointOnFaceDriver* driver = instance->getPointOnFaceDriver())
         return getReferencedElement(driver->getGeomRef());
-    const auto* plane = instance->Element::getADocument()->getElementAs<SketchPlane>(instance->getFreeFamilyHostId());
+    const auto* plane = instance->getDocument()->getElementAs<SketchPlane>(instance->getFreeFamilyHostId());
     return plane ? plane->getRefHostOrLinkElemId_() : HostOrLinkElementId();
 }
 
@@ -27,7 +27,7 @@ void FaceHostedFamilyCellHelper::addRulesToCell(MonitorRelationshipCell* cell) c
 }
 
 bool updateFamInstMonitorRelationshipCell(FamilyInstance* instance) {
-    const ADocument* doc = instance->Element::getADocument();
+    const ADocument* doc = instance->getDocument();
     const Family* family = instance->getFamInstFamily();
     if (!doc || doc->getOwnerFamilyId().isValid() || !family ||
         (family->getHostType(0) != FamHost::WorkPlane && !instance->isWorkPlaneBasedInst()))

@@ -45,7 +45,7 @@ void postSearch(const FamilyInstance& instance, const XYZ& point) {
     Owner<FailureMessage> message(new FailureMessage(CreationFailures::CannotMakeSurfaceError));
     message->setMessageString(AString());
     message->setRefsToShow(instance.getId());
-    instance.Element::getADocument()->postAfterExecutionCallback(
+    instance.getDocument()->postAfterExecutionCallback(
         Owner<AfterExecutionCallback>(new InstancePlacementCallback(instance.getId(), point)), std::move(message));
 }
 
@@ -156,7 +156,7 @@ void FamilyInstance::postPlacementCallback() const {
 
 Err getHostElevationAtPoint(const FamilyInstance* instance, ElementId hostId, bool postFailure, XYZ* point,
                             XYZ* normal) {
-    const ADocument* doc = instance->Element::getADocument();
+    const ADocument* doc = instance->getDocument();
     const Element* host = doc && hostId.isValid() ? doc->getElement(hostId) : nullptr;
     const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();
     const bool isSite = site.isSurface(host);

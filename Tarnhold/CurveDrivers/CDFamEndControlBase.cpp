@@ -52,7 +52,7 @@ void CDFamEndControlBase::getParentsAtomic(Arr<Atom>* parents) const {
 }
 
 Err CDFamEndControlBase::regenAtomic(const RegenStepExecutionData*) {
-    const Element* instance = getADocument()->getElement(m_famInstId);
+    const Element* instance = getDocument()->getElement(m_famInstId);
     const CurveDriver* driver = getDriver(instance);
     const GCurve* curve = driver ? driver->getCurve() : nullptr;
     if (!curve)
@@ -85,7 +85,7 @@ GRep* CDFamEndControlBase::constructGenericGRep() const {
     const bool isAtEnd = m_end < kMiddle;
     int icon = isAtEnd ? BitmapType::EndControl : BitmapType::MiddleControl;
     int command = getCommandId();
-    const CurveDriver* driver = getDriver(getADocument()->getElement(m_famInstId));
+    const CurveDriver* driver = getDriver(getDocument()->getElement(m_famInstId));
     const GCurve* curve = driver ? driver->getGeomCurve() : nullptr;
     const int curveType = curve ? curve->curveType() : 0;
     if (curveType == CurveType::ClosedCurve || curveType == CurveType::Curve5) {

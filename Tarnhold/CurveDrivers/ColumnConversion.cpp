@@ -25,7 +25,7 @@ DebugModes::DebugMode s_verticalColumns("EnableCurveDrivenVerticalColumns", Debu
                                         "Add Curve Driver to vertical columns (column type parameter = CT_Vertical).");
 
 const Level* findLevel(const FamilyInstance* column, ElementId id) {
-    const ADocument* doc = column->Element::getADocument();
+    const ADocument* doc = column->getDocument();
     return doc ? doc->getElementAs<Level>(id) : nullptr;
 }
 

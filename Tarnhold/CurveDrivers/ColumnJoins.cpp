@@ -36,7 +36,7 @@ std::vector<Neighbor> findNeighbors(const CurveDriver& driver, const Element* co
     Arr<EndInfo> joined;
     driver.getElemsAtControlJoin(end, &joined, isMidJoin);
     std::vector<Neighbor> neighbors;
-    const ADocument* doc = column->getADocument();
+    const ADocument* doc = column->getDocument();
     for (const EndInfo& info : joined)
         if (const auto* member = doc ? doc->getElementAs<FamilyInstance>(info.getElementId()) : nullptr;
             member && member != column)
@@ -93,7 +93,7 @@ bool StructColumnCurveDriver::isStructJoinedAtEnd(const FamilyInstance* column, 
 
 // Only walls end a column by themselves; members do it through the steps of the column.
 bool StructColumnCurveDriver::isEndDetermByNbrsImpl(const Element* column, int end, const EndInfo& neighbor) const {
-    const ADocument* doc = column ? column->getADocument() : nullptr;
+    const ADocument* doc = column ? column->getDocument() : nullptr;
     return doc && doc->getElementAs<VWall>(neighbor.getElementId()) &&
            StructCurveDriverBase::isEndDetermByNbrsImpl(column, end, neighbor);
 }
@@ -113,7 +113,7 @@ Err StructColumnCurveDriver::detachCutSteps(FamilyInstance* column, int end, Ele
     ElementId otherBeam;
     if (isEnd(end))
         isDrivenByBeam(column, 1 - end, &otherBeam);
-    const ADocument* doc = column->Element::getADocument();
+    const ADocument* doc = column->getDocument();
     Arr<ElementId> cutters;
     for (const CutStructureWithPlaneGStep* step : CutStructureWithPlaneGStep::getAllCutStructureWithPlaneGSteps(column))
         if (const ElementId id = step->getWithId(); id.isValid() && id != keep && id != otherBeam)
@@ -196,7 +196,7 @@ namespace {
 enum class Fit { Stays, SlidAlong, Lost };  // in order of trouble
 
 Fit checkJoin(const FamilyInstance& column, int end, const EndInfo& joined, bool isFirst) {
-    const auto* other = column.Element::getADocument()->getElementAs<FamilyInstance>(joined.getElementId());
+    const auto* other = column.getDocument()->getElementAs<FamilyInstance>(joined.getElementId());
     const bool isBeam = other && other->getStructType() == StructuralType::Beam;
     if (!other || other == &column || (!isBeam && !other->isCurveDrivenColumn()))
         return Fit::Stays;
@@ -238,7 +238,7 @@ Err StructColumnCurveDriver::checkForAttachedStructElems(const Element* element,
     }
     if (checkOnly)
         *attached = failingEnd != -1;
-    ADocument* doc = column->Element::getADocument();
+    ADocument* doc = column->getDocument();
     if (checkOnly || failingEnd == -1 || !doc)
         return Err_Success;
     if (worst == Fit::Lost)
@@ -343,7 +343,7 @@ constexpr int s_moves[] = {AtomType::CurveEndPoint, AtomType::ColumnEndMove, Ato
 // The column that leads at the end; one that it ends along counts more than one that it meets at an end.
 ElementId StructColumnCurveDriver::findMovedColumn(const FamilyInstance* column, int end,
                                                    const RegenStepRepository& repository) const {
-    const ControlledConstDocAccess doc(column->Element::getADocument());
+    const ControlledConstDocAccess doc(column->getDocument());
     ElementId found;
     bool isMidJoin = false;
     for (const Neighbor& other : findNeighbors(*this, column, end, &isMidJoin)) {
@@ -366,7 +366,7 @@ ElementId StructColumnCurveDriver::findMovedColumn(const FamilyInstance* column,
 Owner<RegenStep> StructColumnCurveDriver::makeFollowingStep(const FamilyInstance* column, int end,
                                                             const RegenStepRepository& repository) const {
     const ElementId id = column->getId();
-    const ControlledConstDocAccess doc(column->Element::getADocument());
+    const ControlledConstDocAccess doc(column->getDocument());
     const auto isMovedByUser = [&](const Atom& atom) {
         return repository.isAtomTouched(atom, doc) && !repository.hasStep(atom);
     };
@@ -389,7 +389,7 @@ Owner<RegenStep> StructColumnCurveDriver::makeFollowingStep(const FamilyInstance
 bool StructColumnCurveDriver::addStepsAfterMove(const FamilyInstance* column, int end, const Atom& atom,
                                                 RegenStepRepository* repository) const {
     const ElementId id = column->getId();
-    const ControlledDocAccess doc(column->Element::getADocument());
+    const ControlledDocAccess doc(column->getDocument());
     Arr<Atom> ofEnd, ofLine;
     for (const int type : s_moves) {
         ofEnd.append(Atom(type, id, end));
@@ -436,5 +436,5 @@ bool StructColumnCurveDriver::propagateStep(const Element* element, const Atom& 
     if (atom.getType() != AtomType::ControlJoin)
         return false;
     Owner<RegenStep> step = makeFollowingStep(column, end, *repository);
-    return step && !repository->addStep(std::move(step), ControlledConstDocAccess(column->Element::getADocument()));
+    return step && !repository->addStep(std::move(step), ControlledConstDocAccess(column->getDocument()));
 }

@@ -214,5 +214,5 @@ Err DLLAccess_TarnholdImpl::getColumnEndOnBeam(const Element* element, int end, 
     if (!driver || !driver->isDrivenByBeam(column, end, &beam))
         return Err_NotApplicable;
     return SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(
-        column, end, element->getADocument()->getElement(beam), point, normal, nullptr);
+        column, end, element->getDocument()->getElement(beam), point, normal, nullptr);
 }

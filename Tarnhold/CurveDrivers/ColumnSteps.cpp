@@ -375,7 +375,7 @@ Err keepColumnEndAttached(FamilyInstance* column, int end, const Element* drivin
     if (computeColumnEndMove(column, end, driving, &move, true)) {
         if (didNothing)
             *didNothing = false;
-        postCannotKeepJoinedError(column->Element::getADocument(), column->getId(), end != 0,
+        postCannotKeepJoinedError(column->getDocument(), column->getId(), end != 0,
                                   {column->getId(), driving->getId()});
     }
     if (vecIsNull(move))
@@ -392,7 +392,7 @@ Err keepColumnEndAttached(FamilyInstance* column, int end, const Element* drivin
 }
 
 bool isEndAtJoinPosition(const Element* element, int end, ElementId otherId, int otherEnd) {
-    const Element* other = element && isEnd(end) ? element->getADocument()->getElement(otherId) : nullptr;
+    const Element* other = element && isEnd(end) ? element->getDocument()->getElement(otherId) : nullptr;
     const GCurve* line = other && other->getCurveDriver() ? other->getCurveDriver()->getCurve() : nullptr;
     const GCurve* own = element && element->getCurveDriver() ? element->getCurveDriver()->getCurve() : nullptr;
     double param = 0.0;

@@ -122,6 +122,6 @@ void requestCurvedBeamStep(const FamilyInstance& instance) {
     Owner<FailureMessage> failure(new FailureMessage(GeneralFailures::GenericError));
     failure->setMessageString(AString());
     failure->setFailingElement(instance.getId());
-    instance.Element::getADocument()->postAfterExecutionCallback(
+    instance.getDocument()->postAfterExecutionCallback(
         Owner<AfterExecutionCallback>(new AddCurvedBeamGStep(instance.getId())), std::move(failure));
 }

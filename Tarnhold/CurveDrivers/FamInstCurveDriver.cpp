@@ -111,7 +111,7 @@ void FamInstCurveDriver::setEndRef(FamilyInstance* instance, int end, const Pick
         return;
     instance->preTouch();
     m_endRefPicks[end] = pick;
-    const ADocument* doc = instance->Element::getADocument();
+    const ADocument* doc = instance->getDocument();
     if (const auto* other = doc && !pick.isNull() ? doc->getElementAs<FamilyInstance>(pick.getElemId()) : nullptr)
         m_endRefTypeId[end] = other->getTypeId();
     instance->markAtomTouched(AtomType::EndReference, end);

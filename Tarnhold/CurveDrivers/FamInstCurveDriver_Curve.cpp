@@ -95,7 +95,7 @@ Err FamInstCurveDriver::setCurveEnd(FamilyInstance* inst, int end, const XYZ& po
             const ElementId plane = inst->getAssocSketchPlaneId();
             dissociateFromSketchPlane(inst);
             if (warnOnDetach)
-                DetachFromSketchPlaneWarning(inst->getId(), plane).updateWarning(inst->Element::getADocument(), true);
+                DetachFromSketchPlaneWarning(inst->getId(), plane).updateWarning(inst->getDocument(), true);
         }
     }
     if (!getCurve())
@@ -118,7 +118,7 @@ Err FamInstCurveDriver::regenForSketchPlane(Element* element) {
         return Err_InvalidInput;
     if (!inst->shouldHaveAssocSketchPlane())
         return Err_Success;
-    ADocument* doc = inst->Element::getADocument();
+    ADocument* doc = inst->getDocument();
     const auto* plane = doc->getElementAs<SketchPlane>(inst->getAssocSketchPlaneId());
     if (!plane)
         return hasComputedSketchPlane(inst) ? Err_Success : fail("No sketchplane in faminst!");
@@ -158,7 +158,7 @@ Err FamInstCurveDriver::regenForSketchPlane(Element* element) {
 // ---------------------------------------------------------------------------------------------
 
 void FamInstCurveDriver::setRefLevelId(FamilyInstance* inst, ElementId levelId, bool useDefault) {
-    ADocument* doc = inst->Element::getADocument();
+    ADocument* doc = inst->getDocument();
     const SymbolIdMgr* defaults = doc ? getSymbolIdMgr(doc) : nullptr;
     const auto store = [&](ElementId id) {
         if (id == m_refLevelId)
@@ -178,7 +178,7 @@ void FamInstCurveDriver::setRefLevelId(FamilyInstance* inst, ElementId levelId, 
 }
 
 void FamInstCurveDriver::updateRefLevelElev(FamilyInstance* inst) {
-    const ADocument* doc = inst->Element::getADocument();
+    const ADocument* doc = inst->getDocument();
     const auto* level = doc ? doc->getElementAs<Level>(m_refLevelId) : nullptr;
     if (!level || std::abs(level->getElevation() - m_refLevelElev) <= c_vecTolerance)
         return;

@@ -70,7 +70,7 @@ Err FamInstStructuralAttachment::setAttachmentRatio(FamilyInstance* instance, in
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::ValueOutOfRange));
         message->setMessageString(AString::format("%f", ratio));
         message->setRefsToShow(instance->getId());
-        instance->Element::getADocument()->postError(std::move(message));
+        instance->getDocument()->postError(std::move(message));
         return Err_Failure;
     }
     if (almostEqual(m_attachmentRatio[end], ratio))
@@ -195,7 +195,7 @@ Err FamInstStructuralAttachment::updateEndAttachmentDataForFreeEnd(FamilyInstanc
     if (const StructCurveDriverBase* driver = instance->getStructCurveDriverBase())
         driver->getEnds(&ends[0], &ends[1]);
     const int upper = ends[0].z > ends[1].z + c_vecTolerance ? 0 : 1;
-    const ADocument* doc = instance->Element::getADocument();
+    const ADocument* doc = instance->getDocument();
     double above = 1.0;
     const Level* level = findBraceLevel(doc, ends[end].z, &above, end != upper, isDeleted);
     if (!level)

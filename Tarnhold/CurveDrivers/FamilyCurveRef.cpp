@@ -62,7 +62,7 @@ int compare(double a, double b) { return a < b - c_vecTolerance ? -1 : a > b + c
 // ---- FamilyCurveRef --------------------------------------------------------------------------------------------
 
 FamilyRef* FamilyCurveRef::getCookedRef(const Family* family, ElementId ownerId) const {
-    const FamilyInstance* instance = asKindOf<FamilyInstance>(family->getADocument()->getElement(ownerId));
+    const FamilyInstance* instance = asKindOf<FamilyInstance>(family->getDocument()->getElement(ownerId));
     const CurveDriver* driver = instance ? instance->getCurveDriver() : nullptr;
     if (asKindOf<CurveBasedFamInstCurveDriver>(driver))
         return FamilySymCurveRef::create(driver->getCurve(), 0.0, 0.0);
@@ -79,7 +79,7 @@ bool FamilyCurveRef::isAppropriate(const FamilyRef*, const Family*, bool) const 
 
 Err FamilyCurveRef::getDefaultStretchLine(const Family* family, GLine* line) const {
     ParamStorage length;
-    if (family->getDefaultParams()->getParam(family->getADocument(), FAMILY_LINE_LENGTH_PARAM, &length, nullptr) !=
+    if (family->getDefaultParams()->getParam(family->getDocument(), FAMILY_LINE_LENGTH_PARAM, &length, nullptr) !=
         Err_Success) {
         A_WARN("No FAMILY_LINE_LENGTH_PARAM in line-based family");
         return kNoLine;
@@ -113,7 +113,7 @@ FamilyRef* FamilySymCurveRef::create(const GCurve* curve, double startSetback, d
 void FamilySymLineRef::updateRef(Family* family, int) const {
     if (family->isCurveBased())
         return;  // its content follows the length parameter
-    ADocument* doc = family->getADocument();
+    ADocument* doc = family->getDocument();
     Level* levels[2] = {};
     if (family->getNumDummyRefs() == 2)
         for (int i : {0, 1})

@@ -64,7 +64,7 @@ GCurve* FamilyInstance::getCurve(Owner<GCurve>& curve) const {
     if (levels.size() == 2) {
         const Level* between[2];
         for (int end = 0; end < 2; ++end)
-            between[end] = Element::getADocument()->getElementAs<Level>(levels[end]);
+            between[end] = getDocument()->getElementAs<Level>(levels[end]);
         for (int end = 0; end < 2; ++end)
             if (const Level* level = between[end] ? between[end] : between[1 - end])
                 heights[end] = level->getElevation();

@@ -39,7 +39,7 @@ Owner<GLine> makeLineBetweenLevels(const FamilyInstance& column) {
     double heights[2];
     const ElementId offsets[] = {FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM};
     for (int end : {0, 1}) {
-        const auto* level = column.Element::getADocument()->getElementAs<Level>(levels[end]);
+        const auto* level = column.getDocument()->getElementAs<Level>(levels[end]);
         const Owner<ParameterValue> offset = column.getParameterValue(offsets[end]);
         if (!level || getErrFromParameterValue(offset))
             return nullptr;

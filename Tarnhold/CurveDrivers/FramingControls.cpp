@@ -93,7 +93,7 @@ Owner<GGroup> FamInstCurveDriver::generateGraphicsForControlData(const Element* 
     const auto* points = asKindOf<const MultilineData>(getControlData());
     if (!points || !getCurve())
         return nullptr;
-    const CategoryTableInterface* categories = inst->getADocument()->getStyleSettings()->getCategoryTable();
+    const CategoryTableInterface* categories = inst->getDocument()->getStyleSettings()->getCategoryTable();
     Owner<GGroup> graphics(new GGroup);
     graphics->setGStyleId(categories->getGStyleId(OST_Lines, GStyleType::Projection));
     graphics->attachSubNode(Owner<GNode>(getCurve()->copy()));

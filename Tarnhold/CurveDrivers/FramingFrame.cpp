@@ -44,7 +44,7 @@ bool FamInstCurveDriver::hasComputedSketchPlane(const FamilyInstance* inst) cons
 Err FamInstCurveDriver::reconstructVerticalPlaneNormal(const FamilyInstance* inst, XYZ* normal) const {
     if (!inst || !normal)
         return Err_InvalidInput;
-    const ADocument* doc = inst->Element::getADocument();
+    const ADocument* doc = inst->getDocument();
     const auto* plane = doc ? doc->getElementAs<SketchPlane>(inst->getAssocSketchPlaneId()) : nullptr;
     if (plane && !plane->getNormFromPlaneRef(normal))
         return Err_Success;
@@ -61,7 +61,7 @@ namespace {
 
 // Members of a truss stand in the upright plane of their truss, whichever way they lean.
 Err getNormalOfTrussPlane(const FamilyInstance& member, const XYZ& along, XYZ* normal) {
-    const Element* truss = member.Element::getADocument()->getElement(member.getHostId());
+    const Element* truss = member.getDocument()->getElement(member.getHostId());
     const CurveDriver* driver = truss ? truss->getCurveDriver() : nullptr;
     const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
     if (!line)
@@ -230,7 +230,7 @@ Err FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(const FamilyInstance* inst
         return Err_Success;
     const FamInstCurveDriver* framing = inst->getFamInstCurveDriver();
     if (!framing || framing->m_version < 7) {
-        ElemRecAccess(type->Element::getADocument(), type->getId()).getBBox(box);
+        ElemRecAccess(type->getDocument(), type->getId()).getBBox(box);
     } else {
         XYZ low, high;
         if (!type->getBBox(&low, &high))

@@ -49,8 +49,7 @@ bool isPlacedByOthers(const FamilyInstance& member) {
 
 ElementId findRefLevel(const FamilyInstance& member, double height) {
     const ElementId mainModel(-2);
-    const Level* level =
-        findNearestLevel(member.Element::getADocument(), height, mainModel, member.getUnplacedOwnerId_());
+    const Level* level = findNearestLevel(member.getDocument(), height, mainModel, member.getUnplacedOwnerId_());
     return level ? level->getId() : ElementId();
 }
 
@@ -252,7 +251,7 @@ bool hasGoneApart(const FamilyInstance& member, int end, const Arr<EndInfo>& joi
     if (member.getCurveDriver()->getControlPnt(end, &own))
         return false;
     for (const EndInfo& other : joined) {
-        const auto* neighbor = member.Element::getADocument()->getElementAs<FamilyInstance>(other.getElementId());
+        const auto* neighbor = member.getDocument()->getElementAs<FamilyInstance>(other.getElementId());
         const bool counts = neighbor && neighbor != &member && neighbor->getStructType() == member.getStructType();
         const CurveDriver* driver = counts ? neighbor->getCurveDriver() : nullptr;
         XYZ theirs;
@@ -386,9 +385,8 @@ Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& w
             return Err_Success;
         }
         const EndInfo own(member->getId(), m_end);
-        return postUnjoinCallback(member->Element::getADocument(), own, {own.getElementId(), wall.getId()},
-                                  {"IDS_UNJOIN", 10540}, new SilentUnjoin(own),
-                                  new UnjoinWalls(own, EndInfo(wall.getId(), m_drivingEnd)));
+        return postUnjoinCallback(member->getDocument(), own, {own.getElementId(), wall.getId()}, {"IDS_UNJOIN", 10540},
+                                  new SilentUnjoin(own), new UnjoinWalls(own, EndInfo(wall.getId(), m_drivingEnd)));
     }
     nearest.point.z = ends[m_end].z;
     if (vecAlmostEqual(nearest.point, ends[m_end]))

@@ -65,7 +65,7 @@ void GenFamInstCurveDriver::followSketchPlane(FamilyInstance* inst, const Sketch
     Trf motion;
     if (m_skipsAdjTrf || plane.getAdjustingTrf_(&motion) || motion.isIdentity())
         return;
-    const TempSuspendCheckOnChangeSetter unchecked(inst->Element::getADocument());
+    const TempSuspendCheckOnChangeSetter unchecked(inst->getDocument());
     inst->getMoveHelper()->transform(motion, nullptr);
 }
 
@@ -79,7 +79,7 @@ Err GenFamInstCurveDriver::regenForSketchPlane(Element* element) {
         A_WARN("Bad call to regenForSketchPlane");
         return Err_Failure;
     }
-    const auto* plane = inst->Element::getADocument()->getElementAs<SketchPlane>(inst->getAssocSketchPlaneId());
+    const auto* plane = inst->getDocument()->getElementAs<SketchPlane>(inst->getAssocSketchPlaneId());
     if (!plane) {
         A_WARN("No sketch plane");
         return Err_Failure;

@@ -106,7 +106,7 @@ double getJustificationOffset(const FamilyInstance& column, int end, const Axis&
 // A column whose solid is joined with that of the beam ends where its axis runs into it.
 double getBeamHitOffset(const FamilyInstance& column, int end, const Axis& axis, const XYZ& cutNormal,
                         ElementId beamId) {
-    const ADocument* doc = column.Element::getADocument();
+    const ADocument* doc = column.getDocument();
     const auto* beam = doc ? doc->getElementAs<FamilyInstance>(beamId) : nullptr;
     OwnerArr<ElemGeometry> solids;
     if (!beam || !CleanPairGStep::cleaningWith(&column, beamId) ||
@@ -161,7 +161,7 @@ Err findEndCut(const FamilyInstance* column, int end, EndCut* cut) {
 void post(const FamilyInstance& column, const FailureDefinitionId& id, FailureResolutionType::Enum type,
           FailureResolution* resolution) {
     Owner<FailureResolution> owner(resolution);
-    ADocument* doc = column.Element::getADocument();
+    ADocument* doc = column.getDocument();
     if (!doc)
         return;
     Owner<FailureMessage> failure(new FailureMessage(id));

@@ -208,7 +208,7 @@ Err FamInstStructuralAttachment::setParameterValue_(ElementId param, const Param
             return setAttachmentRatio(instance, end, value->asDouble());
         case ParamOfEnd::LevelReference: {
             // The end stays where it is.
-            const ADocument* doc = instance->Element::getADocument();
+            const ADocument* doc = instance->getDocument();
             const auto* old = doc->getElementAs<Level>(m_levelReferenceId[end]);
             if (const auto* level = doc->getElementAs<Level>(value->asElementId()); old && level)
                 setAttachmentDistance(instance, end,

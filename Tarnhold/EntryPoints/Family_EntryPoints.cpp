@@ -111,7 +111,7 @@ void Family::setStructuralFamilyNameKeyForAPI_(AString key) { setStructuralFamil
 
 bool Family::isAppropriateCategoryId_(const ElementId& categoryId) const {
     Arr<ElementId> categories;
-    getAppropriateFamilyCategories(getADocument(), this, ElementId(), &categories, true);
+    getAppropriateFamilyCategories(getDocument(), this, ElementId(), &categories, true);
     return categories.contains(categoryId);
 }
 

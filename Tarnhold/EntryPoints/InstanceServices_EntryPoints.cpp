@@ -29,7 +29,7 @@ using Access = DLLAccess_TarnholdImpl;
 namespace {
 
 bool isHostOfFamily(const Element& element) {
-    const ADocument* doc = element.getADocument();
+    const ADocument* doc = element.getDocument();
     const auto* family = doc ? doc->getElementAs<FamilyBase>(doc->getOwnerFamilyId()) : nullptr;
     return family && family->getGenericHostId() == element.getId();
 }
@@ -87,7 +87,7 @@ void Access::getCutPlaneCrossingsOfCurve(const DBView* view, const GCurve* curve
 
 void Access::addInstanceGraphicsToGroup(GGroup* group, ElementId instanceId, const Trf& trf, int,
                                         const Element* element) {
-    const ADocument* doc = element ? element->getADocument() : nullptr;
+    const ADocument* doc = element ? element->getDocument() : nullptr;
     const auto* instance = doc ? doc->getElementAs<FamilyInstance>(instanceId) : nullptr;
     if (!group || !instance)
         return;
@@ -174,7 +174,7 @@ Err Access::getDetailComponentInstanceIds(const Element* element, kvo::Set<Eleme
     if (!family)
         return Err_Failure;
     for (const auto& [id, index] : family->getContents()) {
-        const auto* member = family->getADocument()->getElementAs<FamilyInstance>(id);
+        const auto* member = family->getDocument()->getElementAs<FamilyInstance>(id);
         if (member && member->getCategoryId() == OST_DetailComponents)
             ids->insert(id);
     }

@@ -106,7 +106,7 @@ bool facesAlong(const Face& face, const XYZ& direction) {
 const FamilyInstance* findInsertBehind(const Element& host, const Face& face) {
     const auto* cut = asKindOf<const WallCutoutGStepBase>(
         host.getGeomSteps().findGStep(host.getGeomGeneratorIdFromId(face.getTag())));
-    return cut ? host.getADocument()->getElementAs<FamilyInstance>(cut->getInsertId()) : nullptr;
+    return cut ? host.getDocument()->getElementAs<FamilyInstance>(cut->getInsertId()) : nullptr;
 }
 
 }  // namespace

@@ -87,7 +87,7 @@ AString Access::getTagTextForIndependentTag(const IndependentTag* tag) {
     if (problem)
         throw InvalidOperationException(A_FUNCTION_ID, problem);
     AString text;
-    const ADocument* doc = tag->getADocument();
+    const ADocument* doc = tag->getDocument();
     if (const auto* type = doc->getElementAs<FamilySymbol>(tag->getTypeId()))
         for (const TagNoteData* note : type->getTagNotes())
             for (const ParamFormatting& label : note->getParamFormattingArr()) {

@@ -137,12 +137,12 @@ Owner<FamilyRef> FamilyElemRef::copy4UpdateRef(const ControlledDocAccess& doc) c
 }
 
 FamilyRef* FamilyElemRef::getCookedRef(const Family* family, ElementId) const {
-    return new FamilyElemRef(getCookedRefId(family->getADocument()));
+    return new FamilyElemRef(getCookedRefId(family->getDocument()));
 }
 
 void FamilyElemRef::addFamSymParentAtoms(const Family* family, Arr<Atom>* atoms) const {
-    const ElementId id = getCookedRefId(family->getADocument());
-    const Element* element = family->getADocument()->getElement(id);
+    const ElementId id = getCookedRefId(family->getDocument());
+    const Element* element = family->getDocument()->getElement(id);
     if (const HostObjAttr* hostType = asKindOf<HostObjAttr>(element)) {
         if (!hostType->needsCompoundStructure())
             return;
@@ -155,13 +155,13 @@ void FamilyElemRef::addFamSymParentAtoms(const Family* family, Arr<Atom>* atoms)
 
 bool FamilyElemRef::isAppropriate(const FamilyRef* other, const Family* family, bool) const {
     const FamilyElemRef* otherRef = asKindOf<FamilyElemRef>(other);
-    const ControlledConstDocAccess doc(family->getADocument());
+    const ControlledConstDocAccess doc(family->getDocument());
     return otherRef && getCookedRefId(doc) == otherRef->getCookedRefId(doc);
 }
 
 bool FamilyElemRef::isLessForSorting(const FamilyRef* other, const Family* family) const {
     const FamilyElemRef* otherRef = asKindOf<FamilyElemRef>(other);
-    const ControlledConstDocAccess doc(family->getADocument());
+    const ControlledConstDocAccess doc(family->getDocument());
     return otherRef && getCookedRefId(doc) < otherRef->getCookedRefId(doc);
 }
 
@@ -194,7 +194,7 @@ FamilyRef* FamilyLevelRef::getCookedRef(const Family*, ElementId) const {
 void FamilyLevelRef::addFamSymParentAtoms(const Family* family, Arr<Atom>* atoms) const {
     if (m_elemId.getInt() < 0)
         return;
-    if (asKindOf<Level>(family->getADocument()->getElement(m_elemId)))
+    if (asKindOf<Level>(family->getDocument()->getElement(m_elemId)))
         atoms->append(Atom(AtomType::DatumPlane, m_elemId, -1));
     else
         A_WARN("CL194081: FamilyLevelRef ref is not a Level elem");
@@ -217,7 +217,7 @@ void FamilyElemRefCore::updateRef(Family* family, int index) const {
         A_WARN("Expected a FamilyElemRef.");
         return;
     }
-    ADocument* doc = family->getADocument();
+    ADocument* doc = family->getDocument();
     HostObjAttr* hostType = asKindOf<HostObjAttr>(doc->getElement(dummy->getCookedRefId(doc)));
     if (!hostType || hostType->copyHostObjAttr(m_oHostObjAttrCore.get()) != Err_Success)
         A_WARN("FamilyElemRef failed to updateRef!");
@@ -239,7 +239,7 @@ void FamilyLevelRefCore::updateRef(Family* family, int index) const {
         A_WARN("Expected a FamilyElemRef here.");
         return;
     }
-    Level* level = asKindOf<Level>(family->getADocument()->getElement(dummy->getElemRefId()));
+    Level* level = asKindOf<Level>(family->getDocument()->getElement(dummy->getElemRefId()));
     if (level && m_bIsValid)
         level->setElevation_(m_levelHeight);
     else if (dummy->getElemRefId() != ElementId() && m_bIsValid)

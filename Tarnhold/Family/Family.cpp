@@ -159,7 +159,7 @@ bool Family::isAdaptiveComponent(bool* out) const {
 
 bool Family::hasLargeSketches() const {
     for (const auto& [id, index] : getContents()) {
-        const Sketch* sketch = asKindOf<Sketch>(getADocument()->getElement(id));
+        const Sketch* sketch = asKindOf<Sketch>(getDocument()->getElement(id));
         if (sketch && !sketch->isUnplaced_() && sketch->isTooLargeForAutodim(nullptr))
             return true;
     }
@@ -167,7 +167,7 @@ bool Family::hasLargeSketches() const {
 }
 
 void Family::checkForLargeSketchesAndWarn() {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     if (!getIsParametric_() || !isOwnerFamilyBase(this) || doc->isLoading() || !hasLargeSketches())
         return;
     SketchTooBigWarning(getId()).updateWarning(doc, true);
@@ -208,7 +208,7 @@ bool mayDrawIn2dFamily(const Family& family, const Element* element) {
 bool Family::canCreateInstanceInFamily(const Element* element) const {
     if ((isInPlace() || isAdHoc()) && isOneOf(element, {"TextElement", "ControlIconElem", "Opening"}))
         return false;
-    if (const ElementType* type = asKindOf<ElementType>(getADocument()->getElement(element->getTypeId())))
+    if (const ElementType* type = asKindOf<ElementType>(getDocument()->getElement(element->getTypeId())))
         return type->canCreateInstanceOfSymbolInFamily(this);
     if (const CurveElem* curve = asKindOf<CurveElem>(element)) {
         if (curve->getRuntimeClass() != CurveElem::s_GetARunTimeClass())
@@ -266,7 +266,7 @@ void Family::dumpElem(ADumpContext& out, bool full) const {
 }
 
 void Family::transformContents(const Trf& trf) {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     kvo::Set<ElementId> ids;
     for (const auto& [id, index] : getContents()) {
         const Element* element = doc->getElement(id);
@@ -286,7 +286,7 @@ Family* getOwnerFamily(const ControlledDocAccess& doc) { return getOwnerFamily(d
 const Family* getOwnerFamily(const ControlledConstDocAccess& doc) { return getOwnerFamily(doc.getDocument()); }
 
 FamRegenLeniencySetter::FamRegenLeniencySetter(Family* family, FamRegenLeniency::Enum leniency)
-    : m_doc(family->getADocument()), m_familyId(family->getId()), m_previous(family->m_regenLeniency) {
+    : m_doc(family->getDocument()), m_familyId(family->getId()), m_previous(family->m_regenLeniency) {
     family->m_regenLeniency = leniency;
 }
 

@@ -122,7 +122,7 @@ public:
     static Err applyParams(ADocument* doc, ElementId familyId, const FamilyParams& params, const ElemRecIterTest* test,
                            const OwnerArr<const CurveSegInPlaneRef>* fixedCurves);
     Err applyDefaultParams() override {
-        return applyParams(getADocument(), getId(), *getDefaultParams(), nullptr, nullptr);
+        return applyParams(getDocument(), getId(), *getDefaultParams(), nullptr, nullptr);
     }
     bool inFamilyRegen() const { return m_inFamilyRegen; }
     TemporaryValueSetter2<Family, bool> setInFamilyRegen(bool value) { return {this, &Family::m_inFamilyRegen, value}; }

@@ -34,7 +34,7 @@ void FamilyElemIPFRef::updateIPFRef(Family* family, int index, kvo::Map<ElementI
         A_WARN("Not a FamilyElemIPFRef");
         return;
     }
-    ADocument* doc = family->getADocument();
+    ADocument* doc = family->getDocument();
     HostObj* dummyHost = doc ? asKindOf<HostObj>(doc->getElement(dummy->m_elemId)) : nullptr;
     const HostObj* host = doc ? asKindOf<HostObj>(doc->getElement(m_elemId)) : nullptr;
     if (!dummyHost != !host) {

@@ -10,7 +10,7 @@
 // isOfKind answers by the class of an element alone.
 template <class IsOfKind, class Work>
 void forEachMemberOfKind(const FamilyBase& family, IsOfKind isOfKind, Work work) {
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     const ARuntimeClass* otherClass = nullptr;  // the last one met that is not of the kind
     for (const auto& [id, index] : family.getContents()) {
         Element* element = doc->getElement(id);

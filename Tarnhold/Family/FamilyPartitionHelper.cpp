@@ -233,7 +233,7 @@ public:
                                   OwnerArr<NewPartitionCB>* callbacks) const override {
         if (m_family->isInPlace())
             return false;
-        const CategoryInfo* category = getCategoryInfo(m_family->getADocument(), m_family->getFamilyCategoryId());
+        const CategoryInfo* category = getCategoryInfo(m_family->getDocument(), m_family->getFamilyCategoryId());
         if (!category)
             A_WARN("Category is NULL!");
         const AString name = category ? " : " + category->m_name + " : " + m_family->getName() : m_family->getName();
@@ -246,7 +246,7 @@ public:
         return true;
     }
     bool deleteMyPartitionWithMeImpl(const ADocument* doc, PartitionId partition) const override {
-        return (m_family->getADocument()->partitionsEnabled() && !m_family->isInPlace() &&
+        return (m_family->getDocument()->partitionsEnabled() && !m_family->isInPlace() &&
                 !m_family->isInUserInaccessibleFamily()) ||
                FamilyBasePartitionHelper::deleteMyPartitionWithMeImpl(doc, partition);
     }
@@ -264,7 +264,7 @@ public:
 
     // ---- What stands for the family in the tables of partitions
     bool needsSurrogate() const override {
-        return !m_family->getADocument()->isFamilyOwned() || !isOwnerFamilyBase(m_family) || m_family->isInPlace();
+        return !m_family->getDocument()->isFamilyOwned() || !isOwnerFamilyBase(m_family) || m_family->isInPlace();
     }
     ElementId getSurrogateId() const override { return m_family->getSurrogateId(); }
     ElementId createSurrogate(ADocument* doc) override {
@@ -287,10 +287,10 @@ public:
         if (parents) {
             parents->append(Atom(AtomType::ElemName, m_family->getId(), -1));
             parents->append(Atom(AtomType::FamilyCategory, m_family->getId(), -1));
-        } else if (auto* surrogate = m_family->getADocument()->getElementAs<FamilySurrogate>(getSurrogateId())) {
+        } else if (auto* surrogate = m_family->getDocument()->getElementAs<FamilySurrogate>(getSurrogateId())) {
             surrogate->setName(m_family->getName());
             surrogate->setFamilyCategoryId(m_family->getFamilyCategoryId());
-            surrogate->setPartitionGUID(m_family->getADocument()->getPartitionGUIDOf(m_family->getId()));
+            surrogate->setPartitionGUID(m_family->getDocument()->getPartitionGUIDOf(m_family->getId()));
         }
     }
 

@@ -26,7 +26,7 @@ bool isFamilyElemUserCreated(const Element* element) {
 
 bool isFamilyUserCreated(const FamilyBase* family) {
     for (const auto& [id, index] : family->getContents()) {
-        const Element* element = family->getADocument()->getElement(id);
+        const Element* element = family->getDocument()->getElement(id);
         if (element && isFamilyElemUserCreated(element))
             return true;
     }
@@ -52,7 +52,7 @@ bool fitsCurtainPanels(const FamilyBase* family, ElementId id) {
 
 bool mayTake(const FamilyBase* family, ElementId id) {
     const bool isNewKind = family && family->isNew2010();
-    if (isNewKind ? !allowCategoryForNew2010Families(family->getADocument(), id, true) : !fitsCurtainPanels(family, id))
+    if (isNewKind ? !allowCategoryForNew2010Families(family->getDocument(), id, true) : !fitsCurtainPanels(family, id))
         return false;
     if (id == OST_StairsRailingBaluster)
         return getOptions().m_offersBalusterFamilies;

@@ -32,13 +32,13 @@ const ParamTableInit s_wallClosure(&addWallClosure);
 // Levels and references are for drawing the family, not for recognising it.
 void hideReferences(PreparePreviewEvent& event) {
     DBView* view = event.getView_();
-    const ADocument* doc = view->getADocument();
+    const ADocument* doc = view->getDocument();
     const auto* family = doc->getElementAs<FamilyBase>(view->getFamilyId());
     if (!family || !family->isNew2010() || view->getViewType() != ViewType::ThreeD)
         return;
     for (const ElementId category : {OST_Levels, OST_CLines, OST_ReferencePoints, OST_AdaptivePoints})
         view->hideCategoryTemporary(category);
-    view->getADocument()->updateAllViews(nullptr, 0);
+    view->getDocument()->updateAllViews(nullptr, 0);
     event.setChanged();
 }
 const PreparePreviewEvent::Observer s_onPreparePreviewEvent("OnPreparePreviewEvent", &hideReferences);

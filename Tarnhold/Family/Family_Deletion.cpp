@@ -19,7 +19,7 @@ void Family::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* 
         if (!ref)
             continue;
         kvo::Set<ElementId> itsParents;
-        ref->addDeletionParents(args, getADocument(), &itsParents, dependencies, &itsParents);
+        ref->addDeletionParents(args, getDocument(), &itsParents, dependencies, &itsParents);
         for (ElementId id : itsParents) {
             if (id == ref->getRefId() && !containsElementId(id))
                 parents->insert(id);  // a placeholder outside the family
@@ -94,7 +94,7 @@ void Family::getDeletableElemIdsWithRefsToOutside(const kvo::Set<ElementId>& del
     }
     Arr<ElementId> dummyIds;
     getDummyRefIds(&dummyIds);
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     auto isOutside = [&](const Atom& atom) {
         const ElementId id = atom.getElementId();
         return deleted.count(id) && (!containsElementId(id) || dummyIds.contains(id));

@@ -72,12 +72,12 @@ ElementId Family::getDummysCounterpart(ElementId id) const {
         A_WARN("Something unexpected with ipf refs");
         return ElementId();
     }
-    if (!getADocument()->isLoading()) {
+    if (!getDocument()->isLoading()) {
         A_WARN("Inplace family without inplace refs");
         return ElementId();
     }
     // Older documents get their in-place references while they load; until then the owner type knows the pair.
-    const FamilySymbol* type = asKindOf<FamilySymbol>(getADocument()->getElement(getOwnerSymbolId()));
+    const FamilySymbol* type = asKindOf<FamilySymbol>(getDocument()->getElement(getOwnerSymbolId()));
     if (!type || type->getNumRefs() != getNumDummyRefs())
         return ElementId();
     const FamilyRef* ref = type->getFamilyRef(index);

@@ -106,9 +106,9 @@ void Family::updateRefs(const OwnerArr<FamilyRef>& refs) {
         }
     }
     if (!dummyToProject.empty())
-        remapContents(getADocument(), *this, dummyToProject);
+        remapContents(getDocument(), *this, dummyToProject);
     if (isInPlace())
-        addOutsideSteps(getADocument(), *this, refs);
+        addOutsideSteps(getDocument(), *this, refs);
 }
 
 // ---- Content that depends on something outside --------------------------------------------------------------------
@@ -130,7 +130,7 @@ void Family::computeOutOfFamilyRefs() {
             steps.append(step);
         for (RegenStep* step : steps) {
             Arr<Atom> parents;
-            step->executeOrGetParents(getADocument(), &parents);
+            step->executeOrGetParents(getDocument(), &parents);
             for (const Atom& parent : parents)
                 if (dummies.count(parent.getElementId()) != 0 || !containsElementId(parent.getElementId()))
                     return true;
@@ -138,7 +138,7 @@ void Family::computeOutOfFamilyRefs() {
         return false;
     };
     for (const auto& [id, index] : getContents()) {
-        const Element* element = getADocument()->getElement(id);
+        const Element* element = getDocument()->getElement(id);
         if (element && dependsOnOutside(*element))
             m_outOfFamilyRefs.insert(id);
     }
@@ -149,7 +149,7 @@ void Family::initOutOfFamilyHostsForWorkplaneViewer() {
         return;
     m_outOfFamilyHostIds.clear();
     m_outOfFamilyHostGrefs.clear();
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocument();
 
     const auto addPlane = [&](const SketchPlane* plane) {
         const ElementId counterpart = getDummysCounterpart(plane->getRefElemId_());
@@ -225,7 +225,7 @@ Owner<FamilyReferenceIdxMgr> Family::computeFamilyReferenceIdxMgr() const {
             references->setReference(index, type, name);
     };
     for (const auto& [id, index] : getContents()) {
-        const Element* element = getADocument()->getElement(id);
+        const Element* element = getDocument()->getElement(id);
         if (const auto* plane = asKindOf<RefPlane>(element))
             add(index, getReferenceType(*plane), plane->getName());
         else if (const auto* curve = asKindOf<CurveElem>(element))
@@ -314,10 +314,10 @@ bool isHandle(const Element& element, const Face& face, const GeomRef& ref) {
 void Family::setFamGeomRefHandles() {
     if (!shouldHaveGeomRefHandles())
         return;
-    const AllowUnplacedElemAccess access(getADocument());
+    const AllowUnplacedElemAccess access(getDocument());
     clearFamGeomRefHandles();
     for (const auto& [id, index] : getContents()) {
-        const Element* element = getADocument()->getElement(id);
+        const Element* element = getDocument()->getElement(id);
         if (!element || !hasDraggableFaces(*element) || element->isUnplaced_() ||
             (element->isElementGroupMember() && element->getGroupId() != getGroupId()))
             continue;
@@ -333,14 +333,14 @@ void Family::setFamGeomRefHandles() {
     if (DebugModes::DebugFamGeomRefHandles) {
         ADumpContext& out = dbgOut();
         out.printf("Family::setFamGeomRefHandles:\n");
-        getDefaultParams()->dump(out, getADocument());
+        getDefaultParams()->dump(out, getDocument());
     }
 }
 
 // ---- References that an in-place family gives up ------------------------------------------------------------------
 
 void Family::removeReferencesForIPF(const kvo::Closure1<ElementId, bool>& shouldRemove) {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     auto* type = isInPlace() && !inFamilyRegen() ? doc->getElementAs<FamilySymbol>(getOwnerSymbolId()) : nullptr;
     auto* instance = type ? doc->getElementAs<FamilyInstance>(type->getOwnerInstanceId()) : nullptr;
     if (!instance)

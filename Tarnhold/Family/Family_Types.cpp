@@ -41,7 +41,7 @@ FamilySymbol* Family::createSymbol() const {
 }
 
 FamilySymbol* Family::createNewDefaultSymbol() {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     Owner<FamilySymbol> newSymbol(createSymbol());
     if (!newSymbol)
         return nullptr;
@@ -82,7 +82,7 @@ void Family::getDefaultSymbolName(AString* name, ADocument* doc) const {
 
 void Family::collectExistingMasterIds(Arr<ElementId>* masters, Arr<ElementId>* slaves,
                                       kvo::Map<AString, ElementId>* mastersByName) const {
-    collectExistingMasterIds(getADocument(), getId(), masters, slaves, mastersByName);
+    collectExistingMasterIds(getDocument(), getId(), masters, slaves, mastersByName);
 }
 
 void Family::collectExistingMasterIds(const ControlledConstDocAccess& doc, ElementId familyId, Arr<ElementId>* masters,
@@ -117,8 +117,8 @@ double Family::computeDefaultColumnHeight() const {
         A_WARN("Expected exactly two Level FamilyElemRef-s.");
         return 0.0;
     }
-    const Level* base = asKindOf<Level>(getADocument()->getElement(ids[0]));
-    const Level* top = asKindOf<Level>(getADocument()->getElement(ids[1]));
+    const Level* base = asKindOf<Level>(getDocument()->getElement(ids[0]));
+    const Level* top = asKindOf<Level>(getDocument()->getElement(ids[1]));
     return base && top ? top->getElevation() - base->getElevation() : 0.0;
 }
 
@@ -134,7 +134,7 @@ void Family::computeAndSetDefaultHostThicknessAndHeightAboveLevel(const Family* 
     double thickness = source ? kNoHost : 0.0;
     double height = thickness;
     if (source && source->getNumDummyRefs() == 1) {
-        const HostObj* host = asKindOf<HostObj>(source->getADocument()->getElement(source->getDummyRefId(0)));
+        const HostObj* host = asKindOf<HostObj>(source->getDocument()->getElement(source->getDummyRefId(0)));
         if (const HostObjAttr* type = host ? host->getHostObjAttr() : nullptr) {
             thickness = type->getTotalLayersWidth();
             host->getHeightAboveLevel(&height);  // stays for hosts that stand on their level

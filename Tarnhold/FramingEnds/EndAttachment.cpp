@@ -43,7 +43,7 @@ bool findReferenced(const StructCurveDriverBase& driver, const FamilyInstance* i
                     Test test) {
     Arr<ElementId> ids;
     driver.getReferencedElements(end, ids);
-    const ADocument* doc = inst->Element::getADocument();
+    const ADocument* doc = inst->getDocument();
     for (const ElementId id : ids) {
         const Element* element = doc && id != inst->getId() ? doc->getElement(id) : nullptr;
         if (!element || !test(*element))
@@ -82,7 +82,7 @@ bool StructCurveDriverBase::isAttachedToWall(const FamilyInstance* inst, int end
 Err StructCurveDriverBase::detachFromJoinedElems(FamilyInstance* inst, int end, bool thisEndOnly, bool regenerate) {
     if (!inst || end < -1 || end > 1)
         return Err_InvalidInput;
-    ADocument* doc = inst->Element::getADocument();
+    ADocument* doc = inst->getDocument();
     if (end >= 0) {
         clearAttachmentData(inst, end);
         if (isStructJoinedAtEnd(inst, end, false)) {
@@ -121,7 +121,7 @@ Err StructCurveDriverBase::getAppropriatePick(const Element* element, int index,
 
 GCurve* StructCurveDriverBase::getCurveFromReferencedElement(const FamilyInstance* inst, ElementId id,
                                                              Owner<GCurve>& curve) {
-    const Element* element = inst->Element::getADocument()->getElement(id);
+    const Element* element = inst->getDocument()->getElement(id);
     if (const auto* wall = asKindOf<const VWall>(element)) {
         if (!wall->getCurve())
             return nullptr;
@@ -175,7 +175,7 @@ double getBaseElevation(const Element& support) {
         Arr<ElementId> ids;
         column->getRefIds(&ids);
         if (ids.size() == 2)
-            level = column->Element::getADocument()->getElementAs<Level>(ids[0]);
+            level = column->getDocument()->getElementAs<Level>(ids[0]);
     }
     return level ? level->getElevation() : 0.0;
 }
@@ -200,7 +200,7 @@ Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, in
     Owner<GCurve> owner;
     GCurve* curve = refId.isValid() ? getCurveFromReferencedElement(inst, refId, owner)
                                     : driver->getReferencedElementsCurve(inst, end, owner, &refId);
-    const Element* support = inst->Element::getADocument()->getElement(refId);
+    const Element* support = inst->getDocument()->getElement(refId);
     double params[2], param = 0.0, away = 0.0, projected = 0.0;
     bool isWithin = false;
     const XYZ point = getMeetingPoint(*inst, *driver, end, useStoredRefEnd);
@@ -294,7 +294,7 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
     record->setEndOfReferencedElement(inst, end, refEnd, false, true);
     ElementId firstId;
     findReferenced(*this, inst, end, &firstId, [](const Element&) { return true; });
-    const ADocument* doc = inst->Element::getADocument();
+    const ADocument* doc = inst->getDocument();
     const auto* first = doc->getElementAs<FamilyInstance>(firstId);
     if (first && first->getNumRefIds() > 0 &&
         doc->getElementAs<Level>(first->getRefId(0)))  // beams refer to their neighbours

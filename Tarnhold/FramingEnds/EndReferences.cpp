@@ -93,7 +93,7 @@ bool FamInstCurveDriver::isEndReferencePickValid(const FamilyInstance* inst, con
         A_WARN(driver ? "Could not get insertion curve." : "Bad arguments");
         return false;
     }
-    const ADocument* doc = inst->Element::getADocument();
+    const ADocument* doc = inst->getDocument();
     const ElementId id = pick.isNull() ? ElementId() : pick.getElemId();
     const Element* element = doc->getElement(id);
     if (!element) {
@@ -125,7 +125,7 @@ bool FamInstCurveDriver::isEndReferenceOf(const FamilyInstance* inst, ElementId 
         const ElementId id = waiting.front();
         waiting.pop_front();
         seen.insert(id);
-        const auto* member = inst->Element::getADocument()->getElementAs<FamilyInstance>(id);
+        const auto* member = inst->getDocument()->getElementAs<FamilyInstance>(id);
         const FamInstCurveDriver* driver = member ? member->getFamInstCurveDriver() : nullptr;
         for (int end = 0; driver && end < 2; ++end) {
             const Pick* pick = driver->getEndRef(end);
@@ -166,7 +166,7 @@ Err postEndReferenceError(const FamilyInstance* inst, ElementId referenced, int 
     message->setFailingElements({inst->getId(), referenced});
     if (!asWarning)
         message->addResolution(FailureResolutionType::Detach, new RemoveEndReference(inst->getId(), end));
-    inst->Element::getADocument()->postError(std::move(message));
+    inst->getDocument()->postError(std::move(message));
     return Err_Success;
 }
 
@@ -179,5 +179,5 @@ void FamInstCurveDriver::postStructInvalidPlaneError(const FamilyInstance* inst)
     Owner<FailureMessage> message(new FailureMessage(TrussFailures::InvalidWorkplaneForStructuralFraming));
     message->setMessageString((type ? type->getFamilyName() : AString()) + " : " + name);
     message->setFailingElement(inst->getId());
-    inst->Element::getADocument()->postError(std::move(message));
+    inst->getDocument()->postError(std::move(message));
 }

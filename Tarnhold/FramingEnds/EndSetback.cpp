@@ -43,7 +43,7 @@ namespace {
 // The plane in which the end is cut off; false when the reference is none any more.
 bool getReferencePlane(const FamilyInstance& inst, const Pick& pick, const GeomRef& ref, Plane* plane) {
     Trf place;
-    const GNode* node = getGNodeFromPick(inst.Element::getADocument(), pick, ref, ElementId(), &place);
+    const GNode* node = getGNodeFromPick(inst.getDocument(), pick, ref, ElementId(), &place);
     if (const auto* line = asKindOf<const GLine>(node)) {
         XYZ up;
         if (GeomPosUtil::getInsertionCurveZDir(&inst, up, false) ||
@@ -80,7 +80,7 @@ bool computeSetbackAtEndReference(const FamilyInstance& inst, const FamInstCurve
     if (!id.isValid() || (!driver.isAttachedAtEndToOther(end, id) && driver.getStructRef(end) != id &&
                           driver.getStructRef(end + 2) != id))
         return false;
-    const Element* element = inst.Element::getADocument()->getElement(id);
+    const Element* element = inst.getDocument()->getElement(id);
     GeomRef ref;
     if (!element || !element->convertPickToGeomRef(pick, &ref))
         return false;
@@ -139,7 +139,7 @@ public:
             m_driver.getElemsAtControlJoin(m_end, &joint);
         }
         for (const EndInfo& info : joint) {
-            const Element* element = m_inst.Element::getADocument()->getElement(info.getElementId());
+            const Element* element = m_inst.getDocument()->getElement(info.getElementId());
             const auto* wall = asKindOf<const VWall>(element);
             const auto* other = asKindOf<const FamilyInstance>(element);
             if (wall ? !wall->isStructural_(false) : !other || other == &m_inst)
@@ -158,7 +158,7 @@ public:
 
 private:
     const FamilyInstance* getInstance(ElementId id) const {
-        return m_inst.Element::getADocument()->getElementAs<FamilyInstance>(id);
+        return m_inst.getDocument()->getElementAs<FamilyInstance>(id);
     }
     bool isOfOtherTruss(ElementId id) const {
         const FamilyInstance* other = m_inst.isTrussMember() ? getInstance(id) : nullptr;
@@ -355,7 +355,7 @@ Err collectJoint(const FamilyInstance& inst, int end, std::vector<JoinedMember>*
     for (const EndInfo& info : joint) {
         if (info.isSide())
             return Err_NotApplicable;
-        const auto* other = inst.Element::getADocument()->getElementAs<FamilyInstance>(info.getElementId());
+        const auto* other = inst.getDocument()->getElementAs<FamilyInstance>(info.getElementId());
         if (!other || other == &inst)
             continue;
         const bool isLeaning = other->isCurveDrivenColumn();

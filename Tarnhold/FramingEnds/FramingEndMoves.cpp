@@ -64,7 +64,7 @@ public:
     EndMove(const FamilyInstance& member, int slot, bool useAttachment, ElementId joinedId, bool checkOnly, bool* lost)
         : m_member(member),
           m_driver(member.getFamInstCurveDriver()),
-          m_doc(member.Element::getADocument()),
+          m_doc(member.getDocument()),
           m_slot(slot),
           m_end(slot % 2),
           m_useAttachment(useAttachment),
@@ -390,7 +390,7 @@ Err FamInstCurveDriver::getEndMoveBasedOnJoin(const FamilyInstance* inst, int en
                                               ElementId joinedId, bool checkOnly) const {
     if (!A_ASSERT(inst && move && isEnd(end)))
         return Err_Failure;
-    const ADocument* doc = inst->Element::getADocument();
+    const ADocument* doc = inst->getDocument();
     bool isLost = false;
     const auto findMove = [&](int slot, ElementId id, bool asksOnly) {
         return EndMove(*inst, slot, useAttachment, id, asksOnly, &isLost).find();
@@ -457,7 +457,7 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
     if (!isLongerThanNothing(move) || getEnds(&ends[0], &ends[1]) ||
         FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &normal, true))
         return Err_Success;
-    ADocument* doc = inst->Element::getADocument();
+    ADocument* doc = inst->getDocument();
     if (std::fabs(vecDot(normal, move)) <= c_vecTolerance ||
         (hasComputedSketchPlane(inst) && !JournalData::filePlayingIsOlderThan("1.600"))) {
         didNothing = false;
@@ -527,7 +527,7 @@ Err FamInstCurveDriver::checkForAttachedStructElems(const Element* element, bool
         return Err_Success;
     }
     const int end = numEnds == 2 ? 2 : lastEnd;
-    ADocument* doc = inst->Element::getADocument();
+    ADocument* doc = inst->getDocument();
     if (doc && (isSilent || shouldPreferSilentUnjoin(inst, end)))
         doc->postAfterExecutionCallback(new SilentUnjoinStructElemCB(inst->getId(), end), nullptr);
     else if (doc)

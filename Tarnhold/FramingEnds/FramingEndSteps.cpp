@@ -39,7 +39,7 @@ namespace {
 
 Atom paramAtom(ElementId element, ElementId param) { return Atom(AtomType::Param, element, param.getInt()); }
 
-const ADocument& docOf(const FamilyInstance& member) { return *member.Element::getADocument(); }
+const ADocument& docOf(const FamilyInstance& member) { return *member.getDocument(); }
 const FamilyInstance* getInstance(const FamilyInstance& member, ElementId id) {
     return docOf(member).getElementAs<FamilyInstance>(id);
 }

@@ -31,7 +31,7 @@ void FamInstCurveDriver::getCurveJoinedColumns(const FamilyInstance* inst, int e
     Arr<EndInfo> joined;
     getElemsAtControlJoin(end, &joined);
     for (const EndInfo& info : joined) {
-        const auto* other = inst->Element::getADocument()->getElementAs<FamilyInstance>(info.getElementId());
+        const auto* other = inst->getDocument()->getElementAs<FamilyInstance>(info.getElementId());
         if (!other || !other->isCurveDrivenColumn())
             continue;
         ids->append(info.getElementId());
@@ -57,7 +57,7 @@ bool FamInstCurveDriver::isPrimaryBeamInColumnJoin(const FamilyInstance* inst, i
 
 bool FamInstCurveDriver::isAttachedToVerticalColumn(const FamilyInstance* inst, int end) const {
     for (const int slot : {end, end + 2}) {
-        const auto* other = inst->Element::getADocument()->getElementAs<FamilyInstance>(getStructRef(slot));
+        const auto* other = inst->getDocument()->getElementAs<FamilyInstance>(getStructRef(slot));
         if (isEnd(end) && other && other->getStructType() == StructuralType::Column && !other->isCurveDrivenColumn())
             return true;
     }
@@ -74,7 +74,7 @@ Err FamInstCurveDriver::checkMiterAtJoin(const FamilyInstance* inst, int end, bo
         return Err_InvalidInput;
     }
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
-    const ADocument* doc = inst->Element::getADocument();
+    const ADocument* doc = inst->getDocument();
     Arr<EndInfo> joint, mitred;
     FamInstUtil::getLogicalEndJoins(inst, end, &joint, true);
     for (const EndInfo& info : joint) {
@@ -173,7 +173,7 @@ bool FamInstCurveDriver::shouldUnjoinEndInAutojoinImpl(const Element* element, i
                                                                     theirEnds);
     Arr<EndInfo> joined;
     getElemsAtControlJoin(end, &joined);
-    ADocument* doc = beam->Element::getADocument();
+    ADocument* doc = beam->getDocument();
     bool mustLeave = false;
     for (const EndInfo& info : joined) {
         Element* member = doc->getElement(info.getElementId());
@@ -226,7 +226,7 @@ void FamInstCurveDriver::updateAfterJoinChange(Element* element, int end) {
         isEnd(end) && StructJoinCleanup::shouldHaveJoinGeometryCleaned(inst))
         StructJoinCleanup::updateCleanupGStepsAtEnd(inst, end, false);
     StructCurveDriverBase::updateAfterJoinChange(element, end);
-    if (isEnd(end) && isBesideLineOfCarrier(element->getADocument(), *this, end))
+    if (isEnd(end) && isBesideLineOfCarrier(element->getDocument(), *this, end))
         touchWholeCurveAtoms(element);  // what was joined from within half a width comes onto the line
 }
 

@@ -46,7 +46,7 @@ bool isJoinedToBeamInOtherPlane(const FamilyInstance* inst, int end) {
         bool isMidJoin = false;
         driver->getElemsAtControlJoin(own, &joined, &isMidJoin);
         for (int i = 0; i < joined.size() && (i == 0 || !isMidJoin); ++i) {
-            const auto* beam = inst->Element::getADocument()->getElementAs<FamilyInstance>(joined[i].getElementId());
+            const auto* beam = inst->getDocument()->getElementAs<FamilyInstance>(joined[i].getElementId());
             if (beam && beam != inst && beam->getStructType() == StructuralType::Beam &&
                 beam->getFamInstCurveDriver() && isOtherPlane(*beam, origin, normal))
                 return true;
@@ -62,7 +62,7 @@ bool hasMutuallyAttachedBraceAtEnd(const FamilyInstance* brace, int end) {
         driver->getReferencedElements(end, referenced))
         return false;
     return std::any_of(referenced.begin(), referenced.end(), [&](ElementId id) {
-        const auto* other = brace->Element::getADocument()->getElementAs<FamilyInstance>(id);
+        const auto* other = brace->getDocument()->getElementAs<FamilyInstance>(id);
         const FamInstCurveDriver* theirs = other && other != brace ? other->getFamInstCurveDriver() : nullptr;
         return theirs && other->getStructType() == StructuralType::Brace &&
                (theirs->isAttachedAtEndTo(0, brace->getId()) || theirs->isAttachedAtEndTo(1, brace->getId()));
@@ -80,7 +80,7 @@ public:
         : m_member(member),
           m_driver(driver),
           m_repository(repository),
-          m_doc(member.Element::getADocument()),
+          m_doc(member.getDocument()),
           m_line(AtomType::Curve, member.getId()) {}
 
     Atom atom(int type, int index = -1) const { return Atom(type, m_member.getId(), index); }

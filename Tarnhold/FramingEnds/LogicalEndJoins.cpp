@@ -102,7 +102,7 @@ Err FamInstUtil::getLogicalEndJoins(const FamilyInstance* instance, int end, Arr
     if (known != cache.indexByMember.end()) {
         *joint = cache.joints[known->second];
     } else {
-        *joint = walkJoint(*instance->Element::getADocument(), joined, ends[end], needsSideJoin);
+        *joint = walkJoint(*instance->getDocument(), joined, ends[end], needsSideJoin);
         if (cache.isOn) {
             for (const EndInfo& member : *joint)
                 cache.indexByMember[member] = int(cache.joints.size());
@@ -124,7 +124,7 @@ Err FamInstUtil::getPossibleEndJoiners(const FamilyInstance* member, int end, co
     if (!driver || !joiners || end < 0 || end > 1)
         return Err_InvalidInput;
     joiners->clear();
-    const ADocument* doc = member->Element::getADocument();
+    const ADocument* doc = member->getDocument();
     const std::vector<ElementId> referring =
         ElemDepFunctions::updateAndGetElementDependencies(doc).getPartialChildren(member->getId());
     if (referring.empty())

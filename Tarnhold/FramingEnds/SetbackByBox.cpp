@@ -182,7 +182,7 @@ private:
 
 EndSetback FamInstCurveDriver::computeSetback(const FamilyInstance* inst, int end, ElementId other) const {
     A_ASSERT(inst->getCurveDriver() == this);
-    const Element* element = inst->Element::getADocument()->getElement(other);
+    const Element* element = inst->getDocument()->getElement(other);
     const auto* wall = asKindOf<const VWall>(element);
     const auto* joined = asKindOf<const FamilyInstance>(element);
     if ((!wall && !joined) || (wall && !wall->isStructural_(false)))

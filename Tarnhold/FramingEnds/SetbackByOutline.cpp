@@ -86,7 +86,7 @@ int getOtherEndAtJoin(const FamilyInstance* inst, int end, ElementId other) {
 
 Err FamInstCurveDriver::computeSetback(const FamilyInstance* inst, int end, ElementId other, double* setback,
                                        double* stick) const {
-    const Element* element = inst ? inst->Element::getADocument()->getElement(other) : nullptr;
+    const Element* element = inst ? inst->getDocument()->getElement(other) : nullptr;
     if (!element || !setback || (end != 0 && end != 1))
         return Err_InvalidInput;
     const auto give = [&](const EndSetback& result) {

@@ -86,7 +86,7 @@ struct EndPlanes {
 
     EndPlanes(const Family& family, int which) {
         for (int i = 0; i < family.getNumDummyRefs(); ++i) {
-            auto* plane = family.getADocument()->getElementAs<RefPlane>(family.getDummyRefId(i));
+            auto* plane = family.getDocument()->getElementAs<RefPlane>(family.getDummyRefId(i));
             const int index = plane ? getStructEndRefPlaneIndex(plane) : -1;
             if (plane)
                 (index == which ? end : index == which + 2 ? member : index == which + 4 ? stick : spare) = plane;
@@ -140,7 +140,7 @@ Owner<GCurve> getBend(const FamilyInstance& member, const FamInstCurveDriver& dr
 }  // namespace
 
 FamilyRef* StructSetbackFamRef::getCookedRef(const Family* family, ElementId ownerId) const {
-    const auto* member = family->getADocument()->getElementAs<FamilyInstance>(ownerId);
+    const auto* member = family->getDocument()->getElementAs<FamilyInstance>(ownerId);
     const FamInstCurveDriver* driver = member ? member->getFamInstCurveDriver() : nullptr;
     if (!A_ASSERT(driver && (m_endIdx == 0 || m_endIdx == 1)))
         return nullptr;

@@ -317,7 +317,7 @@ void DLLAccess_TarnholdImpl::getStructuralEnds(const Element* element, kvo::Map<
     if (driver->getEnds(&ends[0], &ends[1]))
         return;
     for (int end = 0; end < 2; ++end) {
-        const auto* other = brace->Element::getADocument()->getElementAs<FamilyInstance>(driver->getStructRef(end));
+        const auto* other = brace->getDocument()->getElementAs<FamilyInstance>(driver->getStructRef(end));
         Outline box;
         if (!other ||
             (other->getStructType() != StructuralType::Beam && other->getStructType() != StructuralType::Column) ||

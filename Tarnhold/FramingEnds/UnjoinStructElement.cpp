@@ -21,7 +21,7 @@ bool isNamed(int named, int end) { return named == end || named == 2; }
 bool meetsCurveDrivenColumn(const FamilyInstance& member, int end) {
     Arr<EndInfo> joined;
     member.getCurveDriver()->getElemsAtControlJoin(end, &joined);
-    const ADocument* doc = member.Element::getADocument();
+    const ADocument* doc = member.getDocument();
     return std::any_of(joined.begin(), joined.end(), [&](const EndInfo& info) {
         const auto* other = doc->getElementAs<FamilyInstance>(info.getElementId());
         return other && other != &member && other->isCurveDrivenColumn();

@@ -99,7 +99,7 @@ void addLeaderControl(const FamilyInstance& instance, const DBView* view, GGroup
 }  // namespace
 
 void addAnnotationContentToGRep(const FamilyInstance* instance, GGroup* graphics, const DBView* givenView) {
-    const ADocument* doc = instance->Element::getADocument();
+    const ADocument* doc = instance->getDocument();
     const ElementId categoryId = instance->getCategoryId();
     const CategoryInfo* category = doc->getStyleSettings()->getCategoryTable()->getCategoryInfo(categoryId);
     const FamilySymbol* type = instance->getComputedSymbol();
@@ -303,5 +303,5 @@ Err getGenericAnnotationBoxMiddlePoints(const FamilyInstance* instance, BoxMiddl
     options.m_view = view;
     options.m_taggedElement = HostOrLinkElementId(instance->getId());
     GElement scratch;
-    return addAnnotationFamilyToGGroup(instance->Element::getADocument(), type->getId(), options, &scratch, points);
+    return addAnnotationFamilyToGGroup(instance->getDocument(), type->getId(), options, &scratch, points);
 }

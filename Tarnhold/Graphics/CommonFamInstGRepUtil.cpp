@@ -58,7 +58,7 @@ bool canBeDrawn(const FamilyInstance& instance, const FamilySymbol& type) {
         A_WARN("No family");
         return false;
     }
-    return instance.Element::getADocument()->getOwnerFamilyId() != family->getId() && type.isActive() &&
+    return instance.getDocument()->getOwnerFamilyId() != family->getId() && type.isActive() &&
            (type.isStandAlone() || instance.getHostElem() || isStandaloneCurtainPanel(&instance));
 }
 
@@ -221,7 +221,7 @@ void addSubInstanceRefsToGRep(const FamilyInstance* instance, GRep* graphics) {
     if (!instance->getSubInstTable().empty())
         flags |= kHasSubInstances;
     graphics->setSubInstanceFlags(flags);
-    const ADocument* doc = instance->Element::getADocument();
+    const ADocument* doc = instance->getDocument();
     for (const auto& [id, index] : instance->getSubInstTable()) {
         const auto* part = doc->getElementAs<FamilyInstance>(id);
         if (!part) {
@@ -251,7 +251,7 @@ void addColumnEndDragControlLines(const FamilyInstance* instance, GRep* graphics
     XYZ ends[2];
     if (instance->getEnds(&ends[0], &ends[1]) != Err_Success)
         return;
-    const ADocument* doc = instance->Element::getADocument();
+    const ADocument* doc = instance->getDocument();
     for (int end = 0; end < 2; ++end) {
         const bool isAttached =
             end == 0 ? instance->bottomIsAttachedAndActive(true) : instance->topIsAttachedAndActive(true);

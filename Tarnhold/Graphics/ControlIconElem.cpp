@@ -271,7 +271,7 @@ Err ControlIconElem::moveLines(const XYZ& step, bool first, bool second, Arr<Ato
 GRep* ControlIconElem::generateGRep(const DBView*, bool* visible) {
     *visible = true;
     Owner<GElement> graphics(new GElement);
-    graphics->attachSubNode(m_pControlIcon->newGControl(getADocument(), false, -1, Outline()));
+    graphics->attachSubNode(m_pControlIcon->newGControl(getDocument(), false, -1, Outline()));
     for (int i : {0, 1}) {
         Owner<GCurve> line = getRefCurve(i)->copy();
         line->setFlag(NodeFlag::Reference);

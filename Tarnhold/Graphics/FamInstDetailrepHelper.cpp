@@ -51,7 +51,7 @@ public:
             return Err_Failure;
         if (!isMullion(instance) || !hasProfile(grids, type))
             return Err_Success;
-        const auto* profile = element->getADocument()->getElementAs<FamilySymbol>(grids.getProfileTypeId(type));
+        const auto* profile = element->getDocument()->getElementAs<FamilySymbol>(grids.getProfileTypeId(type));
         if (!profile) {
             A_WARN("No family symbol for profile id. how'd that happen?");
             return Err_Success;

@@ -109,7 +109,7 @@ public:
     }
 
 private:
-    const ADocument* getDocument() const { return m_element->getADocument(); }
+    const ADocument* getDocument() const { return m_element->getDocument(); }
     const CategoryTableInterface& getCategories() const {
         return *getDocument()->getStyleSettings()->getCategoryTable();
     }

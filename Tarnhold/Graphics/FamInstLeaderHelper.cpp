@@ -54,7 +54,7 @@ public:
     }
 
     Err getLeaderAttachPoint(const XYZ* reference, XYZOut point, ElementId viewId) const override {
-        const auto* view = m_instance->Element::getADocument()->getElementAs<DBView>(viewId);
+        const auto* view = m_instance->getDocument()->getElementAs<DBView>(viewId);
         if (!view || !m_instance->isElementViewSpecificToDBView(view)) {
             A_WARN("Caller did not supply workable a pDBView.");
             view = m_instance->getOwnerDBView();
@@ -69,7 +69,7 @@ public:
     }
 
     Err getTagAnchorPoint(XYZOut point, ElementId viewId) const override {
-        const auto* view = m_instance->Element::getADocument()->getElementAs<DBView>(viewId);
+        const auto* view = m_instance->getDocument()->getElementAs<DBView>(viewId);
         const FamilySymbol* type = m_instance->getComputedSymbol();
         const bool isInSection = view && view->getViewType() == ViewType::Section;
         XYZ anchor, low, high;
@@ -89,14 +89,12 @@ public:
 
     ElementId getLeaderLineStyle() const override {
         constexpr int projection = 1;
-        return CategoryTableInterface(m_instance->Element::getADocument())
-            .getGStyleId(m_instance->getCategoryId(), projection);
+        return CategoryTableInterface(m_instance->getDocument()).getGStyleId(m_instance->getCategoryId(), projection);
     }
     Element* getArrowhead() const override {
         const FamilySymbol* type = m_instance->getComputedSymbol();
         const Owner<ParameterValue> value = type ? type->getParameterValue(LEADER_ARROWHEAD) : Owner<ParameterValue>();
-        return value && value->isElementId() ? m_instance->Element::getADocument()->getElement(value->asElementId())
-                                             : nullptr;
+        return value && value->isElementId() ? m_instance->getDocument()->getElement(value->asElementId()) : nullptr;
     }
 
     void collectElbowPoints(Arr<XYZ>* points, const Pick& pick) const override {
@@ -121,9 +119,8 @@ public:
                 atoms->append(Atom(AtomType::Param, model, param.getInt()));
         const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
         for (const SettingsOfCategory& row : s_settings) {
-            const ElementId id = row.category == category
-                                     ? systems.getSettingsId(m_instance->Element::getADocument(), category)
-                                     : ElementId();
+            const ElementId id =
+                row.category == category ? systems.getSettingsId(m_instance->getDocument(), category) : ElementId();
             if (id.isValid())
                 for (int setting : row.settings)
                     atoms->append(Atom(AtomType::SystemsSetting, id, setting));

@@ -65,7 +65,7 @@ void FamInstRadiusControl::getParentsAtomic(Arr<Atom>* parents) const {
 }
 
 bool FamInstRadiusControl::getFamInstRadius(double& radius) const {
-    const auto* fitting = getADocument()->getElementAs<FamilyInstance>(m_famInstId);
+    const auto* fitting = getDocument()->getElementAs<FamilyInstance>(m_famInstId);
     const Owner<ParameterValue> value = fitting ? fitting->getParameterValue(getRadiusParam(*fitting)) : nullptr;
     if (!value || !value->isDouble())
         return false;
@@ -126,7 +126,7 @@ public:
         : m_radius(radius),
           m_isConduit(fitting.getCategoryId() == OST_ConduitFitting),
           m_isCoarse(view->getViewDetailLevel(fitting.getCategoryId()) == ViewDetailLevel::Coarse),
-          m_doc(*fitting.Element::getADocument()),
+          m_doc(*fitting.getDocument()),
           m_styleId(
               m_doc.getStyleSettings()->getCategoryTable()->getGStyleId(OST_IOSThinPixel, GStyleType::Projection)),
           m_graphics(new GElement) {
@@ -215,7 +215,7 @@ GRep* FamInstRadiusControl::generateGRep(const DBView* view, bool* visible) {
 }
 
 GRep* FamInstRadiusControl::generateControlsGRep(const DBView* view) {
-    const auto* fitting = getADocument()->getElementAs<FamilyInstance>(m_famInstId);
+    const auto* fitting = getDocument()->getElementAs<FamilyInstance>(m_famInstId);
     if (!view || !fitting || isHiddenBySymbol(*fitting, view->getViewDetailLevel(fitting->getCategoryId())))
         return nullptr;
     const ConnectorManager* connectors = fitting->getConnectorManager();

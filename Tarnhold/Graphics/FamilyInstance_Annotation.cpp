@@ -21,7 +21,7 @@
 bool FamilyInstance::isPretagging() const {
     if (getCategoryId() != OST_GenericAnnotation)
         return false;
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const auto* family =
         doc ? doc->getElementAs<FamilyBase>(isTransient() ? doc->getOwnerFamilyId() : getFamilyId()) : nullptr;
     return family && family->isModel();
@@ -60,8 +60,8 @@ void FamilyInstance::addGNodesForPretagging(const DBView* view, const InstanceIn
     warnOfUnsuitedRotation(family->getTextRotationMode());
     const OwnerArr<TagNoteData>& labels = type->getTagNotes();
     for (int i = 0; i < labels.size(); ++i)
-        if (addTagNoteToGGroup(Element::getADocument(), labels[i], i, view, info.getTrf(), HostOrLinkElementId(getId()),
-                               group, true) != Err_Success)
+        if (addTagNoteToGGroup(getDocument(), labels[i], i, view, info.getTrf(), HostOrLinkElementId(getId()), group,
+                               true) != Err_Success)
             A_WARN("addTagNoteToGGroup failed");
 }
 
@@ -85,8 +85,8 @@ void FamilyInstance::pretagGRep(const DBView* view, GRep* graphics) const {
         return;
     Owner<GElement> element(new GElement);
     element->setObjectType(2);
-    element->setGStyleId(Element::getADocument()->getStyleSettings()->getCategoryTable()->getGStyleId(
-        OST_GenericAnnotation, GStyleType::Projection));
+    element->setGStyleId(getDocument()->getStyleSettings()->getCategoryTable()->getGStyleId(OST_GenericAnnotation,
+                                                                                            GStyleType::Projection));
     Trf fromPaper;
     fromPaper.scaleRight(1.0 / view->getViewScale_());
     for (int i = type->getNumPretaggingGNodes() - 1; i >= 0; --i) {

@@ -75,7 +75,7 @@ GenericCutterBase::Position computePositionWithRespectToCutter(const GRep* graph
 // Solids of its own stand in the model, those of the type in the type.
 GenericCutterBase::Position computePosition(const FamilyInstance& instance, const GenericCutterBase& cutter,
                                             const GRep& ofType, const Outline& boxOfType, const Trf& inward) {
-    const LightFixtureSourceExclusionMgr lights(instance.Element::getADocument());
+    const LightFixtureSourceExclusionMgr lights(instance.getDocument());
     Outline box;
     if (CopyGeomToInstGStep::getCopyStep(&instance) && instance.getBBox(&box))
         return computePositionWithRespectToCutter(instance.getGRep(), box, &cutter, lights);
@@ -215,7 +215,7 @@ GRep* FamilyInstance::generateCutGRep(const DBView* view, const GenericCutterBas
                                       bool skipFabricationShape) {
     const FamilySymbol& type = *getComputedSymbol();
     const Family* family = type.getSymbolFamily();
-    if (!family || Element::getADocument()->getOwnerFamilyId() == family->getId()) {
+    if (!family || getDocument()->getOwnerFamilyId() == family->getId()) {
         setVisible(visible, false);
         return nullptr;
     }

@@ -35,7 +35,7 @@ namespace {
 // Whether every reference belongs to something that is hidden, or was lost.
 bool areAllRefsHidden(const FamilyInstance& instance) {
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    const ADocument* doc = instance.Element::getADocument();
+    const ADocument* doc = instance.getDocument();
     for (int i = 0; i < instance.getNumRefs(); ++i) {
         const FamilyRef* ref = instance.getFamilyRef(i);
         if (ref && !grids.isHidden(doc, ref) && !ref->wasSuspendedOnFail())
@@ -45,8 +45,8 @@ bool areAllRefsHidden(const FamilyInstance& instance) {
 }
 
 bool isBeingEdited(const FamilyInstance& instance) {
-    const auto* edited = static_cast<const InEditModeInfoMgr*>(
-        AppInfo::getAppInfo(instance.Element::getADocument(), AppInfoType::InEditMode));
+    const auto* edited =
+        static_cast<const InEditModeInfoMgr*>(AppInfo::getAppInfo(instance.getDocument(), AppInfoType::InEditMode));
     return edited && edited->getEditedInstanceId() == instance.getId();
 }
 
@@ -73,7 +73,7 @@ bool canShow(const FamilyInstance& instance, const DBView* view) {
     if (!letsTypeShow(instance, *type))
         return false;
     if (view && FamilyUtil::isRailingSupport(&instance) && instance.getOwnerElemId().isValid() &&
-        !view->isElementVisible(instance.Element::getADocument()->getElement(instance.getOwnerElemId())))
+        !view->isElementVisible(instance.getDocument()->getElement(instance.getOwnerElemId())))
         return false;
     if (view && !isSubInstanceVisibleInView(&instance, view))
         return false;
@@ -231,7 +231,7 @@ GRep* FamilyInstance::generateGraphSchedGRep(const DBView* view, bool* visible, 
         return nullptr;
     }
     if (instanceHasOwnGeometry(this))
-        restyleHiddenEdges(*Element::getADocument(), graphics.get());
+        restyleHiddenEdges(*getDocument(), graphics.get());
     setVisible(visible, true);
     return pretagOrCreateGRep(view, true, skipFabricationShape, std::move(graphics));
 }
@@ -247,7 +247,7 @@ bool FamilyInstance::cutPlanGrepAtViewBottom() const {
 }
 
 bool FamilyInstance::hasViewDependentGeometry_(ElementId viewId) const {
-    const auto* view = Element::getADocument()->getElementAs<DBView>(viewId);
+    const auto* view = getDocument()->getElementAs<DBView>(viewId);
     return view ? isFabricatedIn(*this, view) : InsertableInst::hasViewDependentGeometry_(viewId);
 }
 

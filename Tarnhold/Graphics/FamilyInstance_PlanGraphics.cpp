@@ -76,7 +76,7 @@ namespace {
 
 bool belongsInPlan(const FamilyInstance& instance, const DBView* view) {
     const FamilySymbol& type = *instance.getComputedSymbol();
-    return instance.Element::getADocument()->getOwnerFamilyId() != type.getSymbolFamilyId() &&
+    return instance.getDocument()->getOwnerFamilyId() != type.getSymbolFamilyId() &&
            (type.isStandAlone() || instance.getHostElem()) &&
            !(view->getViewDetailLevel(OST_StructuralFraming) == ViewDetailLevel::Coarse && instance.isTrussMember());
 }
@@ -85,8 +85,8 @@ GRep* drawPreviewOfTag(const FamilyInstance& instance, const DBView* view) {
     Owner<GElement> graphics(new GElement);
     AnnotationFamilyToGGroupOptions options;
     options.m_view = view;
-    if (addAnnotationFamilyToGGroup(instance.Element::getADocument(), instance.getComputedSymbolId(), options,
-                                    graphics.get()) != Err_Success)
+    if (addAnnotationFamilyToGGroup(instance.getDocument(), instance.getComputedSymbolId(), options, graphics.get()) !=
+        Err_Success)
         A_WARN("addAnnotationFamilyToGGroup failed");
     return graphics.release();
 }

@@ -26,7 +26,7 @@ constexpr int kColumnSymbolTag = 200000;
 Err getColumnSymbolLine(const FamilyInstance& column, const GeomRef& ref, const Plane& plane, ElementId viewId,
                         GLine* line) {
     const Arr<int>& tags = ref.getIntermediateTags();
-    const auto* view = column.Element::getADocument()->getElementAs<DBViewPlan>(viewId);
+    const auto* view = column.getDocument()->getElementAs<DBViewPlan>(viewId);
     if (tags.size() != 1 || tags[0] != kColumnSymbolTag || ref.getGeomTag() < 0 || !view || !line)
         return Err_NotApplicable;
     Owner<GCurve> center;

@@ -64,7 +64,7 @@ void FamilySymbolPatternHelper::addCoarseCutFacesToGRep(Owner<GNode>& solid, Ele
     const auto* plain = asKindOf<Geometry>(solid.get());
     if (!plain || !getFamilySymbol())
         return;
-    const StyleSettings* styles = getFamilySymbol()->Element::getADocument()->getStyleSettings();
+    const StyleSettings* styles = getFamilySymbol()->getDocument()->getStyleSettings();
     const bool hasPattern = styles->getFillPatternTable()->getPattern(patternId);
     Arr<int> cutFaces;
     for (int i = 0; hasPattern && i < plain->getNumFaces(); ++i)
@@ -194,7 +194,7 @@ const Face* FamilyInstancePatternHelper::findFace(int faceId) const {
 // -1 when the column's face keeps its own look.
 int FamilyInstancePatternHelper::findWallFace(int faceId, ElementId wallId, int side) const {
     const FamilyInstance* column = getFamilyInstance();
-    const auto* wall = column->Element::getADocument()->getElementAs<VWall>(wallId);
+    const auto* wall = column->getDocument()->getElementAs<VWall>(wallId);
     const Face* face = findFace(faceId);
     if (!wall || !face)
         A_WARN("Unexpected, but harmless error");

@@ -61,7 +61,7 @@ constexpr int kFirstCenterLineId = 10001;
 
 const CenterLine* getCenterLine(const FamilyInstance& fitting) {
     const DesignPropertyManager* properties = fitting.getDesignPropertyManager();
-    return properties ? fitting.Element::getADocument()->getElementAs<CenterLine>(properties->centerLineId()) : nullptr;
+    return properties ? fitting.getDocument()->getElementAs<CenterLine>(properties->centerLineId()) : nullptr;
 }
 }  // namespace
 
@@ -142,7 +142,7 @@ bool hasSymbolAtThisDetail(const DBView* view, const FamilyInstance& fitting, bo
 bool hasImportedContent(const FamilySymbol& type) {
     const FamilyBase* family = type.getSymbolFamilyBase();
     const auto isImport = [family](const auto& member) {
-        return family->Element::getADocument()->template getElementAs<MasterImportSymbol>(member.first) != nullptr;
+        return family->getDocument()->template getElementAs<MasterImportSymbol>(member.first) != nullptr;
     };
     return family && std::any_of(family->getContents().begin(), family->getContents().end(), isImport);
 }
@@ -190,8 +190,7 @@ Owner<GNode> copyShownNode(const GShownNode& shown, const Trf& trf) {
 }
 
 ElementId getStyleId(const Element& element, ElementId category) {
-    return element.getADocument()->getStyleSettings()->getCategoryTable()->getGStyleId(category,
-                                                                                       GStyleType::Projection);
+    return element.getDocument()->getStyleSettings()->getCategoryTable()->getGStyleId(category, GStyleType::Projection);
 }
 
 }  // namespace
@@ -267,7 +266,7 @@ bool hasScaledSymbolAtThisDetail(const DBView* view, const FamilyInstance& fitti
 // On paper.
 double getSymbolSize(const FamilyInstance& fitting) {
     double inches = 0.125;
-    const ADocument* doc = fitting.Element::getADocument();
+    const ADocument* doc = fitting.getDocument();
     DLLAccess_Ductory::getInstance().getFittingSymbolSize(doc, fitting.getCategoryId(), &inches);
     return getAUnits(doc)->getUniversalUnits_(inches / 12, inches * 0.3048 / 12);
 }

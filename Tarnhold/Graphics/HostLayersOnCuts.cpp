@@ -46,7 +46,7 @@ public:
           m_view(view),
           m_face(face),
           m_material(material),
-          m_join(column.getADocument(), !view->getGraphicOverrides().isFillHidden(OST_Walls, GStyleType::Cut)) {
+          m_join(column.getDocument(), !view->getGraphicOverrides().isFillHidden(OST_Walls, GStyleType::Cut)) {
         getShellInfo(&column, &m_shells);
     }
 
@@ -78,7 +78,7 @@ Err CutInLayers::collectLayeredSideFaces(const Face& face, std::vector<LayeredSi
         const ShellInfo* shell = beyond ? kvo::find(m_shells, beyond->getTag()) : nullptr;
         if (!shell || faceCutByWhichElem(&m_column, beyond->getTag()).isValid())
             continue;
-        const auto* wall = m_column.getADocument()->getElementAs<VWall>(shell->m_hostId);
+        const auto* wall = m_column.getDocument()->getElementAs<VWall>(shell->m_hostId);
         if (!wall)
             return Err_Failure;
         if (!wall->getCompoundStructure_())

@@ -25,8 +25,7 @@ Owner<GRep> copyStoredGRep(const Element& element) {
 }
 
 ElementId getStyle(const DBView* view, ElementId categoryId) {
-    return view->getADocument()->getStyleSettings()->getCategoryTable()->getGStyleId(categoryId,
-                                                                                     GStyleType::Projection);
+    return view->getDocument()->getStyleSettings()->getCategoryTable()->getGStyleId(categoryId, GStyleType::Projection);
 }
 
 bool showsMassZones(const DBView* view) { return !view->getExclusionMgr(0).isExcluded(getStyle(view, OST_MassZone)); }
@@ -75,7 +74,7 @@ void MassInstDisplayGRep::processMassInst(const Element* element, const DBView* 
     const DLLAccess_Volumo& masses = DLLAccess_Volumo::getInstance();
     if (!masses.isMassInstance(element))
         return;
-    const bool isForced = element->getADocument()->getMassDisplayTemporaryOverrideType() == kMassesForced;
+    const bool isForced = element->getDocument()->getMassDisplayTemporaryOverrideType() == kMassesForced;
     if (!isForced && !masses.doesViewShowMasses(view) && !showsMassZones(view))
         return;
     const bool isCopy = !*graphics;

@@ -65,7 +65,7 @@ void FamInstUtil::makeFamInstDummy(ADocument* doc, FamilyInstance* instance, boo
         return;
     }
     setFamInstDummyFlag(doc, instance, dummy);
-    forEachPart(*instance, instance->Element::getADocument(),
+    forEachPart(*instance, instance->getDocument(),
                 [&](FamilyInstance* part) { setFamInstDummyFlag(doc, part, dummy); });
 }
 

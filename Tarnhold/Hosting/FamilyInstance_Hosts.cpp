@@ -18,7 +18,7 @@
 template <class Change>
 void FamilyInstance::forEachSubInstance(const char* text, Change&& change) {
     for (const auto& [id, index] : m_subInstTable) {
-        if (FamilyInstance* instance = Element::getADocument()->getElementAs<FamilyInstance>(id))
+        if (FamilyInstance* instance = getDocument()->getElementAs<FamilyInstance>(id))
             change(instance);
         else
             A_WARN(AString(text) + " : sub-inst gone");
@@ -58,12 +58,12 @@ void FamilyInstance::getComplexCutInfoFromSymbolImpl(int index, int* referenceId
 }
 
 HostObj* FamilyInstance::getHost() {
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     return doc ? doc->getElementAs<HostObj>(getHostId()) : nullptr;
 }
 
 Element* FamilyInstance::getHostElem() {
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     Element* host = doc ? doc->getElement(getHostId()) : nullptr;
     return asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) ? host : nullptr;
 }
@@ -71,7 +71,7 @@ Element* FamilyInstance::getHostElem() {
 // New hosts get their cuts, and former ones lose them, before the next regeneration.
 void FamilyInstance::hostsChanged(const Arr<ElementId>& former) {
     touchCuts(former);
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     if (!doc || !doc->getElement(getId()))
         return;
     doc->needsMakeConsistent(getId());
@@ -252,7 +252,7 @@ static bool isWallKind(const Element* host) {
 }
 
 void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
-    const Element* host = Element::getADocument()->getElement(hostId);
+    const Element* host = getDocument()->getElement(hostId);
     if (!host || (isWallKind(getHostElem()) && !isWallKind(host))) {
         A_WARN("An insert keeps its host: it can't stand in what it was given");
         return;
@@ -292,7 +292,7 @@ bool hasHostSingleInstance(const FamilyInstance& instance, ElementId id) {
         instance.getExplicitHostIds().contains(id))
         return true;
     const FamilySymbol* type = instance.getComputedSymbol();
-    const auto* host = instance.Element::getADocument()->getElementAs<HostObj>(id);
+    const auto* host = instance.getDocument()->getElementAs<HostObj>(id);
     if (!type || !host)
         return false;
     int reference = -1;
@@ -321,7 +321,7 @@ bool FamilyInstance::hasHost(ElementId id) const {
 }
 
 bool FamilyInstance::skipMultiHostCheck() const {
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     return std::any_of(m_extraHostIds.begin(), m_extraHostIds.end(), [&](ElementId id) {
         const auto* wall = doc->getElementAs<VWall>(id);
         return wall && wall->isStackedWall() && wall->getSubWallsMoved_();
@@ -329,6 +329,6 @@ bool FamilyInstance::skipMultiHostCheck() const {
 }
 
 Element* FamilyInstance::getRef() {
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     return doc ? doc->getElement(getHostId()) : nullptr;
 }

@@ -163,7 +163,7 @@ void FamilyInstance::getUnattachedCuttingVoids(OwnerArr<Geometry>* voids, bool w
     if (!withSubInstances)
         return;
     for (const auto& [id, index] : m_subInstTable)
-        if (const auto* part = Element::getADocument()->getElementAs<FamilyInstance>(id))
+        if (const auto* part = getDocument()->getElementAs<FamilyInstance>(id))
             addFrom(*part);
 }
 
@@ -175,7 +175,7 @@ bool FamilyInstance::instHasUnattachedCuttingVoids() const {
     if (has(this))
         return true;
     for (const auto& [id, index] : m_subInstTable)
-        if (has(Element::getADocument()->getElementAs<FamilyInstance>(id)))
+        if (has(getDocument()->getElementAs<FamilyInstance>(id)))
             return true;
     return false;
 }
@@ -229,7 +229,7 @@ ElementId FamilyInstance::getSegmentedCurveGStyleId(int end) const {
                                      use == StructuralType::Column  ? OST_ColumnEndSegment
                                      : use == StructuralType::Brace ? OST_BraceEndSegment
                                                                     : OST_BeamEndSegment};
-    return CategoryTableInterface(Element::getADocument()).getGStyleId(categories[end], 1);
+    return CategoryTableInterface(getDocument()).getGStyleId(categories[end], 1);
 }
 
 GRep* FamilyInstance::createBaseGRep_() const {
@@ -237,7 +237,7 @@ GRep* FamilyInstance::createBaseGRep_() const {
     const FamilySymbol* type = getComputedSymbol();
     const Family* family = type && type->isActive() ? type->getSymbolFamily() : nullptr;
     if (graphics && family) {
-        const CategoryTableInterface* categories = Element::getADocument()->getStyleSettings()->getCategoryTable();
+        const CategoryTableInterface* categories = getDocument()->getStyleSettings()->getCategoryTable();
         graphics->setGStyleId(categories->getGStyleId(family->getFamilyCategoryId(), 1));
         graphics->setObjectType(family->isModel() ? 3 : 2);
     }

@@ -48,7 +48,7 @@ std::vector<CutInHost> findCuts(const FamilyInstance& instance) {
     Arr<ElementId> hosts = instance.getExtraHostIds();
     hosts.push_back(instance.getHostId());
     for (ElementId id : hosts) {
-        const Element* host = instance.Element::getADocument()->getElement(id);
+        const Element* host = instance.getDocument()->getElement(id);
         int stepId = -1;
         if (const auto* step =
                 host ? WallCutoutGStepBase::findWallCutoutGStepBase(host, instance.getId(), &stepId, true, true)
@@ -93,7 +93,7 @@ Err CheckMultiHostCutStep::executeOrGetParents(const ControlledDocAccess& doc, A
 namespace {
 
 const SketchPlane* getWorkPlane(const FamilyInstance& instance) {
-    return instance.Element::getADocument()->getElementAs<SketchPlane>(instance.getFreeFamilyHostId());
+    return instance.getDocument()->getElementAs<SketchPlane>(instance.getFreeFamilyHostId());
 }
 
 const GeomRef* getDefiningRef(const SketchPlane& plane) {
@@ -111,7 +111,7 @@ struct WorkPlaneHost {
 
 WorkPlaneHost getWorkPlaneHostInfo(const FamilyInstance& instance) {
     WorkPlaneHost host;
-    host.doc = instance.Element::getADocument();
+    host.doc = instance.getDocument();
     const SketchPlane* plane = getWorkPlane(instance);
     const GeomRef* ref = plane ? getDefiningRef(*plane) : nullptr;
     if (!ref)
@@ -182,7 +182,7 @@ void postFindNewHostCallback_(const FamilyInstance& instance, bool isFromStep) {
         callback->setNonComputed(false);
     Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
     message->setRefsToShow(instance.getId());
-    instance.Element::getADocument()->postAfterExecutionCallback(std::move(callback), std::move(message));
+    instance.getDocument()->postAfterExecutionCallback(std::move(callback), std::move(message));
 }
 
 }  // namespace

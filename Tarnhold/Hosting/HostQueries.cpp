@@ -46,7 +46,7 @@ bool insertInInplaceHostUsesAssocLevel(FamHost::FamilyHosts hostType, const Fami
 }
 
 bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double offset) {
-    ADocument* doc = instance->Element::getADocument();
+    ADocument* doc = instance->getDocument();
     double elevations[2];
     for (int i = 0; i < 2; ++i) {
         const auto* level = doc->getElementAs<Level>(instance->getRefId(i));

@@ -42,7 +42,7 @@ void InplaceFamHostSymRef::updateRef(Family* family, int index) const {
     }
     if (!(m_width > c_vecTolerance))
         return;
-    ADocument* doc = family->getADocument();
+    ADocument* doc = family->getDocument();
     auto* type = doc->getElementAs<HostObjAttr>(dummy->getCookedRefId(doc));
     if (!type || !type->needsCompoundStructure()) {
         A_WARN(type ? "Unexpected HostObjAttr encountered in InplaceFamHostSymRef::updateRef"
@@ -67,7 +67,7 @@ bool InplaceFamHostSymRef::isLessForSorting(const FamilyRef* other, const Family
 }
 
 InplaceFamHostSymRef* makeInplaceFamHostSymRef(const Family* family, ElementId hostId, ElementId insertId) {
-    const Element* host = family->getADocument()->getElement(hostId);
+    const Element* host = family->getDocument()->getElement(hostId);
     const auto* instance = asKindOf<FamilyInstance>(host);
     if (instance && !instance->hasActiveSymbol())
         return new InplaceFamHostSymRef(0.0, false);

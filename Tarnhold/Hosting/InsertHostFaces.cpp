@@ -256,7 +256,7 @@ Err getInsertHostWidths(const Element* host, ElementId insertId, InsertHostWidth
     const auto* hostInstance = asKindOf<FamilyInstance>(host);
     if (!hostInstance && !asKindOf<FaceWall>(host))
         return Err_InvalidInput;
-    const auto* insert = host->getADocument()->getElementAs<FamilyInstance>(insertId);
+    const auto* insert = host->getDocument()->getElementAs<FamilyInstance>(insertId);
     const FamilySymbol* type = insert ? insert->getComputedSymbol() : nullptr;
     const Element* owner = hostInstance ? hostInstance->getComputedSymbol() : host;
     if (!type || !insert->getInplaceInsertionHelper() || !owner)

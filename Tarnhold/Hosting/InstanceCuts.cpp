@@ -27,7 +27,7 @@ bool addWallCutoutStepIfNeeded(Element* host, const FamilyInstance* instance, bo
     bool allLevels = false;
     if (!helper || !helper->canBeCutBy(false, false, false, instance, &targetId, &allLevels))
         return false;
-    Element* target = host->getADocument()->getElement(targetId);
+    Element* target = host->getDocument()->getElement(targetId);
     if (!target ||
         WallCutoutGStepBase::findWallCutoutGStepBase(target, instance->getId(), nullptr, !chosenByUser, chosenByUser))
         return false;
@@ -172,7 +172,7 @@ private:
 }  // namespace
 
 void followNewCutsOfType(const FamilyInstance* instance) {
-    ADocument* doc = instance->Element::getADocument();
+    ADocument* doc = instance->getDocument();
     if (!instance->getSuperInstanceId().isValid() && instance->getComputedSymbol() &&
         CutAdder(doc, instance, true).addForAll())
         doc->postAfterExecutionCallback(new AddNewCutsCB(instance->getId()), nullptr);
@@ -189,7 +189,7 @@ void getWallIdsCutByColumn(const FamilyInstance* column, Arr<ElementId>* ids) {
     if (!isArchColumn(column))
         return;
     for (const CutPairGStep* step : CutPairGStep::getAllCutPairSteps(column))
-        if (column->Element::getADocument()->getElementAs<VWall>(step->getWithId()))
+        if (column->getDocument()->getElementAs<VWall>(step->getWithId()))
             ids->append(step->getWithId());
 }
 
@@ -197,7 +197,7 @@ void getCutWallCoarseFillPatternIds(const FamilyInstance* column, Arr<ElementId>
     Arr<ElementId> walls;
     getWallIdsCutByColumn(column, &walls);
     for (const ElementId id : walls) {
-        const ADocument* doc = column->Element::getADocument();
+        const ADocument* doc = column->getDocument();
         if (const auto* type = doc->getElementAs<HostObjAttr>(doc->getElement(id)->getTypeId()))
             ids->append(type->getCompoundStructure().getCoarseScaleFillPatternId_());
     }

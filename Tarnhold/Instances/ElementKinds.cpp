@@ -30,7 +30,7 @@ DebugMode RadialArrayParam("RadialArrayParam", 5, "");  // arrays can be repeate
 namespace {
 
 const FamilyBase* getOwner(const Element& element) {
-    const ADocument* doc = element.getADocument();
+    const ADocument* doc = element.getDocument();
     return doc ? doc->getElementAs<FamilyBase>(element.getFamilyId()) : nullptr;
 }
 

@@ -97,7 +97,7 @@ private:
 FamInstAssemblyComponentDescriptor::~FamInstAssemblyComponentDescriptor() = default;
 
 FamInstAssemblyComponentDescriptor::FamInstAssemblyComponentDescriptor(const FamilyInstance& instance)
-    : m_cda(instance.Element::getADocument()),
+    : m_cda(instance.getDocument()),
       m_categoryId(instance.getCategoryId()),
       m_masterTypeId(instance.getTypeId()),
       m_mirrored(!s_useGeometry && instance.isMirrored()),

@@ -71,7 +71,7 @@ bool isHiddenDividedSurfacePanel(const FamilyInstance& instance) {
     ElementId surfaceId;
     if (instance.getNumRefs() != 1 || !isTilePatternFamRef(instance.getFamilyRef(0), &surfaceId))
         return false;
-    const auto* surface = instance.Element::getADocument()->getElementAs<DividedSurface>(surfaceId);
+    const auto* surface = instance.getDocument()->getElementAs<DividedSurface>(surfaceId);
     if (!surface)
         A_WARN("Not expected");
     return surface && !surface->shouldDisplayComponents();
@@ -171,7 +171,7 @@ private:
             return m_instance.getGRep() ? copyFlat(m_instance.getGRep()) : Owner<GNode>();
         GInstance node(m_instance.getInstanceInfo());
         if (m_args.m_categoryId == OST_Planting && m_family)
-            applyPlantHeightScale(m_instance.Element::getADocument(), *m_family->getDefaultParams(), &m_type, &node);
+            applyPlantHeightScale(m_instance.getDocument(), *m_family->getDefaultParams(), &m_type, &node);
         return copyFlat(&node);
     }
 
@@ -273,7 +273,7 @@ private:
         }
         for (const TagNoteData* label : m_type.getTagNotes())
             if (Owner<TextNoteData> note =
-                    createTextNoteData(m_instance.Element::getADocument(), HostOrLinkElementId(m_instance.getId()),
+                    createTextNoteData(m_instance.getDocument(), HostOrLinkElementId(m_instance.getId()),
                                        m_instance.getCategoryId(), label))
                 notes->append(place(std::move(note), isPerNote ? !label->m_keepUnrotated : rotates));
     }
@@ -325,7 +325,7 @@ public:
     bool isNeverCutInPlanOrRCPViews() const override { return true; }
     bool isUserCreated() const override { return true; }
     bool supportsVisibleProperty() const override {
-        const ADocument* doc = m_instance->Element::getADocument();
+        const ADocument* doc = m_instance->getDocument();
         return doc && doc->getOwnerFamilyId().isValid();
     }
 
@@ -340,7 +340,7 @@ public:
             A_WARN("Invalid FamilyInstance");
             return Err_Skipped;
         }
-        const auto* family = m_instance->Element::getADocument()->getElementAs<FamilyBase>(m_instance->getFamilyId());
+        const auto* family = m_instance->getDocument()->getElementAs<FamilyBase>(m_instance->getFamilyId());
         return NestedContent(*m_instance, *type, *nested, family, args).add();
     }
     BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId* failure) const override {

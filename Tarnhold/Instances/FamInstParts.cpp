@@ -72,7 +72,7 @@ void addInstances(const FamilyInstance& instance, int index, Arr<std::pair<const
     constexpr int mostSubInstances = 1000;
     instances->append({&instance, index});
     for (const auto& [id, place] : instance.getSubInstTable())
-        if (const auto* sub = instance.Element::getADocument()->getElementAs<FamilyInstance>(id); sub && place >= 0)
+        if (const auto* sub = instance.getDocument()->getElementAs<FamilyInstance>(id); sub && place >= 0)
             addInstances(*sub, index * mostSubInstances + place + 1, instances);
 }
 

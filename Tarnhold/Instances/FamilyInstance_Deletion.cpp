@@ -35,7 +35,7 @@ public:
     InstanceParents(const FamilyInstance& instance, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                     DependencySets* dependencies, kvo::Set<ElementId>* referenced)
         : m_instance(instance),
-          m_doc(instance.Element::getADocument()),
+          m_doc(instance.getDocument()),
           m_args(args),
           m_parents(parents),
           m_dependencies(dependencies),
@@ -181,8 +181,7 @@ void FamilyInstance::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
     if (mayBeOpened && hasGeomSteps())
         for (const GeomStep* step : getGeomSteps().getGList(GStepType::Cut)) {
             const auto* cutout = asKindOf<CutoutSketchGStep>(step);
-            const auto* sketch =
-                cutout ? Element::getADocument()->getElementAs<Sketch>(cutout->getSketchId()) : nullptr;
+            const auto* sketch = cutout ? getDocument()->getElementAs<Sketch>(cutout->getSketchId()) : nullptr;
             if (sketch && asKindOf<Opening>(sketch->getUser()))
                 children->insert(sketch->getUserId());
         }

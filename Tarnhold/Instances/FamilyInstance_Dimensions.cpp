@@ -120,7 +120,7 @@ Err getPlaneOfReplacement(const FamilyInstance& member, const GeomRef& ref, Plan
             ElementId id;
             if (!step->replaceRef(ref.getGeomTag(), &tag, &id) || id == member.getId())
                 continue;
-            if (const Element* other = member.Element::getADocument()->getElement(id))
+            if (const Element* other = member.getDocument()->getElement(id))
                 return other->getPlaneFromGeomRef(GeomRef(id, tag), plane, parents);
         }
     return Err_Failure;
@@ -256,8 +256,7 @@ public:
             ref.setElementId(m_instance.getId());
             ref.setInSymbol(true);
             GLine line;
-            if (GeomSegInPlaneRef(ref).getSeg(ground, m_instance.Element::getADocument(), &line, ElementId()) !=
-                Err_Success)
+            if (GeomSegInPlaneRef(ref).getSeg(ground, m_instance.getDocument(), &line, ElementId()) != Err_Success)
                 continue;
             bool isStraight = false;
             for (int i = 0; i < 4; ++i) {

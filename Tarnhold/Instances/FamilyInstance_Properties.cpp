@@ -108,7 +108,7 @@ bool showsFlat(const FamilyInstance& instance, const DBView* view, bool pretags)
 // Parts are hidden with the panel that they belong to.
 bool isHiddenWithPanel(const FamilyInstance& instance) {
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    ADocument* doc = instance.Element::getADocument();
+    ADocument* doc = instance.getDocument();
     bool isHidden = instance.getNumRefs() > 0;
     for (int i = 0; i < instance.getNumRefs() && isHidden; ++i)
         isHidden =
@@ -148,7 +148,7 @@ RejectedViewRules FamilyInstance::getRejectedViewRules(const ElemRecAccess* reco
     const FamilyInstance& shown = outer ? *outer : *this;
     const FamilySymbol* type = shown.getAnyFamilySymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const bool isEdited = family && family->isInPlace() && doc && doc->getOwnerFamilyId() == family->getId();
     if (isInvisible() || isHiddenWithPanel(*this) || isEdited) {
         rules.rejectAllViewTypes();
@@ -229,7 +229,7 @@ void FamilyInstance::clearOffsetPos() {
 // ---- Sub-instances ---------------------------------------------------------------------------------------------
 
 FamilyInstance* FamilyInstance::getSuperInstance() {
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     return doc ? doc->getElementAs<FamilyInstance>(m_superInstanceId) : nullptr;
 }
 
@@ -246,7 +246,7 @@ void FamilyInstance::getSubComponentIds_(Arr<ElementId>* ids) const {
 // ---- Levels ----------------------------------------------------------------------------------------------------
 
 const Level* FamilyInstance::getAssocLevel() const {
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     return doc ? doc->getElementAs<Level>(getAssocLevelId()) : nullptr;
 }
 
@@ -264,7 +264,7 @@ FamilyParams* FamilyInstance::getInputInstanceParamsForWrite() {
 
 Err FamilyInstance::replaceInstanceFamParam(ElementId oldId, ElementId newId) {
     preTouch();
-    const Err err = m_pInstParams->replaceParamImpl(Element::getADocument(), oldId, newId);
+    const Err err = m_pInstParams->replaceParamImpl(getDocument(), oldId, newId);
     PEP::replacePropId(this, oldId, newId);
     return err;
 }

@@ -222,6 +222,6 @@ void FamilyInstance::addAssociatedPicks(const DBView&, const Pick&, OwnerArr<Pic
     if (m_oFamInstUserData && m_oFamInstUserData->isTrussMember(this, nullptr))
         addPickOf(getHostId(), picks);
     const DLLAccess_Loadwise& analysis = DLLAccess_Loadwise::getInstance();
-    if (!analysis.excludesDocument(Element::getADocument()) && analysis.isAnalyticalElement(this))
+    if (!analysis.excludesDocument(getDocument()) && analysis.isAnalyticalElement(this))
         addPickOf(getAnalyticalModelId(), picks);
 }

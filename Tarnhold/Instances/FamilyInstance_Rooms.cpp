@@ -64,7 +64,7 @@ constexpr ElementId s_categoriesInRooms[] = {
 
 bool canStandInRoom(const FamilyInstance& instance) {
     const ElementId category = instance.getCategoryId();
-    return getCategoryInfo(instance.Element::getADocument(), category) && isOneOf(category, s_categoriesInRooms);
+    return getCategoryInfo(instance.getDocument(), category) && isOneOf(category, s_categoriesInRooms);
 }
 
 // What the family's own point became for the type.
@@ -151,7 +151,7 @@ void FamilyInstance::getTestPointForRoomRelationChecks(RoomRelationType::Enum re
 ElementId FamilyInstance::getRoomId(RoomRelationType::Enum relation, ElementId /*option*/, ElementId phaseId,
                                     ElementId viewId, ElementId designOptionId, const kvo::Set<ElementId>* /*rooms*/,
                                     ElementId* /*other*/) const {
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
     if (relation == RoomRelationType::Side1 || relation == RoomRelationType::Side2) {
         if (!isDoorOrWindow(this))
@@ -176,7 +176,7 @@ ElementId FamilyInstance::getRoomId(RoomRelationType::Enum relation, ElementId /
 }
 
 bool FamilyInstance::isInRoom(ElementId roomId, bool byOptionOfRoom) const {
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
     const Element* room = doc->getElement(roomId);
     const Element* inPhases = room ? doc->getElement(rooms.getPhaseElementId(doc, roomId)) : nullptr;
@@ -191,5 +191,5 @@ bool FamilyInstance::isInRoom(ElementId roomId, bool byOptionOfRoom) const {
 bool FamilyInstance::isInRoomInternal(ElementId roomId) const {
     XYZ point;
     getTestPointForRoomRelationChecks(RoomRelationType::Containing, &point);
-    return DLLAccess_Zonara::getInstance().isPointInRoom(Element::getADocument(), roomId, point);
+    return DLLAccess_Zonara::getInstance().isPointInRoom(getDocument(), roomId, point);
 }

@@ -29,7 +29,7 @@ void addWithSubInstances(const FamilyInstance& instance, kvo::Set<ElementId>* se
     if (instances)
         instances->append(&instance);
     for (const auto& [id, index] : instance.getSubInstTable())
-        if (const auto* part = instance.Element::getADocument()->getElementAs<FamilyInstance>(id))
+        if (const auto* part = instance.getDocument()->getElementAs<FamilyInstance>(id))
             addWithSubInstances(*part, seen, ids, instances);
         else
             A_WARN("Sub-inst gone");
@@ -54,9 +54,9 @@ void FamilyInstance::getAllMasterIds(kvo::Set<ElementId>* ids) const {
         A_WARN("No Family");
         return;
     }
-    if (!family->isInPlace() || Element::getADocument()->getOwnerFamilyId() == family->getId())
+    if (!family->isInPlace() || getDocument()->getOwnerFamilyId() == family->getId())
         return;
-    const ADocument* doc = family->Element::getADocument();
+    const ADocument* doc = family->getDocument();
     for (const auto& [id, index] : family->getContents())
         if (const Element* member = doc->getElement(id))
             member->getAllMasterIds(ids);
@@ -114,7 +114,7 @@ Pick FamilyInstance::getWholeElementPick_() const {
 
 // Framing is listed by its use, and what holds a railing with the railings.
 void FamilyInstance::getSelectionFilterPath_(Arr<AString>* path) const {
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     InsertableInst::getSelectionFilterPath_(path);
     if (getCategoryId() != OST_StructuralFraming) {
         if (FamilyUtil::isRailingSupport(this))

@@ -35,7 +35,7 @@ bool cutsHost(FamHost::FamilyHosts host) {
 // Whether the instance may go over from one family to another. If not, the user is told.
 bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const FamilySymbol& newType) {
     const Family& to = *newType.getSymbolFamily();
-    ADocument* doc = instance.Element::getADocument();
+    ADocument* doc = instance.getDocument();
     if (from.isCrvDriven() != to.isCrvDriven() || from.isCurveBased() != to.isCurveBased()) {
         AString familyName, typeName;
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::CannotMakeType));
@@ -57,7 +57,7 @@ bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const F
 bool belongsToFamily(const Family& family, const FamilyParams& values, ElementId id) {
     if (!family.getDefaultParams()->isInstanceParam(id))
         return false;
-    const ADocument* doc = family.Element::getADocument();
+    const ADocument* doc = family.getDocument();
     if (!asKindOf<ParamDefFamType>(getParamDef(doc, id)))
         return true;
     ParamStorage value;
@@ -128,7 +128,7 @@ bool FamilyInstance::adaptConnectors(ElementId newTypeId, bool hasConnectors) {
 
 // Also switches between the slave types of one master, which changes nothing that the user chose.
 Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     const FamilySymbol* oldType = getComputedSymbol();
     Element* target = doc ? doc->getElement(newTypeId) : nullptr;
     const auto* hostObject = asKindOf<HostObj>(target);
@@ -190,7 +190,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
 }
 
 bool FamilyInstance::isValidTypeImpl(const ElemRecAccess& candidate) const {
-    const ControlledConstDocAccess doc(Element::getADocument());
+    const ControlledConstDocAccess doc(getDocument());
     const FamilySymbol* type = getComputedSymbol();
     if (const Family* family = type ? type->getSymbolFamily() : nullptr; family && family->isInPlace())
         return false;

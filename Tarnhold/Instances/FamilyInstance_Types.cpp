@@ -21,12 +21,12 @@
 #include "Wallix/HostObj.h"
 
 FamilySymbol* FamilyInstance::getMasterFamilySymbol() {
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     return doc ? doc->getElementAs<FamilySymbol>(m_masterSymbolId) : nullptr;
 }
 
 FamilySymbol* FamilyInstance::getComputedSymbol() {
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     return doc ? doc->getElementAs<FamilySymbol>(getComputedSymbolId()) : nullptr;
 }
 
@@ -103,7 +103,7 @@ void FamilyInstance::reportInvalidRefs(ADocument* doc, bool offersDeletion) cons
 
 // What the instance attaches to, as its type keeps it. False ends the choice: the type stays.
 bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<FamilyRef>* refs) {
-    const ADocument* ownDoc = Element::getADocument();
+    const ADocument* ownDoc = getDocument();
     const ElementId hostId = getHostId();
     if (hostId.isValid() && !isCurtainPanel(this) && !isMullion(this) && !isStructFramingCategory(this)) {
         Owner<FamilyRef> cooked(asKindOf<FamilyInstance>(ownDoc->getElement(hostId))
@@ -150,7 +150,7 @@ bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<Fam
 }
 
 ElementId FamilyInstance::adjustSymId(ElementId computedId, ADocument* doc, const Atom* atom) {
-    FamilySymbol* type = Element::getADocument()->getElementAs<FamilySymbol>(computedId);
+    FamilySymbol* type = getDocument()->getElementAs<FamilySymbol>(computedId);
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family)
         return computedId;

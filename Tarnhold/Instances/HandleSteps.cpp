@@ -171,7 +171,7 @@ bool propagateAlignInstWithHandleSteps(const FamilyInstance* instance, int handl
     if (instance->getGenFamInstCurveDriver()) {
         HandlePlace wanted;
         if (wanted.read(*instance, handle))
-            instance->Element::getADocument()->postAfterExecutionCallback(
+            instance->getDocument()->postAfterExecutionCallback(
                 new AlignWithHandleCB(instance->getId(), handle, wanted.plane), nullptr);
         return false;
     }
@@ -188,7 +188,7 @@ bool propagateAlignInstWithHandleSteps(const FamilyInstance* instance, int handl
         follower->addParent(moved[0]);
         steps.append(follower);
     }
-    return repository->addSteps(steps, instance->Element::getADocument()) == Err_Success;
+    return repository->addSteps(steps, instance->getDocument()) == Err_Success;
 }
 
 // ---- After a new type --------------------------------------------------------------------------------------------
@@ -295,7 +295,7 @@ bool propagateHandleSteps(const FamilyInstance* instance, const Atom& atom, Rege
         XYZ direction;
         if (type->getHandleDim((*dimensions)[i], &param, &first, &second, direction.data()) == Err_Success)
             added = repository->addStep(new FamInstParamRegenStep(instance->getId(), param, (*dimensions)[i]),
-                                        instance->Element::getADocument()) == Err_Success ||
+                                        instance->getDocument()) == Err_Success ||
                     added;
     }
     return added;

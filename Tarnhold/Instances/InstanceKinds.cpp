@@ -131,7 +131,7 @@ bool isCurtainPanelSymbol(const ControlledConstDocAccess&, const ElemRecAccess& 
 bool isHiddenByGrid(const FamilyInstance& instance) {
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     for (int i = 0; i < instance.getNumRefs(); ++i)
-        if (!grids.isHidden(instance.Element::getADocument(), instance.getFamilyRef(i)))
+        if (!grids.isHidden(instance.getDocument(), instance.getFamilyRef(i)))
             return false;
     return instance.getNumRefs() > 0;
 }
@@ -238,7 +238,7 @@ FamElemVisType::Enum getVisTypeOfFamInst(const FamilyInstance* instance, bool* i
         *isPretagging = pretags;
     if (pretags)
         return FamElemVisType::Planar;
-    const ADocument* doc = instance->Element::getADocument();
+    const ADocument* doc = instance->getDocument();
     const ElementId owner = instance->isTransient() && doc ? doc->getOwnerFamilyId() : instance->getFamilyId();
     const Family* family = doc && doc->getElementAs<FamilyBase>(owner) ? instance->getFamInstFamily() : nullptr;
     if (!family || !family->isModel())

@@ -33,7 +33,7 @@ bool hasSubInstCurves(const FamilyBase* family) {
 
 // Values that follow parameters of the outer family although the nested instance has none of its own.
 void addParametrizedValues(const FamilyInstance& nested, FamilyParams* params) {
-    const ADocument* doc = nested.Element::getADocument();
+    const ADocument* doc = nested.getDocument();
     const FamilySymbol* type = nested.getComputedSymbol();
     if (!type)
         return;
@@ -65,7 +65,7 @@ void addRefs(const FamilyInstance& nested, const Family& family, OwnerArr<Family
     for (int i = 0; i < family.getNumDummyRefs(); ++i)
         ofFamily.push_back(family.getDummyRef(i));
     SubInstFamRefData data;
-    data.m_doc = nested.Element::getADocument();
+    data.m_doc = nested.getDocument();
     data.m_refs = &ofNested;
     data.m_dummyRefs = &ofFamily;
     data.m_hasBeenLoadedAfter = &hasBeenLoadedAfter;
@@ -84,7 +84,7 @@ FamSubInstDescriptor makeSubInstDescriptor(const FamilyInstance* nested) {
     descriptor.m_eStructType = nested->getStructType();
     descriptor.m_bFlippedX = nested->flippedX();
     descriptor.m_bFlippedY = nested->flippedY();
-    const auto* family = nested->Element::getADocument()->getElementAs<Family>(nested->getFamilyId());
+    const auto* family = nested->getDocument()->getElementAs<Family>(nested->getFamilyId());
     const CurveDriver* driver = nested->getCurveDriver();
     if (driver && driver->getCurve() && hasSubInstCurves(family))
         descriptor.m_oGCurve = driver->getCurve()->copy();
@@ -94,8 +94,7 @@ FamSubInstDescriptor makeSubInstDescriptor(const FamilyInstance* nested) {
     if (isTilePatternFamRef(nested->getFamilyRef(0), nullptr)) {
         const Owner<ParameterValue> area = nested->getParameterValue(HOST_AREA_COMPUTED);
         if (area && area->isDouble())
-            descriptor.m_instParams.addParam(nested->Element::getADocument(), HOST_AREA_COMPUTED,
-                                             ParamStorage(area->asDouble()));
+            descriptor.m_instParams.addParam(nested->getDocument(), HOST_AREA_COMPUTED, ParamStorage(area->asDouble()));
         else
             A_WARN("Failed to get HOST_AREA_COMPUTED.");
     }
@@ -183,7 +182,7 @@ FamilyInstance* createSubInstFromDescriptor(const FamSubInstDescriptor& descript
 // ---- Copies ----------------------------------------------------------------------------------------------------
 
 void forgetPartsOfOthers(FamilyInstance* copy) {
-    const ADocument* doc = copy->Element::getADocument();
+    const ADocument* doc = copy->getDocument();
     Arr<ElementId> foreign;
     for (const auto& [id, index] : copy->getSubInstTable())
         if (const auto* part = doc->getElementAs<FamilyInstance>(id);

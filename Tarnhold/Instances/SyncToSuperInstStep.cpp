@@ -43,7 +43,7 @@ bool syncFlips(FamilyInstance& part, const FamSubInstDescriptor& descriptor, con
 }
 
 bool syncParam(FamilyInstance& part, const FamSubInstDescriptor& descriptor, const Atom& atom) {
-    const ADocument* doc = part.Element::getADocument();
+    const ADocument* doc = part.getDocument();
     const ElementId param(atom.getOtherData());
     ParamStorage wanted, present;
     if (descriptor.m_instParams.getParam(doc, param, &wanted) != Err_Success)
@@ -65,7 +65,7 @@ bool syncParam(FamilyInstance& part, const FamSubInstDescriptor& descriptor, con
 // The area of the tile is no parameter of the type.
 bool syncArea(FamilyInstance& part, const FamSubInstDescriptor& descriptor, const Atom&) {
     ParamStorage wanted, present;
-    if (descriptor.m_instParams.getParam(part.Element::getADocument(), HOST_AREA_COMPUTED, &wanted) != Err_Success ||
+    if (descriptor.m_instParams.getParam(part.getDocument(), HOST_AREA_COMPUTED, &wanted) != Err_Success ||
         (part.getParameterStorage(HOST_AREA_COMPUTED, &present) && present == wanted))
         return false;
     part.addParamDouble(HOST_AREA_COMPUTED, wanted.getDbl());
@@ -150,7 +150,7 @@ bool syncGeomStepSet(FamilyInstance& part, const FamSubInstDescriptor& descripto
             continue;
         step->setUserChanged(false);
         step->setStepAlwaysNonConstant();
-        part.Element::getADocument()->addStepIfConsistent(step.release());
+        part.getDocument()->addStepIfConsistent(step.release());
     }
     return true;
 }
@@ -159,7 +159,7 @@ bool syncGeomStepSet(FamilyInstance& part, const FamSubInstDescriptor& descripto
 
 // What differs now; an empty answer when all is as it should be.
 Arr<Atom> findDifferences(const FamilyInstance& part, const FamSubInstDescriptor& descriptor) {
-    const ADocument* doc = part.Element::getADocument();
+    const ADocument* doc = part.getDocument();
     Arr<Atom> atoms;
     for (int i = descriptor.m_instParams.getNumNamedParams() - 1; i >= 0; --i) {
         ParamStorage wanted, present;
@@ -202,7 +202,7 @@ private:
 // Its finding is no change: what differs is touched after the regeneration.
 bool recheck(FamilyInstance& part, const FamSubInstDescriptor& descriptor, const Atom&) {
     if (!findDifferences(part, descriptor).empty())
-        part.Element::getADocument()->postAfterExecutionCallback(new RedoSyncToSuperCB(part.getId()), nullptr);
+        part.getDocument()->postAfterExecutionCallback(new RedoSyncToSuperCB(part.getId()), nullptr);
     return false;
 }
 

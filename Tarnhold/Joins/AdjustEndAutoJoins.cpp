@@ -102,7 +102,7 @@ void collectAtJoint(const ADocument* doc, const Element* element, const CDJoinIn
 }
 
 void collectAtColumns(const FamilyInstance* inst, Arr<CDAutoJoin>* requests) {
-    const ADocument* doc = inst->Element::getADocument();
+    const ADocument* doc = inst->getDocument();
     for (int slot = 0; slot < 4; ++slot) {
         const auto* column = doc->getElementAs<FamilyInstance>(inst->getStructRef(slot));
         if (!column || column->getCategoryId() != OST_StructuralColumns || !isConcreteOrWoodForJoinCleanup(column) ||
@@ -169,7 +169,7 @@ void joinEnds(const CDAutoJoin& request, Element* element, Element* other, bool*
     if (!member || !asKindOf<VWall>(other) || !isEnd(end.getEnd()))
         return;
     for (const EndInfo& info : expandWallSideJoins(*member, {otherEnd}, end.getEnd()))
-        if (Element* wall = element->getADocument()->getElement(info.getElementId());
+        if (Element* wall = element->getDocument()->getElement(info.getElementId());
             wall && wall != other && !areCut(element, wall) && addCut(element, wall))
             *changed = true;
 }

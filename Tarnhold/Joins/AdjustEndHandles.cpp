@@ -106,7 +106,7 @@ void moveHandleIfApplicable(FamilyInstance* inst, const double* move, const Pick
             atoms->append(step->getAtom());
             return;
         }
-        const Element* joined = inst->Element::getADocument()->getElement(handle->m_refId);
+        const Element* joined = inst->getDocument()->getElement(handle->m_refId);
         XYZ direction = handle->m_dirVec;
         if (!joined || vecUnit(&direction))
             return;
@@ -121,7 +121,7 @@ void moveHandleIfApplicable(FamilyInstance* inst, const double* move, const Pick
 
 // Perhaps besides a footing.
 static bool isOnColumn(const FamilyInstance& inst, int end) {
-    const ADocument* doc = inst.Element::getADocument();
+    const ADocument* doc = inst.getDocument();
     const auto isColumn = [&](int slot) {
         const auto* carrier = doc->getElementAs<FamilyInstance>(inst.getStructRef(slot));
         return carrier && carrier->getCategoryId() == OST_StructuralColumns;

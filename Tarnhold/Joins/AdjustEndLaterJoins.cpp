@@ -91,7 +91,7 @@ public:
           m_end(end),
           m_index(index),
           m_merged(merged),
-          m_doc(member.Element::getADocument()),
+          m_doc(member.getDocument()),
           m_a(m_doc, merged[largest], true),
           m_b(m_doc, merged[smallest], false),
           m_isSameNeighbour(merged[largest].getEndInfo() == merged[smallest].getEndInfo()) {

@@ -110,7 +110,7 @@ Err buildFirstElementsTargetGeom(int index, const FamilyInstance* inst, int end,
     if (merged.size() < 2)
         return Err_NotApplicable;
     const OffsetEndInfo& record = merged[1 - index];
-    const Element* other = inst->Element::getADocument()->getElement(record.getElementId());
+    const Element* other = inst->getDocument()->getElement(record.getElementId());
     const bool isWall = asKindOf<VWall>(other) && other->getCurveDriver();
     const bool isFraming =
         asKindOf<FamilyInstance>(other) && other->getCurveDriver() && other->getCategoryId() == OST_StructuralFraming;

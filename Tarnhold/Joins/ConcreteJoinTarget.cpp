@@ -76,7 +76,7 @@ private:
         if (index < 0 || index >= m_joined.size())
             return {};
         const EndInfo& info = m_joined[index];
-        const Element* element = m_member->Element::getADocument()->getElement(info.getElementId());
+        const Element* element = m_member->getDocument()->getElement(info.getElementId());
         return element ? MetNeighbour{element, info.getEnd(), index} : MetNeighbour();
     }
     // The first two meet each other, whatever else ends there. All others meet those that stand next to them.

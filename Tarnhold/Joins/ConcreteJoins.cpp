@@ -35,7 +35,7 @@ Err getElemsAtJoinOfEnd(const Element* element, int& end, const EndInfo& other, 
     } else {
         int index = end - 2;
         if (other.getElementId().isValid() && !isJoinedAsWhole(other)) {
-            const int side = isEnd(other.getEnd()) ? whichSideIsJoinOn(element->getADocument(), other.getElementId(),
+            const int side = isEnd(other.getEnd()) ? whichSideIsJoinOn(element->getDocument(), other.getElementId(),
                                                                        other.getEnd(), element->getId())
                                                    : -1;
             if (side == -1)
@@ -159,7 +159,7 @@ bool DLLAccess_TarnholdImpl::hasAdjustEndOrConcreteJoinGStep(const Element* elem
 }
 
 void DLLAccess_TarnholdImpl::setUserDefinedJoin(Element* member, int end, bool userDefined) {
-    ConcreteJoinGStep::setUserDefinedJoin(member->getADocument(), member, end, userDefined);
+    ConcreteJoinGStep::setUserDefinedJoin(member->getDocument(), member, end, userDefined);
 }
 
 void DLLAccess_TarnholdImpl::updateJoinCleanupAtEnd(ADocument* doc, Element* instance, int end, ElementId otherId,
@@ -251,7 +251,7 @@ int findStepOfEnd(const FamilyInstance* inst, int end) {
 
 void addCleanupStep(FamilyInstance* inst, int end) {
     CDJoinInfo join;
-    const ADocument* doc = inst->Element::getADocument();
+    const ADocument* doc = inst->getDocument();
     JoinCleanupKind kind;
     const bool isJoined = getJoinInfoForEnd(doc, inst, end, &join);
     if (isJoined)

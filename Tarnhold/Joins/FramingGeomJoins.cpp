@@ -37,7 +37,7 @@ bool FamInstCurveDriver::addGeomJoinedImpl(Element* element, int end, ElementId 
     auto* inst = asKindOf<FamilyInstance>(element);
     if (skip || !isCleanedFraming(inst))
         return false;
-    Element* target = inst->Element::getADocument()->getElement(other);
+    Element* target = inst->getDocument()->getElement(other);
     if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(target) || !mayShareSolid(inst, target))
         return false;
     const EndInfo info(other, otherEnd);

@@ -39,7 +39,7 @@ ViewFromEnd::ViewFromEnd(const FamilyInstance& member, int end) : m_member(membe
 }
 
 bool ViewFromEnd::find(int index, const EndInfo& info, bool withColumns, JoinNeighbour* found) const {
-    const Element* element = m_member.Element::getADocument()->getElement(info.getElementId());
+    const Element* element = m_member.getDocument()->getElement(info.getElementId());
     const CurveDriver* driver = element && element->getId() != m_member.getId() ? element->getCurveDriver() : nullptr;
     if (!driver || !driver->getCurve() ||
         (!asKindOf<VWall>(element) && element->getCategoryId() != OST_StructuralFraming &&

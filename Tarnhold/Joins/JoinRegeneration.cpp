@@ -25,7 +25,7 @@ bool isWithinHeight(const FamilyInstance* member, int end, const Element* other)
 
 template <class Record>
 void refreshSideJoinCodes(const FamilyInstance* inst, int end, Arr<Record>* records) {
-    const ADocument* doc = inst->Element::getADocument();
+    const ADocument* doc = inst->getDocument();
     for (Record& record : *records)
         if (const Element* other = endInfoOf(record).isSide() ? doc->getElement(record.getElementId()) : nullptr)
             if (const int side = whichSideIsJoinOn(inst, end, other); side != -1)
@@ -41,7 +41,7 @@ void pruneSideJoinedElems(const FamilyInstance* inst, int end, bool keepThosePas
     for (int i = joined->size() - 1; i > 0; --i)
         if (endInfoOf((*joined)[i]).isSide())
             joined->removeAt(i);
-    const ADocument* doc = inst->Element::getADocument();
+    const ADocument* doc = inst->getDocument();
     const Element* through = doc->getElement((*joined)[0].getElementId());
     if (joined->size() < 3 || !through)
         return;
@@ -81,5 +81,5 @@ Err reportFailedEnd(const FamilyInstance* inst, int end, EndInfoListRef joined) 
             before = joined[(i + joined.size() - 1) % joined.size()];
     }
     UnjoinWalls* resolution = before.getElementId() == inst->getId() ? nullptr : new UnjoinWalls(self, before);
-    return reportJoinError(inst->Element::getADocument(), self, involved, resolution);
+    return reportJoinError(inst->getDocument(), self, involved, resolution);
 }

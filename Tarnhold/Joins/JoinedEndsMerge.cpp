@@ -26,7 +26,7 @@
 Arr<EndInfo> expandWallSideJoins(const FamilyInstance& member, const Arr<EndInfo>& current, int end) {
     Arr<EndInfo> expanded;
     const XYZ point = member.getCurveDriver()->getCurve()->getEnd(end);
-    const ADocument* doc = member.Element::getADocument();
+    const ADocument* doc = member.getDocument();
     for (const EndInfo& info : current) {
         const auto* wall = doc->getElementAs<VWall>(info.getElementId());
         int wallEnd = -1;
@@ -102,7 +102,7 @@ private:
     bool findRecordedEnd(int side, int* end) const;
     void dropDuplicates();
 
-    Element* find(ElementId id) const { return m_member.Element::getADocument()->getElement(id); }
+    Element* find(ElementId id) const { return m_member.getDocument()->getElement(id); }
     Element* elementAt(int index) const { return find(m_joined[index].getElementId()); }
     const Element* drivenElementAt(int index) const {
         const Element* element = elementAt(index);

@@ -26,7 +26,7 @@ const FamilyInstance* getColumnAtEnd(const Element* element, int end) {
     const auto* inst = asKindOf<FamilyInstance>(element);
     for (const int slot : {end, end + 2})
         if (const Element* carrier =
-                inst && isEnd(end) ? inst->Element::getADocument()->getElement(inst->getStructRef(slot)) : nullptr;
+                inst && isEnd(end) ? inst->getDocument()->getElement(inst->getStructRef(slot)) : nullptr;
             isColumnOrFooting(carrier))
             return static_cast<const FamilyInstance*>(carrier);
     return nullptr;

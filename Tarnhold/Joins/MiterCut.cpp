@@ -63,7 +63,7 @@ Err buildEndJoinTargetFace(int, const FamilyInstance* inst, int end, EndInfoList
     if (!A_ASSERT(inst && target && otherIndex >= 0 && otherIndex < records.size()))
         return Err_Failure;
     const EndInfo& info = records[otherIndex];
-    const auto* other = inst->Element::getADocument()->getElementAs<FamilyInstance>(info.getElementId());
+    const auto* other = inst->getDocument()->getElementAs<FamilyInstance>(info.getElementId());
     double corners[6];
     const Err err = getMiterCornerPoints(inst, end, other, info.getEnd(), corners);
     Plane plane;

@@ -96,7 +96,7 @@ bool usesLegacyStructJoinCleanup(const Element* element) {
 bool isMemberOfQualifyingGroup(const FamilyInstance* inst) {
     ElementId groupId;
     return inst->isElementGroupMember(false, &groupId) &&
-           DLLAccess_Gathra::getInstance().keepsLegacyJoins(inst->Element::getADocument()->getElement(groupId), true);
+           DLLAccess_Gathra::getInstance().keepsLegacyJoins(inst->getDocument()->getElement(groupId), true);
 }
 
 // ---- The steps of an end
@@ -142,7 +142,7 @@ bool isJoinedToCleanupPartnerAtEnd(const FamilyInstance* inst, int end) {
     const CDJoinInfo* join = nullptr;
     if (!A_ASSERT(inst) || !inst->getCurveDriver() || inst->getCurveDriver()->getConstControlJoinInfo(end, &join))
         return false;
-    const ADocument* doc = inst->Element::getADocument();
+    const ADocument* doc = inst->getDocument();
     for (const EndInfo& info : join->getMembers()) {
         const Element* other = doc->getElement(info.getElementId());
         const auto* member = asKindOf<FamilyInstance>(other);
@@ -165,7 +165,7 @@ bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end) {
     if (isJoinedToCleanupPartnerAtEnd(inst, end))
         return true;
     for (const int slot : {end, end + 2})
-        if (const Element* carrier = inst->Element::getADocument()->getElement(inst->getStructRef(slot));
+        if (const Element* carrier = inst->getDocument()->getElement(inst->getStructRef(slot));
             isColumnOrFooting(carrier) && StructJoinCleanup::shouldHaveJoinGeometryCleaned(carrier))
             return true;
     return false;
@@ -213,7 +213,7 @@ Arr<EndInfo> getFilteredElemsAtControlJoin(const Element* element, int end, cons
         *hasDropped = false;
     element->getCurveDriver()->getElemsAtControlJoin(end, &joined);
     for (const EndInfo& info : joined) {
-        const Element* other = element->getADocument()->getElement(info.getElementId());
+        const Element* other = element->getDocument()->getElement(info.getElementId());
         if (!other || (filter.atOneHeight && other != element && !doVerticalRangesOverlap(element, other)) ||
             (filter.overlappingInHeight && other != element && !elemsOverlapInHeight(element, other) &&
              !goesOnIn(element, end, other, info.getEnd())) ||

@@ -54,7 +54,7 @@ bool isAnyOf(const Element* element) {
 // What belongs to its document, or marks something there.
 bool staysWhereItIs(const Element* element) {
     const ElementId category = element->getCategoryId();
-    const bool isDuringPaste = element->getADocument()->getPasteModeState() != 0;
+    const bool isDuringPaste = element->getDocument()->getPasteModeState() != 0;
     return isAnyOf<PostedWarningElem, ReferenceViewer, InteriorElev, InteriorElevArrow, Callout, ExtentElem, Viewport,
                    DBView, DBDrawing, SketchGrid, ParamElem, Viewer3d, CopyWatchProperties>(element) ||
            (asKindOf<const GeomCombination>(element) && !element->isInUserInaccessibleFamily()) ||
@@ -66,7 +66,7 @@ bool staysWhereItIs(const Element* element) {
 
 // Surrogates go only for families that are drawn in place.
 bool standsForInPlaceFamily(const Surrogate* surrogate) {
-    const ADocument* doc = surrogate->getADocument();
+    const ADocument* doc = surrogate->getDocument();
     const auto* ofType = asKindOf<const FamSymSurrogate>(surrogate);
     const auto* ofFamily = ofType ? doc->getElementAs<const FamilySurrogate>(ofType->getFamilySurrogateId())
                                   : asKindOf<const FamilySurrogate>(surrogate);
@@ -90,7 +90,7 @@ bool Access::canCopyElementIntoFamily(const Element* element, GUIDvalue* failure
         *failure = GUIDvalue();
     if (!element || staysWhereItIs(element))
         return false;
-    const ADocument* doc = element->getADocument();
+    const ADocument* doc = element->getDocument();
     if (const auto* import = asKindOf<const ImportInstance>(element))
         if (const auto* type = doc->getElementAs<const ImportSymbol>(import->getTypeId()))
             return type->getModifiable();
@@ -137,7 +137,7 @@ bool Access::isHostWithoutHostedMembers(const Element* element, ElementId groupI
     const auto* host = asKindOf<const HostObj>(element);
     if (!host)
         return DLLAccess_Terrane::getInstance().canHost(element, groupId);
-    const ADocument* doc = host->getADocument();
+    const ADocument* doc = host->getDocument();
     kvo::Set<ElementId> members;
     DLLAccess_Gathra::getInstance().getMembersNotToHost(doc, groupId, &members);
     if (members.count(host->getId()))

@@ -47,7 +47,7 @@ bool isSharedByKind(const Element& parent) {
 
 kvo::Set<ElementId> collectEnclosingFamilyIds(const FamilyBase* family) {
     kvo::Set<ElementId> ids;
-    const ADocument* doc = family->getADocument();
+    const ADocument* doc = family->getDocument();
     for (const Element* inner = family; inner;) {
         const ElementId id = inner->getFamilyId();
         if (!id.isValid() || id == doc->getOwnerFamilyId() || !ids.insert(id).second)
@@ -69,7 +69,7 @@ bool CorruptFamilyDeletionPathStopper::isNestedIn(const ADocument& doc, ElementI
 }
 
 bool CorruptFamilyDeletionPathStopper::isAdmissible(const Element* element, ElementId parentId) {
-    const ADocument& doc = *element->getADocument();
+    const ADocument& doc = *element->getDocument();
     const Element* parent = doc.getElement(parentId);
     if (!parent) {
         FYI::fyiComment(

@@ -36,7 +36,7 @@ void computeAndSetDBViewInfoForPreview(const FamilyBase* source, FamilyBase* des
     OwnerArr<DBViewInfoForPreview>& infos = destination->getDBViewInfoForPreviewFW();
     infos = {};
     for (const auto& [id, index] : source->getContents()) {
-        const auto* view = source->getADocument()->getElementAs<DBView>(id);
+        const auto* view = source->getDocument()->getElementAs<DBView>(id);
         if (!view || view->isUnplaced_() || !view->getDBViewType())
             continue;
         if (view->getViewer())
@@ -48,7 +48,7 @@ void computeAndSetDBViewInfoForPreview(const FamilyBase* source, FamilyBase* des
 
 void copySizeTables(const FamilyBase* source, FamilyBase* destination) {
     const auto find = [](const FamilyBase* family) {
-        return FamilySizeTableManager::getFamilySizeTableManager(family->getADocument(), family->getId());
+        return FamilySizeTableManager::getFamilySizeTableManager(family->getDocument(), family->getId());
     };
     const FamilySizeTableManager* tables = find(source);
     if (!tables)
@@ -75,8 +75,8 @@ void generateAndAddAdaptiveLoadedFamBaseCellToNewFam(const FamilyBase* source, F
     points->generateLoadedFamCell(&cell, small2Big);
     newFamily->addCell(cell.release());
     if (const TilePatternOwnerFamCell* tiles = getTilePatternOwnerFamCell(source)) {
-        const auto* pattern = source->getADocument()->getElementAs<TilePatternType>(tiles->getTilePatternId());
-        ADocument* doc = newFamily->getADocument();
+        const auto* pattern = source->getDocument()->getElementAs<TilePatternType>(tiles->getTilePatternId());
+        ADocument* doc = newFamily->getDocument();
         TilePatternType::createHardcodedTilePatternTypes(doc);
         if (const TilePatternType* same = pattern ? TilePatternType::find(doc, pattern->getPattern()) : nullptr)
             newFamily->addCell(new TilePatternLoadedFamCell(same->getId()));
@@ -96,7 +96,7 @@ void remapTrivialParamIds(const FamilyBase* source, FamilyBase* destination) {
     kvo::Set<ElementId> mapped;
     for (ElementId id : ids) {
         const ElementId* big = kvo::find(record->getSmall2BigMap(), id);
-        if (id.getInt() < 0 || CoreHelper::isCoreId_(destination->getADocument(), id))
+        if (id.getInt() < 0 || CoreHelper::isCoreId_(destination->getDocument(), id))
             mapped.insert(id);
         else if (big)
             mapped.insert(*big);
@@ -112,7 +112,7 @@ void copyFamilyParamsOrder(const FamilyBase* source, FamilyBase* destination,
         return;
     Arr<ElementId> order;
     for (ElementId id : getAllFamilyParamsInOrder(source, true)) {
-        const Element* element = id.getInt() < 0 ? nullptr : source->getADocument()->getElement(id);
+        const Element* element = id.getInt() < 0 ? nullptr : source->getDocument()->getElement(id);
         if (const ElementId* big = kvo::find(small2Big, id))
             order.append(*big);
         else if (!element || CoreHelper::isCore_(element))

@@ -49,7 +49,7 @@ kvo::Set<ElementId> collectSizeLookupTableParams(const FamilyParams& params) {
 
 // The name may come from anywhere, so only plain file names reach the disk.
 bool importSizeTableIfNeeded(Family* family, const AString& name) {
-    ADocument* doc = family->getADocument();
+    ADocument* doc = family->getDocument();
     const auto* tables = FamilySizeTableManager::getFamilySizeTableManager(doc, family->getId());
     if (tables && tables->hasSizeTable(name))
         return true;
@@ -72,7 +72,7 @@ void stripCsvAndImportSizeTables(Family* family, FamilyParams* params) {
     constexpr int kSuffixLength = 4;
     for (ElementId id : collectSizeLookupTableParams(*params)) {
         ParamStorage value;
-        if (params->getParam(family->getADocument(), id, &value) != Err_Success ||
+        if (params->getParam(family->getDocument(), id, &value) != Err_Success ||
             value.getStorageType() != StorageTypeEnum::STU_STRING) {
             A_WARN("bad expression");
             continue;

@@ -24,7 +24,7 @@
 bool updateDimRelatedStuff(Family* family) {
     if (family->isFamilyContentDocCorrupt())
         return false;
-    ADocument* host = family->getADocument();
+    ADocument* host = family->getDocument();
     Family* working = family;
     if (const FamilyDocument* record = family->getFamilyDocument()) {
         ADocument* contentDoc = ContentDocAccessorMutable(host, record->getGUID()).getContentDoc();
@@ -32,7 +32,7 @@ bool updateDimRelatedStuff(Family* family) {
         working = getOwnerFamily(contentDoc);
     }
     {
-        const FamIdSetter newElementsJoin(working->getADocument(), working->getId());
+        const FamIdSetter newElementsJoin(working->getDocument(), working->getId());
         if (!family->isRebarShape() && allowDirectManipulationOfFamilyParamsForFamily(working) &&
             working->updateForLooseLabeledDimensions(true, false) != Err_Success) {
             host->postFailure(new FailureMessage(FamilyLoadFailures::LooseLabelsNotUpdated));  // where the user sees it

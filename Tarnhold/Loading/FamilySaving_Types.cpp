@@ -69,9 +69,9 @@ struct Substitute {
 }  // namespace
 
 TypeTableForCopying::TypeTableForCopying(Family* family)
-    : m_quiet(family->getADocument()->getTransactions().isOpen()
+    : m_quiet(family->getDocument()->getTransactions().isOpen()
                   ? nullptr
-                  : std::make_unique<ADocument::LoadingScope>(family->getADocument())),
+                  : std::make_unique<ADocument::LoadingScope>(family->getDocument())),
       m_ownTypes(family, *family->getDefaultParams()) {}
 
 void rebuildTypeTableFromSymbols(const ADocument* doc, Family* family, ElementId dumpTypeId) {

@@ -66,7 +66,7 @@ void addNestedFamilies(Family* family, Arr<ElementId>* toSeparate, kvo::Set<Elem
     if (DebugModes::enableVerboseVQTS)
         dbgOut().printf("AddNestedFamilies::Start %s\n", text.c_str());
     for (const auto& [id, index] : family->getContents()) {
-        auto* nested = family->getADocument()->getElementAs<Family>(id);
+        auto* nested = family->getDocument()->getElementAs<Family>(id);
         if (nested && nested->getFamilyId() != family->getId()) {
             A_WARN("Unexpected owner family");
         } else if (nested) {
@@ -97,7 +97,7 @@ kvo::Map<GUIDvalue, ElementId> collectNestedFamilyDocGuids(const ADocument& fami
 // In older documents types may keep values of what their category has, and their family does not know of it. The new
 // document will, and both have to agree.
 void addParamsOfTypes(Family* family) {
-    const ADocument* doc = family->getADocument();
+    const ADocument* doc = family->getDocument();
     const Arr<FamilySymbol*> types = getOwnTypes(doc, family->getId());
     for (ElementId id : getCategoryParamsForFamily(family, 2)) {
         const ParamDef* definition = getParamDef(doc, id);
@@ -120,7 +120,7 @@ void addParamsOfTypes(Family* family) {
 // In older projects members may stand on a level of the project, such as the wall in which a family draws its door.
 // They could not come along, nor could its hole: the family gets a level of its own at that height.
 void bringLevels(Family* family) {
-    ADocument* doc = family->Element::getADocument();
+    ADocument* doc = family->getDocument();
     kvo::Map<ElementId, ElementId> ownLevels;  // by those of the project
     for (ElementId memberId : family->getContents().getIds()) {
         Element* member = doc->getElement(memberId);

@@ -37,7 +37,7 @@ using IdMap = kvo::Map<ElementId, ElementId>;
 
 // What the project sees although the family owns it, with everything that it needs.
 void getFamilyOwnedButExposedIds(IdSet* ids, const FamilyBase* family, IdSet* reportedIds) {
-    const ADocument* doc = family->getADocument();
+    const ADocument* doc = family->getDocument();
     for (const auto& [id, index] : family->getContents()) {
         const Element* element = doc->getElement(id);
         if (const auto* nested = asKindOf<const FamilyBase>(element);
@@ -64,7 +64,7 @@ void getFamilyOwnedButExposedIds(IdSet* ids, const FamilyBase* family, IdSet* re
 class Attachment {
 public:
     Attachment(Family* family, const LoadedFamilySaver& saver, ADocument* smallDoc)
-        : m_family(family), m_big(family->getADocument()), m_small(smallDoc), m_big2Small(saver.getIdMap()) {}
+        : m_family(family), m_big(family->getDocument()), m_small(smallDoc), m_big2Small(saver.getIdMap()) {}
 
     // Whether the family document has the family's parameters. Otherwise they could not be told apart later.
     bool hasSameParams() const;
@@ -301,7 +301,7 @@ void clearIncrementalRegenData(const Family* family) {
     Arr<ElementId> masters;
     family->collectExistingMasterIds(&masters, nullptr, nullptr);
     for (ElementId id : masters) {
-        if (auto* type = family->getADocument()->getElementAs<FamilySymbol>(id))
+        if (auto* type = family->getDocument()->getElementAs<FamilySymbol>(id))
             type->clearReplayItems();
         else
             A_WARN("No master FamSym.");

@@ -31,7 +31,7 @@ struct NestedType {
     const FamilyBase* getFamily() const {
         if (m_type)
             return m_type->getSymbolFamilyBase();
-        const ADocument* doc = m_reference->getADocument();
+        const ADocument* doc = m_reference->getDocument();
         const auto* holder = doc->getElementAs<FamilyBase>(m_reference->getFamilyId());
         const FamilyDocument* record = holder ? holder->getFamilyDocument() : nullptr;
         if (!record) {
@@ -60,7 +60,7 @@ void matchNestedFamilyTypes(const ADocument* doc, const kvo::Set<ElementId>& val
         return;
     kvo::Map<AString, ElementId> byName;
     for (const auto& [id, index] : winner->getContents())
-        if (const NestedType type(winner->getADocument()->getElement(id)); type) {
+        if (const NestedType type(winner->getDocument()->getElement(id)); type) {
             const AString name = type.getFullName();
             if (name.isEmpty())
                 A_WARN("Nameless master symbol");
@@ -75,7 +75,7 @@ void matchNestedFamilyTypes(const ADocument* doc, const kvo::Set<ElementId>& val
         }
         const ElementId* like = kvo::find(byName, value.getFullName());
         const FamilyBase* winnerFamily =
-            like ? NestedType(winner->getADocument()->getElement(*like)).getFamily() : nullptr;
+            like ? NestedType(winner->getDocument()->getElement(*like)).getFamily() : nullptr;
         const FamilyBase* family = winnerFamily ? value.getFamily() : nullptr;
         if (like && !winnerFamily)
             A_WARN("Missing nested family");

@@ -136,8 +136,7 @@ bool instParamHasCircularRefs(const FamilyInstance* instance, ElementId param, b
         return false;
     }
     const Atom atom(AtomType::InstanceParamCheck, instance->getId(), param.getInt());
-    const RegenTempDataEntry* entry =
-        recompute ? nullptr : instance->Element::getADocument()->getRegenTempDataEntry(atom);
+    const RegenTempDataEntry* entry = recompute ? nullptr : instance->getDocument()->getRegenTempDataEntry(atom);
     if (!entry)
         return checkInstParamCircularRefs(instance, param);
     const auto* data = asKindOf<const CircularRefsInInstParamData>(entry);

@@ -32,7 +32,7 @@ bool isWorkPlaneVertical(const FamilyInstance& instance) {
         return true;
     const Face* face = nullptr;
     Trf frame;
-    if (driver->getData(instance.Element::getADocument(), &face, nullptr, &frame) || !face) {
+    if (driver->getData(instance.getDocument(), &face, nullptr, &frame) || !face) {
         A_WARN("Bad PointOnFaceDriver");
         return false;
     }
@@ -75,7 +75,7 @@ Err calcWorkPlaneElevation(const FamilyInstance* instance, double* elevation, bo
     const Owner<ParameterValue> levelId = instance->getParameterValue(INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM);
     const Level* level = getErrFromParameterValue(levelId)
                              ? nullptr
-                             : instance->Element::getADocument()->getElementAs<Level>(levelId->asElementId());
+                             : instance->getDocument()->getElementAs<Level>(levelId->asElementId());
     if (!level)
         return Err_NotApplicable;
     if (elevation) {

@@ -37,7 +37,7 @@ void setOrAdd(const FamilyInstance& instance, FamilyParams* params, ElementId id
     if (params->lookup(id))
         params->setParam(id, value);
     else
-        params->addParam(instance.Element::getADocument(), id, value, getDuplicateMode(instance));
+        params->addParam(instance.getDocument(), id, value, getDuplicateMode(instance));
 }
 
 // ---- The formulas of one instance --------------------------------------------------------------------------------
@@ -45,7 +45,7 @@ void setOrAdd(const FamilyInstance& instance, FamilyParams* params, ElementId id
 class FormulaRun {
 public:
     FormulaRun(FamilyInstance& instance, const FamilySymbol& type)
-        : m_instance(instance), m_type(type), m_doc(instance.Element::getADocument()), m_values(type.getParams()) {}
+        : m_instance(instance), m_type(type), m_doc(instance.getDocument()), m_values(type.getParams()) {}
 
     void execute() {
         collectValues();
@@ -144,7 +144,7 @@ Err setInput(FamilyInstance* instance, ElementId param, const T& value) {
     }
     if (!type->getParams().isInstanceParam(param))
         return Err_NotApplicable;
-    if (isLengthTooLong(instance->Element::getADocument(), param, ParamStorage(value)))
+    if (isLengthTooLong(instance->getDocument(), param, ParamStorage(value)))
         return Err_InvalidInput;
     setOrAdd(*instance, instance->getInputInstanceParamsForWrite(), param, ParamStorage(value));
     instance->markAtomTouched(AtomType::InstanceParamInput, param);
@@ -266,7 +266,7 @@ void forceSetInstanceParamsFromInput(FamilyInstance* instance) {
     if (!type)
         return;
     for (ElementId param : type->getParams().listFamParams(false, true))
-        setInstanceParamFromInput(instance->Element::getADocument(), instance->getId(), param, true);
+        setInstanceParamFromInput(instance->getDocument(), instance->getId(), param, true);
 }
 
 Err setInputInstanceParam(FamilyInstance* instance, ElementId param, int value) {

@@ -100,7 +100,7 @@ std::optional<Plane> getDrawingPlane(const FamilyInstance& instance) {
     const Family* family = instance.getFamInstFamily();
     if (!family || !family->isInPlace())
         return std::nullopt;
-    const ADocument* doc = family->Element::getADocument();
+    const ADocument* doc = family->getDocument();
     for (const ElementId id : family->getContents().getIds())
         if (const auto* sketch = doc->getElementAs<Sketch>(id))
             if (const SketchPlane* plane = sketch->getSketchPlane())
@@ -138,7 +138,7 @@ Value readArea(const FamilyInstance& instance, const Value& ofElement) {
     if (instance.getSuperInstanceId().isValid() && ofElement && ofElement->isDouble())
         return give(ofElement->asDouble());
     if (const auto* tile = asKindOf<const TilePatternTileInstFamRef>(instance.getFamilyRef(0)))
-        return give(tile->getTileArea(instance.Element::getADocument()));
+        return give(tile->getTileArea(instance.getDocument()));
     const Value width = instance.getParameterValue(CURTAIN_WALL_PANELS_WIDTH);
     const Value height = instance.getParameterValue(CURTAIN_WALL_PANELS_HEIGHT);
     if (width && height && width->asDouble() > c_vecTolerance && height->asDouble() > c_vecTolerance)
@@ -189,7 +189,7 @@ AString getFreeHostName(const FamilyInstance& instance) {
         return getText({"String_Essentials_Orphaned", 0});
     const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
     const ElementId id = driver ? driver->getGeomRef().getElementId() : instance.getFreeFamilyHostId();
-    const Element* host = instance.Element::getADocument()->getElement(id);
+    const Element* host = instance.getDocument()->getElement(id);
     if (!host)
         host = instance.getAssocLevel();
     return host ? getShortDescriptiveName(host) : getText({"IDS_NONE", 0});
@@ -240,7 +240,7 @@ Value readLevel(const FamilyInstance& instance, ElementId id) {
 }
 
 Value readLength(const FamilyInstance& instance) {
-    const ADocument* doc = instance.Element::getADocument();
+    const ADocument* doc = instance.getDocument();
     if (isBetweenLevels(instance) && !instance.isCurveDrivenColumn()) {
         const auto* base = doc->getElementAs<Level>(instance.getRefId(0));
         const auto* top = doc->getElementAs<Level>(instance.getRefId(1));
@@ -282,7 +282,7 @@ Value readStructure(const FamilyInstance& instance, ElementId id) {
 
 Value readRoom(const FamilyInstance& instance, ElementId id) {
     constexpr ElementId allPotentialOptions(-2);
-    const ADocument* doc = instance.Element::getADocument();
+    const ADocument* doc = instance.getDocument();
     if (id == ELEM_ROOM_ID) {
         const DBView* view = instance.getOwnerDBView();
         const ElementId phase = view ? view->getViewPhaseId() : AllProjectPhases::getLastPhaseId(doc);

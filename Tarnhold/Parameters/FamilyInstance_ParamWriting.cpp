@@ -106,7 +106,7 @@ bool isUtilizationComputed(const FamilyInstance& instance) {
 class ParamWriter {
 public:
     ParamWriter(FamilyInstance& instance, ElementId id, const ParameterValue& value)
-        : m_instance(instance), m_id(id), m_value(value), m_doc(instance.Element::getADocument()) {}
+        : m_instance(instance), m_id(id), m_value(value), m_doc(instance.getDocument()) {}
 
     Err writePlace() {
         if (const EndParam param = getEndParam(m_id))
@@ -410,7 +410,7 @@ private:
 
 Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* value) {
     const ParamStorage asked = value->asStorage();
-    if (isLengthTooLong(Element::getADocument(), id, asked))
+    if (isLengthTooLong(getDocument(), id, asked))
         return Err_InvalidInput;
     // A value that is there leaves nothing to undo, unless the same change has asked for another one.
     ParamStorage current, underway;
@@ -455,7 +455,7 @@ bool isSetBySuperInstance(const FamilyInstance& part, ElementId id) {
     const Family* family = part.getFamInstFamily();
     if (family && family->getDefaultParams()->lookup(id))
         return true;
-    const ParamDef* definition = id.getInt() < 0 ? getParamDef(part.Element::getADocument(), id) : nullptr;
+    const ParamDef* definition = id.getInt() < 0 ? getParamDef(part.getDocument(), id) : nullptr;
     return definition && definition->getStorageType() != StorageTypeEnum::STU_STRING;
 }
 
@@ -570,7 +570,7 @@ bool FamilyInstance::isValidParameterValueImpl(ElementId id, const ParameterValu
     if (value->asDouble() - -full > c_vecTolerance && full - value->asDouble() > c_vecTolerance)
         return true;
     if (failure) {
-        const ADocument* doc = Element::getADocument();
+        const ADocument* doc = getDocument();
         failure->reset(new FailureMessage(GeneralFailures::EnterValueBetween));
         (*failure)->setMessageStrings(formatAngle(doc, -full), formatAngle(doc, full));
         (*failure)->setFailingElement(getId());

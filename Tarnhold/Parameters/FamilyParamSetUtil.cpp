@@ -76,7 +76,7 @@ void updateStructMaterialForTypeChange(FamilyInstance* instance, const FamilySym
     if (!hasValue(instance->getParameterValue(STRUCTURAL_MATERIAL_PARAM)) ||
         canShareInstParamsBetween2Types(instance, from, to))
         return;
-    const ADocument* doc = instance->Element::getADocument();
+    const ADocument* doc = instance->getDocument();
     const SymbolIdMgr* defaults = getSymbolIdMgr(doc);
     const ParamSet* values = defaults ? defaults->getParamSet(getFamInstParamSetKey(to, instance)) : nullptr;
     const Owner<ParameterValue> material = values ? values->getParameterValue(STRUCTURAL_MATERIAL_PARAM) : nullptr;

@@ -32,7 +32,7 @@ int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyL
     const DLLAccess_Replico& arrays = DLLAccess_Replico::getInstance();
     int count = onlyLabels ? 0 : PEP::countFamParamUses(family, paramId, ElementId(), nullptr);
     for (const auto& [id, index] : family->getContents()) {
-        const Element* element = family->getADocument()->getElement(id);
+        const Element* element = family->getDocument()->getElement(id);
         if (const Dimension* dimension = asKindOf<Dimension>(element)) {
             ElementEvaluator evaluator(dimension);
             for (int i = 0; i < dimension->getNumSegs(evaluator); ++i)
@@ -61,7 +61,7 @@ void computeTrivialParamIds(const FamilyBase* family, kvo::Set<ElementId>* ids) 
 namespace {
 
 AString renameParamToUniqueName(const FamilyBase* family, ElementId paramId) {
-    const ADocument* doc = family->getADocument();
+    const ADocument* doc = family->getDocument();
     auto* element = doc->getElementAs<ParamElem>(paramId);
     if (!element) {
         A_WARN("Missing ParamElem");
@@ -94,7 +94,7 @@ void renameDuplicateFamParams(FamilyBase* family, bool warn) {
     kvo::Map<AString, ElementId> byName;
     const Arr<ElementId> params = family->getDefaultParams()->listFamParams(true, true);
     for (ElementId id : params) {
-        const ParamDef* definition = getParamDef(family->getADocument(), id);
+        const ParamDef* definition = getParamDef(family->getDocument(), id);
         if (!definition) {
             A_WARN("Missing ParamDef");
             continue;
@@ -123,7 +123,7 @@ void renameDuplicateFamParams(FamilyBase* family, bool warn) {
 
 // The storage itself is asked: the reader of a type would answer what is in the set already.
 bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId paramId) {
-    const ParamDef* definition = getParamDef(element->getADocument(), paramId);
+    const ParamDef* definition = getParamDef(element->getDocument(), paramId);
     if (!definition || definition->getStorageType() == StorageTypeEnum::STU_NONE) {
         A_WARN("No ParamDef");
         return false;

@@ -69,7 +69,7 @@ Owner<ParameterValue> FamilySymbol::getParameterValueImpl(ElementId paramId) con
 
     ParamStorage value;
     bool isInstance = false;
-    const Err err = m_pParams->getParam(Element::getADocument(), paramId, &value, &isInstance);
+    const Err err = m_pParams->getParam(getDocument(), paramId, &value, &isInstance);
     if (err == Err_NoValue || isInstance)  // each instance has its own
         return noValue(Err_NoValue);
     if (err == Err_Success) {
@@ -101,7 +101,7 @@ Owner<ParameterValue> FamilySymbol::getComputedParameterValue(ElementId paramId)
 // ---- May it change? --------------------------------------------------------------------------------------------
 
 bool FamilySymbol::isParameterModifiableImpl(ElementId paramId) const {
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const ElementId category = getCategoryId();
     if (isClassificationParam(paramId, category) || isOneOf(paramId, kClassification) ||
         paramId == QRZ_LIGHT_PHOTOMETRICS_FAM || m_pParams->isParamDeterminedByFormula(doc, paramId) ||
@@ -166,9 +166,9 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
         return Err_NotFound;
     }
     if (kvo::Set<ElementId> seen; stored.getStorageType() == StorageTypeEnum::STU_ELEMENTID &&
-                                  holdsFamily(*Element::getADocument(), stored.getElemId(), m_familyId, &seen))
+                                  holdsFamily(*getDocument(), stored.getElemId(), m_familyId, &seen))
         return Err_InvalidInput;  // nothing stands in itself
-    if (m_pParams->lookup(paramId) && isLengthTooLong(Element::getADocument(), paramId, stored))
+    if (m_pParams->lookup(paramId) && isLengthTooLong(getDocument(), paramId, stored))
         return Err_InvalidInput;
 
     if (paramId == QRZ_LIGHT_PHOTOMETRIC_FILE)
@@ -190,7 +190,7 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     if (err != Err_Success)
         return err;
 
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     if (m_pParams->updateParamsForFormulas(doc, paramId, m_familyId, nullptr) != Err_Success) {
         auto* failure = new FailureMessage(FamilyFailures::CantSolve);
         failure->setMessageString(getFullName());
@@ -224,8 +224,7 @@ AString FamilySymbol::readPhotometricFile(const AString& path) {
 // The other thermal values come with the construction.
 void FamilySymbol::setAnalyticConstruction(const AString& name) {
     FamilyThermalProperties found;
-    const bool isKnown =
-        DLLAccess_Thermion::getInstance().findAnalyticConstruction(Element::getADocument(), name, &found);
+    const bool isKnown = DLLAccess_Thermion::getInstance().findAnalyticConstruction(getDocument(), name, &found);
     const StringParameterValue typeId(isKnown ? found.getAnalyticConstructionTypeId() : AString());
     setParameterValue(ANALYTIC_CONSTRUCTION_GBXML_TYPEID, &typeId);
     if (!isKnown)
@@ -249,7 +248,7 @@ Err FamilySymbol::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) c
                                        ANALYTICAL_HEAT_TRANSFER_COEFFICIENT,
                                        ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT,
                                        ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE};
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const Family* family = getSymbolFamily();
     const ParamDef* definition = getParamDef(doc, paramId);
     if (!atoms || !family || !definition) {

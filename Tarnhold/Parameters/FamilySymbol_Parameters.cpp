@@ -72,7 +72,7 @@ Err FamilySymbol::listParams(Arr<ElementId>* ids) const {
 
 void FamilySymbol::listAllParams(Arr<ElementId>* ids) const {
     Arr<ElementId> own = m_pParams->listFamParams(true, false, 4, 1);
-    removeIf(&own, [&](ElementId id) { return isLumarinParamIrrelevant(Element::getADocument(), *m_pParams, id); });
+    removeIf(&own, [&](ElementId id) { return isLumarinParamIrrelevant(getDocument(), *m_pParams, id); });
     ids->append(own);
     InsertableObj::listAllParams(ids);
 }
@@ -91,7 +91,7 @@ FamilyParams* FamilySymbol::getParamsForWrite() {
 
 void FamilySymbol::setParams(const FamilyParams& params) {
     preTouch();
-    m_pParams->setOrAddParams(Element::getADocument(), params);
+    m_pParams->setOrAddParams(getDocument(), params);
     markTouchedAfterParamChange();
 }
 
@@ -102,7 +102,7 @@ void FamilySymbol::assignParams(const FamilyParams& params, bool all) {
     for (int i = 0; !all && i < before.getNumNamedParams(); ++i) {
         ParamStorage value;
         bool isInstance = false;
-        const ElementId id = before.getNamedParam(Element::getADocument(), i, &value, &isInstance);
+        const ElementId id = before.getNamedParam(getDocument(), i, &value, &isInstance);
         if (isInstance)
             m_pParams->setParam(id, value);
     }
@@ -110,14 +110,14 @@ void FamilySymbol::assignParams(const FamilyParams& params, bool all) {
 
 Err FamilySymbol::replaceFamParam(ElementId oldId, ElementId newId) {
     const WriteAccess<FamilyParams> access(this, m_pParams);
-    const Err err = m_pParams->replaceParamImpl(Element::getADocument(), oldId, newId, &access);
+    const Err err = m_pParams->replaceParamImpl(getDocument(), oldId, newId, &access);
     PEP::replacePropId(this, oldId, newId);
     return err;
 }
 
 // The values and the name of a master reach its slaves before the next regeneration.
 void FamilySymbol::tellSlaves() {
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     if (doc && getId().isValid() && !isASlave())
         doc->needsMakeConsistent(getId());
 }
@@ -152,10 +152,10 @@ void FamilySymbol::updateSlavesParams() {
     AString name, slaveName;
     getName(&name);
     for (ElementId id : slaveIds) {
-        FamilySymbol* slave = Element::getADocument()->getElementAs<FamilySymbol>(id);
+        FamilySymbol* slave = getDocument()->getElementAs<FamilySymbol>(id);
         if (!slave)
             continue;
-        if (!m_pParams->areParamsEqual(Element::getADocument(), *slave->m_pParams, true)) {
+        if (!m_pParams->areParamsEqual(getDocument(), *slave->m_pParams, true)) {
             slave->assignParams(*m_pParams, false);
             slave->markTouchedAfterParamChange();
         }

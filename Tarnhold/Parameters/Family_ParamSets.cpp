@@ -63,7 +63,7 @@ class ParamSetReconciler {
 public:
     ParamSetReconciler(Family& family, bool upgradeMode, bool withRows)
         : m_family(family),
-          m_doc(family.getADocument()),
+          m_doc(family.getDocument()),
           m_upgradeMode(upgradeMode),
           m_numRows(withRows ? family.getFamilyTypeTable()->size() : 0),
           m_withRows(withRows),

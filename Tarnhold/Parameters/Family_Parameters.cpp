@@ -84,13 +84,13 @@ Err Family::makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& id
 
 bool Family::isValidFamilyTypeParameter_(const ElementId& parameterId) const {
     return parameterId != ElementId() && getDefaultParams()->lookup(parameterId) &&
-           asKindOf<ParamDefFamType>(getParamDef(getADocument(), parameterId));
+           asKindOf<ParamDefFamType>(getParamDef(getDocument(), parameterId));
 }
 
 kvo::Set<ElementId> Family::getFamilyTypeParameterValues_(const ElementId& parameterId) const {
     kvo::Set<ElementId> values;
-    if (const ParamDefFamType* def = asKindOf<ParamDefFamType>(getParamDef(getADocument(), parameterId)))
-        ParamDefFamType::addPossibleValues(getADocument(), this, def->getCategoryId(), &values, true);
+    if (const ParamDefFamType* def = asKindOf<ParamDefFamType>(getParamDef(getDocument(), parameterId)))
+        ParamDefFamType::addPossibleValues(getDocument(), this, def->getCategoryId(), &values, true);
     else
         A_WARN("Expected a parameter of FamilyType kind!");
     return values;
@@ -110,7 +110,7 @@ namespace {
 // hold up the others, but the old parameter is then still in use: 1 as well.
 bool replaceInParamSets(Family& family, ElementId oldId, ElementId newId, Err* err) {
     const char* const warning = "Error calling FamilyParams::replaceParam in Family::replaceParam";
-    ADocument* doc = family.getADocument();
+    ADocument* doc = family.getDocument();
     if (family.getDefaultParamsForWrite()->replaceParamImpl(doc, oldId, newId, nullptr) != Err_Success) {
         A_WARN(warning);
         *err = Err_Failure;
@@ -153,7 +153,7 @@ void replaceInContent(Family& family, ElementId oldId, ElementId newId) {
     PEP::replaceInFamElems(&family, oldId, newId);
     DLLAccess_Replico& arrays = DLLAccess_Replico::getInstance();
     for (const auto& [id, index] : family.getContents()) {
-        Element* element = family.getADocument()->getElement(id);
+        Element* element = family.getDocument()->getElement(id);
         if (!element)
             continue;
         if (Dimension* dimension = asKindOf<Dimension>(element))
@@ -168,8 +168,8 @@ void replaceInContent(Family& family, ElementId oldId, ElementId newId) {
 }  // namespace
 
 Err Family::replaceParam(ElementId oldId, ElementId newId) {
-    const ParamDef* oldDef = getParamDef(getADocument(), oldId);
-    const ParamDef* newDef = getParamDef(getADocument(), newId);
+    const ParamDef* oldDef = getParamDef(getDocument(), oldId);
+    const ParamDef* newDef = getParamDef(getDocument(), newId);
     if (!oldDef || !newDef) {
         A_WARN("Missing ParamDef in Family::replaceParam");
         return Err_Failure;
@@ -214,7 +214,7 @@ void takeValue(FamilyParams* target, ADocument* doc, ElementId id, const ParamSt
 }  // namespace
 
 Err Family::synchronizeParamValuesUp() {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     if (!isInPlace() && !isAdHoc()) {
         A_WARN("synchronizeParamValuesUp called for a family not in-place/ad-hoc");
         return Err_Success;
@@ -244,7 +244,7 @@ Err Family::synchronizeParamValuesUp() {
 }
 
 Err Family::synchronizeParamValuesDown() {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     if (!isInPlace() && !isAdHoc()) {
         A_WARN("synchronizeParamValuesDown called for a family not in-place/ad-hoc");
         return Err_Success;

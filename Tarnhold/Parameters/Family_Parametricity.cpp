@@ -48,7 +48,7 @@ void removeLabels(Dimension& dimension) {
 }
 
 void makeContentPlain(Family& family) {
-    ADocument* doc = family.getADocument();
+    ADocument* doc = family.getDocument();
     if (FamDimConstrMgr* constraints = family.getFamDimConstrMgr())
         constraints->clearAllConstraints({&family, constraints});
     kvo::Set<ElementId> weakDimensions;
@@ -76,7 +76,7 @@ void postSketchFailure(ADocument* doc, ElementId sketchId) {
 }
 
 Err makeContentParametric(Family& family) {
-    ADocument* doc = family.getADocument();
+    ADocument* doc = family.getDocument();
     ElementId failedSketchId;
     Err err = family.autodimFamSketches(true, nullptr, true, false, false, &failedSketchId);
     if (err == Err_Success && failedSketchId != ElementId())
@@ -99,7 +99,7 @@ bool canMakeFamilyNonParametric(const Family* family) {
     if (family->shouldStayParametric())
         return false;
     for (const auto& [id, index] : family->getContents()) {
-        const Element* element = family->getADocument()->getElement(id);
+        const Element* element = family->getDocument()->getElement(id);
         if (element && elementNeedsParameters(element))
             return false;
     }
@@ -107,7 +107,7 @@ bool canMakeFamilyNonParametric(const Family* family) {
 }
 
 Err Family::updateFamilyContentsForChangedParametricity() {
-    AllowUnplacedElemAccess unplaced(getADocument());
+    AllowUnplacedElemAccess unplaced(getDocument());
     if (getIsParametric_())
         return makeContentParametric(*this);
     makeContentPlain(*this);

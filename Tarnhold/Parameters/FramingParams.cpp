@@ -60,12 +60,12 @@ ElementId getReferenceLevelId(const FamilyInstance& member, const FamInstCurveDr
     const ElementId ofPlane = member.hasComputedSketchPlane() ? ElementId() : member.getSketchPlaneAssocLevelId();
     if (ofPlane.isValid() || driver.getRefLevelId().isValid() || member.hasComputedSketchPlane())
         return ofPlane.isValid() ? ofPlane : driver.getRefLevelId();
-    const SymbolIdMgr* defaults = getSymbolIdMgr(member.Element::getADocument());
+    const SymbolIdMgr* defaults = getSymbolIdMgr(member.getDocument());
     return defaults ? defaults->getDefaultElementTypeId(ElementTypeGroup::Level) : ElementId();
 }
 
 const Level* getReferenceLevel(const FamilyInstance& member, const FamInstCurveDriver& driver) {
-    return member.Element::getADocument()->getElementAs<Level>(getReferenceLevelId(member, driver));
+    return member.getDocument()->getElementAs<Level>(getReferenceLevelId(member, driver));
 }
 
 Value readLevelElevation(const FamilyInstance& member) {
@@ -75,7 +75,7 @@ Value readLevelElevation(const FamilyInstance& member) {
     const ElementId id = getReferenceLevelId(member, *driver);
     if (!id.isValid())
         return refuse(Err_Failure);
-    const ADocument* doc = member.Element::getADocument();
+    const ADocument* doc = member.getDocument();
     const auto* level = doc->getElementAs<Level>(id);
     if (!level) {
         A_WARN(
@@ -120,7 +120,7 @@ Value readReach(const FamilyInstance& member, bool isTop) {
     if (!member.getBBox(&box))
         return refuse(Err_Failure);
     return give((isTop ? box.getMax().z : box.getMin().z) -
-                Level::getReferenceHeightForRelativeElevation(member.Element::getADocument(), 0));
+                Level::getReferenceHeightForRelativeElevation(member.getDocument(), 0));
 }
 
 // ---- Justification, as it was before members were positioned --------------------------------------------------------
@@ -290,7 +290,7 @@ Err writeFramingParam(FamilyInstance* member, ElementId id, const ParameterValue
         return writeEndElevation(member, end, value.asDouble());
     if (!isOneOf(id, {BEAM_V_JUSTIFICATION, BEAM_H_JUSTIFICATION, STRUCTURAL_BEAM_ORIENTATION}))
         return Err_NotFound;
-    const ADocument* doc = member->Element::getADocument();
+    const ADocument* doc = member->getDocument();
     if (const ParamDef* choices = getParamDef(doc, id); !choices || !choices->isValidValue(doc, value.asStorage()))
         return Err_InvalidInput;
     if (id == BEAM_V_JUSTIFICATION)

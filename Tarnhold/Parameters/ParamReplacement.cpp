@@ -31,7 +31,7 @@ void carryOver(FamilySymbol& type, const Change& change) {
         if (type.getParams().isInstanceParam(to) != isOfInstances)
             type.getParamsForWrite()->setInstanceParam(to, isOfInstances);
     }
-    const ADocument* doc = type.Element::getADocument();
+    const ADocument* doc = type.getDocument();
     const FamilyParams& defaults = *type.getSymbolFamilyBase()->getDefaultParams();
     for (int i = 0; i < defaults.getNumNamedParams(); ++i) {
         ParamStorage value;
@@ -116,7 +116,7 @@ namespace {
 
 // Shared parameters stay what they are. Empty when the family has none, or several.
 AString findSingleMaterialParam(const FamilyBase& family) {
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     const FamilyParams* params = family.getDefaultParams();
     AString name;
     int count = 0;

@@ -399,7 +399,7 @@ private:
 };
 
 void findOffsetPositions(FamilyInstance* instance) {
-    instance->updateOffsetPos(instance->Element::getADocument(), false, nullptr);
+    instance->updateOffsetPos(instance->getDocument(), false, nullptr);
 }
 
 }  // namespace

@@ -50,7 +50,7 @@ XYZ getRotationCentre(const FamilyInstance& instance) {
 
 // In which a component that was drawn in place has its holes, or one of its parts has.
 const ArcWall* findRoundWallCutBy(const FamilyInstance& instance) {
-    const ADocument* doc = instance.Element::getADocument();
+    const ADocument* doc = instance.getDocument();
     Arr<const FamilyInstance*> parts;
     instance.addAllInstances(nullptr, &parts);
     for (int i = parts.size() - 1; i >= 0; --i) {
@@ -127,7 +127,7 @@ Err FamilyInstanceMoveHelper::getActualMoveDir(const Pick* pick, double* directi
     GeomRef ref;
     if (isGeomRefHandlePick(m_instance, *pick, &ref)) {
         XYZ along;
-        if (!FamGeomRefHandles::evalGeomRefHandle(m_instance->Element::getADocument(), ref, &along))
+        if (!FamGeomRefHandles::evalGeomRefHandle(m_instance->getDocument(), ref, &along))
             return give(along, direction);
         A_WARN("FamGeomRefHandles::evalGeomRefHandle failed");
         return Err_NotApplicable;

@@ -36,11 +36,7 @@ class Followed {
 public:
     Followed(const FamilyInstance& instance, const Family& family, const MovePickPredicate& moved,
              SuppressGenTrfArgs* args)
-        : m_instance(instance),
-          m_family(family),
-          m_doc(*instance.Element::getADocument()),
-          m_moved(moved),
-          m_args(args) {}
+        : m_instance(instance), m_family(family), m_doc(*instance.getDocument()), m_moved(moved), m_args(args) {}
 
     bool isMirror() const { return m_args && m_args->isMirror; }
     bool hasVector() const { return m_args && m_args->moveVector; }

@@ -49,7 +49,7 @@ void rejoin(ADocument* doc, FamilyInstance* member, int atomType) {
 // What the type of the host chooses for its panels.
 void giveTypeOfGrid(FamilyInstance* panel) {
     const Element* host = panel->getHostElem();
-    const Element* hostType = host ? host->getADocument()->getElement(host->getTypeId()) : nullptr;
+    const Element* hostType = host ? host->getDocument()->getElement(host->getTypeId()) : nullptr;
     const ElementId param = asKindOf<const VWall>(host) ? AUTO_PANEL_WALL : AUTO_PANEL;
     const Owner<ParameterValue> type = hostType ? hostType->getParameterValue(param) : Owner<ParameterValue>();
     if (!type || !type->isElementId())

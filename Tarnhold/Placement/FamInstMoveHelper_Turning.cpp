@@ -88,7 +88,7 @@ double putInRange(double angle, double middle) { return middle + std::remainder(
 }  // namespace
 
 void FamilyInstanceMoveHelper::refuse(const FamilyInstance& instance, const FailureDefinitionId& id) {
-    ADocument* doc = instance.Element::getADocument();
+    ADocument* doc = instance.getDocument();
     if (!doc)
         return;
     Owner<FailureMessage> message(new FailureMessage(id));
@@ -132,7 +132,7 @@ bool FamilyInstanceMoveHelper::getPlaneOfPlacementPoints(const Arr<ElementId>& p
                                                          double* origin) const {
     std::optional<XYZ> first;
     for (ElementId id : points) {
-        const auto* point = m_instance->Element::getADocument()->getElementAs<PointElement>(id);
+        const auto* point = m_instance->getDocument()->getElementAs<PointElement>(id);
         const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
         if (!membership)
             return fail(point ? "Where is the PointAdaptiveInstanceMembershipBase?" : "Where is the PointElement?");

@@ -92,7 +92,7 @@ public:
         if (const PointOnFaceDriver* driver =
                 m_instance->isWorkPlaneBasedInst() ? m_instance->getPointOnFaceDriver() : nullptr) {
             Trf frame;
-            if (!wantPlane || driver->getData(m_instance->Element::getADocument(), nullptr, nullptr, &frame))
+            if (!wantPlane || driver->getData(m_instance->getDocument(), nullptr, nullptr, &frame))
                 return false;
             if (plane)
                 plane->reset(new Plane(frame));
@@ -241,7 +241,7 @@ public:
 std::shared_ptr<SketchHelper> createSketchHelper(FamilyInstance* instance) {
     if (!instance->getId().isValid())
         A_WARN("Expected to have been added to the ADoc by now");
-    const ADocument* doc = instance->Element::getADocument();
+    const ADocument* doc = instance->getDocument();
     const auto* owner = doc ? doc->getElementAs<FamilyBase>(doc->getOwnerFamilyId()) : nullptr;
     if (!owner)
         return std::make_shared<FamInstSketchHelperGeneric>(instance);

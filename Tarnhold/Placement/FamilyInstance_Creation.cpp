@@ -188,7 +188,7 @@ void FamilyInstance::copyInstanceParams(const FamilySymbol& type) {
     const FamilyParams& params = type.getParams();
     if (type.getSymbolFamily()->shouldHaveGeomRefHandles())
         m_pInstParams->assignGeomRefHandles(params);
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     for (int i = 0; i < params.getNumNamedParams(); ++i) {
         ParamStorage value;
         bool isInstance = false;

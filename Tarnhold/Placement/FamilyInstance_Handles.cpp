@@ -130,7 +130,7 @@ Err FamilyInstance::getDriverParamForShapeHandle(int index, double* param, doubl
         Plane placed;
         GLine segment;
         if (getHandle(index, &ref, &placed, nullptr, nullptr) ||
-            GeomSegInPlaneRef(ref).getSeg(placed, Element::getADocument(), &segment, ElementId())) {
+            GeomSegInPlaneRef(ref).getSeg(placed, getDocument(), &segment, ElementId())) {
             A_WARN("Bad handle in FamilyInstance::moveWithKnownDirFlags");
             return Err_Failure;
         }

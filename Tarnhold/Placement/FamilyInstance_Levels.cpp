@@ -41,7 +41,7 @@ bool keepsHeightInOrigin(const FamilyInstance& instance) {
 }  // namespace
 
 ElementId FamilyInstance::getSketchPlaneAssocLevelId() const {
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const auto* plane = doc ? doc->getElementAs<SketchPlane>(m_assocSketchPlaneId) : nullptr;
     const Element* reference = plane ? plane->getRefElem_() : nullptr;
     if (!reference)

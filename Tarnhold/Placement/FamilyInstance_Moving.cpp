@@ -260,7 +260,7 @@ std::optional<Err> FamilyInstance::moveHandle(const XYZ& step, const Pick& pick,
         return std::nullopt;
     if (!atoms) {
         XYZ direction;
-        if (FamGeomRefHandles::evalGeomRefHandle(Element::getADocument(), ref, &direction)) {
+        if (FamGeomRefHandles::evalGeomRefHandle(getDocument(), ref, &direction)) {
             A_WARN("FamGeomRefHandles::evalGeomRefHandle failure");
             return Err_Success;
         }
@@ -462,7 +462,7 @@ Err getNormalOfPlacementPoints(const FamilyInstance& instance, double* out, bool
     if (!hasFlexGeomPointElems(&instance, &ids, nullptr) || ids.empty())
         return fail("Where are the PointElements?");
     for (ElementId id : ids) {
-        const auto* point = instance.Element::getADocument()->getElementAs<PointElement>(id);
+        const auto* point = instance.getDocument()->getElementAs<PointElement>(id);
         const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
         if (!membership)
             return fail(point ? "Where is the PointAdaptiveInstanceMembershipBase?" : "Where is the PointElement?");

@@ -288,7 +288,7 @@ void FamilyInstance::getWorkPlaneTrf(Trf& trf) const {
         A_WARN("Not workplane-based");
         return;
     }
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const FamilySymbol* type = getComputedSymbol();
     if (m_oPOFDriver) {
         if (m_oPOFDriver->getData(doc, nullptr, nullptr, &trf) != Err_Success) {

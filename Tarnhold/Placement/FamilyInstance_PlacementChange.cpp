@@ -38,7 +38,7 @@ Owner<PlaneRef> makePlaneBelow(const FamilyInstance& instance, const Element& gr
 const Element* getGroundBehindPlane(const FamilyInstance& instance, ElementId* levelId) {
     const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
     const ElementId id = driver ? driver->getGeomRef().getElementId() : instance.getWorkPlaneRefId();
-    const Element* ground = instance.Element::getADocument()->getElement(id);
+    const Element* ground = instance.getDocument()->getElement(id);
     if (!asKindOf<Level>(ground) && !asKindOf<CeilingAndFloor>(ground))
         return nullptr;
     *levelId = asKindOf<Level>(ground) ? id : ground->getAssocLevelId();

@@ -351,7 +351,7 @@ void FamilyInstance::addPlacementParents(const Family* family, Arr<Atom>* parent
         ref->computeTrfOrGetParents(family, nullptr, parents);
         return;
     }
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const ElementId id = getId();
     if (!family || !family->isStandAlone()) {
         if (const ElementId hostId = getHostId(); hostId.isValid()) {

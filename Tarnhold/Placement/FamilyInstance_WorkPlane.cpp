@@ -55,7 +55,7 @@ bool liesOnPlaneWithin(const FamilyBase& family, const FamilyBase* owner) {
 }  // namespace
 
 bool FamilyInstance::shouldNextOneBeWorkPlaneBasedInst(const FamilyBase* family) {
-    const ADocument* doc = family->Element::getADocument();
+    const ADocument* doc = family->getDocument();
     return family->isWorkPlaneBased() || liesOnPlaneWithin(*family, doc ? doc->getOwnerFamilyBase() : nullptr);
 }
 
@@ -66,7 +66,7 @@ bool FamilyInstance::shouldBeWorkPlaneBasedInst() const {
         A_WARN("No family");
     if (!family || family->isWorkPlaneBased())
         return family;
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const bool isAdded = getId().isValid() && !isTransient();
     return liesOnPlaneWithin(*family,
                              isAdded ? doc->getElementAs<FamilyBase>(getFamilyId()) : doc->getOwnerFamilyBase());
@@ -106,7 +106,7 @@ void FamilyInstance::getPlacementNormal(XYZOut normal) const {
 // ---- Which plane -----------------------------------------------------------------------------------------------
 
 ElementId FamilyInstance::getSketchPlaneIdAny() const {
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const ElementId hostId = getFreeFamilyHostId();
     const ElementId candidates[] = {doc && doc->getElementAs<SketchPlane>(hostId) ? hostId : ElementId(),
                                     m_assocSketchPlaneId, AdaptiveInstParamUtils::getSketchPlaneId(this)};
@@ -135,7 +135,7 @@ ElementId FamilyInstance::getWorkPlaneRefId(bool* isLevel) const {
             dbgWarn(__LINE__, A_SOURCE, "No sketch plane id in WPB instance", "", "", 8, s_noSketchPlane.getKey());
         return ElementId();
     }
-    const SketchPlane* plane = Element::getADocument()->getElementAs<SketchPlane>(planeId);
+    const SketchPlane* plane = getDocument()->getElementAs<SketchPlane>(planeId);
     if (!plane) {
         A_WARN("No SketchPlane");
         return ElementId();
@@ -259,7 +259,7 @@ Err FamilyInstance::getSketchPlaneParams(XYZOut origin, XYZOut normal) const {
         trouble = "Trying to get SketchPlaneParams of a family that is not Curve Driven";
     else if (hasComputedSketchPlane())
         trouble = "Attempting to get SketchPlaneParams of an instance that doesn't have a real SketchPlane";
-    else if (!(plane = Element::getADocument()->getElementAs<SketchPlane>(m_assocSketchPlaneId)))
+    else if (!(plane = getDocument()->getElementAs<SketchPlane>(m_assocSketchPlaneId)))
         trouble = "Sketch plane does not exist in getSketchPlaneParams";
     if (trouble) {
         A_WARN(trouble);
@@ -282,7 +282,7 @@ Err FamilyInstance::setPointOnFaceDriver(Owner<PointOnFaceDriver>& driver) {
         A_WARN("Attempting to set PointOnFaceDriver in a non-WPB instance");
         return Err_Failure;
     }
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     if (driver && doc && !m_superInstanceId.isValid() && isFaceBasedInst())
         if (const Owner<Pick> uncut = getUncutFace(doc, driver->getGeomRef())) {
             Trf seat;
@@ -315,7 +315,7 @@ PointOnFaceDriver* FamilyInstance::getPointOnFaceDriverForWrite() {
 const GeomRef* FamilyInstance::getPlacementGeomRef() const {
     if (m_oPOFDriver)
         return &m_oPOFDriver->getGeomRef();
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const ElementId hostId = getFreeFamilyHostId();
     const auto* plane =
         doc ? doc->getElementAs<SketchPlane>(hostId.isValid() ? hostId : m_assocSketchPlaneId) : nullptr;
@@ -325,7 +325,7 @@ const GeomRef* FamilyInstance::getPlacementGeomRef() const {
 
 Owner<Pick> FamilyInstance::getPlacementPick() const {
     const GeomRef* ref = getPlacementGeomRef();
-    const Element* element = ref ? Element::getADocument()->getElement(ref->getElementId()) : nullptr;
+    const Element* element = ref ? getDocument()->getElement(ref->getElementId()) : nullptr;
     Owner<Pick> pick(new Pick);
     return element && element->convertGeomRefToPick(*ref, pick.get()) ? std::move(pick) : Owner<Pick>();
 }

@@ -154,7 +154,7 @@ bool getNormalOfWorkPlane(const FamilyInstance& instance, XYZ* normal) {
     if (!helper || !helper->hasOrCanHaveWorkPlaneParam(&planeId, &plane, true))
         return false;
     if (planeId.isValid()) {
-        const auto* workPlane = instance.Element::getADocument()->getElementAs<SketchPlane>(planeId);
+        const auto* workPlane = instance.getDocument()->getElementAs<SketchPlane>(planeId);
         return workPlane && workPlane->getNormFromPlaneRef(normal) == Err_Success;
     }
     if (plane)

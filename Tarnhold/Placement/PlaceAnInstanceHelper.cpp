@@ -64,7 +64,7 @@ void makeFamInstPermanentWithWorkPlane(ADocument* doc, FamilyInstance* instance)
 }
 
 void touchTypes(const FamilyInstance& instance) {
-    ADocument* doc = instance.Element::getADocument();
+    ADocument* doc = instance.getDocument();
     doc->markAtomTouched(AtomType::InstanceTransform, instance.getId());
     doc->markAtomTouched(AtomType::TypeChoice, instance.getId());
     for (const auto& [id, index] : instance.getSubInstTable())

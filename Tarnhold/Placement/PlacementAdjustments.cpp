@@ -218,7 +218,7 @@ void getInsertTestPoints(const FamilyInstance* instance, const HostObj* host, co
     if (step)
         step->getMyCutIdcs(&cuts);
     for (const auto& [id, index] : cuts) {
-        const auto* cutter = host->getADocument()->getElementAs<FamilyInstance>(id);
+        const auto* cutter = host->getDocument()->getElementAs<FamilyInstance>(id);
         const FamilySymbol* type = cutter ? cutter->getComputedSymbol() : nullptr;
         if (!type) {
             A_WARN("No FamSym");

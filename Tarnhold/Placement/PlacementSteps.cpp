@@ -56,7 +56,7 @@ void post(const FailureDefinitionId& id, const FamilyInstance& instance, Element
     AString name;
     if (const FamilySymbol* type = instance.getComputedSymbol(); type && namesType)
         message->setMessageString(type->getName(&name));
-    instance.Element::getADocument()->postError(std::move(message));
+    instance.getDocument()->postError(std::move(message));
 }
 
 void postCantPlace(const FamilyInstance& instance) {
@@ -188,7 +188,7 @@ const Element* findPhasedHost(const FamilyInstance& instance) {
     if (const Element* host = instance.getHostElem())
         return host;
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
-    const Element* named = instance.Element::getADocument()->getElement(instance.getHostId());
+    const Element* named = instance.getDocument()->getElement(instance.getHostId());
     return named && (structure.isStructuralHost(named) || structure.isTrussOwner(named)) ? named : nullptr;
 }
 
@@ -260,7 +260,7 @@ bool followsPhasesOfHost(const FamilyInstance& instance) {
 
 bool propagatePlacementSteps(const FamilyInstance* instance, const Atom& atom, RegenStepRepository* repository,
                              bool secondPass) {
-    const ADocument* doc = instance->Element::getADocument();
+    const ADocument* doc = instance->getDocument();
     const ElementId id = instance->getId();
     if (secondPass && atom.getType() == AtomType::HostPhases && followsPhasesOfHost(*instance)) {
         bool added = false;

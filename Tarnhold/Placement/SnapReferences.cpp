@@ -227,7 +227,7 @@ bool DLLAccess_TarnholdImpl::getInstanceHeightParam(const ADocument* doc, const 
     if (!family || (third && third->getElementId() == id) != (fourth && fourth->getElementId() == id))
         return false;
     ElementId param;
-    if (!family->getDefaultParams()->lookup(family->Element::getADocument(), AString::loadStr({"IDS_HEIGHT"}), &param))
+    if (!family->getDefaultParams()->lookup(family->getDocument(), AString::loadStr({"IDS_HEIGHT"}), &param))
         return false;
     const Element* holder =
         family->getDefaultParams()->isInstanceParam(param) ? static_cast<const Element*>(instance) : type;

@@ -101,8 +101,7 @@ bool GeomPosUtil::isBeamEndFacePick(const FamilyInstance* instance, const Pick& 
     if ((family && findExtensionParamFormulasInFamily(family, nullptr)) ||
         !isParameterizedJoinCutbackEnabledForElement(instance) || !instance->convertPickToGeomRef(pick, &ref))
         return false;
-    const auto* face =
-        asKindOf<const Face>(getGNodeFromPick(instance->Element::getADocument(), pick, ref, ElementId(), &trf));
+    const auto* face = asKindOf<const Face>(getGNodeFromPick(instance->getDocument(), pick, ref, ElementId(), &trf));
     if (!face || !face->isPlanar() || computeExtendedInsertionCurve(instance, solid))
         return false;
     Plane plane = *static_cast<const Plane*>(face->getSurface());

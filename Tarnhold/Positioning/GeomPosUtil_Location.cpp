@@ -108,7 +108,7 @@ Err getMemberCurveAndNormal(const Element* element, XYZ* normal, Owner<GCurve>& 
 
 const Element* getOffsetRefElemAtEnd(const FamilyInstance* member, int end) {
     const LocationLineOffsetData* offsets = getOffsets(member);
-    const ADocument* doc = member->Element::getADocument();
+    const ADocument* doc = member->getDocument();
     return offsets && doc ? doc->getElement(offsets->getRefElemIdAtEnd(end)) : nullptr;
 }
 
@@ -153,7 +153,7 @@ Err computeJoinedElemOffsetPoint(const FamilyInstance* member, int end, const XY
 // On the line of the other member's section that the reference types name, next to the end.
 Err computeJoinedElemFacePoint(const FamilyInstance* member, int end, OffsetYReferenceType::Enum yRef,
                                OffsetZReferenceType::Enum zRef, ElementId refElemId, XYZ* point) {
-    const ADocument* doc = member->Element::getADocument();
+    const ADocument* doc = member->getDocument();
     const auto* other = doc ? doc->getElementAs<FamilyInstance>(refElemId) : nullptr;
     if (!other)
         return Err_Failure;
@@ -282,7 +282,7 @@ Err GeomPosUtil::computeLocationCurveOffset(FamilyInstance* instance, int end, c
         return Err_Failure;
     XYZ offset;
     if (offsetType == LocationLineOffsetType::JoinedElem && refElemId.isValid()) {
-        const ADocument* doc = instance->Element::getADocument();
+        const ADocument* doc = instance->getDocument();
         XYZ normal, ends[2];
         Owner<GCurve> joined;
         if (const Err err = getMemberCurveAndNormal(doc ? doc->getElement(refElemId) : nullptr, &normal, joined))
@@ -390,7 +390,7 @@ Err GeomPosUtil::setGeomCurveEnd(FamilyInstance* instance, int end, const XYZ& p
     FamInstCurveDriver* driver = instance->getFamInstCurveDriverForWrite();
     if (!driver)
         return warn(__LINE__, "No family instance curve driver");
-    const ADocument* doc = instance->Element::getADocument();
+    const ADocument* doc = instance->getDocument();
     const auto* plane = doc ? doc->getElementAs<SketchPlane>(instance->getAssocSketchPlaneId()) : nullptr;
     XYZ normal, chord = curve->getEnd(1) - curve->getEnd(0);
     if (plane && !plane->getNormFromPlaneRef(&normal) && !vecUnit(&chord) && !isNull(vecDot(chord, normal)))

@@ -242,7 +242,7 @@ bool GeomPosUtil::checkInsertionLineCalculationNecessity(FamilyInstance* instanc
     ep.notNull(__LINE__, instance, "pFamInst");
     ep.notNull(__LINE__, dy, "dy");
     ep.notNull(__LINE__, dz, "dz");
-    ADocument* doc = instance->Element::getADocument();
+    ADocument* doc = instance->getDocument();
     if (doc && isGeomJustificationEnabledForElement(instance))
         doc->postAfterExecutionCallback(
             new GeomPosFramingCrossSectionDimsChanged_CB(instance->getId(), {origin, dy[0], dy[1], dz[0], dz[1]}),

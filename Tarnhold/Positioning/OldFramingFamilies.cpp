@@ -57,7 +57,7 @@ bool readExtensionFormula(const Expression* formula, std::pair<ElementId, double
 // The least place along the member to which a dimension with the parameter reaches.
 double findLeastPlace(const Family& family, ElementId labelId) {
     double least = std::numeric_limits<double>::max();
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     for (const auto& [id, index] : family.getContents()) {
         const auto* dimension = doc->getElementAs<DimWithSegRefs>(id);
         if (!dimension)
@@ -87,7 +87,7 @@ bool GeomPosUtil::isNewTypeStructuralFramingFamily(const Family* family) {
     if (!s_searchForPlanes)
         return !findExtensionParamFormulasInFamily(family, nullptr);
     for (int i = 0; i < family->getNumDummyRefs(); ++i) {
-        const auto* plane = family->getADocument()->getElementAs<RefPlane>(family->getDummyRefId(i));
+        const auto* plane = family->getDocument()->getElementAs<RefPlane>(family->getDummyRefId(i));
         if (plane && (plane->getReferenceName() == FamilyPredefRef::MemberLeft ||
                       plane->getReferenceName() == FamilyPredefRef::MemberRight))
             return false;
@@ -108,7 +108,7 @@ bool GeomPosUtil::findExtensionParamFormulasInFamily(const Family* family, Arr<s
     Arr<ElementId> labels;
     for (int i = 0; defaults && i < defaults->getNumNamedParams(); ++i) {
         const ElementId id = defaults->getNamedParam(i);
-        const auto* element = family->getADocument()->getElementAs<ParamElemFamily>(id);
+        const auto* element = family->getDocument()->getElementAs<ParamElemFamily>(id);
         std::pair<ElementId, double> param;
         if (!element || !defaults->isInstanceParam(id) || !readExtensionFormula(defaults->getExpression(id), &param))
             continue;

@@ -50,11 +50,11 @@ Err BaseFamilySymbolGStep::regen(Element* element) {
     if (family->isFamilyContentDocCorrupt())
         return reportCorruptFamily(type);
 
-    const GRepAccessSetter access(type->Element::getADocument(), 0);
+    const GRepAccessSetter access(type->getDocument(), 0);
     const Owner<ParallelizableExecutionData> data = getParallelExecutionData(type);
     Owner<ParallelizableExecutionResult> result;
     {
-        const ADocument* doc = family->Element::getADocument();
+        const ADocument* doc = family->getDocument();
         const ProxyLink<FamilySymbol> link(type);
         const UntouchableElementHolder typeStays(doc, type->getId()), ownerStays(doc, type->getFamilyId());
         result = data->execute();
@@ -96,7 +96,7 @@ Err BaseFamilySymbolGStep::storeParallelExecutionResult(Element* element, Parall
     }
     result->applyReplayItemsToMaster(type->getMasterSymbol());
     FamSymParExecErrStatus& status = result->m_errStatus;
-    ADocument* doc = type->Element::getADocument();
+    ADocument* doc = type->getDocument();
     if (DebugModes::FailFamSymRegen && type->getFamilyId() == doc->getOwnerFamilyId() && !doc->isLoading())
         status.m_symErr = Err_Failure;
     if (data->canExecute() && status.m_symErr == Err_Success)
@@ -127,7 +127,7 @@ Err BaseFamilySymbolGStep::storeParallelExecutionResult(Element* element, Parall
 
 // What went wrong inside the family, also when the type could be made.
 void BaseFamilySymbolGStep::postErrorsInFamily(const FamilySymbol& type, const FamSymParExecErrStatus& status) {
-    ADocument* doc = type.Element::getADocument();
+    ADocument* doc = type.getDocument();
     const Family* family = type.getSymbolFamily();
     const AString familyName = family ? family->getName() : AString();
     const auto post = [&](const FailureDefinitionId& id, const auto&... texts) {
@@ -161,7 +161,7 @@ Owner<FailureMessage> BaseFamilySymbolGStep::getFailureMessageForCircularChain(c
         return nullptr;
     if (type->getSymbolFamilyId() != type->getFamilyId())
         return type->getFailureMessageToRemoveOutsideRefs(ids, error);
-    ADocument* doc = type->Element::getADocument();
+    ADocument* doc = type->getDocument();
     AString name;
     makeSymbolName(doc, ElemRecAccess(type), true, &name);
     Owner<FailureMessage> invalid(new FailureMessage(FamilyFailures::InvalidFamilyType));

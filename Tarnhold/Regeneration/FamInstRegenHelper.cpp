@@ -136,7 +136,7 @@ public:
 
     // What stands on a floor that carries loads follows it after all else.
     void getDeferredPropagationParents(kvo::Set<ElementId>* ids) const override {
-        const ADocument* doc = m_instance->Element::getADocument();
+        const ADocument* doc = m_instance->getDocument();
         if (!doc) {
             A_WARN("Where is the ADocument?");
             return;

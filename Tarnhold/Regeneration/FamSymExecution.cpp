@@ -226,7 +226,7 @@ Err FamSymExecution::regenerateAndGather(Family* family, Swapper& swapper, bool 
 // A resolution may solve one failure and leave others: the family regenerates until nothing is left to resolve.
 Err FamSymExecution::regenerate(Family& family, Swapper& swapper, bool resolvesErrors) {
     constexpr int kMaxPasses = 20;
-    ADocument* doc = family.Element::getADocument();
+    ADocument* doc = family.getDocument();
     ProcessFamilyRegenErrors preprocessor(&m_result.m_errStatus, resolvesErrors);
     bool touchChangedOnly = m_request.m_bIncrementalRegen && m_request.m_bIsASlave && getRecording();
     for (int pass = 0; pass < kMaxPasses; ++pass) {

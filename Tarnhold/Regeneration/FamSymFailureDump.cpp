@@ -37,7 +37,7 @@ Err FamilySymbol::dumpFamily(const AString& path) const {
     auto* family = const_cast<Family*>(getSymbolFamily());
     if (!family)
         return Err_Failure;
-    ADocument* doc = family->Element::getADocument();
+    ADocument* doc = family->getDocument();
     const RegenStepRepositorySwapper noSteps(doc);
     const ADocUndoAndFailureSwapper trial(doc);
     const FamParamSwapper values(family, getParams());

@@ -150,7 +150,7 @@ bool FamSymFinish::addComplexCut(Owner<Geometry> cut, int refIdx) {
         Owner<FailureMessage> message(new FailureMessage(FamSymRegenFailures::BadUnattachedVoids));
         message->setMessageString(m_family.getName());
         message->setFailingElement(m_type.getId());
-        m_type.Element::getADocument()->postFailure(std::move(message));
+        m_type.getDocument()->postFailure(std::move(message));
         m_result.m_errStatus.m_bDidPostError = true;
     }
     m_type.m_complexCutRefIds.clear();
@@ -185,7 +185,7 @@ void FamSymFinish::addDummyHost(int index, int place) {
     if (!host) {
         m_type.m_dummyHostGeoms.set(place, m_args.m_dummyHosts.release(index));
         host = m_type.m_dummyHostGeoms[place];
-        const ADocument* doc = m_type.Element::getADocument();
+        const ADocument* doc = m_type.getDocument();
         const kvo::Closure1<ElementId, bool> isGone = [doc](ElementId id) {
             return id.getInt() >= 0 && !doc->isElementValid(id);
         };

@@ -113,7 +113,7 @@ void attachAll(VisibilityFilters& filters, GGroup* target) {
 }  // namespace
 
 void FamSymFinish::addSolids() {
-    const ADocument* doc = m_type.Element::getADocument();
+    const ADocument* doc = m_type.getDocument();
     m_grep = m_type.getOrCreateAndAddBaseGRep();
     m_lineStyleGroup.reset(new GGroup);
     m_lineStyleId = getStyleOf(doc, OST_InstanceDrivenLineStyle);
@@ -295,7 +295,7 @@ void FamSymFinish::separateLineStyle() {
             ++i;
         else
             others->attachSubNode(m_grep->detachSubNode(i));
-    others->setGStyleId(getStyleOf(m_type.Element::getADocument(), m_type.getCategoryId()));
+    others->setGStyleId(getStyleOf(m_type.getDocument(), m_type.getCategoryId()));
     m_grep->setGStyleId(ElementId());
     m_grep->attachSubNode(std::move(others));
     m_grep->attachSubNode(std::move(m_lineStyleGroup));

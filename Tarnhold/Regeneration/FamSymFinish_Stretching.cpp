@@ -52,7 +52,7 @@ void FamSymFinish::judgeStretching() {
     if (isASlave || !m_family.famMayBeStretchable())
         return;
     // Its family may have changed: what was found out about its hidden types no longer holds.
-    ADocument* doc = m_type.Element::getADocument();
+    ADocument* doc = m_type.getDocument();
     Arr<ElementId> slaves;
     m_type.getSlaveIds(&slaves);
     for (ElementId id : slaves)

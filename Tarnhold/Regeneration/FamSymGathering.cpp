@@ -41,7 +41,7 @@ bool readInt(const Element& element, ElementId paramId, int* value) {
 
 FamSymGathering::FamSymGathering(Family& family, const FamSymParExecDataImpl& request, FamSymParExecResultImpl& result)
     : m_family(family),
-      m_doc(family.Element::getADocument()),
+      m_doc(family.getDocument()),
       m_request(request),
       m_result(result),
       m_args(*result.m_oHiData),

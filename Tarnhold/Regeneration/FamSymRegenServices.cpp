@@ -25,7 +25,7 @@
 int findDummyRefIndexInFamily(ElementId id, const Family* family) {
     if (!family || id.getInt() < 0)
         return -1;
-    const ADocument* doc = family->Element::getADocument();
+    const ADocument* doc = family->getDocument();
     const FamilySymbol* owner =
         doc && family->isInPlace() ? doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId()) : nullptr;
     for (int i = 0; i < family->getNumDummyRefs(); ++i) {
@@ -52,7 +52,7 @@ void checkCutRefsAgainstInPlaceParents(const Family* family, const FamilySymbol*
         if (!ref)
             return;
         kvo::Set<ElementId> parents, secondary;
-        ref->addDeletionParents(nullptr, type->Element::getADocument(), &parents, nullptr, &secondary);
+        ref->addDeletionParents(nullptr, type->getDocument(), &parents, nullptr, &secondary);
         if (std::none_of(parents.begin(), parents.end(), [&](ElementId id) { return inPlaceParents.contains(id); }))
             A_WARN("Some cut refs are not among the setOfInPlaceTotalParentIds - CRASH brewing!");
     };
@@ -177,7 +177,7 @@ private:
 }  // namespace
 
 void postResetGeomRefHandles(FamilySymbol* type, const FamilyParams& handles) {
-    type->Element::getADocument()->postAfterExecutionCallback(
+    type->getDocument()->postAfterExecutionCallback(
         Owner<AfterExecutionCallback>(new ResetGeomRefHandlesCB(type->getId(), handles)),
         Owner<FailureMessage>(new FailureMessage(FamilyFailures::FailedToBecomeNonParametric)));
     type->doneResetGeomRefHandles();

@@ -49,7 +49,7 @@ bool hasConfirmedSlave(const FamilySymbol& master) {
     Owner<kvo::Set<ElementId>> found;
     const kvo::Set<ElementId>* slaves = master.getSlaveIds(found);
     return slaves && std::any_of(slaves->begin(), slaves->end(), [&](ElementId id) {
-               const auto* slave = master.Element::getADocument()->getElementAs<FamilySymbol>(id);
+               const auto* slave = master.getDocument()->getElementAs<FamilySymbol>(id);
                if (!slave)
                    A_WARN("bad slave symbol");
                return slave && slave->getConfirmedStretchable();
@@ -128,7 +128,7 @@ Err FamilySymbol::regenerateByStretchingIfPossible(GLine* line, const kvo::Set<A
     }
     if (!master || !master->getMayBeStretchable())
         return Err_NotApplicable;
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     StretchVerdict::Enum verdict = getVerdict(doc, master->getId());
     if (changed && changed->contains(master->getFirstGStepAtom()))
         verdict = StretchVerdict::Undecided;  // it was about what the master has been

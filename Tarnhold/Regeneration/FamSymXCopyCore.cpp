@@ -53,7 +53,7 @@ void addGraphics(ADocument* destination, ElementAndGRep& from, ElementId id, con
 
 const ADocument* findSource(const ElementAndGRep* packed) {
     const Element* element = packed ? packed->getElement() : nullptr;
-    const ADocument* source = element ? element->getADocument() : nullptr;
+    const ADocument* source = element ? element->getDocument() : nullptr;
     if (!element)
         A_WARN("Where is the Element?");
     else if (!source)

@@ -12,7 +12,7 @@
 FamTestFn::FamTestFn(const FamilyBase* family) : m_familyId(family->getId()) {
     if (family->isInPlace() || family->isAdHoc())
         return;
-    const ADocument* doc = family->getADocument();
+    const ADocument* doc = family->getDocument();
     auto addOutside = [&](ElementId id) {
         if (id.isValid() && !family->containsElementId(id))
             m_otherIds.insert(id);

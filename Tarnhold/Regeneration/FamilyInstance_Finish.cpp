@@ -46,7 +46,7 @@ struct ChosenCut {
     Atom atom;
 };
 ChosenCut findChosenCut(const FamilyInstance& top, ElementId hostId) {
-    const Element* host = top.Element::getADocument()->getElement(hostId);
+    const Element* host = top.getDocument()->getElement(hostId);
     const auto* component = asKindOf<FamilyInstance>(host);
     const Element* holders[] = {host, component ? component->getSymbol() : nullptr};
     for (const Element* holder : holders) {
@@ -107,7 +107,7 @@ void addLabelParents(const FamilyInstance& instance, const FamilySymbol& type, A
     const ElementId category = instance.getCategoryId();
     if (category != OST_TitleBlocks && category != OST_GenericAnnotation)
         return;
-    const ADocument* doc = instance.Element::getADocument();
+    const ADocument* doc = instance.getDocument();
     addTagLabelParents(doc, type.getTagNotes(), instance.getId(), parents);
     if (category != OST_TitleBlocks)
         return;
@@ -117,7 +117,7 @@ void addLabelParents(const FamilyInstance& instance, const FamilySymbol& type, A
 }
 
 void addFinishParents(const FamilyInstance& instance, Arr<Atom>* parents) {
-    const ADocument* doc = instance.Element::getADocument();
+    const ADocument* doc = instance.getDocument();
     parents->append(GeoLocation::getProjectCoordinatesAtom(doc));
     parents->append(GeoLocation::getSharedCoordinatesAtom(doc));
     if (const FamilySymbol* type = instance.getComputedSymbol()) {
@@ -173,7 +173,7 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
     }
     regenLeaders();
     // What was asked for has been taken over, or refused.
-    if (const FamilyParams nothing; !m_pInputInstParams->areParamsEqual(Element::getADocument(), nothing, false))
+    if (const FamilyParams nothing; !m_pInputInstParams->areParamsEqual(getDocument(), nothing, false))
         getInputInstanceParamsForWrite()->assign(nothing);
     DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     if (const FamilySymbol* type = isCurtainPanel(this) ? getComputedSymbol() : nullptr)

@@ -127,7 +127,7 @@ void addCutOrderStep(const FamilyInstance& instance, Steps* steps) {
     if (const Element* host = instance.getHostElem())
         addCutAtoms(instance, host, &parents);
     for (ElementId id : instance.getExtraHostIds())
-        if (const Element* host = instance.Element::getADocument()->getElement(id))
+        if (const Element* host = instance.getDocument()->getElement(id))
             addCutAtoms(instance, host, &parents);
     if (parents.empty())
         return;
@@ -170,8 +170,7 @@ void addHostCheckSteps(const FamilyInstance& instance, Steps* steps) {
     const FamilyBase* family = instance.getFamInstFamilyBase();
     const bool mayCut = family && (family->hasAnyCuts() || family->hasAnyComplexCuts());
     if (needsPositionCheckWRTHost(&instance, false) &&
-        !(mayCut &&
-          canInstanceCutHost(&instance, instance.Element::getADocument()->getElement(instance.getHostId2Cut()))))
+        !(mayCut && canInstanceCutHost(&instance, instance.getDocument()->getElement(instance.getHostId2Cut()))))
         steps->append(new CheckPositionWRTHostStep(instance.getId()));
 }
 
@@ -264,7 +263,7 @@ Err FamilyInstance::getSketchPlaneParents(Arr<Atom>* parents) const {
     const StructCurveDriverBase* driver = getStructCurveDriverBase();
     if (!shouldHaveAssocSketchPlane() || (driver && driver->hasComputedSketchPlane(this)))
         return Err_NotApplicable;
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const auto* plane = doc->getElementAs<SketchPlane>(m_assocSketchPlaneId);
     return plane ? RestrictedSketchPlaneRefAccess(*plane).getPlaneRefParents(doc, parents) : Err_NotApplicable;
 }
@@ -276,6 +275,6 @@ Atom FamilyInstance::getRigidLinksAtom() const {
 }
 
 void FamilyInstance::notifyLengthChange() const {
-    if (m_pCurveDriver && Element::getADocument())
+    if (m_pCurveDriver && getDocument())
         markAtomTouched(AtomType::Curve);
 }

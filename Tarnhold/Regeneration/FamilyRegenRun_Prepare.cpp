@@ -88,7 +88,7 @@ void enlargeSketch(Sketch* sketch) {
             const auto* line = asKindOf<GLine>(curve);
             XYZ outwards = line ? side * vecCross(line->getDirection(), sketch->getNorm()) : XYZ();
             auto* element =
-                sketch->getADocument()->getElementAs<CurveElem>(sketch->getCurveElementIdFromTag(curve->getTag()));
+                sketch->getDocument()->getElementAs<CurveElem>(sketch->getCurveElementIdFromTag(curve->getTag()));
             if (element && vecUnit(&outwards) == Err_Success)
                 moves.push_back({element, kHostSketchExtent * outwards});
         }

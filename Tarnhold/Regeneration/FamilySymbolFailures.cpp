@@ -31,7 +31,7 @@ struct FailedType {
     bool isFamilyCorrupt = false;
 
     explicit FailedType(const FamilySymbol& type)
-        : doc(type.Element::getADocument()), categoryId(type.getCategoryId()), ids({type.getId()}) {
+        : doc(type.getDocument()), categoryId(type.getCategoryId()), ids({type.getId()}) {
         makeSymbolName(doc, ElemRecAccess(&type), true, &name);
         type.getChildrenToDeleteWithThisSymbol(type.getADocument(), &ids);
     }

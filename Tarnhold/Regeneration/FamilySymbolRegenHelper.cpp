@@ -25,7 +25,7 @@ public:
         return ElementTypeRegenHelper::preRegenUpdate(doc);
     }
     bool needToStealGRep(const RegenStepRepository* repository) const override {
-        const ADocument* doc = getType()->Element::getADocument();
+        const ADocument* doc = getType()->getDocument();
         return repository->isAtomTouched(getType()->getFirstGStepAtom(), doc) ||
                repository->isAtomTouched(getType()->getLastGStepAtom(), doc);
     }

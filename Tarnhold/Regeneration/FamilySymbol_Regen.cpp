@@ -43,7 +43,7 @@ namespace {
 // The family of an in-place type is built around elements of the project. Its dependencies on the placeholders are
 // dependencies on what the type's references name there.
 void addInPlaceParents(const FamilySymbol& type, const Family& family, Arr<Atom>* parents) {
-    const ADocument* doc = family.Element::getADocument();
+    const ADocument* doc = family.getDocument();
     const bool cutsHosts = family.hasAnyCuts() || family.hasAnyComplexCuts();
     kvo::Map<ElementId, ElementId> standIns;
     kvo::Set<ElementId> hosts;
@@ -101,7 +101,7 @@ void FamilySymbol::addParentAtoms(Arr<Atom>* parents) const {
         A_WARN("Where is the Family?");
         return;
     }
-    const AllowUnplacedElemAccess access(family->Element::getADocument());
+    const AllowUnplacedElemAccess access(family->getDocument());
     const bool isTimed = DebugModes::FamSymAddParentAtomsTiming;
     const BlockTimerToJournal timer(
         isTimed ? AString::format("FamSym::addParentAtoms of [%s]: id = %d", getFullName().c_str(), getId().getInt())
@@ -132,7 +132,7 @@ void FamilySymbol::addParentAtoms(Arr<Atom>* parents) const {
     addNamedElement(*this, LEADER_ARROWHEAD, parents);
     addNamedElement(*this, COARSE_SCALE_FILL_PATTERN_ID_PARAM, parents);
 
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     addParentAtomsOfContents(*family, doc, *m_pParams, parents, nullptr);
     if (const PatternHelper* patterns = getPatternHelper())
         patterns->addParentAtoms(parents);
@@ -147,7 +147,7 @@ void FamilySymbol::addOrderAtoms(Arr<Atom>* atoms, bool skipOwnerInstance) const
         A_WARN("No family");
         return;
     }
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     for (const FamilyRef* ref : m_refs)
         if (ref)
             ref->addFamSymOrderAtoms(family, atoms);
@@ -190,7 +190,7 @@ void FamilySymbol::getFamilyParametersAtoms(bool includeTrivial, Arr<Atom>* atom
 // ---- The finish --------------------------------------------------------------------------------------------------
 
 Err FamilySymbol::finishOrGetParents(Arr<Atom>* parents) {
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     if (parents) {
         const Family* family = getSymbolFamily();
         if (!family) {
@@ -335,7 +335,7 @@ void FamilySymbol::extractSetOfInPlaceTotalParentIds(const FamilyBase* familyBas
     const auto* family = asKindOf<const Family>(familyBase);
     if (!family || !family->isInPlace() || family->is2d())
         return;
-    ADocument* doc = family->Element::getADocument();
+    ADocument* doc = family->getDocument();
     const AllowUnplacedElemAccess access(doc);
     for (const auto& [id, index] : family->getContents()) {
         const Element* member = doc->getElement(id);

@@ -98,7 +98,7 @@ void FamSymFinish::run() {
 
 // The rollback that ended the trial took their steps along, and no tracker has heard of them.
 void FamSymFinish::registerAddedTypes() {
-    ADocument* doc = m_type.Element::getADocument();
+    ADocument* doc = m_type.getDocument();
     const RegenStepRepository::AllowStepAdditionDuringRegeneration mayAdd(doc->getRegenStepRepository());
     for (ElementId id : m_result.m_pAddedFamSymIds) {
         const auto* added = doc->getElementAs<FamilySymbol>(id);
@@ -120,7 +120,7 @@ bool FamSymFinish::lacksProfile() {
     Owner<FailureMessage> message(new FailureMessage(FamSymRegenFailures::ProfileFamilyNoProfiles));
     message->setMessageString(m_type.getFullName());
     message->setRefsToShow(m_type.getId());
-    m_type.Element::getADocument()->postFailure(std::move(message));
+    m_type.getDocument()->postFailure(std::move(message));
     m_result.m_errStatus.m_symErr = Err_Failure;
     return true;
 }
@@ -173,7 +173,7 @@ void FamSymFinish::takeParams() {
     std::copy_n(m_args.m_cutPlaneHeights, 2, m_type.m_cutPlaneHeights);
     if (!m_args.m_defaultParams)
         return;
-    const ADocument* doc = m_type.Element::getADocument();
+    const ADocument* doc = m_type.getDocument();
     FamilyParams merged;
     merged.assign(m_type.getParams());
     merged.setOrAddParams(doc, *m_args.m_defaultParams);
@@ -197,7 +197,7 @@ void FamSymFinish::centreIcons() {
     const FamilySymbol* master = m_type.getMasterSymbol();
     if (!m_family.isCurveBased() || !m_type.isASlave() || !master)
         return;
-    const ADocument* doc = m_type.Element::getADocument();
+    const ADocument* doc = m_type.getDocument();
     ParamStorage length, masterLength;
     if (m_type.getParams().getParam(doc, FAMILY_LINE_LENGTH_PARAM, &length) != Err_Success ||
         master->getParams().getParam(doc, FAMILY_LINE_LENGTH_PARAM, &masterLength) != Err_Success) {
@@ -236,7 +236,7 @@ void FamSymFinish::warnOfProfiles() {
     for (const auto& [warning, usages] : rows) {
         const bool takesOne = m_family.getProfileUsage() == usages[0] || m_family.getProfileUsage() == usages[1];
         BasicWarning(warning, m_type.getId())
-            .updateWarning(m_type.Element::getADocument(), takesOne && m_type.m_arrProfileLoops.size() != 1);
+            .updateWarning(m_type.getDocument(), takesOne && m_type.m_arrProfileLoops.size() != 1);
     }
 }
 
@@ -395,7 +395,7 @@ void FamSymFinish::takeHostFace() {
 
 // Members that keep their shape in a bent type are missing from it.
 void FamSymFinish::reportUnbent() {
-    ADocument* doc = m_type.Element::getADocument();
+    ADocument* doc = m_type.getDocument();
     kvo::Set<FailureDefinitionId> failures;
     for (const auto& [member, failure] : m_args.m_unbent)
         if (failure != FailureDefinitionId())

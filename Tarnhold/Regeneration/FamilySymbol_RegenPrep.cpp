@@ -87,7 +87,7 @@ bool setUpBending(const FamilySymbol& type, const Family& family, FamSymRegenArg
 }
 
 Owner<FamSymProxy> makeProxy(const FamilySymbol& type, const Family& family) {
-    ADocument* doc = family.Element::getADocument();
+    ADocument* doc = family.getDocument();
     Owner<FamSymProxy> proxy(new FamSymProxy);
     proxy->m_bIsHostLayersFlippedY = type.isHostLayersFlippedY();
     const ElementId ownerId = type.getUnplacedOwnerId_();
@@ -118,7 +118,7 @@ Owner<FamSymProxy> makeProxy(const FamilySymbol& type, const Family& family) {
 
 // Only what the family knows can go into its document.
 void pruneParams(const Family& family, FamilyParams* params) {
-    const ADocument* doc = family.Element::getADocument();
+    const ADocument* doc = family.getDocument();
     const kvo::Map<ElementId, ForeignElemRef>& known = family.getFamilyDocument()->getBig2SmallMap();
     for (int i = params->getNumNamedParams() - 1; i >= 0; --i) {
         const ElementId id = params->getNamedParam(i);
@@ -141,7 +141,7 @@ void warnOfOwnFamily(const kvo::Set<ElementId>& copied, const Family& family) {
 
 Owner<FamSymParExecDataImpl> makeRequestInProject(const FamilySymbol& type, const Family& family,
                                                   BoolCallback* callback) {
-    ADocument* doc = family.Element::getADocument();
+    ADocument* doc = family.getDocument();
     kvo::Set<ElementId> named;
     collectParamValueElemXCopyCores(doc, type.getParams(), &named, nullptr);
     warnOfOwnFamily(named, family);
@@ -163,7 +163,7 @@ Owner<FamSymParExecDataImpl> makeRequestForContentDoc(const FamilySymbol& type, 
         request.reset(data);
         data->m_pFamDoc = content;
     }
-    request->m_pBigADoc = family.Element::getADocument();
+    request->m_pBigADoc = family.getDocument();
     request->m_famParams.assign(type.getParams());
     pruneParams(family, &request->m_famParams);
     kvo::Set<ElementId> known;
@@ -180,7 +180,7 @@ Owner<FamSymParExecDataImpl> makeRequestForContentDoc(const FamilySymbol& type, 
 // ---- Recorded changes: a slave starts from those of its master -----------------------------------------------------
 
 bool isIncremental(const Family& family, const FamilySymbol& master, const ArrMembHistTable& history) {
-    const ADocument* doc = family.Element::getADocument();
+    const ADocument* doc = family.getDocument();
     // Storing a type changes the project, which outdates what was recorded there. To another process nothing travels,
     // and a master that is not in use records nothing.
     return master.isActive() && family.getFamilyDocument() && family.useIncrementalRegen() &&
@@ -219,10 +219,9 @@ Err FamilySymbol::regenPrep(GeomGenerator* step, unsigned* version, bool* didPos
     const bool hasInactiveRef =
         std::any_of(m_refs.begin(), m_refs.end(), [](const FamilyRef* ref) { return ref && !ref->isActive(); });
     Family* family = getSymbolFamily();
-    if (!isActive() || hasInactiveRef || !family ||
-        family->getId() == family->Element::getADocument()->getOwnerFamilyId())
+    if (!isActive() || hasInactiveRef || !family || family->getId() == family->getDocument()->getOwnerFamilyId())
         return Err_Success;
-    ADocument* doc = family->Element::getADocument();
+    ADocument* doc = family->getDocument();
 
     // A slave whose master is gone stands for itself.
     FamilySymbol* master = getMasterSymbol() ? getMasterSymbol() : this;

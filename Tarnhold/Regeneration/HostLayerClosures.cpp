@@ -29,7 +29,7 @@ constexpr int kWallEndTag = -0x100000;
 // The placeholders that are walls with layers.
 template <class Work>
 void forEachLayeredWall(const Family& family, Work work) {
-    const ADocument* doc = family.Element::getADocument();
+    const ADocument* doc = family.getDocument();
     for (int i = 0; i < family.getNumDummyRefs(); ++i) {
         auto* wall = doc->getElementAs<VWall>(family.getDummyRefId(i));
         if (wall && wall->getCompoundStructure_())
@@ -53,7 +53,7 @@ AuxClosureInfo makeClosureInfo(const FamSymProxy& proxy, const FamSymRegenArgs& 
 
 // Without caps at the ends of the wall.
 Owner<GRep> drawWall(VWall& wall, const DBView* plan, const AuxClosureInfo& closures) {
-    auto* type = wall.getADocument()->getElementAs<HostObjAttr>(wall.getTypeId());
+    auto* type = wall.getDocument()->getElementAs<HostObjAttr>(wall.getTypeId());
     const CompoundStructure before = type->getCompoundStructure();
     CompoundStructure uncapped = before;
     uncapped.setEndCapNone();
@@ -135,7 +135,7 @@ double roundOff(double coordinate) { return std::round(coordinate * 1e6) / 1e6 +
 }  // namespace
 
 void flipDummyHosts(Family* family) {
-    forEachLayeredWall(*family, [](VWall& wall) { wall.flip_(wall.getADocument(), nullptr, true, false, true); });
+    forEachLayeredWall(*family, [](VWall& wall) { wall.flip_(wall.getDocument(), nullptr, true, false, true); });
 }
 
 void computeHostLayerClosures(const Family& family, const FamSymProxy& proxy, FamSymRegenArgs* args) {

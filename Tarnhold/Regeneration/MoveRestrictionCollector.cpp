@@ -29,7 +29,7 @@ namespace {
 class RestrictionCollector {
 public:
     RestrictionCollector(const Family& family, const OwnerArr<FamilyRef>& refs, FamMoveRestrictions* restrictions)
-        : m_family(family), m_doc(family.getADocument()), m_refs(refs), m_restrictions(*restrictions) {}
+        : m_family(family), m_doc(family.getDocument()), m_refs(refs), m_restrictions(*restrictions) {}
 
     Err run() {
         for (const auto& [id, index] : m_family.getContents()) {

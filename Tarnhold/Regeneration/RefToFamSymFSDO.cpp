@@ -354,7 +354,7 @@ bool RefToFamSymFSDO::updateForDeletion(Element* holder, const kvo::Closure1<Ele
         return false;
     }
     if (m_instParams.addDeletionParentsOrCheck(nullptr, &isDeleted))
-        m_instParams.updateForDeletionAndTouch(holder->getADocument(), isDeleted,
+        m_instParams.updateForDeletionAndTouch(holder->getDocument(), isDeleted,
                                                Atom(AtomType::FamilyParamsChanged, holder->getId()), nullptr);
     const bool isTypeDeleted = isDeleted(m_famSymId);
     const auto isGone = [&](const auto& entry) { return isDeleted(entry.first) || isDeleted(entry.second); };

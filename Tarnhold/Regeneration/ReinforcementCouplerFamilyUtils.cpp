@@ -8,8 +8,8 @@
 #include "Types/FamilySymbol.h"
 
 bool validateCouplerSymbolParams(const FamilySymbol& type, bool reportsProblems) {
-    return type.getCategoryId() != OST_Coupler || DLLAccess_Ferrox::getInstance().hasValidCouplerParams(
-                                                      type.Element::getADocument(), type.getId(), reportsProblems);
+    return type.getCategoryId() != OST_Coupler ||
+           DLLAccess_Ferrox::getInstance().hasValidCouplerParams(type.getDocument(), type.getId(), reportsProblems);
 }
 
 Err RegenStepFamilySymbolRebarCouplerParamsValidation::executeOrGetParents(const ControlledDocAccess& doc,

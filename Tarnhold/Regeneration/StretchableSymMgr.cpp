@@ -104,7 +104,7 @@ void registerMasterStretchVerification(const FamilySymbol* type, StretchVerdict:
     }
     Owner<FailureMessage> failure(new FailureMessage(GeneralFailures::GenericWarning));
     failure->setRefsToShow(masterId);
-    type->Element::getADocument()->postAfterExecutionCallback(
+    type->getDocument()->postAfterExecutionCallback(
         Owner<AfterExecutionCallback>(new NotifyOfStretchVerificationCB(masterId, verdict)), std::move(failure));
     if (DebugModes::FamSymStretchingVerbose)
         FYI::fyiComment(

@@ -134,7 +134,7 @@ Owner<Plane> Helper::getAMEndPlaneDeprecated(const FamilyInstance* member, int e
 }
 
 Owner<Plane> Helper::getPlaneFromPlaneId(const FamilyInstance* member, ElementId id) {
-    const Element* element = member ? member->Element::getADocument()->getElement(id) : nullptr;
+    const Element* element = member ? member->getDocument()->getElement(id) : nullptr;
     if (const auto* datum = asKindOf<const DatumPlane>(element)) {
         Plane plane;
         return datum->getDatumPlane(&plane, nullptr, nullptr) ? nullptr : Owner<Plane>(new Plane(plane));

@@ -98,7 +98,7 @@ bool canWallsMeet(const VWall& a, const VWall& b) {
 bool canMeetBoundary(const CurveElem& boundary, const Element& other) {
     if (other.isDummy())
         return boundary.getAssocLevelId() == other.getAssocLevelId();
-    const auto* level = boundary.getADocument()->getElementAs<Level>(boundary.getAssocLevelId());
+    const auto* level = boundary.getDocument()->getElementAs<Level>(boundary.getAssocLevelId());
     return level && DLLAccess_Zonara::getInstance().isBoundaryAt(&other, level->getElevation(), 0.0, false);
 }
 
@@ -215,7 +215,7 @@ void makeLevelZInterval(double z, Arr<ZSpan>* spans) {
 }
 
 const Level* getLevelOf(const Side& side) {
-    return side.curve ? side.curve->getADocument()->getElementAs<Level>(side.curve->getAssocLevelId()) : nullptr;
+    return side.curve ? side.curve->getDocument()->getElementAs<Level>(side.curve->getAssocLevelId()) : nullptr;
 }
 
 WideCurveDriver getWideDriver(const Side& side) {

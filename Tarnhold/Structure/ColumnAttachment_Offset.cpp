@@ -55,7 +55,7 @@ double ColumnAttachment::getLevelElev(const FamilyInstance* column, int baseOrTo
     const ElementId id = leaning                           ? leaning->getRefLevelId(baseOrTop)
                          : column->getFamilyRef(baseOrTop) ? column->getRefId(baseOrTop)
                                                            : ElementId();
-    const auto* level = column->Element::getADocument()->getElementAs<Level>(id);
+    const auto* level = column->getDocument()->getElementAs<Level>(id);
     if (!level)
         A_WARN("Failed to get a level from the column");
     return level ? level->getElevation() : 0.0;
@@ -215,7 +215,7 @@ Err ColumnAttachment::regen() {
     if (calculateOffset(&offset)) {
         if (!m_dormant) {
             setDormant(true);
-            BadColumnJoinWarning(column->getId(), m_targetId).updateWarning(column->Element::getADocument(), true);
+            BadColumnJoinWarning(column->getId(), m_targetId).updateWarning(column->getDocument(), true);
         }
         return Err_Success;
     }

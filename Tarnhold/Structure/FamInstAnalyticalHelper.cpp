@@ -219,6 +219,6 @@ void FamInstAnalyticalHelper::styleCurve(const FamilyInstance& instance, Element
                                          GCurve* curve) {
     curve->setTag(step->updateForCurve(curve, CurveHist(AnalyticalModel::getMainCurveHistKey(), 0)));
     curve->setFlag(NodeFlag::Reference);
-    if (const StyleSettings* styles = instance.Element::getADocument()->getStyleSettings())
+    if (const StyleSettings* styles = instance.getDocument()->getStyleSettings())
         curve->setGStyleId(styles->getCategoryTable()->getGStyleId(category, GStyleType::Projection));
 }

@@ -53,7 +53,7 @@ ElementId FamilyInstance::getAnalyticalModelIdImpl_() const {
     if (const ElementId id = DLLAccess_Loadwise::getInstance().getAnalyticalModelId(this); id.isValid())
         return id;
     // Those that are no members may have a model that nobody has linked.
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     if (doc && getStructType() == StructuralType::NonStructural && canBeDrawnWithAnalyticalLines(*this))
         for (const ElementId id : ElemDepFunctions::getChildren(doc, getId()))
             if (const auto* model = doc->getElementAs<AnalyticalModelFamilyInstanceNonStructural>(id);
@@ -189,7 +189,7 @@ void requestAnalyticalModel(const FamilyInstance& instance) {
     Owner<FailureMessage> failure(new FailureMessage(AnalyticalModelFailures::CannotCreateAnalyticalGeometry));
     failure->setMessageString(AString());
     failure->setRefsToShow(instance.getId());
-    instance.Element::getADocument()->postAfterExecutionCallback(
+    instance.getDocument()->postAfterExecutionCallback(
         Owner<AfterExecutionCallback>(new AddAnalyticalGStep(instance.getId())), std::move(failure));
 }
 
@@ -272,8 +272,8 @@ Arr<const GCurve*> FamilyInstance::getAnalyticalModelLines(bool first, bool seco
     if ((!first && !second) || !graphics)
         return curves;
     ElementId styles[2], shape;
-    getAnalyticalCategoryStyleIds(*Element::getADocument()->getStyleSettings()->getCategoryTable(), getCategoryId(),
-                                  &styles[0], &styles[1], &shape);
+    getAnalyticalCategoryStyleIds(*getDocument()->getStyleSettings()->getCategoryTable(), getCategoryId(), &styles[0],
+                                  &styles[1], &shape);
     if (!shape.isValid())
         return curves;
     AnalyticalModelGVisitor visitor(first ? styles[0] : ElementId(), second ? styles[1] : ElementId(), &curves);

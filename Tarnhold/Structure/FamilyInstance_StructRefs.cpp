@@ -39,7 +39,7 @@ bool detach(FamilyInstance* column, ElementId target) {
 
 // A join takes the place of an attachment.
 void detachFromEachOther(FamilyInstance* instance, ElementId otherId) {
-    ADocument* doc = instance->Element::getADocument();
+    ADocument* doc = instance->getDocument();
     auto* other = doc ? doc->getElementAs<FamilyInstance>(otherId) : nullptr;
     if (!other || !(detach(instance, otherId) || detach(other, instance->getId())))
         return;
@@ -108,7 +108,7 @@ void FamilyInstance::setRigidLinks(int value, bool touch) {
     const IntegerParameterValue number(value);
     model->setParameterValue(param, &number);
     if (touch)
-        Element::getADocument()->markAtomTouched(getRigidLinksAtom());
+        getDocument()->markAtomTouched(getRigidLinksAtom());
 }
 
 // ---- Kinds ------------------------------------------------------------------------------------------------------
@@ -155,7 +155,7 @@ void FamilyInstance::setTopBottomAttachment(ElementId id, FamInstBaseOrTop::Enum
     if (!getFamilyRef(end) || getRefLevelAttachment(end) == id)
         return;
     setFamilyRef(end, new FamilyLevelRef(getRefId(end), getRefLevelOffset(end), id));
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     if (end == FamInstBaseOrTop::Base && hasLevelRefs(this, true) && doc && doc->getElementAs<Level>(id))
         setAssocLevelId(id);
     const bool isBase = end == FamInstBaseOrTop::Base;

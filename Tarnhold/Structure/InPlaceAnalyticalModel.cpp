@@ -117,7 +117,7 @@ Model::AnalyticalModelFamilyInstanceNonStructural(ADocument* doc, ElementId inst
 }
 
 Model* Model::create(const FamilyInstance* instance) {
-    Owner<Model> model(new Model(instance->Element::getADocument(), instance->getId()));
+    Owner<Model> model(new Model(instance->getDocument(), instance->getId()));
     // The choice of rigid links is kept with the model.
     if (const StructuralType::Enum type = instance->getStructType(); type == StructuralType::Column)
         model->addParamInt(STRUCTURAL_ANALYTICAL_COLUMN_RIGID_LINK, 0);

@@ -36,7 +36,7 @@ public:
 const Factory s_factory(FamilyInstance::s_GetARunTimeClass());
 
 const FamilyInstance* findMember(const FamilyInstance& from, ElementId id) {
-    const auto* member = from.Element::getADocument()->getElementAs<FamilyInstance>(id);
+    const auto* member = from.getDocument()->getElementAs<FamilyInstance>(id);
     const StructuralType::Enum type = member ? member->getStructType() : StructuralType::NonStructural;
     return member != &from && type != StructuralType::NonStructural && type != StructuralType::Footing ? member
                                                                                                        : nullptr;

@@ -45,7 +45,7 @@ ControlIcon::ControlIcon(const DBView* view, ControlIconType::Enum type, const X
     m_viewType = view->getViewType();
     m_gControlType = kind->gControlType;
     m_commandId = kind->commandId;
-    const auto* family = view->getADocument()->getElementAs<FamilyBase>(view->getFamilyId());
+    const auto* family = view->getDocument()->getElementAs<FamilyBase>(view->getFamilyId());
     m_bIs2D = family && family->is2d();
 }
 ControlIcon::~ControlIcon() = default;

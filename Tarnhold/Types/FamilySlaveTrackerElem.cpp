@@ -151,7 +151,7 @@ void FamilySlaveTrackerCell::checkAfterUpdate(const SlaveTrackerUpdateContext* c
     const auto* tracker = FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(doc);
     // There, instances that were just made are taken in by a later pass.
     const bool mayMiss = context && context->m_isHostDocument && A_ASSERT(tracker) &&
-                         ControlledConstDocAccess(tracker->getADocument()).isHostDocument();
+                         ControlledConstDocAccess(tracker->getDocument()).isHostDocument();
     kvo::Set<ElementId> slaves, instances;
     collectSlavesAndInstancesOfMaster(doc, m_masterId, &slaves, &instances);
 
@@ -196,7 +196,7 @@ void FamilySlaveTrackerElem::setMasterId(ElementId masterId) {
 }
 
 const FamilySymbol* FamilySlaveTrackerElem::getMaster() const {
-    return getADocument()->getElementAs<FamilySymbol>(m_masterId);
+    return getDocument()->getElementAs<FamilySymbol>(m_masterId);
 }
 
 void FamilySlaveTrackerElem::clear() {

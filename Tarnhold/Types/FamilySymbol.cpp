@@ -41,7 +41,7 @@ FamilySymbol::FamilySymbol()
     : m_pParams(new FamilyParams), m_refFaces(NumRefFaces), m_pMoveRestrictions(new Matrix(false)) {}
 
 FamilySymbol::FamilySymbol(const Family* family, ElementId masterId, bool mirrored, bool hostLayersFlippedY)
-    : InsertableObj(family->Element::getADocument()),
+    : InsertableObj(family->getDocument()),
       m_pParams(new FamilyParams),
       m_refFaces(NumRefFaces),
       m_pMoveRestrictions(new Matrix(false)),
@@ -55,7 +55,7 @@ FamilySymbol::FamilySymbol(const Family* family, ElementId masterId, bool mirror
     getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(this));  // the first of all
     addCategoryParams(getCategoryId());
     getOrCreatePatternHelper();
-    copyOverHistoryTablesFromMaster(Element::getADocument());
+    copyOverHistoryTablesFromMaster(getDocument());
     const ElementId category = getCategoryId();
     if (category == OST_PipeFitting || category == OST_PipeAccessory)
         addCell(new PartTypeFamilyPiping);

@@ -68,8 +68,7 @@ public:
         if (type)
             *type = PartitionType::Family;
         if (partition)
-            *partition =
-                PartitionTableAccess(m_type->Element::getADocument())->getPartitionIdOf(m_type->getSymbolFamilyId());
+            *partition = PartitionTableAccess(m_type->getDocument())->getPartitionIdOf(m_type->getSymbolFamilyId());
         return true;
     }
     bool goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const override {
@@ -116,7 +115,7 @@ public:
             parents->append(Atom(AtomType::FamilyCategory, m_type->getSymbolFamilyId()));
         } else if (!getFamily()) {
             A_WARN("No family");
-        } else if (auto* surrogate = m_type->Element::getADocument()->getElementAs<FamSymSurrogate>(getSurrogateId())) {
+        } else if (auto* surrogate = m_type->getDocument()->getElementAs<FamSymSurrogate>(getSurrogateId())) {
             AString name;
             surrogate->setName(m_type->getName(&name));
             describe(surrogate);

@@ -73,7 +73,7 @@ Owner<SymbolPredicate> FamilySymbolPredicate::copy() const {
 // Panels of curtain walls may be doors and windows too.
 bool FamilySymbol::isSimilarTypeImpl(const ElemRecAccess& other) const {
     const ElementId category = isSymbolCurtainWallPanel(this) ? OST_CurtainWallPanels : getCategoryId();
-    return category.isValid() && FamilySymbolPredicate(category, false, false)(other, Element::getADocument());
+    return category.isValid() && FamilySymbolPredicate(category, false, false)(other, getDocument());
 }
 
 // ---- What other modules have a say in ------------------------------------------------------------------------------

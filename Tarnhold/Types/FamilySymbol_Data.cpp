@@ -375,7 +375,7 @@ StructuralMaterialType::Enum FamilySymbol::structMaterial() const {
 }
 
 void FamilySymbol::setTagNoteDataHasParamDefValue() {
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     if (!m_tagNoteData.empty())
         preTouch();
     m_hasParamDefValue = std::any_of(m_tagNoteData.begin(), m_tagNoteData.end(),
@@ -439,7 +439,7 @@ Err FamilySymbol::getCommonTextBaseVec(double (*vector)[3]) const {
 Err FamilySymbol::move(const double*, Arr<Atom>* atoms) {
     if (!isInplaceFamSym() || isLockedForRegen())
         return Err_Success;
-    const auto* owner = Element::getADocument()->getElementAs<FamilyInstance>(m_ownerInstanceId);
+    const auto* owner = getDocument()->getElementAs<FamilyInstance>(m_ownerInstanceId);
     if (owner && owner->isLockedForRegen() && !owner->isLockedByGroupMembership())
         return Err_Success;
     if (atoms)

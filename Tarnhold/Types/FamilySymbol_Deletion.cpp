@@ -66,7 +66,7 @@ void FamilySymbol::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
 // What was drawn in place only loses such a reference, unless its contents cannot do without the element.
 void FamilySymbol::addRefParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                  kvo::Set<ElementId>* referenced) const {
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     for (const FamilyRef* ref : m_refs) {
         if (!ref)
             continue;
@@ -110,7 +110,7 @@ void FamilySymbol::addNamedElements(DeletionParentsArgs* args, kvo::Set<ElementI
         if (data)
             collectElementIds(*data, ids);
     for (const auto& [key, nested] : m_subInstData)
-        nested.addParents(args, Element::getADocument(), ids);
+        nested.addParents(args, getDocument(), ids);
     if (m_oFamMoveRestrictions)
         m_oFamMoveRestrictions->addDeletionParents(args, ids);
     m_handleMgr.addDeletionParents(ids);
@@ -134,7 +134,7 @@ void FamilySymbol::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
                                              family ? family->getDefaultParams() : nullptr);
     }
     for (int i = m_refs.size() - 1; i >= 0; --i)
-        if (m_refs[i] && m_refs[i]->updateForDeletion(args, getId(), isDeleted, Element::getADocument()))
+        if (m_refs[i] && m_refs[i]->updateForDeletion(args, getId(), isDeleted, getDocument()))
             dropRef(i);
 
     bool needsNewGeometry = updateTextsForDeletion(isDeleted);
@@ -299,7 +299,7 @@ bool FamilySymbol::updateNestedForDeletion(UpdateForDeletionArgs* args,
         }
         if (nested.namesDeleted(isDeleted)) {
             preTouch();
-            nested.updateForDeletion(args, Element::getADocument(), getId(), isDeleted);
+            nested.updateForDeletion(args, getDocument(), getId(), isDeleted);
         }
     }
     if (gone.empty())

@@ -74,8 +74,7 @@ void addTexts(const ControlledConstDocAccess& doc, const OwnerArr<TextNoteData>&
 }
 
 ElementId getCategoryStyleId(const FamilySymbol& type) {
-    return CategoryTableInterface(type.Element::getADocument())
-        .getGStyleId(type.getCategoryId(), GStyleType::Projection);
+    return CategoryTableInterface(type.getDocument()).getGStyleId(type.getCategoryId(), GStyleType::Projection);
 }
 }  // namespace
 
@@ -103,7 +102,7 @@ const GRep* FamilySymbol::generateFamilySymbolModelGRep() {
     if (family->isModel() && m_controlIcons.empty() && isComplete(*getGRep(), styleId))
         return getGRep();
 
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     GRep* grep = getGRepForWrite();
     auto* group = const_cast<GGroup*>(&findCategoryGroup(*grep, styleId));
     group->setGStyleId(styleId);

@@ -30,21 +30,21 @@ AString FamilySymbol::getFamilyName() const {
 }
 
 Family* FamilySymbol::getSymbolFamily() {
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     return doc ? doc->getElementAs<Family>(m_familyId) : nullptr;
 }
 FamilyBase* FamilySymbol::getSymbolFamilyBase() { return getSymbolFamily(); }
 const FamilyBase* FamilySymbol::getSymbolFamilyBase() const { return getSymbolFamily(); }
 void FamilySymbol::setFamily(ElementId familyId) {
     store(&FamilySymbol::m_familyId, familyId);
-    if (ADocument* doc = Element::getADocument())
+    if (ADocument* doc = getDocument())
         doc->getRegenDependencyIndex().markFollowersChanged(getId());
 }
 
 ADocument* FamilySymbol::getADocument() const {
     const FamilySymbol* master = this ? getMasterSymbol() : nullptr;
     const Family* family = master ? master->getSymbolFamily() : nullptr;
-    return family ? family->Element::getADocument() : nullptr;
+    return family ? family->getDocument() : nullptr;
 }
 
 ElementId FamilySymbol::getCategoryId() const {

@@ -181,9 +181,8 @@ namespace {
 // Where the lower edge of the opening is drawn.
 double findDrawnSill(const Family& family) {
     const FamilyDocument* record = family.getFamilyDocument();
-    const ADocument* content = record
-                                   ? ContentDocAccessorConst(family.getADocument(), record->getGUID()).getContentDoc()
-                                   : family.getADocument();
+    const ADocument* content = record ? ContentDocAccessorConst(family.getDocument(), record->getGUID()).getContentDoc()
+                                      : family.getDocument();
     const FamilyBase* drawn = !content ? nullptr : record ? content->getOwnerFamilyBase() : &family;
     Outline box;
     for (const ElementId id : drawn ? drawn->getContents().getIds() : Arr<ElementId>())
@@ -205,7 +204,7 @@ double FamilySymbol::getDefaultElevation() const {
 }
 
 double FamilySymbol::getWPBDefaultElevation() const {
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     ParamStorage value;
     if (m_pParams->getParam(doc, FAMILY_WPB_DEFAULT_ELEVATION, &value) == Err_Success)
         return value.getDbl();
@@ -250,7 +249,7 @@ bool FamilySymbol::canRefViolateDesignOptionRules(const Element* referring) cons
     for (const FamilyRef* ref : m_refs) {
         kvo::Set<ElementId> named;
         if (ref)
-            ref->addDeletionParents(nullptr, Element::getADocument(), &named, nullptr, nullptr);
+            ref->addDeletionParents(nullptr, getDocument(), &named, nullptr, nullptr);
         if (named.contains(id))
             return true;
     }
@@ -258,7 +257,7 @@ bool FamilySymbol::canRefViolateDesignOptionRules(const Element* referring) cons
 }
 
 bool FamilySymbol::isValidDefaultFamilyType_(ElementId categoryId) const {
-    return symbolMatchesFamCategory(Element::getADocument(), categoryId, ElemRecAccess(this), false);
+    return symbolMatchesFamCategory(getDocument(), categoryId, ElemRecAccess(this), false);
 }
 
 bool FamilySymbol::existingElemIsValidInDocumentProtectedVirtual() const {
@@ -279,7 +278,7 @@ static const char* getFaceBasedHostNormalString(FaceBasedHostNormal::Enum normal
 }
 
 void FamilySymbol::dumpElem(ADumpContext& out, bool full) const {
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     InsertableObj::dumpElem(out, full);
     out.printf("Family Id = %d\n", getSymbolFamilyId().getInt());
     if (isASlave())

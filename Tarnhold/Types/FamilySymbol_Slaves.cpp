@@ -28,7 +28,7 @@
 FamilySymbol* FamilySymbol::getMasterSymbol() {
     if (!isASlave())
         return this;
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     return doc ? doc->getElementAs<FamilySymbol>(m_masterId) : nullptr;
 }
 
@@ -39,7 +39,7 @@ void FamilySymbol::getAllMasterIdsImpl(kvo::Set<ElementId>* ids) const {
 
 const kvo::Set<ElementId>* FamilySymbol::getSlaveIds(Owner<kvo::Set<ElementId>>& found) const {
     found.reset();
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     if (isASlave() || !doc)
         return nullptr;
     if (const kvo::Set<ElementId>* known = FamSymGlobalSlaveCache::findSlavesOfMaster(doc, getId()))
@@ -70,13 +70,13 @@ FamilySymbol* FamilySymbol::createFamilySymbol(const Family* family, ElementId m
 // ---- The element that tracks a master's slaves -----------------------------------------------------------------
 
 const SlaveTrackerCell* FamilySymbol::getSlaveTrackerCell() const {
-    const ADocument* doc = Element::getADocument();
+    const ADocument* doc = getDocument();
     const Element* tracker = doc ? doc->getElement(m_slaveTrackerId) : nullptr;
     return tracker ? tracker->getCells().getUniqueCell<SlaveTrackerCell>() : nullptr;
 }
 
 SlaveTrackerCell* FamilySymbol::getSlaveTrackerCellFW() {
-    ADocument* doc = Element::getADocument();
+    ADocument* doc = getDocument();
     Element* tracker = doc ? doc->getElement(m_slaveTrackerId) : nullptr;
     return tracker ? tracker->getCellsForWrite().getUniqueCellFW<SlaveTrackerCell>() : nullptr;
 }
@@ -104,7 +104,7 @@ private:
 };
 
 void reportMissingParam(const FamilySymbol& type, const Family& family, ElementId paramId) {
-    const ParamDef* definition = getParamDef(family.Element::getADocument(), paramId);
+    const ParamDef* definition = getParamDef(family.getDocument(), paramId);
     AString name = "<empty>", typeName;
     if (definition)
         name = definition->getName();
@@ -123,7 +123,7 @@ bool areHostLayerFlipsCompatible(const FamilySymbol& type, const Family& family,
     const bool closes = isKnown && (first || second);
     if (isKnown && !closes && !wrapsComplexOpenings)
         return true;
-    const ADocument* doc = type.Element::getADocument();
+    const ADocument* doc = type.getDocument();
     for (const FamilyRef* ref : refs) {
         const auto* elementRef = asKindOf<FamilyElemRef>(ref);
         const auto* host = elementRef ? doc->getElementAs<HostObjAttr>(elementRef->getCookedRefId(doc)) : nullptr;
@@ -136,7 +136,7 @@ bool areHostLayerFlipsCompatible(const FamilySymbol& type, const Family& family,
 // Whether an instance is built from the type, besides one that asks for itself.
 bool isUsedByOthers(const FamilySymbol& type, bool byOneThatAsks) {
     constexpr int kMaxOthers = 8;  // defaults and the like refer to few types
-    const ADocument* doc = type.Element::getADocument();
+    const ADocument* doc = type.getDocument();
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
     if (dependencies.getNumPartialChildren(type.getId()) > kMaxOthers)
         return true;
@@ -294,7 +294,7 @@ struct FamilySymbol::TypeSearch {
         hidden = master.getSlaveIds(found);
         if (found && doc)
             FamSymGlobalSlaveCache::registerSlaves(doc, master.getId(), *found);
-        const ADocument* ownDoc = asking.Element::getADocument();
+        const ADocument* ownDoc = asking.getDocument();
         const ModifyingExistingSymbol scope;
         for (ElementId id : *hidden) {  // one that adapts changes what is known, and ends the search
             auto* type = ownDoc->getElementAs<FamilySymbol>(id);
@@ -349,7 +349,7 @@ struct FamilySymbol::TypeSearch {
         if (asking.isASlave() && asking.isMirrored() == mirrored && !isUsedByOthers(asking, true))
             return &asking;
         for (ElementId id : *hidden) {
-            auto* type = asking.Element::getADocument()->getElementAs<FamilySymbol>(id);
+            auto* type = asking.getDocument()->getElementAs<FamilySymbol>(id);
             if (type && isShapedByPoints(type->getFamilyRefs()) && type->isMirrored() == mirrored &&
                 !isUsedByOthers(*type, false))
                 return type;
@@ -425,7 +425,7 @@ ElementId FamilySymbol::getOrCreateMirroredSymbol(ADocument* doc, OwnerArr<Famil
     }
     for (const bool compareRefs : {true, false})
         for (ElementId id : ids) {
-            const auto* type = Element::getADocument()->getElementAs<FamilySymbol>(id);
+            const auto* type = getDocument()->getElementAs<FamilySymbol>(id);
             if (type && type->isAppropriate(refs, *m_pParams, !m_mirrored, hostLayersFlippedY, compareRefs))
                 return id;
         }
@@ -439,13 +439,13 @@ void FamilySymbol::dumpSlaves(ADumpContext& out) const {
     getSlaveIds(&ids);
     out.printf("== %d slaves:\n", ids.size());
     for (ElementId id : ids) {
-        const auto* slave = Element::getADocument()->getElementAs<FamilySymbol>(id);
+        const auto* slave = getDocument()->getElementAs<FamilySymbol>(id);
         if (!slave) {
             out.printf("  null symbol ?!?\n--------\n");
             continue;
         }
         out.printf("slave id %d\nFamilyParams:\n", id.getInt());
-        slave->m_pParams->dump(out, slave->Element::getADocument());
+        slave->m_pParams->dump(out, slave->getDocument());
         out.printf("FamilyRefs:\n");
         for (const FamilyRef* ref : slave->m_refs)
             ref->dump(out);

@@ -10,7 +10,7 @@
 #include "Types/FamilySymbol.h"
 
 bool isHiddenTypeInUse(const FamilySymbol& type) {
-    const ADocument* doc = type.Element::getADocument();
+    const ADocument* doc = type.getDocument();
     const ElementId id = type.getId();
     const auto uses = [&](ElementId childId) {
         const Element* child = doc->getElement(childId);

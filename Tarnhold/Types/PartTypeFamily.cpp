@@ -163,7 +163,7 @@ void updateConnectorText(FamilySymbol* type, ElementId param) {
     AString connection, gender;
     if (!type)
         return;
-    collectPipingConnectorTypeTexts(type->Element::getADocument(), type, &connection, &gender);
+    collectPipingConnectorTypeTexts(type->getDocument(), type, &connection, &gender);
     setText(type, param, param == PIPING_CONNECTION_TYPE ? connection : gender);
 }
 

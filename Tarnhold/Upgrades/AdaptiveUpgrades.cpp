@@ -40,7 +40,7 @@ namespace {
 
 // Of the family that is drawn in the document.
 bool isAdaptive(const PointElement& point) {
-    const AdaptiveOwnerFamBaseCell* cell = getAdaptiveOwnerFamBaseCell(point.getADocument()->getOwnerFamilyBase());
+    const AdaptiveOwnerFamBaseCell* cell = getAdaptiveOwnerFamBaseCell(point.getDocument()->getOwnerFamilyBase());
     return cell && cell->getElementIndexInDataArr(point.getId()) >= 0;
 }
 
@@ -64,7 +64,7 @@ void dropHiddenType(FamilyInstance& instance) {
     instance.markAtomTouched(AtomType::TypeChoice);
     const FamilySymbol *type = instance.getComputedSymbol(), *master = instance.getMasterFamilySymbol();
     if (type && master && type != master)
-        instance.Element::getADocument()->deleteElementDeferred(type->getId());
+        instance.getDocument()->deleteElementDeferred(type->getId());
 }
 
 const Upgrade s_dropTypes("FlexGeomInstFamRefUpgradeDelSlaveSymbols", 2557, [](FamilyInstance& instance) {
@@ -85,7 +85,7 @@ const Upgrade s_chooseTypes("FlexGeomInstFamRefUpgradeGoodSymbol", ReleaseVersio
 
 template <class T>
 const Arr<T>* findOld(const Element& element, kvo::Map<ElementId, Arr<T>> OldPointArrays::*arrays) {
-    return kvo::find(getUpgradeNotes<OldPointArrays>(element.getADocument()).*arrays, element.getId());
+    return kvo::find(getUpgradeNotes<OldPointArrays>(element.getDocument()).*arrays, element.getId());
 }
 
 // False for a component that does not fit its family.
@@ -105,7 +105,7 @@ bool getDrivingPoints(const FamilyInstance& instance, const Family& family, Geom
 }
 
 bool makeMember(const FamilyInstance& instance, ElementId pointId) {
-    auto* point = instance.Element::getADocument()->getElementAs<PointElement>(pointId);
+    auto* point = instance.getDocument()->getElementAs<PointElement>(pointId);
     ElementId owner;
     if (!point)
         A_WARN("Where is the PointElement?");
@@ -116,7 +116,7 @@ bool makeMember(const FamilyInstance& instance, ElementId pointId) {
 
 const Upgrade s_nameDrivingPoints("FlexGeomDetachGeomRefsArrUpgrader", ReleaseVersion::Release5,
                                   "A7BAFB5B-88D2-4205-A7A5-B6CECC012E89", [](FamilyInstance& instance) {
-                                      ADocument* doc = instance.Element::getADocument();
+                                      ADocument* doc = instance.getDocument();
                                       const auto* ref = asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0));
                                       if (!ref)
                                           return;

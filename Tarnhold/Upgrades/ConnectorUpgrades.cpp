@@ -17,7 +17,7 @@ static const Upgrade s_useModifiers("UpgradeConnectorsWithModifiers", 2640, [](F
 static const Upgrade s_knowDomain("AddFamilyConnectorDataModDomain", ReleaseVersion::Release6,
                                   "0F84C5F1-3FB6-4CC9-B654-72C2C5E7CBAF", [](FamilyInstance& instance) {
                                       ConnectorManager* connectors = instance.getConnectorManagerForWrite();
-                                      if (!connectors || instance.Element::getADocument()->isFamilyOwned())
+                                      if (!connectors || instance.getDocument()->isFamilyOwned())
                                           return;
                                       for (Connector* connector : connectors->getConnectors(ConnectorType::MaskAll)) {
                                           const auto* data =

@@ -48,7 +48,7 @@ bool computeDefaultDoorWindowTagOrigins(const FamilyInstance& instance, const Fa
 // Doors have it on their anchor, windows in front of them.
 XYZ getUnsetPlanHead(const FamilyInstance& instance, const FamilySymbol& type, const DBView& view) {
     const XYZ anchor = getTypeTagAnchor(type);
-    const ADocument* doc = instance.Element::getADocument();
+    const ADocument* doc = instance.getDocument();
     const SymbolIdMgr* defaults = getSymbolIdMgr(doc);
     const auto* tagType =
         defaults ? doc->getElementAs<FamilySymbol>(defaults->getDefFamilySymId(OST_WindowTags)) : nullptr;
@@ -82,7 +82,7 @@ Err getDefHeadPosForDoorWindowInst(const FamilyInstance* instance, const DBView*
     }
     const FamilySymbol* type = instance->getComputedSymbol();
     const FamInstTagOrigins* stored =
-        kvo::find(getUpgradeNotes<TagOriginsByInstance>(instance->Element::getADocument()), instance->getId());
+        kvo::find(getUpgradeNotes<TagOriginsByInstance>(instance->getDocument()), instance->getId());
     FamInstTagOrigins origins;
     if (!type || (useStored ? !stored : !computeDefaultDoorWindowTagOrigins(*instance, *type, &origins)))
         return Err_Failure;

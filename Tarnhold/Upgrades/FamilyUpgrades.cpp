@@ -34,7 +34,7 @@ namespace {
 
 // Files a value of the type under the family's parameter of the same name.
 void moveToFamilyParam(FamilySymbol& type, ElementId id, const FamilyParams& ofFamily) {
-    ADocument* doc = type.Element::getADocument();
+    ADocument* doc = type.getDocument();
     const ParamDef* definition = getParamDef(doc, id);
     ElementId familyId;
     if (!definition) {
@@ -70,7 +70,7 @@ void transferIfcOperationParam(Element& element) {
         return value && value->isString() ? value->asString() : AString();
     };
     const auto isOld = [&](ElementId id) {
-        const ParamDef* definition = id.getInt() >= 0 ? getParamDef(element.getADocument(), id) : nullptr;
+        const ParamDef* definition = id.getInt() >= 0 ? getParamDef(element.getDocument(), id) : nullptr;
         return definition && definition->getName() == "Operation";
     };
     Arr<ElementId> ids;
@@ -113,7 +113,7 @@ static const Upgrade s_deleteOddParams("DeleteParamElemFamilyOfNonUserAllowableT
     const ParamTypeSpec type = paramDefToParamType(definition);
     if (!(type == invalidParamTypeSpec) && isParamTypeForUserParams(type))
         return;
-    param.getADocument()->deleteElementDeferred(param.getId());
+    param.getDocument()->deleteElementDeferred(param.getId());
     FYI::fyiComment(AString::format("DeleteParamElemFamilyOfNonUserAllowableType - deleting ParamElemFamily %d, %s",
                                     param.getId().getInt(), definition->getName().c_str()));
 });
@@ -129,7 +129,7 @@ bool isFamilyTemplateDocument(ADocument* doc) {
 
 // What is placed on a wall, or between two levels, has to follow them.
 bool followsItsHosts(const Family& family) {
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     const int numRefs = family.getNumDummyRefs();
     const auto refersTo = [&](int index, const ARuntimeClass* itsClass) {
         const Element* element = doc->getElement(family.getDummyRefId(index));
@@ -141,7 +141,7 @@ bool followsItsHosts(const Family& family) {
 
 bool hasEqualityOutsideSketches(const Family& family) {
     for (const auto& [id, index] : family.getContents()) {
-        const auto* dimension = family.getADocument()->getElementAs<Dimension>(id);
+        const auto* dimension = family.getDocument()->getElementAs<Dimension>(id);
         if (!dimension || dimension->getSketchAnyId().isValid())
             continue;
         ElementEvaluator evaluator(dimension);
@@ -222,7 +222,7 @@ static const Upgrade s_freeFramingFromFaces("FixStructFamWronglyFaceBased", 1550
     if (family.getNumDummyRefTypeIds() > 0 && family.getDummyRefTypeId(0) == FamHost::WorkPlane &&
         family.getNumDummyRefs() > 0 && family.getDummyRefId(0).isValid())
         family.updateDummyRefTypeId(FamHost::None);
-    if (family.getADocument()->getOwnerFamilyId() != family.getId())
+    if (family.getDocument()->getOwnerFamilyId() != family.getId())
         family.markAtomTouched(AtomType::FamilyParamsChanged);
 });
 

@@ -35,7 +35,7 @@ bool findSource(Family& family, const Family** source) {
     if (!family.getFamilyDocument())
         return true;
     const Owner<ContentDocAccessorMutable> accessor =
-        family.getFamilyDocument()->getSmallDocMutableAccessor(family.getADocument());
+        family.getFamilyDocument()->getSmallDocMutableAccessor(family.getDocument());
     if (!accessor || !accessor->getContentDoc()) {
         A_WARN(accessor ? "No content doc" : "No content doc accessor");
         return false;
@@ -71,7 +71,7 @@ static const Upgrade s_hasDummyRefs("FamilyComputeHasAnyDummyRefs", ReleaseVersi
 
 static const Upgrade s_referenceIndex("ComputeFamilyReferenceIdxMgrUpgrader", ReleaseVersion::Release10,
                                       "04229286-B323-41BF-BA58-8BE37350DC08", [](Family& family) {
-                                          if (family.getADocument()->getOwnerFamilyId() != family.getId())
+                                          if (family.getDocument()->getOwnerFamilyId() != family.getId())
                                               computeFromSource<&Family::computeAndSetFamilyReferenceIdxMgr>(family);
                                       });
 
@@ -112,7 +112,7 @@ static const Upgrade s_takeUnits("AbsorbUnitsElemIntoOwnerFamily", 1411, [](ADoc
 static const Upgrade s_centerPlanes("AddStructFramingCenterPlaneRef", 1984, [](Family& family) {
     RefPlane* center = nullptr;
     if (family.getFamilyCategoryId() == OST_StructuralFraming && family.isCrvDriven())
-        findFramingEndAndCenterPlanes(family.getADocument(), &family, nullptr, &center);
+        findFramingEndAndCenterPlanes(family.getDocument(), &family, nullptr, &center);
     if (center)
         family.addDummyRefId(center->getId(), ElementId());
 });
@@ -143,7 +143,7 @@ public:
         do
             unique = AString::format("%s %d", name.c_str(), ++number);
         while (m_names.count(fold(unique)));
-        if (NamingHelper::createHelper(&family)->setName(family.getADocument(), unique) != Err_Success || !isLoaded)
+        if (NamingHelper::createHelper(&family)->setName(family.getDocument(), unique) != Err_Success || !isLoaded)
             return;
         m_names.insert(fold(unique));
         m_names.erase(m_names.find(fold(name)));
@@ -178,7 +178,7 @@ namespace {
 void forAllHandles(Family& family, const std::function<void(FamilyParams*)>& work) {
     if (!family.isInPlace() || !family.getDefaultParams()->hasGeomRefHandles())
         return;
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     work(family.getDefaultParamsForWrite());
     auto* type = doc->getElementAs<FamilySymbol>(family.getOwnerSymbolId());
     if (type)
@@ -189,7 +189,7 @@ void forAllHandles(Family& family, const std::function<void(FamilyParams*)>& wor
 
 // The same for the type's list of handles that point inwards. Those for which the change answers false are left out.
 void replaceFlippedIds(Family& family, const std::function<bool(ElementId*)>& change) {
-    auto* type = family.getADocument()->getElementAs<FamilySymbol>(family.getOwnerSymbolId());
+    auto* type = family.getDocument()->getElementAs<FamilySymbol>(family.getOwnerSymbolId());
     if (!family.isInPlace() || !family.getDefaultParams()->hasGeomRefHandles() || !type ||
         type->getFlippedGeomRefHandles().empty())
         return;
@@ -242,7 +242,7 @@ static const Upgrade s_liveDummies("DeleteLiveDummiesInInPlaceFams", ReleaseVers
                                    "019c2c63-21f2-482e-ae3d-faab83b9d12f", [](Family& family) {
                                        if (!family.isInPlace())
                                            return;
-                                       ADocument* doc = family.getADocument();
+                                       ADocument* doc = family.getDocument();
                                        Arr<ElementId> dummies;
                                        family.getDummyRefIds(&dummies);
                                        for (const auto& [id, index] : family.getContents()) {

@@ -34,7 +34,7 @@ bool hasDataOfItsCategory(const FamilyInstance& instance) {
 const Upgrade s_categories("UpgradeStructFixCategory", 1629, [](FamilyInstance& instance) {
     if (!instance.getFamInstUserData() || hasDataOfItsCategory(instance))
         return;
-    ADocument* doc = instance.Element::getADocument();
+    ADocument* doc = instance.getDocument();
     if (instance.getCategoryId() == OST_Mass)
         DLLAccess_Volumo::getInstance().updateForMassCategoryChange(doc, &instance);
     instance.preTouch();

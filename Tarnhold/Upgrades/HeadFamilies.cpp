@@ -280,7 +280,7 @@ FamilySymbol* loadHeadFamily(ADocument& doc, const HeadFamily& family) {
 }
 
 FamilySymbol* addTypeLike(const FamilySymbol& type, const AString& name) {
-    ADocument* doc = type.Element::getADocument();
+    ADocument* doc = type.getDocument();
     auto* copy = asKindOf<FamilySymbol>(type.createIdenticalSymbol(doc));
     if (!copy)
         return nullptr;

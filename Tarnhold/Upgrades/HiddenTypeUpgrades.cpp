@@ -47,7 +47,7 @@ static const Upgrade s_deleteDeviant(
 // A hidden type belongs where its family belongs.
 static const Upgrade s_correctOwner("CorrectNestedSlaveSymOwnerFamilyUpgrader", ReleaseVersion::Release6,
                                     "430189DD-36FF-4296-95E4-DE05099FF43D", [](FamilySymbol& type) {
-                                        ADocument* doc = type.Element::getADocument();
+                                        ADocument* doc = type.getDocument();
                                         if (!type.isASlave() || !type.getFamilyId().isValid())
                                             return;
                                         const Family* family = type.getSymbolFamily();
@@ -73,7 +73,7 @@ static const Upgrade s_correctOwner("CorrectNestedSlaveSymOwnerFamilyUpgrader", 
 
 // Types for components on a host once referred to the host's type where they should refer to the host.
 static const Upgrade s_cookRefs("updateCookedRefForSlaveFamilySymbol", 2192, [](FamilySymbol& type) {
-    const ADocument* doc = type.Element::getADocument();
+    const ADocument* doc = type.getDocument();
     const auto isHost = [&](ElementId id) { return doc->getElementAs<HostObj>(id) != nullptr; };
     const Family* family = type.isASlave() ? type.getSymbolFamily() : nullptr;
     if (!family || family->isInPlace() || family->getFamilyDocument() || family->getNumDummyRefs() != 1)
@@ -101,7 +101,7 @@ static const Upgrade s_addTrackers("CreateFamilySlaveTrackerGlobalUpgrade", Rele
 static const Upgrade s_attachTrackers(
     "AttachSlaveTrackersUpgrader", ReleaseVersion::Release8, "42BCCEB0-8D3F-4AD3-8B35-867BA795894D",
     [](FamilySymbol& type) {
-        ADocument* doc = type.Element::getADocument();
+        ADocument* doc = type.getDocument();
         const ElementId id = type.attachFamilySlaveTrackerIfNeeded(doc);
         if (!id.isValid())
             return;
@@ -134,7 +134,7 @@ bool hasBadSurrogate(Element& element) {
     const ElementId id = helper ? helper->getSurrogateId() : ElementId();
     if (!id.isValid())
         return false;
-    auto* surrogate = element.getADocument()->getElementAs<Surrogate>(id);
+    auto* surrogate = element.getDocument()->getElementAs<Surrogate>(id);
     if (surrogate && !surrogate->getElementIdOfKing().isValid())
         surrogate->setElementIdOfKing(element.getId());
     if (surrogate && surrogate->getElementIdOfKing() == element.getId())
@@ -149,7 +149,7 @@ static const Upgrade s_surrogatesOfFamilies("FamSymSurrogateWeirdness", {531, 1}
     if (!hasBadSurrogate(family))
         return;
     family.setSurrogateId(ElementId());
-    PartitionHelper::createSurrogateIfNecessary(&family, family.getADocument());
+    PartitionHelper::createSurrogateIfNecessary(&family, family.getDocument());
 });
 
 static const Upgrade s_surrogatesOfTypes("FamSymSurrogateWeirdness", {531, 2}, [](FamilySymbol& type) {
@@ -157,5 +157,5 @@ static const Upgrade s_surrogatesOfTypes("FamSymSurrogateWeirdness", {531, 2}, [
         return;
     if (type.getPartitionSurrogateId().isValid())
         type.setPartitionSurrogateId(ElementId());
-    PartitionHelper::createSurrogateIfNecessary(&type, type.Element::getADocument());
+    PartitionHelper::createSurrogateIfNecessary(&type, type.getDocument());
 });

@@ -65,7 +65,7 @@ static const Upgrade s_scheduleBlocks("UpdateTitleBlockSchedule", 2319, [](Famil
 });
 
 static const Upgrade s_goneParts("NukeStaleGComponentRefsInFamInstModelGReps", 2543, [](FamilyInstance& instance) {
-    if (instance.getGRep() && namesGoneComponent(*instance.getGRep(), *instance.Element::getADocument()))
+    if (instance.getGRep() && namesGoneComponent(*instance.getGRep(), *instance.getDocument()))
         instance.markAtomTouched(AtomType::SubInstanceTable);
 });
 
@@ -81,28 +81,25 @@ static const Upgrade s_faceMaterials("AssignGeometryMaterialAsDefaultForEmptyFac
 static const Upgrade s_ownGeometry("TouchFamSymsWithNestedInstanceWithOwnGeometry", ReleaseVersion::Release6,
                                    "b9a8f450-448f-48a7-b1af-a2bc5475a1d4", [](FamilyInstance& instance) {
                                        if (instance.isInUserInaccessibleFamily() && instanceHasOwnGeometry(&instance))
-                                           instance.Element::getADocument()->markAtomTouched(AtomType::FamilyContents,
-                                                                                             instance.getFamilyId());
+                                           instance.getDocument()->markAtomTouched(AtomType::FamilyContents,
+                                                                                   instance.getFamilyId());
                                    });
 
 // ---- Values --------------------------------------------------------------------------------------------------------
 
-static const Upgrade s_referenceLevels("FixInvalidRefLevelIdForFramings", ReleaseVersion::Release8,
-                                       "05830B85-9403-4C5B-B97F-1BC5E02ADD10", [](FamilyInstance& instance) {
-                                           const Owner<ParameterValue> value =
-                                               instance.getCategoryId() == OST_StructuralFraming
-                                                   ? instance.getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM)
-                                                   : nullptr;
-                                           const Element* named =
-                                               value && value->isElementId()
-                                                   ? instance.Element::getADocument()->getElement(value->asElementId())
-                                                   : nullptr;
-                                           if (!asKindOf<const CategoryElem>(named) &&
-                                               !asKindOf<const ProjectPhase>(named))
-                                               return;
-                                           const ElementIdParameterValue none{ElementId()};
-                                           instance.setParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM, &none);
-                                       });
+static const Upgrade s_referenceLevels(
+    "FixInvalidRefLevelIdForFramings", ReleaseVersion::Release8, "05830B85-9403-4C5B-B97F-1BC5E02ADD10",
+    [](FamilyInstance& instance) {
+        const Owner<ParameterValue> value = instance.getCategoryId() == OST_StructuralFraming
+                                                ? instance.getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM)
+                                                : nullptr;
+        const Element* named =
+            value && value->isElementId() ? instance.getDocument()->getElement(value->asElementId()) : nullptr;
+        if (!asKindOf<const CategoryElem>(named) && !asKindOf<const ProjectPhase>(named))
+            return;
+        const ElementIdParameterValue none{ElementId()};
+        instance.setParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM, &none);
+    });
 
 static const Upgrade s_paramOrder("ReorderFamilyInstanceParamsOrderCellUpgrader", ReleaseVersion::Release8,
                                   "F5C43B56-AEE1-468A-A31A-6AB9B839D296", [](ADocument& doc) {

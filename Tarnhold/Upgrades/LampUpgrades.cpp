@@ -45,7 +45,7 @@ bool isLampFamily(const FamilyBase& family) {
 // The family that is drawn in its document has no facts about its contents.
 int getLightBits(const FamilyBase& family) {
     constexpr int pointOfNoLight = 17;
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     if (family.getId() != doc->getOwnerFamilyId())
         return family.getLightSourceDefBits();
     for (const auto& [id, index] : family.getContents())
@@ -97,7 +97,7 @@ private:
 };
 
 void upgradeLamp(FamilyBase& family) {
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     const FamilyParams& defaults = *family.getDefaultParams();
     OldLight light;
     light.read([&](ElementId id, ParamStorage* value) { return defaults.getParam_(id, value) == Err_Success; });
@@ -121,7 +121,7 @@ void upgradeLamp(FamilyBase& family) {
 }
 
 void upgradeLamp(FamilySymbol& type) {
-    const ADocument* doc = type.Element::getADocument();
+    const ADocument* doc = type.getDocument();
     const FamilyBase* family = type.getSymbolFamilyBase();
     FamilyParams& params = *type.getParamsForWrite();
     OldLight light;
@@ -231,7 +231,7 @@ const Upgrade s_strengthOfTypes("RecalcLightSourceIntensity", {2144, 2}, [](Fami
     const FamilyBase* family = type.getSymbolFamilyBase();
     if (!family || !type.getParams().lookup(QRZ_LIGHT_INITIAL_INTENSITY_INPUT_METHOD))
         return;
-    recalcLightSourceIntensity(type.Element::getADocument(), type.getParamsForWrite(), getLightBits(*family));
+    recalcLightSourceIntensity(type.getDocument(), type.getParamsForWrite(), getLightBits(*family));
     if (family->isLightSource())
         type.markTouchedAfterParamChange();
 });

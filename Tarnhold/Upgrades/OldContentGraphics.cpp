@@ -48,7 +48,7 @@ namespace {
 // The types that each parameter of a family may take.
 class PossibleTypes {
 public:
-    explicit PossibleTypes(const Family& family) : m_doc(family.getADocument()) {
+    explicit PossibleTypes(const Family& family) : m_doc(family.getDocument()) {
         for (ElementId id : family.getDefaultParams()->listFamParams(true, true)) {
             const auto* element = id.isBuiltIn() ? nullptr : m_doc->getElementAs<ParamElem>(id);
             if (!id.isBuiltIn() && !element)
@@ -124,7 +124,7 @@ void fixValues(Element& element, const FamilyParams& params, const PossibleTypes
 // What depends on an element and stands beside it.
 template <class T, class Work>
 void forAllChildren(const Element& parent, const Work& work) {
-    ADocument* doc = parent.getADocument();
+    ADocument* doc = parent.getDocument();
     for (ElementId id : ElemDepFunctions::getChildren(doc, parent.getId()))
         if (T* child = doc->getElementAs<T>(id); child && child->getFamilyId() == parent.getFamilyId())
             work(*child);
@@ -134,7 +134,7 @@ void forAllChildren(const Element& parent, const Work& work) {
 
 static const Upgrade s_typeValues("FixInvalidFamTypeParameterValues", ReleaseVersion::Release7,
                                   "32AEB5CF-9E21-4CBF-AD3C-4535140D5910", [](Family& family) {
-                                      if (family.getFamilyId() != family.getADocument()->getOwnerFamilyId())
+                                      if (family.getFamilyId() != family.getDocument()->getOwnerFamilyId())
                                           return;
                                       const PossibleTypes types(family);
                                       if (types.empty())
@@ -162,7 +162,7 @@ void report(const char* fault, const AString& text) {
 
 // What belongs to no family may be named from everywhere.
 bool isOutsideRef(const Element& element, ElementId id) {
-    const Element* named = element.getADocument()->getElement(id);
+    const Element* named = element.getDocument()->getElement(id);
     if (!named) {
         report("RefElemMissing", "The GRep of " + dbgElementAndMembershipInfoStrForVQTS(&element) +
                                      AString::format(" contains reference to a deleted Element id = %d", id.getInt()));
@@ -184,7 +184,7 @@ bool containsOutsideRefs(const Element& element) {
         return false;
     }
     const ElementId styleId = graphics->getGStyleId();
-    if (styleId.getInt() >= 0 && !element.getADocument()->getElementAs<GStyleElem>(styleId)) {
+    if (styleId.getInt() >= 0 && !element.getDocument()->getElementAs<GStyleElem>(styleId)) {
         report("BadGStyleId", "The GRep of [" + dbgElementAndMembershipInfoStrForVQTS(&element) +
                                   AString::format("] uses a bad GStyle id = %d", styleId.getInt()));
         return true;
@@ -280,7 +280,7 @@ static const Upgrade s_tripleHeights("ExtrusionHeightTriple", ReleaseVersion::Re
                                              return;
                                          extrusion.setEndParam(1, extrusion.getEndParam(1) * 3.0);
                                          const auto* family =
-                                             extrusion.getADocument()->getElementAs<Family>(extrusion.getFamilyId());
+                                             extrusion.getDocument()->getElementAs<Family>(extrusion.getFamilyId());
                                          if (!family) {
                                              A_WARN("Where is the Family?");
                                              return;

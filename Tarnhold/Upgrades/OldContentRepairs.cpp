@@ -79,7 +79,7 @@ Arr<FamilySymbol*> getSectionHeadSymbolsBySurrogate(ADocument& doc, ElementId su
 }
 
 void giveTo(Family& family, FamilySymbol& type) {
-    ADocument* doc = family.getADocument();
+    ADocument* doc = family.getDocument();
     A_WARN_SEVERITY(5, "Reset the FamilySymbol's symbol family " + dbgElementAndMembershipInfoStrForVQTS(&type) +
                            " from " + dbgElementAndMembershipInfoStrForVQTS(type.getSymbolFamily()) + " to " +
                            dbgElementAndMembershipInfoStrForVQTS(&family));
@@ -111,7 +111,7 @@ static const Upgrade s_sectionHeads(
     [](Family& family) {
         if (family.getFamilyCategoryId() != OST_SectionHeads || !family.getSurrogateId().isValid())
             return;
-        for (FamilySymbol* type : getSectionHeadSymbolsBySurrogate(*family.getADocument(), family.getSurrogateId())) {
+        for (FamilySymbol* type : getSectionHeadSymbolsBySurrogate(*family.getDocument(), family.getSurrogateId())) {
             const Family* current = type->getSymbolFamily();
             if (current != &family && !(current && type->getFamilyId() == current->getFamilyId()))
                 giveTo(family, *type);

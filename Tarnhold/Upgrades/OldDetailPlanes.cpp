@@ -72,7 +72,7 @@ void putOnPlane(FamilyInstance& instance, const SketchPlane& plane) {
 // The axis along which a detail is seen; -1 for what is none, or looks elsewhere.
 int getAxisOfDetail(const Instance& instance) {
     const FamilyHelper* helper = instance.getFamilyHelper();
-    const CategoryInfo* category = getCategoryInfo(instance.Element::getADocument(), instance.getCategoryId());
+    const CategoryInfo* category = getCategoryInfo(instance.getDocument(), instance.getCategoryId());
     if (!helper || helper->getVisType() != FamElemVisType::Planar || !category ||
         category->m_type != CategoryType::Model)
         return -1;

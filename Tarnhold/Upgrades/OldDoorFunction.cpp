@@ -43,7 +43,7 @@ Family* getOwnDoorFamily(const ADocument& doc) {
 }
 
 bool isDoorOfProject(const FamilySymbol& type) {
-    return !type.Element::getADocument()->isFamilyOwned() && type.getCategoryId() == OST_Doors;
+    return !type.getDocument()->isFamilyOwned() && type.getCategoryId() == OST_Doors;
 }
 
 void setFunction(FamilySymbol& type, int function) {

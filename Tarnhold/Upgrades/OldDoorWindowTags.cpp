@@ -33,7 +33,7 @@ bool wasTaggedIn(const FamilyInstance& instance, const DBView& view) {
 }
 
 void addTag(const FamilyInstance& instance, const DBView& view, ElementId tagTypeId) {
-    ADocument* doc = instance.Element::getADocument();
+    ADocument* doc = instance.getDocument();
     XYZ head;
     if (!wasTaggedIn(instance, view) || getDefHeadPosForDoorWindowInst(&instance, &view, &head, true) != Err_Success ||
         !std::isfinite(head.x + head.y + head.z))

@@ -30,13 +30,13 @@ ElevationMark loadMark(ADocument& doc, const ElevationMarkFamily& family) {
 FamilySymbol* addCopy(const FamilySymbol& type, const AString& name) {
     FamilySymbol* copy = addTypeLike(type, name);
     if (copy)
-        copy->attachFamilySlaveTrackerIfNeeded(copy->Element::getADocument());
+        copy->attachFamilySlaveTrackerIfNeeded(copy->getDocument());
     return copy;
 }
 
 // What the family lacks is left out.
 void set(FamilySymbol& type, const AString& name, const ParamStorage& value) {
-    const ADocument* doc = type.Element::getADocument();
+    const ADocument* doc = type.getDocument();
     FamilyParams* params = type.getParamsForWrite();
     const ElementId id = params->lookup_(doc, name);
     if (id.isValid() && params->setParam(id, value) == Err_Success)

@@ -32,10 +32,10 @@
 
 namespace {
 
-bool isLoaded(const FamilyBase& family) { return family.getId() != family.getADocument()->getOwnerFamilyId(); }
+bool isLoaded(const FamilyBase& family) { return family.getId() != family.getDocument()->getOwnerFamilyId(); }
 
 bool isInLoadedFamily(const Element& element) {
-    return element.getFamilyId().isValid() && element.getFamilyId() != element.getADocument()->getOwnerFamilyId();
+    return element.getFamilyId().isValid() && element.getFamilyId() != element.getDocument()->getOwnerFamilyId();
 }
 
 }  // namespace
@@ -74,7 +74,7 @@ void setFlagFromContent(FamilyBase& family, void (FamilyBase::*setFlag)(bool), k
     if (!met->insert(family.getId()).second)
         return;
     for (const auto& [id, index] : family.getContents()) {
-        Element* element = family.getADocument()->getElement(id);
+        Element* element = family.getDocument()->getElement(id);
         if (asKindOf<const T>(element))
             (family.*setFlag)(true);
         else if (auto* nested = asKindOf<Family>(element))
@@ -99,15 +99,15 @@ static const Upgrade s_hosts("UpgradeFamilyIsHostBased", 801, [](Family& family)
 static const Upgrade s_instances("UpgradeFamilyIsHostBased", 903, [](Family& family) {
     constexpr int kLoadedFamiliesKnow = 811;
     kvo::Set<ElementId> met;
-    if (isLoaded(family) && (family.isInPlace() ||
-                             getUpgradeNotes<StoredDocumentNumber>(family.getADocument()).value < kLoadedFamiliesKnow))
+    if (isLoaded(family) &&
+        (family.isInPlace() || getUpgradeNotes<StoredDocumentNumber>(family.getDocument()).value < kLoadedFamiliesKnow))
         setFlagFromContent<FamilyInstance>(family, &FamilyBase::setHasInstances, &met);
 });
 
 static const Upgrade s_arrays("UpgradeFamilyHasBaseArrays", 1881, [](Family& family) {
     const auto& contents = family.getContents();
     if (isLoaded(family) && std::any_of(contents.begin(), contents.end(), [&](const auto& member) {
-            const Element* element = family.getADocument()->getElement(member.first);
+            const Element* element = family.getDocument()->getElement(member.first);
             return element && DLLAccess_Replico::getInstance().isArray(element);
         }))
         family.setHasBaseArrays(true);
@@ -115,7 +115,7 @@ static const Upgrade s_arrays("UpgradeFamilyHasBaseArrays", 1881, [](Family& fam
 
 static const Upgrade s_unusedTypes("UpgradeInactivateUnusedSymbols", 844, [](Family& family) {
     if (isLoaded(family))
-        inactivateUnusedNestedSymbols(family.getADocument(), &family);
+        inactivateUnusedNestedSymbols(family.getDocument(), &family);
 });
 
 // ---- How they stand ------------------------------------------------------------------------------------------------
@@ -133,7 +133,7 @@ constexpr int kClosedAsInWall = 0;
 
 // Components stood upright, but for those that belong to a roof, a floor or a ceiling.
 static const Upgrade s_upright("upgradeWallClosureParam", {324, 1}, [](Family& family) {
-    const RegenStepRepository::NoSteps noSteps(family.Element::getADocument()->getRegenStepRepository());
+    const RegenStepRepository::NoSteps noSteps(family.getDocument()->getRegenStepRepository());
     family.preTouch();
     if (isInsertInWall(family) && !family.getDefaultParams()->lookup(TYPE_WALL_CLOSURE))
         family.addUserParam(TYPE_WALL_CLOSURE, ParamStorage(kClosedAsInWall));
@@ -144,7 +144,7 @@ static const Upgrade s_upright("upgradeWallClosureParam", {324, 1}, [](Family& f
 });
 
 static const Upgrade s_closures("upgradeWallClosureParam", {324, 2}, [](FamilySymbol& type) {
-    ADocument* doc = type.Element::getADocument();
+    ADocument* doc = type.getDocument();
     const RegenStepRepository::NoSteps noSteps(doc->getRegenStepRepository());
     const Family* family = type.getSymbolFamily();
     if (family && isInsertInWall(*family) && !type.getParams().lookup(TYPE_WALL_CLOSURE))
@@ -154,7 +154,7 @@ static const Upgrade s_closures("upgradeWallClosureParam", {324, 2}, [](FamilySy
 // ---- What must not stand in them -----------------------------------------------------------------------------------
 
 static const Upgrade s_badOpenings("RemoveComplexOpeningsInCurtainWalls", 492, [](FamilyBase& family) {
-    ADocument* doc = family.getADocument();
+    ADocument* doc = family.getDocument();
     if (doc->getOwnerFamilyId().isValid() || !family.isInPlace())
         return;
     Arr<ElementId> bad;
@@ -183,7 +183,7 @@ static const Upgrade s_badOpenings("RemoveComplexOpeningsInCurtainWalls", 492, [
 static const Upgrade s_solidInFlat("WipeOut3dFamsInside2dOnes", 1791, [](FamilyBase& family) {
     if (family.is2d() || !family.getFamilyId().isValid())
         return;
-    ADocument* doc = family.getADocument();
+    ADocument* doc = family.getDocument();
     const auto* around = doc->getElementAs<FamilyBase>(family.getFamilyId());
     if (!around) {
         A_WARN("A family is nested in what is no family");

@@ -43,7 +43,7 @@ const Upgrade s_curtainPanels("FamParamFix4CurtainPanelCategoryChange", 2159, []
 void addDefaultElevation(FamilyBase& family) {
     family.preTouch();
     family.addUserParam(FAMILY_WPB_DEFAULT_ELEVATION,
-                        ParamStorage(getDefaultElevParamVal2WPBFams(family.getADocument())), false);
+                        ParamStorage(getDefaultElevParamVal2WPBFams(family.getDocument())), false);
 }
 bool lacksDefaultElevation(const FamilyBase& family) {
     return family.isWorkPlaneBased() && !family.getDefaultParams()->lookup(FAMILY_WPB_DEFAULT_ELEVATION);
@@ -77,7 +77,7 @@ void replaceMaterial(ADocument& doc, ElementId category, std::initializer_list<R
         kvo::Set<AString> known;
         for (const ResourceId& id : names)
             if (const AString name = AString::formatRes(id);
-                known.empty() && family.getDefaultParams()->lookup(family.getADocument(), name))
+                known.empty() && family.getDefaultParams()->lookup(family.getDocument(), name))
                 known.insert(name);
         replaceByStructuralMaterial(family, known, replaced);
     });

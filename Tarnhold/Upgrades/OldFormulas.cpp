@@ -73,7 +73,7 @@ void convertFormula(const ADocument* doc, FamilyParams* params, ElementId id, co
 }  // namespace
 
 static const Upgrade s_takeTexts("ReplaceFormulasInFamilies", 495, [](Element& element) {
-    ADocument* doc = element.getADocument();
+    ADocument* doc = element.getDocument();
     const FamilyFormulaUpgrade& old = getUpgradeNotes<FamilyFormulaUpgrade>(doc);
     forNeededParams(
         element, [&](const FamilyParams&) { return old.hasFormulas(element.getId()); },
@@ -81,7 +81,7 @@ static const Upgrade s_takeTexts("ReplaceFormulasInFamilies", 495, [](Element& e
 });
 
 static const Upgrade s_convert("upgradeFormulasToExpressions", 1007, [](Element& element) {
-    const ADocument* doc = element.getADocument();
+    const ADocument* doc = element.getDocument();
     forNeededParams(element, hasOldFormula, [doc](FamilyParams* params) {
         for (ElementId id : params->listFamParams(true, true))
             if (const FormulaUpgradeHackExpression* old = getOldFormula(*params, id))

@@ -43,7 +43,7 @@ const Upgrade s_badJoins("upgradeUnjoinBadColumnBeamJoins", 1234, [](FamilyInsta
     constexpr double reach = 0.10416666666666666;
     const FamInstCurveDriver* driver = findDriver(beam, StructuralType::Beam);
     for (int slot = 0; driver && slot < 4; ++slot) {
-        const auto* column = beam.Element::getADocument()->getElementAs<FamilyInstance>(driver->getStructRef(slot));
+        const auto* column = beam.getDocument()->getElementAs<FamilyInstance>(driver->getStructRef(slot));
         if (column && column->getStructType() == StructuralType::Column && column->getComputedSymbol() &&
             !FamInstUtil::isEndPointInBBox(&beam, slot % 2, column, reach) &&
             !FamInstUtil::doesEndZSpanIntersectBBox(&beam, slot % 2, column, reach, nullptr))
@@ -59,7 +59,7 @@ const Upgrade s_sketchPlanes("upgradeGetRidOfBraceSketchPlanes", 1422, [](Family
     XYZ ends[2], normal;
     driver->getEnds(&ends[0], &ends[1]);
     const XYZ along = (ends[1] - ends[0]).unit();
-    const auto* plane = brace.Element::getADocument()->getElementAs<SketchPlane>(brace.getAssocSketchPlaneId());
+    const auto* plane = brace.getDocument()->getElementAs<SketchPlane>(brace.getAssocSketchPlaneId());
     const bool isUpright = std::fabs(along.x) < c_vecTolerance && std::fabs(along.y) < c_vecTolerance;
     const bool hasNormal = isUpright && plane && !plane->getNormFromPlaneRef(&normal);
     brace.setAssocSketchPlaneId(ElementId(), false);
@@ -119,7 +119,7 @@ const Upgrade s_endReferences("DetachFICDEndReference", ReleaseVersion::Release7
 const Upgrade s_referenceTypes(
     "AddEndReferenceTypeId", ReleaseVersion::Release7, "0641C42A-0F22-4914-B806-9B44399E8AFF",
     [](FamilyInstance& member) {
-        const ADocument* doc = member.Element::getADocument();
+        const ADocument* doc = member.getDocument();
         const FamInstCurveDriver* driver = doc->isFamilyOwned() ? nullptr : findFramingDriver(member);
         for (int end = 0; driver && end < 2; ++end) {
             const Pick* pick = driver->getEndRef(end);

@@ -67,7 +67,7 @@ struct Position {
 // A brace that ends at a turned beam went to where the beam's solid is, not to its line.
 XYZ findAttachedEnd(const FamilyInstance& brace, const FamInstCurveDriver& driver, int end, const XYZ& onLine) {
     const auto* beam = driver.isStructJoinedAtEnd(&brace, end, false)
-                           ? brace.Element::getADocument()->getElementAs<FamilyInstance>(driver.getStructRef(end))
+                           ? brace.getDocument()->getElementAs<FamilyInstance>(driver.getStructRef(end))
                            : nullptr;
     const StructCurveDriverBase* ofBeam = beam ? beam->getStructCurveDriverBase() : nullptr;
     XYZ point;
@@ -303,8 +303,8 @@ const Upgrade s_endsAtWalls("BeamToWallConcreteJoinGStepUpgrader", ReleaseVersio
                                     if (step)
                                         driver->getElemsAtControlJoin(end, &joined);
                                     for (const EndInfo& other : joined)
-                                        if (const auto* wall = member.Element::getADocument()->getElementAs<VWall>(
-                                                other.getElementId());
+                                        if (const auto* wall =
+                                                member.getDocument()->getElementAs<VWall>(other.getElementId());
                                             wall && StructJoinCleanup::shouldHaveJoinGeometryCleaned(wall))
                                             step->markMyAtomTouched();
                                 }

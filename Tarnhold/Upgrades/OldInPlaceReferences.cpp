@@ -41,7 +41,7 @@ public:
         for (int i = getNumRefs() - 1; i >= 0; --i) {
             if (isParallel && !isWrong(i))
                 continue;
-            const Element* dummy = m_family->getADocument()->getElement(getDummy(i));
+            const Element* dummy = m_family->getDocument()->getElement(getDummy(i));
             if (dummy && dummy->getFamilyId() == m_family->getId())  // no part of the building itself
                 dummies->append(dummy->getId());
             if (!isParallel)

@@ -42,7 +42,7 @@ ElementId getLevelId(const FamilyInstance& instance, ElementId paramId) {
 double computeTopOffset(const FamilyInstance& instance, const Family& family, ElementId baseId) {
     const Owner<ParameterValue> offset = instance.getParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM);
     const double baseOffset = offset && offset->isDouble() ? offset->asDouble() : 0.0;
-    const Level* base = family.getADocument()->getElementAs<Level>(baseId);
+    const Level* base = family.getDocument()->getElementAs<Level>(baseId);
     Outline box;
     if (!base || !instance.getGRep() || !instance.getGRep()->getBBox(&box))
         return defaultColumnHeight(&family) + baseOffset;

@@ -89,7 +89,7 @@ static const Upgrade s_resetFamilies(
 
 static const Upgrade s_faceNormals("CalculatePointOnFaceDriverNorm", 2007, [](FamilyInstance& instance) {
     if (PointOnFaceDriver* driver = instance.getPointOnFaceDriver() ? instance.getPointOnFaceDriverForWrite() : nullptr)
-        driver->upgradeToMayBeFrozen(instance.Element::getADocument(), instance.getTrf());
+        driver->upgradeToMayBeFrozen(instance.getDocument(), instance.getTrf());
 });
 
 static const Upgrade s_cleanOutDrivers("CleanOutNonWPB_POFDrivers", ReleaseVersion::Release10,
@@ -110,7 +110,7 @@ static const Upgrade s_keepWithoutHost("SetWPBPointOnFaceDriverToNotDelete", Rel
 
 static const Upgrade s_dummyPlanes("SetDummyWPBSketchPlane", ReleaseVersion::Release10,
                                    "DD06D9BB-D1A9-4C98-93A0-2B6D34C4FAC2", [](FamilyInstance& instance) {
-                                       ADocument* doc = instance.Element::getADocument();
+                                       ADocument* doc = instance.getDocument();
                                        if (!instance.isWorkPlaneBasedInst() || instance.getPointOnFaceDriver() ||
                                            instance.getFreeFamilyHostId().isValid())
                                            return;

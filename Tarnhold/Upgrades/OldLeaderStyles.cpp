@@ -99,7 +99,7 @@ void moveArrowToStyle(FamilySymbol& type) {
     type.addParamElementId(LEADER_ARROWHEAD,
                            arrowType == kNoArrow
                                ? ElementId()
-                               : findOrAddLeaderStyle(*type.Element::getADocument(), translateArrow(arrowType), size));
+                               : findOrAddLeaderStyle(*type.getDocument(), translateArrow(arrowType), size));
 }
 
 }  // namespace
@@ -126,7 +126,7 @@ namespace {
 
 LeaderStyle* getLeaderStyle(const Element& element) {
     const Owner<ParameterValue> value = element.getParameterValue(LEADER_ARROWHEAD);
-    return value && value->isElementId() ? element.getADocument()->getElementAs<LeaderStyle>(value->asElementId())
+    return value && value->isElementId() ? element.getDocument()->getElementAs<LeaderStyle>(value->asElementId())
                                          : nullptr;
 }
 

@@ -15,7 +15,7 @@
 #include "Upgrades/AllOfClass.h"
 
 static const Upgrade s_owners("BringSubInstancesIntoSuperInstanceFamily", 1878, [](FamilyInstance& part) {
-    ADocument* doc = part.Element::getADocument();
+    ADocument* doc = part.getDocument();
     if (const FamilyInstance* whole = part.getSuperInstance(); whole && whole->getFamilyId() != part.getFamilyId())
         addNewElementToFamily(doc, doc->getElementAs<FamilyBase>(whole->getFamilyId()), part.getId());
 });

@@ -42,7 +42,7 @@ bool computeViewlarkSceneOrientation(const Family& family, Scene* scene) {
     const GLine* wallLine = nullptr;
     Outline box;
     for (const auto& [id, index] : family.getContents()) {
-        Element* element = family.getADocument()->getElement(id);
+        Element* element = family.getDocument()->getElement(id);
         if (auto* settings = asKindOf<ViewlarkSettingsElem>(element)) {
             if (scene->settings)
                 A_WARN("Multiple ViewlarkSettingsElem in family");
@@ -70,11 +70,11 @@ bool computeViewlarkSceneOrientation(const Family& family, Scene* scene) {
 bool standsOnWall(const Family& family) {
     family.dbgWarnIfNotLoadedFamily();
     return family.isHostBased() && family.getNumDummyRefs() == 1 &&
-           family.getADocument()->getElementAs<VWall>(family.getDummyRefId(0));
+           family.getDocument()->getElementAs<VWall>(family.getDummyRefId(0));
 }
 
 AString describe(const Family& family, bool isOwner) {
-    ADocument* doc = family.getADocument();
+    ADocument* doc = family.getDocument();
     const AString category = CategoryTableInterface(doc).getCategoryName(family.getFamilyCategoryId());
     return (category.isEmpty() ? AString("???") : category) + " : " +
            (isOwner ? DocumentStorage(doc).getDocumentTitle() : family.getName());
@@ -83,7 +83,7 @@ AString describe(const Family& family, bool isOwner) {
 }  // namespace
 
 static const Upgrade s_setScene("UpgradeViewlarkSettingElemInFamilies", 2026, [](Family& family) {
-    ADocument* doc = family.getADocument();
+    ADocument* doc = family.getDocument();
     const bool isOwner = doc->getOwnerFamilyId() == family.getId();
     Scene scene;
     if (family.is2d() || family.isInPlace() || (!isOwner && (family.getFamilyDocument() || !standsOnWall(family))) ||

@@ -56,7 +56,7 @@ static const Upgrade s_annotationTexts("upgradeTextInAnnotationFamilies", 646, [
 
 static const Upgrade s_sampleTexts("upgradeTagNoteDataToContainSampleText", 1080, [](FamilySymbol& type) {
     if (!type.getTagNotes().empty())
-        type.Element::getADocument()->markAtomTouched(type.getFirstGStepAtom());
+        type.getDocument()->markAtomTouched(type.getFirstGStepAtom());
 });
 
 static const Upgrade s_unitsOfLabels("upgradeTagNoteDataHasParamDefValue", 1450,

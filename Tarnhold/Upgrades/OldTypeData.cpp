@@ -28,7 +28,7 @@ namespace {
 // The one takes the place of the other when the family has only one.
 void findPlanAndRCPViews(const Family& family, const DBViewPlan* (&views)[2]) {
     for (const auto& [id, index] : family.getContents())
-        if (const auto* plan = family.getADocument()->getElementAs<DBViewPlan>(id))
+        if (const auto* plan = family.getDocument()->getElementAs<DBViewPlan>(id))
             views[plan->getViewType() == ViewType::CeilingPlan] = plan;
     for (int i = 0; i < 2; ++i)
         if (!views[i])
@@ -38,7 +38,7 @@ void findPlanAndRCPViews(const Family& family, const DBViewPlan* (&views)[2]) {
 // Whether the first member that says in which views it shows says so in the old way.
 bool computeFamilyVisibilityIsOld(const FamilyBase& family) {
     for (const auto& [id, index] : family.getContents()) {
-        const Element* member = family.getADocument()->getElement(id);
+        const Element* member = family.getDocument()->getElement(id);
         const FamilyHelper* helper = member ? member->getFamilyHelper() : nullptr;
         if (!helper || helper->getVisType() == FamElemVisType::None)
             continue;
@@ -57,7 +57,7 @@ static const Upgrade s_cutPlanes("upgrade_m_cutPlaneHeights", 838, [](FamilySymb
         family->isCuttableInInst())
         return;
     const FamilyRef* ref = type.getFamilyRef(0);
-    const Level* level = ref ? type.Element::getADocument()->getElementAs<Level>(ref->getRefId()) : nullptr;
+    const Level* level = ref ? type.getDocument()->getElementAs<Level>(ref->getRefId()) : nullptr;
     const DBViewPlan* views[2] = {};
     findPlanAndRCPViews(*family, views);
     for (int i = 0; i < 2; ++i)
@@ -68,7 +68,7 @@ static const Upgrade s_cutPlanes("upgrade_m_cutPlaneHeights", 838, [](FamilySymb
 
 static const Upgrade s_visibilityAge("upgradeFamSym_m_visibilityIsOld", 448, [](FamilySymbol& type) {
     const FamilyBase* family = type.getSymbolFamilyBase();
-    if (type.Element::getADocument()->getOwnerFamilyId().isValid() || !type.getSymbolFamilyId().isValid())
+    if (type.getDocument()->getOwnerFamilyId().isValid() || !type.getSymbolFamilyId().isValid())
         return;
     if (!family)
         A_WARN("No family!");
@@ -85,7 +85,7 @@ static const Upgrade s_mirroredOrigins("UpgradeMirroredWallBasedSymOrigin", 1621
         return;
     bool isForWalls = false;
     for (int i = 0; i < family->getNumDummyRefs(); ++i)
-        isForWalls |= family->getADocument()->getElementAs<VWall>(family->getDummyRefId(i)) != nullptr;
+        isForWalls |= family->getDocument()->getElementAs<VWall>(family->getDummyRefId(i)) != nullptr;
     XYZ origin;
     type.getOrigin(&origin);
     if (!isForWalls || std::abs(origin.y) < c_vecTolerance)
@@ -98,7 +98,7 @@ static const Upgrade s_arrayMembers("IntroduceArrMembHistTable", 1882, [](Family
     const FamilyBase* family = type.getSymbolFamilyBase();
     if (!family)
         return;
-    if (type.Element::getADocument()->getOwnerFamilyId() != family->getId() && family->hasBaseArrays())
+    if (type.getDocument()->getOwnerFamilyId() != family->getId() && family->hasBaseArrays())
         type.getOrCreateArrMembHistTableFW()->setAwaitingUpgrade(true);
 });
 

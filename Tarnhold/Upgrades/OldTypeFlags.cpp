@@ -26,7 +26,7 @@ namespace {
 
 // The family's own references say it, or those of the type that it belongs to.
 int findReference(const Family& family, ElementId id) {
-    const auto* owner = family.Element::getADocument()->getElementAs<FamilySymbol>(family.getOwnerSymbolId());
+    const auto* owner = family.getDocument()->getElementAs<FamilySymbol>(family.getOwnerSymbolId());
     for (int i = 0; id.isValid() && i < family.getNumDummyRefs(); ++i) {
         const FamilyRef* ofOwner = owner ? owner->getFamilyRef(i) : nullptr;
         if (family.getDummyRefId(i) == id || (ofOwner && ofOwner->getRefId() == id))
@@ -37,7 +37,7 @@ int findReference(const Family& family, ElementId id) {
 
 // Stored were the elements that the family's content names. Needed are those that the type refers to in their place.
 void convertNeededElements(FamilySymbol& type) {
-    if (type.Element::getADocument()->getOwnerFamilyId().isValid())
+    if (type.getDocument()->getOwnerFamilyId().isValid())
         return;
     const Family* family = type.getSymbolFamily();
     if (!family) {

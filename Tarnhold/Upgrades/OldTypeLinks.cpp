@@ -48,7 +48,7 @@ bool isForeignType(const ADocument& doc, const Family& family, const ParamStorag
 }
 
 void resetOrDelete(FamilySymbol& type, const Family& family, ElementId paramId) {
-    const ADocument* doc = type.Element::getADocument();
+    const ADocument* doc = type.getDocument();
     ParamStorage value;
     const bool hasDefault = family.getDefaultParams()->getParam(doc, paramId, &value) == Err_Success;
     FamilyParams* params = type.getParamsForWrite();
@@ -65,7 +65,7 @@ void resetOrDelete(FamilySymbol& type, const Family& family, ElementId paramId) 
 
 static const Upgrade s_repairValues("CheckAndRepairParamsForFamSyms", ReleaseVersion::Release7,
                                     "8d1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", [](FamilySymbol& type) {
-                                        const ADocument* doc = type.Element::getADocument();
+                                        const ADocument* doc = type.getDocument();
                                         const Family* family = type.getSymbolFamily();
                                         if (!family) {
                                             A_WARN("FamilySymbol has no family ?");
@@ -87,7 +87,7 @@ static const Upgrade s_repairValues("CheckAndRepairParamsForFamSyms", ReleaseVer
 static const Upgrade s_adjustParams("MakeFamSymParamsSimlarToFamily", ReleaseVersion::Release8,
                                     "ba60bc5e-6686-478b-bcf8-b97fd2d76b32", [](FamilySymbol& type) {
                                         const Family* family = type.getSymbolFamily();
-                                        if (family && !type.Element::getADocument()->isContentDocument() &&
+                                        if (family && !type.getDocument()->isContentDocument() &&
                                             !type.getParams().areParamsSimilar(*family->getDefaultParams()))
                                             type.markAtomTouched(AtomType::TypeParamsAdjusted);
                                     });
@@ -96,7 +96,7 @@ static const Upgrade s_adjustParams("MakeFamSymParamsSimlarToFamily", ReleaseVer
 // -----------------------------------------------------------------------------------------------------------
 
 kvo::Set<ElementId> getFamilyIds(const Element& element) {
-    const ADocument* doc = element.getADocument();
+    const ADocument* doc = element.getDocument();
     kvo::Set<ElementId> ids;
     for (const auto* family = doc->getElementAs<Family>(element.getFamilyId()); family;
          family = doc->getElementAs<Family>(family->getFamilyId()))
@@ -125,7 +125,7 @@ const Family* findEnclosingFamily(const ADocument& doc, const FamSubInstDescript
 static const Upgrade s_eraseOuterParts(
     "EraseBigSubInstFromNestedFamSym", ReleaseVersion::Release6, "A486EE86-31C6-4232-A947-C37B579CBEE8",
     [](FamilySymbol& type) {
-        const ADocument* doc = type.Element::getADocument();
+        const ADocument* doc = type.getDocument();
         const kvo::Set<ElementId> outer = getFamilyIds(type);
         bool isWrong = false;
         for (const auto& [key, part] : type.getSubInstData()) {

@@ -35,16 +35,14 @@
 
 namespace {
 
-void touchGeometry(const FamilySymbol& type) {
-    type.Element::getADocument()->markAtomTouched(type.getFirstGStepAtom());
-}
+void touchGeometry(const FamilySymbol& type) { type.getDocument()->markAtomTouched(type.getFirstGStepAtom()); }
 
 // Whether an element passes that stands in the family itself.
 template <class Test>
 bool hasMember(const FamilyBase& family, const Test& test) {
     const auto& contents = family.getContents();
     return std::any_of(contents.begin(), contents.end(), [&](const auto& member) {
-        const Element* element = family.getADocument()->getElement(member.first);
+        const Element* element = family.getDocument()->getElement(member.first);
         return element && test(*element);
     });
 }
@@ -103,7 +101,7 @@ static const Upgrade s_badCutTags("UpgradeBadlyTaggedSymCutGeom", 547, [](Family
 
 // Columns were cut in plans as if their base stood at 0.
 static const Upgrade s_cutColumns("UpgradeFixCutRepsOfColumns", 610, [](FamilySymbol& type) {
-    const ADocument* doc = type.Element::getADocument();
+    const ADocument* doc = type.getDocument();
     const FamilyBase* family = type.getSymbolFamilyBase();
     if (doc->getOwnerFamilyId().isValid())
         return;
@@ -203,7 +201,7 @@ static const Upgrade s_mirroredRegions("UpgradeMirroredSymbolsWithRegions", 519,
 // Detail within a family that is not flat itself.
 static const Upgrade s_nestedDetail("UpgradeSymbolsWithNestedDetailCompsWithFilledRegions", 853,
                                     [](FamilySymbol& type) {
-                                        ADocument* doc = type.Element::getADocument();
+                                        ADocument* doc = type.getDocument();
                                         const Family* family =
                                             type.isInUserInaccessibleFamily() ? type.getSymbolFamily() : nullptr;
                                         const auto* owner = doc->getElementAs<Family>(type.getFamilyId());

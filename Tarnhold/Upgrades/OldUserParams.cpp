@@ -18,7 +18,7 @@ namespace {
 
 kvo::Set<ElementId> findLabels(const FamilyBase& family) {
     kvo::Set<ElementId> labels;
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     for (const auto& [id, index] : family.getContents()) {
         const Element* element = doc->getElement(id);
         if (const auto* dimension = asKindOf<const Dimension>(element)) {
@@ -34,7 +34,7 @@ kvo::Set<ElementId> findLabels(const FamilyBase& family) {
 
 // Like the built-in one, with its name.
 ElementId addFamilyParam(FamilyBase& family, ElementId builtIn) {
-    ADocument* doc = family.getADocument();
+    ADocument* doc = family.getDocument();
     Owner<ParamDef> definition = copyObject(getParamDef(doc, builtIn));
     auto* element = new ParamElemFamily(doc, family.getId(), family.getDefaultParams()->isInstanceParam(builtIn));
     const ElementId id = doc->addElement(element);

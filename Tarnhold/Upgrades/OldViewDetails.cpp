@@ -20,7 +20,7 @@ namespace {
 
 const DBView* findPlan(const FamilyBase& family) {
     for (const auto& [id, index] : family.getContents())
-        if (const auto* view = family.getADocument()->getElementAs<DBView>(id);
+        if (const auto* view = family.getDocument()->getElementAs<DBView>(id);
             view && view->getViewType() == ViewType::FloorPlan)
             return view;
     return nullptr;
@@ -86,7 +86,7 @@ private:
 };
 
 void makeViewSpecific(FamilyInstance& instance, MixedGroups& mixed) {
-    const ADocument* doc = instance.Element::getADocument();
+    const ADocument* doc = instance.getDocument();
     const auto* owner = doc->getElementAs<FamilyBase>(instance.getFamilyId());
     const FamilyBase* family = instance.getFamInstFamilyBase();
     if (!owner || !owner->is2d() || !owner->isModel() || !family || !family->is2d() || instance.isElementViewSpecific())

@@ -105,7 +105,7 @@ const Upgrade s_construction("Move_ANALYTIC_CONSTRUCTION_GBXML_TYPEID_IntoBaseCl
                                  const FamilyBase* family = type.getSymbolFamilyBase();
                                  ParamStorage value;
                                  if ((family && family->getDefaultParams()->lookup(id)) ||
-                                     type.getParams().getParam(type.Element::getADocument(), id, &value) != Err_Success)
+                                     type.getParams().getParam(type.getDocument(), id, &value) != Err_Success)
                                      return;
                                  type.getParamsForWrite()->deleteParam(id);
                                  addParamValue(&type, id, value);
@@ -154,7 +154,7 @@ const Upgrade s_extraParams("RemoveExtraParamsFromFamilyAndFamSyms", ReleaseVers
 // Which type a component shows at some place: one of a family that has nothing to do with it.
 const Upgrade s_mixedUpTypes("SharedFamTypeInstParamValsMixup", ReleaseVersion::Release9,
                              "6dd9679d-b412-4a5e-b2d7-2510b4dcb51b", [](FamilyInstance& instance) {
-                                 const ADocument* doc = instance.Element::getADocument();
+                                 const ADocument* doc = instance.getDocument();
                                  const FamilyParams& params = instance.getInstanceParams();
                                  kvo::Set<ElementId> mixedUp;
                                  for (int i = 0; i < params.getNumNamedParams(); ++i) {

@@ -33,7 +33,7 @@ bool convertFileName(FamilyParams& params) {
 
 // A height that the family has given itself becomes the one that all plants have.
 void addHeight(FamilyBase& family, ReplacedParams* replaced) {
-    const ADocument* doc = family.getADocument();
+    const ADocument* doc = family.getDocument();
     if (family.getDefaultParams()->lookup(RENDER_PLANT_HEIGHT))
         return;
     ElementId own;
@@ -82,7 +82,7 @@ const Upgrade s_heights("bindPlantHeightToImposterContent", 2122, [](FamilyBase&
         family.getDefaultParams()->getParam_(RENDER_PLANT_HEIGHT, &height) != Err_Success)
         return;
     for (const auto& [id, index] : family.getContents())
-        if (auto* content = family.getADocument()->getElementAs<ImposterContent>(id)) {
+        if (auto* content = family.getDocument()->getElementAs<ImposterContent>(id)) {
             addParamValue(content, RENDER_PLANT_HEIGHT, height);
             PEP::bindProp(content, RENDER_PLANT_HEIGHT, RENDER_PLANT_HEIGHT);
             return;

@@ -126,7 +126,7 @@ FilledRegion* FilledRegion::create(ADocument* doc, ElementId typeId, Sketch* out
 }
 
 Sketch* FilledRegion::getSketch() const {
-    return getADocument() ? getADocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
 }
 
 Err SketchedRegion::getNormal(XYZ* normal) const {
@@ -154,7 +154,7 @@ void FilledRegion::shift(OwnerArr<GNode>& regions, const Outline& box, GGroup* t
 }
 
 ElementId FilledRegion::getFillPatternId() const {
-    const auto* type = getADocument() ? getADocument()->getElementAs<FilledRegionAttributes>(getTypeId()) : nullptr;
+    const auto* type = getDocument() ? getDocument()->getElementAs<FilledRegionAttributes>(getTypeId()) : nullptr;
     return type ? type->getFillPatternId() : ElementId();
 }
 

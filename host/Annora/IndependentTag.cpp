@@ -90,8 +90,8 @@ XYZ getLeaderEnd(const IndependentTag& tag, const Element& tagged, const Trf& li
 }  // namespace
 
 Err IndependentTag::finishOrGetParents(Arr<Atom>* parents) {
-    const auto* link = m_tagged.isLinked() ? getADocument()->getElementAs<TvlLinkInstance>(m_tagged.hostId()) : nullptr;
-    const Element* tagged = getElementFromCorrectDocument(getADocument(), m_tagged);
+    const auto* link = m_tagged.isLinked() ? getDocument()->getElementAs<TvlLinkInstance>(m_tagged.hostId()) : nullptr;
+    const Element* tagged = getElementFromCorrectDocument(getDocument(), m_tagged);
     if (parents && m_oLeader && link) {
         link->addAtomsOfContent(parents);
     } else if (parents && m_oLeader && tagged) {

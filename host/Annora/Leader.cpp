@@ -45,7 +45,7 @@ Err Leader::movePick(const XYZ& vector, int part) {
 }
 
 Err Leader::regen(const DBView*, const Element* element, const Element*) {
-    const ADocument* doc = element ? element->getADocument() : nullptr;
+    const ADocument* doc = element ? element->getDocument() : nullptr;
     const Element* target = doc ? doc->getElement(m_targetId) : nullptr;
     Trf trf;
     if (target && target->getInstanceTrf(&trf))

@@ -43,7 +43,7 @@ Owner<GText> placeText(const ADocument* doc, const TextNoteData& note, const DBV
 
 Owner<ParameterValue> readValue(const Element& element, ElementId paramId) {
     Owner<ParameterValue> value = element.getParameterValue(paramId);
-    const ADocument* doc = element.getADocument();
+    const ADocument* doc = element.getDocument();
     const Element* type = doc ? doc->getElement(element.getTypeId()) : nullptr;
     return getErrFromParameterValue(value) != Err_Success && type ? type->getParameterValue(paramId) : std::move(value);
 }
@@ -77,7 +77,7 @@ void TagFormatting::getParamValueForTag(AString* value, const ControlledConstDoc
     const ParamDef* definition = getParamDef(doc, part.m_paramId);
     const Owner<ParameterValue> read = element && definition ? readValue(*element, part.m_paramId) : nullptr;
     if (read && getErrFromParameterValue(read) == Err_Success)  // an id means an element beside the tagged one
-        definition->formatString(read->isElementId() ? element->getADocument() : doc.getDocument(), read->asStorage(),
+        definition->formatString(read->isElementId() ? element->getDocument() : doc.getDocument(), read->asStorage(),
                                  value);
 }
 

@@ -41,7 +41,7 @@ public:
     }
     Owner<FamSymRegenData> createFamSymRegenData(FamSymRegenArgs*) const override {
         Owner<AllScheduleInstanceRegenData> all;
-        for (ElemIter it(*m_instance->getADocument(), ScheduleInstance::s_GetARunTimeClass()); !it.isDone();
+        for (ElemIter it(*m_instance->getDocument(), ScheduleInstance::s_GetARunTimeClass()); !it.isDone();
              it.increment()) {
             const auto* instance = static_cast<const ScheduleInstance*>(it.getElement());
             if (instance->getUnplacedOwnerId_() != m_instance->getUnplacedOwnerId_() || !instance->getSchedule_())
@@ -109,7 +109,7 @@ ScheduleInstance* ScheduleInstance::createTitleblockRevisionSchedule(ADocument* 
 }
 
 const DBViewSchedule* ScheduleInstance::getSchedule_() const {
-    return getADocument() ? getADocument()->getElementAs<DBViewSchedule>(m_scheduleId) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<DBViewSchedule>(m_scheduleId) : nullptr;
 }
 
 Err ScheduleInstance::move(const double* vector, Arr<Atom>* atoms) {
@@ -189,7 +189,7 @@ private:
         }
     }
     double getTextSize(ElementId typeId) const {
-        return TextNoteAttributes::getTextSizeOf(m_schedule.getADocument(), typeId) / m_viewScale;
+        return TextNoteAttributes::getTextSizeOf(m_schedule.getDocument(), typeId) / m_viewScale;
     }
     static double getWidth(const AString& text, double size) {
         double width = 0.0, height = 0.0;

@@ -82,7 +82,7 @@ void TextNote::fillData(TextNoteData* data) const {
     data->m_baseVec = m_baseVec;
     data->m_attributesId = getTypeId();
     data->m_keepUnrotated = m_keepUnrotated;
-    TextNoteAttributes::measure(m_text, TextNoteAttributes::getTextSizeOf(getADocument(), getTypeId()),
+    TextNoteAttributes::measure(m_text, TextNoteAttributes::getTextSizeOf(getDocument(), getTypeId()),
                                 &data->m_lineWidth, &data->m_height);
 }
 

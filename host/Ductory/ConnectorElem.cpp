@@ -47,7 +47,7 @@ struct ConnectorIndices {
         return ++family->getCellsForWrite().getUniqueCellFW<LastConnectorIndexCell>()->m_last;
     }
     static FamilyBase* getFamily(const ConnectorElem& connector) {
-        const ADocument* doc = connector.getADocument();
+        const ADocument* doc = connector.getDocument();
         FamilyBase* family = doc->getElementAs<FamilyBase>(connector.getFamilyId());
         return family ? family : doc->getOwnerFamilyBase();
     }
@@ -115,7 +115,7 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ
 }
 
 Trf ConnectorElem::getFrame() const {
-    const auto* plane = getADocument() ? getADocument()->getElementAs<SketchPlane>(m_sketchPlaneId) : nullptr;
+    const auto* plane = getDocument() ? getDocument()->getElementAs<SketchPlane>(m_sketchPlaneId) : nullptr;
     return plane ? plane->getFrame() * m_place : m_place;
 }
 
@@ -124,7 +124,7 @@ Err ConnectorElem::move(const double* vector, Arr<Atom>* atoms) {
         atoms->append(Atom(AtomType::Finish, getId()));
         return Err_Success;
     }
-    const auto* plane = getADocument()->getElementAs<SketchPlane>(m_sketchPlaneId);
+    const auto* plane = getDocument()->getElementAs<SketchPlane>(m_sketchPlaneId);
     if (!vector || !plane)
         return Err_Failure;
     XYZ step = plane->getFrame().invert().mapVector(XYZ(vector));
@@ -198,16 +198,16 @@ void ConnectorElem::setProfile(ConnectorProfileType::Enum profile) {
 Owner<ParameterValue> ConnectorElem::getParameterValueImpl(ElementId paramId) const {
     Owner<ParameterValue> value = Element::getParameterValueImpl(paramId);
     const bool isOpen =
-        getErrFromParameterValue(value) == Err_NotFound && paramId.getInt() < 0 && getParamDef(getADocument(), paramId);
+        getErrFromParameterValue(value) == Err_NotFound && paramId.getInt() < 0 && getParamDef(getDocument(), paramId);
     return isOpen ? Owner<ParameterValue>(new SpecialParameterValue(Err_NoValue)) : std::move(value);
 }
 
 Err ConnectorElem::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
-    const ParamDef* definition = paramId.getInt() < 0 ? getParamDef(getADocument(), paramId) : nullptr;
+    const ParamDef* definition = paramId.getInt() < 0 ? getParamDef(getDocument(), paramId) : nullptr;
     if (!definition || !value)
         return Element::setParameterValueImpl(paramId, value);
     const ParamStorage wanted = value->asStorage();
-    if (!definition->isValidValue(getADocument(), wanted))
+    if (!definition->isValidValue(getDocument(), wanted))
         return Err_InvalidInput;
     const auto store = [this](ElementId param, const ParamStorage& stored) {
         ParamStorage current;
@@ -251,7 +251,7 @@ Owner<ConnectorDataCell> describe(const ConnectorElem& connector, const kvo::Map
     for (const ElementId param : params) {
         ParamStorage value;
         if (connector.getParameterStorage(param, &value))
-            cell->getRelevantParams()->addParam(connector.getADocument(), param, value);
+            cell->getRelevantParams()->addParam(connector.getDocument(), param, value);
     }
     for (const auto& [param, familyParam] : PEP::listPropId2FamParmIdBindings(&connector)) {
         const ElementId* mapped = paramMap ? kvo::find(*paramMap, familyParam) : nullptr;
@@ -274,7 +274,7 @@ Err ConnectorElem::computeAndSetFamilyData(const FamilyBase* source, FamilyBase*
     OwnerArr<ConnectorDataCell> cells;
     if (source)
         for (const auto& [id, index] : source->getContents())
-            if (const auto* connector = source->getADocument()->getElementAs<ConnectorElem>(id))
+            if (const auto* connector = source->getDocument()->getElementAs<ConnectorElem>(id))
                 cells.append(describe(*connector, paramMap));
     int begin = 0, end = 0;
     family->getCells().getBeginAndEnd(CellSortKey::ConnectorData, &begin, &end);

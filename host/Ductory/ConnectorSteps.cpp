@@ -54,7 +54,7 @@ bool MEPConnectionBehaviorModifier::propagateStep_(const Element* owner, const A
         for (const ConnectorId& ref : connector->getAllRefs())
             if (ref.m_elementId == atom.getElementId() && ref.m_index == atom.getOtherData())
                 added = repository->addStep(getConnectorKeepConnectedStep(ref, connector->connectorId()),
-                                            owner->getADocument()) == Err_Success ||
+                                            owner->getDocument()) == Err_Success ||
                         added;
     return added;
 }

@@ -309,7 +309,7 @@ void MEPCurve::setSize(double first, double second) {
     m_size[1] = second;
     markAtomTouched(AtomType::Finish);
     for (const int end : {0, 1})
-        if (const Connector* joined = getADocument() ? getJoined(*getEndConnector(end)) : nullptr)
+        if (const Connector* joined = getDocument() ? getJoined(*getEndConnector(end)) : nullptr)
             if (auto* data = findConnectorModifier<MEPConnectorDataModifier>(const_cast<Connector*>(joined)))
                 data->setSize(first, second);
 }

@@ -104,11 +104,11 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
 }
 
 bool ElementGroup::addMember(ElementId id) {
-    Element* element = getADocument()->getElement(id);
-    auto* type = getADocument()->getElementAs<GroupType>(getTypeId());
+    Element* element = getDocument()->getElement(id);
+    auto* type = getDocument()->getElementAs<GroupType>(getTypeId());
     if (!element || !type || element->getGroupId().isValid())
         return false;
-    for (const Element* outer = this; outer; outer = getADocument()->getElement(outer->getGroupId()))
+    for (const Element* outer = this; outer; outer = getDocument()->getElement(outer->getGroupId()))
         if (outer == element)
             return false;  // a group inside itself
     preTouch();
@@ -126,7 +126,7 @@ bool ElementGroup::removeMember(ElementId id) {
     preTouch();
     m_members.erase(index);
     m_drawn.erase(index);
-    if (Element* element = getADocument()->getElement(id))
+    if (Element* element = getDocument()->getElement(id))
         element->setGroupId(ElementId());
     return true;
 }
@@ -134,7 +134,7 @@ bool ElementGroup::removeMember(ElementId id) {
 ElementGroup* ElementGroup::place(const Trf& trf) {
     if (!isUsablePlacement(trf * m_trf))
         return nullptr;
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     auto* group = new ElementGroup(doc, getTypeId(), trf * m_trf);
     doc->addElement(group);
     if (group->follow(*this) == Err_Success)
@@ -170,7 +170,7 @@ static const RegisterLoadRepair s_forgetMissingMembers(forgetMissingMembers);
 std::map<int, std::string> ElementGroup::describeMembers() const {
     std::map<int, std::string> texts;
     for (const auto& [index, id] : m_members)
-        if (const Element* element = getADocument()->getElement(id))
+        if (const Element* element = getDocument()->getElement(id))
             texts[index] = ObjectWriter().write(*element);
     return texts;
 }
@@ -201,7 +201,7 @@ Err ElementGroup::finishModification() {
 }
 
 Err ElementGroup::letOthersFollow(bool alsoHeld) {
-    for (ElemIter it(*getADocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* other = static_cast<ElementGroup*>(it.getElement());
         if (other == this || other->getTypeId() != getTypeId() || (!alsoHeld && other->isHeldFromOutside()))
             continue;
@@ -213,7 +213,7 @@ Err ElementGroup::letOthersFollow(bool alsoHeld) {
 
 // Whether a dimension ties a member to something else.
 bool ElementGroup::isHeldFromOutside() const {
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocument();
     const auto* family = doc->getElementAs<FamilyBase>(getFamilyId());
     kvo::Set<ElementId> members;
     getGroupHelper()->insertMemberIds(&members);
@@ -271,13 +271,13 @@ Err ElementGroup::finishOrGetParents(Arr<Atom>* parents) {
         for (const auto& [index, id] : m_members)
             parents->push_back(Atom(AtomType::Finish, id));
     else if (getFamilyId().isValid())
-        getADocument()->postAfterExecutionCallback(new PassOnMovesCallback(getId()), nullptr);
+        getDocument()->postAfterExecutionCallback(new PassOnMovesCallback(getId()), nullptr);
     return Element::finishOrGetParents(parents);
 }
 
 // Takes over the other group's members: those that are here keep their ids.
 Err ElementGroup::follow(const ElementGroup& source) {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     preTouch();
     Arr<ElementId> gone;
     for (const auto& [index, id] : m_members)
@@ -300,7 +300,7 @@ Err ElementGroup::follow(const ElementGroup& source) {
 
 // Groups inside have members and twins of their own; only their place is this group's business.
 Err ElementGroup::followInnerGroups(const ElementGroup& source, const Trf& toHere) {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     for (const auto& [index, id] : source.m_members) {
         auto* inner = doc->getElementAs<ElementGroup>(id);
         if (!inner)
@@ -319,7 +319,7 @@ Err ElementGroup::followInnerGroups(const ElementGroup& source, const Trf& toHer
 }
 
 Err ElementGroup::copyMembers(const ElementGroup& source) {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     kvo::Map<ElementId, ElementId> twins{{source.getId(), getId()}};
     kvo::Set<ElementId> originals;
     for (const auto& [index, id] : source.m_members) {
@@ -346,7 +346,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) {
         preTouch();
         m_trf = trf * m_trf;
     }
-    return atoms ? transformTwins(getADocument(), ids, trf, atoms) : transformToStorey(getADocument(), ids, trf);
+    return atoms ? transformTwins(getDocument(), ids, trf, atoms) : transformToStorey(getDocument(), ids, trf);
 }
 
 MoveHelper* ElementGroup::getMoveHelper() { return makeOnce<ElementGroupMoveHelper>(m_oMoveHelper, this); }

@@ -20,7 +20,7 @@ A_CLASS_DEF(AnalyticalModelLink, Cell, A_CREATE)
 A_FIELDS(AnalyticalModelLink, 1, A_F(m_modelId))
 
 const Element* AnalyticalModel::getAnalyticalModelParent_() const {
-    return getADocument() ? getADocument()->getElement(m_elementId) : nullptr;
+    return getDocument() ? getDocument()->getElement(m_elementId) : nullptr;
 }
 Element* AnalyticalModel::getElementForWrite_() {
     auto* physical = const_cast<Element*>(getAnalyticalModelParent_());
@@ -150,5 +150,5 @@ void AnalyticalModel::setProjectionDatumPlane_(Direction direction, ElementId pl
 ElementId AnalyticalModel::translateAndMigrateAnalyticalProjection_(Direction, ElementId stored) {
     if (const GeomStep* step = getMainGeomStep())
         step->markMyAtomTouched();
-    return stored.getInt() < 0 || getADocument()->getElement(stored) ? stored : ElementId();
+    return stored.getInt() < 0 || getDocument()->getElement(stored) ? stored : ElementId();
 }

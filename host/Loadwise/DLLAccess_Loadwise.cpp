@@ -40,7 +40,7 @@ public:
 
 private:
     static AnalyticalModel* create(Element* instance) {
-        auto* model = new AnalyticalModel(instance->getADocument(), instance->getId());
+        auto* model = new AnalyticalModel(instance->getDocument(), instance->getId());
         model->addMainGeomStep();
         return model;
     }

@@ -117,11 +117,11 @@ Err BaseArray::addMember() {
         ++index;
     m_copies.insertAt(index, {index + 1, {}});
     m_members.insertAt(index + 1, {});
-    return updateCopy(index + 1, withCopyChildren(*getADocument(), m_members[0]));
+    return updateCopy(index + 1, withCopyChildren(*getDocument(), m_members[0]));
 }
 
 Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals) {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     if (const Err err = updateTwins(doc, originals, &m_copies[index - 1].m_twins))
         return err;
     // What the copy has no more goes last: by now nothing of it hangs on that.
@@ -154,7 +154,7 @@ Err BaseArray::updateCopies() {
         return Err_Success;
     preTouch();
     m_firstMember = now;
-    const kvo::Set<ElementId> originals = withCopyChildren(*getADocument(), m_members[0]);
+    const kvo::Set<ElementId> originals = withCopyChildren(*getDocument(), m_members[0]);
     for (int i = 1; i < getCount(); ++i)
         if (const Err err = updateCopy(i, originals))
             return err;
@@ -166,8 +166,8 @@ Err BaseArray::updateCopies() {
 // Stored with the array, so it must be the same number on every machine. Without what copies do not take over.
 std::int64_t BaseArray::describeFirstMember() const {
     std::uint64_t sum = 14695981039346656037u;
-    for (ElementId id : withCopyChildren(*getADocument(), m_members[0])) {
-        const Owner<Element> copy = getADocument()->copyElement(id);
+    for (ElementId id : withCopyChildren(*getDocument(), m_members[0])) {
+        const Owner<Element> copy = getDocument()->copyElement(id);
         copy->setGroupId(ElementId());
         copy->setSharedGRep(SharedConst<GRep>());  // computed, and shared in other ways each time
         forgetJoins(copy.get());
@@ -182,16 +182,16 @@ std::int64_t BaseArray::describeFirstMember() const {
 // Copies cannot be changed while the document regenerates.
 Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
     if (parents)
-        for (ElementId id : withCopyChildren(*getADocument(), m_members[0]))
+        for (ElementId id : withCopyChildren(*getDocument(), m_members[0]))
             parents->push_back(Atom(AtomType::Finish, id));
     else if (const std::int64_t now = describeFirstMember(); now != m_firstMember) {
-        if (getADocument()->isLoading() && !isInAFamily()) {
+        if (getDocument()->isLoading() && !isInAFamily()) {
             preTouch();
             m_firstMember =
                 now;  // an upgrade has changed the copies as well, and they keep what they have of their own
         } else {
-            getADocument()->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())),
-                                                       nullptr);
+            getDocument()->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())),
+                                                      nullptr);
         }
     }
     return Element::finishOrGetParents(parents);
@@ -219,7 +219,7 @@ Err BaseArray::applyCount(int count) {
             last.push_back(twin);
         m_copies.removeAt(getCount() - 2);
         m_members.removeAt(getCount() - 1);  // first, or the deletion would ask the array about it
-        getADocument()->deleteElementsAndChildren(last);
+        getDocument()->deleteElementsAndChildren(last);
     }
     if (FamilyBase* family = getFamilyOf(this))
         family->markAtomTouched(AtomType::Family131);

@@ -12,7 +12,7 @@ class ArrayAccess : public DLLAccess_Replico {
 public:
     bool isArray(const Element* element) const override { return asKindOf<BaseArray>(element) != nullptr; }
     ElementId getArrayOfCopy(const Element* element) const override {
-        const ADocument* doc = element->getADocument();
+        const ADocument* doc = element->getDocument();
         for (ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass()))
             if (doc->getElementAs<BaseArray>(id)->hasCopy(element->getId()))
                 return id;

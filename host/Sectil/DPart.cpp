@@ -63,7 +63,7 @@ DPart::DPart(ADocument* doc, const PartMaker& maker) : Element(doc), m_makerId(m
 }
 
 const PartMaker* DPart::getPartMaker() const {
-    return getADocument() ? getADocument()->getElementAs<PartMaker>(m_makerId) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<PartMaker>(m_makerId) : nullptr;
 }
 
 const DPartData* DPart::getData() const {

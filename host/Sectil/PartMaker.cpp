@@ -105,8 +105,8 @@ void PartMaker::updateParts() {
     }
     m_parts = std::move(parts);
     if (!gone.empty())
-        getADocument()->postAfterExecutionCallback(new DeleteSeveralCallback(gone), nullptr);
-    getADocument()->postAfterExecutionCallback(new AddDPartsCallback(getId()), nullptr);
+        getDocument()->postAfterExecutionCallback(new DeleteSeveralCallback(gone), nullptr);
+    getDocument()->postAfterExecutionCallback(new AddDPartsCallback(getId()), nullptr);
 }
 
 void PartMaker::addMissingParts() {
@@ -114,7 +114,7 @@ void PartMaker::addMissingParts() {
         if (data->m_partId.isValid() || data->m_isLeftOut)
             continue;
         preTouch();
-        data->m_partId = getADocument()->addElement(new DPart(getADocument(), *this));
+        data->m_partId = getDocument()->addElement(new DPart(getDocument(), *this));
     }
 }
 

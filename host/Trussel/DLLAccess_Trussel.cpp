@@ -28,7 +28,7 @@ bool isHeldByFraming(const Element* column, int end) {
     Arr<EndInfo> members;
     column->getCurveDriver()->getElemsAtControlJoin(end, &members);
     return std::any_of(members.begin(), members.end(), [&](const EndInfo& member) {
-        const Element* other = column->getADocument()->getElement(member.getElementId());
+        const Element* other = column->getDocument()->getElement(member.getElementId());
         return other && other->getCategoryId() == OST_StructuralFraming;
     });
 }
@@ -125,7 +125,7 @@ private:
         if (!members.remove(self))
             return;
         members.insertAt(toFront ? 0 : members.size(), self);
-        setJoinOrder(member->getADocument(), members);
+        setJoinOrder(member->getDocument(), members);
         if (DLLAccess_Tarnhold* module = byUser ? DLLAccess_Tarnhold::getInstance() : nullptr)
             module->setUserDefinedJoin(member, end, true);
     }

@@ -77,7 +77,7 @@ DividedSurface* DividedSurface::create(ADocument* doc, const GeomRef& face, Elem
 const Face* DividedSurface::getFace() const {
     Trf placement;
     bool isPlaced = false;
-    const Element* host = getADocument()->getElement(getHostId());
+    const Element* host = getDocument()->getElement(getHostId());
     const auto* face = host ? asKindOf<Face>(getGNodeFromGeomRef(host, m_face, &placement, &isPlaced)) : nullptr;
     if (!face || !isPlaced)
         return face;
@@ -97,7 +97,7 @@ Trf DividedSurface::getFrame(const XYZ& point) const {
 }
 
 const TilePatternType* DividedSurface::getTilePattern() const {
-    return getADocument()->getElementAs<TilePatternType>(m_patternId);
+    return getDocument()->getElementAs<TilePatternType>(m_patternId);
 }
 
 template <class T>
@@ -125,7 +125,7 @@ Err DividedSurface::setTileSize(double size) {
 }
 
 Err DividedSurface::setTilePatternId(ElementId patternId) {
-    if (!getADocument()->getElementAs<TilePatternType>(patternId))
+    if (!getDocument()->getElementAs<TilePatternType>(patternId))
         return Err_InvalidInput;
     store(&m_patternId, patternId);
     return fitsTiles(m_panelTypeId) ? Err_Success : setPanelTypeId(ElementId());
@@ -160,7 +160,7 @@ void DividedSurface::setFlipped(int direction, bool flipped) {
     if (isFlipped(direction) == flipped)
         return;
     store(direction ? &m_isTurnedOver : &m_isMirrored, flipped);
-    getADocument()->postAfterExecutionCallback(new SyncFlipsCallback(getId()), nullptr);
+    getDocument()->postAfterExecutionCallback(new SyncFlipsCallback(getId()), nullptr);
 }
 
 void DividedSurface::setShouldDisplayComponents(bool show) {
@@ -175,11 +175,11 @@ void DividedSurface::setShouldDisplayComponents(bool show) {
 // --------------------------------------------------------------------------------------------------------
 
 ElementId DividedSurface::getFamilyOfType(ElementId typeId) const {
-    return RestrictedSymbolAccess::getSymbolFamilyId(ElemRecAccess(getADocument(), typeId));
+    return RestrictedSymbolAccess::getSymbolFamilyId(ElemRecAccess(getDocument(), typeId));
 }
 
 bool DividedSurface::fitsTiles(ElementId typeId) const {
-    const auto* family = getADocument()->getElementAs<FamilyBase>(getFamilyOfType(typeId));
+    const auto* family = getDocument()->getElementAs<FamilyBase>(getFamilyOfType(typeId));
     int numPoints = 0, numHandles = 0;
     return isLoadedFamilyAdaptiveComponent(family, nullptr, nullptr) &&
            getNumberOfPlacementPoints(family, &numPoints) == Err_Success &&
@@ -197,7 +197,7 @@ Err DividedSurface::setPanelTypeId(ElementId typeId) {
     m_panelTypeId = typeId;
     markAtomTouched(AtomType::Finish);
     for (const auto& [tile, panelId] : m_panelIds)
-        if (Element* panel = getADocument()->getElement(panelId);
+        if (Element* panel = getDocument()->getElement(panelId);
             typeId.isValid() && panel && panel->getTypeId() == former)
             panel->changeTypeIdInternal(typeId, nullptr, false);
     return Err_Success;
@@ -222,9 +222,9 @@ Arr<int> DividedSurface::getTilesToFill() const {
 // A panel may have another type than the others. It may not fit any more when its tile is cut off otherwise.
 Element* DividedSurface::findMisfit() const {
     for (const auto& [tile, panelId] : m_panelIds) {
-        Element* panel = getADocument()->getElement(panelId);
+        Element* panel = getDocument()->getElement(panelId);
         if (panel && panel->getTypeId() != m_panelTypeId &&
-            !panel->isValidType(ElemRecAccess(getADocument(), panel->getTypeId())))
+            !panel->isValidType(ElemRecAccess(getDocument(), panel->getTypeId())))
             return panel;
     }
     return nullptr;
@@ -242,7 +242,7 @@ bool DividedSurface::needsPanels() const {
 }
 
 Err DividedSurface::fillWithPanels() {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     const Arr<int> tiles = getTilesToFill();
     const kvo::Set<int> wanted(tiles.begin(), tiles.end());
@@ -314,7 +314,7 @@ Err DividedSurface::finishOrGetParents(Arr<Atom>* parents) {
     if (parents && m_panelTypeId.isValid())
         parents->push_back(Atom(AtomType::FamilyParamsChanged, getFamilyOfType(m_panelTypeId)));
     if (!parents && needsPanels())
-        getADocument()->postAfterExecutionCallback(new FillWithPanelsCallback(getId()), nullptr);
+        getDocument()->postAfterExecutionCallback(new FillWithPanelsCallback(getId()), nullptr);
     return Element::finishOrGetParents(parents);
 }
 
@@ -429,7 +429,7 @@ void DividedSurface::layGrid(const Face& face, bool isNew) {
             // Only a mirror turns the sides over and not the face. The tiles stay who they are, the other way round.
             m_grid.setVec(2, normal);
             m_isMirrored = !m_isMirrored;
-            getADocument()->postAfterExecutionCallback(new SyncFlipsCallback(getId()), nullptr);
+            getDocument()->postAfterExecutionCallback(new SyncFlipsCallback(getId()), nullptr);
         }
     } else {
         // The shape has changed. Nodes stay where they are, as far as they lie in the face.

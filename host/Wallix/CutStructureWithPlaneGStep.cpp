@@ -37,7 +37,7 @@ Arr<const CutStructureWithPlaneGStep*> CutStructureWithPlaneGStep::getAllCutStru
 Err CutStructureWithPlaneGStep::addCutStructureWithPlaneGStep(Element* structure, ElementId cutterId, bool, int end,
                                                               bool, const AObject*) {
     if (!structure || end < 0 || end > 1 || cutterId == structure->getId() ||
-        !structure->getADocument()->getElement(cutterId))
+        !structure->getDocument()->getElement(cutterId))
         return Err_InvalidInput;
     for (const auto* cut : getAllCutStructureWithPlaneGSteps(structure))
         if (cut->getWithId() == cutterId && cut->m_end == end)

@@ -31,7 +31,7 @@ const WallCutoutGStepBase* findCut(const HostObj* host, ElementId insertId) {
 bool needsInfill(const HostObj& host, const Element& insert) {
     const ElementId gone = insert.getDemolishedPhaseId(), hostGone = host.getDemolishedPhaseId();
     return gone.isValid() &&
-           (!hostGone.isValid() || !AllProjectPhases::isOrderCorrect(host.getADocument(), hostGone, gone)) &&
+           (!hostGone.isValid() || !AllProjectPhases::isOrderCorrect(host.getDocument(), hostGone, gone)) &&
            findCut(&host, insert.getId());
 }
 
@@ -151,7 +151,7 @@ RegenStep* createInfillStep(const HostObj& host) { return new InfillStep(host.ge
 // ---- Hosts --------------------------------------------------------------------------------------------------------
 
 HostObj* HostInfill::getHost() const {
-    return getADocument() ? getADocument()->getElementAs<HostObj>(m_hostId) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<HostObj>(m_hostId) : nullptr;
 }
 
 HostObj* HostInfill::getUltimostHost() const {

@@ -22,7 +22,7 @@ HostObj::HostObj(ADocument* doc, ElementId typeId) : Element(doc) {
 }
 
 const HostObjAttr* HostObj::getHostObjAttr() const {
-    return getADocument() ? asKindOf<HostObjAttr>(getADocument()->getElement(getTypeId())) : nullptr;
+    return getDocument() ? asKindOf<HostObjAttr>(getDocument()->getElement(getTypeId())) : nullptr;
 }
 
 const CompoundStructure* HostObj::getCompoundStructure_() const {

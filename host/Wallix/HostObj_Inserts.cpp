@@ -30,7 +30,7 @@ void makeCutters(const HostObj& host, const GeomStep& cut, const Outline& box, O
     if (const auto* cutout = asKindOf<WallCutoutGStepBase>(&cut))
         cutout->makeCutters(cutters);
     const auto* opening = asKindOf<CutoutSketchGStep>(&cut);
-    const auto* sketch = opening ? host.getADocument()->getElementAs<Sketch>(opening->getSketchId()) : nullptr;
+    const auto* sketch = opening ? host.getDocument()->getElementAs<Sketch>(opening->getSketchId()) : nullptr;
     for (int i = 0; sketch && i < sketch->getCurveLoops().size(); ++i)
         if (Owner<Geometry> cutter = makeCutterThrough(box, *sketch->getCurveLoops()[i], sketch->getResultNorm()))
             cutters->append(std::move(cutter));
@@ -52,7 +52,7 @@ Arr<ElementId> HostObj::findInserts(bool, bool, bool, bool) const {
         if (const auto* cutout = asKindOf<WallCutoutGStepBase>(step))
             id = cutout->getInsertId();
         else if (const auto* opening = asKindOf<CutoutSketchGStep>(step))
-            if (const auto* sketch = getADocument()->getElementAs<Sketch>(opening->getSketchId()))
+            if (const auto* sketch = getDocument()->getElementAs<Sketch>(opening->getSketchId()))
                 id = sketch->getUserId();
         if (id.isValid() && !ids.contains(id))
             ids.push_back(id);

@@ -98,7 +98,7 @@ OwnerArr<Face> GeomJoinData::releaseFaces() {
 }
 
 void setLayerEdgeGStylesByFunction(const OwnerArr<Face>& layerFaces, const Face& cutFace, const Element& wall) {
-    const CategoryTableInterface& styles = *wall.getADocument()->getStyleSettings()->getCategoryTable();
+    const CategoryTableInterface& styles = *wall.getDocument()->getStyleSettings()->getCategoryTable();
     const ElementId ofCut = styles.getGStyleId(wall.getCategoryId(), GStyleType::Cut),
                     ofView = styles.getGStyleId(wall.getCategoryId(), GStyleType::Projection);
     for (const Face* face : layerFaces) {

@@ -161,7 +161,7 @@ std::vector<Span>::const_iterator findNearest(const std::vector<Span>& spans, co
 // From the material in which the insert stands through that of further hosts, as far as it goes on.
 Span findWay(const LoopPath& path, const Element& element, const Arr<ElementId>& hosts) {
     const auto findMaterial = [&](ElementId id) {
-        const Element* host = id == element.getId() ? &element : element.getADocument()->getElement(id);
+        const Element* host = id == element.getId() ? &element : element.getDocument()->getElement(id);
         return host ? path.findMaterial(findUncutSolids(*host)) : std::vector<Span>();
     };
     Span way{0.0, 0.0};

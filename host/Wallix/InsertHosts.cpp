@@ -153,7 +153,7 @@ void addInfillToInsertHostsIfNeeded(const HostObj* host, const Instance* insert,
     const WallCutoutGStepBase* cut = host && insert ? findCut(host, insert->getId()) : nullptr;
     if (!cut)
         return;
-    const ADocument& doc = *host->getADocument();
+    const ADocument& doc = *host->getDocument();
     OwnerArr<Geometry> cutters;
     for (ElemIter it(doc, HostInfill::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         const auto* infill = static_cast<const HostInfill*>(it.getElement());

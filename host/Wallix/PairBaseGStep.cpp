@@ -105,7 +105,7 @@ const PairBaseGStep* PairBaseGStep::findPairStep(const Element* element, Element
 }
 
 Err PairBaseGStep::addPairStep(Element* element, Owner<PairBaseGStep> step) {
-    if (!element->getADocument()->getElement(step->m_withId) || step->m_withId == element->getId())
+    if (!element->getDocument()->getElement(step->m_withId) || step->m_withId == element->getId())
         return Err_InvalidInput;
     if (findPairStep(element, step->m_withId, step->getRuntimeClass()))
         return Err_Success;
@@ -166,7 +166,7 @@ namespace {
 
 // Where one of two cuts the other, they do not clean each other besides.
 void touchCleaning(const Element* element, ElementId cutterId) {
-    const Element* cutter = element->getADocument()->getElement(cutterId);
+    const Element* cutter = element->getDocument()->getElement(cutterId);
     for (const CleanPairGStep* cleaning : {CleanPairGStep::getCleanPairStep(element, cutterId),
                                            CleanPairGStep::getCleanPairStep(cutter, element->getId())})
         if (cleaning)
@@ -177,7 +177,7 @@ void touchCleaning(const Element* element, ElementId cutterId) {
 
 // Two elements cannot cut each other: nobody would keep what they share.
 Err CutPairGStep::addCutPairStep(Element* element, ElementId cutterId) {
-    return addCutPairStep(element, element->getADocument()->getElement(cutterId));
+    return addCutPairStep(element, element->getDocument()->getElement(cutterId));
 }
 Err CutPairGStep::addCutPairStep(Element* element, const Element* cutter, Rest rest, bool isCoping) {
     if (!cutter || cuttingWith(cutter, element))

@@ -87,7 +87,7 @@ Err getShellInfo(const Element* element, kvo::Map<int, ShellInfo>* shells) {
     for (const PlacedFace& face : faces)
         place.addPoint(face.m_centre);
     place.addMargin_(TessEpsCntrl().getVertexEps());
-    for (ElemIter it(*column->getADocument(), VWall::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+    for (ElemIter it(*column->getDocument(), VWall::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         const auto* wall = static_cast<const VWall*>(it.getElement());
         Outline box;
         if (!wall->getBBox(&box) || !box.intersects(place))

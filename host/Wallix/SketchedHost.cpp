@@ -116,7 +116,7 @@ SketchedHost* SketchedHost::addTo(ADocument* doc, SketchedHost* host, Sketch* sk
 }
 
 Sketch* SketchedHost::getSketch() const {
-    return getADocument() ? getADocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
 }
 
 // ---- Shape --------------------------------------------------------------------------------------------------------

@@ -78,7 +78,7 @@ void VWall::addBodyParents(Arr<Atom>* parents) const {
 }
 
 const Level* VWall::getLevel_() const {
-    return getADocument() ? getADocument()->getElementAs<Level>(getBaseLevelId()) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<Level>(getBaseLevelId()) : nullptr;
 }
 
 double VWall::getBaseElevation_() const { return getLevel_() ? getLevel_()->getElevation() : 0.0; }
@@ -103,10 +103,10 @@ Err VWall::getZSpan(double (&span)[2], double extension) const {
 }
 
 bool VWall::isValid_(bool, AString* message) const {
-    const char* missing = !getCurve() || !getCurve()->isValid()                     ? "curve"
-                          : !(m_height > 0.0) || !std::isfinite(m_height)           ? "height"
-                          : !getADocument()->getElementAs<HostObjAttr>(getTypeId()) ? "type"
-                                                                                    : nullptr;
+    const char* missing = !getCurve() || !getCurve()->isValid()                    ? "curve"
+                          : !(m_height > 0.0) || !std::isfinite(m_height)          ? "height"
+                          : !getDocument()->getElementAs<HostObjAttr>(getTypeId()) ? "type"
+                                                                                   : nullptr;
     if (missing && message)
         *message = missing;
     return !missing;
@@ -326,7 +326,7 @@ namespace {
 
 void addWalls(const VWall& wall, const Arr<EndInfo>& members, Arr<VWall*>* walls) {
     for (const EndInfo& member : members)
-        if (auto* other = wall.getADocument()->getElementAs<VWall>(member.getElementId());
+        if (auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
             other && other != &wall && !walls->contains(other))
             walls->push_back(other);
 }
@@ -463,7 +463,7 @@ Owner<GCurve> VWall::makeCurveBeside(double distance) const {
 
 Err VWall::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const {
     const Owner<GCurve> left = makeSideCurve(0), right = makeSideCurve(1);
-    if (!left || !right || getWidth() <= 0.0 || !getADocument()->getElementAs<Level>(getBaseLevelId()))
+    if (!left || !right || getWidth() <= 0.0 || !getDocument()->getElementAs<Level>(getBaseLevelId()))
         return Err_Failure;
 
     // Sides and ends are named by the tags of the outline: 0 and 1 the sides, 2 and 3 the ends.

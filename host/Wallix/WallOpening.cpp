@@ -13,7 +13,7 @@
 // The plane is the hidden side that no insert cuts: the one with holes would depend on the opening itself.
 Opening* createWallOpening(VWall* wall, const XYZ& corner, const XYZ& opposite) {
     constexpr double shortest = 1e-3;
-    ADocument* doc = wall->getADocument();
+    ADocument* doc = wall->getDocument();
     const auto* line = asKindOf<GLine>(wall->getCurve());
     if (!line || !doc)
         return nullptr;

@@ -39,7 +39,7 @@ public:
         const auto* instance = asKindOf<InsertableInst>(opening);
         if (!instance)
             return;
-        const ADocument* doc = instance->getADocument();
+        const ADocument* doc = instance->getDocument();
         const auto* host = doc->getElementAs<HostObj>(instance->getHostId2Cut());
         const Trf trf = instance->getTotalTrf();
         const XYZ way = (0.5 * (host ? host->getHostWidth() : 0.0) + awayFromWall) * trf.getY();

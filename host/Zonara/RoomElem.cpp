@@ -127,7 +127,7 @@ Err RoomElem::transformRoom(const Trf& trf, Arr<Atom>* atoms) {
 }
 
 Err RoomElem::finishOrGetParents(Arr<Atom>* parents) {
-    const auto* level = getADocument()->getElementAs<Level>(getAssocLevelId());
+    const auto* level = getDocument()->getElementAs<Level>(getAssocLevelId());
     if (parents && level)
         parents->push_back(Atom(AtomType::DatumPlane, level->getId()));
     else if (level)

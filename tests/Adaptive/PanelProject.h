@@ -96,8 +96,7 @@ struct PanelProject : DocumentHolder, Drawing, testing::Test {
     PointElement* corner(const FamilyInstance* panel, int number) {
         Arr<ElementId> ids;
         EXPECT_EQ(Utils::getInstancePlacementPointElementRefIds(panel, &ids), Err_Success);
-        return number <= ids.size() ? panel->Element::getADocument()->getElementAs<PointElement>(ids[number - 1])
-                                    : nullptr;
+        return number <= ids.size() ? panel->getDocument()->getElementAs<PointElement>(ids[number - 1]) : nullptr;
     }
     Err moveCorner(const FamilyInstance* panel, int number, const XYZ& to) {
         return change([&] { corner(panel, number)->setPosition(to); });

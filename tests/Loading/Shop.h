@@ -161,7 +161,7 @@ struct Shop : testing::Test {
     static ElementId paramOf(const Element* element, const char* name) {
         const auto* instance = asKindOf<const FamilyInstance>(element);
         const FamilySymbol* type = instance ? instance->getMasterFamilySymbol() : asKindOf<const FamilySymbol>(element);
-        return type->getParams().lookup_(element->getADocument(), name);
+        return type->getParams().lookup_(element->getDocument(), name);
     }
     static double read(const Element* element, const char* name) {
         const Owner<ParameterValue> value = element->getParameterValue(paramOf(element, name));
@@ -169,7 +169,7 @@ struct Shop : testing::Test {
     }
     static Err set(Element* element, const char* name, const ParamStorage& value) {
         Err result = Err_Success;
-        const Err commit = World::changeIn(element->getADocument(), [&] {
+        const Err commit = World::changeIn(element->getDocument(), [&] {
             result = element->setParameterValue(paramOf(element, name), ParameterValue::create(value).get());
         });
         return result ? result : commit;

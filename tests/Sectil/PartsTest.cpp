@@ -30,7 +30,7 @@ struct PartsTest : World {
     std::vector<double> measure(const PartMaker& from) const {
         std::vector<double> volumes;
         for (const ElementId id : from.getPartIds())
-            volumes.push_back(volumeOf(from.getADocument()->getElement(id)));
+            volumes.push_back(volumeOf(from.getDocument()->getElement(id)));
         return volumes;
     }
 };

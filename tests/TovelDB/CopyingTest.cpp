@@ -100,7 +100,7 @@ TEST(Copying, CopiesForAnotherDocumentGetConsecutiveIdsAndForgetWhatStaysBehind)
     EXPECT_EQ((kvo::Set<ElementId>{counterpart}), get(target, map[a])->m_partial);
     EXPECT_EQ(5, get(target, map[a])->m_elevation);  // told while what it named could still be read
     EXPECT_EQ((kvo::Set<ElementId>{map[a]}), get(target, map[b])->m_partial);
-    EXPECT_EQ(&target, get(target, map[b])->getADocument());
+    EXPECT_EQ(&target, get(target, map[b])->getDocument());
     EXPECT_EQ((kvo::Set<ElementId>{left, mapped}), get(source, a)->m_partial);
 }
 

@@ -70,7 +70,7 @@ struct Wall {
     const WallStep* step() const { return static_cast<const WallStep*>(element->getGeomSteps().findGStep(1)); }
     const Geometry& solid() const { return *element->getGeometry(); }
     void build(const Arr<XYZ>& corners) const {
-        Transaction transaction({}, element->getADocument(), "build");
+        Transaction transaction({}, element->getDocument(), "build");
         static_cast<WallStep*>(element->getGeomStepsForWrite().findGStepForWrite(1))->m_corners = corners;
         step()->markMyAtomTouched();
         EXPECT_EQ(transaction.commit(), Err_Success);

@@ -114,7 +114,7 @@ protected:
         kvo::Set<GUIDvalue> guids;
         for (ElementId id : doc.getAllElementIds()) {
             const Element* element = doc.getElement(id);
-            EXPECT_EQ(&doc, element->getADocument());
+            EXPECT_EQ(&doc, element->getDocument());
             IdSet named;
             collectElementIds(*element, &named);
             for (ElementId other : named)

@@ -107,7 +107,7 @@ std::vector<Atom> RandomElement::getParentsOf(int step) const {
 }
 
 int RandomElement::read(const Atom& atom) const {
-    const auto* element = getADocument()->getElementAs<RandomElement>(atom.getElementId());
+    const auto* element = getDocument()->getElementAs<RandomElement>(atom.getElementId());
     if (!element)
         return 0;
     if (atom.getType() == AtomType::Finish)
@@ -195,7 +195,7 @@ Err RandomElement::run(int step) {
             chooseType(value % 5);
             break;
         case Habit::WriteElsewhere: {
-            auto* next = getADocument()->getElementAs<RandomElement>(ElementId(getId().getInt() + 1));
+            auto* next = getDocument()->getElementAs<RandomElement>(ElementId(getId().getInt() + 1));
             if (next && next->getHabit() != Habit::Made && next->getHabit() != Habit::Type)
                 writeInput(next, 7, value);
             break;
@@ -219,7 +219,7 @@ Err RandomElement::run(int step) {
         case Habit::Fail:
             if (!isChanged || value % 3)
                 break;
-            getADocument()->postFailure(new FailureMessage(GeneralFailures::GenericWarning, {getId()}));
+            getDocument()->postFailure(new FailureMessage(GeneralFailures::GenericWarning, {getId()}));
             return Err_Failure;
         default:
             break;
@@ -236,7 +236,7 @@ bool RandomElement::writeInput(RandomElement* element, int input, int value) con
 }
 
 void RandomElement::makeElements(int wanted) {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     while (!m_made.empty() && m_made.rbegin()->first >= wanted) {
         preTouch();
         if (Element* surplus = doc->getElement(m_made.rbegin()->second))
@@ -259,7 +259,7 @@ void RandomElement::makeElements(int wanted) {
 }
 
 void RandomElement::chooseType(int wanted) {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     auto* registry = doc->getElementAs<RandomElement>(m_registry);
     const ElementId* known = kvo::find(registry->m_types, wanted);
     if (!known || !doc->isElementValid(*known)) {
@@ -282,7 +282,7 @@ void RandomElement::tryOtherInputs(int value) {
     static bool s_isTrying = false;
     if (std::exchange(s_isTrying, true))
         return;
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     const auto before = textsOf(*doc);
     const auto eventsBefore = events();
     {
@@ -303,7 +303,7 @@ void RandomElement::tryOtherInputs(int value) {
 }
 
 void RandomElement::keepFromTrial(int value) {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     const ElementId id = doc->reserveSequentialIds(1);
     auto* kept = new RandomElement(doc, Habit::Made);
     {
@@ -338,5 +338,5 @@ void RandomElement::postCallback(int value) {
         ElementId id;
         int value;
     };
-    getADocument()->postAfterExecutionCallback(new Write(getId(), value), nullptr);
+    getDocument()->postAfterExecutionCallback(new Write(getId(), value), nullptr);
 }

@@ -104,7 +104,7 @@ TEST_F(OldFramingTest, BeamsLieBesideTheirLinesAsTheyDid) {
 // Old families of steel extended their beams by formulas. Now each beam knows how far it goes on.
 TEST_F(OldFramingTest, BeamsAreAsLongAsTheirFamilyMadeThem) {
     const auto addExtensions = [](Family* family) {
-        Drawing drawing(family->getADocument());
+        Drawing drawing(family->getDocument());
         for (const char* value : {"Start Extension", "End Extension"}) {
             const ElementId ids[] = {drawing.addParameter(value, -1.0 / 24),
                                      drawing.addParameter(AString(value) + " Calculation", 10)};
@@ -429,7 +429,7 @@ TEST_F(OldFramingTest, BeamsAtColumnsKeepTheirHeight) {
 // Families had a material of their own. Now it is that of all structure.
 TEST_F(OldFramingTest, TypesKeepTheirMaterial) {
     const auto addMaterial = [](Family* family) {
-        ADocument* doc = family->getADocument();
+        ADocument* doc = family->getDocument();
         Owner<ParamDef> definition(new ParamDefMaterialBrowse);
         definition->setName_("Beam Material");
         family->createParam(std::move(definition),

@@ -30,19 +30,19 @@ public:
     PointOnFaceDriver& getDriver() { return *m_oDriver; }
     XYZ getPoint() const {
         Trf frame;
-        m_oDriver->getData(getADocument(), nullptr, nullptr, &frame);
+        m_oDriver->getData(getDocument(), nullptr, nullptr, &frame);
         return frame.getOrigin();
     }
     Err finishOrGetParents(Arr<Atom>* parents) override {
         if (parents)
-            m_oDriver->addParentAtoms(getADocument(), parents);
+            m_oDriver->addParentAtoms(getDocument(), parents);
         else
-            preTouch(), m_oDriver->regen(getADocument(), false);
+            preTouch(), m_oDriver->regen(getDocument(), false);
         return Element::finishOrGetParents(parents);
     }
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override {
-        m_oDriver->addDeletionParents(this, args, getADocument(), parents, referenced);
+        m_oDriver->addDeletionParents(this, args, getDocument(), parents, referenced);
         Element::addDeletionParents(args, parents, dependencies, referenced);
     }
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,

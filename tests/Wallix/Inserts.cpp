@@ -107,7 +107,7 @@ Err Insert::followFace(const HostObj* host, int face, const XYZ& at) {
     Pick pick;
     if (!host->convertGeomRefToPick(GeomRef(host->getId(), face), &pick))
         return Err_Failure;
-    if (const Err err = seat->setData(getADocument(), pick, at, &along, false, nullptr))
+    if (const Err err = seat->setData(getDocument(), pick, at, &along, false, nullptr))
         return err;
     preTouch();
     m_seat = std::move(seat);

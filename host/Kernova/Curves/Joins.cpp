@@ -447,6 +447,6 @@ void CurveDriver::flipSideJoinSides(Element* element, const kvo::Set<ElementId>*
             if (info.getElementId() == element->getId() && info.isSide())
                 info.setEnd(5 - info.getEnd());
         for (const EndInfo& info : members)
-            CDJoins::setList(element->getADocument(), info, members, members);
+            CDJoins::setList(element->getDocument(), info, members, members);
     }
 }

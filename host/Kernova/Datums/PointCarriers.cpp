@@ -347,12 +347,12 @@ private:
 }  // namespace
 
 void PointElementReferenceUtil::postCBToReplaceCell(const PointElement* point, Owner<PointElementReference> carrier) {
-    point->getADocument()->postAfterExecutionCallback(new ReplaceCarrierCallback(point->getId(), std::move(carrier)),
-                                                      nullptr);
+    point->getDocument()->postAfterExecutionCallback(new ReplaceCarrierCallback(point->getId(), std::move(carrier)),
+                                                     nullptr);
 }
 
 void PointElementReferenceUtil::postCBToCreateAxes(const PointElement* point, bool create) {
-    point->getADocument()->postAfterExecutionCallback(new CreateAxesCallback(point->getId(), create), nullptr);
+    point->getDocument()->postAfterExecutionCallback(new CreateAxesCallback(point->getId(), create), nullptr);
 }
 
 Err getPrimaryPlaneFromPointElement_RestrictedUse(const PointElement* point, Plane* plane) {

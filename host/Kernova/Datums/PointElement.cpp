@@ -181,7 +181,7 @@ void PointElement::placeBySketch(const XYZ& position) {
 
 ElementId PointElement::getSketchAnyId() const { return SketchMembership::getSketchIdOf(this); }
 VarSketch* PointElement::getSketchSolver() const {
-    return getADocument() ? getADocument()->getElementAs<VarSketch>(getSketchAnyId()) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<VarSketch>(getSketchAnyId()) : nullptr;
 }
 Atom PointElement::getPointAtom() const { return Atom(AtomType::PointPosition, getId()); }
 
@@ -196,7 +196,7 @@ void PointElement::store(T PointElement::*member, const T& value) {
 // The adaptive points of a family are known by their names in the project.
 void PointElement::setPointName(const AString& name) {
     store(&PointElement::m_name, name);
-    auto* family = getADocument() ? getADocument()->getElementAs<FamilyBase>(getFamilyId()) : nullptr;
+    auto* family = getDocument() ? getDocument()->getElementAs<FamilyBase>(getFamilyId()) : nullptr;
     if (AdaptiveOwnerFamBaseCell* cell = getAdaptiveOwnerFamBaseCellFW(family))
         cell->onNameChanged(getId(), name);
 }

@@ -140,7 +140,7 @@ private:
     static Key keyOf(const SketchPlane& plane) {
         const PlaneRef* ref = plane.getRestrictedPlaneRefAccess().getPlaneRef();
         Trf frame = plane.getFrame(), refFrame;
-        if (!ref->isFree() && ref->getFrame(plane.getADocument(), &refFrame) == Err_Success)
+        if (!ref->isFree() && ref->getFrame(plane.getDocument(), &refFrame) == Err_Success)
             frame = refFrame.invert() * frame;
         const XYZ x = frame.getX(), y = frame.getY(), o = frame.getOrigin();
         return {ref->getRefElemId(), 0.917 * x.x + 1.313 * x.y + 0.731 * x.z + 1.117 * y.x + 0.613 * y.y + 1.523 * y.z +
@@ -168,7 +168,7 @@ A_FIELDS(SketchPlaneIndex, 1)
 
 // After a plane has come to lie otherwise on its reference, or on another one.
 void refile(const SketchPlane* plane) {
-    if (SketchPlaneIndex* index = plane->getId().isValid() ? SketchPlaneIndex::find(plane->getADocument()) : nullptr)
+    if (SketchPlaneIndex* index = plane->getId().isValid() ? SketchPlaneIndex::find(plane->getDocument()) : nullptr)
         index->refile(plane);
 }
 
@@ -272,7 +272,7 @@ void SketchPlane::getPlane(Plane* plane) const { *plane = Plane(m_frame); }
 
 Err SketchPlane::getNormFromPlaneRef(XYZ* normal) const {
     Trf frame;
-    const Err err = m_oPlaneRef->getFrame(getADocument(), &frame);
+    const Err err = m_oPlaneRef->getFrame(getDocument(), &frame);
     if (err == Err_Success)
         *normal = frame.getZ();
     return err;
@@ -280,7 +280,7 @@ Err SketchPlane::getNormFromPlaneRef(XYZ* normal) const {
 
 Err SketchPlane::getOriginFromPlaneRef(XYZ* origin) const {
     Trf frame;
-    const Err err = m_oPlaneRef->getFrame(getADocument(), &frame);
+    const Err err = m_oPlaneRef->getFrame(getDocument(), &frame);
     if (err == Err_Success)
         *origin = frame.getOrigin();
     return err;
@@ -295,7 +295,7 @@ void SketchPlane::fieldsReplaced_() {
 ElementId SketchPlane::getRefElemId_() const { return m_oPlaneRef->getRefElemId(); }
 
 Element* SketchPlane::getRefElem_() const {
-    return getADocument() ? getADocument()->getElement(getRefElemId_()) : nullptr;
+    return getDocument() ? getDocument()->getElement(getRefElemId_()) : nullptr;
 }
 
 HostOrLinkElementId SketchPlane::getRefHostOrLinkElemId_() const {
@@ -324,7 +324,7 @@ Err RestrictedSketchPlaneRefAccess::getPlaneRefParents(const ControlledConstDocA
 }
 
 Err SketchPlane::getAdjustingTrf_(Trf* trf) const {
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocument();
     const bool isOver = doc->getRegenStepRepository()->isRegenerating() && !doc->getRegenTempDataEntry(atom_(getId()));
     *trf = isOver ? Trf() : m_adjustingTrf;
     return Err_Success;
@@ -332,7 +332,7 @@ Err SketchPlane::getAdjustingTrf_(Trf* trf) const {
 
 Err SketchPlane::initTrfs_() {
     Trf frame;
-    const Err err = m_oPlaneRef->getFrame(getADocument(), &frame);
+    const Err err = m_oPlaneRef->getFrame(getDocument(), &frame);
     if (err != Err_Success)
         return err;
     preTouch();
@@ -397,7 +397,7 @@ static const RegisterLoadRepair s_renewRefFrames(SketchPlane::renewRefFrames);
 
 Err SketchPlane::replacePlaneRefPreservingTrf(Owner<PlaneRef> ref) {
     Trf refFrame;
-    if (!ref || hangsOn(getADocument(), ref.get(), getId()) || ref->getFrame(getADocument(), &refFrame) != Err_Success)
+    if (!ref || hangsOn(getDocument(), ref.get(), getId()) || ref->getFrame(getDocument(), &refFrame) != Err_Success)
         return Err_InvalidInput;
     preTouch();
     m_oPlaneRef = std::move(ref);
@@ -461,7 +461,7 @@ SketchPlane::Motion SketchPlane::getMotion(const MovePickPredicate& moved, const
     const auto isMoved = [&](const Element* element) {
         return element && moved.isMoved(element->getId()) && !element->isLockedByElement();
     };
-    const auto* behind = getADocument()->getElementAs<SketchPlane>(getPlaneBehind(getADocument(), *m_oPlaneRef));
+    const auto* behind = getDocument()->getElementAs<SketchPlane>(getPlaneBehind(getDocument(), *m_oPlaneRef));
     const bool isFree = planeRefCanMoveAlongNorm_();
     if ((!isFree && isMoved(getRefElem_())) || (behind && behind->getMotion(moved, args) != Motion::Stays))
         return Motion::WithReference;
@@ -537,7 +537,7 @@ Err SketchPlane::finishOrGetParents(Arr<Atom>* parents) {
     if (parents && ref && ref->hasGeomSteps())
         parents->push_back(Atom(AtomType::GeomStep, ref->getId(), ref->getGeomSteps().lastBRepGStep()));
     Trf frame;
-    if (!parents && ref && m_oPlaneRef->getFrame(getADocument(), &frame) != Err_Success) {
+    if (!parents && ref && m_oPlaneRef->getFrame(getDocument(), &frame) != Err_Success) {
         if (!getRefHostOrLinkElemId_().isLinked())  // what is missing there may be back tomorrow
             becomeFree();
     } else if (!parents && ref && !isSameFrame(frame, m_refFrame)) {
@@ -563,7 +563,7 @@ ElementId chooseSketchPlane(ADocument* doc, int, ElementId, Owner<SketchPlane>& 
 
 Owner<SketchPlane> cloneSketchPlane(const SketchPlane* plane) {
     Owner<PlaneRef> ref = copyObject(plane->getRestrictedPlaneRefAccess().getPlaneRef());
-    return Owner<SketchPlane>(new SketchPlane(plane->getADocument(), std::move(ref), ElementId(), &plane->getFrame()));
+    return Owner<SketchPlane>(new SketchPlane(plane->getDocument(), std::move(ref), ElementId(), &plane->getFrame()));
 }
 
 bool sketchPlanesAreSame(const SketchPlane* first, const SketchPlane* second, int option, bool* sameSense) {

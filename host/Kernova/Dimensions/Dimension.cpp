@@ -98,7 +98,7 @@ ElementId Dimension::getSegParamId(ElementEvaluator&, int seg) const {
 }
 
 AString Dimension::getSegLabel(ElementEvaluator& evaluator, int seg) const {
-    const ParamDef* definition = getParamDef(getADocument(), getSegParamId(evaluator, seg));
+    const ParamDef* definition = getParamDef(getDocument(), getSegParamId(evaluator, seg));
     return definition ? definition->getName() : AString();
 }
 
@@ -161,7 +161,7 @@ bool Dimension::tiesContentToDatum(ElementEvaluator& evaluator, int seg) const {
     for (int i = seg; i <= seg + 1 && i < getNumWitnessRefs(evaluator); ++i) {
         const Ref* ref = getWitnessRef(evaluator, i);
         const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
-        numDatums += gref && getADocument() && getADocument()->getElementAs<DatumPlane>(gref->getElementId());
+        numDatums += gref && getDocument() && getDocument()->getElementAs<DatumPlane>(gref->getElementId());
     }
     return numDatums == 1;
 }
@@ -232,7 +232,7 @@ Err Dimension::editSegValue(int seg, double value) {
     setSegValue(evaluator, seg, value);
     setSegLockedValue(evaluator, seg, value);
     if (isManipulated)
-        return family->updateFamilyForDirectManipulation(getADocument(), {getId()});
+        return family->updateFamilyForDirectManipulation(getDocument(), {getId()});
     // Planes and sketches follow when the document regenerates.
     if (m_sketchId.isValid() || bringToSegValue(*this, seg, {}) || family)
         return Err_Success;
@@ -267,7 +267,7 @@ Err Dimension::transformDimension(const Trf& trf, Arr<Atom>* atoms) {
         return Err_InvalidInput;
     preTouch();  // the frame stays right-handed in a mirror
     m_frame = Trf(moved.getX(), vecCross(moved.getZ(), moved.getX()), moved.getZ(), moved.getOrigin());
-    getADocument()->markAtomTouched(refsAtom(getId()));
+    getDocument()->markAtomTouched(refsAtom(getId()));
     return Err_Success;
 }
 
@@ -282,7 +282,7 @@ int Dimension::countVisibleWitnessRefsForElem(ElementEvaluator& evaluator, const
 }
 
 Sketch* Dimension::getSketchAny() const {
-    return getADocument() ? getADocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
 }
 VarSketch* Dimension::getSketchSolver() const { return asKindOf<VarSketch>(getSketchAny()); }
 

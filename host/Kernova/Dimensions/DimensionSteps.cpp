@@ -16,7 +16,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 
 FamilyBase* getFamilyOf(const Element* element) {
-    ADocument* doc = element->getADocument();
+    ADocument* doc = element->getDocument();
     return doc ? doc->getElementAs<FamilyBase>(element->getFamilyId()) : nullptr;
 }
 

@@ -11,5 +11,5 @@ A_FIELDS(DimensionStyle, 1)
 
 LeaderStyle* DimensionStyle::getLeaderStyle() const {
     const Owner<ParameterValue> value = getParameterValue(LEADER_ARROWHEAD);
-    return value && value->isElementId() ? getADocument()->getElementAs<LeaderStyle>(value->asElementId()) : nullptr;
+    return value && value->isElementId() ? getDocument()->getElementAs<LeaderStyle>(value->asElementId()) : nullptr;
 }

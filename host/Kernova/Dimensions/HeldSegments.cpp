@@ -24,10 +24,10 @@ public:
     SegEnd(const Dimension& dimension, int index, const kvo::Set<Atom>& moved) : m_dimension(dimension) {
         ElementEvaluator evaluator(&dimension);
         m_ref = dimension.getWitnessRef(evaluator, index)->getDefiningGeomRef();
-        m_element = m_ref ? dimension.getADocument()->getElement(m_ref->getElementId()) : nullptr;
+        m_element = m_ref ? dimension.getDocument()->getElement(m_ref->getElementId()) : nullptr;
         Arr<Atom> atoms;
         if (m_element)
-            Ref::addRefAtoms(*m_ref, &atoms, dimension.getADocument());
+            Ref::addRefAtoms(*m_ref, &atoms, dimension.getDocument());
         m_hasMoved = std::any_of(atoms.begin(), atoms.end(), [&](const Atom& atom) { return moved.count(atom) != 0; });
     }
 
@@ -84,7 +84,7 @@ double getWayToGo(const Dimension& dimension, int seg) {
 // turn.
 ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower, const SegEnd& leader,
                     const kvo::Set<Atom>& moved) {
-    const ADocument* doc = dimension.getADocument();
+    const ADocument* doc = dimension.getDocument();
     const ElementId id = follower.getElement()->getId();
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
     std::vector<ElementId> referring = dependencies.getTotalChildren(id);
@@ -127,7 +127,7 @@ bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& 
         if (!ends[end].canFollow())
             continue;
         if (const ElementId rival = findRival(dimension, seg, ends[end], ends[1 - end], moved); rival.isValid()) {
-            postContradiction(dimension.getADocument(), {dimension.getId(), rival});
+            postContradiction(dimension.getDocument(), {dimension.getId(), rival});
             return true;
         }
         if (ends[end].move((end == 1 ? way : -way) * dimension.getDimDir()))

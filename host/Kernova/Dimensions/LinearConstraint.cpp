@@ -85,7 +85,7 @@ Err LinearConstraint::measureSeg(int seg, double* value) const {
         return Err_InvalidInput;
     double ends[2] = {0.0, 0.0};
     for (int i = 0; i < 2; ++i)
-        if (getPositionAlongDir(getADocument(), *getRef(seg + i), getDimDir(), getDimPlaneNormal(), &ends[i]) !=
+        if (getPositionAlongDir(getDocument(), *getRef(seg + i), getDimDir(), getDimPlaneNormal(), &ends[i]) !=
             Err_Success)
             return Err_Failure;
     *value = ends[1] - ends[0];
@@ -115,7 +115,7 @@ Err AngularDim::getOrientedRefDir(ElementEvaluator&, int index, XYZ* dir) const 
     Plane plane;
     getDimPlane(&plane);
     GLine line;
-    if (!ref || ref->getSeg(plane, getADocument(), &line, ElementId()) != Err_Success)
+    if (!ref || ref->getSeg(plane, getDocument(), &line, ElementId()) != Err_Success)
         return Err_Failure;
     // Away from the centre, towards the middle of what is drawn; a line through the centre keeps its own sense.
     const XYZ toLine = line.getPoint(0.5) - m_oArc->getCenter();
@@ -142,7 +142,7 @@ void AngularDim::followReferences() {
     getDimPlane(&plane);
     GLine lines[2];
     for (int i = 0; i < 2; ++i)
-        if (!getRef(i) || getRef(i)->getSeg(plane, getADocument(), &lines[i], ElementId()) != Err_Success)
+        if (!getRef(i) || getRef(i)->getSeg(plane, getDocument(), &lines[i], ElementId()) != Err_Success)
             return;
     const XYZ across = vecCross(getDimPlaneNormal(), lines[1].getDirection());
     const double slope = vecDot(lines[0].getDirection(), across);

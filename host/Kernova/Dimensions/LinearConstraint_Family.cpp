@@ -43,7 +43,7 @@ Err LabelFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
             const auto* ref = asKindOf<SegInPlaneRef>(m_dimension->getWitnessRef(evaluator, seg + end));
             handles[end] = ref ? addHandle(args, *family, *ref) : -1;
             if (handles[end] >= 0)
-                getPositionAlongDir(m_dimension->getADocument(), *ref, m_dimension->getDimDir(),
+                getPositionAlongDir(m_dimension->getDocument(), *ref, m_dimension->getDimDir(),
                                     m_dimension->getDimPlaneNormal(), &places[end]);
         }
         if (handles[0] >= 0 && handles[1] >= 0)
@@ -57,7 +57,7 @@ Err LabelFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
 // -1 when the reference leads out of the family, or nowhere.
 int LabelFamilyHelper::addHandle(FamSymRegenArgs* args, const FamilyBase& family, const SegInPlaneRef& ref) const {
     const GeomRef* place = ref.getDefiningGeomRef();
-    const Element* member = place ? m_dimension->getADocument()->getElement(place->getElementId()) : nullptr;
+    const Element* member = place ? m_dimension->getDocument()->getElement(place->getElementId()) : nullptr;
     int index = -1;
     if (!member || !family.getContents().lookupIndex(member->getId(), &index))
         return -1;
@@ -65,7 +65,7 @@ int LabelFamilyHelper::addHandle(FamSymRegenArgs* args, const FamilyBase& family
     GLine line;
     m_dimension->getDimPlane(&inDimension);
     if (member->getPlaneFromGeomRef(*place, &plane, nullptr) != Err_Success) {
-        if (ref.getSeg(inDimension, m_dimension->getADocument(), &line, ElementId()) != Err_Success)
+        if (ref.getSeg(inDimension, m_dimension->getDocument(), &line, ElementId()) != Err_Success)
             return -1;
         plane = Plane(m_dimension->getDimDir(), line.getEnd(0));
     }

@@ -291,7 +291,7 @@ bool isLoadedFamilyAdaptiveComponent(const FamilyBase* family, bool* hasPoints, 
 
 bool isAdaptiveComponentSymbol(const ElementType* type) {
     DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
-    const ADocument* doc = type ? type->getADocument() : nullptr;
+    const ADocument* doc = type ? type->getDocument() : nullptr;
     if (!families || !doc)
         return false;
     const ElementId familyId = families->getFamilyIdOfType(doc, ElemRecAccess(doc, type->getId()));
@@ -332,7 +332,7 @@ Err getNumberOfShapeHandlePoints(const FamilyBase* family, int* number) {
 bool isValidElemForMakingAdaptive(const Element* element) { return asKindOf<const PointElement>(element); }
 
 Err makeAdaptiveElement(Element* element, bool isAdaptive, bool isUsedForPlacement) {
-    auto* family = element ? element->getADocument()->getElementAs<FamilyBase>(element->getFamilyId()) : nullptr;
+    auto* family = element ? element->getDocument()->getElementAs<FamilyBase>(element->getFamilyId()) : nullptr;
     AdaptiveOwnerFamBaseCell* cell = getAdaptiveOwnerFamBaseCellFW(family);
     if (!cell || !isValidElemForMakingAdaptive(element))
         return Err_InvalidInput;

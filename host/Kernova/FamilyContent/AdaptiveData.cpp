@@ -84,7 +84,7 @@ Err AUID::updateRef(FamilyBase* family, const AdaptiveGeomData* data) const {
             element = listed;
     if (!element)  // types follow the family before their instances do, and still name what it had
         return Err_Success;
-    auto* point = family->getADocument()->getElementAs<PointElement>(element->getElementId());
+    auto* point = family->getDocument()->getElementAs<PointElement>(element->getElementId());
     if (!point)
         return Err_Failure;
     if (point->getPointElementReference())  // it would go back there

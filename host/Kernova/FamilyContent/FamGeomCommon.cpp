@@ -19,7 +19,7 @@ Err FamGeomCommon::generateGRep(const Element* element, const DBView* view, cons
 }
 
 GRep* FamGeomCommon::generateSolidGRep(const Element* element, const DBView* view, bool* visible) {
-    const auto* family = element->getADocument()->getElementAs<FamilyBase>(element->getFamilyId());
+    const auto* family = element->getDocument()->getElementAs<FamilyBase>(element->getFamilyId());
     if (family && family->isCuttable())
         return makeGraphicsCutByView(element, view, visible).release();
     *visible = element->getGRep() != nullptr;

@@ -66,7 +66,7 @@ namespace {
 std::vector<ImposterLight*> getLights(const FamilyBase* family) {
     std::vector<ImposterLight*> lights;
     for (const auto& [id, index] : family->getContents())
-        if (auto* light = family->getADocument()->getElementAs<ImposterLight>(id))
+        if (auto* light = family->getDocument()->getElementAs<ImposterLight>(id))
             lights.push_back(light);
     return lights;
 }

@@ -46,7 +46,7 @@ private:
 
 Err ComplexOpeningFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     args->m_visProcessed = true;
-    const ADocument* doc = m_opening->getADocument();
+    const ADocument* doc = m_opening->getDocument();
     const Element* host = doc->getElement(m_opening->getHostId());
     const auto* family = doc->getElementAs<FamilyBase>(m_opening->getFamilyId());
     const int refIdx = family ? family->getDummyRefIdx(m_opening->getHostId()) : -1;
@@ -85,7 +85,7 @@ bool ComplexOpening::isHost(const Element* element) {
         return true;
     const auto* form = asKindOf<GenSweep>(element);
     const FamilyBase* family =
-        form && !form->isVoid() ? form->getADocument()->getElementAs<FamilyBase>(form->getFamilyId()) : nullptr;
+        form && !form->isVoid() ? form->getDocument()->getElementAs<FamilyBase>(form->getFamilyId()) : nullptr;
     return family && family->getDummyRefIdx(form->getId()) >= 0;
 }
 
@@ -103,13 +103,13 @@ ComplexOpening* ComplexOpening::create(ADocument* doc, ElementId hostId, Element
 }
 
 void ComplexOpening::voidsChanged() {
-    const Element* host = getADocument()->getElement(m_hostId);
+    const Element* host = getDocument()->getElement(m_hostId);
     if (const ComplexOpeningGStep* step = host ? findStep(host, getId()) : nullptr)
         step->markMyAtomTouched();
 }
 
 Err ComplexOpening::addVoid(ElementId voidForm) {
-    auto* form = getADocument()->getElementAs<GenSweep>(voidForm);
+    auto* form = getDocument()->getElementAs<GenSweep>(voidForm);
     if (!form || !form->isVoid() || isAMemberOfAComplexOpening(form, ElementId(), nullptr))
         return Err_InvalidInput;
     preTouch();
@@ -121,7 +121,7 @@ Err ComplexOpening::addVoid(ElementId voidForm) {
 
 bool isAMemberOfAComplexOpening(const Element* element, ElementId wanted, ComplexOpening** found) {
     const auto* form = asKindOf<GenSweep>(element);
-    auto* opening = form ? form->getADocument()->getElementAs<ComplexOpening>(form->getCombinationId()) : nullptr;
+    auto* opening = form ? form->getDocument()->getElementAs<ComplexOpening>(form->getCombinationId()) : nullptr;
     if (found)
         *found = opening;
     return opening && (!wanted.isValid() || opening->getId() == wanted);

@@ -77,7 +77,7 @@ void setElemDeletableInFamily(Element* element, bool deletable) {
 bool isElemDeletableInFamily(const Element* element) { return !element->getCells().getUniqueCell<KeptInFamilyCell>(); }
 
 ComplexOpening* getComplexOpeningFromHostInFamEnv(const Element* host) {
-    for (ElemIter it(*host->getADocument(), ComplexOpening::s_GetARunTimeClass()); !it.isDone(); it.increment())
+    for (ElemIter it(*host->getDocument(), ComplexOpening::s_GetARunTimeClass()); !it.isDone(); it.increment())
         if (auto* opening = static_cast<ComplexOpening*>(it.getElement()); opening->getHostId() == host->getId())
             return opening;
     return nullptr;

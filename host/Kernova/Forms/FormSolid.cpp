@@ -11,7 +11,7 @@ Err setFormSolid(Element* element, Err made, Owner<Geometry> solid) {
     if (made == Err_Success)
         element->getOrCreateAndAddBaseGRep()->attachSubNode(std::move(solid));
     else
-        reportFormFailure(element->getADocument(), element->getId());
+        reportFormFailure(element->getDocument(), element->getId());
     return Err_Success;
 }
 

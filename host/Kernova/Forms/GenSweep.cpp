@@ -94,7 +94,7 @@ GenSweep::GenSweep(ADocument* doc, ElementId sketch, bool isVoid)
 }
 
 Sketch* GenSweep::getSketch() const {
-    return getADocument() ? getADocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
 }
 
 ElementId GenSweep::getWorkPlaneId() const {
@@ -104,7 +104,7 @@ ElementId GenSweep::getWorkPlaneId() const {
 
 Err GenSweep::setWorkPlaneId(ElementId sketchPlane) {
     Sketch* sketch = getSketch();
-    if (!sketch || !getADocument()->getElementAs<SketchPlane>(sketchPlane))
+    if (!sketch || !getDocument()->getElementAs<SketchPlane>(sketchPlane))
         return Err_InvalidInput;
     sketch->setSketchPlaneId(sketchPlane);
     if (const FamilyBase* family = getFamilyOf(this))
@@ -190,8 +190,7 @@ Err GenSweep::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms)
     for (int end = 0; end < 2; ++end)
         if (face == getEndFaceId(end))
             return moveEnd(end, vecDot(XYZ(vector), sketch->getNorm()), atoms);
-    auto* curve =
-        getADocument()->getElementAs<CurveElem>(sketch->getCurveElementIdFromTag(getCurveTagOfSideFace(face)));
+    auto* curve = getDocument()->getElementAs<CurveElem>(sketch->getCurveElementIdFromTag(getCurveTagOfSideFace(face)));
     return curve ? curve->move(vector, atoms) : Err_Failure;
 }
 
@@ -215,12 +214,12 @@ Err GenSweep::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* p
             return Err_Success;
         }
     const auto* curve =
-        getADocument()->getElementAs<CurveElem>(sketch->getCurveElementIdFromTag(getCurveTagOfSideFace(face)));
+        getDocument()->getElementAs<CurveElem>(sketch->getCurveElementIdFromTag(getCurveTagOfSideFace(face)));
     const auto* line = curve ? asKindOf<GLine>(curve->getCurve()) : nullptr;
     if (!line)
         return Err_Failure;
     if (parents)
-        Ref::addRefAtoms(curve->getWholeElementGeomRef(), parents, getADocument());
+        Ref::addRefAtoms(curve->getWholeElementGeomRef(), parents, getDocument());
     else if (plane)
         *plane = Plane(line->getDirection(), up, vecCross(line->getDirection(), up), line->getOrigin());
     return Err_Success;

@@ -41,7 +41,7 @@ GeomRef GenSweepFamilyHelper::getSketchPlaneRef() const { return GeomRef(m_form-
 const CurveElem* GenSweepFamilyHelper::getCurveOfSideFace(const GeomRef& ref) const {
     const Sketch* sketch = m_form->getSketch();
     const int tag = m_form->getCurveTagOfSideFace(ref.getGeomTag());
-    return sketch && tag >= 0 ? m_form->getADocument()->getElementAs<CurveElem>(sketch->getCurveElementIdFromTag(tag))
+    return sketch && tag >= 0 ? m_form->getDocument()->getElementAs<CurveElem>(sketch->getCurveElementIdFromTag(tag))
                               : nullptr;
 }
 

@@ -132,7 +132,7 @@ protected:
     Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
         const auto& combination = *static_cast<const GeomCombination*>(getElement());
         for (const auto& [number, id] : combination.getMembers()) {
-            Element* member = moved.isMoved(id) ? nullptr : combination.getADocument()->getElement(id);
+            Element* member = moved.isMoved(id) ? nullptr : combination.getDocument()->getElement(id);
             SuppressGenTrfArgs args;
             XYZ shift = trf.getOrigin();
             args.trf = &trf;
@@ -181,14 +181,14 @@ GeomCombination* GeomCombination::create(ADocument* doc, const Arr<ElementId>& f
 
 GeomCombination* GeomCombination::getContainingGeomCombination(const Element* element) {
     const auto* form = asKindOf<GenSweep>(element);
-    return form && form->getADocument() ? form->getADocument()->getElementAs<GeomCombination>(form->getCombinationId())
-                                        : nullptr;
+    return form && form->getDocument() ? form->getDocument()->getElementAs<GeomCombination>(form->getCombinationId())
+                                       : nullptr;
 }
 
 void GeomCombination::membersChanged() { markAtomTouched(AtomType::GeomStep, getGeomSteps().firstBRepGStep()); }
 
 Err GeomCombination::addMember(ElementId id) {
-    auto* form = getADocument()->getElementAs<GenSweep>(id);
+    auto* form = getDocument()->getElementAs<GenSweep>(id);
     if (!canJoin(form))
         return Err_InvalidInput;
     preTouch();
@@ -203,11 +203,11 @@ Err GeomCombination::removeMember(ElementId id) {
         if (at->second == id) {
             preTouch();
             m_members.erase(at);
-            if (auto* form = getADocument()->getElementAs<GenSweep>(id))
+            if (auto* form = getDocument()->getElementAs<GenSweep>(id))
                 form->setCombinationId(ElementId());
             membersChanged();
             if (m_members.size() < 2)
-                getADocument()->deleteElementDeferred(getId());  // one form shows by itself
+                getDocument()->deleteElementDeferred(getId());  // one form shows by itself
             return Err_Success;
         }
     return Err_InvalidInput;
@@ -215,7 +215,7 @@ Err GeomCombination::removeMember(ElementId id) {
 
 const GenSweep* GeomCombination::getFirstSolid() const {
     for (const auto& [number, id] : m_members)
-        if (const auto* form = getADocument()->getElementAs<GenSweep>(id))
+        if (const auto* form = getDocument()->getElementAs<GenSweep>(id))
             if (!form->isVoid())
                 return form;
     return nullptr;
@@ -283,7 +283,7 @@ bool openHost(const Element* host, const Element* element) {
     if (ComplexOpening* opening = getComplexOpeningFromHostInFamEnv(host))
         opening->addVoid(form->getId());
     else
-        ComplexOpening::create(host->getADocument(), host->getId(), form->getId());
+        ComplexOpening::create(host->getDocument(), host->getId(), form->getId());
     return true;
 }
 }  // namespace
@@ -291,7 +291,7 @@ bool openHost(const Element* host, const Element* element) {
 GeomCombination* GeomCombinationUtils::onTwoPrimitives(Element* first, Element* second) {
     if (first == second || openHost(first, second) || openHost(second, first) || !canJoin(first) || !canJoin(second))
         return nullptr;
-    return GeomCombination::create(first->getADocument(), {first->getId(), second->getId()});
+    return GeomCombination::create(first->getDocument(), {first->getId(), second->getId()});
 }
 
 Err GeomCombinationUtils::onPrimAndCombination(Element* form, GeomCombination* combination) {

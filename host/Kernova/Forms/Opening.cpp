@@ -47,7 +47,7 @@ public:
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
         args->m_visProcessed = true;
         const Sketch* sketch = m_opening->getSketch();
-        const auto* family = m_opening->getADocument()->getElementAs<FamilyBase>(m_opening->getFamilyId());
+        const auto* family = m_opening->getDocument()->getElementAs<FamilyBase>(m_opening->getFamilyId());
         if (sketch && family)
             for (const CurveLoop* loop : sketch->getCurveLoops())
                 args->appendCut(loop->copy(), sketch->getResultNorm(), family->getDummyRefIdx(m_opening->getHostId()),
@@ -99,7 +99,7 @@ void setCut(Element* host, ElementId sketchId, bool isCut) {
 }
 }  // namespace
 
-Element* OpeningBase::getHostElement() const { return getADocument() ? getADocument()->getElement(m_hostId) : nullptr; }
+Element* OpeningBase::getHostElement() const { return getDocument() ? getDocument()->getElement(m_hostId) : nullptr; }
 
 Opening::Opening() = default;
 Opening::~Opening() = default;
@@ -117,9 +117,7 @@ Opening* Opening::create(ADocument* doc, ElementId host, Sketch* sketch) {
     return opening;
 }
 
-Sketch* Opening::getSketch() const {
-    return getADocument() ? getADocument()->getElementAs<Sketch>(m_sketchId) : nullptr;
-}
+Sketch* Opening::getSketch() const { return getDocument() ? getDocument()->getElementAs<Sketch>(m_sketchId) : nullptr; }
 
 void Opening::setHostId(ElementId host) {
     if (host == m_hostId)
@@ -135,7 +133,7 @@ void Opening::setHostId(ElementId host) {
 void OpeningBase::postOpeningPasteError() const {
     Owner<FailureMessage> message(new FailureMessage(KernovaFailures::OpeningFoundNoHost));
     message->setRefsToShow(getId());
-    getADocument()->postFailure(std::move(message));
+    getDocument()->postFailure(std::move(message));
 }
 
 // ---- Element --------------------------------------------------------------------------------------------------------
@@ -224,7 +222,7 @@ static void keepOwnCuts(const Element& former, Element* copy, const kvo::Set<Ele
     for (const GeomStep* step : former.getGeomSteps().getGList(GStepType::Cut)) {
         const kvo::Set<ElementId> cutters = getCutters(*step);
         if (std::any_of(cutters.begin(), cutters.end(), [&](ElementId cutter) {
-                return !known.count(cutter) && belongsTo(*former.getADocument(), cutter, former.getId());
+                return !known.count(cutter) && belongsTo(*former.getDocument(), cutter, former.getId());
             }))
             copy->getGeomStepsForWrite().addGStep(copyObject(step));
     }

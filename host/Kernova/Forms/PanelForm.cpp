@@ -209,7 +209,7 @@ private:
 }  // namespace
 
 Err PanelForm::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid) const {
-    const Arr<XYZ> corners = findCorners(getADocument(), m_curveIds);
+    const Arr<XYZ> corners = findCorners(getDocument(), m_curveIds);
     XYZ up = getMeanNormal(corners);
     if (corners.empty() || vecUnit(&up) != Err_Success)
         return Err_Failure;

@@ -68,7 +68,7 @@ SweepElem* SweepElem::create(ADocument* doc, Sketch* path, Sketch* profile, bool
 }
 
 Sketch* SweepElem::getPathSketch() const {
-    return getADocument() ? getADocument()->getElementAs<Sketch>(m_pathSketchId) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<Sketch>(m_pathSketchId) : nullptr;
 }
 
 Err SweepElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const {

@@ -65,7 +65,7 @@ protected:
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
                                   SuppressGenTrfArgs* args) const override {
         const auto* text = static_cast<const Text3dElem*>(getElement());
-        const auto* plane = text->getADocument()->getElementAs<SketchPlane>(text->getWorkPlaneId());
+        const auto* plane = text->getDocument()->getElementAs<SketchPlane>(text->getWorkPlaneId());
         return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
     }
 };
@@ -145,7 +145,7 @@ Err Text3dElem::setText(const AString& text) { return change(&Text3dElem::m_text
 Err Text3dElem::setTextHeight(double height) { return change(&Text3dElem::m_height, height, isSize(height)); }
 Err Text3dElem::setDepth(double depth) { return change(&Text3dElem::m_depth, depth, isSize(depth)); }
 Err Text3dElem::setWorkPlaneId(ElementId plane) {
-    return change(&Text3dElem::m_workPlaneId, plane, getADocument()->getElementAs<SketchPlane>(plane) != nullptr);
+    return change(&Text3dElem::m_workPlaneId, plane, getDocument()->getElementAs<SketchPlane>(plane) != nullptr);
 }
 
 void Text3dElem::setVisibility(const FamElemVisibility& visibility) {
@@ -161,7 +161,7 @@ void Text3dElem::setMaterialId(ElementId material) {
 }
 
 Err Text3dElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid) const {
-    const auto* plane = getADocument()->getElementAs<SketchPlane>(m_workPlaneId);
+    const auto* plane = getDocument()->getElementAs<SketchPlane>(m_workPlaneId);
     if (!plane)
         return Err_Failure;
     Owner<Geometry> letters(new Geometry);
@@ -182,12 +182,12 @@ Err Text3dElem::transformText(const Trf& trf, Arr<Atom>* atoms) {
         atoms->push_back(shape);
         return Err_Success;
     }
-    const auto* plane = getADocument()->getElementAs<SketchPlane>(m_workPlaneId);
+    const auto* plane = getDocument()->getElementAs<SketchPlane>(m_workPlaneId);
     if (!plane || !trf.isConformal() || !DoubleValidation::isPoint_((trf * plane->getFrame() * m_place).getOrigin()))
         return Err_InvalidInput;
     preTouch();
     m_place = plane->getFrame().invert() * trf * plane->getFrame() * m_place;
-    getADocument()->markAtomTouched(shape);
+    getDocument()->markAtomTouched(shape);
     return Err_Success;
 }
 

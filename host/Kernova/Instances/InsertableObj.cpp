@@ -42,7 +42,7 @@ bool InsertableObj::getCut(int index, const CurveLoop** loop, double* dir, int* 
 // Who follows the cuts is told, except by the type's own step: that tells its followers by itself.
 void InsertableObj::changeCuts() {
     preTouch();
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocument();
     if (doc && doc->getRegenStepRepository()->getRunningElementId() == getId())
         return;
     const Atom atom = CopyGeomToInstGStep::getSolidsAtom(*this);

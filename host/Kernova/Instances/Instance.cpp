@@ -61,7 +61,7 @@ InstanceInfo& Instance::getInstanceInfoForWrite() {
 void Instance::setFamInstUserData(FamInstUserData* data) { delete data; }
 
 ElementType* Instance::getSymbol() const {
-    return getADocument() ? getADocument()->getElementAs<ElementType>(m_info.getSymbolId()) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<ElementType>(m_info.getSymbolId()) : nullptr;
 }
 
 const GRep* Instance::getGRepFromSymbolImpl() const {
@@ -86,7 +86,7 @@ Err Instance::changeTypeIdImpl(ElementId newTypeId, ElementId*, bool) {
     preTouch();
     m_info.setSymbolId(newTypeId);
     // A step of the instance that chooses the type tells its followers by itself.
-    if (!getADocument() || getADocument()->getRegenStepRepository()->getRunningElementId() != getId())
+    if (!getDocument() || getDocument()->getRegenStepRepository()->getRunningElementId() != getId())
         markAtomTouched(AtomType::TypeInUse);
     return Err_Success;
 }
@@ -94,7 +94,7 @@ Err Instance::changeTypeIdImpl(ElementId newTypeId, ElementId*, bool) {
 // A cut that names no element here goes through the host, and through all others that the instance stands in.
 Arr<ElementId> InsertableInst::getCutElements(int referenceIdx) const {
     const ElementId named = referenceIdx < 0 ? ElementId() : getRefId(referenceIdx), host = getHostId2Cut();
-    Arr<ElementId> cut{getADocument()->getElement(named) ? named : host};
+    Arr<ElementId> cut{getDocument()->getElement(named) ? named : host};
     if (cut[0] == host)
         cut.append(m_extraHostIds);
     return cut;
@@ -106,14 +106,14 @@ bool InsertableInst::cutsElement(int referenceIdx, ElementId id, bool chosenByUs
 }
 
 void InsertableInst::touchCuts(const Arr<ElementId>& formerHosts) const {
-    if (!getADocument())
+    if (!getDocument())
         return;
     Arr<ElementId> hosts = formerHosts;
     hosts.push_back(getHostId2Cut());
     hosts.append(m_extraHostIds);
     hosts.append(m_explicitHostIds);
     for (ElementId id : hosts) {
-        const Element* host = getADocument()->getElement(id);
+        const Element* host = getDocument()->getElement(id);
         if (!host || !host->hasGeomSteps())
             continue;
         for (const GeomStep* cut : host->getGeomSteps().getGList(GStepType::Cut)) {

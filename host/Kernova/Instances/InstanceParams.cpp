@@ -19,12 +19,12 @@ bool OrphanedElementUtil::isOrphanedElement(const Element* element) {
     ElementId planeId;
     if (!helper || !helper->hasWorkPlaneParam(&planeId))
         return false;
-    const auto* plane = element->getADocument()->getElementAs<SketchPlane>(planeId);
+    const auto* plane = element->getDocument()->getElementAs<SketchPlane>(planeId);
     return plane && plane->planeRefCanMoveAlongNorm_();
 }
 
 Owner<ParameterValue> ElemTypeLabelUtil::getParameterValue(const Element* element) {
-    const ADocument* doc = element->getADocument();
+    const ADocument* doc = element->getDocument();
     AString name;
     if (doc)
         makeSymbolName(doc, ElemRecAccess(doc, element->getTypeId()), true, &name);
@@ -34,7 +34,7 @@ Owner<ParameterValue> ElemTypeLabelUtil::getParameterValue(const Element* elemen
 Err ElemTypeLabelUtil::setParameterValue(Element* element, const ParameterValue* value) {
     if (isHeldByGroup(*element) || DLLAccess_Replico::getInstance().isCopyInArray(element))
         return Err_Forbidden;
-    const ADocument* doc = element->getADocument();
+    const ADocument* doc = element->getDocument();
     for (ElemIter it(*doc, ElementType::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         const ElemRecAccess type(doc, it.elementId());
         AString name;

@@ -106,7 +106,7 @@ bool propagateOffsetPosSteps(const Element* instance, const Atom& atom, RegenSte
         Owner<DoNothingStep> step(
             new DoNothingStep(position.getType(), position.getElementId(), position.getOtherData()));
         step->addParent(atom);
-        added |= repository->addStep(step.release(), instance->getADocument()) == Err_Success;
+        added |= repository->addStep(step.release(), instance->getDocument()) == Err_Success;
     }
     return added;
 }

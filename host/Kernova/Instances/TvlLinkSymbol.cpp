@@ -23,7 +23,7 @@ void TvlLinkSymbol::setPath(const AString& path) {
     std::error_code error;
     preTouch();
     m_path = AString(fs::absolute(path.c_str(), error).string().c_str());
-    const fs::path folder = getFolder(getADocument());
+    const fs::path folder = getFolder(getDocument());
     m_relativePath = folder.empty() ? AString() : AString(fs::relative(m_path.c_str(), folder, error).string().c_str());
     setName(AString(fs::path(path.c_str()).stem().string().c_str()));
     reload();
@@ -31,7 +31,7 @@ void TvlLinkSymbol::setPath(const AString& path) {
 
 AString TvlLinkSymbol::getPath() const {
     std::error_code error;
-    const fs::path folder = getFolder(getADocument()), former(m_path.c_str());
+    const fs::path folder = getFolder(getDocument()), former(m_path.c_str());
     const auto exists = [&error](const fs::path& path) { return fs::exists(path, error); };
     if (const fs::path beside = folder / m_relativePath.c_str();
         !folder.empty() && !m_relativePath.isEmpty() && exists(beside))
@@ -45,7 +45,7 @@ const ADocument* TvlLinkSymbol::getOtherADoc() const {
     if (m_isRead)
         return m_oOther.get();
     m_isRead = true;
-    const AString path = getPath(), own = DocumentFile::getPath(getADocument());
+    const AString path = getPath(), own = DocumentFile::getPath(getDocument());
     std::error_code error;
     if (own.isEmpty() || !fs::equivalent(path.c_str(), own.c_str(), error))
         m_oOther = DocumentFile::open(path).document;
@@ -60,7 +60,7 @@ void TvlLinkSymbol::reload() {
 }
 
 ElementId TvlLinkSymbol::getEquivalentPhaseInOtherDoc(ElementId phaseId) const {
-    const auto* phase = getADocument()->getElementAs<ProjectPhase>(phaseId);
+    const auto* phase = getDocument()->getElementAs<ProjectPhase>(phaseId);
     const ADocument* other = phase ? getOtherADoc() : nullptr;
     if (const AllProjectPhases* phases = other ? AllProjectPhases::get(other) : nullptr)
         for (const ElementId id : phases->getPhaseIds())

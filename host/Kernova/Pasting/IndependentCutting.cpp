@@ -85,7 +85,7 @@ bool IndependentCutting::isRegularProjectView(const DBView* view) {
 
 int IndependentCutting::getDraftingSheetNumViewports(const DBView* view) {
     int count = 0;
-    for (ElemIter it(*view->getADocument(), Viewport::s_GetARunTimeClass()); !it.isDone(); it.increment())
+    for (ElemIter it(*view->getDocument(), Viewport::s_GetARunTimeClass()); !it.isDone(); it.increment())
         count += static_cast<const Viewport*>(it.getElement())->getDBViewId() == view->getId();
     return count;
 }

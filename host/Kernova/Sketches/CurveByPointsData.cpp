@@ -54,7 +54,7 @@ CurveElem* CurveByPointsData::createThroughPointsInOrder(ADocument* doc, const A
 }
 
 Err CurveByPointsData::followPoints(CurveElem* curve) const {
-    Owner<GCurve> line = makeLine(curve->getADocument(), m_pointIds);
+    Owner<GCurve> line = makeLine(curve->getDocument(), m_pointIds);
     if (!line)
         return Err_Failure;
     const GCurve* present = curve->getCurve();

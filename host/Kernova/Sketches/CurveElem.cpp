@@ -116,7 +116,7 @@ Err CurveElemFamilyHelper::addLineOfComponents(FamSymRegenArgs* args, const Fami
     ParamStorage length;
     auto* line = asKindOf<GLine>(curve.get());
     if (line && family &&
-        !family->getDefaultParams()->getParam(family->getADocument(), FAMILY_LINE_LENGTH_PARAM, &length, nullptr))
+        !family->getDefaultParams()->getParam(family->getDocument(), FAMILY_LINE_LENGTH_PARAM, &length, nullptr))
         line->dragEnds(line->getEnd(0), line->getEnd(0) + length.getDbl() * line->getDirection());
     curve->setDisplayCode(DisplayCode::Hidden);
     return addCurveToFamSym(args, *curve, FamElemVisibility(true), nullptr);
@@ -260,7 +260,7 @@ void CurveElem::setAllowRotate(bool allow) {
 
 ElementId CurveElem::getSketchAnyId() const { return SketchMembership::getSketchIdOf(this); }
 Sketch* CurveElem::getSketchAny() const {
-    return getADocument() ? getADocument()->getElementAs<Sketch>(getSketchAnyId()) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<Sketch>(getSketchAnyId()) : nullptr;
 }
 VarSketch* CurveElem::getSketchSolver() const { return asKindOf<VarSketch>(getSketchAny()); }
 
@@ -269,7 +269,7 @@ ElementId CurveElem::getSketchPlaneId() const {
     return sketch ? sketch->getSketchPlaneId() : m_sketchPlaneId;
 }
 SketchPlane* CurveElem::getSketchPlane() const {
-    return getADocument() ? getADocument()->getElementAs<SketchPlane>(getSketchPlaneId()) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<SketchPlane>(getSketchPlaneId()) : nullptr;
 }
 
 Err CurveElem::getPlaneNorm(XYZ* normal) const {
@@ -352,8 +352,8 @@ Err CurveElem::transformWithPlane(const Trf& trf, const SketchPlane& plane) {
         return err;
     const Trf turned = trf * plane.getFrame();
     m_planeFrame = Trf(turned.getX(), vecCross(turned.getZ(), turned.getX()), turned.getZ(), turned.getOrigin());
-    m_sketchPlaneId = getADocument()->addElement(
-        new SketchPlane(getADocument(), Owner<PlaneRef>(new DummyPlaneRef(m_planeFrame)), ElementId()));
+    m_sketchPlaneId = getDocument()->addElement(
+        new SketchPlane(getDocument(), Owner<PlaneRef>(new DummyPlaneRef(m_planeFrame)), ElementId()));
     return Err_Success;
 }
 
@@ -398,7 +398,7 @@ Err CurveElem::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* 
     if (!isReferenceLine() || !line || !(square || flat) || getPlaneNorm(&up) != Err_Success)
         return Err_Failure;
     if (parents) {
-        Ref::addRefAtoms(ref, parents, getADocument());
+        Ref::addRefAtoms(ref, parents, getDocument());
         return Err_Success;
     }
     const XYZ along = line->getDirection();

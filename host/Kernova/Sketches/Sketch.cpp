@@ -76,7 +76,7 @@ ElementId Path3dMembership::getPathIdOf(const Element* element) {
     return cell ? cell->getPathId() : ElementId();
 }
 
-Element* SketchBase::getUser() const { return getADocument() ? getADocument()->getElement(m_userId) : nullptr; }
+Element* SketchBase::getUser() const { return getDocument() ? getDocument()->getElement(m_userId) : nullptr; }
 
 void SketchBase::setUser(ElementId user) {
     if (user == m_userId)
@@ -102,7 +102,7 @@ Atom Sketch::getPlaneModifiedAtom(ElementId sketch) { return Atom(AtomType::Sket
 Atom Sketch::atom() const { return Atom(AtomType::Finish, getId()); }
 
 SketchPlane* Sketch::getSketchPlane() const {
-    return getADocument() ? getADocument()->getElementAs<SketchPlane>(m_sketchPlaneId) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<SketchPlane>(m_sketchPlaneId) : nullptr;
 }
 
 void Sketch::setSketchPlaneId(ElementId sketchPlane) {
@@ -111,7 +111,7 @@ void Sketch::setSketchPlaneId(ElementId sketchPlane) {
     preTouch();
     m_sketchPlaneId = sketchPlane;
     if (getId().isValid())
-        getADocument()->markAtomTouched(getPlaneModifiedAtom(getId()));
+        getDocument()->markAtomTouched(getPlaneModifiedAtom(getId()));
 }
 
 XYZ Sketch::getNorm() const {
@@ -122,7 +122,7 @@ XYZ Sketch::getNorm() const {
 // ---- Curves ---------------------------------------------------------------------------------------------------------
 
 CurveElem* Sketch::addCurve(Owner<GCurve> curve) {
-    CurveElem* element = CurveElem::create(getADocument(), std::move(curve), m_sketchPlaneId, CurveElem::Type::Model);
+    CurveElem* element = CurveElem::create(getDocument(), std::move(curve), m_sketchPlaneId, CurveElem::Type::Model);
     if (element)
         absorbCurveElem(element);
     return element;
@@ -138,7 +138,7 @@ Err Sketch::absorbCurveElem(CurveElem* curve) {
     m_curves.emplace(m_nextTag++, curve->getId());
     if (!sketch.isValid())
         curve->addCell(new SketchMembership(getId()));
-    getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+    getDocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
     return Err_Success;
 }
 
@@ -149,7 +149,7 @@ Err Sketch::absorbPointElem(PointElement* point) {
     preTouch();
     m_points.emplace(m_nextTag++, point->getId());
     point->addCell(new SketchMembership(getId()));
-    getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+    getDocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
     return Err_Success;
 }
 
@@ -160,13 +160,13 @@ ElementId Sketch::getCurveElemId(int index) const {
 }
 
 CurveElem* Sketch::getCurveElem(int index) const {
-    return getADocument()->getElementAs<CurveElem>(getCurveElemId(index));
+    return getDocument()->getElementAs<CurveElem>(getCurveElemId(index));
 }
 
 kvo::Set<ElementId> Sketch::getDimIds() const {
     kvo::Set<ElementId> own;
     for (ElementId id : m_dimIds)
-        if (const auto* dimension = getADocument()->getElementAs<Dimension>(id))
+        if (const auto* dimension = getDocument()->getElementAs<Dimension>(id))
             if (dimension->getSketchAnyId() == getId())
                 own.insert(id);
     return own;
@@ -217,7 +217,7 @@ void Sketch::addDimension(ElementId dimension) {
         return;
     preTouch();
     m_dimIds.insert(dimension);
-    getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+    getDocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
 }
 
 void Sketch::removeDimension(ElementId dimension) {
@@ -231,7 +231,7 @@ Err Sketch::computeCurveLoops(OwnerArr<CurveLoop>* loops) const {
     OwnerArr<GCurve> copies;
     Arr<const GCurve*> curves;
     for (const auto& [tag, id] : m_curves) {
-        const auto* element = getADocument()->getElementAs<CurveElem>(id);
+        const auto* element = getDocument()->getElementAs<CurveElem>(id);
         if (!element || !element->getCurve())
             continue;
         Owner<GCurve> curve = element->getCurve()->copy();
@@ -253,19 +253,19 @@ void Sketch::setMayBeOpen(bool mayBeOpen) {
         return;
     preTouch();
     m_mayBeOpen = mayBeOpen;
-    getADocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
+    getDocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
 }
 
 // Dimensions measure along directions that turn with the curves.
 void Sketch::transformDimensions(const Trf& motion) {
     for (ElementId id : getDimIds())
-        if (auto* dimension = getADocument()->getElementAs<Dimension>(id))
+        if (auto* dimension = getDocument()->getElementAs<Dimension>(id))
             dimension->transformDimension(motion, nullptr);
 }
 
 // A copy that is made anew like its original is back in the original's plane, but still has the one that it was given.
 static SketchPlane* findOwnFreePlane(const Sketch& sketch) {
-    const ADocument* doc = sketch.getADocument();
+    const ADocument* doc = sketch.getDocument();
     for (ElementId id : doc->getElementTable().getIds(SketchPlane::s_GetARunTimeClass()))
         if (auto* plane = doc->getElementAs<SketchPlane>(id);
             plane->getSketchId_() == sketch.getId() && plane->planeRefCanMoveAlongNorm_())
@@ -279,11 +279,11 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
         return Err_Failure;
     if (plane->isKeptInPlaceBy(trf)) {
         for (const auto& [tag, id] : m_curves)
-            if (auto* curve = getADocument()->getElementAs<CurveElem>(id))
+            if (auto* curve = getDocument()->getElementAs<CurveElem>(id))
                 if (const Err err = curve->transformCurve(trf, atoms))
                     return err;
         for (const auto& [tag, id] : m_points)
-            if (auto* point = getADocument()->getElementAs<PointElement>(id))
+            if (auto* point = getDocument()->getElementAs<PointElement>(id))
                 if (const Err err = point->getMoveHelper()->transform(trf, atoms))
                     return err;
         if (!atoms) {
@@ -301,8 +301,8 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
         own->transformPlane(trf * plane->getFrame() * own->getFrame().invert(), nullptr);
         setSketchPlaneId(own->getId());
     } else
-        setSketchPlaneId(getADocument()->addElement(
-            new SketchPlane(getADocument(), Owner<PlaneRef>(new DummyPlaneRef(trf * plane->getFrame())), getId())));
+        setSketchPlaneId(getDocument()->addElement(
+            new SketchPlane(getDocument(), Owner<PlaneRef>(new DummyPlaneRef(trf * plane->getFrame())), getId())));
     return Err_Success;
 }
 
@@ -323,13 +323,13 @@ void Sketch::followPlane() {
     m_curveFrame = plane->getFrame();
     m_placeFrame = motion * m_placeFrame;
     for (const auto& [tag, id] : m_curves)
-        if (auto* curve = getADocument()->getElementAs<CurveElem>(id)) {
+        if (auto* curve = getDocument()->getElementAs<CurveElem>(id)) {
             Owner<GCurve> moved = curve->getCurve()->copy();
             moved->transform(motion);
             curve->placeBySketch(std::move(moved));
         }
     for (const auto& [tag, id] : m_points)
-        if (auto* point = getADocument()->getElementAs<PointElement>(id))
+        if (auto* point = getDocument()->getElementAs<PointElement>(id))
             point->placeBySketch(motion.mapPoint(point->getPosition()));
     transformDimensions(motion);
 }
@@ -435,7 +435,7 @@ void Sketch::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* chi
     if (const SketchPlane* plane = getSketchPlane(); plane && plane->getSketchId_() == getId())
         children->insert(plane->getId());
     for (ElementId id : m_dimIds) {
-        const auto* dimension = getADocument()->getElementAs<Dimension>(id);
+        const auto* dimension = getDocument()->getElementAs<Dimension>(id);
         ElementEvaluator evaluator(dimension);
         bool isInside = dimension != nullptr;
         for (int i = 0; isInside && i < dimension->getNumWitnessRefs(evaluator); ++i) {

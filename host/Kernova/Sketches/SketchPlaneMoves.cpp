@@ -11,5 +11,5 @@ Err SketchPlanePlaneRefWriteAccess::setPlaneRefOfAssociatedSketchPlane(Sketch* s
 
 Err moveSketchCurvesToPlaneRef4export(Sketch* sketch, const PlaneRef& ref) {
     Trf frame;
-    return sketch ? ref.getFrame(sketch->getADocument(), &frame) : Err_InvalidInput;
+    return sketch ? ref.getFrame(sketch->getDocument(), &frame) : Err_InvalidInput;
 }

@@ -99,7 +99,7 @@ bool TilePatternLoadedFamCell::updateForDeletion(Element*, UpdateForDeletionArgs
 
 TilePatternOwnerFamCell* createTilePatternOwnerFamCell(FamilyBase* family, const Arr<ElementId>& pointIds,
                                                        ElementId patternId) {
-    ADocument* doc = family->getADocument();
+    ADocument* doc = family->getDocument();
     addAdaptiveOwnerFamCell(doc);
     auto* cell = new TilePatternOwnerFamCell;
     cell->m_patternId = patternId;

@@ -42,7 +42,7 @@ enum Firmness { Held, Free, Weak, NumFirmness };
 class SketchEquations {
 public:
     SketchEquations(const VarSketch& sketch, const kvo::Map<int, int>& joints, int numJoints)
-        : m_doc(sketch.getADocument()), m_joints(joints), m_positions(numJoints) {
+        : m_doc(sketch.getDocument()), m_joints(joints), m_positions(numJoints) {
         m_u = sketch.getCurveFrame().getX();
         m_v = sketch.getCurveFrame().getY();
         for (int i = 0; i < 2 * numJoints; ++i)
@@ -290,7 +290,7 @@ void VarSketch::updateJoints() {
     std::vector<End> known, fresh;
     kvo::Set<int> present;
     for (const auto& [tag, id] : getCurveMap()) {
-        const auto* element = getADocument()->getElementAs<CurveElem>(id);
+        const auto* element = getDocument()->getElementAs<CurveElem>(id);
         if (!element)
             continue;
         for (int end = 0; end < 2; ++end) {
@@ -300,7 +300,7 @@ void VarSketch::updateJoints() {
         }
     }
     for (const auto& [tag, id] : getPointMap())
-        if (const auto* point = getADocument()->getElementAs<PointElement>(id)) {
+        if (const auto* point = getDocument()->getElementAs<PointElement>(id)) {
             present.insert(2 * tag);
             (m_joints.count(2 * tag) ? known : fresh).push_back({2 * tag, point->getPosition()});
         }
@@ -356,7 +356,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     equations.keepPositions();
 
     if (!contradicting.empty())
-        postContradiction(getADocument(), contradicting);
+        postContradiction(getDocument(), contradicting);
 
     // A line without length would have no direction to come back from.
     const auto getSolvedEnd = [&](const SketchEquations::Curve& curve, int end) {
@@ -368,7 +368,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
             Owner<FailureMessage> message(new FailureMessage(KernovaFailures::SketchLineVanishes));
             message->setMessageStrings(AString::format("%d", getId().getInt()));
             message->setRefsToShow({getId(), curve.element->getId()});
-            getADocument()->postError(std::move(message));
+            getDocument()->postError(std::move(message));
             return Err_Success;
         }
 
@@ -376,7 +376,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
         const XYZ ends[2] = {getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)};
         const GCurve* now = curve.element->getCurve();
         if (vecDist(ends[0], now->getEnd(0)) > c_vecTolerance || vecDist(ends[1], now->getEnd(1)) > c_vecTolerance)
-            getADocument()
+            getDocument()
                 ->getElementAs<CurveElem>(curve.element->getId())
                 ->placeBySketch(moveCurveToEnds(now, ends, getNorm()));
         settle(curve.tag);
@@ -384,7 +384,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     for (const SketchEquations::Point& point : equations.getPoints()) {
         const XYZ position = equations.getSolvedPoint(equations.jointOf(point.tag, 0));
         if (vecDist(position, point.element->getPosition()) > c_vecTolerance)
-            getADocument()->getElementAs<PointElement>(point.element->getId())->placeBySketch(position);
+            getDocument()->getElementAs<PointElement>(point.element->getId())->placeBySketch(position);
         settle(point.tag);
     }
     return Err_Success;

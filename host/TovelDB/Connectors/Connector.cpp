@@ -39,7 +39,7 @@ ConnectorId Connector::connectorId() const {
     return m_owner ? ConnectorId(m_owner->getId(), m_index, m_type) : ConnectorId();
 }
 
-ADocument* Connector::getDocument() const { return m_owner ? m_owner->getADocument() : nullptr; }
+ADocument* Connector::getDocument() const { return m_owner ? m_owner->getDocument() : nullptr; }
 
 ConnectorDomainType::Enum Connector::getDomainType() const {
     for (const ConnectorModifier* modifier : m_modifiers)

@@ -128,8 +128,8 @@ void dropUnnamedContentDocs(ADocument* doc, const std::vector<GUIDvalue>& guids)
 }
 
 void enterLikeOriginal(const Element& original, ElementId copyId, FamilyBase* family) {
-    addNewElementToFamily(family->getADocument(), family, copyId);
-    const auto* originalFamily = original.getADocument()->getElementAs<FamilyBase>(original.getFamilyId());
+    addNewElementToFamily(family->getDocument(), family, copyId);
+    const auto* originalFamily = original.getDocument()->getElementAs<FamilyBase>(original.getFamilyId());
     int index = 0;
     if (!originalFamily || originalFamily == family ||
         !originalFamily->getContents().lookupIndex(original.getId(), &index))
@@ -140,14 +140,14 @@ void enterLikeOriginal(const Element& original, ElementId copyId, FamilyBase* fa
 
 void dropForeignMembers(FamilyBase* family) {
     for (ElementId id : family->getContents().getIds())
-        if (const Element* member = family->getADocument()->getElement(id);
+        if (const Element* member = family->getDocument()->getElement(id);
             !member || member->getFamilyId() != family->getId())
             family->getContentsForWrite()->erase(id);
 }
 
 ContentDocNames giveOwnContentDoc(FamilyBase* family, ContentTable& from) {
     ContentDocNames renamed;
-    ADocument* doc = family->getADocument();
+    ADocument* doc = family->getDocument();
     copyContentDoc(family, from, *doc->getContentTable(), &renamed);
     renameInFamilyManager(doc, renamed, [&](ElementId id) { return id == family->getId(); });
     return renamed;

@@ -65,7 +65,7 @@ void NamedElemXCopyCore::addElemToADoc(ADocument* destination, kvo::Map<ElementI
     ElementIdRemapperStrictOptions options;
     options.setDbgString("NamedElemXCopyCore__addElemToADoc");
     remapElementIdsStrict(element.get(), Element::s_GetARunTimeClass(), *map, options);
-    remapDocumentPointers(element.get(), Element::s_GetARunTimeClass(), element->getADocument(), destination);
+    remapDocumentPointers(element.get(), Element::s_GetARunTimeClass(), element->getDocument(), destination);
     destination->addElement_impl(element.release(), id);
 }
 

@@ -99,7 +99,7 @@ public:
     // The id is invalid until the element is added to its document.
     ElementId getId() const { return m_id; }
     // Asked of a null pointer it answers null, as many callers expect.
-    ADocument* getADocument() const { return this ? m_document : nullptr; }
+    ADocument* getDocument() const { return this ? m_document : nullptr; }
     AObject* getDocumentObject_() const override { return reinterpret_cast<AObject*>(m_document); }  // its first base
     virtual ElementId getCategoryId() const { return m_categoryId; }
     void setCategoryId(ElementId categoryId);

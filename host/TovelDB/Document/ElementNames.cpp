@@ -15,7 +15,7 @@ AString join(const AString& first, const AString& second) {
 }
 
 AString getKind(const Element& element) {
-    const CategoryInfo* category = getCategoryInfo(element.getADocument(), element.getCategoryId());
+    const CategoryInfo* category = getCategoryInfo(element.getDocument(), element.getCategoryId());
     return category ? category->m_name : AString(element.getClassName());
 }
 
@@ -35,10 +35,10 @@ bool makeSymbolName(const ControlledConstDocAccess&, const ElemRecAccess& record
 
 AString getShortDescriptiveName(const Element* element) {
     AString name;
-    if (!element || makeSymbolName(element->getADocument(), ElemRecAccess(element), true, &name))
+    if (!element || makeSymbolName(element->getDocument(), ElemRecAccess(element), true, &name))
         return name;
     element->getName(&name);
-    const ADocument* doc = element->getADocument();
+    const ADocument* doc = element->getDocument();
     if (name.isEmpty() && doc)
         makeSymbolName(doc, ElemRecAccess(doc, element->getTypeId()), true, &name);
     return join(getKind(*element), name);

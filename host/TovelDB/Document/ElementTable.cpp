@@ -31,8 +31,8 @@ static bool drawsTypesOfAnother(const Element& element) {
         const auto* component = asKindOf<const GComponentRef>(node);
         const ADocument* document = instance    ? instance->getInstanceInfo().getDocument()
                                     : component ? component->getInstanceInfo().getDocument()
-                                                : element.getADocument();
-        return document == element.getADocument() ? GNodeSearchAnswer::Pass : GNodeSearchAnswer::Take;
+                                                : element.getDocument();
+        return document == element.getDocument() ? GNodeSearchAnswer::Pass : GNodeSearchAnswer::Take;
     };
     Arr<GNode*> foreign;
     parseForGNodes_(const_cast<GRep*>(element.getGRep()), isForeign, &foreign);

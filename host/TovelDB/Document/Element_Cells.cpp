@@ -36,7 +36,7 @@ CellInterface::~CellInterface() = default;
 Cell::~Cell() = default;
 
 ElementId CellInterface::ownerId() const { return m_pElement ? m_pElement->getId() : ElementId(); }
-ADocument* CellInterface::getDocument_() const { return m_pElement ? m_pElement->getADocument() : nullptr; }
+ADocument* CellInterface::getDocument_() const { return m_pElement ? m_pElement->getDocument() : nullptr; }
 
 Element* CellInterface::getOtherElement_(ElementId id) const {
     const ADocument* doc = getDocument_();

@@ -111,7 +111,7 @@ const GNode* getGNodeFromGeomRef(const Element* element, const GeomRef& ref, Trf
     if (link) {
         node = link->getGNodeThere(ref, &placement);
     } else {
-        const ADocument* doc = isPlaced ? element->getADocument() : nullptr;
+        const ADocument* doc = isPlaced ? element->getDocument() : nullptr;
         const Element* owner = !isPlaced ? element : doc ? doc->getElement(element->getGeomRefSymbolId()) : nullptr;
         node = owner ? owner->getGeometryFromId(ref.getGeomTag()) : nullptr;
     }

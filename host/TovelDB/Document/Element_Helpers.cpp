@@ -39,6 +39,6 @@ Element* ProxyLinkBase::getElement() const {
     Element* element = m_element.get();
     if (!element)
         return nullptr;
-    const ADocument* doc = element->getADocument();
+    const ADocument* doc = element->getDocument();
     return doc && doc->getElement(element->getId()) == element ? element : nullptr;
 }

@@ -69,7 +69,7 @@ bool isVisibilityOf(const Element* element, ElementId paramId) {
 
 // Nothing goes before it came.
 Err setPhase(Element* element, ElementId paramId, ElementId phaseId) {
-    const ADocument* doc = element->getADocument();
+    const ADocument* doc = element->getDocument();
     const bool isCreation = paramId == PHASE_CREATED;
     const ElementId created = isCreation ? phaseId : element->getCreatedPhaseId();
     const ElementId demolished = isCreation ? element->getDemolishedPhaseId() : phaseId;

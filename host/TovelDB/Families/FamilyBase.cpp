@@ -62,7 +62,7 @@ void FamilyBase::setFamilyCategoryId(ElementId categoryId) {
     if (getCategoryId() == categoryId)
         return;
     setCategoryId(categoryId);
-    if (const CategoryInfo* category = getCategoryInfo(getADocument(), categoryId)) {
+    if (const CategoryInfo* category = getCategoryInfo(getDocument(), categoryId)) {
         const bool isProfileCategory = categoryId == OST_ProfileFamilies || categoryId == OST_DivisionProfile;
         setIsModel(category->m_type == CategoryType::Model);
         setIsProfile(isProfileCategory);
@@ -199,9 +199,9 @@ void FamilyBase::acquireFamilyDocument(FamilyDocument* document) {
 }
 
 bool FamilyBase::isFamilyContentDocCorrupt() const {
-    if (m_isContentDocCorrupt || !m_oFamilyDocument || !getADocument())
+    if (m_isContentDocCorrupt || !m_oFamilyDocument || !getDocument())
         return m_isContentDocCorrupt;
-    const ADocument* contentDoc = getADocument()->getContentTable()->getDocument(m_oFamilyDocument->getGUID());
+    const ADocument* contentDoc = getDocument()->getContentTable()->getDocument(m_oFamilyDocument->getGUID());
     return !contentDoc || !contentDoc->getOwnerFamilyBase();
 }
 
@@ -287,7 +287,7 @@ FamilyBase::RegeneratingGroupIdSetter::~RegeneratingGroupIdSetter() {
 }
 
 bool isOwnerFamilyBase(const FamilyBase* family) {
-    const ADocument* doc = family ? family->getADocument() : nullptr;
+    const ADocument* doc = family ? family->getDocument() : nullptr;
     return doc && family->getId().getInt() >= 0 && doc->getOwnerFamilyId() == family->getId();
 }
 
@@ -298,6 +298,6 @@ bool isFamilyUserInaccessible(ElementId familyId, const ADocument* doc) {
 bool allowDirectManipulationOfFamilyParamsForFamily(const FamilyBase* family) { return family && family->isNew2010(); }
 
 bool allowDirectManipulationOfFamilyParamsForElement(const Element* element) {
-    const ADocument* doc = element ? element->getADocument() : nullptr;
+    const ADocument* doc = element ? element->getDocument() : nullptr;
     return doc && allowDirectManipulationOfFamilyParamsForFamily(doc->getElementAs<FamilyBase>(element->getFamilyId()));
 }

@@ -19,7 +19,7 @@ void print(const FamilyBase& family, kvo::Set<ElementId>* printed, ADumpContext&
         return;
     const ADumpContext::Indent indent = out.addIndent(3);
     for (ElementId id : members)
-        if (const auto* nested = family.getADocument()->getElementAs<FamilyBase>(id))
+        if (const auto* nested = family.getDocument()->getElementAs<FamilyBase>(id))
             print(*nested, printed, out);
 }
 

@@ -49,13 +49,13 @@ ElementIdIndexPairSet* FamilyBase::getContentsForWrite() {
 void FamilyBase::removeElement(ElementId id) {
     if (!m_contents.contains(id))
         return;
-    const Element* element = getADocument() ? getADocument()->getElement(id) : nullptr;
+    const Element* element = getDocument() ? getDocument()->getElement(id) : nullptr;
     getContentsForWrite()->erase(id);
     touchContents(this, element);
 }
 
 void FamilyBase::releaseIntoHostADoc(ElementId id) {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     Element* element = doc ? doc->getElement(id) : nullptr;
     if (!element) {
         removeElement(id);
@@ -75,7 +75,7 @@ void addNewElementToFamily(ADocument* doc, FamilyBase* family, ElementId id) {
 bool standsInContents(const Element* element, const FamilyBase* family) {
     if (element == family || family->getFamilyDocument())
         return false;
-    return family->getId() == element->getADocument()->getOwnerFamilyId() || !asKindOf<const ElementType>(element);
+    return family->getId() == element->getDocument()->getOwnerFamilyId() || !asKindOf<const ElementType>(element);
 }
 
 void listInItsFamily(ADocument* doc, Element* element) {
@@ -85,7 +85,7 @@ void listInItsFamily(ADocument* doc, Element* element) {
 }
 
 bool FamilyOwnsTest::test(const Element* element) {
-    return element->isInAFamily() && element->getFamilyId() == element->getADocument()->getOwnerFamilyId();
+    return element->isInAFamily() && element->getFamilyId() == element->getDocument()->getOwnerFamilyId();
 }
 
 FamIdSetter::FamIdSetter(ADocument* doc, ElementId familyId, bool)
@@ -110,7 +110,7 @@ bool FamIdSetter::find(const ADocument* doc, ElementId* familyId) {
 FamSymDepObj* FamilyBase::getFamSymDepObj(int index) const { return m_famSymDepObjs[index]; }
 
 void FamilyBase::computeFamSymDepObjs() {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     OwnerArr<FamSymDepObj> objects;
     for (const auto& [id, index] : m_contents) {
         Element* element = doc ? doc->getElement(id) : nullptr;
@@ -197,7 +197,7 @@ void FamilyBase::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
 }
 
 void FamilyBase::upgradeRemoveInvalidIds() {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     if (!doc)
         return;
     const Arr<ElementId> members = m_contents.getIds();

@@ -65,7 +65,7 @@ Err checkName(const ADocument* doc, const FamilyParams& params, const AString& n
 }  // namespace
 
 ElementId FamilyBase::createParam(Owner<ParamDef> definition, const ParamStorage& value, StdMessage* message) {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     if (!definition || checkName(doc, *m_oDefaultParams, definition->getName(), ElementId(), message) != Err_Success)
         return ElementId();
     if (!definition->isValidValue(doc, value)) {
@@ -84,10 +84,10 @@ ElementId FamilyBase::createParam(Owner<ParamDef> definition, const ParamStorage
 }
 
 Err FamilyBase::renameParam(ElementId paramId, const AString& name, StdMessage* message) {
-    auto* element = getADocument()->getElementAs<ParamElem>(paramId);
+    auto* element = getDocument()->getElementAs<ParamElem>(paramId);
     if (!element || !element->getParamDef() || !m_oDefaultParams->lookup(paramId))
         return Err_NotFound;
-    if (const Err err = checkName(getADocument(), *m_oDefaultParams, name, paramId, message); err != Err_Success)
+    if (const Err err = checkName(getDocument(), *m_oDefaultParams, name, paramId, message); err != Err_Success)
         return err;
     element->getParamDefForWrite()->setName_(name);
     element->markAtomTouched(AtomType::ElemName);
@@ -96,7 +96,7 @@ Err FamilyBase::renameParam(ElementId paramId, const AString& name, StdMessage* 
 }
 
 Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool) {
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocument();
     const ParamDef* definition = getParamDef(doc, paramId);
     if (definition && definition->getName().isEmpty())
         return Err_InvalidInput;
@@ -123,7 +123,7 @@ Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool)
 
 // The members are told as if the parameter was deleted: whatever names it forgets it.
 Err FamilyBase::removeUserParam(ElementId paramId) {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     const bool wasBehind = isContentBehind();
     preTouch();
     if (const Err err = m_oDefaultParams->deleteParam(paramId); err != Err_Success)
@@ -142,7 +142,7 @@ Err FamilyBase::removeUserParam(ElementId paramId) {
 
 // A parameter whose definition is lost is kept as it is: its value can be read, but not changed.
 static const ParamDef* findDefinition(const FamilyBase& family, ElementId paramId) {
-    const ParamDef* definition = getParamDef(family.getADocument(), paramId);
+    const ParamDef* definition = getParamDef(family.getDocument(), paramId);
     if (!definition && family.getDefaultParams()->lookup(paramId))
         A_WARN(AString::format("Parameter %d has no definition and can't be changed", paramId.getInt()));
     return definition;
@@ -156,12 +156,12 @@ static const ParamDef* findInstanceInput(const FamilyBase& family, ElementId par
         expression.collectParams(&inputs);
     for (ElementId input : inputs)
         if (params.isInstanceParam(input))
-            return getParamDef(family.getADocument(), input);
+            return getParamDef(family.getDocument(), input);
     return nullptr;
 }
 
 Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, StdMessage* message) {
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocument();
     const ParamDef* definition = findDefinition(*this, paramId);
     if (!definition)
         return m_oDefaultParams->lookup(paramId) ? Err_InvalidInput : Err_NotFound;
@@ -205,15 +205,15 @@ Err FamilyBase::setFormula(ElementId paramId, const AString& text, StdMessage* m
     if (text.isEmpty())
         return setExpression(paramId, nullptr, message);
     Owner<Expression> formula;
-    const FamilyFormulaParseHelper names(getADocument(), *m_oDefaultParams);
+    const FamilyFormulaParseHelper names(getDocument(), *m_oDefaultParams);
     if (!definition->getFormulaUnits(&units) ||
-        !parseExpression(names, getAUnits(getADocument()), text, units, &formula, message))
+        !parseExpression(names, getAUnits(getDocument()), text, units, &formula, message))
         return Err_CannotParse;
     return setExpression(paramId, formula.get(), message);
 }
 
 Err FamilyBase::recalcFormulas(int* failedRow, StdMessage* message, bool allRows) {
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocument();
     preTouch();
     Err firstError = m_oDefaultParams->updateParamsForFormulas(doc, ElementId(), getId(), message);
     if (failedRow)
@@ -258,7 +258,7 @@ bool FamilyBase::isLineLengthUsed() const {
         return m_isLineLengthUsed;  // as it was when the family was loaded
     if (PEP::countFamParamUses(this, FAMILY_LINE_LENGTH_PARAM, ElementId(), nullptr) > 0)
         return true;
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocument();
     for (const auto& [id, index] : m_contents)
         if (const Element* element = doc ? doc->getElement(id) : nullptr)
             for (FamilyParamUser usesParam : getParamUsers())

@@ -62,7 +62,7 @@ Err FamilyBase::removeType(int index, StdMessage* message) {
 // The inner transaction takes everything back when a step fails, with the failures that it met. Those that the user can
 // still resolve are left to the outer one.
 Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, StdMessage* message) {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocument();
     StdMessage unused;
     StdMessage* reason = message ? message : &unused;
     const int lastFailure = doc->getFailures()->getLastKey();
@@ -116,7 +116,7 @@ Err checkValue(const ADocument* doc, const FamilyParams& params, ElementId param
 }  // namespace
 
 Err FamilyBase::writeValues(const kvo::Map<ElementId, ParamStorage>& values, StdMessage* message) {
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocument();
     FamilyParams params = *m_oDefaultParams;
     for (const auto& [id, value] : values) {
         if (const Err err = checkValue(doc, params, id, value, message); err != Err_Success)
@@ -169,13 +169,13 @@ void FamilyBase::takeNewCurrentRow() {
     preTouch();
     m_oTypeTable->currentTaken();
     FamilyTypePair& row = (*m_oTypeTable)[m_oTypeTable->getIndex()];
-    followDefaults(getADocument(), *m_oDefaultParams, &row.m_params);
+    followDefaults(getDocument(), *m_oDefaultParams, &row.m_params);
     StdMessage reason;
-    if (row.m_params.updateParamsForFormulas(getADocument(), ElementId(), getId(), &reason) != Err_Success) {
+    if (row.m_params.updateParamsForFormulas(getDocument(), ElementId(), getId(), &reason) != Err_Success) {
         Owner<FailureMessage> warning(new FailureMessage(FamilyFailures::TypeFormulaWithoutResult));
         warning->setMessageStrings(row.m_name, reason.getText());
         warning->setRefsToShow(getId());
-        getADocument()->postFailure(std::move(warning));
+        getDocument()->postFailure(std::move(warning));
     }
     for (const ElementId id : m_oDefaultParams->listFamParams(true, true))
         if (ParamStorage value; row.m_params.getParam_(id, &value) == Err_Success)
@@ -196,7 +196,7 @@ void FamilyBase::setContentBehind(bool isBehind) {
 // The content of loaded families lies elsewhere, and takes its shape for each type alone. A failure is posted; when it
 // is resolved, the next round of the commit tries again.
 void FamilyBase::catchUpContent() {
-    if (isFamilyUserInaccessible(getId(), getADocument()))
+    if (isFamilyUserInaccessible(getId(), getDocument()))
         return;
     takeNewCurrentRow();
     if (!isContentBehind())
@@ -206,7 +206,7 @@ void FamilyBase::catchUpContent() {
         if (row == types.getIndex())
             types[row].m_params.assign(*m_oDefaultParams);
         else
-            followDefaults(getADocument(), *m_oDefaultParams, &types[row].m_params);
+            followDefaults(getDocument(), *m_oDefaultParams, &types[row].m_params);
     }
     recalcFormulas(nullptr, nullptr, true);
     if (applyDefaultParams() == Err_Success)

@@ -19,7 +19,7 @@ public:
     }
     void getExposedIds(kvo::Set<ElementId>* ids) const override {
         ids->insert(m_element->getId());
-        const ADocument* doc = m_element->getADocument();
+        const ADocument* doc = m_element->getDocument();
         if (!doc || m_categoryId.getInt() < 0)
             return;
         ids->insert(m_categoryId);

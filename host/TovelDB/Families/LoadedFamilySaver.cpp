@@ -75,7 +75,7 @@ Err LoadedFamilySaver::attachToBigDoc(Owner<ADocument>& familyDoc) {
 ProjectRef LoadedFamilySaver::createStandaloneDoc(FamilyBase* family, bool fullDocument, bool, bool* hasProblems) {
     ProjectRef scratch, project;
     Owner<ADocument> familyDoc;
-    if (family && LoadedFamilySaver(family->getADocument(), family->getId())
+    if (family && LoadedFamilySaver(family->getDocument(), family->getId())
                           .exec(scratch, fullDocument, &familyDoc, hasProblems) == Err_Success)
         project.acceptToOwn(std::move(familyDoc));
     return project;

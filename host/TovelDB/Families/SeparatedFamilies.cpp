@@ -59,5 +59,5 @@ AString getFamDbgStr(const ADocument* doc, ElementId familyId, bool withName) {
 }
 
 AString dbgFamilyInfoStrForVQTS(const FamilyBase* family) {
-    return family ? "Family " + getFamDbgStr(family->getADocument(), family->getId(), true) : AString("no family");
+    return family ? "Family " + getFamDbgStr(family->getDocument(), family->getId(), true) : AString("no family");
 }

@@ -165,6 +165,6 @@ AString getNameForUser(const Element& element) {
     AString name;
     if ((type && type->isASlave()) || !element.getCategoryId().isValid() || element.getName(&name).isEmpty())
         return {};
-    const AString category = CategoryTableInterface(element.getADocument()).getCategoryName(element.getCategoryId());
+    const AString category = CategoryTableInterface(element.getDocument()).getCategoryName(element.getCategoryId());
     return category.isEmpty() ? name : name + " (" + category + ")";
 }

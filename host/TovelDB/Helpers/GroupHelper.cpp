@@ -7,7 +7,7 @@ GroupHelper::~GroupHelper() = default;
 
 bool isHeldByGroup(const Element& element) {
     const Element* group =
-        element.getGroupId().isValid() ? element.getADocument()->getElement(element.getGroupId()) : nullptr;
+        element.getGroupId().isValid() ? element.getDocument()->getElement(element.getGroupId()) : nullptr;
     const GroupHelper* helper = group ? group->getGroupHelper() : nullptr;
     return helper && !helper->isBeingModified();
 }

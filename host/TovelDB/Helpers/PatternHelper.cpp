@@ -77,7 +77,7 @@ ElementId PatternHelper::getSubstitutedFaceMaterial(const Face& face, int region
         return regionIndex < face.getNumRegions() ? face.getRegion(regionIndex)->getRenderStyleId() : ElementId();
     ElementIdPlusIndex substitute;
     if (getElement_() && getSubstituteFaceInfo(face.getTag(), &substitute)) {
-        const Element* other = getElement_()->getADocument()->getElement(substitute.id);
+        const Element* other = getElement_()->getDocument()->getElement(substitute.id);
         const PatternHelper* helper = other ? other->getPatternHelper() : nullptr;
         const auto* otherFace = other ? asKindOf<Face>(other->getGeometryFromId(substitute.index)) : nullptr;
         if (otherFace)
@@ -100,7 +100,7 @@ bool PatternHelper::computeFillingForFace(const Face& face, GFilling* filling) c
         *filling = *own;
         return true;
     }
-    const ADocument& doc = *getElement_()->getADocument();
+    const ADocument& doc = *getElement_()->getDocument();
     ElementId patternId;
     unsigned colour = 0;
     if (!getFillPatternIfNotByMaterial(face.getTag(), &patternId, &colour)) {

@@ -83,10 +83,10 @@ Pick WatchElem::getWatchedPick() const {
     return pick;
 }
 
-Element* WatchElem::getWatchingElement() const { return getADocument()->getElement(m_watchingId); }
+Element* WatchElem::getWatchingElement() const { return getDocument()->getElement(m_watchingId); }
 
 const CopyWatchProperties* WatchElem::getCopyWatchProperties() const {
-    return CopyWatchProperties::find(getADocument(), m_watchedId.hostId());
+    return CopyWatchProperties::find(getDocument(), m_watchedId.hostId());
 }
 
 MonitorRelationshipCell* WatchElem::getMonitorCell() const {

@@ -182,7 +182,7 @@ Err FamilySizeTableManager::checkLookups(const FamilyBase& family, const Express
     FormulaSizeLookupTableVisitor visitor;
     visitor.visit(formula);
     const auto* manager = family.getCells().getUniqueCell<FamilySizeTableManager>();
-    const FamilyFormulaParseHelper helper(family.getADocument(), *family.getDefaultParams());
+    const FamilyFormulaParseHelper helper(family.getDocument(), *family.getDefaultParams());
     for (const FunctionExpression* lookup : visitor.getLookups()) {
         const auto* name = asKindOf<const StringConstantExpression>(lookup->getSubexpression(0));
         const auto* columnName = asKindOf<const StringConstantExpression>(lookup->getSubexpression(1));

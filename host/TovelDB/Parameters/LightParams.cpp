@@ -146,10 +146,10 @@ void recalcLightSourceIntensity(const ADocument*, FamilyParams* params, int) {
 }
 
 void recalcLightSourceIntensity4Fam(FamilyBase* family, int lightSourceBits) {
-    recalcLightSourceIntensity(family->getADocument(), family->getDefaultParamsForWrite(), lightSourceBits);
+    recalcLightSourceIntensity(family->getDocument(), family->getDefaultParamsForWrite(), lightSourceBits);
     FamilyTypeTable* table = family->getFamilyTypeTableForWrite();
     for (int i = 0; i < table->size(); ++i)
-        recalcLightSourceIntensity(family->getADocument(), &(*table)[i].m_params, lightSourceBits);
+        recalcLightSourceIntensity(family->getDocument(), &(*table)[i].m_params, lightSourceBits);
 }
 
 AString getLightSourceDefName(int lightSourceBits) {

@@ -96,7 +96,7 @@ bool PEP::isBoundSymbol(const Element* element, ElementId* paramId) {
 
 // What follows a family parameter gets its value when the family regenerates.
 static void leaveToFamily(const Element* element) {
-    ADocument* doc = element->getADocument();
+    ADocument* doc = element->getDocument();
     if (auto* family = doc ? doc->getElementAs<FamilyBase>(element->getFamilyId()) : nullptr)
         family->setContentBehind(true);
 }
@@ -117,7 +117,7 @@ Err PEP::bindProp(Element* element, ElementId propId, ElementId paramId) {
         return Err_NotFound;  // it would follow in vain
     getCellForWrite(element)->m_bindings[propId] = paramId;
     leaveToFamily(element);
-    const ADocument* doc = element->getADocument();
+    const ADocument* doc = element->getDocument();
     const auto* global = doc ? doc->getElementAs<const ParamElemGlobal>(paramId) : nullptr;
     return global && global->getValue().getStorageType() != StorageTypeEnum::STU_NONE
                ? setParamValue(element, propId, global->getValue())
@@ -207,9 +207,9 @@ namespace {
 // The members of the family that follow one of the parameters, ascending.
 kvo::Set<ElementId> getBoundMembers(const FamilyBase* family, const Arr<ElementId>& paramIds) {
     kvo::Set<ElementId> members;
-    if (!family || !family->getADocument())
+    if (!family || !family->getDocument())
         return members;
-    const BindingIndex& index = BindingIndex::get(family->getADocument());
+    const BindingIndex& index = BindingIndex::get(family->getDocument());
     for (ElementId paramId : paramIds)
         for (ElementId id : index.getBoundElements(paramId))
             if (family->containsElementId(id))
@@ -246,7 +246,7 @@ Err applyTo(Element* element, GetWanted getWanted) {
 int PEP::countFamParamUses(const FamilyBase* family, ElementId paramId, ElementId propId, Arr<ElementId>* elements) {
     int numUses = 0;
     for (ElementId id : getBoundMembers(family, {paramId})) {
-        const ParametrizedPropsCell* cell = findCell(family->getADocument()->getElement(id));
+        const ParametrizedPropsCell* cell = findCell(family->getDocument()->getElement(id));
         int numHere = propId == ElementId() && cell->m_symbolParam == paramId;
         for (const auto& [boundProp, boundParam] : cell->m_bindings)
             numHere += boundParam == paramId && (propId == ElementId() || boundProp == propId);
@@ -270,7 +270,7 @@ Err PEP::applyToFamElems(ADocument* doc, FamilyBase* family) {
 
 void PEP::replaceInFamElems(FamilyBase* family, ElementId oldParamId, ElementId newParamId) {
     for (ElementId id : getBoundMembers(family, {oldParamId}))
-        replaceFamilyParam(family->getADocument()->getElement(id), oldParamId, newParamId);
+        replaceFamilyParam(family->getDocument()->getElement(id), oldParamId, newParamId);
 }
 
 Err PEP::applyGlobalParam(ADocument* doc, ElementId globalParamId, const ParamStorage& value) {

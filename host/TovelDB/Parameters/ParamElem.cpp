@@ -68,14 +68,14 @@ ParamElemGlobal::ParamElemGlobal() = default;
 ParamElemGlobal::ParamElemGlobal(ADocument* doc) : ParamElem(doc) {}
 
 Err ParamElemGlobal::setValue(const ParamStorage& value) {
-    if (!getParamDef() || !getParamDef()->isValidValue(getADocument(), value))
+    if (!getParamDef() || !getParamDef()->isValidValue(getDocument(), value))
         return Err_InvalidInput;
     if (value == m_value)
         return Err_Success;
     preTouch();
     m_value = value;
     markAtomTouched(AtomType::Param, getId());
-    return getADocument() ? PEP::applyGlobalParam(getADocument(), getId(), value) : Err_Success;
+    return getDocument() ? PEP::applyGlobalParam(getDocument(), getId(), value) : Err_Success;
 }
 
 bool GlobalParametersManager::isValidGlobalParameter(const ADocument* doc, ElementId id) {

@@ -10,7 +10,7 @@ namespace {
 bool isGoneBefore(const Element& first, const Element& second) {
     const ElementId demolished = first.getDemolishedPhaseId(), created = second.getCreatedPhaseId();
     return demolished.isValid() && created.isValid() &&
-           AllProjectPhases::isOrderCorrect(first.getADocument(), demolished, created);
+           AllProjectPhases::isOrderCorrect(first.getDocument(), demolished, created);
 }
 
 }  // namespace

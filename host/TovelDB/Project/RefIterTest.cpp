@@ -22,7 +22,7 @@ bool RefIterTest::testId(const ADocument* doc, ElementId id) const {
     return (*this)(&record);
 }
 
-OneWayRefIterTest::OneWayRefIterTest(const Element* from) : RefIterTest(from->getADocument(), from, false) {}
-TwoWayRefIterTest::TwoWayRefIterTest(const Element* from) : RefIterTest(from->getADocument(), from, true) {}
+OneWayRefIterTest::OneWayRefIterTest(const Element* from) : RefIterTest(from->getDocument(), from, false) {}
+TwoWayRefIterTest::TwoWayRefIterTest(const Element* from) : RefIterTest(from->getDocument(), from, true) {}
 ElementDesignOptionReferenceFilter::ElementDesignOptionReferenceFilter(const Element* from, bool oneWay)
-    : RefIterTest(from->getADocument(), from, !oneWay) {}
+    : RefIterTest(from->getDocument(), from, !oneWay) {}

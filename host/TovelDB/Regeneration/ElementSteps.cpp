@@ -25,7 +25,7 @@ ElementSteps::ElementSteps(Element& element) : m_elementId(element.getId()) {
     element.getDetermRegenSteps(&steps);
     addAppearanceStep(element, &steps);
 
-    const ControlledDocAccess doc(element.getADocument());
+    const ControlledDocAccess doc(element.getDocument());
     m_steps.reserve(steps.size());
     m_places.reserve(steps.size());
     m_parents.reserve(4 * steps.size());

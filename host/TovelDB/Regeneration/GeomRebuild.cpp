@@ -101,7 +101,7 @@ static int countEarlySteps(const Element& element, int list) {
 
 const GRep* GeomRebuild::getStateAfter(Element& element, int list) {
     const GeomSnapshots& known = element.getGeomSnapshots();
-    const ADocument* doc = element.getADocument();
+    const ADocument* doc = element.getDocument();
     if (!known.get(list) && doc && element.hasGeomSteps()) {
         const bool areEndsOnly = list == GStepType::JoinedEnds;
         const Owner<Element> copy = doc->copyElement(element.getId());
@@ -134,7 +134,7 @@ void GeomRebuild::startBefore(int list, int index) {
     m_element.setSharedGRep(m_list > 1 ? *states.get(m_list - 1) : SharedConst<GRep>());
     m_element.getGeomSnapshotsForWrite().forgetFrom(m_list);
 
-    ADocument* doc = m_element.getADocument();
+    ADocument* doc = m_element.getDocument();
     for (GeomStepListIter it(m_element.getGeomSteps()); !it.isDone(); it.increment()) {
         if (it.getListNumber() > list || (it.getListNumber() == list && it.getIndex() > index))
             doc->getRegenStepRepository()->addStepToRunAgain(

@@ -19,7 +19,7 @@ GeomStep::GeomStep() = default;
 GeomStep::GeomStep(Element* element, unsigned version) : m_pElement(element), m_version(version) {}
 GeomStep::~GeomStep() = default;
 
-ADocument* GeomStep::getDocument() const { return m_pElement ? m_pElement->getADocument() : nullptr; }
+ADocument* GeomStep::getDocument() const { return m_pElement ? m_pElement->getDocument() : nullptr; }
 
 Element* GeomStep::getOtherElement(ElementId id) const {
     const ADocument* doc = getDocument();

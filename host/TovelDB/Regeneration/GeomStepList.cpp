@@ -89,7 +89,7 @@ private:
 }  // namespace
 
 void GeomStepList::removeGeomStepDeferred(int stepId) {
-    ADocument* doc = m_pElement ? m_pElement->getADocument() : nullptr;
+    ADocument* doc = m_pElement ? m_pElement->getDocument() : nullptr;
     if (doc && m_pElement->getId().isValid())
         doc->postAfterExecutionCallback(new RemoveStepCallback(m_pElement->getId(), stepId), nullptr);
     else

@@ -65,7 +65,7 @@ bool RegenHelper::getGRepAndTrfFromElementForElemGeometryData(const GRep** grep,
         return false;
     *grep = m_element->getGRep();
     if (stepType) {
-        const ADocument* doc = m_element->getADocument();
+        const ADocument* doc = m_element->getDocument();
         const bool hasOwnSolids =
             m_element->hasGeomSteps() && m_element->getGeomSteps().getGList(GStepType::Element).size() > 0;
         const Element* type = !hasOwnSolids && doc ? doc->getElement(m_element->getGeomRefSymbolId()) : nullptr;

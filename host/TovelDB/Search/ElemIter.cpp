@@ -14,7 +14,7 @@
 ElemRecAccess::ElemRecAccess(const ADocument* doc, ElementId id)
     : m_doc(doc), m_id(id), m_element(doc ? doc->getElement(id) : nullptr) {}
 ElemRecAccess::ElemRecAccess(const Element* element)
-    : m_doc(element ? element->getADocument() : nullptr),
+    : m_doc(element ? element->getDocument() : nullptr),
       m_id(element ? element->getId() : ElementId()),
       m_element(const_cast<Element*>(element)) {}
 

@@ -21,14 +21,14 @@ void Viewport::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>
 
 const Viewport* DBDrawing::getBaseViewport() const {
     for (ElementId id : getElementIds())
-        if (const auto* viewport = getADocument()->getElementAs<Viewport>(id); viewport->getDBViewId() == m_viewId)
+        if (const auto* viewport = getDocument()->getElementAs<Viewport>(id); viewport->getDBViewId() == m_viewId)
             return viewport;
     return nullptr;
 }
 
 Arr<ElementId> DBDrawing::getElementIds() const {
     Arr<ElementId> ids;
-    for (ElemIter it(*getADocument(), Viewport::s_GetARunTimeClass()); !it.isDone(); it.increment())
+    for (ElemIter it(*getDocument(), Viewport::s_GetARunTimeClass()); !it.isDone(); it.increment())
         if (static_cast<const Viewport*>(it.getElement())->getDBDrawingId() == getId())
             ids.append(it.elementId());
     return ids;

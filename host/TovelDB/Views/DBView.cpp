@@ -96,7 +96,7 @@ bool DBView::isDuplicateFormattedName(const ADocument* doc, const AString& name)
 }
 
 const DBViewType* DBView::getDBViewType() const {
-    return getADocument() ? getADocument()->getElementAs<DBViewType>(m_viewTypeId) : nullptr;
+    return getDocument() ? getDocument()->getElementAs<DBViewType>(m_viewTypeId) : nullptr;
 }
 
 Viewer* DBView::getViewerForWrite() {
@@ -293,7 +293,7 @@ DBViewPlan::DBViewPlan(ADocument* doc, ElementId viewTypeId, ElementId levelId, 
 
 ViewType::Enum DBViewPlan::getViewType() const { return m_isCeilingPlan ? ViewType::CeilingPlan : ViewType::FloorPlan; }
 
-Element* DBViewPlan::getGenElement() const { return getADocument() ? getADocument()->getElement(m_levelId) : nullptr; }
+Element* DBViewPlan::getGenElement() const { return getDocument() ? getDocument()->getElement(m_levelId) : nullptr; }
 
 double DBViewPlan::getLevelElevation_() const {
     const Element* level = getGenElement();

@@ -31,7 +31,7 @@ namespace {
 bool isOfPhase(const Element& element, ElementId phaseId) {
     if (!phaseId.isValid())
         return true;
-    const ADocument* doc = element.getADocument();
+    const ADocument* doc = element.getDocument();
     return AllProjectPhases::isOrderCorrect(doc, element.getCreatedPhaseId(), phaseId) &&
            !(element.getDemolishedPhaseId().isValid() &&
              AllProjectPhases::isOrderCorrect(doc, element.getDemolishedPhaseId(), phaseId));
@@ -109,7 +109,7 @@ static void fetchAhead(const Element* element) {
 
 std::vector<ViewGraphics> collectViewGraphics(const DBView* view) {
     std::vector<ViewGraphics> all;
-    const ADocument* doc = view->getADocument();
+    const ADocument* doc = view->getDocument();
     const std::vector<ElementId> ids = doc->getAllElementIds();
     for (std::size_t i = 0; i < ids.size(); ++i) {
         if (i + 3 < ids.size())
@@ -220,7 +220,7 @@ ExclusionMgr DBView::getExclusionMgr(int) const { return ExclusionMgr(this); }
 bool ExclusionMgr::isExcluded(ElementId styleId) const {
     if (!styleId.isValid())
         return false;
-    const CategoryTableInterface* categories = m_view->getADocument()->getStyleSettings()->getCategoryTable();
+    const CategoryTableInterface* categories = m_view->getDocument()->getStyleSettings()->getCategoryTable();
     return m_view->isCategoryHidden(categories->getCategoryOfGStyle(styleId));
 }
 

@@ -207,7 +207,7 @@ ViewPicture::ViewPicture(const DBView* view) {
         frame.cut = vecDot(cutter->getPlanes()[0].getOrigin() - frame.origin, frame.towardsEye);
     Painter painter(frame);
     for (const ViewGraphics& drawn : collectViewGraphics(view)) {
-        const GFilterTestData shown = view->initGFilterTestData(view->getADocument()->getElement(drawn.m_elementId));
+        const GFilterTestData shown = view->initGFilterTestData(view->getDocument()->getElement(drawn.m_elementId));
         paintNodes(drawn.m_grep.get(), shown, Trf(), drawn.m_elementId, false, &painter);
     }
     m_shapes = painter.takeShapes();
