@@ -27,8 +27,8 @@ protected:
     void tell(const char* format, ...) __attribute__((format(printf, 2, 3)));
     void expect(bool isRight, const char* what);
 
-    static constexpr double Millimetre = 1 / 304.8;  // in feet, the unit of all stored lengths
-    static constexpr double CubicMetre = 1e9 * Millimetre * Millimetre * Millimetre;
+    static constexpr double kMillimetre = 1 / 304.8;  // in feet, the unit of all stored lengths
+    static constexpr double kCubicMetre = 1e9 * kMillimetre * kMillimetre * kMillimetre;
     static bool isAbout(double a, double b, double tolerance = 1e-6) {
         return a - b <= tolerance && b - a <= tolerance;
     }

@@ -65,6 +65,6 @@ void dropOwnPoints(const Element& former, Element* copy, const kvo::Set<ElementI
             former.getDocument()->deleteElementDeferred(id);
 }
 
-const RegisterCopyRepair s_repair(&repairCopies, nullptr, &dropOwnPoints);
+const RegisterCopyRepair kRepair(&repairCopies, nullptr, &dropOwnPoints);
 
 }  // namespace

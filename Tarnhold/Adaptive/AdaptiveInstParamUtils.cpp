@@ -94,7 +94,7 @@ ElementId AdaptiveInstParamUtils::getSketchPlaneId(const FamilyInstance* instanc
 
 double AdaptiveInstParamUtils::getSignedDistanceToPlane(const Plane& plane, const XYZ& point) {
     const double distance = plane.signedDistance(point);
-    return std::abs(distance) <= c_vecTolerance ? 0.0 : distance;
+    return std::abs(distance) <= kVecTolerance ? 0.0 : distance;
 }
 
 // ---- Values
@@ -107,7 +107,7 @@ bool isOnUprightPlane(const PointOnFaceData& carrier) {
     Trf placement;
     const Face* face = carrier.getFace(&placement);
     const auto* surface = face ? asKindOf<const Plane>(face->getSurface()) : nullptr;
-    return surface && std::abs(placement.mapVector(surface->getNorm()).z) < c_vecTolerance;
+    return surface && std::abs(placement.mapVector(surface->getNorm()).z) < kVecTolerance;
 }
 
 }  // namespace

@@ -40,7 +40,7 @@ DebugModes::DebugMode s_warnOfAll("FormElemDbgWarnOnPanelTrimmingProblems", 5,
 DebugModes::DebugMode s_tessellate("FormElemTesselatePartialPanelCutter", 5, "Temporary");
 DebugModes::DebugMode s_useBestFit("FormElemUseBestFitPlaneForTrimming", 5, "Temporary");
 
-constexpr double c_borderOffset = 1.0 / 6;  // so that panel and cutter don't share faces
+constexpr double kBorderOffset = 1.0 / 6;  // so that panel and cutter don't share faces
 
 class CutterMaker {
 public:
@@ -174,14 +174,14 @@ private:
             Outline box;
             XYZ point;
             (*parts)[i]->addToBBox(&box);
-            if (!box.intersects(m_boundaryBox, c_vecTolerance))
+            if (!box.intersects(m_boundaryBox, kVecTolerance))
                 continue;
             if ((*parts)[i]->evaluateAtCenterOfEnvelope(&point) != Err_Success) {
                 report("Failed to evaluate trimmed face component at center of envelope");
                 continue;
             }
             const double distance = vecLength(point - m_boundaryBox.getCenter());
-            if (nearest < 0 || distance < least - c_vecTolerance) {
+            if (nearest < 0 || distance < least - kVecTolerance) {
                 nearest = i;
                 least = distance;
             }
@@ -278,7 +278,7 @@ private:
         Arr<Face*> border;
         if (getBorderFaces(*cutter, &border) != Err_Success)
             A_WARN_SEVERITY(5, "getBorderFacesOfCutter failed; proceeding without modifying cutter.");
-        else if (!border.empty() && offsetFaces(cutter, border, c_borderOffset) != Err_Success)
+        else if (!border.empty() && offsetFaces(cutter, border, kBorderOffset) != Err_Success)
             A_WARN_SEVERITY(5, "Cannot offset faces of cutter to avoid inaccuracies; proceeding with existing cutter.");
     }
 

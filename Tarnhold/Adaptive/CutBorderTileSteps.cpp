@@ -17,7 +17,7 @@ A_FIELDS(CutBorderTileGStepAdder, 1, A_F(m_cutterType), A_F(m_oGeom))
 
 namespace {
 
-constexpr int c_cutterType = 1;
+constexpr int kCutterType = 1;
 
 template <class Step, class Test>
 const Step* findStep(const Element* element, Test test) {
@@ -65,7 +65,7 @@ void addCutBorderTileGStep(FamilyInstance* instance, int cutterType, int superGS
 
 void addCutBorderTileGSteps(FamilyInstance* panel) {
     kvo::Set<ElementId> seen;
-    addCutBorderTileGStep(panel, c_cutterType, -1, &seen);
+    addCutBorderTileGStep(panel, kCutterType, -1, &seen);
 }
 
 // Steps can't be added to what is being regenerated.

@@ -51,7 +51,7 @@ DebugModes::DebugMode s_enableMirrorTrf(
     "upgrade would be added when this debug mode is turned on.");
 
 // The element that is named is an instance, which goes.
-const RegisterFailureDefinition s_couldNotGenerateRefs =
+const RegisterFailureDefinition kCouldNotGenerateRefs =
     FailureDefinition::createFailureDefinition(
         FamilyFailures::CouldNotGenerateReferencesForFamilyInstance, FailureSeverity::Error,
         {"String_Family_CouldNotGenerateReferencesForFamilyInstance"}, A_SOURCE, __LINE__)

@@ -59,11 +59,11 @@ void addDefinitions(ParamTable* table) {
     extents->add(TilePatternExtents::OverhangCropped, ResourceId("String_Family_TilePatternOverhangCropped", 6305));
     table->addParam(extents);
 }
-const ParamTableInit s_parameters(addDefinitions, false);
+const ParamTableInit kParameters(addDefinitions, false);
 
-const FailureDefinitionId s_invalidFamilyId("{18C516F0-5471-4F3C-89FB-8387ACA82B45}");
-const RegisterFailureDefinition s_invalidFamily =
-    FailureDefinition::createFailureDefinition(s_invalidFamilyId, FailureSeverity::Error,
+const FailureDefinitionId kInvalidFamilyId("{18C516F0-5471-4F3C-89FB-8387ACA82B45}");
+const RegisterFailureDefinition kInvalidFamily =
+    FailureDefinition::createFailureDefinition(kInvalidFamilyId, FailureSeverity::Error,
                                                {"String_Family_TilePatternTileInvalidFamily", 6432}, A_SOURCE, 46)
         .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_INSTANCE", 10539},
                            &DeleteElements::s_GetARunTimeClass);
@@ -397,7 +397,7 @@ public:
         ADocument* document = panel->getDocument();
         if ((*accepts)(ElemRecAccess(document, panel->getTypeId()), document))
             return Err_Success;
-        Owner<FailureMessage> message(new FailureMessage(s_invalidFamilyId));
+        Owner<FailureMessage> message(new FailureMessage(kInvalidFamilyId));
         message->setFailingElement(panel->getId());
         message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(panel->getId()));
         document->postError(std::move(message));

@@ -215,7 +215,7 @@ private:
             XYZ direction;
             view->getViewDirections(nullptr, nullptr, &direction);
             if (!owner && view->getFamilyId() == m_family->getId() &&
-                std::fabs(vecDot(direction, m_host.direction)) > c_vecTolerance)
+                std::fabs(vecDot(direction, m_host.direction)) > kVecTolerance)
                 owner = view;
         }
         auto* sketchPlane = m_doc->getElementAs<SketchPlane>(m_host.form->getWorkPlaneId());
@@ -444,7 +444,7 @@ private:
     }
     // In the same frame, so that what is drawn in it keeps its place there.
     ElementId makeOffsetSketchPlane(const SketchPlane& plane, const XYZ& offset) const {
-        if (std::fabs(vecDot(plane.getZVector(), offset)) <= c_vecTolerance)
+        if (std::fabs(vecDot(plane.getZVector(), offset)) <= kVecTolerance)
             return ElementId();
         SketchPlane* shifted = createNewSketchPlane(m_doc, Plane(Trf::translation(offset) * plane.getFrame()));
         registerElementWithFamily(m_doc, shifted, -1);

@@ -6,7 +6,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Search/ElemIter.h"
 
-static const ElemIterTestCoverageContext s_vettingContext("context_FamilyIO_2");
+static const ElemIterTestCoverageContext kVettingContext("context_FamilyIO_2");
 
 void vetteFamilyContents(ADocument* doc) {
     const Family* family = getOwnerFamily(doc);
@@ -15,7 +15,7 @@ void vetteFamilyContents(ADocument* doc) {
     for (const auto& [id, index] : family->getContents())
         if (!doc->getElement(id))
             A_WARN("Family contents has something spurious.");
-    for (ElemIter it(*doc, s_vettingContext, 33); !it.isDone(); it.increment()) {
+    for (ElemIter it(*doc, kVettingContext, 33); !it.isDone(); it.increment()) {
         if (it.getElement() == family)
             continue;  // it owns the others, and is owned by none
         if (it.getElement()->getFamilyId() != family->getId())

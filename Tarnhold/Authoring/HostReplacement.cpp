@@ -77,8 +77,8 @@ Err makeExtrusionFromBBox(ADocument* doc, const Element* element, bool isVoid, d
     const bool isCeiling = asKindOf<Ceiling>(element);
     replacement->base = (isDownwards ? box.getMax() : box.getMin())[axis];
     double depth = box.getMax()[axis] - box.getMin()[axis];
-    if (std::fabs(depth) <= c_vecTolerance) {
-        depth = defaultDepth > c_vecTolerance ? defaultDepth : isCeiling ? 1.0 : 0.0;
+    if (std::fabs(depth) <= kVecTolerance) {
+        depth = defaultDepth > kVecTolerance ? defaultDepth : isCeiling ? 1.0 : 0.0;
         if (depth == 0.0) {
             A_WARN("makeExtrusionFromBBox: 0 height extrusion.");
             return Err_Failure;
@@ -115,7 +115,7 @@ Err makeOpeningExtrusionFromSketch(ADocument* doc, const Opening* opening, const
         low = std::min(low, place);
         high = std::max(high, place);
     }
-    data.depth = high - low > c_vecTolerance ? high - low : 1.0;
+    data.depth = high - low > kVecTolerance ? high - low : 1.0;
     const double drawnAt = vecDot(sketch->getCurveLoops()[0]->getCurve(0)->getEnd(0), data.direction);
     const XYZ toHost = high > low ? (low - drawnAt) * data.direction : XYZ();
     for (const CurveLoop* loop : sketch->getCurveLoops())
@@ -146,8 +146,7 @@ int PlanarFaces::findMatchingFaceByPlane(ElementId id, const XYZ& normal, const 
     int opposite = -1;
     for (const PlanarFace& face : faces ? *faces : Arr<PlanarFace>()) {
         const double cosine = vecDot(face.normal, normal);
-        if (!almostEqual(std::fabs(cosine), 1.0) ||
-            std::fabs(vecDot(point - face.origin, face.normal)) > c_vecTolerance)
+        if (!almostEqual(std::fabs(cosine), 1.0) || std::fabs(vecDot(point - face.origin, face.normal)) > kVecTolerance)
             continue;
         if (cosine > 0.0)
             return face.tag;

@@ -56,7 +56,7 @@ void getUpdatedFamilyTypeTable(const ADocument* doc, ElementId familyId, Owner<F
 
 namespace {
 
-const ElemIterTestCoverageContext s_profiles("context_FamilyUtil_1");
+const ElemIterTestCoverageContext kProfiles("context_FamilyUtil_1");
 
 bool servesUsage(const ADocument* doc, ElementId familyId, ProfileFamilyUsage::Enum usage) {
     if (usage == ProfileFamilyUsage::Any)
@@ -77,7 +77,7 @@ void getProfileFamSymbolIds(const ADocument* doc, bool singleLoopOnly, ProfileFa
     kvo::Map<AString, kvo::Multimap<AString, ElementId>> families;
     // Without slave types, which have the names of their masters.
     const RestrictedElemIterTest<FamilySymbol> isType;
-    for (ElemIter iter(*doc, s_profiles, ElemIterOption::WholeDocument, &isType); !iter.isDone(); iter.increment()) {
+    for (ElemIter iter(*doc, kProfiles, ElemIterOption::WholeDocument, &isType); !iter.isDone(); iter.increment()) {
         const ElemRecAccess type(iter.getElement());
         const ElementId familyId = RestrictedSymbolAccess::getSymbolFamilyId(type);
         if (familyId.isValid() && type.categoryId() == OST_ProfileFamilies && (!singleLoopOnly || hasOneLoop(type)) &&

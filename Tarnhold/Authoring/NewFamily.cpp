@@ -58,7 +58,7 @@ namespace {
 using CompassDirs = DBViewSection::CompassDirs;
 using RefName = FamilyPredefRef::RefName;
 
-const ElemIterTestCoverageContext s_contentsContext("context_FamilyIO_0");
+const ElemIterTestCoverageContext kContentsContext("context_FamilyIO_0");
 
 constexpr ElementId kInsertCategories[] = {OST_Windows, OST_Doors};              // they need a wall to be drawn in
 constexpr ElementId kColumnCategories[] = {OST_Columns, OST_StructuralColumns};  // they stand between two levels
@@ -88,7 +88,7 @@ bool isAlwaysFlat(const Family& family) {
 
 // Everything that stands in the document belongs to its family; what another family owns should not be there.
 void takeOverContents(ADocument* doc, Family* family) {
-    for (ElemIter it(*doc, s_contentsContext, 33); !it.isDone(); it.increment()) {
+    for (ElemIter it(*doc, kContentsContext, 33); !it.isDone(); it.increment()) {
         const Element* element = it.getElement();
         if (element == family)
             continue;

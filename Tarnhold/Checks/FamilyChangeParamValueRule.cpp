@@ -36,7 +36,7 @@ protected:
 };
 
 constexpr int kDefaults = -1;  // the row that stands for the values of a family without types
-constexpr double kZero = c_vecTolerance, kInsteadOfZero = 0.1;
+constexpr double kZero = kVecTolerance, kInsteadOfZero = 0.1;
 
 const FamilyParams& getParams(const Family& family, int row) {
     return row == kDefaults ? *family.getDefaultParams() : (*family.getFamilyTypeTable())[row].m_params;

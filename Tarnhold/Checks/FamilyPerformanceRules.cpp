@@ -110,10 +110,10 @@ private:
 
 // ---- Solids that do not touch --------------------------------------------------------------------------------------
 
-const RuleFacts s_disjoined{GUIDvalue("67C0AC52-376D-4A45-AD12-7D4DF13F0B8F"),
-                            {"String_Family_DisjoinedSolidsInInPlaceFamilyRule", 6384},
-                            {"String_Family_DisjoinedSolidsInInPlaceFamilyRuleDescr", 6391},
-                            FailureDefinitionId("F7A9CD53-BBEC-4E9F-ADE9-A0F379882AA9")};
+const RuleFacts kDisjoined{GUIDvalue("67C0AC52-376D-4A45-AD12-7D4DF13F0B8F"),
+                           {"String_Family_DisjoinedSolidsInInPlaceFamilyRule", 6384},
+                           {"String_Family_DisjoinedSolidsInInPlaceFamilyRuleDescr", 6391},
+                           FailureDefinitionId("F7A9CD53-BBEC-4E9F-ADE9-A0F379882AA9")};
 
 bool isDisjoined(const FamilySymbol& type) {
     for (const int level : {ViewDetailLevel::Coarse, ViewDetailLevel::Middle, ViewDetailLevel::Detailed}) {
@@ -147,10 +147,10 @@ class DisjoinedSolidsInInPlaceFamilyRule : public ElementRule<FamilyInstance> {
 
 // ---- Instances in the same place -----------------------------------------------------------------------------------
 
-const RuleFacts s_duplicate{GUIDvalue("B341A0F3-A468-4FAD-8B26-39237D8486E7"),
-                            {"String_Family_DuplicateInstancesRule", 6382},
-                            {"String_Family_DuplicateInstancesRuleDescr", 6389},
-                            FailureDefinitionId("05E62A0C-C174-4A63-AB54-9991A3819DF9")};
+const RuleFacts kDuplicate{GUIDvalue("B341A0F3-A468-4FAD-8B26-39237D8486E7"),
+                           {"String_Family_DuplicateInstancesRule", 6382},
+                           {"String_Family_DuplicateInstancesRuleDescr", 6389},
+                           FailureDefinitionId("05E62A0C-C174-4A63-AB54-9991A3819DF9")};
 
 class DuplicateInstancesRule : public ElementRule<PostedWarningElem> {
     using ElementRule::ElementRule;
@@ -172,10 +172,10 @@ class DuplicateInstancesRule : public ElementRule<PostedWarningElem> {
 
 // ---- Contents of families ------------------------------------------------------------------------------------------
 
-const RuleFacts s_import{GUIDvalue("2F03CA4A-8959-44ED-B34E-8359931972A2"),
-                         {"String_Family_FamilyContainsViewSpecificImportsRule", 6381},
-                         {"String_Family_FamilyContainsViewSpecificImportsRuleDescr", 6388},
-                         FailureDefinitionId("934FC481-1377-4210-BCD1-F09F5F605D82")};
+const RuleFacts kImport{GUIDvalue("2F03CA4A-8959-44ED-B34E-8359931972A2"),
+                        {"String_Family_FamilyContainsViewSpecificImportsRule", 6381},
+                        {"String_Family_FamilyContainsViewSpecificImportsRuleDescr", 6388},
+                        FailureDefinitionId("934FC481-1377-4210-BCD1-F09F5F605D82")};
 
 class FamilyContainsViewSpecificImportsRule : public ElementRule<Family> {
     using ElementRule::ElementRule;
@@ -192,10 +192,10 @@ class FamilyContainsViewSpecificImportsRule : public ElementRule<Family> {
     }
 };
 
-const RuleFacts s_large{GUIDvalue("DE12E3B2-92DA-48F2-A893-B422CF78D6BC"),
-                        {"String_Family_LargeFamilyFileRule", 6378},
-                        {"String_Family_LargeFamilyFileRuleDescr", 6385},
-                        FailureDefinitionId("667041A9-5A9B-4D61-A4AD-280613096C8A")};
+const RuleFacts kLarge{GUIDvalue("DE12E3B2-92DA-48F2-A893-B422CF78D6BC"),
+                       {"String_Family_LargeFamilyFileRule", 6378},
+                       {"String_Family_LargeFamilyFileRuleDescr", 6385},
+                       FailureDefinitionId("667041A9-5A9B-4D61-A4AD-280613096C8A")};
 
 // With all that families hold. Each is counted once, also when they hold each other.
 std::uint64_t estimateElementMemorySize(const ADocument* doc, const Element& element, kvo::Set<const Element*>* seen) {
@@ -225,10 +225,10 @@ class LargeFamilyFileRule : public ElementRule<Family> {
     }
 };
 
-const RuleFacts s_many{GUIDvalue("1827BE73-62D8-468B-8553-7606450F401F"),
-                       {"String_Family_ManyElementInFamilyRule", 6380},
-                       {"String_Family_ManyElementInFamilyRuleDescr", 6387},
-                       FailureDefinitionId("2470DDC8-D4F6-416A-95BD-14DA8AFE578E")};
+const RuleFacts kMany{GUIDvalue("1827BE73-62D8-468B-8553-7606450F401F"),
+                      {"String_Family_ManyElementInFamilyRule", 6380},
+                      {"String_Family_ManyElementInFamilyRuleDescr", 6387},
+                      FailureDefinitionId("2470DDC8-D4F6-416A-95BD-14DA8AFE578E")};
 
 class ManyElementInFamilyRule : public ElementRule<Family> {
     using ElementRule::ElementRule;
@@ -239,10 +239,10 @@ class ManyElementInFamilyRule : public ElementRule<Family> {
     }
 };
 
-const RuleFacts s_nested{GUIDvalue("AD5EF4A1-78E7-4778-8390-CF095C20734A"),
-                         {"String_Family_ManyUnusedNestedFamiliesRule", 6379},
-                         {"String_Family_ManyUnusedNestedFamiliesRuleDescr", 6386},
-                         FailureDefinitionId("05361ADA-FF14-406A-8D1F-B3CA61D841A3")};
+const RuleFacts kNested{GUIDvalue("AD5EF4A1-78E7-4778-8390-CF095C20734A"),
+                        {"String_Family_ManyUnusedNestedFamiliesRule", 6379},
+                        {"String_Family_ManyUnusedNestedFamiliesRuleDescr", 6386},
+                        FailureDefinitionId("05361ADA-FF14-406A-8D1F-B3CA61D841A3")};
 
 // Neither a component nor another member of the outer family needs it. Its own hidden types are no use.
 bool isNestedFamilyUsed(const ADocument* doc, const Family& outer, const Family& nested) {
@@ -283,10 +283,10 @@ class ManyUnusedNestedFamiliesRule : public ElementRule<Family> {
 
 // ---- Types that the project does not use ---------------------------------------------------------------------------
 
-const RuleFacts s_unused{GUIDvalue("E8C63650-70B7-435A-9010-EC97660C1BDA"),
-                         {"String_Family_UnusedTypesInTheProjectRule", 6383},
-                         {"String_Family_UnusedTypesInTheProjectRuleDescr", 6390},
-                         FailureDefinitionId("F0FB3478-240F-4515-8574-70F3B91D9C0D")};
+const RuleFacts kUnused{GUIDvalue("E8C63650-70B7-435A-9010-EC97660C1BDA"),
+                        {"String_Family_UnusedTypesInTheProjectRule", 6383},
+                        {"String_Family_UnusedTypesInTheProjectRuleDescr", 6390},
+                        FailureDefinitionId("F0FB3478-240F-4515-8574-70F3B91D9C0D")};
 
 class UnusedTypesInTheProjectRule : public FamilyPerformanceRule {
     using FamilyPerformanceRule::FamilyPerformanceRule;
@@ -303,23 +303,23 @@ class UnusedTypesInTheProjectRule : public FamilyPerformanceRule {
 
 // ---- Registration --------------------------------------------------------------------------------------------------
 
-const RegisterFailureDefinition s_failures[] = {
-    FailureDefinition::createFailureDefinition(s_disjoined.failure, FailureSeverity::Warning,
+const RegisterFailureDefinition kFailures[] = {
+    FailureDefinition::createFailureDefinition(kDisjoined.failure, FailureSeverity::Warning,
                                                {"String_Family_DisjoinedSolidsInInPlaceFamily", 6377}, A_SOURCE, 594),
-    FailureDefinition::createFailureDefinition(s_duplicate.failure, FailureSeverity::Warning,
+    FailureDefinition::createFailureDefinition(kDuplicate.failure, FailureSeverity::Warning,
                                                {"String_Family_DuplicateInstances", 6375}, A_SOURCE, 509)
         .addExtraString({"IDS_ELEMENT", 534}),
-    FailureDefinition::createFailureDefinition(s_import.failure, FailureSeverity::Warning,
+    FailureDefinition::createFailureDefinition(kImport.failure, FailureSeverity::Warning,
                                                {"String_Family_FamilyContainsViewSpecificImports", 6374}, A_SOURCE,
                                                410),
-    FailureDefinition::createFailureDefinition(s_large.failure, FailureSeverity::Warning,
+    FailureDefinition::createFailureDefinition(kLarge.failure, FailureSeverity::Warning,
                                                {"String_Family_LargeFamilyFile", 6371}, A_SOURCE, 58)
         .addExtraString({"IDS_NUMBER", 342}),
-    FailureDefinition::createFailureDefinition(s_many.failure, FailureSeverity::Warning,
+    FailureDefinition::createFailureDefinition(kMany.failure, FailureSeverity::Warning,
                                                {"String_Family_ManyElementInFamily", 6373}, A_SOURCE, 340),
-    FailureDefinition::createFailureDefinition(s_nested.failure, FailureSeverity::Warning,
+    FailureDefinition::createFailureDefinition(kNested.failure, FailureSeverity::Warning,
                                                {"String_Family_ManyUnusedNestedFamilies", 6372}, A_SOURCE, 172),
-    FailureDefinition::createFailureDefinition(s_unused.failure, FailureSeverity::Warning,
+    FailureDefinition::createFailureDefinition(kUnused.failure, FailureSeverity::Warning,
                                                {"String_Family_UnusedTypesInTheProject", 6376}, A_SOURCE, 732),
 };
 
@@ -337,12 +337,12 @@ private:
     GUIDvalue m_id;
 };
 
-const RuleRegistrar<DisjoinedSolidsInInPlaceFamilyRule> s_disjoinedRule(s_disjoined);
-const RuleRegistrar<DuplicateInstancesRule> s_duplicateRule(s_duplicate);
-const RuleRegistrar<FamilyContainsViewSpecificImportsRule> s_importRule(s_import);
-const RuleRegistrar<LargeFamilyFileRule> s_largeRule(s_large);
-const RuleRegistrar<ManyElementInFamilyRule> s_manyRule(s_many);
-const RuleRegistrar<ManyUnusedNestedFamiliesRule> s_nestedRule(s_nested);
-const RuleRegistrar<UnusedTypesInTheProjectRule> s_unusedRule(s_unused);
+const RuleRegistrar<DisjoinedSolidsInInPlaceFamilyRule> kDisjoinedRule(kDisjoined);
+const RuleRegistrar<DuplicateInstancesRule> kDuplicateRule(kDuplicate);
+const RuleRegistrar<FamilyContainsViewSpecificImportsRule> kImportRule(kImport);
+const RuleRegistrar<LargeFamilyFileRule> kLargeRule(kLarge);
+const RuleRegistrar<ManyElementInFamilyRule> kManyRule(kMany);
+const RuleRegistrar<ManyUnusedNestedFamiliesRule> kNestedRule(kNested);
+const RuleRegistrar<UnusedTypesInTheProjectRule> kUnusedRule(kUnused);
 
 }  // namespace

@@ -22,7 +22,7 @@ A_FIELDS(FamilyValidationDataBase, 0)
 namespace {
 
 // Rules run in the order in which they are made.
-const bool s_rulesAreMade = [] {
+const bool kRulesAreMade = [] {
     getFamilyUnplaceRule();
     getFamilyUserDefinedParameterRule();
     getFamilyWorkPlaneRule();

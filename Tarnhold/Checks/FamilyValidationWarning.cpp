@@ -13,7 +13,7 @@ A_FIELDS(FamilyValidationWarning, 2, A_F(m_strMsgs2), A_F(m_setElemIds), A_F(m_F
 
 namespace {
 constexpr FailureDefinitionId kFinding{"EF2318B4-ABED-4C6E-A654-2F2BFE716793"};
-const RegisterFailureDefinition s_found =
+const RegisterFailureDefinition kFound =
     FailureDefinition::createFailureDefinition(kFinding, FailureSeverity::Warning,
                                                {"String_Family_ValidationWarnings", 6348}, A_SOURCE, 43)
         .addExtraString({"IDS_DESCRIPTION", 10873});

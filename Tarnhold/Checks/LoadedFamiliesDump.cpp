@@ -20,15 +20,15 @@ public:
     NumLoadedFamiliesJournalData() = default;
     explicit NumLoadedFamiliesJournalData(int count)
         : JournalDataAttribute(AString::format("Number of loaded families: %d", count)) {}
-    const JournalDataClass* getClass() const override { return &s_class; }
+    const JournalDataClass* getClass() const override { return &kClass; }
     bool matchFromFile() override { return s_current && s_current->getText() == getText(); }
 
 private:
     static void create() { s_current = std::make_unique<NumLoadedFamiliesJournalData>(); }
     static inline std::unique_ptr<NumLoadedFamiliesJournalData> s_current;  // what was read from the journal
-    static const JournalDataClass s_class;
+    static const JournalDataClass kClass;
 };
-const JournalDataClass NumLoadedFamiliesJournalData::s_class(&create, "NumLoadedFamilies", "0.0", true, false, true);
+const JournalDataClass NumLoadedFamiliesJournalData::kClass(&create, "NumLoadedFamilies", "0.0", true, false, true);
 
 class LoadedFamiliesDump {
 public:

@@ -47,7 +47,7 @@ struct ChoiceText {
     int number;
 };
 
-constexpr ChoiceText s_systems[] = {
+constexpr ChoiceText kSystems[] = {
     {0, "IDS_HYL_UNDEFINED", 5391},
     {1, "IDS_HYL_SUPPLYAIR", 5388},
     {2, "IDS_HYL_RETURNAIR", 5384},
@@ -81,18 +81,18 @@ constexpr ChoiceText s_systems[] = {
     {31, "String_Family_HylPowerUnbalanced", 6037},
     {32, "String_Family_DomainCableTrayConduit", 6310},
 };
-constexpr ChoiceText s_directions[] = {
+constexpr ChoiceText kDirections[] = {
     {0, "String_Family_HylFlowDirectionBidirectional", 6030},
     {1, "IDS_HYL_FLOW_DIRECTION_IN", 6118},
     {2, "IDS_HYL_FLOW_DIRECTION_OUT", 6119},
 };
-constexpr ChoiceText s_configurations[] = {
+constexpr ChoiceText kConfigurations[] = {
     {0, "String_Family_HylFlowConfigurationCalculated", 6031},
     {1, "IDS_HYL_FLOW_CONFIGURATION_PRESET", 6129},
     {2, "String_Family_HylFlowConfigurationSystem", 6032},
     {3, "IDS_HYL_FLOW_CONFIGURATION_DEMAND", 6380},
 };
-constexpr ChoiceText s_elementTypes[] = {
+constexpr ChoiceText kElementTypes[] = {
     {1, "IDS_HYL_CABLETRAY_CONNECTOR_TYPE", 37302},
     {2, "IDS_HYL_CONDUIT_CONNECTOR_TYPE", 37303},
     {3, "IDS_HYL_CONDUIT_SURFACE_CONNECTOR_TYPE", 37308},
@@ -135,7 +135,7 @@ void offerDirections(const ADocument* doc, ElementId configuration, const Arr<El
 // ---- Systems -------------------------------------------------------------------------------------------------------
 
 bool ParamDefComboSystemType::getChoiceText(const ADocument*, int value, AString* text) const {
-    return findText(s_systems, value, text);
+    return findText(kSystems, value, text);
 }
 void ParamDefComboSystemType::getChoiceList(ADocument* doc, const Arr<ElementId>*, ComboChoiceList* list) const {
     if (!isFamily(doc))
@@ -175,14 +175,14 @@ void ParamDefComboCtCSystemType::getChoiceList(ADocument* doc, const Arr<Element
 // ---- Others --------------------------------------------------------------------------------------------------------
 
 bool ParamDefComboConnectorElemType::getChoiceText(const ADocument*, int value, AString* text) const {
-    return findText(s_elementTypes, value, text);
+    return findText(kElementTypes, value, text);
 }
 void ParamDefComboConnectorElemType::getChoiceList(ADocument*, const Arr<ElementId>*, ComboChoiceList* list) const {
     offer({1, 2, 3}, list);
 }
 
 bool ParamDefComboDirection::getChoiceText(const ADocument*, int value, AString* text) const {
-    return findText(s_directions, value, text);
+    return findText(kDirections, value, text);
 }
 void ParamDefComboDirection::getChoiceList(ADocument*, const Arr<ElementId>*, ComboChoiceList* list) const {
     offer({1, 2}, list);
@@ -197,7 +197,7 @@ void ParamDefComboPipeDirection::getChoiceList(ADocument* doc, const Arr<Element
 }
 
 bool ParamDefComboLoadConfig::getChoiceText(const ADocument*, int value, AString* text) const {
-    return findText(s_configurations, value, text);
+    return findText(kConfigurations, value, text);
 }
 void ParamDefComboLoadConfig::getChoiceList(ADocument*, const Arr<ElementId>*, ComboChoiceList* list) const {
     offer({0, 1, 2}, list);
@@ -227,4 +227,4 @@ static void addDefinitions(ParamTable* table) {
     table->addParam(new ParamDefComboDuctLoadConfig(HYL_DUCT_FLOW_CONFIGURATION_PARAM));
     table->addParam(new ParamDefComboPipeLoadConfig(HYL_PIPE_FLOW_CONFIGURATION_PARAM));
 }
-static const ParamTableInit s_init(addDefinitions, false);
+static const ParamTableInit kInit(addDefinitions, false);

@@ -26,7 +26,7 @@ namespace {
 FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const char* text, int number) {
     return FailureDefinition::createFailureDefinition(id, severity, {text, number}, A_SOURCE, __LINE__);
 }
-const RegisterFailureDefinition s_failures[] = {
+const RegisterFailureDefinition kFailures[] = {
     define(AutoRouteFailures::FailedDowngradeCrossToElbow, FailureSeverity::Error,
            "IDS_HYL_WARN_FAILED_DOWNGRADE_TEE_TO_ELBOW", 6266),
     define(AutoRouteFailures::FailedDowngradeCrossToTee, FailureSeverity::Error,

@@ -34,7 +34,7 @@ struct SystemIcon {
     SystemClassification::Enum system;
     BitmapType::Enum icon;
 };
-constexpr SystemIcon s_icons[] = {
+constexpr SystemIcon kIcons[] = {
     {SystemClassification::SupplyAir, BitmapType::SupplyAir},
     {SystemClassification::ReturnAir, BitmapType::ReturnAir},
     {SystemClassification::ExhaustAir, BitmapType::ExhaustAir},
@@ -55,7 +55,7 @@ constexpr SystemIcon s_icons[] = {
 };
 
 BitmapType::Enum getIcon(SystemClassification::Enum system) {
-    for (const SystemIcon& row : s_icons)
+    for (const SystemIcon& row : kIcons)
         if (row.system == system)
             return row.icon;
     return BitmapType::None;
@@ -113,7 +113,7 @@ bool crossBox(const Outline& box, const XYZ& from, const XYZ& direction, double 
     for (int axis = 0; axis < 3; ++axis) {
         const double start = from.data()[axis], slope = direction.data()[axis];
         const double low = box.getMin().data()[axis], high = box.getMax().data()[axis];
-        if (std::abs(slope) <= c_vecTolerance) {
+        if (std::abs(slope) <= kVecTolerance) {
             if (start < low || start > high)
                 return false;
             continue;
@@ -240,10 +240,10 @@ void addFlowLines(const ADocument* doc, const MEPFamilyConnectorDataModifier& da
     if (direction && directions && directions->getChoiceText(doc, direction, &text))
         label.addLine(text);
     const double flow = getDouble(data, isDuct ? HYL_DUCT_FLOW_PARAM : HYL_PIPE_FLOW_PARAM);
-    if (std::abs(flow) > c_vecTolerance)
+    if (std::abs(flow) > kVecTolerance)
         label.addLine(formatValue(UnitType::PipeFlow, *getAUnits(doc), flow));
     const double units = isDuct ? 0.0 : getDouble(data, HYL_PIPE_FIXTURE_UNITS_PARAM);
-    if (std::abs(units) > c_vecTolerance &&
+    if (std::abs(units) > kVecTolerance &&
         getInteger(data, HYL_PIPE_FLOW_CONFIGURATION_PARAM) == LoadConfiguration::Demand)
         label.addLine(AString::format("%5.2f FU", units));
 }

@@ -79,7 +79,7 @@ void cleanAxes(Trf* frame) {
         const XYZ v = frame->getVec(axis);
         frame->setVec(axis, {cleanNumber(v.x), cleanNumber(v.y), cleanNumber(v.z)});
     }
-    if (std::abs(vecDot(frame->getX(), frame->getZ())) <= c_vecTolerance)
+    if (std::abs(vecDot(frame->getX(), frame->getZ())) <= kVecTolerance)
         return;
     XYZ axis;
     if (vecCrossUnit(frame->getX(), frame->getY(), &axis) == Err_Success)
@@ -118,7 +118,7 @@ Owner<Trf> FamilyConnectorPosition::getCoordinateSystem_() const {
         frame = getStoredFrame(*instance) * Trf::translation(-getPlanOrigin(*type)) * *inType;
     }
     cleanAxes(&frame);
-    if (std::abs(frame.det()) > c_vecTolerance && !frame.isConformal())
+    if (std::abs(frame.det()) > kVecTolerance && !frame.isConformal())
         A_WARN_SEVERITY(5, "The familiy connector transformation is not conformal.");
     return Owner<Trf>(new Trf(frame));
 }

@@ -332,7 +332,7 @@ private:
             // Half a turn must leave a branch where it is.
             const XYZ branch = getFacing(others[0]);
             const double slope = vecDot(branch, main.getX());
-            if (vecsAreOrthogonal(main.getZ(), branch) && std::abs(slope) > c_vecTolerance) {
+            if (vecsAreOrthogonal(main.getZ(), branch) && std::abs(slope) > kVecTolerance) {
                 const XYZ from = getOrigin(others[0]);
                 centre = from + vecDot(main.getOrigin() - from, main.getX()) / slope * branch;
             }
@@ -416,7 +416,7 @@ private:
             const Connector* other = m_manager.getAt(i);
             const double distance = vecDist(getOrigin(other), origin);
             XYZ across;
-            if (other->getDomainType() == connector.getDomainType() && distance > c_vecTolerance &&
+            if (other->getDomainType() == connector.getDomainType() && distance > kVecTolerance &&
                 vecsAreParallelApprox(facing, getFacing(other)) != 1 &&
                 vecCrossUnit(otherwise, getFacing(other), &across) == Err_Success)
                 return distance * across;

@@ -21,7 +21,7 @@ FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum se
     return FailureDefinition::createFailureDefinition(id, severity, {text, number}, A_SOURCE, __LINE__);
 }
 constexpr ResourceId kDeleteInstance("IDS_DELETE_INSTANCE", 10539);
-const RegisterFailureDefinition s_failures[] = {
+const RegisterFailureDefinition kFailures[] = {
     define(FamilyFailures::FamilyConnectorDeletedError, FailureSeverity::Error, "IDS_FAMILYCONNECTOR_DELETEDWARNING",
            37401)
         .addResolutionType(FailureResolutionType::DeleteElements, kDeleteInstance, &DeleteElements::s_GetARunTimeClass),

@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr double c_joinTolerance = 0.001;  // connectors that are closer lie together
+constexpr double kJoinTolerance = 0.001;  // connectors that are closer lie together
 
 const SketchPlane* getFreeWorkPlane(const FamilyInstance& instance) {
     const auto* plane = instance.isWorkPlaneBasedInst()
@@ -70,7 +70,7 @@ bool turnToDuct(FamilyInstance* terminal, const Connector& own, const XYZ& along
         return false;
     present.setOrigin(XYZ());
     const auto* data = findConnectorModifier<MEPFamilyConnectorDataHvac>(&own);
-    if (data && std::abs(data->getAngleForAirTernimal()) > c_vecTolerance) {
+    if (data && std::abs(data->getAngleForAirTernimal()) > kVecTolerance) {
         Trf back;
         back.setToRotation(wanted.getZ(), -data->getAngleForAirTernimal());
         present = back * present;
@@ -141,8 +141,8 @@ bool findSeatForBranch(const Seat& seat, const Connector& branch, const Connecto
     const XYZ reach = target - *place;
     const double along = vecDot(reach, frame.getZ());
     *length = seat.length + along - vecDot(frame.getOrigin() - seat.origin, frame.getZ());
-    return along > c_joinTolerance && *length > c_joinTolerance &&
-           vecAlmostEqual(reach, along * frame.getZ(), c_joinTolerance);
+    return along > kJoinTolerance && *length > kJoinTolerance &&
+           vecAlmostEqual(reach, along * frame.getZ(), kJoinTolerance);
 }
 
 }  // namespace
@@ -186,11 +186,11 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     double length = 0.0;
     if (const Seat present(*instance); !sitsOnCurve && findSeatForBranch(present, from, own, &target, &length)) {
         way = target - present.origin;
-        if (std::abs(length - present.length) > c_joinTolerance)
+        if (std::abs(length - present.length) > kJoinTolerance)
             instance->getDocument()->postAfterExecutionCallback(
                 new HylRsFamilyConnectorKeepConnectedStepCallback(instance->getId(), length), nullptr);
     }
-    if (vecAlmostEqual(way, XYZ(), c_joinTolerance) || standsOn(*instance, from, own))
+    if (vecAlmostEqual(way, XYZ(), kJoinTolerance) || standsOn(*instance, from, own))
         return;
     setStepDidNothing(false);
     ADocument* doc = instance->getDocument();

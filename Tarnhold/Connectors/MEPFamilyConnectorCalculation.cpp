@@ -215,13 +215,13 @@ struct FlowParams {
     ElementId systemType, direction, configuration, flow;
 };
 template <class Self>
-constexpr FlowParams s_params;
+constexpr FlowParams kParams;
 template <>
-constexpr FlowParams s_params<MEPFamilyConnectorCalculationHvac> = {
+constexpr FlowParams kParams<MEPFamilyConnectorCalculationHvac> = {
     HYL_DUCT_CONNECTOR_SYSTEM_CLASSIFICATION_PARAM, HYL_DUCT_FLOW_DIRECTION_PARAM, HYL_DUCT_FLOW_CONFIGURATION_PARAM,
     HYL_DUCT_FLOW_PARAM};
 template <>
-constexpr FlowParams s_params<MEPFamilyConnectorCalculationPiping> = {
+constexpr FlowParams kParams<MEPFamilyConnectorCalculationPiping> = {
     HYL_PIPE_CONNECTOR_SYSTEM_CLASSIFICATION_PARAM, HYL_PIPE_FLOW_DIRECTION_PARAM, HYL_PIPE_FLOW_CONFIGURATION_PARAM,
     HYL_PIPE_FLOW_PARAM};
 template <class Self>
@@ -231,7 +231,7 @@ constexpr bool isPiping = std::is_same_v<Self, MEPFamilyConnectorCalculationPipi
 template <class Self>
 bool readLoad(const Connector& connector, double& load, LoadConfiguration::Enum* configuration, double* flowFactor) {
     int setting = 0;
-    if (!readSetting(connector.getParameterValue(s_params<Self>.configuration), "Invalid load config value", &setting))
+    if (!readSetting(connector.getParameterValue(kParams<Self>.configuration), "Invalid load config value", &setting))
         return false;
     const auto take = [&](ElementId param, double* to) {
         const Owner<ParameterValue> value = connector.getParameterValue(param);
@@ -241,7 +241,7 @@ bool readLoad(const Connector& connector, double& load, LoadConfiguration::Enum*
         return true;
     };
     if (setting == LoadConfiguration::Preset) {
-        if (!take(s_params<Self>.flow, &load))
+        if (!take(kParams<Self>.flow, &load))
             return false;
     } else if (setting == LoadConfiguration::System) {
         if (!configuration || !flowFactor || !take(HYL_FLOW_FACTOR_PARAM, flowFactor))
@@ -329,7 +329,7 @@ Err MEPFamilyFlowCalculation<Self>::getSystemTypeCalculated_(SystemClassificatio
     const Connector* linked = data->getLinked();
     for (const Connector* connector : {const_cast<const Connector*>(getConnector_()), linked}) {
         const Owner<ParameterValue> value =
-            connector ? connector->getParameterValue(s_params<Self>.systemType) : nullptr;
+            connector ? connector->getParameterValue(kParams<Self>.systemType) : nullptr;
         int setting = value && value->isInteger() ? value->asInteger() : 0;
         if (setting == -1) {
             if (isPiping<Self>)
@@ -373,13 +373,13 @@ Err MEPFamilyFlowCalculation<Self>::getDirectionCalculated_(FlowDirectionType::E
     }
     const char* warning = "Invalid direction value";
     int setting = 0;
-    if (readSetting(getConnector_()->getParameterValue(s_params<Self>.direction), warning, &setting) && setting) {
+    if (readSetting(getConnector_()->getParameterValue(kParams<Self>.direction), warning, &setting) && setting) {
         direction = static_cast<FlowDirectionType::Enum>(setting);
         return Err_Success;
     }
     // What flows in there comes out here.
     const Connector* linked = data->getLinked();
-    if (linked && readSetting(linked->getParameterValue(s_params<Self>.direction), warning, &setting) && setting) {
+    if (linked && readSetting(linked->getParameterValue(kParams<Self>.direction), warning, &setting) && setting) {
         direction = setting == FlowDirectionType::In ? FlowDirectionType::Out : FlowDirectionType::In;
         return Err_Success;
     }
@@ -506,7 +506,7 @@ Err MEPFamilyConnectorCalculationHvac::getCoefficientInternal(double& coefficien
         return err;
     if (const Err err = data->getParam(HYL_PRESSURE_DROP, drop))
         return err;
-    coefficient = std::abs(pressure) > c_vecTolerance ? drop / pressure : 0.0;
+    coefficient = std::abs(pressure) > kVecTolerance ? drop / pressure : 0.0;
     return Err_Success;
 }
 
@@ -616,7 +616,7 @@ Err MEPFamilyConnectorCalculationPiping::getCoefficientInternal(double& coeffici
         case FittingLossMethod::PressureDrop:
             if (data->getParam(HYL_PIPE_PRESSUREDROP_PARAM, value))
                 return Err_NotFound;
-            if (std::abs(getVelocityPressureImpl()) > c_vecTolerance)
+            if (std::abs(getVelocityPressureImpl()) > kVecTolerance)
                 coefficient = value / getVelocityPressureImpl();
             return Err_Success;
         case FittingLossMethod::Forbidden:

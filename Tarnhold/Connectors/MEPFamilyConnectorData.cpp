@@ -34,11 +34,11 @@ struct Row {
     Rule rule;
 };
 
-template <ConnectorDomainType::Enum c_domain>
-constexpr int s_rows = 0;
+template <ConnectorDomainType::Enum kDomain>
+constexpr int kRows = 0;
 
 template <>
-constexpr auto s_rows<ConnectorDomainType::CableTrayConduit> = std::to_array<Row>({
+constexpr auto kRows<ConnectorDomainType::CableTrayConduit> = std::to_array<Row>({
     {HYL_CABLETRAYCONDUIT_SYSTEM_TYPE, Rule::Classification},
     {HYL_CABLETRAYCONDUIT_CONNECTORELEM_TYPE, Rule::ReadOnly},
     {CONNECTOR_REFERENCE_INDEX, Rule::ReadOnly},
@@ -54,7 +54,7 @@ constexpr auto s_rows<ConnectorDomainType::CableTrayConduit> = std::to_array<Row
 });
 
 template <>
-constexpr auto s_rows<ConnectorDomainType::Hvac> = std::to_array<Row>({
+constexpr auto kRows<ConnectorDomainType::Hvac> = std::to_array<Row>({
     {HYL_DUCT_FLOW_PARAM, Rule::Driven},
     {HYL_FLOW_FACTOR_PARAM, Rule::Driven},
     {HYL_DUCT_CONNECTOR_SYSTEM_CLASSIFICATION_PARAM, Rule::Classification},
@@ -77,7 +77,7 @@ constexpr auto s_rows<ConnectorDomainType::Hvac> = std::to_array<Row>({
 });
 
 template <>
-constexpr auto s_rows<ConnectorDomainType::Piping> = std::to_array<Row>({
+constexpr auto kRows<ConnectorDomainType::Piping> = std::to_array<Row>({
     {HYL_PIPE_FLOW_PARAM, Rule::Driven},
     {HYL_FLOW_FACTOR_PARAM, Rule::Driven},
     {HYL_PIPE_CONNECTOR_SYSTEM_CLASSIFICATION_PARAM, Rule::Classification},
@@ -104,10 +104,10 @@ constexpr auto s_rows<ConnectorDomainType::Piping> = std::to_array<Row>({
     {HYL_PIPE_SIZE_FORMATTED_PARAM, Rule::SizeText},
 });
 
-template <ConnectorDomainType::Enum c_domain>
+template <ConnectorDomainType::Enum kDomain>
 const Row* findRow(ElementId param) {
-    const auto row = std::ranges::find(s_rows<c_domain>, param, &Row::param);
-    return row == s_rows<c_domain>.end() ? nullptr : &*row;
+    const auto row = std::ranges::find(kRows<kDomain>, param, &Row::param);
+    return row == kRows<kDomain>.end() ? nullptr : &*row;
 }
 
 template <class T, class Value>
@@ -176,23 +176,23 @@ Err write(MEPFamilyConnectorDataModifier& data, const Row& row, const ParameterV
 
 }  // namespace
 
-template <ConnectorDomainType::Enum c_domain>
-Owner<ParameterValue> MEPFamilyConnectorRows<c_domain>::getParameterValue_(const ElementId& param) const {
-    const Row* row = findRow<c_domain>(param);
+template <ConnectorDomainType::Enum kDomain>
+Owner<ParameterValue> MEPFamilyConnectorRows<kDomain>::getParameterValue_(const ElementId& param) const {
+    const Row* row = findRow<kDomain>(param);
     return row ? read(*this, *row) : MEPFamilyConnectorDataModifier::getParameterValue_(param);
 }
 
-template <ConnectorDomainType::Enum c_domain>
-Err MEPFamilyConnectorRows<c_domain>::setParameterValue_(const ElementId& param, const ParameterValue* value) {
-    const Row* row = findRow<c_domain>(param);
+template <ConnectorDomainType::Enum kDomain>
+Err MEPFamilyConnectorRows<kDomain>::setParameterValue_(const ElementId& param, const ParameterValue* value) {
+    const Row* row = findRow<kDomain>(param);
     const Err err = !value ? Err_Failure : row ? write(*this, *row, value) : Err_NotFound;
     // What the family of a pipe fitting does not take is not this modifier's.
-    return err && value && c_domain == ConnectorDomainType::Piping ? Err_NotFound : err;
+    return err && value && kDomain == ConnectorDomainType::Piping ? Err_NotFound : err;
 }
 
-template <ConnectorDomainType::Enum c_domain>
-void MEPFamilyConnectorRows<c_domain>::getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const {
-    for (const Row& row : s_rows<c_domain>) {
+template <ConnectorDomainType::Enum kDomain>
+void MEPFamilyConnectorRows<kDomain>::getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const {
+    for (const Row& row : kRows<kDomain>) {
         if (row.rule == Rule::SizeText)
             continue;  // it says again what others say
         ids.append(row.param);
@@ -213,7 +213,7 @@ void MEPFamilyConnectorDataPiping::getSupportedDelayedWriteParams_(kvo::Set<Elem
 
 namespace {
 
-constexpr ElementId s_electricalParams[] = {
+constexpr ElementId kElectricalParams[] = {
     HYL_CONNECTOR_DESCRIPTION,
     HYL_ELEC_NUMBER_OF_POLES,
     HYL_ELEC_CIRCUIT_TYPE,
@@ -231,7 +231,7 @@ constexpr ElementId s_electricalParams[] = {
     HYL_LOAD_SUB_CLASSIFICATION_MOTOR,
     CONNECTOR_UTILITY_PARAM,
 };
-constexpr ElementId s_writtenThroughFamily[] = {
+constexpr ElementId kWrittenThroughFamily[] = {
     HYL_ELEC_VOLTAGE,
     HYL_ELEC_APPARENT_LOAD,
     HYL_ELEC_APPARENT_LOAD_PHASE1,
@@ -243,11 +243,11 @@ constexpr ElementId s_writtenThroughFamily[] = {
     HYL_CONNECTOR_DESCRIPTION,
     HYL_ELEC_LOAD_CLASSIFICATION,
 };
-constexpr ElementId s_apparentLoads[] = {HYL_ELEC_APPARENT_LOAD_PHASE1, HYL_ELEC_APPARENT_LOAD_PHASE2,
-                                         HYL_ELEC_APPARENT_LOAD_PHASE3};
-constexpr ElementId s_trueLoads[] = {HYL_ELEC_TRUE_LOAD_PHASE1, HYL_ELEC_TRUE_LOAD_PHASE2, HYL_ELEC_TRUE_LOAD_PHASE3};
-constexpr ElementId s_loadsOfPanel[] = {HYL_ELEC_APPARENT_LOAD_PHASEA, HYL_ELEC_APPARENT_LOAD_PHASEB,
-                                        HYL_ELEC_APPARENT_LOAD_PHASEC};
+constexpr ElementId kApparentLoads[] = {HYL_ELEC_APPARENT_LOAD_PHASE1, HYL_ELEC_APPARENT_LOAD_PHASE2,
+                                        HYL_ELEC_APPARENT_LOAD_PHASE3};
+constexpr ElementId kTrueLoads[] = {HYL_ELEC_TRUE_LOAD_PHASE1, HYL_ELEC_TRUE_LOAD_PHASE2, HYL_ELEC_TRUE_LOAD_PHASE3};
+constexpr ElementId kLoadsOfPanel[] = {HYL_ELEC_APPARENT_LOAD_PHASEA, HYL_ELEC_APPARENT_LOAD_PHASEB,
+                                       HYL_ELEC_APPARENT_LOAD_PHASEC};
 
 // The phase that the parameter is the load of, from 0; -1 for none.
 int findPhase(const ElementId (&loads)[3], ElementId param) {
@@ -281,10 +281,10 @@ Owner<ParameterValue> MEPFamilyConnectorDataElectrical::getNonFixedParamValueFro
 // The total of a balanced load is shared by its phases; that of an unbalanced one is their sum.
 Owner<ParameterValue> MEPFamilyConnectorDataElectrical::computeLoad(const ElementId& param) const {
     if (param == HYL_ELEC_TRUE_LOAD)
-        return makeDouble(readDouble(s_trueLoads[0]) + readDouble(s_trueLoads[1]) + readDouble(s_trueLoads[2]));
-    if (const int phase = findPhase(s_trueLoads, param); phase >= 0)
-        return makeDouble(readDouble(HYL_ELEC_POWER_FACTOR) * readDouble(s_apparentLoads[phase]));
-    const int phase = findPhase(s_apparentLoads, param);
+        return makeDouble(readDouble(kTrueLoads[0]) + readDouble(kTrueLoads[1]) + readDouble(kTrueLoads[2]));
+    if (const int phase = findPhase(kTrueLoads, param); phase >= 0)
+        return makeDouble(readDouble(HYL_ELEC_POWER_FACTOR) * readDouble(kApparentLoads[phase]));
+    const int phase = findPhase(kApparentLoads, param);
     int isBalanced = 0, numPoles = 0;
     if ((phase < 0 && param != HYL_ELEC_APPARENT_LOAD) || getParam(HYL_ELEC_BALANCED_LOAD, isBalanced) ||
         getParam(HYL_ELEC_NUMBER_OF_POLES, numPoles) || numPoles < 1 || numPoles > 3)
@@ -297,7 +297,7 @@ Owner<ParameterValue> MEPFamilyConnectorDataElectrical::computeLoad(const Elemen
         return nullptr;
     double total = 0.0;
     for (int i = 0; i < numPoles; ++i)
-        total += readDouble(s_apparentLoads[i]);
+        total += readDouble(kApparentLoads[i]);
     return makeDouble(total);
 }
 
@@ -310,7 +310,7 @@ Owner<ParameterValue> MEPFamilyConnectorDataElectrical::getParameterValue_(const
     }
     if (Owner<ParameterValue> load = computeLoad(param))
         return load;
-    if (findPhase(s_apparentLoads, param) >= 0 && isOneOf(getDrivingFamilyParam(param), s_loadsOfPanel))
+    if (findPhase(kApparentLoads, param) >= 0 && isOneOf(getDrivingFamilyParam(param), kLoadsOfPanel))
         return nullptr;
     if (param == HYL_ELEC_CIRCUIT_TYPE || param == HYL_ELEC_POWER_FACTOR_STATE) {
         Owner<ParameterValue> own = getConnectorDataParamValue(param);
@@ -319,7 +319,7 @@ Owner<ParameterValue> MEPFamilyConnectorDataElectrical::getParameterValue_(const
             isOneOf(own->asInteger(), {SystemClassification::PowerBalanced, SystemClassification::PowerUnbalanced});
         return isPower ? make<IntegerParameterValue>(int(SystemClassification::Power)) : std::move(own);
     }
-    if (!isOneOf(param, s_electricalParams))
+    if (!isOneOf(param, kElectricalParams))
         return MEPFamilyConnectorDataModifier::getParameterValue_(param);
     Owner<ParameterValue> value = getDrivingFamilyParamValue(param, true);
     if (param == HYL_CIRCUIT_DIRECTION && (!value || !value->asElementId().isValid()))
@@ -333,7 +333,7 @@ Owner<ParameterValue> MEPFamilyConnectorDataElectrical::getParameterValue_(const
 Err MEPFamilyConnectorDataElectrical::setParameterValue_(const ElementId& param, const ParameterValue* value) {
     if (!value)
         return Err_Failure;
-    if (isOneOf(param, s_writtenThroughFamily))
+    if (isOneOf(param, kWrittenThroughFamily))
         return setDrivingFamilyParamValue(param, value, true);
     if (param == HYL_ELEC_CIRCUIT_TYPE || param == HYL_ELEC_POWER_FACTOR_STATE)
         return setConnectorDataParamValue(param, value);
@@ -345,7 +345,7 @@ Err MEPFamilyConnectorDataElectrical::setParameterValue_(const ElementId& param,
 }
 
 void MEPFamilyConnectorDataElectrical::getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const {
-    for (const ElementId param : s_electricalParams) {
+    for (const ElementId param : kElectricalParams) {
         ids.append(param);
         values.append(getParameterValue_(param));
     }

@@ -5,13 +5,13 @@
 #include "Connectors/MEPFamilyConnectorDataModifier.h"
 
 // What ducts, pipes and trays have in common: rows of values, one table for each domain.
-template <ConnectorDomainType::Enum c_domain>
+template <ConnectorDomainType::Enum kDomain>
 class MEPFamilyConnectorRows : public MEPFamilyConnectorDataModifier {
 protected:
     Owner<ParameterValue> getParameterValue_(const ElementId& param) const override;
     Err setParameterValue_(const ElementId& param, const ParameterValue* value) override;
     void getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const override;
-    ConnectorDomainType::Enum getDomainType_() const override { return c_domain; }
+    ConnectorDomainType::Enum getDomainType_() const override { return kDomain; }
 };
 
 class MEPFamilyConnectorDataHvac : public MEPFamilyConnectorRows<ConnectorDomainType::Hvac> {

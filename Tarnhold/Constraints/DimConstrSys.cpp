@@ -30,7 +30,7 @@ void scale(double* row, double factor, int count) {
 
 // 0 for a value that has no root.
 double checkedSqrt(double value) {
-    if (!std::isfinite(value) || value < -c_vecTolerance)
+    if (!std::isfinite(value) || value < -kVecTolerance)
         reportMathProblem();
     return std::isfinite(value) && value > 0.0 ? std::sqrt(value) : 0.0;
 }
@@ -151,7 +151,7 @@ Err DimConstrSys::addDimConstr(const DimValueExpr& value, const GrefAndDirExpr& 
     }
     dimExprToConstrExprRow(&value, nullptr, true);  // gives its segments their columns
     if (options.mayMergeDofs && roots.size() == 2 &&
-        std::fabs(roots.begin()->second + roots.rbegin()->second) <= c_vecTolerance) {
+        std::fabs(roots.begin()->second + roots.rbegin()->second) <= kVecTolerance) {
         mergeDofs(roots, value, decomposition.get());
         return Err_Success;
     }
@@ -168,10 +168,10 @@ Err DimConstrSys::reduceToRoots(const GrefAndDirExpr& references, Roots* roots, 
         DOF* root = nullptr;
         const DimValueExpr* offset = dofs[i]->findRoot(&root);
         (*roots)[root] += coefficients[i];
-        if (offset && std::fabs(coefficients[i]) > c_vecTolerance)
+        if (offset && std::fabs(coefficients[i]) > kVecTolerance)
             *decomposition = combineDimValueExprs(decomposition->get(), 1.0, offset, coefficients[i]);
     }
-    std::erase_if(*roots, [](const auto& root) { return std::fabs(root.second) <= c_vecTolerance; });
+    std::erase_if(*roots, [](const auto& root) { return std::fabs(root.second) <= kVecTolerance; });
     return Err_Success;
 }
 
@@ -194,10 +194,10 @@ void DimConstrSys::mergeDofs(const Roots& roots, const DimValueExpr& value, cons
     for (int i = 0; i < m_basis.numRows(); ++i) {
         double* row = m_basis[i];
         double removed = row[mergedColumn];
-        if (std::fabs(row[column]) <= c_vecTolerance && std::fabs(removed) <= c_vecTolerance)
+        if (std::fabs(row[column]) <= kVecTolerance && std::fabs(removed) <= kVecTolerance)
             continue;
         touched.append(i);
-        if (std::fabs(removed) <= c_vecTolerance)
+        if (std::fabs(removed) <= kVecTolerance)
             continue;
         row[column] += removed;
         row[mergedColumn] = 0.0;
@@ -227,13 +227,13 @@ void DimConstrSys::restoreOrthonormality(const Arr<int>& touched, const Arr<int>
             if (k >= r && std::binary_search(modified.begin(), modified.end(), k))
                 continue;
             double d = dotProduct(m_basis[k], m_basis[r], numCols);
-            if (std::fabs(d) <= c_vecTolerance)
+            if (std::fabs(d) <= kVecTolerance)
                 continue;
             subtractScaled(m_basis[r], d, m_basis[k], numCols);
             subtractScaled(m_constrExprs[r], d, m_constrExprs[k], numSegments);
         }
         double squaredLength = dotProduct(m_basis[r], m_basis[r], numCols);
-        if (squaredLength <= c_vecTolerance) {
+        if (squaredLength <= kVecTolerance) {
             A_WARN("zero row");
             continue;
         }
@@ -257,10 +257,10 @@ Err DimConstrSys::addExprRow(const Arr<double>& newRow, const DimValueExpr& valu
         subtractScaled(row.data(), 1.0, known.data(), known.size());
     }
     for (int i = 0; i < last; ++i) {
-        if (std::fabs(projections[i]) > c_vecTolerance)
+        if (std::fabs(projections[i]) > kVecTolerance)
             subtractScaled(row.data(), projections[i], m_constrExprs[i], row.size());
     }
-    if (std::fabs(projections[last]) <= c_vecTolerance) {
+    if (std::fabs(projections[last]) <= kVecTolerance) {
         if (DebugModes::FamDimConstrDebug) {
             ADumpContext& out = dbgOut();
             out.printf("Degenerate row in addDimConstr.\nDimConstrSys basis:\n");
@@ -332,7 +332,7 @@ bool DimConstrSys::isConsistent(const ConstrData& data, const DimValueExpr* equi
         }
     }
     return std::all_of(sums.begin(), sums.end(),
-                       [](const auto& sum) { return std::fabs(sum.second) <= c_vecTolerance; });
+                       [](const auto& sum) { return std::fabs(sum.second) <= kVecTolerance; });
 }
 
 bool DimConstrSys::exprHasDriver(const DimValueExpr* expression) const {
@@ -403,7 +403,7 @@ Err DimConstrSys::constrExprRowToDimExpr(const Arr<double>& row, Owner<DimValueE
     }
     *expression = Owner<DimValueExpr>(new DimValueExpr(row[0]));
     for (const auto& [key, column] : m_constrMap) {
-        if (column.index > 0 && std::fabs(row[column.index]) > c_vecTolerance)
+        if (column.index > 0 && std::fabs(row[column.index]) > kVecTolerance)
             appendDimValueExprEntry(&(*expression)->m_entries, key, row[column.index], column.mayBeDriven);
     }
     return Err_Success;
@@ -422,7 +422,7 @@ bool DimConstrSys::checkBasis() const {
     for (int i = 0; i < m_basis.numRows(); ++i) {
         for (int j = i; j < m_basis.numRows(); ++j) {
             double d = dotProduct(m_basis[i], m_basis[j], m_basis.numCols());
-            if (i == j ? almostEqual(d, 1.0) : std::fabs(d) <= c_vecTolerance)
+            if (i == j ? almostEqual(d, 1.0) : std::fabs(d) <= kVecTolerance)
                 continue;
             isGood = false;
             if (DebugModes::FamDimConstrDebug && i == j)

@@ -45,7 +45,7 @@ Owner<DimValueExpr> combineDimValueExprs(const DimValueExpr* a, double factorA, 
             if (i->m_mayBeDriven != j->m_mayBeDriven)
                 A_WARN("MayBeDriven out of sync");
             sum.m_mayBeDriven = i->m_mayBeDriven && j->m_mayBeDriven;
-            if (std::fabs(sum.m_coeff) > c_vecTolerance)
+            if (std::fabs(sum.m_coeff) > kVecTolerance)
                 entries.append(sum);
             ++i;
             ++j;

@@ -38,7 +38,7 @@ static DebugMode DontFixRefsInDirectManipulation("DontFixRefsInDirectManipulatio
 static DebugMode UseSetFailingElements("UseSetFailingElements", 5, "A temporal debug mode for reproducing bug.");
 }  // namespace DebugModes
 
-static const RegisterFailureDefinition s_formulaInTheWay =
+static const RegisterFailureDefinition kFormulaInTheWay =
     FailureDefinition::createFailureDefinition(FamilyFailures::FormulaBasedParameterCannotBeChanged,
                                                FailureSeverity::Error, {"String_Family_BackSolveFailed", 6302},
                                                A_SOURCE, __LINE__)
@@ -178,7 +178,7 @@ bool ParameterProposals::isPreferred(const ParamStorage& value, const ParamStora
         return type == StorageTypeEnum::STU_ELEMENTID;
     }
     if (type == StorageTypeEnum::STU_DOUBLE)
-        return value.getDbl() > to.getDbl() + c_vecTolerance;
+        return value.getDbl() > to.getDbl() + kVecTolerance;
     if (type == StorageTypeEnum::STU_INT)
         return value.getInt() > to.getInt();
     A_WARN("Comparing Storage type that is not STU_INT or STU_DOUBLE");

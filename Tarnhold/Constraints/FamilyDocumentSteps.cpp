@@ -31,15 +31,15 @@ namespace {
 
 DebugModes::DebugMode s_filterOff("FamilyPropagationFilterOff", 5, "Disable FamilyPropagationFilter");
 
-constexpr FailureDefinitionId RefPlanesOverconstrained{"9CB66369-279D-468E-8F12-75C15665B956"};
+constexpr FailureDefinitionId kRefPlanesOverconstrained{"9CB66369-279D-468E-8F12-75C15665B956"};
 
-const RegisterFailureDefinition s_planesOverconstrained =
-    FailureDefinition::createFailureDefinition(RefPlanesOverconstrained, FailureSeverity::Error,
+const RegisterFailureDefinition kPlanesOverconstrained =
+    FailureDefinition::createFailureDefinition(kRefPlanesOverconstrained, FailureSeverity::Error,
                                                {"String_Family_ClinesOverconstrained", 6170}, A_SOURCE, 57)
         .addResolutionType(FailureResolutionType::UnlockConstraints, {"IDS_REGEN_CONSTR_UNSAT_CPTN", 8359},
                            &UnlockConstraints::s_GetARunTimeClass);
 
-const RegisterFailureDefinition s_locksGiveWay = FailureDefinition::createFailureDefinition(
+const RegisterFailureDefinition kLocksGiveWay = FailureDefinition::createFailureDefinition(
     FamilyLocksGiveWay, FailureSeverity::Warning, {"String_Family_LocksGiveWay", 0}, A_SOURCE, __LINE__);
 
 template <class T>
@@ -215,7 +215,7 @@ Err FamilyRefPlanesStep::executeOrGetParents(const ControlledDocAccess& doc, Arr
             doc->postFailure(new FailureMessage(FamilyLocksGiveWay));
         return Err_Success;
     }
-    Owner<FailureMessage> failure(new FailureMessage(RefPlanesOverconstrained));
+    Owner<FailureMessage> failure(new FailureMessage(kRefPlanesOverconstrained));
     failure->setRefsToShow(elemsToShow);
     failure->addResolution(FailureResolutionType::UnlockConstraints, new UnlockConstraints(doc, dimsToUnlock));
     doc->postError(std::move(failure));
@@ -244,7 +244,7 @@ Err UpdateRefPlaneFromFamilyStep::executeOrGetParents(const ControlledDocAccess&
     if (!plane || !family || family->getAndClearDatumPlaneOffset(getElementId(), &offset, &trf, true))
         return Err_Success;
     moveDatumPlaneAlongNormal(plane, offset);
-    if (!trf.isIdentity(c_vecTolerance))
+    if (!trf.isIdentity(kVecTolerance))
         plane->getMoveHelper()->transform(trf, nullptr);
     return Err_Success;
 }
@@ -259,7 +259,7 @@ struct PropagationRule {
     std::initializer_list<const char*> classes;
 };
 
-const PropagationRule s_rules[] = {
+const PropagationRule kRules[] = {
     {AtomType::Finish, {"DisplacementElement", "ImportInstance", "Family"}},
     {AtomType::Appearance, {"DisplacementElement", "ImportInstance", "ElementGroup"}},
     {AtomType::Param, {}},
@@ -317,7 +317,7 @@ private:
     // This is asked for every follower of a family, so names are looked up only once.
     static kvo::Map<int, Classes> findRules() {
         kvo::Map<int, Classes> result;
-        for (const PropagationRule& rule : s_rules)
+        for (const PropagationRule& rule : kRules)
             result.emplace(rule.atomType, findClasses(rule.classes));
         return result;
     }
@@ -335,9 +335,9 @@ private:
     }
 };
 
-const FamilyPropagationFilter s_filter(Family::s_GetARunTimeClass());
+const FamilyPropagationFilter kFilter(Family::s_GetARunTimeClass());
 
 // An upgrade that was withdrawn; documents that list it still open.
-const DDInit s_obsoleteUpgrades([](DD& dd) { dd.addObsoleteUpgrade("203C8C3D-C9D0-4D94-BC1E-89AB9B208F9B"); });
+const DDInit kObsoleteUpgrades([](DD& dd) { dd.addObsoleteUpgrade("203C8C3D-C9D0-4D94-BC1E-89AB9B208F9B"); });
 
 }  // namespace

@@ -31,7 +31,7 @@ public:
         Arr<double> projections;
         A_ASSERT(!matVecMult(m_basis, row, &projections) && projections.size() == m_values.size() + 1);
         const int last = m_values.size();
-        if (std::fabs(projections[last]) < c_vecTolerance) {
+        if (std::fabs(projections[last]) < kVecTolerance) {
             m_basis.deleteRow(last);
             return Err_Failure;
         }
@@ -94,7 +94,7 @@ bool addExpressions(ElemParamExprIter& expressions, const DrivenParams& params, 
         const double driverValue = expressions.evalDriver();
         Arr<double> row = params.newRow();
         for (int k = 0; k < expression->getNumEntries(); ++k) {
-            if (std::fabs(expression->getCoef(k)) < c_vecTolerance)
+            if (std::fabs(expression->getCoef(k)) < kVecTolerance)
                 A_WARN("0 coefficient in driven param expression");
             else
                 row[params.columns.at(expression->getParamId(k))] += expression->getCoef(k);
@@ -135,7 +135,7 @@ bool writeSolution(Element* element, const DrivenParams& params, const Arr<doubl
     bool isChanged = false;
     for (const auto& [param, column] : params.columns) {
         double current = 0.0;
-        if (!getNumber(*element, param, &current) || std::fabs(current - values[column]) <= c_vecTolerance)
+        if (!getNumber(*element, param, &current) || std::fabs(current - values[column]) <= kVecTolerance)
             continue;
         const DoubleParameterValue value(values[column]);
         if (element->setParameterValue(param, &value))
@@ -177,7 +177,7 @@ Err Family::updateDrivenElemParams(ElementId id, const kvo::Set<Atom>& regenerat
 
     for (const DependentExpr& each : dependent) {
         const double value = each.expression->evaluate(getDocument());
-        if (std::fabs(value - each.driverValue) > c_vecTolerance && !isElemDrivingParametersSuspended(id))
+        if (std::fabs(value - each.driverValue) > kVecTolerance && !isElemDrivingParametersSuspended(id))
             m_oFamDimConstrMgr->reportOverconstrainedParamExpr(id, each.expression, value, each.driverValue);
     }
     return Err_Success;

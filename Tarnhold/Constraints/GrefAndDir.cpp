@@ -17,15 +17,15 @@
 
 namespace {
 
-int compareNumbers(double a, double b) { return a < b - c_vecTolerance ? -1 : a > b + c_vecTolerance ? 1 : 0; }
+int compareNumbers(double a, double b) { return a < b - kVecTolerance ? -1 : a > b + kVecTolerance ? 1 : 0; }
 
 }  // namespace
 
 double getCanonicalSign(const XYZ& direction) {
     for (int axis = 0; axis < 3; ++axis) {
-        if (direction[axis] < -c_vecTolerance)
+        if (direction[axis] < -kVecTolerance)
             return -1.0;
-        if (direction[axis] >= c_vecTolerance)
+        if (direction[axis] >= kVecTolerance)
             return 1.0;
     }
     return 1.0;
@@ -57,7 +57,7 @@ void GrefAndDirExpr::addTerm(const GrefAndDir* reference, double coefficient) {
         return;  // its element is gone, and was reported
     auto term = emplace(reference, 0.0).first;
     term->second += coefficient;
-    if (std::fabs(term->second) <= c_vecTolerance)
+    if (std::fabs(term->second) <= kVecTolerance)
         erase(term);
 }
 

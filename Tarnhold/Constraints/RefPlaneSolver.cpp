@@ -312,7 +312,7 @@ Err RefPlaneSolver::extendBasis(const PlaneRow& row) {
         }
     }
     int pivot = -1;
-    double largest = c_vecTolerance;
+    double largest = kVecTolerance;
     for (const auto& [column, coefficient] : rest)
         if (std::fabs(coefficient) > largest) {
             largest = std::fabs(coefficient);
@@ -559,7 +559,7 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
             continue;
         if (!isEqual) {
             const double value = dimension.getSegValue(evaluator, s);
-            hasRow = value >= -c_vecTolerance;
+            hasRow = value >= -kVecTolerance;
             if (hasRow)
                 addDistanceRow(value);
         } else if (isEqualValueKnown) {
@@ -691,8 +691,8 @@ void RefPlaneSolver::recordMoves() {
         auto rotation = m_rotations.find(m_classes.findRoot(column));
         if (rotation != m_rotations.end())
             applyRotation(rotation->second, &delta, &trf);
-        const bool isTurned = !trf.isIdentity(c_vecTolerance);
-        if (std::fabs(delta) <= c_vecTolerance && !isTurned)
+        const bool isTurned = !trf.isIdentity(kVecTolerance);
+        if (std::fabs(delta) <= kVecTolerance && !isTurned)
             continue;
         m_family.addDatumPlaneOffset(id, delta, trf);
         if (!s_dump)

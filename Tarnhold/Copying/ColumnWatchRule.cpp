@@ -21,7 +21,7 @@ XYZ getPlace(const FamilyInstance& column) {
 }
 XYZ getWatchedPlace(const WatchedInstance& now) { return now.link.mapPoint(getPlace(*now.original)); }
 
-bool isSameInPlan(const XYZ& a, const XYZ& b) { return vecLength(XYZ(a.x - b.x, a.y - b.y, 0)) <= c_vecTolerance; }
+bool isSameInPlan(const XYZ& a, const XYZ& b) { return vecLength(XYZ(a.x - b.x, a.y - b.y, 0)) <= kVecTolerance; }
 
 // One of the two goes where the accepted offset lies between them again. Nothing in a linked file is moved.
 class WatchRuleResetPointInPlaneFamInst : public WatchRuleAction {

@@ -40,7 +40,7 @@ FailureDefinition defineForInsert(const FailureDefinitionId& id, FailureSeverity
 }
 constexpr ResourceId kCantPlace{"String_Family_CantPlaceInserts", 6206};
 
-const RegisterFailureDefinition s_failures[] = {
+const RegisterFailureDefinition kFailures[] = {
     defineForInsert(FamilyFailures::CantPlaceInsertsError, FailureSeverity::Error, kCantPlace, __LINE__,
                     {"IDS_DELETE_INSTANCE", 10539}),
     defineForInsert(FamilyFailures::CantPlaceInsertsWarning, FailureSeverity::Warning, kCantPlace, __LINE__),

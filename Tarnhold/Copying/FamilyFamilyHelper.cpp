@@ -118,7 +118,7 @@ protected:
             atoms->append(Atom(type, id, -1));
     }
 };
-const FamilyReplicaDepAdder s_replicaDeps(Family::s_GetARunTimeClass());
+const FamilyReplicaDepAdder kReplicaDeps(Family::s_GetARunTimeClass());
 
 // Loaded families are found by name, whatever its case.
 class FamilyNamingHelper : public NamingHelper {
@@ -144,7 +144,7 @@ public:
         return true;
     }
 };
-const HelperImpl::HelperFactory<FamilyNamingHelper, NamingHelper::FactorySlot> s_namingHelpers(
+const HelperImpl::HelperFactory<FamilyNamingHelper, NamingHelper::FactorySlot> kNamingHelpers(
     Family::s_GetARunTimeClass());
 
 }  // namespace

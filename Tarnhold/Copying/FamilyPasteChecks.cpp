@@ -42,7 +42,7 @@ FailureDefinition define(const FailureDefinitionId& id, const char* text, int li
     return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, {text}, A_SOURCE, line);
 }
 using Failures = FamilyPasteFailures;
-const RegisterFailureDefinition s_failures[] = {
+const RegisterFailureDefinition kFailures[] = {
     define(Failures::NewerAndOlderKind, "String_Family_CantCopyBetweenTovelDesignFamiliesAndNon", __LINE__),
     define(Failures::GroupsBetweenInPlace, "String_Family_CantCopyGroupsBetweenSameDocInplaceFam", __LINE__),
     define(Failures::ModelAndAnnotation, "String_Family_CantCopyBetweenModelAndAnnotFam", __LINE__),

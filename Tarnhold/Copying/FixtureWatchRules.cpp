@@ -42,7 +42,7 @@ A_FIELDS(MaintainFixtureTypeRule, 6, A_F(m_baseTypeId), A_F(m_storedBaseTypeId),
 
 namespace {
 
-const RegisterFailureDefinition s_failure = FailureDefinition::createFailureDefinition(
+const RegisterFailureDefinition kFailure = FailureDefinition::createFailureDefinition(
     CopyMonitorFailures::CannotMoveHostedFixtureViaCopyMonitor, FailureSeverity::Warning,
     {"String_Family_CannotMoveHostedFixtureViaCopyMonitor", 6368}, A_SOURCE, __LINE__);
 
@@ -183,8 +183,8 @@ Err MaintainFixturePositionRule::checkRuleInternal(const MonitorRelationshipCell
     if (now && m_needsUpgradeFixturePositions)
         upgradeAfterLinkLoading(now);
     const XYZ original = now ? now.getOriginalPosition() : XYZ(), copy = now ? now.getCopyPosition() : XYZ();
-    if (!now || vecDist(original, copy) <= c_vecTolerance ||
-        (vecDist(original, m_origBasePos) <= c_vecTolerance && vecDist(copy, m_origChildPos) <= c_vecTolerance)) {
+    if (!now || vecDist(original, copy) <= kVecTolerance ||
+        (vecDist(original, m_origBasePos) <= kVecTolerance && vecDist(copy, m_origChildPos) <= kVecTolerance)) {
         *status = WatchRuleStatus::Holds;
         if (now)
             recomputeRule(original, copy);

@@ -72,7 +72,7 @@ bool Access::isHosting(const Element* element) const {
 
 namespace {
 
-constexpr double s_noLevel = 1.0e6;  // the elevation of a level that is not there
+constexpr double kNoLevel = 1.0e6;  // the elevation of a level that is not there
 
 struct Span {
     double from = 0.0;
@@ -149,7 +149,7 @@ private:
         const Level* level = findLevel(levelId);
         if (levelId.isValid() && !level)
             A_WARN("Couldn't find associated level.");
-        const double levelElevation = level ? level->getElevation() : s_noLevel;
+        const double levelElevation = level ? level->getElevation() : kNoLevel;
         if (level && levelElevation < m_baseElevation) {
             m_baseElevation = levelElevation;
             m_baseId = levelId;
@@ -226,7 +226,7 @@ private:
     const GArc* m_arc = nullptr;      // of a round wall
     double m_arcMiddle = 0.0;
     ElementId m_baseId;
-    double m_baseElevation = s_noLevel;
+    double m_baseElevation = kNoLevel;
     Outline m_points;
     Span m_heights;
     Span m_widths;

@@ -177,7 +177,7 @@ private:
             return true;
         }
         return vecsAreParallelExact(plane->getNorm(), m_plane->getNorm()) == 1 &&
-               std::fabs(vecDot(m_plane->getOrigin() - plane->getOrigin(), plane->getNorm())) <= c_vecTolerance;
+               std::fabs(vecDot(m_plane->getOrigin() - plane->getOrigin(), plane->getNorm())) <= kVecTolerance;
     }
 
     const ADocument* m_doc;

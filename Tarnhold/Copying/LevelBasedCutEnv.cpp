@@ -26,8 +26,8 @@ namespace {
 
 using IdSet = kvo::Set<ElementId>;
 
-constexpr ResourceId s_noParents{"String_Family_CantCopyNoParents", 6189};
-constexpr ResourceId s_sketchParents{"String_Family_CantCopyMultipleSketchParents", 6204};
+constexpr ResourceId kNoParents{"String_Family_CantCopyNoParents", 6189};
+constexpr ResourceId kSketchParents{"String_Family_CantCopyMultipleSketchParents", 6204};
 
 const Level* getLevelOfPlan(const DBView* view) {
     return view && isPlanOfLevel(view->getViewType()) ? asKindOf<const Level>(view->getGenElement()) : nullptr;
@@ -46,7 +46,7 @@ void reportParents(const ADocument& doc, const ElementCutting& cutting, const Id
         if (const Element* element = messages ? doc.getElement(id) : nullptr)
             element->addDeletionParentsToSets(nullptr, &own, nullptr, nullptr);
         if (std::any_of(own.begin(), own.end(), [&](ElementId parent) { return parents.count(parent) != 0; }))
-            add(s_noParents, id);
+            add(kNoParents, id);
     }
     dbgPasteLine("LevelBasedCuttingHelper: nonLevelIds:");
     if (dbgPaste(false))
@@ -58,10 +58,10 @@ void reportParents(const ADocument& doc, const ElementCutting& cutting, const Id
         if (!parent) {
             A_WARN("non element id in nonLevelIds");
         } else if (isSketchSpecial && (asKindOf<const Sketch>(parent) || asKindOf<const SketchPlane>(parent))) {
-            add(s_sketchParents, id);
+            add(kSketchParents, id);
         } else {
             const ElementId counterpart = getNonOwnerDummyRefCounterpart(parent);
-            add(s_noParents, doc.getElement(counterpart) ? counterpart : id);
+            add(kNoParents, doc.getElement(counterpart) ? counterpart : id);
         }
     }
 }

@@ -75,7 +75,7 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
 
 Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView* view, bool) {
     const double rise = getElevDelta(doc);
-    return std::fabs(rise) <= c_vecTolerance ? Err_Success : translateElements(doc, view, {0, 0, rise});
+    return std::fabs(rise) <= kVecTolerance ? Err_Success : translateElements(doc, view, {0, 0, rise});
 }
 
 namespace {

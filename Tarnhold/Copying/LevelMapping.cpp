@@ -82,11 +82,11 @@ private:
             if (!isCandidate(m_targets[i].m_elevation))
                 continue;
             const double distance = std::abs(m_targets[i].m_elevation - elevation);
-            if (best < 0 || distance < bestDistance - c_vecTolerance) {
+            if (best < 0 || distance < bestDistance - kVecTolerance) {
                 best = i;
                 bestDistance = distance;
             }
-            if (distance <= c_vecTolerance)
+            if (distance <= kVecTolerance)
                 break;
         }
         return best;
@@ -94,7 +94,7 @@ private:
 
     void matchAbove(const LevelCutLevelInfo& level, double elevation) {
         const int found =
-            findNearest(m_next, 1, elevation, [&](double z) { return z >= m_lowerBound - c_vecTolerance; });
+            findNearest(m_next, 1, elevation, [&](double z) { return z >= m_lowerBound - kVecTolerance; });
         if (found < 0) {
             dbgPasteLine("not foundAbove");
             ++m_missing.above;
@@ -110,7 +110,7 @@ private:
 
     void matchBelow(const LevelCutLevelInfo& level, int* next, double* bound) {
         const double elevation = level.m_elevation + m_shift;
-        const int found = findNearest(*next, -1, elevation, [&](double z) { return z <= *bound + c_vecTolerance; });
+        const int found = findNearest(*next, -1, elevation, [&](double z) { return z <= *bound + kVecTolerance; });
         if (found < 0) {
             dbgPasteLine("not foundBelow");
             ++m_missing.below;
@@ -162,7 +162,7 @@ Err fail(ADocument* doc, const FailureDefinitionId& failure, Err err) {
 
 Err mapLevelsOfCut(ADocument* source, ADocument* destination, unsigned mode, double shift, double reference,
                    LevelCutLevelInfoSet* levels, bool* areKept) {
-    *areKept = (mode & LevelMappingMode::SameDocument) && std::abs(shift) <= c_vecTolerance &&
+    *areKept = (mode & LevelMappingMode::SameDocument) && std::abs(shift) <= kVecTolerance &&
                std::all_of(levels->begin(), levels->end(), [&](const LevelCutLevelInfo& level) {
                    return destination->getElement(level.m_levelId) != nullptr;
                });

@@ -17,7 +17,7 @@ LevelCutLevelInfo::LevelCutLevelInfo(const Level* level, bool isFromCut)
 
 bool LevelCutLevelInfo::operator<(const LevelCutLevelInfo& other) const {
     const double above = m_elevation - other.m_elevation;
-    return std::abs(above) > c_vecTolerance ? above < 0 : m_levelId < other.m_levelId;
+    return std::abs(above) > kVecTolerance ? above < 0 : m_levelId < other.m_levelId;
 }
 
 LevelCutLevelInfoSet::const_iterator LevelCutLevelInfoSet::findId(ElementId levelId) const {
@@ -38,11 +38,11 @@ Err LevelCutLevelInfoSet::findBestLevelMatch(ADocument* doc, double elevation, E
         if (!isUsable(level.m_levelId))
             continue;
         const double above = level.m_elevation - elevation;
-        if (above < -c_vecTolerance) {
+        if (above < -kVecTolerance) {
             below = &level;
             continue;
         }
-        const bool isBelowNearer = above > c_vecTolerance && below && above > elevation - below->m_elevation;
+        const bool isBelowNearer = above > kVecTolerance && below && above > elevation - below->m_elevation;
         chosen = isBelowNearer ? below : &level;
         break;
     }

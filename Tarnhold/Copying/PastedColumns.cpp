@@ -10,9 +10,9 @@
 
 namespace {
 
-constexpr FailureDefinitionId s_shortColumns{"9A1F3EC9-3C6E-496F-B844-1F060EAC7F03"};
-const RegisterFailureDefinition s_definition = FailureDefinition::createFailureDefinition(
-    s_shortColumns, FailureSeverity::Warning, {"String_Pasting_ShortColumns", 60602}, A_SOURCE, __LINE__);
+constexpr FailureDefinitionId kShortColumns{"9A1F3EC9-3C6E-496F-B844-1F060EAC7F03"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kShortColumns, FailureSeverity::Warning, {"String_Pasting_ShortColumns", 60602}, A_SOURCE, __LINE__);
 
 // From the lower level to the upper one; negative when it does not stand between levels.
 double getHeight(const ADocument& doc, const FamilyInstance* column) {
@@ -41,5 +41,5 @@ void warnOfShortColumns(ADocument* doc, const ElementCutting& cutting) {
             shown.insert(copy);
     }
     if (!shown.empty())
-        doc->postFailure(Owner<FailureMessage>(new FailureMessage(s_shortColumns, shown)));
+        doc->postFailure(Owner<FailureMessage>(new FailureMessage(kShortColumns, shown)));
 }

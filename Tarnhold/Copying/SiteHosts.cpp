@@ -24,7 +24,7 @@
 
 namespace {
 
-const XYZ s_up(0, 0, 1);
+const XYZ kUp(0, 0, 1);
 
 class InstancePlacementCallback : public AfterExecutionCallback {
 public:
@@ -84,8 +84,8 @@ public:
 private:
     std::optional<XYZ> meet(const XYZ& at) const {
         XYZ hit, normal;
-        return intersectHostWithRay(&m_surface, GLine::unbounded(at, s_up), &hit, &normal) ? std::optional(hit)
-                                                                                           : std::nullopt;
+        return intersectHostWithRay(&m_surface, GLine::unbounded(at, kUp), &hit, &normal) ? std::optional(hit)
+                                                                                          : std::nullopt;
     }
     void retryNearHit(const Arr<XYZ>& missed) {
         constexpr double beside = 0.0005;
@@ -101,7 +101,7 @@ private:
     // A place that hardly touches the surface lies level, along the line of the two points that it has.
     void completeToThree(const XYZ& firstHit) {
         XYZ beside;
-        if (m_hits.size() == 2 && !vecCrossUnit(s_up, m_hits[1] - m_hits[0], &beside))
+        if (m_hits.size() == 2 && !vecCrossUnit(kUp, m_hits[1] - m_hits[0], &beside))
             m_hits.append(m_hits[0] + beside);
         else if (m_hits.size() < 3)
             m_hits = {firstHit, firstHit + XYZ(1, 0, 0), firstHit + XYZ(0, 1, 0)};
@@ -131,10 +131,10 @@ Err findSiteHostUnderPoint(ADocument* doc, ElementId instanceId, double x, doubl
         XYZ hit, normal;
         if (!surface ||
             !canReferenceOneWayGivenDesignOptionRules(doc, ElemRecAccess(instance), ElemRecAccess(surface)) ||
-            !site.intersectSurface(surface, GLine::unbounded({x, y, 0}, s_up), &hit, &normal, nullptr))
+            !site.intersectSurface(surface, GLine::unbounded({x, y, 0}, kUp), &hit, &normal, nullptr))
             continue;
         const double distance = std::abs(hit.z - height);
-        if (!found.isValid() || distance < nearest + c_vecTolerance) {
+        if (!found.isValid() || distance < nearest + kVecTolerance) {
             found = id;
             nearest = distance;
         }
@@ -161,7 +161,7 @@ Err getHostElevationAtPoint(const FamilyInstance* instance, ElementId hostId, bo
     const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();
     const bool isSite = site.isSurface(host);
     XYZ hit, up;
-    if (!intersectHostWithRay(host, GLine::unbounded(*point, s_up), &hit, &up)) {
+    if (!intersectHostWithRay(host, GLine::unbounded(*point, kUp), &hit, &up)) {
         if (postFailure && isSite)
             postSearch(*instance, *point);
         return Err_Failure;
@@ -169,7 +169,7 @@ Err getHostElevationAtPoint(const FamilyInstance* instance, ElementId hostId, bo
     const FamilySymbol* type = instance->getComputedSymbol();
     XYZ low, high, origin;
     if (isSite && instance->getCategoryId() == OST_Parking && type && type->getBBox(&low, &high) &&
-        high.x - low.x >= c_vecTolerance && high.y - low.y >= c_vecTolerance) {
+        high.x - low.x >= kVecTolerance && high.y - low.y >= kVecTolerance) {
         type->getOrigin(&origin);
         return RestingPlane(*host, *point).compute(low - origin, high - origin, hit, point, normal);
     }

@@ -13,7 +13,7 @@
 #include "TovelDB/Views/DBViewType.h"
 #include "TovelDB/Views/FindViews.h"
 
-static const RegisterFailureDefinition s_nonStory =
+static const RegisterFailureDefinition kNonStory =
     FailureDefinition::createFailureDefinition(FamilyFailures::CantCopySelectionToNonStory, FailureSeverity::Error,
                                                {"String_Family_CpCantPasteNonstory", 6147}, A_SOURCE, __LINE__);
 

@@ -57,7 +57,7 @@ Err CDFamEndControlBase::regenAtomic(const RegenStepExecutionData*) {
     const GCurve* curve = driver ? driver->getCurve() : nullptr;
     if (!curve)
         return errToReturnWhenNoCurve(instance);
-    if (m_end >= MultilineData::FirstTag) {
+    if (m_end >= MultilineData::kFirstTag) {
         const auto* data = asKindOf<const MultilineData>(driver->getControlData());
         const XYZ* point = data ? data->findPoint(m_end) : nullptr;
         if (!point)

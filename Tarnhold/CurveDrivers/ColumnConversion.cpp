@@ -180,13 +180,13 @@ Err StructColumnCurveDriver::setRefLevelOffset(FamilyInstance* column, int end, 
         return Err_Failure;
     XYZ point = axis->getEnd(end);
     const double height = level->getElevation() + offset, rise = height - point.z;
-    if (std::fabs(rise) <= c_vecTolerance)
+    if (std::fabs(rise) <= kVecTolerance)
         return Err_Success;
     const XYZ along = axis->getEnd(1) - axis->getEnd(0);
     if (!isRegenerating)
         if (const Err err = detachFromJoinedElems(column, end, true, false))
             return err;
-    if (m_type == SlantedOrVericalColumnType::CT_AngleDriven && std::fabs(along.z) > c_vecTolerance)
+    if (m_type == SlantedOrVericalColumnType::CT_AngleDriven && std::fabs(along.z) > kVecTolerance)
         point += rise / std::fabs(along.z) * along;
     else
         point.z = height;

@@ -202,7 +202,7 @@ Fit checkJoin(const FamilyInstance& column, int end, const EndInfo& joined, bool
         return Fit::Stays;
     XYZ move;
     const bool isLost = computeColumnEndMove(&column, end, other, &move, isFirst && isBeam) != Err_Success;
-    if (!isLost && vecLength(move) <= c_vecTolerance)
+    if (!isLost && vecLength(move) <= kVecTolerance)
         return isEndAtJoinPosition(&column, end, other->getId(), joined.getEnd()) ? Fit::Stays : Fit::SlidAlong;
     if (isLost || !isBeam || !isEnd(joined.getEnd()))
         return Fit::Lost;
@@ -337,7 +337,7 @@ Arr<Atom> StructColumnCurveDriver::getFollowedAtoms(const FamilyInstance* column
 
 namespace {
 // The ways in which an end of the column moves by itself.
-constexpr int s_moves[] = {AtomType::CurveEndPoint, AtomType::ColumnEndMove, AtomType::ColumnLevelOffset};
+constexpr int kMoves[] = {AtomType::CurveEndPoint, AtomType::ColumnEndMove, AtomType::ColumnLevelOffset};
 }  // namespace
 
 // The column that leads at the end; one that it ends along counts more than one that it meets at an end.
@@ -370,7 +370,7 @@ Owner<RegenStep> StructColumnCurveDriver::makeFollowingStep(const FamilyInstance
     const auto isMovedByUser = [&](const Atom& atom) {
         return repository.isAtomTouched(atom, doc) && !repository.hasStep(atom);
     };
-    for (const int type : s_moves)
+    for (const int type : kMoves)
         if (repository.isAtomTouched(Atom(type, id, end), doc))
             return {};
     if (isMovedByUser(Atom(AtomType::Curve, id)) || isMovedByUser(Atom(AtomType::CurveEnd, id, end)))
@@ -391,7 +391,7 @@ bool StructColumnCurveDriver::addStepsAfterMove(const FamilyInstance* column, in
     const ElementId id = column->getId();
     const ControlledDocAccess doc(column->getDocument());
     Arr<Atom> ofEnd, ofLine;
-    for (const int type : s_moves) {
+    for (const int type : kMoves) {
         ofEnd.append(Atom(type, id, end));
         ofLine.append(Atom(type, id, 0));
         ofLine.append(Atom(type, id, 1));
@@ -431,7 +431,7 @@ bool StructColumnCurveDriver::propagateStep(const Element* element, const Atom& 
     const int end = atom.getOtherData();
     if (!isEnd(end))
         return false;
-    if (isOneOf(atom.getType(), s_moves))
+    if (isOneOf(atom.getType(), kMoves))
         return addStepsAfterMove(column, end, atom, repository);
     if (atom.getType() != AtomType::ControlJoin)
         return false;

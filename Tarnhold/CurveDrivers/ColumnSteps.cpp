@@ -83,7 +83,7 @@ Err StructColumnCurveValidityStep::executeOrGetParents(const ControlledDocAccess
         return Err_Success;
     if (axis->exactLengthSlowlyComputed() > longest)
         doc->postError(new FailureMessage(FamilyFailures::ColumnTooLong));
-    if (axis->getEnd(0).z + c_vecTolerance < axis->getEnd(1).z)
+    if (axis->getEnd(0).z + kVecTolerance < axis->getEnd(1).z)
         return Err_Success;
     const FamilyInstance* outermost = nullptr;
     for (const FamilyInstance* super = column->getSuperInstance(); super; super = super->getSuperInstance())
@@ -290,14 +290,14 @@ namespace {
 Err findAttachedPoint(const GCurve& beam, const FamInstStructuralAttachment& attachment, int end, int fromEnd,
                       XYZ* point) {
     const double length = beam.exactLengthSlowlyComputed();
-    if (length <= c_vecTolerance)
+    if (length <= kVecTolerance)
         return Err_Failure;
     const double distance = attachment.getAttachmentType(end) == AttachmentType::Ratio
                                 ? attachment.getAttachmentRatio(end) * length
                                 : attachment.getAttachmentDistance(end);
     const double part = distance / length;
     *point = beam.getPoint(fromEnd == 1 ? 1 - part : part);
-    return distance <= length + c_vecTolerance ? Err_Success : Err_BeyondBeam;
+    return distance <= length + kVecTolerance ? Err_Success : Err_BeyondBeam;
 }
 
 Err computeMoveToBeam(const FamilyInstance& column, int end, const FamilyInstance& beam, XYZ* move,
@@ -340,8 +340,8 @@ Err computeMoveToColumn(const FamilyInstance& column, int end, const FamilyInsta
         return Err_Success;
     }
     const XYZ base = other->getEnd(0), along = other->getEnd(1) - base;
-    const double part = std::fabs(along.z) > c_vecTolerance ? (from.z - base.z) / along.z : -1.0;
-    if (part < -c_vecTolerance || part > 1 + c_vecTolerance)
+    const double part = std::fabs(along.z) > kVecTolerance ? (from.z - base.z) / along.z : -1.0;
+    if (part < -kVecTolerance || part > 1 + kVecTolerance)
         return A_WARN("Zero or more than one intersection between column curve driver and plane"), Err_Failure;
     *move = base + part * along - from;
     return Err_Success;

@@ -141,7 +141,7 @@ Err LineBasedFamInstParamStep::executeOrGetParents(const ControlledDocAccess& do
         return Err_Success;
     }
     double length = 0.0, value = 0.0;
-    if (getLengths(inst, &length, &value) && std::fabs(length - value) > c_vecTolerance) {
+    if (getLengths(inst, &length, &value) && std::fabs(length - value) > kVecTolerance) {
         const DoubleParameterValue changed(length);
         inst->setParameterValue(FAMILY_LINE_LENGTH_PARAM, &changed);
     }
@@ -154,7 +154,7 @@ bool LineBasedFamInstParamStep::isAboutToDoNothing(const ControlledConstDocAcces
     double length = 0.0, value = 0.0;
     if (!getLengths(inst, &length, &value))
         return inst != nullptr;
-    return std::fabs(length - value) <= c_vecTolerance;
+    return std::fabs(length - value) <= kVecTolerance;
 }
 
 // ---- Grips ---------------------------------------------------------------------------------------------------------

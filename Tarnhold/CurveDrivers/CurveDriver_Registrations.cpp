@@ -22,7 +22,7 @@ FailureDefinition defineJoinFailure(const FailureDefinitionId& id, FailureSeveri
     return define(id, severity, kCannotJoin).addResolutionType(FailureResolutionType::Detach, kUnjoin);
 }
 
-const RegisterFailureDefinition s_joins[] = {
+const RegisterFailureDefinition kJoins[] = {
     defineJoinFailure(JoinElementsFailures::CannotKeepJoined, FailureSeverity::Error),
     defineJoinFailure(JoinElementsFailures::CannotJoinElementsStructural, FailureSeverity::Fatal),
     defineJoinFailure(JoinElementsFailures::CannotJoinElementsStructuralError, FailureSeverity::Error),
@@ -39,7 +39,7 @@ const RegisterFailureDefinition s_joins[] = {
                            &MakeWallBearing::s_GetARunTimeClass),
 };
 
-const RegisterFailureDefinition s_framing[] = {
+const RegisterFailureDefinition kFraming[] = {
     define(TrussFailures::InvalidWorkplaneForStructuralFraming, FailureSeverity::Error,
            {"IDS_INVALID_WORKPLANE_FOR_STRUCT", 38764})
         .addExtraString(kFamilyName),
@@ -52,7 +52,7 @@ const RegisterFailureDefinition s_framing[] = {
            {"IDS_WILL_BE_DETACHED_FROM_PLANE", 47032}),
 };
 
-const RegisterFailureDefinition s_columns[] = {
+const RegisterFailureDefinition kColumns[] = {
     defineDeletable(FamilyFailures::SlantedColumnEndCutPlaneIsParallelToGeometry,
                     {"String_Family_SlantedColumnEndCutPlaneIsParallelToGeometry", 6313}),
     define(FamilyFailures::SlantedColumnEndPlanesHaveFlipped, FailureSeverity::Error,

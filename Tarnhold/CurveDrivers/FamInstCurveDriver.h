@@ -156,7 +156,7 @@ public:
     ElementId getRefLevelId() const { return m_refLevelId; }
 
     // ---- The release whose behaviour the member keeps
-    static constexpr int ConcreteJoinVersion = 4;  // from this one on, its ends are cleaned up by ConcreteJoinGSteps
+    static constexpr int kConcreteJoinVersion = 4;  // from this one on, its ends are cleaned up by ConcreteJoinGSteps
     int getVersion() const { return m_version; }
     void setVersion(FamilyInstance* instance, int version);
 

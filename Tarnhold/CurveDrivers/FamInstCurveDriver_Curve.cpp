@@ -135,7 +135,7 @@ Err FamInstCurveDriver::regenForSketchPlane(Element* element) {
         feet[0].z -= 0.01;
         feet[1].z += 0.01;
     }
-    const auto isOff = [&](int end) { return std::abs(ways[end]) > c_vecTolerance; };
+    const auto isOff = [&](int end) { return std::abs(ways[end]) > kVecTolerance; };
     if (asKindOf<const GLine>(getCurve())) {
         if (isOff(0) || isOff(1))
             CDUtil::setLineEnds(inst, feet[0], feet[1]);
@@ -147,9 +147,9 @@ Err FamInstCurveDriver::regenForSketchPlane(Element* element) {
     XYZ place, lifted;
     double way = 0.0;
     inst->getInstanceOrigin(&place);
-    if (!FamInstUtil::projectVerticalyOntoPlane(origin, normal, place, &lifted, &way) && way > c_vecTolerance)
+    if (!FamInstUtil::projectVerticalyOntoPlane(origin, normal, place, &lifted, &way) && way > kVecTolerance)
         inst->setInstanceOrigin(lifted);
-    if (inst->getStructType() == StructuralType::Beam && std::abs(normal.z) <= c_vecTolerance)
+    if (inst->getStructType() == StructuralType::Beam && std::abs(normal.z) <= kVecTolerance)
         doc->postAfterExecutionCallback(new DetachFromSketchPlaneCB(inst->getId(), -1, XYZ()), nullptr);
     return Err_Success;
 }
@@ -180,7 +180,7 @@ void FamInstCurveDriver::setRefLevelId(FamilyInstance* inst, ElementId levelId, 
 void FamInstCurveDriver::updateRefLevelElev(FamilyInstance* inst) {
     const ADocument* doc = inst->getDocument();
     const auto* level = doc ? doc->getElementAs<Level>(m_refLevelId) : nullptr;
-    if (!level || std::abs(level->getElevation() - m_refLevelElev) <= c_vecTolerance)
+    if (!level || std::abs(level->getElevation() - m_refLevelElev) <= kVecTolerance)
         return;
     inst->preTouch();
     m_refLevelElev = level->getElevation();

@@ -142,7 +142,7 @@ Err FamInstStructuralAttachment::setEndOfReferencedElement(FamilyInstance* insta
             const double length = getReferencedLength(instance, end, isOnColumn);
             const double rest = length - m_attachmentDistance[end];
             if (length > 0.0)
-                setAttachmentDistance(instance, end, rest < c_vecTolerance ? 0.0 : rest, true);
+                setAttachmentDistance(instance, end, rest < kVecTolerance ? 0.0 : rest, true);
         }
     }
     instance->preTouch();
@@ -178,7 +178,7 @@ const Level* FamInstStructuralAttachment::findBraceLevel(const ADocument* doc, d
             continue;
         const auto* level = doc->getElementAs<Level>(id);
         const double distance = z - level->getElevation();
-        const bool isOnSide = isBelow ? distance > -c_vecTolerance : distance < c_vecTolerance;
+        const bool isOnSide = isBelow ? distance > -kVecTolerance : distance < kVecTolerance;
         if (!isOnSide || (found && std::abs(distance) >= std::abs(*above)))
             continue;
         found = level;
@@ -194,7 +194,7 @@ Err FamInstStructuralAttachment::updateEndAttachmentDataForFreeEnd(FamilyInstanc
     XYZ ends[2];
     if (const StructCurveDriverBase* driver = instance->getStructCurveDriverBase())
         driver->getEnds(&ends[0], &ends[1]);
-    const int upper = ends[0].z > ends[1].z + c_vecTolerance ? 0 : 1;
+    const int upper = ends[0].z > ends[1].z + kVecTolerance ? 0 : 1;
     const ADocument* doc = instance->getDocument();
     double above = 1.0;
     const Level* level = findBraceLevel(doc, ends[end].z, &above, end != upper, isDeleted);

@@ -111,7 +111,7 @@ public:
     Err setParameterValue_(ElementId param, const ParameterValue* value) override;
 
 private:
-    double m_attachOffset[2] = {c_steelGap, c_steelGap};
+    double m_attachOffset[2] = {kSteelGap, kSteelGap};
     ColumnAttachmentJustification::Enum m_justification[2] = {ColumnAttachmentJustification::Tangent,
                                                               ColumnAttachmentJustification::Tangent};
     ColumnAttachmentCutStyle::Enum m_columnCutStyle[2] = {ColumnAttachmentCutStyle::CutColumn,

@@ -55,7 +55,7 @@ FamilyRef* cookColumnCurve(const FamilyInstance& column, const CurveDriver& driv
     return FamilySymCurveRef::create(driver.getCurve(), 0.0, 0.0);
 }
 
-int compare(double a, double b) { return a < b - c_vecTolerance ? -1 : a > b + c_vecTolerance ? 1 : 0; }
+int compare(double a, double b) { return a < b - kVecTolerance ? -1 : a > b + kVecTolerance ? 1 : 0; }
 
 }  // namespace
 

@@ -46,7 +46,7 @@ Owner<GLine> makeLineBetweenLevels(const FamilyInstance& column) {
         heights[end] = level->getElevation() + offset->asDouble();
     }
     const auto [low, high] = std::minmax(heights[0], heights[1]);
-    if (high - low < c_vecTolerance)
+    if (high - low < kVecTolerance)
         return nullptr;
     const XYZ foot = column.getTrf().getOrigin();
     return Owner<GLine>(new GLine({foot.x, foot.y, low}, {foot.x, foot.y, high}));
@@ -248,7 +248,7 @@ bool FamilyInstance::sameProfilePolycurves(const GPolyCurve* a, const GPolyCurve
     for (int shift = 0; shift < count; ++shift) {
         int i = 0;
         while (i < count && arcsOrLinesAreTheSame(*a->getCurve((shift + i) % count), *b->getCurve(i),
-                                                  std::max(tolerance, c_vecTolerance)))
+                                                  std::max(tolerance, kVecTolerance)))
             ++i;
         if (i == count)
             return true;

@@ -74,7 +74,7 @@ Err getNormalOfTrussPlane(const FamilyInstance& member, const XYZ& along, XYZ* n
         return Err_Failure;
     if (const Err err = vecCrossUnit(trussWay, vecIsNull2d(across) ? XYZ(0, 0, 1) : along, normal))
         return err;
-    if (normal->z < -c_vecTolerance)
+    if (normal->z < -kVecTolerance)
         *normal = -*normal;
     return Err_Success;
 }

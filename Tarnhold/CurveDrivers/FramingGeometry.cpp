@@ -51,9 +51,9 @@ Err FamInstCurveDriver::getCenterCurveImpl(const Element* element, Owner<GCurve>
         sideways -= computeInsertionS(inst, BeamHJustification::Right);
     else if (horizontal == HCurveShiftDir::Side2)
         sideways -= computeInsertionS(inst, BeamHJustification::Left);
-    if (std::abs(up) <= c_vecTolerance && std::abs(sideways) <= c_vecTolerance)
+    if (std::abs(up) <= kVecTolerance && std::abs(sideways) <= kVecTolerance)
         return Err_Success;
-    if (const double r = getRotation(); std::abs(r) > c_vecTolerance) {
+    if (const double r = getRotation(); std::abs(r) > kVecTolerance) {
         const double before = sideways;
         sideways = std::cos(r) * before - std::sin(r) * up;
         up = std::sin(r) * before + std::cos(r) * up;
@@ -61,9 +61,9 @@ Err FamInstCurveDriver::getCenterCurveImpl(const Element* element, Owner<GCurve>
     XYZ normal;
     if (FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &normal, true))
         return Err_Success;
-    if (std::abs(up) > c_vecTolerance)
+    if (std::abs(up) > kVecTolerance)
         out->move(up * normal);
-    if (std::abs(sideways) > c_vecTolerance) {
+    if (std::abs(sideways) > kVecTolerance) {
         Owner<GCurve> beside = out->offset(sideways, normal);
         if (!beside)
             return Err_Failure;
@@ -105,7 +105,7 @@ struct Span {
         low = std::min(low, param);
         high = std::max(high, param);
     }
-    bool hasLength() const { return low + c_vecTolerance < high; }
+    bool hasLength() const { return low + kVecTolerance < high; }
 };
 
 void addEdges(const Geometry& solid, const Trf& place, const GCurve& curve, Span* span) {
@@ -161,10 +161,10 @@ Err FamInstCurveDriver::getRoundedLength(const FamilyInstance* inst, double* len
         return Err_Failure;
     double rounded = getLength();
     const Owner<ParameterValue> roundOff = family->getParameterValue(FRAMING_LENGTH_ROUNDOFF);
-    if (roundOff && roundOff->isDouble() && roundOff->asDouble() > c_vecTolerance) {
+    if (roundOff && roundOff->isDouble() && roundOff->asDouble() > kVecTolerance) {
         double setbacks[] = {m_setbacks[0], m_setbacks[1]};
         for (int end = 0; end < 2; ++end)
-            if (inst->structMaterial() != StructuralMaterialType::Wood && setbacks[end] > c_vecTolerance)
+            if (inst->structMaterial() != StructuralMaterialType::Wood && setbacks[end] > kVecTolerance)
                 setbacks[end] += getJoinCutback(inst, end);
         GeomPosUtil::roundLengthAndSetback_(rounded, setbacks[0], setbacks[1], roundOff->asDouble());
     }
@@ -204,9 +204,9 @@ Err FamInstCurveDriver::getBendDirection(const FamilyInstance* inst, XYZOut dire
     if (!isCurvedBeam(inst))
         return Err_NotApplicable;
     const double r = getRotation();
-    if (std::abs(r) <= c_vecTolerance)
+    if (std::abs(r) <= kVecTolerance)
         direction = XYZ(0, 0, 1);
-    else if (std::abs(r - std::numbers::pi / 2) <= c_vecTolerance)
+    else if (std::abs(r - std::numbers::pi / 2) <= kVecTolerance)
         direction = XYZ(0, 1, 0);
     else
         direction = XYZ(0, std::sin(r), std::cos(r));
@@ -229,7 +229,7 @@ Err FamInstCurveDriver::getVerticalCurvedBeamTopSide(const FamilyInstance* inst,
     for (const double param : params) {
         XYZ up;
         if (!vecCrossUnit(across, curve->getTangent(param, false), &up) && !vecsAreOrthogonal(up, {0, 0, 1}))
-            balance += up.z > c_vecTolerance ? -1 : 1;
+            balance += up.z > kVecTolerance ? -1 : 1;
     }
     *side = balance > 0 ? 1 : 0;
     return Err_Success;
@@ -241,17 +241,17 @@ Err FamInstCurveDriver::getVerticalCurvedBeamTopSide(const FamilyInstance* inst,
 namespace {
 
 enum Corner { TopLeft, TopRight, BottomLeft, BottomRight, NumCorners };
-constexpr std::pair<VCurveShiftDir::Enum, HCurveShiftDir::Enum> s_corners[] = {
+constexpr std::pair<VCurveShiftDir::Enum, HCurveShiftDir::Enum> kCorners[] = {
     {VCurveShiftDir::Top, HCurveShiftDir::Side2},
     {VCurveShiftDir::Top, HCurveShiftDir::Side1},
     {VCurveShiftDir::Bottom, HCurveShiftDir::Side2},
     {VCurveShiftDir::Bottom, HCurveShiftDir::Side1},
 };
 // Top, right, bottom and left; then the corners of the start and of the end, in the order in which they bound it.
-constexpr Corner s_sides[][2] = {
+constexpr Corner kSides[][2] = {
     {TopLeft, TopRight}, {TopRight, BottomRight}, {BottomRight, BottomLeft}, {BottomLeft, TopLeft}};
-constexpr Corner s_caps[][4] = {{TopLeft, TopRight, BottomRight, BottomLeft},
-                                {TopRight, TopLeft, BottomLeft, BottomRight}};
+constexpr Corner kCaps[][4] = {{TopLeft, TopRight, BottomRight, BottomLeft},
+                               {TopRight, TopLeft, BottomLeft, BottomRight}};
 
 Owner<GCurve> makeLine(const XYZ& start, const XYZ& end) { return Owner<GCurve>(new GLine(start, end)); }
 
@@ -269,7 +269,7 @@ CurveLoop makeSideLoop(const GCurve& first, const GCurve& second) {
 CurveLoop makeCapLoop(const OwnerArr<GCurve>& edges, int end) {
     CurveLoop loop;
     for (int i = 0; i < 4; ++i)
-        loop.append(makeLine(edges[s_caps[end][i]]->getEnd(end), edges[s_caps[end][(i + 1) % 4]]->getEnd(end)));
+        loop.append(makeLine(edges[kCaps[end][i]]->getEnd(end), edges[kCaps[end][(i + 1) % 4]]->getEnd(end)));
     return loop;
 }
 
@@ -280,7 +280,7 @@ Err FamInstCurveDriver::getBoundingCurves(const FamilyInstance* inst, OwnerArr<G
     if (!inst || !curves)
         return Err_InvalidInput;
     curves->clear();
-    for (const auto& [vertical, horizontal] : s_corners) {
+    for (const auto& [vertical, horizontal] : kCorners) {
         Owner<GCurve> edge;
         if (getCenterCurve(inst, edge, vertical, horizontal) || !edge)
             return Err_Failure;
@@ -300,7 +300,7 @@ Err FamInstCurveDriver::getBoundingSurfaces(const FamilyInstance* inst, OwnerArr
     XYZ normal;
     if (FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &normal, true))
         return Err_Failure;
-    for (const auto& [first, second] : s_sides)
+    for (const auto& [first, second] : kSides)
         surfaces->append(createRuledSurf_DEPRECATED(*edges[first], *edges[second]));
     const auto addCap = [&](Corner corner, Corner first, Corner second, int end) {
         const XYZ from = edges[corner]->getEnd(end);
@@ -324,8 +324,8 @@ Err FamInstCurveDriver::getBoundingFaces(const FamilyInstance* inst, Geometry* g
         return Err_Failure;
     Geometry box;
     for (int i = 0; i < 6; ++i)
-        if (!box.addFace(*surfaces[i], i < 4 ? makeSideLoop(*edges[s_sides[i][0]], *edges[s_sides[i][1]])
-                                             : makeCapLoop(edges, i - 4)))
+        if (!box.addFace(*surfaces[i],
+                         i < 4 ? makeSideLoop(*edges[kSides[i][0]], *edges[kSides[i][1]]) : makeCapLoop(edges, i - 4)))
             return Err_Failure;
     const int before = geometry->getNumFaces();
     geometry->acquireGeometry(Owner<Geometry>(new Geometry(box)));
@@ -363,15 +363,14 @@ private:
         const Owner<Surface> surface = face.getSurface()->copy();
         XYZ normal, point;
         if (surface->transform(place) || surface->evaluateAtCenterOfEnvelope(nullptr, &normal) ||
-            std::abs(vecDot(normal, m_tangent)) <= c_vecTolerance)
+            std::abs(vecDot(normal, m_tangent)) <= kVecTolerance)
             return;
         double param = 0.0;
         if (!intersectSurfWithCurveNearEnd(*surface, *m_curve, m_end, &param, &point))
             return;
         const double way = std::abs(m_own - param);
-        const bool isBehindOther =
-            m_own < m_other ? param > m_other + c_vecTolerance : param < m_other - c_vecTolerance;
-        if (way > m_best + c_vecTolerance || way > std::abs(m_other - param) + c_vecTolerance || isBehindOther ||
+        const bool isBehindOther = m_own < m_other ? param > m_other + kVecTolerance : param < m_other - kVecTolerance;
+        if (way > m_best + kVecTolerance || way > std::abs(m_other - param) + kVecTolerance || isBehindOther ||
             !isWithin(*surface, point))
             return;
         m_curve->setEndParam(m_end, param);

@@ -119,7 +119,7 @@ Err RefLevelHeightStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<
     if (!level || driver->getRefLevelElev() >= 1e30)
         return Err_Success;
     const XYZ way(0, 0, level->getElevation() - driver->getRefLevelElev());
-    if (std::abs(way.z) > c_vecTolerance && !isPlacedByOthers(*member))
+    if (std::abs(way.z) > kVecTolerance && !isPlacedByOthers(*member))
         member->movePick(way.data(), member->getWholeElementPick(), nullptr);
     member->getFamInstCurveDriverForWrite()->updateRefLevelElev(member);
     return Err_Success;
@@ -351,7 +351,7 @@ struct Nearest {
     XYZ point = {};
     double way = 1e30;
     void visit(const XYZ& candidate) {
-        if (const double distance = vecDist(candidate, to); distance < way - c_vecTolerance) {
+        if (const double distance = vecDist(candidate, to); distance < way - kVecTolerance) {
             way = distance;
             point = candidate;
         }
@@ -415,9 +415,9 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
         return true;
     }
     XYZ normal = planeNormal;
-    if (std::abs(normal.z) > c_vecTolerance) {
+    if (std::abs(normal.z) > kVecTolerance) {
         const XYZ along = own->getEnd(1) - own->getEnd(0);
-        if (vecLength(along) > c_vecTolerance)
+        if (vecLength(along) > kVecTolerance)
             vecCrossUnit(normal, along, &normal);
     }
     const Plane upright(normal, own->getEnd(0));
@@ -444,7 +444,7 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
         Plane common;
         XYZ crossing;
         if (curvesAreCoplanar(*own, *theirs, &areParallel, &areCollinear, &common) &&
-            (areParallel || std::abs(common.getNorm().z) <= c_vecTolerance)) {
+            (areParallel || std::abs(common.getNorm().z) <= kVecTolerance)) {
             if (intersectCurvesNearPnt(*own, *theirs, end, false, false, &crossing)) {
                 *point = crossing;
                 return true;
@@ -455,7 +455,7 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
             if (ownLine && line && vecsAreParallel(ownLine->getDirection(), line->getDirection()) &&
                 (vecAlmostEqual(end, line->getEnd(0)) || vecAlmostEqual(end, line->getEnd(1)) ||
                  (!isAtEnd && !line->closestPoint(end, nullptr, nullptr, false, &distance) &&
-                  distance <= c_vecTolerance))) {
+                  distance <= kVecTolerance))) {
                 *point = end;
                 return true;
             }
@@ -484,14 +484,14 @@ Err StructCurveEndPointStep::followMember(ADocument* doc, FamilyInstance* member
 Err StructCurveEndPointStep::moveEnd(ADocument* doc, FamilyInstance* member, const XYZ& point) {
     XYZ ends[2], origin, normal(0, 0, 1);
     const CurveDriver* driver = member->getCurveDriver();
-    if (driver->getEnds(&ends[0], &ends[1]) || vecDist(point, ends[m_end]) <= c_vecTolerance) {
+    if (driver->getEnds(&ends[0], &ends[1]) || vecDist(point, ends[m_end]) <= kVecTolerance) {
         setStepDidNothing();
         return Err_Success;
     }
-    if (vecDist(point, ends[1 - m_end]) < c_vecTolerance)  // nothing would be left of it
+    if (vecDist(point, ends[1 - m_end]) < kVecTolerance)  // nothing would be left of it
         return report(doc);
     if (FamInstUtil::getSketchOrComputedPlaneParams(member, &origin, &normal, true) ||
-        member->hasComputedSketchPlane() || std::abs(vecDot(point - origin, normal)) <= c_vecTolerance) {
+        member->hasComputedSketchPlane() || std::abs(vecDot(point - origin, normal)) <= kVecTolerance) {
         setEnd(member, m_end, point);
         return Err_Success;
     }

@@ -35,7 +35,7 @@ namespace {
 struct EndParams {
     ElementId attachmentOffset, extension, justification;
 };
-constexpr EndParams s_params[] = {
+constexpr EndParams kParams[] = {
     {COLUMN_BASE_ATTACHMENT_OFFSET_PARAM, SLANTED_COLUMN_BASE_EXTENSION, COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM},
     {COLUMN_TOP_ATTACHMENT_OFFSET_PARAM, SLANTED_COLUMN_TOP_EXTENSION, COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM}};
 
@@ -76,7 +76,7 @@ struct Axis {
 // Along the axis, from a point to the plane through the end.
 bool findDistance(const Axis& axis, int end, const XYZ& planeNormal, const XYZ& from, double* distance) {
     const double slope = vecDot(axis.direction, planeNormal);
-    if (std::fabs(slope) <= c_vecTolerance)
+    if (std::fabs(slope) <= kVecTolerance)
         return false;
     *distance = std::fabs(vecDot(axis.ends[end] - from, planeNormal) / slope);
     return true;
@@ -97,7 +97,7 @@ double getJustificationOffset(const FamilyInstance& column, int end, const Axis&
         for (const double y : {low.y, (low.y + high.y) / 2, high.y}) {
             double distance = 0.0;
             if (findDistance(axis, end, planeNormal, column.getTrf().mapPoint({x, y, 0}) + half, &distance) &&
-                (isMaximum ? distance > best + c_vecTolerance : distance < best - c_vecTolerance))
+                (isMaximum ? distance > best + kVecTolerance : distance < best - kVecTolerance))
                 best = distance;
         }
     return vecDot((middle - best) * (end == 0 ? axis.direction : -axis.direction), cutNormal);
@@ -118,7 +118,7 @@ double getBeamHitOffset(const FamilyInstance& column, int end, const Axis& axis,
         TargetHitStruct hit;
         if (!rayHitsTarget(from, towards, *solid->makeModelGeometry(), TessEpsCntrl().getVertexEps(), &hit, nullptr,
                            true) &&
-            hit.isHit && hit.param < nearest - c_vecTolerance)
+            hit.isHit && hit.param < nearest - kVecTolerance)
             nearest = hit.param;
     }
     return vecDot(from + nearest * towards - axis.ends[end], cutNormal);
@@ -137,14 +137,14 @@ Err findEndCut(const FamilyInstance* column, int end, EndCut* cut) {
     cut->origin = axis.ends[end];
     cut->isSquare = DLLAccess_Trussel::getInstance().isEndCutSquare(column, end);
     cut->normal = cut->isSquare ? axis.direction : planeNormal;
-    if (vecDot(cut->normal, end == 0 ? axis.direction : -axis.direction) < c_vecTolerance)
+    if (vecDot(cut->normal, end == 0 ? axis.direction : -axis.direction) < kVecTolerance)
         cut->normal = -cut->normal;
     if (!isAttached(*column, end)) {
-        cut->offset = -readLength(*column, s_params[end].extension);
+        cut->offset = -readLength(*column, kParams[end].extension);
         return Err_Success;
     }
-    cut->offset = readLength(*column, s_params[end].attachmentOffset);
-    const Owner<ParameterValue> justification = column->getParameterValue(s_params[end].justification);
+    cut->offset = readLength(*column, kParams[end].attachmentOffset);
+    const Owner<ParameterValue> justification = column->getParameterValue(kParams[end].justification);
     if (!justification || !justification->isInteger()) {
         A_WARN("Unable to get justification parameter");
         return Err_Failure;
@@ -179,8 +179,8 @@ double getReserve(const FamilyInstance& column, const EndCut& cut, const XYZ& di
     const double across = type && type->getBBox(&low, &high) ? vecDist2d(low, high) : 0.0;
     const double slope = std::fabs(vecDot(cut.normal, direction));
     constexpr double steepest = 100.0, longest = 10.0;
-    return slope >= 1 - c_vecTolerance * c_vecTolerance ? 0.0
-                                                        : std::min(1 / std::max(slope, 1 / steepest), longest) * across;
+    return slope >= 1 - kVecTolerance * kVecTolerance ? 0.0
+                                                      : std::min(1 / std::max(slope, 1 / steepest), longest) * across;
 }
 
 }  // namespace
@@ -229,7 +229,7 @@ Err SlantedColumnUtil::getColumnCurveAndEndParams(const FamilyInstance* column, 
                  FailureResolutionType::DeleteElements, new DeleteElements(column->getId()));
             return Err_Success;
         }
-    if (params[1] - c_vecTolerance < params[0]) {
+    if (params[1] - kVecTolerance < params[0]) {
         post(*column, FamilyFailures::SlantedColumnEndPlanesHaveFlipped, FailureResolutionType::Custom,
              new ResetSlantedColumnOffsets(column->getId()));
         return Err_Success;
@@ -274,7 +274,7 @@ Err ResetSlantedColumnOffsets::execute(const ControlledDocAccess& doc) {
         auto* column = doc->getElementAs<FamilyInstance>(id);
         for (int end = 0; column && column->isCurveDrivenColumn() && end < 2; ++end)
             if (const Err err = column->setParameterValue(
-                    isAttached(*column, end) ? s_params[end].attachmentOffset : s_params[end].extension, &none))
+                    isAttached(*column, end) ? kParams[end].attachmentOffset : kParams[end].extension, &none))
                 return err;
     }
     return Err_Success;

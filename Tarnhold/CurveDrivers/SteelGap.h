@@ -1,4 +1,4 @@
 // The half inch that steel keeps from what it meets, unless it is told otherwise: room for plates and bolts. In feet.
 #pragma once
 
-inline constexpr double c_steelGap = 1.0 / 24.0;
+inline constexpr double kSteelGap = 1.0 / 24.0;

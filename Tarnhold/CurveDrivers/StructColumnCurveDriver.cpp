@@ -68,7 +68,7 @@ bool readLiveColumn(const FamilyInstance& column, StructColumnCurveDriverCreatio
 
 StructColumnCurveDriver* StructColumnCurveDriver::create(FamilyInstance* column,
                                                          StructColumnCurveDriverCreationOptions& options) {
-    constexpr XYZ up(0, 0, 1), halfLength(0, 0, c_vecTolerance);
+    constexpr XYZ up(0, 0, 1), halfLength(0, 0, kVecTolerance);
     if (!column || !options.refDir.isUnit())
         return nullptr;
     XYZ ends[2] = {options.origin - halfLength, options.origin + halfLength};
@@ -76,7 +76,7 @@ StructColumnCurveDriver* StructColumnCurveDriver::create(FamilyInstance* column,
         return nullptr;
     double angle = options.createFromLive ? vecAngle(column->getTrf().getX(), {1, 0, 0}, up)
                                           : vecAngle(options.refDir, options.basisForRefDir, up);
-    while (angle - std::numbers::pi > c_vecTolerance)
+    while (angle - std::numbers::pi > kVecTolerance)
         angle -= 2 * std::numbers::pi;
 
     Owner<GCurve> axis(new GLine(ends[0], ends[1]));

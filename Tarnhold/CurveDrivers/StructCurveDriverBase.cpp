@@ -192,7 +192,7 @@ Err StructCurveDriverBase::rotTrfAfterFlipIfRequired(FamilyInstance* inst) {
     if (!inst)
         return Err_InvalidInput;
     Err err = Err_Success;
-    if (std::abs(m_rotation) > c_vecTolerance)
+    if (std::abs(m_rotation) > kVecTolerance)
         turnAboutUprightLine(inst, -2.0 * m_rotation, &err);
     return err;
 }

@@ -16,24 +16,24 @@ namespace {
 enum Kind { Column, Beam, Other };
 using Params = ElementId[3][2];
 
-constexpr Params s_types = {{STRUCTURAL_ATTACHMENT_BASE_TYPE, STRUCTURAL_ATTACHMENT_TOP_TYPE},
-                            {STRUCTURAL_BEAM_START_ATTACHMENT_TYPE, STRUCTURAL_BEAM_END_ATTACHMENT_TYPE},
-                            {STRUCTURAL_ATTACHMENT_START_TYPE, STRUCTURAL_ATTACHMENT_END_TYPE}};
-constexpr Params s_distances = {{STRUCTURAL_ATTACHMENT_BASE_DISTANCE, STRUCTURAL_ATTACHMENT_TOP_DISTANCE},
-                                {STRUCTURAL_BEAM_START_ATTACHMENT_DISTANCE, STRUCTURAL_BEAM_END_ATTACHMENT_DISTANCE},
-                                {STRUCTURAL_ATTACHMENT_START_VALUE_DISTANCE, STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE}};
-constexpr Params s_ratios = {{STRUCTURAL_ATTACHMENT_BASE_RATIO, STRUCTURAL_ATTACHMENT_TOP_RATIO},
-                             {STRUCTURAL_ATTACHMENT_START_VALUE_RATIO, STRUCTURAL_ATTACHMENT_END_VALUE_RATIO},
-                             {STRUCTURAL_ATTACHMENT_START_VALUE_RATIO, STRUCTURAL_ATTACHMENT_END_VALUE_RATIO}};
-constexpr Params s_ends = {
+constexpr Params kTypes = {{STRUCTURAL_ATTACHMENT_BASE_TYPE, STRUCTURAL_ATTACHMENT_TOP_TYPE},
+                           {STRUCTURAL_BEAM_START_ATTACHMENT_TYPE, STRUCTURAL_BEAM_END_ATTACHMENT_TYPE},
+                           {STRUCTURAL_ATTACHMENT_START_TYPE, STRUCTURAL_ATTACHMENT_END_TYPE}};
+constexpr Params kDistances = {{STRUCTURAL_ATTACHMENT_BASE_DISTANCE, STRUCTURAL_ATTACHMENT_TOP_DISTANCE},
+                               {STRUCTURAL_BEAM_START_ATTACHMENT_DISTANCE, STRUCTURAL_BEAM_END_ATTACHMENT_DISTANCE},
+                               {STRUCTURAL_ATTACHMENT_START_VALUE_DISTANCE, STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE}};
+constexpr Params kRatios = {{STRUCTURAL_ATTACHMENT_BASE_RATIO, STRUCTURAL_ATTACHMENT_TOP_RATIO},
+                            {STRUCTURAL_ATTACHMENT_START_VALUE_RATIO, STRUCTURAL_ATTACHMENT_END_VALUE_RATIO},
+                            {STRUCTURAL_ATTACHMENT_START_VALUE_RATIO, STRUCTURAL_ATTACHMENT_END_VALUE_RATIO}};
+constexpr Params kEnds = {
     {STRUCTURAL_ATTACHMENT_BASE_REFERENCEDEND, STRUCTURAL_ATTACHMENT_TOP_REFERENCEDEND},
     {STRUCTURAL_BEAM_START_ATTACHMENT_REFCOLUMN_END, STRUCTURAL_BEAM_END_ATTACHMENT_REFCOLUMN_END},
     {STRUCTURAL_ATTACHMENT_START_REFELEMENT_END, STRUCTURAL_ATTACHMENT_END_REFELEMENT_END}};
 
-constexpr ElementId s_levels[2] = {STRUCTURAL_ATTACHMENT_START_LEVEL_REFERENCE,
-                                   STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE};
-constexpr ElementId s_elevations[2] = {STRUCTURAL_ATTACHMENT_START_VALUE_ELEVATION,
-                                       STRUCTURAL_ATTACHMENT_END_VALUE_ELEVATION};
+constexpr ElementId kLevels[2] = {STRUCTURAL_ATTACHMENT_START_LEVEL_REFERENCE,
+                                  STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE};
+constexpr ElementId kElevations[2] = {STRUCTURAL_ATTACHMENT_START_VALUE_ELEVATION,
+                                      STRUCTURAL_ATTACHMENT_END_VALUE_ELEVATION};
 
 // Which value of which end a parameter shows.
 struct ParamOfEnd {
@@ -46,18 +46,18 @@ ParamOfEnd getParamOfEnd(ElementId param) {
     const struct {
         const Params& params;
         ParamOfEnd::Value value;
-    } tables[] = {{s_types, ParamOfEnd::Type},
-                  {s_distances, ParamOfEnd::Distance},
-                  {s_ratios, ParamOfEnd::Ratio},
-                  {s_ends, ParamOfEnd::ReferencedEnd}};
+    } tables[] = {{kTypes, ParamOfEnd::Type},
+                  {kDistances, ParamOfEnd::Distance},
+                  {kRatios, ParamOfEnd::Ratio},
+                  {kEnds, ParamOfEnd::ReferencedEnd}};
     for (int end = 0; end < 2; ++end) {
         for (const auto& table : tables)
             for (const Kind kind : {Column, Other, Beam})
                 if (table.params[kind][end] == param)
                     return {table.value, end, kind};
-        if (s_levels[end] == param)
+        if (kLevels[end] == param)
             return {ParamOfEnd::LevelReference, end, Other};
-        if (s_elevations[end] == param)
+        if (kElevations[end] == param)
             return {ParamOfEnd::Elevation, end, Other};
     }
     return {};
@@ -75,19 +75,19 @@ ElementId choose(const Params& params, const FamilyInstance* instance, int end) 
 }  // namespace
 
 ElementId FamInstStructuralAttachment::getAttachmentTypeParam(const FamilyInstance* instance, int end) {
-    return choose(s_types, instance, end);
+    return choose(kTypes, instance, end);
 }
 ElementId FamInstStructuralAttachment::getAttachmentDistanceParam(const FamilyInstance* instance, int end) {
-    return choose(s_distances, instance, end);
+    return choose(kDistances, instance, end);
 }
 ElementId FamInstStructuralAttachment::getAttachmentRatioParam(const FamilyInstance* instance, int end) {
-    return choose(s_ratios, instance, end);
+    return choose(kRatios, instance, end);
 }
 ElementId FamInstStructuralAttachment::getAttachmentEndParam(const FamilyInstance* instance, int end) {
-    return choose(s_ends, instance, end);
+    return choose(kEnds, instance, end);
 }
 ElementId FamInstStructuralAttachment::getAttachmentLevelParam(const FamilyInstance*, int end) {
-    return s_levels[end != 0];
+    return kLevels[end != 0];
 }
 
 void FamInstStructuralAttachment::getAttachmentParamsMappedToAtomStructuralAttachment(const FamilyInstance* instance,
@@ -138,8 +138,8 @@ void FamInstStructuralAttachment::listAttachmentParams(const Element* element, A
     for (int end = 0; end < 2; ++end) {
         const Shown shown = getShown(*instance, *driver, end);
         if (shown == Shown::Level) {
-            params->append(s_levels[end]);
-            params->append(s_elevations[end]);
+            params->append(kLevels[end]);
+            params->append(kElevations[end]);
         }
         if (shown != Shown::Attachment)
             continue;

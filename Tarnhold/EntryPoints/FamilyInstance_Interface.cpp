@@ -79,7 +79,7 @@ Instance* Module::placeInstance(ADocument* doc, ElementId typeId, const XYZ& poi
     ElementId levelId = host ? host->getAssocLevelId() : ElementId();
     bool isFound = false;
     if (!levelId.isValid())
-        findLevelNear(doc, point.z, 0.0, c_vecTolerance, false, &levelId, &isFound, ElementId(), ElementId());
+        findLevelNear(doc, point.z, 0.0, kVecTolerance, false, &levelId, &isFound, ElementId(), ElementId());
     XYZ at = point + XYZ(0.0, 0.0, type->getDefaultElevation());
     FamilyInstance* instance =
         FamilyInstance::create(doc, at.data(), typeId, nullptr, host ? host->getId() : ElementId(), levelId);

@@ -113,14 +113,14 @@ int DLLAccess_TarnholdImpl::numProfileLoops(const Element* element) {
 }
 
 const CurveLoop* DLLAccess_TarnholdImpl::getProfileLoop(const Element* element, int index) {
-    static const CurveLoop s_none;
+    static const CurveLoop kNone;
     const FamilySymbol* type = asType(element);
     if (!type)
-        return &s_none;
+        return &kNone;
     if (index >= 0 && index < type->numProfileLoops())
         return &type->getProfileLoop(index);
     A_WARN("There is no such profile loop");
-    return &s_none;
+    return &kNone;
 }
 
 int DLLAccess_TarnholdImpl::getNumCuts(const Element* element) {

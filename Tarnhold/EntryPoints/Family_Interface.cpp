@@ -71,7 +71,7 @@ void DLLAccess_TarnholdImpl::transformFamilyContents(const ControlledDocAccess& 
                           : !family              ? "Where is the Family?"
                           : !family->isInPlace() ? "Not an in place family?"
                                                  : nullptr;
-    if (!trouble && instance->getTrf().isIdentity(c_vecTolerance))
+    if (!trouble && instance->getTrf().isIdentity(kVecTolerance))
         return;
     if (!trouble)
         trouble = whyNotTransformable(*instance);

@@ -115,7 +115,7 @@ void Access::getModelTestPointForIndependentTag(const DBView* view, const Elemen
     if (view->getViewType() == ViewType::FloorPlan || view->getViewType() == ViewType::CeilingPlan)
         point->z = high.z;
     else if (view->getViewType() == ViewType::Section)
-        *point += (std::abs(vecDot(high - low, toEye)) * 0.5 + c_vecTolerance) * toEye;
+        *point += (std::abs(vecDot(high - low, toEye)) * 0.5 + kVecTolerance) * toEye;
     if (vecDecompose(head - *point, toEye, &depth, nullptr) == Err_Success)
         *point += depth;
 }
@@ -143,7 +143,7 @@ Err moveAwayFromCurve(const GCurve& curve, const XYZ& toEye, double distance, XY
     }
     foot += vecDot(*head - foot, toEye) * toEye;
     way = *head - foot;
-    if (vecLength(way) <= c_vecTolerance) {
+    if (vecLength(way) <= kVecTolerance) {
         curve.evaluate(param, false, nullptr, &derivative);
         way = vecCross(toEye, derivative);
     }

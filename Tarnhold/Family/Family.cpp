@@ -54,7 +54,7 @@ A_FIELDS(Family, 19, A_F_OPT(m_oFamDimConstrMgr, 1, 0, 0), A_F(m_refs), A_F(m_re
          A_UPGRADER(17, FamilyUpgrades::forgetOutside))
 
 namespace {
-const DDInit s_withdrawnUpgrades([](DD& dd) {
+const DDInit kWithdrawnUpgrades([](DD& dd) {
     dd.addObsoleteUpgrade("c704155f-24f9-4dac-ac0f-97c0f85b98d8");
     dd.addObsoleteUpgrade("01E804FC-60B1-4A49-8F44-99E94747FFD6");
 });
@@ -104,7 +104,7 @@ void Family::setIsUserCreated(bool userCreated) {
 double Family::getInplaceFamElevation() const { return isInPlace() ? m_inplaceFamElevation : 0.0; }
 
 void Family::setInplaceFamElevation(double elevation) {
-    if (!isInPlace() || std::abs(elevation - m_inplaceFamElevation) <= c_vecTolerance)
+    if (!isInPlace() || std::abs(elevation - m_inplaceFamElevation) <= kVecTolerance)
         return;
     preTouch();
     m_inplaceFamElevation = elevation;

@@ -46,8 +46,8 @@ A_FIELDS(FamilyMgr, 7, A_UPGRADER(4, removeDuplicateFamilies),
          A_RETIRED(LoadedFamilyIds, m_loadedFamilyIds, takeLoadedFamilyIds))
 
 // The host enters the families that are pasted, also in a document that has never loaded one.
-static const RegisterAppInfo s_maker(AppInfoType::FamilyManager,
-                                     [](ADocument* doc) -> AppInfo* { return new FamilyMgr(doc); });
+static const RegisterAppInfo kMaker(AppInfoType::FamilyManager,
+                                    [](ADocument* doc) -> AppInfo* { return new FamilyMgr(doc); });
 
 // ---- Access ----------------------------------------------------------------------------------------------------
 

@@ -27,7 +27,7 @@ void addWallClosure(ParamTable* table) {
     closure->add(4, ResourceId("String_Family_Both"));
     table->addParam(closure);
 }
-const ParamTableInit s_wallClosure(&addWallClosure);
+const ParamTableInit kWallClosure(&addWallClosure);
 
 // Levels and references are for drawing the family, not for recognising it.
 void hideReferences(PreparePreviewEvent& event) {
@@ -41,6 +41,6 @@ void hideReferences(PreparePreviewEvent& event) {
     view->getDocument()->updateAllViews(nullptr, 0);
     event.setChanged();
 }
-const PreparePreviewEvent::Observer s_onPreparePreviewEvent("OnPreparePreviewEvent", &hideReferences);
+const PreparePreviewEvent::Observer kOnPreparePreviewEvent("OnPreparePreviewEvent", &hideReferences);
 
 }  // namespace

@@ -16,7 +16,7 @@ DebugMode Family__getSymbolParentAtoms_Verbose("Family__getSymbolParentAtoms_Ver
 
 namespace {
 
-const RegisterFailureDefinition s_failures[] = {
+const RegisterFailureDefinition kFailures[] = {
     FailureDefinition::createFailureDefinition(FamilyFailures::InvalidParameterValue, FailureSeverity::Error,
                                                {"String_Family_BadFamilyParameter", 6137}, A_SOURCE, __LINE__),
     FailureDefinition::createFailureDefinition(FamilyFailures::DummyHostMustBePerpendicularToXY, FailureSeverity::Error,

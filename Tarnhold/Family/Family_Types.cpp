@@ -20,8 +20,8 @@
 
 namespace {
 
-constexpr int WithSlaveTypes = 41;  // of the iteration
-constexpr double kNoHost = -1e30;   // thickness or height of a family without a host of the kind needed
+constexpr int kWithSlaveTypes = 41;  // of the iteration
+constexpr double kNoHost = -1e30;    // thickness or height of a family without a host of the kind needed
 
 }  // namespace
 
@@ -67,7 +67,7 @@ FamilySymbol* Family::createNewDefaultSymbol() {
 
 void Family::getDefaultSymbolName(AString* name, ADocument* doc) const {
     kvo::Set<AString> taken;
-    for (ElemIter iter(*doc, FamilySymbol::s_GetARunTimeClass(), {WithSlaveTypes}); !iter.isDone(); iter.increment()) {
+    for (ElemIter iter(*doc, FamilySymbol::s_GetARunTimeClass(), {kWithSlaveTypes}); !iter.isDone(); iter.increment()) {
         const FamilySymbol* type = static_cast<const FamilySymbol*>(iter.getElement());
         AString typeName;
         if (type->getSymbolFamilyId() == getId())

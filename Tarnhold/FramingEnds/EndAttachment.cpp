@@ -227,14 +227,14 @@ Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, in
     }
     refEnd = useStoredRefEnd ? driver->attachmentDataPtr()->getEndOfReferencedElement(end) : -1;
     if (refEnd == -1)
-        refEnd = std::abs(params[1] - param) - c_vecTolerance <= std::abs(params[0] - param) ? 1 : 0;
+        refEnd = std::abs(params[1] - param) - kVecTolerance <= std::abs(params[0] - param) ? 1 : 0;
     // The part between the point and that end.
     double part[2] = {refEnd == 0 ? params[0] : param, refEnd == 0 ? param : params[1]};
     if (part[0] > part[1])
         std::swap(part[0], part[1]);
     curve->setEndParam(0, part[0]);
     curve->setEndParam(1, part[1]);
-    distance = part[1] - part[0] <= c_vecTolerance ? 0.0 : curve->exactLengthSlowlyComputed();
+    distance = part[1] - part[0] <= kVecTolerance ? 0.0 : curve->exactLengthSlowlyComputed();
     if (isUprightSupport(*support)) {
         const double low = std::min(curve->getEnd(0).z, curve->getEnd(1).z),
                      high = std::max(curve->getEnd(0).z, curve->getEnd(1).z);
@@ -242,7 +242,7 @@ Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, in
                    : (refEnd == 0) == isWithin ? high - getBaseElevation(*support)
                                                : low - getBaseElevation(*support);
     }
-    ratio = std::abs(distance) < c_vecTolerance ? 0.0 : distance / std::max(length, c_vecTolerance);
+    ratio = std::abs(distance) < kVecTolerance ? 0.0 : distance / std::max(length, kVecTolerance);
     return Err_Success;
 }
 
@@ -279,7 +279,7 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
         return letGo();
     // What is still true stays, though the other end may be nearer by now.
     const int storedRefEnd = record->getEndOfReferencedElement(end);
-    if (storedRefEnd == 1 - refEnd && ratio > c_vecTolerance &&
+    if (storedRefEnd == 1 - refEnd && ratio > kVecTolerance &&
         (type == Type::Distance ? almostEqual(distance / ratio - distance, record->getAttachmentDistance(end))
                                 : type == Type::Ratio && almostEqual(1 - ratio, record->getAttachmentRatio(end)))) {
         distance = distance / ratio - distance;

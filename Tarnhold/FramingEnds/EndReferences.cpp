@@ -80,8 +80,8 @@ bool cutsMember(const GNode* node, const Trf& place, const GCurve& curve) {
     if (plane.transform(place))
         return false;
     const double start = plane.signedDistance(curve.getPoint(0));
-    return std::abs(start - plane.signedDistance(curve.getPoint(0.5))) > c_vecTolerance ||
-           std::abs(start - plane.signedDistance(curve.getPoint(1))) > c_vecTolerance;
+    return std::abs(start - plane.signedDistance(curve.getPoint(0.5))) > kVecTolerance ||
+           std::abs(start - plane.signedDistance(curve.getPoint(1))) > kVecTolerance;
 }
 
 }  // namespace

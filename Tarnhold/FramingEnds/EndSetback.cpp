@@ -108,11 +108,11 @@ public:
         EndSetback result;
         if (m_driver.computeSetback(&m_inst, m_end, other, &result.solid, &result.stick) == Err_NotFound)
             result = m_driver.computeSetback(&m_inst, m_end, other);
-        if (result.solid > m_best.solid + c_vecTolerance) {
+        if (result.solid > m_best.solid + kVecTolerance) {
             m_best.solid = result.solid;
             m_id = other;
         }
-        if (result.stick > m_best.stick + c_vecTolerance)
+        if (result.stick > m_best.stick + kVecTolerance)
             m_best.stick = result.stick;
     }
 
@@ -334,10 +334,10 @@ Err computeExtensionToJoinedMember(const FamilyInstance& inst, const FamilyInsta
     double place = 0.0;
     bool isOnCurve = false;
     const bool isFound = !line->projectPoint(reached, nullptr, &place, true, &isOnCurve) &&
-                         (isOnCurve || (otherEnd == 0 ? place < 1 - c_vecTolerance : place > c_vecTolerance));
+                         (isOnCurve || (otherEnd == 0 ? place < 1 - kVecTolerance : place > kVecTolerance));
     *isBeyond = !isFound;
     const bool isFraming = isFramingWith(other, StructuralType::Beam) || isFramingWith(other, StructuralType::Brace);
-    const bool isShort = isFraming && std::abs(span.outer - atEnd) < c_vecTolerance;
+    const bool isShort = isFraming && std::abs(span.outer - atEnd) < kVecTolerance;
     *length =
         GeomPosTools::getLengthBetween(*center, atEnd, isShort ? span.outermost : span.outer) * (isShort ? -1.0 : 1.0);
     return Err_Success;
@@ -445,7 +445,7 @@ void FamInstCurveDriver::resetSetback(FamilyInstance* inst, int end) {
         if (!leads || computeSetbackAtJoinForExtension(inst, end, &setback)) {
             bool fromEndRef = false;
             other = getOtherElementAtJoinForSetback(inst, end, &setback.solid, &setback.stick, &fromEndRef);
-            addsCutback = setback.solid > c_vecTolerance || (!leads && setback.solid < -c_vecTolerance) || fromEndRef;
+            addsCutback = setback.solid > kVecTolerance || (!leads && setback.solid < -kVecTolerance) || fromEndRef;
         }
     }
     const auto store = [&](auto& stored, auto value, bool isSame) {

@@ -39,7 +39,7 @@ namespace {
 
 constexpr double kLevelSlope = 0.0017453292519943279;
 
-bool isLongerThanNothing(const XYZ& move) { return vecLength(move) > c_vecTolerance; }
+bool isLongerThanNothing(const XYZ& move) { return vecLength(move) > kVecTolerance; }
 
 XYZ projectOnPlane(const XYZ& point, const XYZ& origin, const XYZ& normal) {
     return point - vecDot(point - origin, normal) * normal;
@@ -152,7 +152,7 @@ private:
             return isInTypeBox(column, m_point);
         double distance = 0.0;
         return !column.getCurveDriver()->getCurve()->closestPoint(m_point, nullptr, nullptr, false, &distance) &&
-               distance <= c_vecTolerance;
+               distance <= kVecTolerance;
     }
 
     XYZ findForBeam() {
@@ -225,7 +225,7 @@ private:
         if (const int refEnd = getRecord().getEndOfReferencedElement(m_end); keepsDistance && isEnd(refEnd)) {
             const double distance = getRecord().getAttachmentDistance(m_end);
             from = curve->getEnd(refEnd) + XYZ(0, 0, refEnd == 0 ? distance : -distance);
-            if (distance > std::fabs(curve->getEnd(1).z - curve->getEnd(0).z) + c_vecTolerance)
+            if (distance > std::fabs(curve->getEnd(1).z - curve->getEnd(0).z) + kVecTolerance)
                 lose();
         }
         Arr<XYZ> crossings;
@@ -305,7 +305,7 @@ private:
             if (intersectCurvesNearPnt(curve, GLine(m_foot - XYZ(0, 0, 1), m_foot + XYZ(0, 0, 1)), m_foot, false, false,
                                        &crossing)) {
                 if (m_checkOnly && !FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(&other, &box, nullptr) &&
-                    std::fabs(crossing.z - m_foot.z) > (box.getMax().z - box.getMin().z) / 2 + c_vecTolerance)
+                    std::fabs(crossing.z - m_foot.z) > (box.getMax().z - box.getMin().z) / 2 + kVecTolerance)
                     *m_lost = true;
                 return crossing;
             }
@@ -323,7 +323,7 @@ private:
         const bool isRatio = getRecord().getAttachmentType(m_end) == AttachmentType::Ratio;
         const double distance =
             isRatio ? getRecord().getAttachmentRatio(m_end) * length : getRecord().getAttachmentDistance(m_end);
-        if (length <= c_vecTolerance || distance > length + c_vecTolerance)
+        if (length <= kVecTolerance || distance > length + kVecTolerance)
             return false;
         const int refEnd = getRecord().getEndOfReferencedElement(m_end);
         if (!isEnd(refEnd))
@@ -360,8 +360,8 @@ private:
                      distance = getRecord().getAttachmentDistance(m_end);
         const Owner<ParameterValue> offset = column.getParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM);
         const double base = offset && offset->isDouble() ? offset->asDouble() : 0.0;
-        if (distance > length + c_vecTolerance &&
-            (distance < base - c_vecTolerance || distance > base + length + c_vecTolerance)) {
+        if (distance > length + kVecTolerance &&
+            (distance < base - kVecTolerance || distance > base + length + kVecTolerance)) {
             lose();
             return XYZ();
         }
@@ -428,14 +428,14 @@ Err FamInstCurveDriver::getEndMoveBasedOnJoin(const FamilyInstance* inst, int en
     if (isLost || getEnds(&ends[0], &ends[1]) ||
         FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &normal, true))
         return Err_Failure;
-    if (std::fabs(vecDot(normal, *move)) > c_vecTolerance &&
+    if (std::fabs(vecDot(normal, *move)) > kVecTolerance &&
         (!hasComputedSketchPlane(inst) || JournalData::filePlayingIsOlderThan("1.600")))
         return Err_Failure;
     if (DLLAccess_Trussel::getInstance().isMemberOfSystem(inst) && isLongerThanNothing(*move)) {
         const XYZ chord = ends[0] - ends[1];
         return vecsAreParallel({move->x, move->y, 0}, {chord.x, chord.y, 0}) ? Err_Success : Err_Failure;
     }
-    return vecLength2d(*move) > c_vecTolerance && inst->isTrussMember() ? Err_Failure : Err_Success;
+    return vecLength2d(*move) > kVecTolerance && inst->isTrussMember() ? Err_Failure : Err_Success;
 }
 
 Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bool useAttachment, bool* nothingDone,
@@ -458,7 +458,7 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
         FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &normal, true))
         return Err_Success;
     ADocument* doc = inst->getDocument();
-    if (std::fabs(vecDot(normal, move)) <= c_vecTolerance ||
+    if (std::fabs(vecDot(normal, move)) <= kVecTolerance ||
         (hasComputedSketchPlane(inst) && !JournalData::filePlayingIsOlderThan("1.600"))) {
         didNothing = false;
         const XYZ chord = ends[0] - ends[1];

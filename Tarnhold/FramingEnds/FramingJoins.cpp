@@ -215,7 +215,7 @@ static bool isBesideLineOfCarrier(const ADocument* doc, const CurveDriver& drive
     const GCurve* line = carrier && carrier->getCurveDriver() ? carrier->getCurveDriver()->getCurve() : nullptr;
     double distance = 0.0;
     return line && !line->closestPoint(driver.getCurve()->getEnd(end), nullptr, nullptr, false, &distance) &&
-           distance > c_vecTolerance;
+           distance > kVecTolerance;
 }
 
 void FamInstCurveDriver::updateAfterJoinChange(Element* element, int end) {
@@ -311,6 +311,6 @@ void leaveOtherSupports(ADocument* doc, const kvo::Set<ElementId>& copies) {
         if (auto* member = doc->getElementAs<FamilyInstance>(id); member && member->getFamInstCurveDriver())
             leaveOtherSupports(member, copies);
 }
-const RegisterCopyRepair s_leaveOtherSupports(leaveOtherSupports);
+const RegisterCopyRepair kLeaveOtherSupports(leaveOtherSupports);
 
 }  // namespace

@@ -29,7 +29,7 @@ bool isOtherPlane(const FamilyInstance& beam, const XYZ& origin, const XYZ& norm
     if (beam.getFamInstCurveDriver()->hasComputedSketchPlane(&beam))
         return true;
     return !FamInstUtil::getSketchOrComputedPlaneParams(&beam, &theirOrigin, &theirNormal, true) &&
-           (!vecsAreParallel(normal, theirNormal) || std::abs(vecDot(theirOrigin - origin, normal)) > c_vecTolerance);
+           (!vecsAreParallel(normal, theirNormal) || std::abs(vecDot(theirOrigin - origin, normal)) > kVecTolerance);
 }
 
 }  // namespace

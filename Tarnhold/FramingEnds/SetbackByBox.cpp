@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr double kTolerance = c_vecTolerance, kSmallest = 2e-9;
+constexpr double kTolerance = kVecTolerance, kSmallest = 2e-9;
 constexpr double kNone = -1e30;
 
 const GLine* getLine(const CurveDriver* driver) { return driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr; }

@@ -145,8 +145,7 @@ Err findJoinPlane(const SetbackInfo& member, const SetbackInfo& joined, const XY
     const bool isUprightColumn = other && other->getStructType() == StructuralType::Column && !other->getCurveDriver();
     XYZ across;
     vecDecompose(own, theirs, nullptr, &across);
-    const bool isAbove =
-        !isUprightColumn && std::abs(across.x) <= c_vecTolerance && std::abs(across.y) <= c_vecTolerance;
+    const bool isAbove = !isUprightColumn && std::abs(across.x) <= kVecTolerance && std::abs(across.y) <= kVecTolerance;
     if (!isAbove && !vecsAreParallel(own, theirs))
         return plane->setArbitraryPlane(vecCross(own, theirs), point);
     return getPlaneOf(asKindOf<const FamilyInstance>(member.getElement()), plane);
@@ -210,8 +209,7 @@ Err findInnerCorner(const SetbackInfo& joined, const GCurve& theirs, int otherEn
     for (int i = 0; i < 2; ++i)
         if (theirs.projectPoint(miter.points[i], nullptr, &params[i]))
             return Err_Failure;
-    const bool isSecond =
-        otherEnd == 0 ? params[1] < params[0] + c_vecTolerance : params[1] > params[0] + c_vecTolerance;
+    const bool isSecond = otherEnd == 0 ? params[1] < params[0] + kVecTolerance : params[1] > params[0] + kVecTolerance;
     Arr<XYZ> corners;
     if (getDefiningCurvePointsAlong(joined, miter.points[isSecond], vecCross(along, miter.getWay()), &corners))
         return Err_Failure;
@@ -295,7 +293,7 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
             liesWithin(member, corner, &isWithin))
             return Err_Failure;
         const XYZ square = vecCross(miter.getWay(), plane.getNorm());
-        isOnSameSide = vecDot(along, square) * vecDot(own, square) > c_vecTolerance;
+        isOnSameSide = vecDot(along, square) * vecDot(own, square) > kVecTolerance;
         if (isWithin && vecDot(own, along) <= 0) {
             double param = 0.0;
             return center->projectPoint(corner, nullptr, &param) ? Err_NotApplicable
@@ -313,7 +311,7 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
         const bool isOn = findOnCurve(*center, crossing, &param, &err);
         if (err)
             return Err_Failure;
-        if (isOn && (end == 0 ? param >= furthest + c_vecTolerance : param <= furthest + c_vecTolerance))
+        if (isOn && (end == 0 ? param >= furthest + kVecTolerance : param <= furthest + kVecTolerance))
             furthest = param;
     }
     return give(getLengthFromEnd(*center, end, furthest));

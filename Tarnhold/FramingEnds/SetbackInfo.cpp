@@ -220,7 +220,7 @@ bool isSameCrossingSense(const GCurve* edge, const GCurve* center, const GCurve*
     if (vecsAreParallel(own, theirs))
         return true;
     return getTangentAt(*edge, point, &ownEdge) && getTangentAt(*otherEdge, point, &theirEdge) &&
-           vecDot(vecCross(own, theirs), vecCross(ownEdge, theirEdge)) > c_vecTolerance;
+           vecDot(vecCross(own, theirs), vecCross(ownEdge, theirEdge)) > kVecTolerance;
 }
 
 // ---- The cross-section
@@ -251,7 +251,7 @@ void getSectionUpDirection(const FamilyInstance* inst, XYZOut up) {
     const StructCurveDriverBase* driver = inst->getStructCurveDriverBase();
     const double rotation = driver ? driver->getRotation() : 0.0;
     Trf turn;
-    if (std::abs(rotation) > c_vecTolerance && driver->getGeomCurve())
+    if (std::abs(rotation) > kVecTolerance && driver->getGeomCurve())
         if (const XYZ axis = getTurningAxis(*inst, *driver); !vecIsNull(axis))
             turn.setToRotation(axis, rotation);
     up = turn.mapVector(direction);

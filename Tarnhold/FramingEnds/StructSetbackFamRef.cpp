@@ -33,9 +33,9 @@ A_FIELDS(StructSetbackSymFamRef, 4, A_F(m_oBendCurve), A_F(m_oBendDir), A_F(m_Se
 
 // Older types were cut back wherever they stayed back.
 void StructSetbackSymFamRef::initAddCutback(StructSetbackSymFamRef& end, const ClassUpgradeContext&) {
-    end.m_bAddCutback = end.m_SetBack > c_vecTolerance;
+    end.m_bAddCutback = end.m_SetBack > kVecTolerance;
 }
-static const DDInit s_classUpgrades([](DD& dd) {
+static const DDInit kClassUpgrades([](DD& dd) {
     dd.addUpgrade("C69FB2AB-B0B9-4982-ACA2-36A1DA7F926C", &StructSetbackSymFamRef::initAddCutback);
 });
 
@@ -43,7 +43,7 @@ namespace {
 
 constexpr double kJoinCutback = 0.04166666666667;  // to these digits: stored types are compared with it
 
-bool isNull(double value) { return std::abs(value) <= c_vecTolerance; }
+bool isNull(double value) { return std::abs(value) <= kVecTolerance; }
 
 double readLength(const FamilyInstance& member, ElementId param, double fallback) {
     const Owner<ParameterValue> value = member.getParameterValue(param);
@@ -111,7 +111,7 @@ namespace {
 void roundLength(const Family& family, bool isWood, const double cutbacks[2], double* length, double* setback,
                  double otherSetback) {
     const Owner<ParameterValue> roundOff = family.getParameterValue(FRAMING_LENGTH_ROUNDOFF);
-    if (!roundOff || !roundOff->isDouble() || roundOff->asDouble() <= c_vecTolerance)
+    if (!roundOff || !roundOff->isDouble() || roundOff->asDouble() <= kVecTolerance)
         return;
     const double own = isWood ? 0.0 : cutbacks[0], other = isWood ? 0.0 : cutbacks[1];
     double rounded = *setback + own;
@@ -227,7 +227,7 @@ void StructSetbackSymFamRef::updateRef(Family* family, int) const {
         cut += m_bAddCutback ? m_JoinCutback : -m_Extension;
     else if (m_bAddCutback && !(family->getStructMaterialType() == StructuralMaterialType::Wood && m_version >= 2))
         cut += kJoinCutback;
-    const double stick = m_version != 0 && m_StickSetBack >= c_vecTolerance ? m_StickSetBack : m_SetBack;
+    const double stick = m_version != 0 && m_StickSetBack >= kVecTolerance ? m_StickSetBack : m_SetBack;
     const double stickCut = isNull(stick) ? 0.0 : stick + 0.5;
     const double outwards = m_endIdx == 0 ? -1.0 : 1.0, half = 0.5 * m_Length;
     moveRefPlaneToX(planes.end, outwards * half);

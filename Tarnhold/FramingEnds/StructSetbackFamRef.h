@@ -61,7 +61,7 @@ public:
 private:
     friend class StructSetbackFamRef;
 
-    bool hasStickSetBack() const { return m_version != 0 && m_StickSetBack >= -c_vecTolerance; }
+    bool hasStickSetBack() const { return m_version != 0 && m_StickSetBack >= -kVecTolerance; }
     double getStickSetBack() const { return hasStickSetBack() ? m_StickSetBack : -1.0; }
     bool isSameBut(const StructSetbackSymFamRef& other, bool compareLength) const;
     bool isBentAlike(const StructSetbackSymFamRef& other) const;

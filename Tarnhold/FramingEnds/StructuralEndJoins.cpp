@@ -85,7 +85,7 @@ private:
     XYZ m_ends[2], m_direction;
 };
 
-bool isMore(double a, double b) { return a > b + c_vecTolerance; }
+bool isMore(double a, double b) { return a > b + kVecTolerance; }
 
 bool isSecondLarger(const JoinCandidate& first, const JoinCandidate& second) {
     if (!almostEqual(first.getLength(), second.getLength()))
@@ -101,7 +101,7 @@ bool isSecondBetter(const XYZ (&member)[2], int end, XYZ direction, const JoinCa
         return (first.isUpright() && first.isAbove(member)) || (second.isUpright() && !second.isAbove(member));
     }
     const auto isAligned = [&](const JoinCandidate& one) {  // in plan
-        return std::fabs(vecCross(one.getDirection(), direction).z) <= c_vecTolerance;
+        return std::fabs(vecCross(one.getDirection(), direction).z) <= kVecTolerance;
     };
     if (!first.isUpright() && !second.isUpright() && isAligned(first) != isAligned(second))
         return isAligned(second);
@@ -195,7 +195,7 @@ private:
         m_target.getInstanceOrigin(&origin, true);
         if (m_type == StructuralType::Column &&
             !FamInstUtil::getSketchOrComputedPlaneParams(&brace, &planeOrigin, &normal, true) &&
-            std::fabs(vecDot(origin - planeOrigin, normal)) > c_vecTolerance)
+            std::fabs(vecDot(origin - planeOrigin, normal)) > kVecTolerance)
             return false;
         const auto* held = m_doc->getElementAs<FamilyInstance>(brace.getStructRef(end));
         if (!held)
@@ -226,7 +226,7 @@ private:
             m_joinedEnds->insert(EndInfo(member->getId(), end));
         member->addStructRef(m_target.getId(), end);
         driver->getEnds(&ends[0], &ends[1]);
-        if (vecLength(move) > c_vecTolerance)
+        if (vecLength(move) > kVecTolerance)
             driver->setCurveEnd(member, end, ends[end] + move, false);
         *m_changed = true;
         return true;

@@ -168,7 +168,7 @@ private:
         turn.setToRotation({0, 0, 1}, m_options.m_angle);
         turn.setOrigin(toPaper.mapPoint(m_options.m_anchor));
         m_turned = toPaper.invert() * turn;
-        if (std::abs(m_options.m_scale - 1.0) > c_vecTolerance)
+        if (std::abs(m_options.m_scale - 1.0) > kVecTolerance)
             m_turned.scaleRight(m_options.m_scale);
         m_level = m_type.hasRotCenter() ? m_turned * getBackTurn(m_type, m_options.m_angle) : m_turned;
 

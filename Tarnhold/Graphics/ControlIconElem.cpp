@@ -29,7 +29,7 @@
 
 #include <cmath>
 
-static const RegisterFailureDefinition s_notBent =
+static const RegisterFailureDefinition kNotBent =
     FailureDefinition::createFailureDefinition(BendFailures::NotBentControl, FailureSeverity::Warning,
                                                {"String_Family_NotBentControl", 6154}, A_SOURCE, __LINE__)
         .addExtraString({"String_Tovel_TypeName", 7369});
@@ -221,7 +221,7 @@ Err ControlIconElem::getUnderlyingRefPlane(const SegInPlaneRef& ref, const doubl
     const GeomRef* curve = ref.getDefiningGeomRef();
     const int line = curve ? findRefCurve(*curve) : -1;
     const XYZ along = m_pControlIcon->getBaseDir(), normal = sketchPlane->getNorm();
-    if (line < 0 || std::fabs(vecDot(normal, along)) > c_vecTolerance)
+    if (line < 0 || std::fabs(vecDot(normal, along)) > kVecTolerance)
         return Element::getUnderlyingRefPlane(ref, direction, sketchPlane, plane, parents);
     if (parents)
         parents->append(Atom(AtomType::ControlIconLine, getId(), line));

@@ -109,8 +109,8 @@ private:
     }
 };
 
-const FamilyInstanceDetailrepHelper s_helper;
+const FamilyInstanceDetailrepHelper kHelper;
 
 }  // namespace
 
-const DetailrepHelper* FamilyInstance::getDetailrepHelper() const { return &s_helper; }
+const DetailrepHelper* FamilyInstance::getDetailrepHelper() const { return &kHelper; }

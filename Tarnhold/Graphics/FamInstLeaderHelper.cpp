@@ -25,15 +25,15 @@ Owner<GCurve> LeaderHelper::getCurveForLeader(const DBView*, double*, bool) cons
 
 namespace {
 
-constexpr int s_elbowTag = 51;
-constexpr ElementId s_analyticalParams[] = {ElementId(-1060013), ElementId(-1060014)};
+constexpr int kElbowTag = 51;
+constexpr ElementId kAnalyticalParams[] = {ElementId(-1060013), ElementId(-1060014)};
 
 // The settings of building systems that tags of a category show.
 struct SettingsOfCategory {
     ElementId category;
     std::initializer_list<int> settings;
 };
-const SettingsOfCategory s_settings[] = {
+const SettingsOfCategory kSettings[] = {
     {OST_DuctFitting, {0, 1, 2, 3, 4, 8, 59, 60, 61, 62, 63}},
     {OST_PipeFitting, {12, 13, 19, 64, 65, 66, 67, 68}},
     {OST_CableTrayFitting, {27, 28, 29}},
@@ -98,7 +98,7 @@ public:
     }
 
     void collectElbowPoints(Arr<XYZ>* points, const Pick& pick) const override {
-        if (pick.numTags() == 0 || pick.getTag() != s_elbowTag)
+        if (pick.numTags() == 0 || pick.getTag() != kElbowTag)
             return;
         for (const Leader* leader : m_instance->getLeaders())
             if (leader->getHasElbow_())
@@ -113,12 +113,12 @@ public:
 
     Err getTagParentAtoms(const kvo::Set<ElementId>& params, Arr<Atom>* atoms) const override {
         const ElementId category = m_instance->getCategoryId(), model = m_instance->getAnalyticalModelId();
-        const bool showsModel = params.contains(s_analyticalParams[0]) || params.contains(s_analyticalParams[1]);
+        const bool showsModel = params.contains(kAnalyticalParams[0]) || params.contains(kAnalyticalParams[1]);
         if (model.isValid() && (category == OST_StructuralFraming || (category == OST_StructuralColumns && showsModel)))
-            for (ElementId param : s_analyticalParams)
+            for (ElementId param : kAnalyticalParams)
                 atoms->append(Atom(AtomType::Param, model, param.getInt()));
         const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
-        for (const SettingsOfCategory& row : s_settings) {
+        for (const SettingsOfCategory& row : kSettings) {
             const ElementId id =
                 row.category == category ? systems.getSettingsId(m_instance->getDocument(), category) : ElementId();
             if (id.isValid())

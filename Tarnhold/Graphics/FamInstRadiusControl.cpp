@@ -224,7 +224,7 @@ GRep* FamInstRadiusControl::generateControlsGRep(const DBView* view) {
     const auto* data = findConnectorModifier<MEPConnectorDataModifier>(connectors->getAt(0));
     const double width = data ? data->width() : 0.0;
     double radius = 0.0;
-    if (!getFamInstRadius(radius) || radius < c_vecTolerance || width < c_vecTolerance)
+    if (!getFamInstRadius(radius) || radius < kVecTolerance || width < kVecTolerance)
         return nullptr;
     // The radius of a tray is that of its inner side.
     const double middleRadius = fitting->getCategoryId() == OST_CableTrayFitting ? radius + width / 2 : radius;

@@ -47,7 +47,7 @@ private:
         return instance && DebugModes::AllowStructuralConnectionGRepDeferral ? instance->getFamInstUserData() : nullptr;
     }
 };
-const HelperImpl::HelperFactory<FamilyInstanceViewUpdateHelper, ViewUpdateHelper::FactorySlot> s_helpers(
+const HelperImpl::HelperFactory<FamilyInstanceViewUpdateHelper, ViewUpdateHelper::FactorySlot> kHelpers(
     FamilyInstance::s_GetARunTimeClass());
 
 }  // namespace

@@ -106,7 +106,7 @@ bool isSectionBoxInDepth(const Outline& box, const DBViewSection& view, const Pl
     }
     const double from = vecDot(near - plane.getOrigin(), away), to = vecDot(far - plane.getOrigin(), away);
     const double depth = getSectionDepth(view);
-    if (to < c_vecTolerance || from > depth - c_vecTolerance)
+    if (to < kVecTolerance || from > depth - kVecTolerance)
         return false;
     if (to < kOverhang && from > -kOverhang)
         return true;

@@ -77,7 +77,7 @@ Owner<GCurve> getBoundedTrace(const Face& face, const Plane& plane) {
             least = std::min(least, param);
             greatest = std::max(greatest, param);
         }
-    if (greatest - least < c_vecTolerance || trace->boundCurve(least, greatest) != Err_Success)
+    if (greatest - least < kVecTolerance || trace->boundCurve(least, greatest) != Err_Success)
         return nullptr;
     return trace;
 }

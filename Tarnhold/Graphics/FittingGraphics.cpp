@@ -159,7 +159,7 @@ bool isSmoothEdge(const Edge& edge) {
         return false;
     for (int i = 0; i <= edge.getNumInnerPnts() + 1; ++i) {
         const XYZ point = edge.getEdgePntXyz(i);
-        if (std::abs(vecDot(one->getNormal(point), other->getNormal(point))) > c_vecTolerance)
+        if (std::abs(vecDot(one->getNormal(point), other->getNormal(point))) > kVecTolerance)
             return true;
     }
     return false;
@@ -301,7 +301,7 @@ Trf getTrfOfScaledSymbol(const FamilyInstance& fitting, const FamilyInstanceConn
                          double halfSize, double length, bool isFreeOrAcross) {
     constexpr int kInline = 0x6030;
     Trf trf = fitting.getTrf();
-    if (halfSize / length > c_vecTolerance)
+    if (halfSize / length > kVecTolerance)
         trf.scaleRight(halfSize / length);
     if (fitting.getCategoryId() == OST_DuctFitting || !(fitting.behaviorType() & kInline))
         return trf;
@@ -338,7 +338,7 @@ Err generateAnnotationScaledFittingSymbol(const DBView* view, const FamilyInstan
     const double length = connectors ? connectors->getConnectorLengthForAnnotationScale() : 0.0;
     const double size = getSymbolSize(*fitting);
     const GRep* ofType = fitting->getGRepFromSymbol();
-    if (length < c_vecTolerance || size < c_vecTolerance || !ofType)
+    if (length < kVecTolerance || size < kVecTolerance || !ofType)
         return Err_NotApplicable;
     const ElementId style = getStyleId(*fitting, category), centerLineStyle = getCenterLineStyleId(*fitting);
     if (!style.isValid())
@@ -413,7 +413,7 @@ Err maintainElectricalAnnotationOrientation(const DBView* view, const FamilyInst
             return Err_NotApplicable;
         *trf = onto * *trf;
     }
-    if (std::abs(std::numbers::pi / 2 - angle) <= c_vecTolerance && device->flippedX() == device->flippedY())
+    if (std::abs(std::numbers::pi / 2 - angle) <= kVecTolerance && device->flippedX() == device->flippedY())
         *trf = turnAbout(eye, std::numbers::pi);
     return Err_Success;
 }

@@ -42,9 +42,9 @@ public:
 
     int visitNested(const GNode* node) override {
         MassInstVisitor nested(*this, node);
-        return s_actions.run(nested, node);
+        return kActions.run(nested, node);
     }
-    int visitNode(const GNode* node) override { return s_actions.run(*this, node); }
+    int visitNode(const GNode* node) override { return kActions.run(*this, node); }
 
 private:
     static int mark(GVisitor& visitor, const GNode* node) {
@@ -56,13 +56,13 @@ private:
         }
         return node->traverseSubnodes(self);
     }
-    static const GVisitorActionMap s_actions;
+    static const GVisitorActionMap kActions;
 
     int m_displayCode;
     bool* m_changed;
 };
 
-const GVisitorActionMap MassInstVisitor::s_actions([](GVisitorActionMap& map) {
+const GVisitorActionMap MassInstVisitor::kActions([](GVisitorActionMap& map) {
     map.set(GNodeType::Kind7, [](GVisitor&, const GNode*) { return 0; });
     map.set(GNodeType::Kind13, [](GVisitor& visitor, const GNode* node) { return node->traverseSubnodes(visitor); });
     map.set(GNodeType::Kind27, &MassInstVisitor::mark);

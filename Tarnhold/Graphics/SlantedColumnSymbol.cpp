@@ -83,12 +83,12 @@ bool hasSymbol(const FamilyInstance* column, const DBViewPlan* view) {
 // ---- Its places ------------------------------------------------------------------------------------------------
 
 XYZ getColumnAxisOffsetAtElevation(const XYZ& bottom, const XYZ& top, double elevation) {
-    if (elevation <= bottom.z + c_vecTolerance)
+    if (elevation <= bottom.z + kVecTolerance)
         return {};
-    if (elevation > top.z + c_vecTolerance)
+    if (elevation > top.z + kVecTolerance)
         return top - bottom;
     const double rise = top.z - bottom.z;
-    return rise > c_vecTolerance ? ((elevation - bottom.z) / rise) * (top - bottom) : XYZ();
+    return rise > kVecTolerance ? ((elevation - bottom.z) / rise) * (top - bottom) : XYZ();
 }
 
 class GenerateSymbolTrf {

@@ -25,7 +25,7 @@
 
 namespace {
 
-const RegisterFailureDefinition s_mayCutOthers =
+const RegisterFailureDefinition kMayCutOthers =
     FailureDefinition::createFailureDefinition(FamilyFailures::InstMayCutMoreOrFewerHosts, FailureSeverity::Warning,
                                                {"String_Family_InstMayCutMoreOrFewerHosts", 6185}, A_SOURCE, __LINE__);
 

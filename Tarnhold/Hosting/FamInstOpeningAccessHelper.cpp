@@ -100,7 +100,7 @@ struct Extent {
             }
         }
     }
-    bool isEmpty() const { return !(m_end > m_start + c_vecTolerance); }
+    bool isEmpty() const { return !(m_end > m_start + kVecTolerance); }
 };
 
 // The type draws a beam in one length; what is there of it reaches from one set-back end to the other.
@@ -167,7 +167,7 @@ Err FamInstOpeningAccessHelper::createPlaneRefOfReference(ElementId, int index, 
     const FamilyInstance* instance = getFamilyInstance();
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
     const char* problem = !ofInstance ? "Should not be here."
-                          : index < 0 || index >= FamilySymbol::NumRefFaces
+                          : index < 0 || index >= FamilySymbol::kNumRefFaces
                               ? "iTag is not valid for reference in family symbol."
                           : !type                    ? "Can not find family symbol"
                           : !type->getRefFace(index) ? "Can not reference face"
@@ -204,15 +204,15 @@ Err FamInstOpeningAccessHelper::classifyProfileAgainstBox(const CurveLoop& profi
     }
     const XYZ low = ofLoop.getMin(), high = ofLoop.getMax(), boxLow = box.getMin(), boxHigh = box.getMax();
     int across = 0;  // the axis on which the profile is flat
-    while (across < 3 && high[across] - low[across] > c_vecTolerance)
+    while (across < 3 && high[across] - low[across] > kVecTolerance)
         ++across;
     bool isBeside = false, isRound = true, reaches = false;
     for (int axis = 0; axis < 3; ++axis) {
         if (axis == across)
             continue;
-        reaches |= low[axis] < boxLow[axis] + c_vecTolerance || boxHigh[axis] < high[axis] + c_vecTolerance;
-        isBeside |= high[axis] < boxLow[axis] + c_vecTolerance || boxHigh[axis] < low[axis] + c_vecTolerance;
-        isRound &= low[axis] <= boxLow[axis] - c_vecTolerance && high[axis] >= boxHigh[axis] + c_vecTolerance;
+        reaches |= low[axis] < boxLow[axis] + kVecTolerance || boxHigh[axis] < high[axis] + kVecTolerance;
+        isBeside |= high[axis] < boxLow[axis] + kVecTolerance || boxHigh[axis] < low[axis] + kVecTolerance;
+        isRound &= low[axis] <= boxLow[axis] - kVecTolerance && high[axis] >= boxHigh[axis] + kVecTolerance;
     }
     if (isOutside)
         *isOutside = isBeside;
@@ -233,7 +233,7 @@ Err FamInstOpeningAccessHelper::getBoxCenterAndSize(double* size, XYZOut center)
     const XYZ extent = box.getSize();
     const double largest = std::max({extent.x, extent.y, extent.z});
     center = box.getCenter();
-    if (largest <= c_vecTolerance) {
+    if (largest <= kVecTolerance) {
         A_WARN("The bounding box of family symbol is so small...");
         return Err_Failure;
     }
@@ -281,7 +281,7 @@ Err FamInstOpeningAccessHelper::getNearestReferencesForSketch(const ADocument* d
 
 namespace {
 
-const ElemIterTestCoverageContext s_newHostContext("context_FamInstOpeningAccessHelper_0");
+const ElemIterTestCoverageContext kNewHostContext("context_FamInstOpeningAccessHelper_0");
 
 bool getOpeningBox(const Opening& opening, const Sketch& sketch, Outline* box) {
     if (opening.getBBox(box) && !box->isEmpty())
@@ -376,8 +376,8 @@ private:
             }
         }
         const bool isFarther =
-            m_host && (hit.param > m_distance - c_vecTolerance ||
-                       (m_host != &candidate && std::abs(hit.param) > std::abs(m_distance) + c_vecTolerance));
+            m_host && (hit.param > m_distance - kVecTolerance ||
+                       (m_host != &candidate && std::abs(hit.param) > std::abs(m_distance) + kVecTolerance));
         if (std::abs(hit.param) <= kReach && !isFarther && (!m_isParallel || isParallel) && axis >= 0)
             take(candidate, hit, 3 * axis + 1);
     }
@@ -400,7 +400,7 @@ private:
 int getPositionOfSketch(const FamilyInstance& formerHost, const PlaneRef* ref) {
     const GeomRef* geomRef = ref ? ref->getDefiningGeomRef() : nullptr;
     const FamilySymbol* type = formerHost.getComputedSymbol();
-    for (int i = 0; geomRef && type && i < FamilySymbol::NumRefFaces; ++i)
+    for (int i = 0; geomRef && type && i < FamilySymbol::kNumRefFaces; ++i)
         if (type->getRefFace(i) && type->getRefFaceId(i) == geomRef->getGeomTag())
             return i;
     return -1;
@@ -440,7 +440,7 @@ Err FamInstOpeningAccessHelper::replaceDummyHostOfOpening(ADocument* doc, Openin
     HostSearch search(formerHost->getStructType(), getPositionOfSketch(*formerHost, formerRef));
     const TwoWayRefIterTest mayBeReferredTo(formerHost);
     if (isOpeningHostCompatible(opening))
-        for (ElemIter it(*doc, s_newHostContext, ElemIterOption::WholeDocument, &mayBeReferredTo); !it.isDone();
+        for (ElemIter it(*doc, kNewHostContext, ElemIterOption::WholeDocument, &mayBeReferredTo); !it.isDone();
              it.increment()) {
             const auto* candidate = asKindOf<FamilyInstance>(it.getElement());
             const bool isKept = it.elementId() == formerId && args->canKeepDummyHost();

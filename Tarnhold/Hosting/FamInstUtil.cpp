@@ -98,7 +98,7 @@ Err FamInstUtil::projectVerticalyOntoPlane(const XYZ& planeOrigin, const XYZ& pl
     if (const Err err = vecUnit(&normal))
         return err;
     const double height = vecDot(planeOrigin - point, normal);
-    const bool isUpright = std::abs(normal.z) <= c_vecTolerance;
+    const bool isUpright = std::abs(normal.z) <= kVecTolerance;
     const double way = isUpright ? std::abs(height) : height / normal.z;
     result = isUpright ? point + height * normal : point + XYZ(0, 0, way);
     if (distance)

@@ -128,7 +128,7 @@ public:
         return Err_Success;
     }
 };
-const HelperImpl::HelperFactory<FamilyInstanceHostHelper, HostHelper::FactorySlot> s_hostHelpers(
+const HelperImpl::HelperFactory<FamilyInstanceHostHelper, HostHelper::FactorySlot> kHostHelpers(
     FamilyInstance::s_GetARunTimeClass());
 
 }  // namespace

@@ -18,7 +18,7 @@ static Owner<Surface> makeArcWallClosureSurface(const ArcWall* wall, const Plane
     UV uv;
     if (!circle || plane.projectPntToSurf(circle->getCenter(), &uv, &radius))
         return Owner<Surface>();
-    if (radius < -c_vecTolerance)
+    if (radius < -kVecTolerance)
         A_WARN("Negative radius for GArc.");
     return Owner<Surface>(new Cylinder(circle->getCenter(), {0, 0, 1}, std::max(radius, 0.0)));
 }

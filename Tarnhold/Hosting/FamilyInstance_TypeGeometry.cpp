@@ -105,11 +105,11 @@ bool mirrorsOntoThemselves(const Arr<XYZ>& points, const XYZ& onPlane, const XYZ
     Arr<XYZ> unmatched;
     for (const XYZ& point : points) {
         const double height = vecDot(point - onPlane, normal);
-        if (std::abs(height) < c_vecTolerance)
+        if (std::abs(height) < kVecTolerance)
             continue;
         const XYZ image = point - 2 * height * normal;
         const auto partner = std::find_if(unmatched.begin(), unmatched.end(), [&](const XYZ& other) {
-            return vecAlmostEqual(other, image, c_vecTolerance);
+            return vecAlmostEqual(other, image, kVecTolerance);
         });
         if (partner == unmatched.end())
             unmatched.push_back(point);
@@ -133,7 +133,7 @@ bool FamilyInstance::instanceSymmAboutPlane() const {
         for (int j = i + 1; j < int(points.size()); ++j) {
             const XYZ middle = (points[i] + points[j]) / 2;
             XYZ normal = points[i] - points[j], toCenter = center - middle;
-            if (vecUnit(&normal) || (!vecUnit(&toCenter) && std::abs(vecDot(toCenter, normal)) > c_vecTolerance))
+            if (vecUnit(&normal) || (!vecUnit(&toCenter) && std::abs(vecDot(toCenter, normal)) > kVecTolerance))
                 continue;
             if (mirrorsOntoThemselves(points, middle, normal))
                 return true;

@@ -25,7 +25,7 @@ public:
         return true;
     }
 };
-const HelperImpl::HelperFactory<FamilySymbolHostHelper, HostHelper::FactorySlot> s_hostHelpers(
+const HelperImpl::HelperFactory<FamilySymbolHostHelper, HostHelper::FactorySlot> kHostHelpers(
     FamilySymbol::s_GetARunTimeClass());
 
 }  // namespace

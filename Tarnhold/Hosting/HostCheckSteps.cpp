@@ -29,7 +29,7 @@
 #include <algorithm>
 #include <vector>
 
-static const RegisterFailureDefinition s_outsideFace =
+static const RegisterFailureDefinition kOutsideFace =
     FailureDefinition::createFailureDefinition(FamilyFailures::InstOutsideFaceBoundary, FailureSeverity::Warning,
                                                {"String_Family_InstOutsideFaceBoundary", 6198}, A_SOURCE, __LINE__);
 
@@ -255,7 +255,7 @@ public:
             Arr<Trf> trfs;
             parseForGeometry(candidate->getGRep(), in3d, &solids, &trfs);
             for (int i = 0; i < solids.size(); ++i) {
-                const bool isInType = !trfs[i].isIdentity(c_vecTolerance);
+                const bool isInType = !trfs[i].isIdentity(kVecTolerance);
                 if (isInType && !asKindOf<Instance>(candidate)) {
                     A_WARN("Can't figure it out");
                     continue;
@@ -290,7 +290,7 @@ private:
             bool isSameSense = false;
             int state = 0;
             if (face->isPlanar() && !face->isHidden() && face->getTag() >= 0 &&
-                facesAreCoincident(*face, m_plane, &isSameSense, c_vecTolerance, &fromPlane) && isSameSense &&
+                facesAreCoincident(*face, m_plane, &isSameSense, kVecTolerance, &fromPlane) && isSameSense &&
                 !face->pntxyzWithinFace(point, TessEpsCntrl(), &state, m_ignoreHoles) && state == 1)
                 return face;
         }

@@ -176,7 +176,7 @@ public:
             if (intersectHostWithRay(&element, GLine::unbounded(m_point, {0, 0, 1}), &hit, &normal))
                 return true;
         }
-        return candidate.isWall && candidate.width + c_vecTolerance > candidate.distance;
+        return candidate.isWall && candidate.width + kVecTolerance > candidate.distance;
     }
 
 private:
@@ -237,9 +237,9 @@ void FamInstUtil::findHostForPaste(const ADocument& doc, const DBView* view, boo
         if (search.isAtPoint(*element, found))
             return answer(found);
         if (found.isWall) {
-            if (found.distance < nearestWall.distance - c_vecTolerance)
+            if (found.distance < nearestWall.distance - kVecTolerance)
                 nearestWall = found;
-        } else if (!highest.id.isValid() || found.elevation > highest.elevation + c_vecTolerance) {
+        } else if (!highest.id.isValid() || found.elevation > highest.elevation + kVecTolerance) {
             highest = found;
         }
     }

@@ -22,7 +22,7 @@
 namespace {
 
 constexpr FailureDefinitionId kInvalidColumnOffsets{"B8DE8B68-C6E4-4F16-8F1C-48F1463B65D6"};
-const RegisterFailureDefinition s_invalidColumnOffsets = FailureDefinition::createFailureDefinition(
+const RegisterFailureDefinition kInvalidColumnOffsetsRegistered = FailureDefinition::createFailureDefinition(
     kInvalidColumnOffsets, FailureSeverity::Error, {"String_Family_InvalidColumnOffsets"}, A_SOURCE, __LINE__);
 
 const Family* getFamilyOfComputedType(const FamilyInstance* instance) {
@@ -54,7 +54,7 @@ bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double of
             return true;
         elevations[i] = level->getElevation() + (i == end ? offset : instance->getRefLevelOffset(i));
     }
-    if (std::abs(elevations[1] - elevations[0]) > c_vecTolerance || instance->isCurveDrivenColumn())
+    if (std::abs(elevations[1] - elevations[0]) > kVecTolerance || instance->isCurveDrivenColumn())
         return true;
     Owner<FailureMessage> message(new FailureMessage(kInvalidColumnOffsets));
     message->setRefsToShow(instance->getId());

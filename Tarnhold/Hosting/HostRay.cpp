@@ -30,7 +30,7 @@ bool intersectTop(const CeilingAndFloor& host, const GLine& ray, XYZOut point, X
     for (int id : faceIds) {
         const auto* face = asKindOf<Face>(host.getGeometryFromId(id));
         Arr<UV> hits;
-        if (!face || !intersectFaceWithLine(*face, ray, &hits, c_vecTolerance, within || faceIds.size() > 1) ||
+        if (!face || !intersectFaceWithLine(*face, ray, &hits, kVecTolerance, within || faceIds.size() > 1) ||
             hits.empty())
             continue;
         face->evaluate(hits[0], point, normal);

@@ -23,7 +23,7 @@ void setTotalWidth(CompoundStructure* structure, double width) {
         if (layer.m_isCore && (!core || layer.m_width > core->m_width))
             core = &layer;
     const double total = structure->getTotalWidth();
-    if (core && core->m_width + width - total > c_vecTolerance)
+    if (core && core->m_width + width - total > kVecTolerance)
         core->m_width += width - total;
     else
         for (CompoundLayer& layer : layers)
@@ -40,7 +40,7 @@ void InplaceFamHostSymRef::updateRef(Family* family, int index) const {
         A_WARN("Expected a FamilyElemRef here.");
         return;
     }
-    if (!(m_width > c_vecTolerance))
+    if (!(m_width > kVecTolerance))
         return;
     ADocument* doc = family->getDocument();
     auto* type = doc->getElementAs<HostObjAttr>(dummy->getCookedRefId(doc));
@@ -63,7 +63,7 @@ bool InplaceFamHostSymRef::isLessForSorting(const FamilyRef* other, const Family
     const auto* ref = asKindOf<InplaceFamHostSymRef>(other);
     if (!ref || ref->m_isActive != m_isActive)
         return ref && !m_isActive;
-    return m_width < ref->m_width - c_vecTolerance;
+    return m_width < ref->m_width - kVecTolerance;
 }
 
 InplaceFamHostSymRef* makeInplaceFamHostSymRef(const Family* family, ElementId hostId, ElementId insertId) {

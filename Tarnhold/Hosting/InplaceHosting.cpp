@@ -88,9 +88,9 @@ private:
             return;
         const XYZ normal = vecDot(up, m_normal) < 0.0 ? -m_normal : m_normal;
         const double across = vecDot(m_x, normal), rise = vecDot(up, normal);
-        if (std::abs(rise) > c_vecTolerance && std::abs(across) > c_vecTolerance) {
+        if (std::abs(rise) > kVecTolerance && std::abs(across) > kVecTolerance) {
             m_x = (m_x - (across / rise) * up).unit();
-            A_ASSERT(std::abs(vecDot(m_x, normal)) < c_vecTolerance);
+            A_ASSERT(std::abs(vecDot(m_x, normal)) < kVecTolerance);
             m_z = normal;
             m_y = vecCross(m_z, m_x);
             if (isMirrored())

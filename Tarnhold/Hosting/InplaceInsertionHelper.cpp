@@ -89,7 +89,7 @@ struct EdgeFrame {
 Err getEdgeFrame(const Edge& edge, const Face* face, bool mirrored, EdgeFrame* frame) {
     const UV start = edge.getEndUV(mirrored ? 1 : 0, face), end = edge.getEndUV(mirrored ? 0 : 1, face);
     const double length = std::hypot(end.u - start.u, end.v - start.v);
-    if (!(length > c_vecTolerance))
+    if (!(length > kVecTolerance))
         return Err_Failure;
     const UV along{(end.u - start.u) / length, (end.v - start.v) / length};
     *frame = {start, along, mirrored ? UV{along.v, -along.u} : UV{-along.v, along.u}};

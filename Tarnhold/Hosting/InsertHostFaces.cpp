@@ -48,7 +48,7 @@ struct FaceTest {
     bool rejects(const XYZ& normal) const {
         constexpr double kCosOfFiveDegrees = 0.99619469809174555;
         const double along = vecDot(normal, direction);
-        return kind == NotAlong ? std::abs(along) > kCosOfFiveDegrees : kind == NotTowards && along > c_vecTolerance;
+        return kind == NotAlong ? std::abs(along) > kCosOfFiveDegrees : kind == NotTowards && along > kVecTolerance;
     }
 };
 

@@ -30,7 +30,7 @@
 
 namespace {
 
-constexpr int s_profilesChanged = 1033;
+constexpr int kProfilesChanged = 1033;
 
 PartMakerMethodToDivideVolumes* getMethod(ADocument* doc, ElementId makerId) {
     auto* maker = doc->getElementAs<PartMaker>(makerId);
@@ -60,7 +60,7 @@ public:
                 isAnyCreated = true;
             }
         if (isAnyCreated)
-            doc->getElement(m_maker)->markAtomTouched(s_profilesChanged);
+            doc->getElement(m_maker)->markAtomTouched(kProfilesChanged);
         return Err_Success;
     }
     bool replaces(const AfterExecutionCallback& earlier) const override {

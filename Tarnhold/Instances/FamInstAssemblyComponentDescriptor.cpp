@@ -478,7 +478,7 @@ public:
     }
 };
 
-const HelperImpl::HelperFactory<FamilyInstanceAssemblyHelper, AssemblyHelper::FactorySlot> s_factory(
+const HelperImpl::HelperFactory<FamilyInstanceAssemblyHelper, AssemblyHelper::FactorySlot> kFactory(
     FamilyInstance::s_GetARunTimeClass());
 
 }  // namespace

@@ -40,18 +40,18 @@ namespace {
 
 // ---- Failures of types that are bent ---------------------------------------------------------------------------
 
-constexpr FailureDefinitionId NotBentSharedFamily{"339A941C-6813-4648-BC16-487B2ECBCE0A"};
-constexpr FailureDefinitionId NotBentDetailComponent{"20887264-339E-4E04-876A-97F7B0471392"};
-constexpr FailureDefinitionId NotBentSymbol{"A38B85FD-66AD-4329-ABE3-7C0D74B8CF51"};
+constexpr FailureDefinitionId kNotBentSharedFamily{"339A941C-6813-4648-BC16-487B2ECBCE0A"};
+constexpr FailureDefinitionId kNotBentDetailComponent{"20887264-339E-4E04-876A-97F7B0471392"};
+constexpr FailureDefinitionId kNotBentSymbol{"A38B85FD-66AD-4329-ABE3-7C0D74B8CF51"};
 
 FailureDefinition defineNotBent(const FailureDefinitionId& id, const char* message, int line) {
     return FailureDefinition::createFailureDefinition(id, FailureSeverity::Warning, {message, 0}, A_SOURCE, line)
         .addExtraString({"String_Tovel_TypeName", 7369});
 }
-const RegisterFailureDefinition s_failures[] = {
-    defineNotBent(NotBentSharedFamily, "String_Family_NotBentSharedFamily", __LINE__),
-    defineNotBent(NotBentDetailComponent, "String_Family_NotBentDetailComponent", __LINE__),
-    defineNotBent(NotBentSymbol, "String_Family_NotBentSymbol", __LINE__),
+const RegisterFailureDefinition kFailures[] = {
+    defineNotBent(kNotBentSharedFamily, "String_Family_NotBentSharedFamily", __LINE__),
+    defineNotBent(kNotBentDetailComponent, "String_Family_NotBentDetailComponent", __LINE__),
+    defineNotBent(kNotBentSymbol, "String_Family_NotBentSymbol", __LINE__),
 };
 
 // ---- What one instance adds to a type --------------------------------------------------------------------------
@@ -353,9 +353,9 @@ public:
         if (!nested->isShared() && !nested->is2d())
             return BendBehavior::Bendable;
         if (failure)
-            *failure = nested->isShared()  ? NotBentSharedFamily
-                       : nested->isModel() ? NotBentDetailComponent
-                                           : NotBentSymbol;
+            *failure = nested->isShared()  ? kNotBentSharedFamily
+                       : nested->isModel() ? kNotBentDetailComponent
+                                           : kNotBentSymbol;
         return BendBehavior::NotBent;
     }
 

@@ -53,7 +53,7 @@ protected:
     }
 };
 
-const HelperImpl::HelperFactory<FamilyInstanceNamingHelper, NamingHelper::FactorySlot> s_factory(
+const HelperImpl::HelperFactory<FamilyInstanceNamingHelper, NamingHelper::FactorySlot> kFactory(
     FamilyInstance::s_GetARunTimeClass());
 
 }  // namespace

@@ -321,7 +321,7 @@ public:
     }
 };
 
-const HelperImpl::HelperFactory<FamilyInstanceDPartHelper, DPartHelper::FactorySlot> s_factory(
+const HelperImpl::HelperFactory<FamilyInstanceDPartHelper, DPartHelper::FactorySlot> kFactory(
     FamilyInstance::s_GetARunTimeClass());
 
 }  // namespace

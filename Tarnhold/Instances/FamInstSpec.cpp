@@ -77,16 +77,16 @@ Err FamInstDoor::setParameterValue(ElementId paramId, const ParameterValue* valu
 
 namespace {
 
-constexpr ElementId s_writableOfSheet[] = {SHEET_NAME,       SHEET_NUMBER,      SHEET_DATE,
-                                           SHEET_FILE_PATH,  SHEET_ISSUE_DATE,  SHEET_DRAWN_BY,
-                                           SHEET_CHECKED_BY, SHEET_DESIGNED_BY, SHEET_APPROVED_BY};
+constexpr ElementId kWritableOfSheet[] = {SHEET_NAME,       SHEET_NUMBER,      SHEET_DATE,
+                                          SHEET_FILE_PATH,  SHEET_ISSUE_DATE,  SHEET_DRAWN_BY,
+                                          SHEET_CHECKED_BY, SHEET_DESIGNED_BY, SHEET_APPROVED_BY};
 
-bool isWritableOfSheet(ElementId id) { return isOneOf(id, s_writableOfSheet); }
+bool isWritableOfSheet(ElementId id) { return isOneOf(id, kWritableOfSheet); }
 
 }  // namespace
 
 void FamInstTitleBlock::listParams(Arr<ElementId>* ids) const {
-    for (ElementId id : s_writableOfSheet)
+    for (ElementId id : kWritableOfSheet)
         ids->append(id);
     for (ElementId id : {SHEET_SCALE, SHEET_WIDTH, SHEET_HEIGHT})
         ids->append(id);
@@ -142,8 +142,8 @@ static void moveToSheet(FamilyInstance& instance, std::initializer_list<ElementI
         block->moveOldTextsToSheet(texts);
 }
 
-static const Upgrade s_sheetNumbers("upgradeTitleblocksExported", {64, 3},
-                                    [](FamilyInstance& instance) { moveToSheet(instance, {SHEET_NUMBER}); });
-static const Upgrade s_otherTexts("upgradeTitleblocksPass2", 310, [](FamilyInstance& instance) {
+static const Upgrade kSheetNumbers("upgradeTitleblocksExported", {64, 3},
+                                   [](FamilyInstance& instance) { moveToSheet(instance, {SHEET_NUMBER}); });
+static const Upgrade kOtherTexts("upgradeTitleblocksPass2", 310, [](FamilyInstance& instance) {
     moveToSheet(instance, {SHEET_DATE, SHEET_DRAWN_BY, SHEET_CHECKED_BY, SHEET_ISSUE_DATE});
 });

@@ -114,7 +114,7 @@ private:
 
 // A face that is gone may lie on one of a joined element.
 Err getPlaneOfReplacement(const FamilyInstance& member, const GeomRef& ref, Plane* plane, Arr<Atom>* parents) {
-    for (int list = GStepType::Element; list <= GeomStepList::s_numLists; ++list)
+    for (int list = GStepType::Element; list <= GeomStepList::kNumLists; ++list)
         for (const GeomStep* step : member.getGeomSteps().getGList(list)) {
             int tag = -1;
             ElementId id;
@@ -202,7 +202,7 @@ Err FamilyInstance::toggleRef(const CurveSegInPlaneRef* ref, Owner<CurveSegInPla
         const Face* face = type->getRefFace(position);
         return face ? asKindOf<Plane>(face->getSurface()) : nullptr;
     };
-    for (int position = 0; position < FamilySymbol::NumRefFaces; ++position) {
+    for (int position = 0; position < FamilySymbol::kNumRefFaces; ++position) {
         if (type->getRefFaceId(position) != present->getGeomTag())
             continue;
         const int next = (position + 1) % 3;
@@ -260,7 +260,7 @@ public:
                 continue;
             bool isStraight = false;
             for (int i = 0; i < 4; ++i) {
-                if (std::abs(vecDot(directions[i], line.getDirection())) > c_vecTolerance)
+                if (std::abs(vecDot(directions[i], line.getDirection())) > kVecTolerance)
                     continue;
                 isStraight = true;
                 const double position = vecDot(directions[i], line.getOrigin());

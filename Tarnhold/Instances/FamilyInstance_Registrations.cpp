@@ -32,7 +32,7 @@ FailureDefinition withDeletion(FailureDefinition&& failure, const ResourceId& ca
                                                 &DeleteElements::s_GetARunTimeClass);
 }
 
-const RegisterFailureDefinition s_failures[] = {
+const RegisterFailureDefinition kFailures[] = {
     define(FamilyFailures::CannotChangeInstFam, FailureSeverity::Warning,
            {"String_Family_CannotSwitchToOrFromGhb", 6210}, __LINE__),
     define(FamilyFailures::CannotConvertInstHostToWorkPlane, FailureSeverity::Warning,
@@ -59,7 +59,7 @@ const RegisterFailureDefinition s_failures[] = {
            {"String_Family_TryingToAttachWhenJoined", 6159}, __LINE__),
 };
 
-const DDInit s_withdrawnUpgrade([](DD& dd) {
+const DDInit kWithdrawnUpgrade([](DD& dd) {
     dd.addObsoleteUpgrade("A3CE864E-D3D5-42EB-96F4-7541E173ABE0");
     dd.addObsoleteUpgrade("EC041EE9-3520-4DDD-B437-439FECC81DA0");
     dd.addObsoleteUpgrade("7075F5CC-8491-43C1-BDAF-38BC9399E180");
@@ -68,15 +68,15 @@ const DDInit s_withdrawnUpgrade([](DD& dd) {
 // ---- Journal ---------------------------------------------------------------------------------------------------
 
 struct JournalCeilingInsertsNotUseGrid : JournalFlag<JournalCeilingInsertsNotUseGrid> {
-    static const JournalDataClass s_class;
+    static const JournalDataClass kClass;
 };
 struct MemberAnalyticalDataDirectives : JournalFlag<MemberAnalyticalDataDirectives> {
-    static const JournalDataClass s_class;
+    static const JournalDataClass kClass;
 };
-const JournalDataClass JournalCeilingInsertsNotUseGrid::s_class(&create, "CeilingInsertsNotUseGrid", "0.0u", true, true,
-                                                                true);
-const JournalDataClass MemberAnalyticalDataDirectives::s_class(&create, "MemberAnalyticalDataDirectives", "1.630", true,
-                                                               true, false);
+const JournalDataClass JournalCeilingInsertsNotUseGrid::kClass(&create, "CeilingInsertsNotUseGrid", "0.0u", true, true,
+                                                               true);
+const JournalDataClass MemberAnalyticalDataDirectives::kClass(&create, "MemberAnalyticalDataDirectives", "1.630", true,
+                                                              true, false);
 
 }  // namespace
 

@@ -26,9 +26,9 @@
 
 namespace {
 
-constexpr ElementId s_allPotentialOptions(-2);
+constexpr ElementId kAllPotentialOptions(-2);
 
-constexpr ElementId s_categoriesInRooms[] = {
+constexpr ElementId kCategoriesInRooms[] = {
     OST_Casework,
     OST_Columns,
     OST_Doors,
@@ -64,7 +64,7 @@ constexpr ElementId s_categoriesInRooms[] = {
 
 bool canStandInRoom(const FamilyInstance& instance) {
     const ElementId category = instance.getCategoryId();
-    return getCategoryInfo(instance.getDocument(), category) && isOneOf(category, s_categoriesInRooms);
+    return getCategoryInfo(instance.getDocument(), category) && isOneOf(category, kCategoriesInRooms);
 }
 
 // What the family's own point became for the type.
@@ -166,7 +166,7 @@ ElementId FamilyInstance::getRoomId(RoomRelationType::Enum relation, ElementId /
         A_WARN("Unknown RoomRelationType");
         return ElementId();
     }
-    if (designOptionId != s_allPotentialOptions && viewId.isValid())
+    if (designOptionId != kAllPotentialOptions && viewId.isValid())
         A_WARN("Not both viewId and optionToConsider parameters must be valid");
     if (!canStandInRoom(*this))
         return ElementId();

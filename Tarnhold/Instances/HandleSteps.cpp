@@ -83,7 +83,7 @@ private:
 
     void scaleValue(FamilyInstance* instance, const HandlePlace (&places)[2]) const {
         const double before = places[1].from - places[0].from;
-        if (std::abs(before) <= c_vecTolerance) {
+        if (std::abs(before) <= kVecTolerance) {
             A_WARN_SEVERITY(5, "0-length dimension in FamInstParamRegenStep");
             return;
         }

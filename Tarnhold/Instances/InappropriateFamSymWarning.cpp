@@ -99,7 +99,7 @@ private:
 };
 A_CLASS_DEF(CloneAndTailorFamily, FailureResolution, A_KIND_ONLY)
 
-const RegisterFailureDefinition s_notFitting =
+const RegisterFailureDefinition kNotFitting =
     FailureDefinition::createFailureDefinition(FamilyFailures::FamilyNotFitHostShape, FailureSeverity::Warning,
                                                {"String_Family_AdhocSymInappropriate", 6182}, A_SOURCE, 58)
         .addResolutionType(FailureResolutionType::Custom, {"ID_FAMILY_NEWTYPE", 33314},

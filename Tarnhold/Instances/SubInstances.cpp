@@ -206,7 +206,7 @@ static void keepOwnParts(const Element& former, Element* copy, const kvo::Set<El
     if (auto* instance = before ? asKindOf<FamilyInstance>(copy) : nullptr)
         instance->getSubInstTableFW() = before->getSubInstTable();
 }
-static const RegisterCopyRepair s_forgetPartsOfOriginals(forgetPartsOfOriginals, nullptr, keepOwnParts);
+static const RegisterCopyRepair kForgetPartsOfOriginals(forgetPartsOfOriginals, nullptr, keepOwnParts);
 
 // ---- The step that makes the parts -----------------------------------------------------------------------------
 

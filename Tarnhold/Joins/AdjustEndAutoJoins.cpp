@@ -145,7 +145,7 @@ void rejoinLegacyAtJoin(ADocument* doc, const Element* element, int end, const E
 
 namespace {
 
-constexpr int c_mayFirstBeJoined = 5868, c_maySecondBeJoined = 5869;  // what the filter is asked
+constexpr int kMayFirstBeJoined = 5868, kMaySecondBeJoined = 5869;  // what the filter is asked
 
 void joinToColumn(FamilyInstance* member, int end, FamilyInstance* column, bool* changed) {
     const bool isNew = addStepWith(member, end, EndInfo(column->getId(), -1), changed);
@@ -182,8 +182,8 @@ void applyLegacyAutoJoins(ADocument* doc, const Arr<CDAutoJoin>& joins, const Au
         const EndInfo &first = request.getFirst(), &second = request.getSecond();
         Element *element = doc->getElement(first.getElementId()), *other = doc->getElement(second.getElementId());
         if (!isCleanupRequest(request) || (isJoinedAsWhole(first) && isJoinedAsWhole(second)) || !element || !other ||
-            (filter && (!filter->accepts(first.getElementId(), c_mayFirstBeJoined) ||
-                        !filter->accepts(second.getElementId(), c_maySecondBeJoined))))
+            (filter && (!filter->accepts(first.getElementId(), kMayFirstBeJoined) ||
+                        !filter->accepts(second.getElementId(), kMaySecondBeJoined))))
             continue;
         if (element->getCategoryId() == OST_StructuralFraming && other->getCategoryId() == OST_StructuralColumns &&
             asKindOf<FamilyInstance>(element) && asKindOf<FamilyInstance>(other))

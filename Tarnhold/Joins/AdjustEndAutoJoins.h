@@ -9,12 +9,12 @@ class Element;
 class FamilyInstance;
 
 // Type 8 of auto joins is the clean-up of concrete. Ends of -1: all joints of the element.
-inline constexpr int c_cleanupJoinType = 8;
+inline constexpr int kCleanupJoinType = 8;
 inline CDAutoJoin makeCleanupRequest(const EndInfo& first, const EndInfo& second, bool cutAnew = false) {
     return CDAutoJoin(first.getElementId(), second.getElementId(), first.getEnd(), second.getEnd(), cutAnew,
-                      c_cleanupJoinType, -1.0);
+                      kCleanupJoinType, -1.0);
 }
-inline bool isCleanupRequest(const CDAutoJoin& join) { return join.getType() == c_cleanupJoinType; }
+inline bool isCleanupRequest(const CDAutoJoin& join) { return join.getType() == kCleanupJoinType; }
 
 // What an element still lacks at its joints.
 void collectLegacyAutoJoins(const ADocument* doc, const Element* element, Arr<CDAutoJoin>* joins);

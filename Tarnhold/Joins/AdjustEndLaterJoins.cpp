@@ -25,8 +25,8 @@
 
 namespace {
 
-constexpr double HalfTurn = std::numbers::pi, Degree = HalfTurn / 180;
-const XYZ s_up(0, 0, 1);
+constexpr double kHalfTurn = std::numbers::pi, Degree = kHalfTurn / 180;
+const XYZ kUp(0, 0, 1);
 
 const CurveDriver* getDriver(const Element* element) {
     const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
@@ -157,8 +157,8 @@ private:
         if (other.getEndInfo().isSide()) {
             m_isStraightOn = other.getEnd() == (sense == 1 && !m_turnsLeft ? 2 : 3);
         } else {
-            const double side = vecVolume(m_direction, theirs->getOrigin() - own->getOrigin(), s_up);
-            m_isStraightOn = m_turnsLeft ? side > c_vecTolerance : side < -c_vecTolerance;
+            const double side = vecVolume(m_direction, theirs->getOrigin() - own->getOrigin(), kUp);
+            m_isStraightOn = m_turnsLeft ? side > kVecTolerance : side < -kVecTolerance;
         }
         return Err_Success;
     }
@@ -170,7 +170,7 @@ private:
             return Err_Failure;
         const double volume = std::fabs(vecVolume(directionOfA, directionOfB, m_normal));
         m_isParallel =
-            m_isSameNeighbour || volume <= c_vecTolerance ||
+            m_isSameNeighbour || volume <= kVecTolerance ||
             (volume <= 0.1 * Degree && !intersectCurvesNearPnt(*m_a.line, *m_b.line, m_point, false, false, &crossing));
         for (Neighbour* neighbour : {&m_a, &m_b})
             if (m_isParallel && neighbour->isSide())
@@ -190,7 +190,7 @@ private:
                 !endIntersectsJoin(&m_member, m_end, neighbour->element, control))
                 continue;
             if (const double distance = vecDist(point, m_point);
-                best == -1 || distance < leastDistance - c_vecTolerance) {
+                best == -1 || distance < leastDistance - kVecTolerance) {
                 best = control;
                 leastDistance = distance;
             }
@@ -219,7 +219,7 @@ private:
         if (!m_a.projectEnd(&endOfA) || !m_b.projectEnd(&endOfB))
             return Err_Failure;
         const double distance = vecDist(endOfA, endOfB);
-        if (m_isSameNeighbour || distance <= c_vecTolerance)
+        if (m_isSameNeighbour || distance <= kVecTolerance)
             return Err_Success;
         if (distance <= TessEpsCntrl().getVertexEps()) {
             m_b.isDropped = true;
@@ -235,7 +235,7 @@ private:
             return Err_Failure;
         const double along = vecDot(m_direction, way);
         const bool canDropA = !m_a.isSide(), canDropB = !m_b.isSide();
-        if (canDropA && (along > c_vecTolerance || !(canDropB && along < -c_vecTolerance)))
+        if (canDropA && (along > kVecTolerance || !(canDropB && along < -kVecTolerance)))
             m_a.isDropped = true;
         else if (canDropB)
             m_b.isDropped = true;
@@ -252,7 +252,7 @@ private:
         XYZ way = pointOfA - pointOfB;
         if (vecUnit(&way))
             return Err_Failure;
-        if (vecVolume(m_direction, way, s_up) <= -c_vecTolerance)
+        if (vecVolume(m_direction, way, kUp) <= -kVecTolerance)
             return Err_Success;
         m_step.reset(new GLine(pointOfB, pointOfA));
         if (isCorner) {
@@ -283,10 +283,9 @@ private:
         if (vecsAreParallel(direction, getOutwardDirection(*m_a.driver, m_a.getEnd())) ||
             vecsAreParallel(direction, getOutwardDirection(*m_b.driver, m_b.getEnd())))
             return Err_Success;
-        const bool isAFurther = vecDot(*pointOfA - *pointOfB, m_direction) > c_vecTolerance;
+        const bool isAFurther = vecDot(*pointOfA - *pointOfB, m_direction) > kVecTolerance;
         const bool isToTheRight = isAFurther != driver->isTangAtControlSameAsCurve(other.getEnd());
-        const Owner<GCurve> side =
-            driver->getCurve()->offset((isToTheRight ? 1 : -1) * getHalfJoinWidth(element), s_up);
+        const Owner<GCurve> side = driver->getCurve()->offset((isToTheRight ? 1 : -1) * getHalfJoinWidth(element), kUp);
         if (!side) {
             A_WARN("Cannot offset curve.");
             return Err_Failure;
@@ -321,7 +320,7 @@ private:
             const Owner<GCurve> longer = m_b.line->copy();
             const double span = longer->getEndParam(1) - longer->getEndParam(0);
             longer->boundCurve(m_b.param - 5 * span, m_b.param + 5 * span);
-            if (curvesOverlap(*longer, *m_a.line, &s_up))
+            if (curvesOverlap(*longer, *m_a.line, &kUp))
                 m_b.isDropped = true;
         }
         return Err_Success;
@@ -334,8 +333,8 @@ private:
         neighbour->angle =
             neighbour->isLargest ? vecAngle(m_direction, along, m_normal) : vecAngle(along, m_direction, m_normal);
         if (neighbour->isSide()) {
-            neighbour->runsOn = neighbour->isLargest ? neighbour->angle < HalfTurn - c_vecTolerance
-                                                     : neighbour->angle <= HalfTurn + c_vecTolerance;
+            neighbour->runsOn = neighbour->isLargest ? neighbour->angle < kHalfTurn - kVecTolerance
+                                                     : neighbour->angle <= kHalfTurn + kVecTolerance;
         } else {
             neighbour->runsOn = neighbour->startsHere();
             if (neighbour->angle <= 5 * Degree || neighbour->angle >= 175 * Degree)
@@ -343,7 +342,7 @@ private:
         }
         const double length = neighbour->runsOn ? neighbour->line->getEndParam(1) - neighbour->param
                                                 : neighbour->param - neighbour->line->getEndParam(0);
-        if (length <= c_vecTolerance)
+        if (length <= kVecTolerance)
             neighbour->isDropped = true;
     }
 
@@ -399,14 +398,14 @@ private:
     // At one end, until the member ends on it in all of its width.
     bool extendTargetCurve(GCurve* part, int end, double angle) const {
         double length = m_driver.getCurve()->approxLength();
-        if (const double sine = std::fabs(std::sin(angle)); sine > c_vecTolerance)
+        if (const double sine = std::fabs(std::sin(angle)); sine > kVecTolerance)
             length = std::max(length, 2 * m_driver.getJoinWidth(&m_member) / sine);
         double start = 0, stop = 0, period = 0;
         XYZ derivative;
         part->getEndParams(&start, &stop);
         part->evaluateRaw(0.5 * (start + stop), nullptr, &derivative);
         const double speed = vecLength(derivative);
-        if (part->approxLength() >= length || speed <= c_vecTolerance || stop - start >= length / speed)
+        if (part->approxLength() >= length || speed <= kVecTolerance || stop - start >= length / speed)
             return true;
         double span = length / speed;
         if (part->isParamCyclic(&period))

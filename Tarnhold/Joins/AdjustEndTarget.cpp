@@ -31,7 +31,7 @@ double getHalfJoinWidth(const Element* element) {
 }
 
 double clampJoinOffset(double offset, double halfWidth) {
-    return std::fabs(offset) < c_vecTolerance ? 0.0 : std::clamp(offset, -halfWidth, halfWidth);
+    return std::fabs(offset) < kVecTolerance ? 0.0 : std::clamp(offset, -halfWidth, halfWidth);
 }
 
 ShapeHandleForEndAdjust makeEndHandle(const XYZ& point, const XYZ& direction, ElementId joinedId) {
@@ -71,7 +71,7 @@ Err getTouchingBoundingSurfaces(const FamilyInstance* inst, int end, const Surfa
         driver->getCenterCurve(inst, middle, VCurveShiftDir::None, HCurveShiftDir::None))
         return Err_Failure;
     const XYZ point = middle->getEnd(end);
-    const double reach = 4 * driver->getWidth(inst) + c_vecTolerance;
+    const double reach = 4 * driver->getWidth(inst) + kVecTolerance;
     *mask = 0;
     for (int side = 0; side < surfaces.size(); ++side) {
         OwnerArr<GCurve> meetings;
@@ -90,7 +90,7 @@ Err addSquareEnd(const FamilyInstance* inst, int end, Geometry* target) {
     XYZ outward;
     if (!getCurveDirectionAtEnd(inst, end, &outward, false))
         return Err_Failure;
-    if (std::max(std::fabs(outward.x), std::fabs(outward.y)) > c_vecTolerance)
+    if (std::max(std::fabs(outward.x), std::fabs(outward.y)) > kVecTolerance)
         outward.z = 0;
     const Err err = vecUnit(&outward);
     if (!err)

@@ -39,7 +39,7 @@ void switchJoinMembersToConcreteSteps(ADocument* doc, const CDJoinInfo& join, bo
         Arr<OffsetEndInfo> records;
         if (isSwitched) {
             if (usesLegacyStructJoinCleanup(member))
-                member->getFamInstCurveDriverForWrite()->setVersion(member, FamInstCurveDriver::ConcreteJoinVersion);
+                member->getFamInstCurveDriverForWrite()->setVersion(member, FamInstCurveDriver::kConcreteJoinVersion);
             if (const AdjustEndGStep* older = AdjustEndGStep::getAdjustEndGStep(member, info.getEnd())) {
                 older->copyGeomJoinedFromStep(&records, true);
                 removeStep(member, *older);
@@ -89,11 +89,11 @@ void revertJoinMembersToLegacySteps(ADocument* doc, const CDJoinInfo& join, bool
 
 namespace {
 
-constexpr double Degree = std::numbers::pi / 180;
-constexpr double SameDirection = 0.1 * Degree;  // what counts as one line, or as square
+constexpr double kDegree = std::numbers::pi / 180;
+constexpr double kSameDirection = 0.1 * kDegree;  // what counts as one line, or as square
 
-bool isMore(double a, double b) { return a > b + c_vecTolerance; }
-bool isOneLine(double folded) { return folded < SameDirection || folded > std::numbers::pi - SameDirection; }
+bool isMore(double a, double b) { return a > b + kVecTolerance; }
+bool isOneLine(double folded) { return folded < kSameDirection || folded > std::numbers::pi - kSameDirection; }
 // Members in one upright plane are told apart by what they do there.
 XYZ standUpright(const XYZ& direction) {
     XYZ flat(direction.x, direction.z, 0);
@@ -219,7 +219,7 @@ void chooseSecond(const ADocument* doc, Arr<EndInfo>* ranked) {
     if (second == directions.size()) {
         second = 2;
         const double level = std::fabs(standUpright(directions[1]).y);
-        while (second < directions.size() && std::fabs(standUpright(directions[second]).y) >= level + c_vecTolerance)
+        while (second < directions.size() && std::fabs(standUpright(directions[second]).y) >= level + kVecTolerance)
             ++second;
     }
     if (second < directions.size())
@@ -254,31 +254,31 @@ using BeamJoinType = ConcreteJoinGStep::BeamJoinType;
 BeamJoinType classifyPair(double angle) {
     if (isOneLine(angle))
         return BeamJoinType::Square;
-    if (angle < 89.9 * Degree)
+    if (angle < 89.9 * kDegree)
         return BeamJoinType::Sharp;
-    return angle < 159.9 * Degree ? BeamJoinType::Square : BeamJoinType::Mitre;
+    return angle < 159.9 * kDegree ? BeamJoinType::Square : BeamJoinType::Mitre;
 }
 
 // The gap is the largest one between neighbours.
 BeamJoinType classifyMany(double angle, double gap) {
     if (isOneLine(angle))
         return BeamJoinType::Square;
-    if (angle < 89.9 * Degree)
-        return gap < 200.1 * Degree ? BeamJoinType::Sharp : BeamJoinType::Open;
-    if (angle < 90.1 * Degree)
-        return gap >= 200.1 * Degree && gap < 269.9 * Degree ? BeamJoinType::Open : BeamJoinType::Square;
-    if (gap >= 199.9 * Degree)
+    if (angle < 89.9 * kDegree)
+        return gap < 200.1 * kDegree ? BeamJoinType::Sharp : BeamJoinType::Open;
+    if (angle < 90.1 * kDegree)
+        return gap >= 200.1 * kDegree && gap < 269.9 * kDegree ? BeamJoinType::Open : BeamJoinType::Square;
+    if (gap >= 199.9 * kDegree)
         return BeamJoinType::Open;
-    return angle < 159.9 * Degree ? BeamJoinType::Square : BeamJoinType::Mitre;
+    return angle < 159.9 * kDegree ? BeamJoinType::Square : BeamJoinType::Mitre;
 }
 
 // Whether all others lie between the first two, which make a sharp corner.
 bool isWithinSharpCorner(const std::vector<XYZ>& directions) {
     const double corner = getAngleInPlan(directions[0], directions[1]);
     const XYZ& start = directions[vecAngle2d(directions[0], directions[1]) > std::numbers::pi];
-    return corner < 89.9 * Degree && std::all_of(directions.begin() + 2, directions.end(), [&](const XYZ& direction) {
+    return corner < 89.9 * kDegree && std::all_of(directions.begin() + 2, directions.end(), [&](const XYZ& direction) {
                const double within = vecAngle2d(start, direction);
-               return isMore(within, SameDirection) && isMore(corner - SameDirection, within);
+               return isMore(within, kSameDirection) && isMore(corner - kSameDirection, within);
            });
 }
 

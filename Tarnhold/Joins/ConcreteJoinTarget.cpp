@@ -29,16 +29,16 @@ namespace {
 
 using BeamJoinType = ConcreteJoinGStep::BeamJoinType;
 
-constexpr double Degree = std::numbers::pi / 180;
-const XYZ s_up(0, 0, 1);
+constexpr double kDegree = std::numbers::pi / 180;
+const XYZ kUp(0, 0, 1);
 
 // In plan; an upright one stays as it is.
 bool flatten(XYZ* direction) {
-    if (std::hypot(direction->x, direction->y) > c_vecTolerance)
+    if (std::hypot(direction->x, direction->y) > kVecTolerance)
         direction->z = 0;
     return !vecUnit(direction);
 }
-bool isUpright(const XYZ& direction) { return std::hypot(direction.x, direction.y) <= c_vecTolerance; }
+bool isUpright(const XYZ& direction) { return std::hypot(direction.x, direction.y) <= kVecTolerance; }
 
 class ConcreteTarget {
 public:
@@ -162,7 +162,7 @@ private:
         if (m_first.isSide() || m_joinType == BeamJoinType::Square || m_joinType == BeamJoinType::Open)
             return buildAtFarSide();
         if (m_joinType == BeamJoinType::Mitre) {
-            const bool areLevel = std::fabs(m_direction.z) <= c_vecTolerance && std::fabs(theirs.z) <= c_vecTolerance;
+            const bool areLevel = std::fabs(m_direction.z) <= kVecTolerance && std::fabs(theirs.z) <= kVecTolerance;
             return areLevel ? buildEndJoinTargetFace(m_ownIndex, m_member, m_end, m_joined, m_target, m_first.index)
                             : buildAtFarSide();
         }
@@ -194,7 +194,7 @@ private:
             return Err_Failure;
         *m_setback += 250 * TessEpsCntrl().getVertexEps();
         const double corner = getAngleInPlan(own, theirs);
-        const bool isSharp = corner <= 90 * Degree - c_vecTolerance && !(m_first.isStraight() && corner > 86 * Degree);
+        const bool isSharp = corner <= 90 * kDegree - kVecTolerance && !(m_first.isStraight() && corner > 86 * kDegree);
         const Err err = buildFarSide(m_first, *m_setback, m_target, {.mayBeFace = !isSharp});
         return err || !isSharp ? err : unite(BooleanOperation::Union, [&](Geometry* solid) {
             return buildCornerPrismSolid({m_first.getMember(), m_first.end, theirs}, {m_member, m_end, own}, *m_setback,
@@ -257,7 +257,7 @@ private:
         if (!leader || leader.element->getId() == m_member->getId() ||
             !getCurveDirectionAtEnd(leader.element, leader.end, &leader.direction, true) || !flatten(&leader.direction))
             return Err_Failure;
-        if (getAngleInPlan(own, leader.direction) >= 89.9 * Degree)
+        if (getAngleInPlan(own, leader.direction) >= 89.9 * kDegree)
             return Err_Success;
         if (!next.getMember() || next.element->getId() == m_member->getId() ||
             !getCurveDirectionAtEnd(next.element, next.end, &next.direction, true) || !flatten(&next.direction))

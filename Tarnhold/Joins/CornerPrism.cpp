@@ -16,14 +16,14 @@
 
 namespace {
 
-const XYZ s_up(0, 0, 1);
+const XYZ kUp(0, 0, 1);
 
 // In plan, on the outer side of the corner: to the left of one member and to the right of the other.
 Owner<GCurve> getOuterEdge(const CornerMember& member, bool turnsLeft) {
     const FamInstCurveDriver* driver = member.inst->getFamInstCurveDriver();
     const int side = (member.end == 1) != turnsLeft, other = 1 - side;
     constexpr double quarter = std::numbers::pi / 2;
-    const int turned = static_cast<int>(std::floor((driver->getRotation() + c_vecTolerance) / quarter)) & 3;
+    const int turned = static_cast<int>(std::floor((driver->getRotation() + kVecTolerance) / quarter)) & 3;
     // A member that lies on its side, or on its head, has other edges there.
     const int shifts[4][2] = {{other, side}, {other, other}, {side, other}, {side, side}};
     const auto vertical = VCurveShiftDir::Enum(shifts[turned][0] + 1);
@@ -31,7 +31,7 @@ Owner<GCurve> getOuterEdge(const CornerMember& member, bool turnsLeft) {
     Owner<GCurve> edge;
     if (driver->getCenterCurve(member.inst, edge, vertical, horizontal))
         return nullptr;
-    return edge ? projectCurveOnToPlane(*edge, Plane(s_up, XYZ())) : Owner<GCurve>();
+    return edge ? projectCurveOnToPlane(*edge, Plane(kUp, XYZ())) : Owner<GCurve>();
 }
 
 }  // namespace
@@ -42,11 +42,11 @@ double getCornerIntersectionOffset(const CornerMember& a, const CornerMember& b,
     if (*err)
         return 0.0;
     const XYZ turn = vecCross(a.direction, b.direction);
-    if (vecLength(turn) <= c_vecTolerance) {
+    if (vecLength(turn) <= kVecTolerance) {
         A_WARN("Collinear beams need special handling");
         return 0.0;
     }
-    const bool turnsLeft = turn.z > c_vecTolerance;
+    const bool turnsLeft = turn.z > kVecTolerance;
     const Owner<GCurve> edge = getOuterEdge(a, turnsLeft), otherEdge = getOuterEdge(b, turnsLeft);
     if (!edge || !otherEdge)
         return 0.0;
@@ -69,12 +69,12 @@ Err buildCornerPrismSolid(const CornerMember& a, const CornerMember& b, double s
     const double angle = getAngleBetweenLines(a.direction, b.direction), span = getJoinElemSpan(b.inst);
     const double cosine = std::fabs(std::cos(angle)), sine = std::sin(angle);
     const double length =
-        angle < c_parallelLines ? span : span / sine + (setback > c_vecTolerance ? cosine * setback : 0.0);
+        angle < kParallelLines ? span : span / sine + (setback > kVecTolerance ? cosine * setback : 0.0);
     const XYZ point = a.inst->getCurveDriver()->getGeomCurve()->getEnd(a.end) + offset * a.direction;
-    const XYZ aside = (cosine * span + sine * setback) * vecCross(a.direction, s_up),
+    const XYZ aside = (cosine * span + sine * setback) * vecCross(a.direction, kUp),
               back = (length + offset) * a.direction;
     CurveLoop path;
-    path.append(Owner<GCurve>(new GLine(point - 1.5 * span * s_up, point + 1.5 * span * s_up)));
+    path.append(Owner<GCurve>(new GLine(point - 1.5 * span * kUp, point + 1.5 * span * kUp)));
     OwnerArr<CurveLoop> plan;
     plan.append(makePolygon({point - aside, point + aside, point + aside - back, point - aside - back}));
     err = createSweptSolidWithTaggedCurves(target, &path, 0, path.getCurve(0)->rawParam(0.5), &plan, tagCounter);

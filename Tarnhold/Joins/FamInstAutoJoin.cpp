@@ -77,8 +77,8 @@ public:
     }
 };
 
-const StructPlaceInstFilterAndRegisterAutoJoinDependencies s_columnsAndFootings;
-const StructBeamFilterAndRegisterAutoJoinDependencies s_beams;
-const CurveDrivenFIFilterAndRegisterAutoJoinDependencies s_curveDriven;
+const StructPlaceInstFilterAndRegisterAutoJoinDependencies kColumnsAndFootings;
+const StructBeamFilterAndRegisterAutoJoinDependencies kBeams;
+const CurveDrivenFIFilterAndRegisterAutoJoinDependencies kCurveDriven;
 
 }  // namespace

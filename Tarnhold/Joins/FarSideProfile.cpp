@@ -18,12 +18,12 @@
 
 namespace {
 
-constexpr double Degree = std::numbers::pi / 180;
-constexpr double QuarterTurn = std::numbers::pi / 2;
+constexpr double kDegree = std::numbers::pi / 180;
+constexpr double kQuarterTurn = std::numbers::pi / 2;
 
 double putInTurn(double angle) {
-    const double rest = std::fmod(angle, 4 * QuarterTurn);
-    return rest < 0 ? rest + 4 * QuarterTurn : rest;
+    const double rest = std::fmod(angle, 4 * kQuarterTurn);
+    return rest < 0 ? rest + 4 * kQuarterTurn : rest;
 }
 XYZ unit2d(double x, double y) {
     XYZ v(x, y, 0);
@@ -42,21 +42,21 @@ public:
         const int fromBelow = std::fabs(sideways) > std::sin(1e-6) * std::hypot(sideways, upwards) ? 0
                               : upwards > 0                                                        ? 1
                                                                                                    : -1;
-        m_turn = putInTurn(vecAngle(up, input.upwards, back) + fromBelow * QuarterTurn);
-        const int quarter = static_cast<int>(putInTurn(m_turn + QuarterTurn / 2) / QuarterTurn) % 4;
+        m_turn = putInTurn(vecAngle(up, input.upwards, back) + fromBelow * kQuarterTurn);
+        const int quarter = static_cast<int>(putInTurn(m_turn + kQuarterTurn / 2) / kQuarterTurn) % 4;
         constexpr int sines[] = {0, -1, 0, 1}, cosines[] = {-1, 0, 1, 0};
         m_sine = sines[quarter];
         m_cosine = cosines[quarter];
         m_isMirrored = fromBelow == 0 && sideways > 0;
         // How far the other climbs or falls, in degrees.
         const XYZ axes[] = {input.upwards, input.across, -input.upwards, -input.across};
-        m_slope = (vecAngle(axes[quarter], input.direction) - QuarterTurn) / Degree;
+        m_slope = (vecAngle(axes[quarter], input.direction) - kQuarterTurn) / kDegree;
     }
 
     bool isMirrored() const { return m_isMirrored; }
     double getSlope() const { return m_slope; }
-    bool isUpright() const { return m_turn < 0.1 * Degree || m_turn > 359.9 * Degree; }
-    double getTilt() const { return std::fmod(m_turn + QuarterTurn / 2, QuarterTurn) - QuarterTurn / 2; }
+    bool isUpright() const { return m_turn < 0.1 * kDegree || m_turn > 359.9 * kDegree; }
+    double getTilt() const { return std::fmod(m_turn + kQuarterTurn / 2, kQuarterTurn) - kQuarterTurn / 2; }
 
     XYZ toView(const XYZ& p) const {
         const double x = m_cosine * p.x + m_sine * p.y;
@@ -109,7 +109,7 @@ struct Room {
         }
         const XYZ second = from + above * up;
         const double set = vecDot(lower - upper, away);
-        const XYZ third = second + (behind + input.extension + (set < c_vecTolerance ? 0.0 : set)) * away;
+        const XYZ third = second + (behind + input.extension + (set < kVecTolerance ? 0.0 : set)) * away;
         const XYZ sixth = lower + aside;
         const XYZ fifth = isSteepDown ? sixth - (span + alongUp) * up : lower - span * up;
         corners.append({second, third, third - vecDot(third - fifth, up) * up, fifth});
@@ -164,7 +164,7 @@ CurveLoop mergeLines(const CurveLoop& loop) {
                vecsAreParallel(before.getTangent(0), next.getTangent(0)) == 1;
     };
     for (const GCurve* curve : loop)
-        if (curve->approxLength() <= c_vecTolerance)
+        if (curve->approxLength() <= kVecTolerance)
             continue;
         else if (!merged.empty() && isContinued(*merged.back(), *curve))
             merged.back().reset(new GLine(merged.back()->getEnd(0), curve->getEnd(1)));

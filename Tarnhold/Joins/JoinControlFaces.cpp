@@ -44,7 +44,7 @@ struct MemberEnd {
             return -1;
         // The other end of half a circle looks the same way.
         const bool isOther = vecsAreOrthogonal(chord, outward) && !face.evaluateAtCenterOfEnvelope(&center) &&
-                             vecDist(center, foot) > 0.5 * vecLength(chord) + c_vecTolerance;
+                             vecDist(center, foot) > 0.5 * vecLength(chord) + kVecTolerance;
         return isOther ? -1 : std::fabs(distance);
     }
 
@@ -87,7 +87,7 @@ const Face* findClosingFace(const FamilyInstance& member, int end) {
     for (const Geometry* solid : findSolids(*member.getGRep()))
         for (int i = 0; i < solid->getNumFaces(); ++i)
             if (const double distance = memberEnd.getDistance(*solid->getFace(i));
-                distance >= 0 && distance < best - c_vecTolerance) {
+                distance >= 0 && distance < best - kVecTolerance) {
                 best = distance;
                 closing = solid->getFace(i);
             }

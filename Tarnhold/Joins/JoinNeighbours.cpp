@@ -15,11 +15,11 @@
 
 namespace {
 
-constexpr double HalfTurn = std::numbers::pi;
-constexpr double FullTurn = 2 * HalfTurn;
-constexpr double AlongMember = HalfTurn / 1800;  // a tenth of a degree
+constexpr double kHalfTurn = std::numbers::pi;
+constexpr double kFullTurn = 2 * kHalfTurn;
+constexpr double kAlongMember = kHalfTurn / 1800;  // a tenth of a degree
 
-bool isMore(double a, double b) { return a > b + c_vecTolerance; }
+bool isMore(double a, double b) { return a > b + kVecTolerance; }
 
 }  // namespace
 
@@ -57,13 +57,14 @@ bool ViewFromEnd::find(int index, const EndInfo& info, bool withColumns, JoinNei
         .index = index, .id = element->getId(), .angleAsFirst = angle, .angleAsSecond = angle, .isSide = info.isSide()};
     if (found->isSide) {
         // Which side the member is on says which way is which.
-        (info.getEnd() == 2 ? found->angleAsFirst : found->angleAsSecond) += info.getEnd() == 2 ? HalfTurn : -HalfTurn;
+        (info.getEnd() == 2 ? found->angleAsFirst : found->angleAsSecond) +=
+            info.getEnd() == 2 ? kHalfTurn : -kHalfTurn;
     } else {
-        found->isStraightOn = almostEqual(angle, HalfTurn);
-        if (angle < AlongMember)
-            found->angleAsSecond = FullTurn - AlongMember;
-        else if (angle > FullTurn - AlongMember)
-            found->angleAsFirst = AlongMember;
+        found->isStraightOn = almostEqual(angle, kHalfTurn);
+        if (angle < kAlongMember)
+            found->angleAsSecond = kFullTurn - kAlongMember;
+        else if (angle > kFullTurn - kAlongMember)
+            found->angleAsFirst = kAlongMember;
     }
     double span[2];
     if (!getElemZSpan(element, span))
@@ -73,8 +74,8 @@ bool ViewFromEnd::find(int index, const EndInfo& info, bool withColumns, JoinNei
 
 namespace {
 
-double getDistanceAsFirst(const JoinNeighbour& one) { return std::fabs(one.angleAsFirst - 1.5 * HalfTurn); }
-double getDistanceAsSecond(const JoinNeighbour& one) { return std::fabs(one.angleAsSecond - 0.5 * HalfTurn); }
+double getDistanceAsFirst(const JoinNeighbour& one) { return std::fabs(one.angleAsFirst - 1.5 * kHalfTurn); }
+double getDistanceAsSecond(const JoinNeighbour& one) { return std::fabs(one.angleAsSecond - 0.5 * kHalfTurn); }
 
 class NeighbourSearch {
 public:
@@ -126,7 +127,7 @@ public:
 
     // The two between which more than half a turn is free, beyond the member; null where the member itself is next.
     bool findOpenSide(const JoinNeighbour** first, const JoinNeighbour** second) const {
-        double from = 0, to = FullTurn;
+        double from = 0, to = kFullTurn;
         *first = *second = nullptr;
         for (const JoinNeighbour& one : m_found) {
             if (one.isSide || one.isStraightOn)
@@ -140,10 +141,10 @@ public:
             } else if (!isOnly && almostEqual(to, one.angleAsSecond)) {
                 if (*first && isMore(one.overlap, (*first)->overlap))
                     *first = &one;
-            } else if (isOnly ? one.angleAsSecond < HalfTurn : isMore(to - one.angleAsFirst, HalfTurn)) {
+            } else if (isOnly ? one.angleAsSecond < kHalfTurn : isMore(to - one.angleAsFirst, kHalfTurn)) {
                 *second = &one;
                 from = one.angleAsFirst;
-            } else if (isOnly || isMore(one.angleAsSecond - from, HalfTurn)) {
+            } else if (isOnly || isMore(one.angleAsSecond - from, kHalfTurn)) {
                 *first = &one;
                 to = one.angleAsSecond;
             } else {
@@ -187,7 +188,7 @@ void findJoinNeighbourIndices(const FamilyInstance* member, EndInfoListRef recor
         nearFirst = above;
         nearSecond = below;
     } else if (nearFirst == nearSecond && !nearFirst->isSide) {
-        if (nearSecond->angleAsSecond > HalfTurn) {
+        if (nearSecond->angleAsSecond > kHalfTurn) {
             if (const JoinNeighbour* other = search.findLeast(nearFirst))
                 nearFirst = other;
         } else if (const JoinNeighbour* other = search.findGreatest(nearSecond)) {

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double c_farAway = 1e6;  // 1e30 would be endless
+constexpr double kFarAway = 1e6;  // 1e30 would be endless
 
 // The middle lines of its four sides too: a flat face may lie between the corners.
 Err addShiftedDefiningCurves(SetbackInfo& info) {
@@ -46,7 +46,7 @@ Err replaceCurvesWithEndRays(SetbackInfo& info, int end, bool withCurve) {
     const auto makeRay = [&](const GCurve& curve) {
         const XYZ outward = end == 0 ? -curve.getTangent(0) : curve.getTangent(1), point = curve.getEnd(end);
         const double behind = withCurve ? curve.approxLength() : 0.0;
-        return Owner<GCurve>(new GLine(point - behind * outward, point + c_farAway * outward));
+        return Owner<GCurve>(new GLine(point - behind * outward, point + kFarAway * outward));
     };
     OwnerArr<GCurve> rays;
     for (const GCurve* curve : info.getCurves())
@@ -86,8 +86,8 @@ Err computeJoinSetback(const Element* member, int end, const Element* joined, in
         if (atEnd == Err_Failure)
             return Err_Failure;
         // An arch that leaves almost in the direction of the member is never crossed.
-        const bool isTooFar = beyond > length / 2 + c_vecTolerance || beyond > 10 * joinedSpan + c_vecTolerance;
-        if (!atEnd && !isStraight && angle < 50 * c_parallelLines && isTooFar) {
+        const bool isTooFar = beyond > length / 2 + kVecTolerance || beyond > 10 * joinedSpan + kVecTolerance;
+        if (!atEnd && !isStraight && angle < 50 * kParallelLines && isTooFar) {
             *setback = 0.0;
             return Err_Success;
         }
@@ -103,7 +103,7 @@ Err computeJoinSetback(const Element* member, int end, const Element* joined, in
         *setback = std::max(*setback, std::min((std::cos(angle) * span + joinedSpan) / std::sin(angle),
                                                std::max(0.0, limit - 2 * eps)));
     }
-    if (*setback < c_vecTolerance)
+    if (*setback < kVecTolerance)
         *setback = joinedSpan;
     *setback += 15 * eps;
     return Err_Success;

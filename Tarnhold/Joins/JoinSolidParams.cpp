@@ -40,7 +40,7 @@ bool getJoinedDirectionAtEnd(const Element* joined, const Element* member, int e
 
 double getAngleBetweenLines(const XYZ& first, const XYZ& second) {
     const double angle = std::fmod(vecAngle(first, second, {0, 0, 1}), std::numbers::pi);
-    return std::numbers::pi - angle < c_parallelLines ? 0.0 : angle;
+    return std::numbers::pi - angle < kParallelLines ? 0.0 : angle;
 }
 
 JoinSolidParams::JoinSolidParams(const FamilyInstance* member, int end, const Element* joined, int joinedEnd,
@@ -116,7 +116,7 @@ Err JoinSolidParams::computeSolidParams() {
     if (!m_oCrossLine)
         return Err_Failure;
     const double angle = getAngleBetweenLines(m_joinedDir, m_memberDir);
-    const bool isBlunt = angle > std::numbers::pi / 2 + c_parallelLines;
+    const bool isBlunt = angle > std::numbers::pi / 2 + kParallelLines;
     const double nearHalfWidth = isBlunt ? m_halfWidth1 : m_halfWidth0;
     m_memberSpan = getJoinElemSpan(m_pMember);
     m_extension = std::fabs(std::cos(angle)) * nearHalfWidth + std::sin(angle) * m_setback;
@@ -131,7 +131,7 @@ Err JoinSolidParams::computeSolidParams() {
 
 // Without a set-back the end lies behind a bent neighbour already, unless both run almost the same way.
 bool JoinSolidParams::isBehindBent(double angle) const {
-    return m_setback == 0 && std::sin(angle) > std::sin(50 * c_parallelLines);
+    return m_setback == 0 && std::sin(angle) > std::sin(50 * kParallelLines);
 }
 
 // How much of the member lies behind the line of a straight one that it has crossed.
@@ -144,8 +144,8 @@ double JoinSolidParams::getLengthBehind(const FamilyInstance& member) const {
     else if (joined->closestPoint(own->getEnd(m_end), &point))
         return 0.0;
     double param = 0.0;
-    if (own->projectPoint(point, nullptr, &param) || param <= own->getEndParam(0) + c_vecTolerance ||
-        param >= own->getEndParam(1) - c_vecTolerance)
+    if (own->projectPoint(point, nullptr, &param) || param <= own->getEndParam(0) + kVecTolerance ||
+        param >= own->getEndParam(1) - kVecTolerance)
         return 0.0;
     Owner<GCurve> part = own->copy();
     part->setEndParam(1 - m_end, param);
@@ -157,10 +157,10 @@ void JoinSolidParams::keepWithinRoundWall() {
     const auto* wall = asKindOf<VWall>(m_pJoined);
     const auto* arc = wall ? asKindOf<const GArc>(wall->getCurve_()) : nullptr;
     const GCurve* own = m_pMember->getCurveDriver()->getCurve();
-    if (!arc || m_extension <= arc->getRadius() - c_vecTolerance)
+    if (!arc || m_extension <= arc->getRadius() - kVecTolerance)
         return;
     const XYZ end = own->getEnd(m_end), way = end - own->getEnd(1 - m_end);
-    if (vecDot(way, end - arc->getCenter()) < c_vecTolerance)
+    if (vecDot(way, end - arc->getCenter()) < kVecTolerance)
         m_extension = (arc->getRadius() - wall->getWidth()) * 0.999999999;
 }
 
@@ -169,7 +169,7 @@ void JoinSolidParams::keepWithinRoundWall() {
 
 OwnerArr<GLine> JoinSolidParams::getSideLines(double angle, double nearHalfWidth) const {
     OwnerArr<GLine> lines;
-    if (angle < c_parallelLines) {
+    if (angle < kParallelLines) {
         lines.append(new GLine(*m_oCrossLine));
         return lines;
     }
@@ -220,9 +220,9 @@ public:
             at[1 - startBeyondEnd] = param;
             beyondEnd[1 - startBeyondEnd] = false;
             startBeyondEnd = -1;
-        } else if (param > at[1] + c_vecTolerance && !beyondEnd[1]) {
+        } else if (param > at[1] + kVecTolerance && !beyondEnd[1]) {
             at[1] = param;
-        } else if (param < at[0] - c_vecTolerance && !beyondEnd[0]) {
+        } else if (param < at[0] - kVecTolerance && !beyondEnd[0]) {
             at[0] = param;
         }
     }
@@ -233,9 +233,9 @@ public:
 
 private:
     int findEndBeyond(double param) const {
-        return param >= m_curve.getEndParam(1) + c_vecTolerance   ? 1
-               : param <= m_curve.getEndParam(0) - c_vecTolerance ? 0
-                                                                  : -1;
+        return param >= m_curve.getEndParam(1) + kVecTolerance   ? 1
+               : param <= m_curve.getEndParam(0) - kVecTolerance ? 0
+                                                                 : -1;
     }
     double getDistanceBeyond(int end, const XYZ& point) const {
         const double along = vecDot(point - m_curve.getEnd(end), m_curve.getTangent(end));

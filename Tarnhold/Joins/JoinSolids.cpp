@@ -72,9 +72,9 @@ struct NeighbourGap {
         double angle = std::fmod(vecAngle2d(first, second), std::numbers::pi);
         angle = std::min(angle, std::numbers::pi - angle);
         const double eps = TessEpsCntrl().getVertexEps(), difference = std::fabs(firstSetback - secondSetback);
-        if (angle < c_parallelLines && difference < eps)
+        if (angle < kParallelLines && difference < eps)
             isNone = true;
-        else if (angle < 50 * c_parallelLines && difference < 200 * eps)
+        else if (angle < 50 * kParallelLines && difference < 200 * eps)
             margin = 250 * eps;
     }
 

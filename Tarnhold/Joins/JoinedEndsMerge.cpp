@@ -174,7 +174,7 @@ void JoinedEndsMerge::measureEnd() {
     const GCurve* curve = isPositioned ? GeomPosUtil::getInsertionCurve(&m_driver) : m_driver.getCurve();
     curve->evaluate(m_end, true, &m_point, &m_direction);
     m_driver.getNormal(&m_member, &m_normal);
-    m_width = m_driver.getJoinWidth(&m_member) + c_vecTolerance;
+    m_width = m_driver.getJoinWidth(&m_member) + kVecTolerance;
     m_hasCarrier = hasCarrierAtEnd(&m_member, m_end);
 }
 
@@ -225,7 +225,7 @@ JoinedEndsMerge::Verdict JoinedEndsMerge::judge(int index) {
     if (isSideEntry(entry) && !vecAlmostEqual(direction, XYZ()) && isCovered(index, direction))
         return Verdict::Goes;
     XYZ ends[2];
-    return driver && !driver->getEnds(&ends[0], &ends[1]) && vecDist(ends[0], ends[1]) < c_vecTolerance
+    return driver && !driver->getEnds(&ends[0], &ends[1]) && vecDist(ends[0], ends[1]) < kVecTolerance
                ? Verdict::GoesReported
                : Verdict::Stays;
 }
@@ -246,8 +246,8 @@ JoinedEndsMerge::Verdict JoinedEndsMerge::judgePlace(int index, const Element& o
         const int nearest = param < 0 ? 0 : param > 1 ? 1 : entry.getEnd();
         *direction = curve->getTangent(std::clamp(param, 0.0, 1.0));
         if (isSideEntry(entry)
-                ? !joinIntersectsElem(&other, nearest, &m_member, m_end, c_vecTolerance)
-                : !joinIntersectsElem(&other, entry.getEnd(), &m_member, m_end, c_vecTolerance, nullptr, m_width))
+                ? !joinIntersectsElem(&other, nearest, &m_member, m_end, kVecTolerance)
+                : !joinIntersectsElem(&other, entry.getEnd(), &m_member, m_end, kVecTolerance, nullptr, m_width))
             return Verdict::GoesReported;
     }
     if (!isStructure)
@@ -314,8 +314,8 @@ bool JoinedEndsMerge::relabelSideJoinAtControlJoin(const Element& other, int oth
         XYZ point, direction;
         driver.getPntAndTangAtControl(control, &point, &direction, false);
         m_point -= vecDot(m_point - point, m_normal) * m_normal;
-        if (!isInsideIntersectingWidth(m_point, m_direction, m_width * 0.5 + c_vecTolerance, point, direction,
-                                       driver.getJoinWidth(&element) * 0.5 + c_vecTolerance, false))
+        if (!isInsideIntersectingWidth(m_point, m_direction, m_width * 0.5 + kVecTolerance, point, direction,
+                                       driver.getJoinWidth(&element) * 0.5 + kVecTolerance, false))
             continue;
         m_joined[index] = OffsetEndInfo(EndInfo(element.getId(), control));
         return true;
@@ -425,8 +425,7 @@ void JoinedEndsMerge::turnSideJoinsIntoRecordedEndJoins() {
     for (int i = 0; i < m_joined.size() && isSideEntry(m_joined[i]); ++i) {
         const Element* element = drivenElementAt(i);
         int end = 0;
-        if (!element || !findRecordedEnd(i, &end) ||
-            !joinIntersectsElem(element, end, &m_member, m_end, c_vecTolerance))
+        if (!element || !findRecordedEnd(i, &end) || !joinIntersectsElem(element, end, &m_member, m_end, kVecTolerance))
             continue;
         int next = i + 1 + countSideEntriesFrom(i + 1, m_joined.size());
         if (const ElementId* before = kvo::find(m_before, element->getId()))

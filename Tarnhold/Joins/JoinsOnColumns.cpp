@@ -36,7 +36,7 @@ double getLengthRoundoffTolerance(const Family* family) {
     const double eps = TessEpsCntrl(0, 0).getVertexEps();
     const Owner<ParameterValue> roundOff = family ? family->getParameterValue(FRAMING_LENGTH_ROUNDOFF) : nullptr;
     const double half = roundOff && roundOff->isDouble() ? 0.5 * roundOff->asDouble() : 0.0;
-    return half > eps + c_vecTolerance ? half : eps;
+    return half > eps + kVecTolerance ? half : eps;
 }
 
 // ---- Which ends meet on a column
@@ -201,7 +201,7 @@ struct NeighbourCurve {
         bool isBeside = false;
         double distance = 1e30;
         return !curve->projectPoint(point, nullptr, nullptr, false, &isBeside, &distance) && isBeside &&
-               distance < reach + c_vecTolerance;
+               distance < reach + kVecTolerance;
     }
 };
 

@@ -52,7 +52,7 @@ bool findMiterPlane(const FamilyInstance* inst, int end, const FamilyInstance* o
     if (vecUnit(&upright))
         return false;
     const XYZ normal = vecCross(upright, along);
-    *plane = Plane(vecDot(outward, normal) > c_vecTolerance ? -normal : normal, second);
+    *plane = Plane(vecDot(outward, normal) > kVecTolerance ? -normal : normal, second);
     return true;
 }
 

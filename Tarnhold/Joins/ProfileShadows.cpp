@@ -51,7 +51,7 @@ void replaceBetween(CurveLoop* loop, const Place& from, const Place& to) {
     CurveLoop cut;
     const auto appendPart = [&](int index, double start, double end) {
         Owner<GCurve> part = loop->getCurve(index)->copy();
-        if (end > start + c_vecTolerance && !part->boundCurve(start, end))
+        if (end > start + kVecTolerance && !part->boundCurve(start, end))
             cut.append(std::move(part));
     };
     for (int i = 0; i < from.curve; ++i)
@@ -77,7 +77,7 @@ public:
             const XYZ &before = m_places[turns[0] - 1].point, &at = m_places[turns[0]].point,
                       &next = m_places[turns[0] + 1].point;
             m_isDown = next.y < at.y;  // from the first turn to the second
-            const bool isLeft = vecCross(at - before, next - at).z > c_vecTolerance;
+            const bool isLeft = vecCross(at - before, next - at).z > kVecTolerance;
             if (m_isDown != isLeft)
                 return cutLip(turns[0], turns[1]);
             if (bool isClosed = false; closePocket(turns[0], turns[1], &isClosed) || isClosed)
@@ -104,7 +104,7 @@ private:
         return false;
     }
     bool isBehind(const XYZ& point, double y) const {
-        return m_isDown ? point.y < y - c_vecTolerance : point.y > y + c_vecTolerance;
+        return m_isDown ? point.y < y - kVecTolerance : point.y > y + kVecTolerance;
     }
 
     // What hangs over is left out, up to where it comes back.

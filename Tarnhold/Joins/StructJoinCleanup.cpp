@@ -90,7 +90,7 @@ bool isColumnOrFooting(const Element* element) {
 bool usesLegacyStructJoinCleanup(const Element* element) {
     const auto* inst = asKindOf<FamilyInstance>(element);
     const FamInstCurveDriver* driver = inst ? inst->getFamInstCurveDriver() : nullptr;
-    return driver && driver->getVersion() < FamInstCurveDriver::ConcreteJoinVersion;
+    return driver && driver->getVersion() < FamInstCurveDriver::kConcreteJoinVersion;
 }
 
 bool isMemberOfQualifyingGroup(const FamilyInstance* inst) {

@@ -10,7 +10,7 @@
 
 namespace {
 
-const RegisterFailureDefinition s_corruptFamilies =
+const RegisterFailureDefinition kCorruptFamilies =
     FailureDefinition::createFailureDefinition(
         FamilyFailures::UnableToUpgradeDueToCorruptFamilies, FailureSeverity::Fatal,
         {"String_Family_UnableToUpgradeDueToCorruptFamilies", 6395}, A_SOURCE, __LINE__)

@@ -31,7 +31,7 @@ FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum se
     return FailureDefinition::createFailureDefinition(id, severity, {text, number}, A_SOURCE, __LINE__);
 }
 
-const RegisterFailureDefinition s_failures[] = {
+const RegisterFailureDefinition kFailures[] = {
     define(FamilyLoadFailures::FamilyCannotBeUpgraded, FailureSeverity::Error, "String_Family_FamilyCannotBeUpgraded",
            6007)
         .addExtraString(kName)

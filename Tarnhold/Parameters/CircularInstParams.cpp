@@ -45,7 +45,7 @@ private:
 };
 A_CLASS_DEF(ResetInstParamToDefault, FailureResolution, A_KIND_ONLY)
 
-const RegisterFailureDefinition s_circularRefs =
+const RegisterFailureDefinition kCircularRefs =
     FailureDefinition::createFailureDefinition(FamilyFailures::CircularRefsForInstParams, FailureSeverity::Error,
                                                {"String_Family_CircularRefsForInstParams", 6437}, A_SOURCE, __LINE__)
         .addResolutionType(FailureResolutionType::ChangeElement, {"String_Family_ResetToDefaultInstParams", 6438},

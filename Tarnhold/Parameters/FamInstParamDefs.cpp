@@ -22,7 +22,7 @@ struct Choice {
     ResourceId text;
 };
 
-const Choice s_distance{1, {"String_Family_StructuralAttachmentDistance", 6104}};
+const Choice kDistance{1, {"String_Family_StructuralAttachmentDistance", 6104}};
 
 class Definitions {
 public:
@@ -66,9 +66,9 @@ void addDefinitions(ParamTable* table) {
     definitions.addLevelOrNone(STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE);
     definitions.addCombos({STRUCTURAL_ATTACHMENT_START_TYPE, STRUCTURAL_ATTACHMENT_END_TYPE,
                            STRUCTURAL_ATTACHMENT_BASE_TYPE, STRUCTURAL_ATTACHMENT_TOP_TYPE},
-                          {s_distance, {2, {"String_Family_StructuralAttachmentRatio", 6103}}});
+                          {kDistance, {2, {"String_Family_StructuralAttachmentRatio", 6103}}});
     definitions.addCombos({STRUCTURAL_BEAM_START_ATTACHMENT_TYPE, STRUCTURAL_BEAM_END_ATTACHMENT_TYPE},
-                          {s_distance, {4, {"String_Family_StructuralAttachmentEndElevation", 6318}}});
+                          {kDistance, {4, {"String_Family_StructuralAttachmentEndElevation", 6318}}});
     definitions.addCombos(
         {STRUCTURAL_BEAM_START_ATTACHMENT_REFCOLUMN_END, STRUCTURAL_BEAM_END_ATTACHMENT_REFCOLUMN_END},
         {{0, {"String_Family_StructuralAttachmentRefElementBottom", 6320}},
@@ -98,6 +98,6 @@ void addDefinitions(ParamTable* table) {
         {{0, {"IDS_CENTER", 10415}}, {1, {"String_Family_BeamSide1", 6115}}, {2, {"String_Family_BeamSide2", 6116}}});
 }
 
-const ParamTableInit s_init(addDefinitions, false);
+const ParamTableInit kInit(addDefinitions, false);
 
 }  // namespace

@@ -25,7 +25,7 @@ bool isWorkPlaneVertical(const FamilyInstance& instance) {
     XYZ normal, origin;
     if (instance.getSketchPlaneParams(&origin, &normal))
         instance.getInstZAxis(&normal);
-    if (std::abs(normal.z) >= c_vecTolerance)
+    if (std::abs(normal.z) >= kVecTolerance)
         return false;
     const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
     if (!driver || driver->isFree())
@@ -36,7 +36,7 @@ bool isWorkPlaneVertical(const FamilyInstance& instance) {
         A_WARN("Bad PointOnFaceDriver");
         return false;
     }
-    return std::abs(vecDot(frame.getZ(), XYZ(0, 0, 1))) < c_vecTolerance;
+    return std::abs(vecDot(frame.getZ(), XYZ(0, 0, 1))) < kVecTolerance;
 }
 
 }  // namespace

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int s_pipeFittingWarning = 57;
+constexpr int kPipeFittingWarning = 57;
 
 const FamilyInstance* getInstance(const ControlledConstDocAccess& access, ElementId id) {
     return access.getDocument()->getElementAs<FamilyInstance>(id);
@@ -122,7 +122,7 @@ private:
         ParamStorage flag;
         const Err err = input.getParam_(PIPE_FITTING_WARNING_FLAG, &flag);
         if (err == Err_Success || err == Err_NoValue)
-            BasicWarning(s_pipeFittingWarning, m_instance.getId()).updateWarning(m_doc, flag.getInt() != 0);
+            BasicWarning(kPipeFittingWarning, m_instance.getId()).updateWarning(m_doc, flag.getInt() != 0);
     }
 
     FamilyInstance& m_instance;

@@ -148,7 +148,7 @@ template <class Definition>
 Err addDefinition(ParamTable* table) {
     return table->addParam(new Definition);
 }
-const ParamTableInit s_tables[] = {
+const ParamTableInit kTables[] = {
     ParamTableInit(&addDefinition<ParamDefDimmingLightColor>),
     ParamTableInit(&addDefinition<ParamDefInitialColorName>),
     ParamTableInit(&addDefinition<ParamDefInitialColorTemperature>),

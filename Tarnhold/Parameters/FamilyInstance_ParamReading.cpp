@@ -86,10 +86,10 @@ Value readVolume(const FamilyInstance& instance) {
         double total = 0.0;
         visitSolids(*owner, detailLevel, [&](const Geometry& solid) {
             const double volume = solid.computeVolume();
-            if (volume >= c_vecTolerance)
+            if (volume >= kVecTolerance)
                 total += volume;
         });
-        if (total >= c_vecTolerance)
+        if (total >= kVecTolerance)
             return give(total);
     }
     return refuse(Err_Failure);
@@ -131,7 +131,7 @@ Value readFaceArea(const FamilyInstance& instance) {
                 total += face.getArea();
         }
     });
-    return total > c_vecTolerance ? give(total) : refuse(Err_Failure);
+    return total > kVecTolerance ? give(total) : refuse(Err_Failure);
 }
 
 Value readArea(const FamilyInstance& instance, const Value& ofElement) {
@@ -141,7 +141,7 @@ Value readArea(const FamilyInstance& instance, const Value& ofElement) {
         return give(tile->getTileArea(instance.getDocument()));
     const Value width = instance.getParameterValue(CURTAIN_WALL_PANELS_WIDTH);
     const Value height = instance.getParameterValue(CURTAIN_WALL_PANELS_HEIGHT);
-    if (width && height && width->asDouble() > c_vecTolerance && height->asDouble() > c_vecTolerance)
+    if (width && height && width->asDouble() > kVecTolerance && height->asDouble() > kVecTolerance)
         return give(width->asDouble() * height->asDouble());
     return readFaceArea(instance);
 }
@@ -164,7 +164,7 @@ Err getInPlaceRoofSlope(const FamilyInstance& instance, double* slope) {
             }
             const double angle =
                 std::acos(std::clamp((face.isReversed() ? -1.0 : 1.0) * plane->getNorm().z, -1.0, 1.0));
-            if (angle > M_PI_2 - c_vecTolerance)
+            if (angle > M_PI_2 - kVecTolerance)
                 continue;
             isEqual = isEqual && (common < 0.0 || almostEqual(common, angle));
             common = angle;

@@ -52,7 +52,7 @@ using End = FamInstBaseOrTop;
 FailureDefinition defineError(const FailureDefinitionId& id, const char* text) {
     return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, {text, 0}, A_SOURCE, __LINE__);
 }
-const RegisterFailureDefinition s_failures[] = {
+const RegisterFailureDefinition kFailures[] = {
     defineError(FamilyFailures::CantEditWhileGrouped, "String_Family_CantEditWhileGrouped"),
     defineError(AutoRouteFailures::DistributionTypeInvalid, "IDS_HYL_INVALID_DISTRIBUTIONSYS_ONPANEL"),
     defineError(AutoRouteFailures::UtilizationCoefficientOutOfRange, "IDS_HYL_INVALID_COEFFICIENT_UTILIZATION"),
@@ -69,7 +69,7 @@ EndParam getEndParam(ElementId id) {
         ElementId id;
         EndParam param;
     };
-    static constexpr Row s_rows[] = {
+    static constexpr Row kRows[] = {
         {COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM, {End::Base, EndParam::Justification}},
         {COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM, {End::Top, EndParam::Justification}},
         {COLUMN_BASE_ATTACHMENT_OFFSET_PARAM, {End::Base, EndParam::AttachOffset}},
@@ -83,7 +83,7 @@ EndParam getEndParam(ElementId id) {
         {FAMILY_TOP_LEVEL_OFFSET_PARAM, {End::Top, EndParam::LevelOffset}},
         {SCHEDULE_TOP_LEVEL_OFFSET_PARAM, {End::Top, EndParam::LevelOffset}},
     };
-    for (const Row& row : s_rows)
+    for (const Row& row : kRows)
         if (row.id == id)
             return row.param;
     return {End::Base, EndParam::None};
@@ -345,7 +345,7 @@ private:
     }
 
     Err setHeight(double height) {
-        if (std::abs(height - m_instance.getHeightAboveLevel()) <= c_vecTolerance)
+        if (std::abs(height - m_instance.getHeightAboveLevel()) <= kVecTolerance)
             return Err_Success;
         m_instance.setHeightAboveLevel(height);
         if (FamInstUserData* data = m_instance.getFamInstUserData();
@@ -365,7 +365,7 @@ private:
         bool isVertical = false;
         if (calcWorkPlaneElevation(&m_instance, &current, &isVertical))
             return Err_Failure;
-        if (std::abs(value - current) <= c_vecTolerance || !isVertical)
+        if (std::abs(value - current) <= kVecTolerance || !isVertical)
             return Err_Success;
         XYZ origin;
         m_instance.getInstanceOrigin(&origin);
@@ -448,7 +448,7 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
 namespace {
 
 TrueFalseMaybe is(bool answer) { return answer ? TrueFalseMaybe::True : TrueFalseMaybe::False; }
-constexpr TrueFalseMaybe s_goOn = TrueFalseMaybe::Maybe;
+constexpr TrueFalseMaybe kGoOn = TrueFalseMaybe::Maybe;
 
 // The parts of a component take their values and their places from it; what is noted on them is their own.
 bool isSetBySuperInstance(const FamilyInstance& part, ElementId id) {
@@ -463,10 +463,10 @@ TrueFalseMaybe canChangeFamilyParam(const FamilyInstance& instance, ElementId id
     const FamilySymbol* type = instance.getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family)
-        return s_goOn;
+        return kGoOn;
     if (id == INSTANCE_LENGTH_PARAM || id == FAMILY_LINE_LENGTH_PARAM || family->isReportingParam(id))
         return TrueFalseMaybe::False;
-    return type->getParams().isInstanceParam(id) ? is(!type->getParams().getExpression(id)) : s_goOn;
+    return type->getParams().isInstanceParam(id) ? is(!type->getParams().getExpression(id)) : kGoOn;
 }
 
 TrueFalseMaybe canChangeEnd(const FamilyInstance& instance, ElementId id, const EndParam& param) {
@@ -483,7 +483,7 @@ TrueFalseMaybe canChangeEnd(const FamilyInstance& instance, ElementId id, const 
             return is(isBetweenLevels(instance) && instance.getRefId(param.end).isValid() &&
                       !instance.isAttachedAndActive(param.end, true));
         default:
-            return s_goOn;
+            return kGoOn;
     }
 }
 
@@ -492,9 +492,9 @@ TrueFalseMaybe canChangeLevel(const FamilyInstance& instance, ElementId id) {
         return is(!(instance.isWorkPlaneBasedInst() || adaptiveInstBehavesLikeWPB(&instance)) ||
                   !isLevelPlane(instance));
     if (id == INSTANCE_REFERENCE_LEVEL_PARAM)
-        return instance.getSketchPlaneAssocLevelId().isValid() ? TrueFalseMaybe::False : s_goOn;
+        return instance.getSketchPlaneAssocLevelId().isValid() ? TrueFalseMaybe::False : kGoOn;
     if (id != FAMILY_LEVEL_PARAM)
-        return s_goOn;
+        return kGoOn;
     if (isDoorOrWindow(&instance))
         return TrueFalseMaybe::True;
     const FamilySymbol* type = instance.getComputedSymbol();
@@ -519,7 +519,7 @@ TrueFalseMaybe canChangeHeight(const FamilyInstance& instance, ElementId id) {
         return TrueFalseMaybe::False;
     if (id == INSTANCE_HEAD_HEIGHT_PARAM && PEP::isBoundProp(&instance, INSTANCE_SILL_HEIGHT_PARAM))
         return TrueFalseMaybe::False;
-    return s_goOn;
+    return kGoOn;
 }
 
 TrueFalseMaybe canChangeByKind(const FamilyInstance& instance, ElementId id) {
@@ -531,21 +531,21 @@ TrueFalseMaybe canChangeByKind(const FamilyInstance& instance, ElementId id) {
          instance.isJoistSystemBeam(&withJoists)))
         return TrueFalseMaybe::False;
     if (id == LIGHT_UTILIZATION_COEFFICIENT)
-        return isUtilizationComputed(instance) ? TrueFalseMaybe::False : s_goOn;
+        return isUtilizationComputed(instance) ? TrueFalseMaybe::False : kGoOn;
     if (id == LIGHT_UTILIZATION_COEFFICIENT_COMPUTED) {
         const FamilySymbol* type = instance.getComputedSymbol();
         const Owner<ParameterValue> cache = type->getParameterValue(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE);
         const Owner<ParameterValue> file = type->getParameterValue(QRZ_LIGHT_PHOTOMETRIC_FILE);
         return is((cache && !cache->asString().empty()) || (file && hasPhotometricFile(file->asString())));
     }
-    return id == ROOF_SLOPE ? TrueFalseMaybe::False : s_goOn;
+    return id == ROOF_SLOPE ? TrueFalseMaybe::False : kGoOn;
 }
 
 }  // namespace
 
 bool FamilyInstance::isParameterModifiableImpl(ElementId id) const {
     for (const FamilyRef* ref : m_refs)
-        if (const TrueFalseMaybe answer = ref ? ref->isParameterModifiable(this, id) : s_goOn; answer != s_goOn)
+        if (const TrueFalseMaybe answer = ref ? ref->isParameterModifiable(this, id) : kGoOn; answer != kGoOn)
             return answer == TrueFalseMaybe::True;
     if (m_superInstanceId.isValid() && isSetBySuperInstance(*this, id))
         return false;
@@ -553,7 +553,7 @@ bool FamilyInstance::isParameterModifiableImpl(ElementId id) const {
         return canChangeEnd(*this, id, param) == TrueFalseMaybe::True;
     for (const auto ask :
          {&canChangeFamilyParam, &canChangeFramingParam, &canChangeByKind, &canChangeLevel, &canChangeHeight})
-        if (const TrueFalseMaybe answer = ask(*this, id); answer != s_goOn)
+        if (const TrueFalseMaybe answer = ask(*this, id); answer != kGoOn)
             return answer == TrueFalseMaybe::True;
     if (m_oFamInstUserData && !m_oFamInstUserData->isParameterModifiable(this, id))
         return false;
@@ -567,7 +567,7 @@ bool FamilyInstance::isValidParameterValueImpl(ElementId id, const ParameterValu
     if (id != STRUCTURAL_BEND_DIR_ANGLE)
         return InsertableInst::isValidParameterValueImpl(id, value, failure);
     const double full = AUnits::getUniversalUnits(degrees, 360.0);
-    if (value->asDouble() - -full > c_vecTolerance && full - value->asDouble() > c_vecTolerance)
+    if (value->asDouble() - -full > kVecTolerance && full - value->asDouble() > kVecTolerance)
         return true;
     if (failure) {
         const ADocument* doc = getDocument();

@@ -17,8 +17,8 @@
 #include <cmath>
 
 namespace {
-const DebugModes::DebugMode s_dontKeepPlantSize("DontKeepPlantSize", DebugModeCategory::Behavior,
-                                                "Don't Keep the size of the plant as before");
+const DebugModes::DebugMode kDontKeepPlantSize("DontKeepPlantSize", DebugModeCategory::Behavior,
+                                               "Don't Keep the size of the plant as before");
 
 // ---- What such families carry -----------------------------------------------------------------------------------
 
@@ -51,8 +51,8 @@ A_FIELDS(ParamDefRpcFilename, 0)
 A_CLASS_DEF(ParamDefRpcProperties, ParamDefButton, A_CREATE)
 A_FIELDS(ParamDefRpcProperties, 0)
 
-const ParamTableInit s_plantName([](ParamTable* table) { table->addParam(new ParamDefPlantName); });
-const ParamTableInit s_renderFile([](ParamTable* table) {
+const ParamTableInit kPlantName([](ParamTable* table) { table->addParam(new ParamDefPlantName); });
+const ParamTableInit kRenderFile([](ParamTable* table) {
     table->addParam(new ParamDefRpcFilename);
     table->addParam(new ParamDefRpcProperties);
 });
@@ -64,7 +64,7 @@ constexpr double kUnnoticed = 0.05;  // a plant that is nearly right keeps its s
 
 bool findHeight(const ControlledConstDocAccess& doc, const FamilyParams& params, double* height) {
     ParamStorage value;
-    if (params.getParam(doc, RENDER_PLANT_HEIGHT, &value) != Err_Success || !(value.getDbl() > c_vecTolerance))
+    if (params.getParam(doc, RENDER_PLANT_HEIGHT, &value) != Err_Success || !(value.getDbl() > kVecTolerance))
         return false;
     *height = value.getDbl();
     return true;
@@ -77,7 +77,7 @@ bool isRenderablePlantFamily(const FamilyBase* family) {
         A_WARN("Expect a valid pointer to FamilyBase.");
         return false;
     }
-    return !s_dontKeepPlantSize && family->getFamilyCategoryId() == OST_Planting &&
+    return !kDontKeepPlantSize && family->getFamilyCategoryId() == OST_Planting &&
            family->getRenderModelType() != RenderModelType::RenderFile;
 }
 
@@ -89,7 +89,7 @@ void applyPlantHeightScale(const ControlledConstDocAccess& doc, const FamilyPara
     double wanted = kDefaultHeight, own = 0;
     findHeight(doc, params, &wanted);
     XYZ low, high;
-    if (type->getBBox(&low, &high) && high.z - low.z > c_vecTolerance)
+    if (type->getBBox(&low, &high) && high.z - low.z > kVecTolerance)
         own = high.z - low.z;
     else if (!findHeight(doc, type->getParams(), &own))
         return;

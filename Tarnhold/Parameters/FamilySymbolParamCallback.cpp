@@ -53,7 +53,7 @@ public:
         *categories = Arr<ElementId>(ascending.begin(), ascending.end());
     }
 };
-const RegisterElemTypeParamInfo s_familyType(1, {"String_Family_FamilyType", 6370}, "FAMILYSYMBOLTYPE",
-                                             Owner<ElemTypeParamCallback>(new FamilySymbolParamCallback));
+const RegisterElemTypeParamInfo kFamilyType(1, {"String_Family_FamilyType", 6370}, "FAMILYSYMBOLTYPE",
+                                            Owner<ElemTypeParamCallback>(new FamilySymbolParamCallback));
 
 }  // namespace

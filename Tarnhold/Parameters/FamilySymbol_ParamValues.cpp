@@ -63,7 +63,7 @@ Owner<ParameterValue> FamilySymbol::getParameterValueImpl(ElementId paramId) con
                    : noValue(Err_NotFound);
     if (paramId == ANALYTICAL_THERMAL_RESISTANCE) {
         const Owner<ParameterValue> conductance = getParameterValue(ANALYTICAL_HEAT_TRANSFER_COEFFICIENT);
-        if (conductance && conductance->isDouble() && std::fabs(conductance->asDouble()) > c_vecTolerance)
+        if (conductance && conductance->isDouble() && std::fabs(conductance->asDouble()) > kVecTolerance)
             return make<DoubleParameterValue>(1.0 / conductance->asDouble());
     }
 

@@ -19,7 +19,7 @@ struct Row {
     AllowedValues::Enum allowed = AllowedValues::Kind0;
 };
 
-constexpr Row s_rows[] = {
+constexpr Row kRows[] = {
     // Analytical model
     {STRUCTURAL_ANALYTICAL_HARD_POINTS, YesNo},
     {STRUCTURAL_ANALYTICAL_TESS_DEVIATION, Value, Editable, UnitType::Length, AllowedValues::Kind0},
@@ -248,13 +248,13 @@ ParamDef* makeDefinition(const Row& row) {
 }
 
 void addDefinitions(ParamTable* table) {
-    for (const Row& row : s_rows) {
+    for (const Row& row : kRows) {
         ParamDef* definition = makeDefinition(row);
         definition->setReadOnly(row.access == ReadOnly);
         table->addParam(definition);  // takes it over
     }
 }
 
-const ParamTableInit s_init(addDefinitions, false);
+const ParamTableInit kInit(addDefinitions, false);
 
 }  // namespace

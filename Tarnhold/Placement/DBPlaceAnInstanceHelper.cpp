@@ -153,7 +153,7 @@ Err DBPlaceAnInstanceHelper::flipForNewHost(Element* newHost, const XYZ& point) 
     if (!instance)
         return Err_Failure;
     const bool runsAgainst = m_hostType == FamHost::Wall && vecDot(getDirectionAt(instance->getHost(), point),
-                                                                   getDirectionAt(newHost, point)) < -c_vecTolerance;
+                                                                   getDirectionAt(newHost, point)) < -kVecTolerance;
     bool facing = getIsLeftOut() == runsAgainst, wasFlipped = false, hand = false;
     return flipElementsIfNecessaryInternal(true, false, &facing, &wasFlipped, &hand);
 }
@@ -216,6 +216,6 @@ double DBPlaceAnInstanceHelper::getModelPickEps() const {
 }
 
 const Trf& DBPlaceAnInstanceHelper::getInstanceTrf(ElementId) const {
-    static const Trf s_identity;
-    return s_identity;
+    static const Trf kIdentity;
+    return kIdentity;
 }

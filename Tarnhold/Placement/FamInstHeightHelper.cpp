@@ -76,7 +76,7 @@ public:
         const double rise = old && level ? level->getElevation() - old->getElevation() : 0.0;
         const double height = own.getHeightAboveLevel();
         own.setAssocLevelId(levelId);
-        if (!standsBetweenLevels() && std::abs(rise) > c_vecTolerance)
+        if (!standsBetweenLevels() && std::abs(rise) > kVecTolerance)
             own.setHeightAboveLevel(height - rise);
         return Err_Success;
     }
@@ -86,7 +86,7 @@ private:
     bool standsBetweenLevels() const { return hasLevelRefs(&instance(), true); }
 };
 
-const HelperImpl::HelperFactory<FamilyInstanceHeightHelper, HeightHelper::FactorySlot> s_factory(
+const HelperImpl::HelperFactory<FamilyInstanceHeightHelper, HeightHelper::FactorySlot> kFactory(
     FamilyInstance::s_GetARunTimeClass());
 
 }  // namespace

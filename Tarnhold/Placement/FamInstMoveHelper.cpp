@@ -38,9 +38,9 @@
 
 namespace {
 
-constexpr FailureDefinitionId s_keepsItsDistance{"E64707B7-18AE-4089-8053-A4B813D70439"};
-const RegisterFailureDefinition s_definition = FailureDefinition::createFailureDefinition(
-    s_keepsItsDistance, FailureSeverity::Error, {"String_Family_KeepsItsDistance", 60603}, A_SOURCE, __LINE__);
+constexpr FailureDefinitionId kKeepsItsDistance{"E64707B7-18AE-4089-8053-A4B813D70439"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kKeepsItsDistance, FailureSeverity::Error, {"String_Family_KeepsItsDistance", 60603}, A_SOURCE, __LINE__);
 
 bool contains(const kvo::Set<ElementId>& ids, ElementId id) { return id.isValid() && ids.contains(id); }
 
@@ -220,7 +220,7 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     if (follows && !mirror.isReflection)
         step = XYZ();
     if (!follows && isHeldBack(step))
-        refuse(*m_instance, s_keepsItsDistance);
+        refuse(*m_instance, kKeepsItsDistance);
     const bool isTransformed = !follows || mirror.isReflection;
     if (isOnPlane && isTransformed) {
         detachAndTransform(trf);

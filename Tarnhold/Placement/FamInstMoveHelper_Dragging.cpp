@@ -87,7 +87,7 @@ Err FamilyInstanceMoveHelper::getElementMoveDir(const Pick* pick, double* direct
         if (m_instance->hasComputedSketchPlane())
             along.z = 0.0;
         const XYZ across = vecCross({0, 0, 1}, along);
-        if (vecLength(across) > c_vecTolerance)
+        if (vecLength(across) > kVecTolerance)
             return give(across, direction);
     }
     const FamilySymbol* type = m_instance->getComputedSymbol();

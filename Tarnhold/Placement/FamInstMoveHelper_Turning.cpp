@@ -42,14 +42,14 @@ namespace {
 DebugModes::DebugMode s_turnAboutOrigin("RotateFamilyInstanceAboutOrigin", 5,
                                         "Rotate single FamilyInstance about its origin not about bbox center");
 
-constexpr double s_tolerance = c_vecTolerance, s_tenthDegree = 0.0017453292519943279;
+constexpr double kTolerance = kVecTolerance, s_tenthDegree = 0.0017453292519943279;
 
 FailureDefinition defineError(const FailureDefinitionId& id, const ResourceId& text) {
     return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, text, A_SOURCE, __LINE__)
         .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_INSTANCE", 10539},
                            &DeleteElements::s_GetARunTimeClass);
 }
-const RegisterFailureDefinition s_failures[] = {
+const RegisterFailureDefinition kFailures[] = {
     defineError(FamilyFailures::CannotRotateElement, {"String_Family_BadRotate", 6165}),
     defineError(FamilyFailures::CantMirrorInstWoHost, {"String_Family_CantMirrorInstWoHost", 6181}),
 };
@@ -67,7 +67,7 @@ void keepTurnOfTerminal(FamilyInstance* instance, const XYZ& axis, double angle,
     auto* connectors = asKindOf<FamilyInstanceConnectorManager>(instance->getConnectorManagerForWrite());
     const Connector* own = nullptr;
     Trf frame;
-    if (!connectors || instance->getCategoryId() != OST_DuctTerminal || std::abs(angle) <= s_tolerance ||
+    if (!connectors || instance->getCategoryId() != OST_DuctTerminal || std::abs(angle) <= kTolerance ||
         connectors->numConnectorsOf(ConnectorDomainType::Hvac) != 1 ||
         connectors->getDownstreamConnector(ConnectorDomainType::Hvac, &own) || !own)
         return;
@@ -245,7 +245,7 @@ bool FamilyInstanceMoveHelper::turnInHost(const GLine& axis, double angle) {
     if (!sense)
         return false;
     const XYZ away = axis.getOrigin() - circle->getCenter();
-    if (vecLength(vecCross(away, axis.getDirection())) > s_tolerance)
+    if (vecLength(vecCross(away, axis.getDirection())) > kTolerance)
         return false;
     double start = 0.0, end = 0.0;
     circle->getEndParams(&start, &end);
@@ -295,7 +295,7 @@ void FamilyInstanceMoveHelper::placeFrameAcross(const XYZ& normal) {
 double FamilyInstanceMoveHelper::getTurnInPlan(const XYZ& axis, double angle, const XYZ& own,
                                                const XYZ& direction) const {
     const double along = vecDot(own, axis);
-    if (std::abs(along) <= s_tolerance || !vecsAreParallel(m_instance->getTrf().mapVector(own), axis))
+    if (std::abs(along) <= kTolerance || !vecsAreParallel(m_instance->getTrf().mapVector(own), axis))
         return 0.0;
     const XYZ across = direction - vecDot(direction, axis) / along * own;
     XYZ turned = makeTurn({0, 0, 0}, axis, angle).mapVector(across);
@@ -491,7 +491,7 @@ Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set
     const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
     XYZ normal;
     const bool hasNormal = driver && !driver->getNormal(m_instance, &normal);
-    const bool isSquare = hasNormal && std::abs(vecDot(normal, plane.getNorm())) <= s_tolerance;
+    const bool isSquare = hasNormal && std::abs(vecDot(normal, plane.getNorm())) <= kTolerance;
     if (!isSquare && driver && !m_instance->hasComputedSketchPlane() &&
         !ids.contains(m_instance->getAssocSketchPlaneId())) {
         refuse(*m_instance, MirrorFailures::BadMirror);

@@ -227,7 +227,7 @@ private:
     }
 };
 
-const HelperImpl::HelperFactory<FamilyInstanceSplitHelper, SplitHelper::FactorySlot> s_factory(
+const HelperImpl::HelperFactory<FamilyInstanceSplitHelper, SplitHelper::FactorySlot> kFactory(
     FamilyInstance::s_GetARunTimeClass());
 
 }  // namespace

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr double s_slopeTolerance = 0.0017453292519943279;  // of the height of a normal
+constexpr double kSlopeTolerance = 0.0017453292519943279;  // of the height of a normal
 
 Trf getMirror() {
     Trf mirror;
@@ -30,7 +30,7 @@ double getSteepness(const Face& face) {
 }
 
 bool hasSlopeOf(const RelToGridPosInfo& position, const Face& face) {
-    return !position.m_checkAngleToVert || std::abs(getSteepness(face) - position.m_angleToVert) <= s_slopeTolerance;
+    return !position.m_checkAngleToVert || std::abs(getSteepness(face) - position.m_angleToVert) <= kSlopeTolerance;
 }
 
 // The frame of the grid: at the pattern's origin on the face, along its lines.
@@ -65,8 +65,8 @@ Trf getTrfAtTypeOrigin(const FamilyInstance& instance) {
 // Upright, turned to the side that is less steep already.
 void makeUpright(Trf* trf) {
     XYZ x = trf->getX(), y = trf->getY();
-    const XYZ z(0, 0, trf->getZ().z > -c_vecTolerance ? 1 : -1);
-    if (std::abs(y.z) - c_vecTolerance > std::abs(x.z)) {
+    const XYZ z(0, 0, trf->getZ().z > -kVecTolerance ? 1 : -1);
+    if (std::abs(y.z) - kVecTolerance > std::abs(x.z)) {
         y = vecCross(z, x).unit();
         x = vecCross(y, z).unit();
     } else {
@@ -220,9 +220,9 @@ bool FamilyInstance::followGrid() {
     XYZ refDir = isMirrored() ? -trf.getX() : trf.getX(), z = trf.getZ();
     const XYZ y = trf.getY();
     const Family* family = type->getSymbolFamily();
-    if (family && family->isVertical() && std::abs(z.z) < 0.999999999 && std::abs(refDir.z) > c_vecTolerance) {
-        z = {0, 0, z.z > -c_vecTolerance ? 1.0 : -1.0};
-        refDir = std::abs(y.z) - c_vecTolerance > std::abs(refDir.z) ? refDir - vecDot(refDir, z) * z : vecCross(y, z);
+    if (family && family->isVertical() && std::abs(z.z) < 0.999999999 && std::abs(refDir.z) > kVecTolerance) {
+        z = {0, 0, z.z > -kVecTolerance ? 1.0 : -1.0};
+        refDir = std::abs(y.z) - kVecTolerance > std::abs(refDir.z) ? refDir - vecDot(refDir, z) * z : vecCross(y, z);
         vecUnit(&refDir);
     }
     storePlacement(refDir, z, trf.getOrigin());

@@ -137,7 +137,7 @@ Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* 
         return Err_InvalidInput;
     if (const ElementId param = getColumnControlParam(*this, pick); param != ElementId()) {
         if (!atoms) {
-            if (vecLength(step) > c_vecTolerance)
+            if (vecLength(step) > kVecTolerance)
                 raiseColumnEnd(this, param, step.z);
             return Err_Success;
         }
@@ -218,7 +218,7 @@ Err FamilyInstance::moveWithKnownDirFlags(const double* vector, const Pick& pick
         return *done;
     if (m_superInstanceId.isValid()) {
         FamilyInstance* super = getSuperInstance();
-        return super && vecLength(step) > c_vecTolerance ? super->move(vector, atoms) : Err_Success;
+        return super && vecLength(step) > kVecTolerance ? super->move(vector, atoms) : Err_Success;
     }
     if (getGenFamInstCurveDriver())
         moveDrivingCurve(step, atoms);
@@ -265,7 +265,7 @@ std::optional<Err> FamilyInstance::moveHandle(const XYZ& step, const Pick& pick,
             return Err_Success;
         }
         const double by = vecDot(step, direction);
-        if (std::abs(by) <= c_vecTolerance)
+        if (std::abs(by) <= kVecTolerance)
             return Err_Success;
         getInstanceParamsForWrite()->setGeomRefHandle(paramRef, sign * by + base);
         if (DebugModes::DebugFamGeomRefHandles)
@@ -290,7 +290,7 @@ bool FamilyInstance::dragHandle(int handle, const XYZ& step) {
     XYZ derivative;
     double param = 0.0;
     if (getDriverParamForShapeHandle(handle, &param, derivative.data()) ||
-        vecDot(derivative, derivative) <= c_vecTolerance) {
+        vecDot(derivative, derivative) <= kVecTolerance) {
         A_WARN_SEVERITY(5, "Zero driver curve derivative");
         return false;
     }
@@ -421,7 +421,7 @@ void FamilyInstance::moveDrivingCurve(const XYZ& step, Arr<Atom>* atoms) {
     CDUtil::moveCurve(this, allowed);
     if (isVerticalColumn)
         setInstanceOrigin(m_instOrigin + allowed, true);
-    if (std::abs(away) > c_vecTolerance && driver->isOffsetVariable(this))
+    if (std::abs(away) > kVecTolerance && driver->isOffsetVariable(this))
         setHeightAboveLevel(getHeightAboveLevel() + (m_workPlaneFlipped ? -away : away));
 }
 
@@ -521,7 +521,7 @@ Err FamilyInstance::getPreferredMoveNormVector(const Pick* pick, double* normal,
     Matrix restrictions;
     getMoveRestrictionBasis(&restrictions);
     const XYZ workPlane = m_workPlaneBased ? getWorkPlaneNormal(*this) : XYZ();
-    if (m_workPlaneBased && isVerticalInstance(this) && std::abs(workPlane.z) < c_vecTolerance)
+    if (m_workPlaneBased && isVerticalInstance(this) && std::abs(workPlane.z) < kVecTolerance)
         addToBasis(workPlane.data(), &restrictions);
     if (restrictions.numRows() == 1)
         return giveNormal({restrictions[0][0], restrictions[0][1], restrictions[0][2]}, true, normal, found);

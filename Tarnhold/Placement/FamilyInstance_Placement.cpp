@@ -82,7 +82,7 @@ void FamilyInstance::setInstanceOrigin(const XYZ& origin, bool raw) {
             XYZ foot = origin;
             if (isVerticalInstance(this)) {  // the foot lies straight below, in the plane
                 const XYZ normal = workPlane.getZ();
-                const bool isSteep = std::fabs(normal.z) < c_vecTolerance;
+                const bool isSteep = std::fabs(normal.z) < kVecTolerance;
                 const double height = isSteep ? 0.0 : vecDot(origin - workPlane.getOrigin(), normal) / normal.z;
                 foot.z -= height;
                 stored = workPlane.invert().mapPoint(foot);
@@ -144,7 +144,7 @@ void FamilyInstance::getRefDir(XYZOut direction, bool raw) const {
         XYZ right, up, towards;
         view->getViewDirections(&right, &up, &towards);
         const double depth = vecDot(dir, towards);
-        if (std::fabs(depth) > c_vecTolerance) {
+        if (std::fabs(depth) > kVecTolerance) {
             const double across = vecDot(dir, right);
             const double folded = across < 0.0 ? -std::hypot(across, depth) : std::hypot(across, depth);
             dir = vecDot(dir, up) * up + folded * right;

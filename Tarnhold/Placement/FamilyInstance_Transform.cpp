@@ -109,7 +109,7 @@ private:
             Trf correction;
             computeArcWallInsertTrf(&m_instance, wall, m_typeOrigin.x, m_instance.flippedX(), &m_axes.origin,
                                     &correction);
-            if (!correction.isIdentity(c_vecTolerance)) {
+            if (!correction.isIdentity(kVecTolerance)) {
                 m_axes.x = correction.mapVector(m_axes.x);
                 m_axes.y = correction.mapVector(m_axes.y);
                 m_axes.z = correction.mapVector(m_axes.z);

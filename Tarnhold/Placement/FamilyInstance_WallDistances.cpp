@@ -109,7 +109,7 @@ private:
             return;
         }
         const double distance = vecDot(line.getOrigin() - own.getOrigin(), along);
-        add(child, parent, distance < -c_vecTolerance ? along : -along, std::abs(distance));
+        add(child, parent, distance < -kVecTolerance ? along : -along, std::abs(distance));
         m_taken[axis] = true;
     }
 
@@ -126,8 +126,7 @@ private:
     // As the plane of the instance shows it.
     bool getLineAcross(const GeomRef& ref, const XYZ& along, GLine* line) const {
         return GeomSegInPlaneRef(ref).getSeg(m_plane, m_doc, line, ElementId()) == Err_Success &&
-               line->approxLength() >= c_vecTolerance &&
-               std::abs(vecDot(line->getDirection(), along)) <= c_vecTolerance;
+               line->approxLength() >= kVecTolerance && std::abs(vecDot(line->getDirection(), along)) <= kVecTolerance;
     }
 
     // ---- What may be kept at a distance
@@ -170,7 +169,7 @@ private:
             if (m_taken[axis])
                 continue;
             const XYZ along = m_instance->getTrf().getVec(axis);
-            Best best{isArchColumn(m_instance) ? c_vecTolerance : 1e30};
+            Best best{isArchColumn(m_instance) ? kVecTolerance : 1e30};
             for (const TempDimData& ref : refs) {
                 Plane own;
                 if (ref.m_dimensionType != 0 || !vecIsNull(vecCross(ref.m_direction, along)) ||
@@ -197,11 +196,11 @@ private:
             XYZ foot;
             double param = 0.0;
             if (line.projectPoint(m_instance->getComputedInstOrigin(), &foot, &param) != Err_Success ||
-                param < line.getEndParam(0) - c_vecTolerance || param > line.getEndParam(1) + c_vecTolerance)
+                param < line.getEndParam(0) - kVecTolerance || param > line.getEndParam(1) + kVecTolerance)
                 return;
         }
         const double distance = vecDot(line.getOrigin() - own.getOrigin(), ref.m_direction);
-        if (distance > -c_vecTolerance && distance < best->distance)
+        if (distance > -kVecTolerance && distance < best->distance)
             *best = {distance, ref.m_ref.get(), candidate, -ref.m_direction};
     }
 

@@ -24,7 +24,7 @@
 #include <cmath>
 
 namespace {
-const DbgWarnSuppressKeyAccess s_noSketchPlane("noSPinWPBinstance");
+const DbgWarnSuppressKeyAccess kNoSketchPlane("noSPinWPBinstance");
 }
 
 // ---- On a work plane or not ------------------------------------------------------------------------------------
@@ -132,7 +132,7 @@ ElementId FamilyInstance::getWorkPlaneRefId(bool* isLevel) const {
     const ElementId planeId = getSketchPlaneIdAny();
     if (!planeId.isValid()) {
         if (m_workPlaneBased && !isTransient())
-            dbgWarn(__LINE__, A_SOURCE, "No sketch plane id in WPB instance", "", "", 8, s_noSketchPlane.getKey());
+            dbgWarn(__LINE__, A_SOURCE, "No sketch plane id in WPB instance", "", "", 8, kNoSketchPlane.getKey());
         return ElementId();
     }
     const SketchPlane* plane = getDocument()->getElementAs<SketchPlane>(planeId);
@@ -199,9 +199,9 @@ void FamilyInstance::setWorkPlaneId(ADocument* doc, ElementId id) {
     if (!changesPlane)
         return;
     const double sense = vecDot(formerNormal, getNormal());
-    if (std::abs(sense + 1.0) < c_vecTolerance)
+    if (std::abs(sense + 1.0) < kVecTolerance)
         setWorkPlaneFlipped(!m_workPlaneFlipped);
-    else if (std::abs(sense - 1.0) > c_vecTolerance)
+    else if (std::abs(sense - 1.0) > kVecTolerance)
         A_WARN_SEVERITY(5, "Strange work plane normal");
 }
 

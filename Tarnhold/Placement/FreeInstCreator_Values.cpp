@@ -168,7 +168,7 @@ Err FreeInstCreator::setLevelDataInColumn(ADocument* doc, FamilyInstance* column
                 return Err_InvalidInput;
             height = std::abs(base->getElevation() - top->getElevation());
         }
-        if (std::abs(height) < c_vecTolerance)
+        if (std::abs(height) < kVecTolerance)
             height = defaultColumnHeight(family);
         const DoubleParameterValue offset(levelIsColumnTop ? -height : height);
         column->setParameterValue(levelIsColumnTop ? FAMILY_BASE_LEVEL_OFFSET_PARAM : FAMILY_TOP_LEVEL_OFFSET_PARAM,

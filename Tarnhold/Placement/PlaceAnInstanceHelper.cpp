@@ -197,7 +197,7 @@ Err PlaceAnInstanceHelper::getCurLevelIdAndElevation(const InstanceLink& instanc
     if (!asKindOf<VWall>(host) && !isOnShapedWall(host))
         return Err_Success;
     double offset = getLevelOffsetDelta(instance->getId());
-    if (std::fabs(offset) > c_vecTolerance) {
+    if (std::fabs(offset) > kVecTolerance) {
         const auto* level = m_doc->getElementAs<Level>(m_levelId);
         if (!level) {
             A_WARN("No level");
@@ -208,7 +208,7 @@ Err PlaceAnInstanceHelper::getCurLevelIdAndElevation(const InstanceLink& instanc
         const bool isForced = type && type->isDefaultElevationForced();
         ElementId found;
         bool isThere = false;
-        findLevelNear(m_doc, height, 0.0, c_vecTolerance, false, &found, &isThere, instance->getDesignOptionId(),
+        findLevelNear(m_doc, height, 0.0, kVecTolerance, false, &found, &isThere, instance->getDesignOptionId(),
                       instance->getUnplacedOwnerId_());
         if (isThere && found.isValid()) {
             *levelId = found;

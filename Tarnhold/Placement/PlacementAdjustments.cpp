@@ -45,13 +45,13 @@ bool getWidthInWall(const FamilyInstance* instance, bool isOld, double* width, d
             A_WARN_SEVERITY(5, "should not be placing Y-asymmetrical instances in arc walls");
             return false;
         }
-        if (!(*width > c_vecTolerance) || getCutsXExtent(instance, false, &min, &max))
+        if (!(*width > kVecTolerance) || getCutsXExtent(instance, false, &min, &max))
             return false;
         *width = max - min;
     } else {
         double x[3];
         getRefFaceXPositions(instance, x);
-        if (x[2] - x[0] >= -c_vecTolerance) {
+        if (x[2] - x[0] >= -kVecTolerance) {
             *width = x[2] - x[0];
             *center = 0.5 * (x[0] + x[2]);
         }
@@ -92,7 +92,7 @@ void computeArcWallInsertTrf(const FamilyInstance* instance, const VWall* wall, 
     // The insert stands on a chord of the face that it looks out of.
     const double radius = instance->flippedY() ? outer : inner;
     *origin = *origin + (std::sqrt(radius * radius - halfChord) - radius) * outward;
-    if (std::abs(center) <= c_vecTolerance)
+    if (std::abs(center) <= kVecTolerance)
         return;
     *origin = *origin - center * along;
     XYZ turned = *origin - arc->getCenter();
@@ -184,10 +184,10 @@ void alignAxesToHostNormal(const XYZ& up, const XYZ& hostNormal, const XYZ& type
     if (!vecsAreParallel(up, hostNormal)) {
         const XYZ normal = vecDot(up, hostNormal) < 0.0 ? -hostNormal : hostNormal;
         const double across = vecDot(axes->x, normal), rise = vecDot(up, normal);
-        if (std::abs(rise) > c_vecTolerance && std::abs(across) > c_vecTolerance) {
+        if (std::abs(rise) > kVecTolerance && std::abs(across) > kVecTolerance) {
             // x slides along the old z into the host's surface: seen from above the instance keeps its direction.
             axes->x = (axes->x - (across / rise) * up).unit();
-            A_ASSERT(std::abs(vecDot(axes->x, normal)) < c_vecTolerance);
+            A_ASSERT(std::abs(vecDot(axes->x, normal)) < kVecTolerance);
             axes->z = normal;
             axes->y = vecCross(axes->z, axes->x);
             if (mirrored)

@@ -32,7 +32,7 @@ FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum se
 }
 constexpr ResourceId kTypeName{"IDS_SYMBOL", 8368}, kCantPlace{"String_Family_CantPlaceInstance", 6208};
 
-const RegisterFailureDefinition s_failures[] = {
+const RegisterFailureDefinition kFailures[] = {
     define(FamilyFailures::CantMoveFrozenInstance, FailureSeverity::Error,
            {"String_Family_CantMoveFrozenInstance", 6139}, __LINE__),
     define(FamilyFailures::FrozenBecauseMonitorRelationshipGone, FailureSeverity::Error,
@@ -147,7 +147,7 @@ private:
             XYZ up;
             instance->getWorkPlaneTrf(plane);
             instance->getZAxis(&up);
-            if (vecDot(plane.getZ(), up) < c_vecTolerance)
+            if (vecDot(plane.getZ(), up) < kVecTolerance)
                 instance->setWorkPlaneFlipped(!instance->isWorkPlaneFlipped());
         }
         instance->setInstanceOrigin(origin);

@@ -27,7 +27,7 @@
 
 namespace {
 
-double snapToZero(double value) { return std::fabs(value) <= c_vecTolerance ? 0.0 : value; }
+double snapToZero(double value) { return std::fabs(value) <= kVecTolerance ? 0.0 : value; }
 
 Err regeneratePreview(ADocument* doc) {
     return doc->regenerate(RegenerateOptions("placeAnInstanceUtils::snapPreviewDims")) ? Err_Failure : Err_Success;
@@ -266,7 +266,7 @@ private:
         if (m_hostType != FamHost::WorkPlane) {
             const CanHostAcceptInserts accepts(m_helper->canCutArcWalls(), m_helper->areRefsSymmetricAboutY());
             if (const Err err = placeAnInstanceUtils::testInsertFitsInHost(m_silent, m_doc, instance->getId(), m_host,
-                                                                           c_vecTolerance, &extraHosts, accepts,
+                                                                           kVecTolerance, &extraHosts, accepts,
                                                                            m_helper->getInsertFitFailureHolder()))
                 return err;
         }

@@ -62,7 +62,7 @@ public:
     Err execute() {
         Element* chosen = m_helper.getChosenHostElem();
         const auto* hostObject = asKindOf<HostObj>(chosen);
-        if (hostObject && hostObject->getHostWidth() < m_helper.getMinDepth() - c_vecTolerance)
+        if (hostObject && hostObject->getHostWidth() < m_helper.getMinDepth() - kVecTolerance)
             return Err_Failure;
         if (const Err err = findFrontOfType())
             return err;
@@ -93,7 +93,7 @@ private:
         const auto* master = type ? m_helper.getADoc()->getElementAs<FamilySymbol>(type->getMasterSymbolId()) : nullptr;
         XYZ low, high;
         if (master && master->getBBox(&low, &high))
-            m_isFrontLeft = low.y + high.y >= -c_vecTolerance;
+            m_isFrontLeft = low.y + high.y >= -kVecTolerance;
         return Err_Success;
     }
 
@@ -135,7 +135,7 @@ private:
             m_helper.getDBView()->getViewDirections(nullptr, nullptr, &towardsViewer);
             *m_isLeftOut = (vecDot(towardsViewer, getLeftOf(*curve, foot)) >= 0.0) == m_isFrontLeft;
         }
-        if (m_point.z + m_helper.getHalfHeight() < m_helper.getHostBaseHeight() - c_vecTolerance)
+        if (m_point.z + m_helper.getHalfHeight() < m_helper.getHostBaseHeight() - kVecTolerance)
             return Err_Failure;
         take(wall);
         return Err_Success;

@@ -50,7 +50,7 @@ struct EndValue {
         atoms->append(Atom(AtomType::Param, member.getId(), param.getInt()));
     }
     void grow(FamilyInstance* member, double by) const {
-        if (std::fabs(by) <= c_vecTolerance)
+        if (std::fabs(by) <= kVecTolerance)
             return;
         const Owner<ParameterValue> old = member->getParameterValue(param);
         const DoubleParameterValue value((old && old->isDouble() ? old->asDouble() : 0.0) + sign * by);
@@ -247,7 +247,7 @@ XYZ GeomPosTools::findAttachedPoint(const GCurve& curve, const FamInstStructural
     }
     if (!isRatio && asKindOf<const GEllipse>(&curve))
         return curve.getPoint(std::clamp(distance, curve.getEndParam(0), curve.getEndParam(1)), false);
-    const double part = length > c_vecTolerance ? std::clamp(distance / length, 0.0, 1.0) : 0.0;
+    const double part = length > kVecTolerance ? std::clamp(distance / length, 0.0, 1.0) : 0.0;
     return curve.getPoint(fromEnd == 0 ? part : 1 - part);
 }
 

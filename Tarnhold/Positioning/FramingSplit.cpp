@@ -56,11 +56,11 @@ bool GeomPosUtil::canSplit(const FamilyInstance* instance, const XYZ& point, dou
         return false;
     driving->evaluate(found, false, nullptr, &derivative);
     const double speed = vecLength(derivative);
-    if (speed <= c_vecTolerance)
+    if (speed <= kVecTolerance)
         return false;
     const double rest = gap / speed;
-    if (driving->isBounded() && (found < driving->getEndParam(0) + rest - c_vecTolerance ||
-                                 found > driving->getEndParam(1) - rest + c_vecTolerance))
+    if (driving->isBounded() && (found < driving->getEndParam(0) + rest - kVecTolerance ||
+                                 found > driving->getEndParam(1) - rest + kVecTolerance))
         return false;
     if (param)
         *param = found;
@@ -84,7 +84,7 @@ Err GeomPosUtil::calculateGeomJustificationParamsForSplit(FamilyInstance* instan
     if (cells[0]->getYZJustification() != cells[1]->getYZJustification())
         return warn(__LINE__, "Different parameter values.");
     const double length = params[1] - params[0];
-    if (cells[0]->getYZJustification() == YZJustificationOption::Uniform || length <= c_vecTolerance)
+    if (cells[0]->getYZJustification() == YZJustificationOption::Uniform || length <= kVecTolerance)
         return Err_Success;
     const YJustification::Enum yJust = cells[0]->getYJustification(0);
     const ZJustification::Enum zJust = cells[0]->getZJustification(0);

@@ -36,7 +36,7 @@ double GeomPosTools::getLengthBetween(const GCurve& curve, double from, double t
 
 Err GeomPosTools::extendCurve(GCurve* curve, double atStart, double atEnd, bool* isReversed) {
     const double length = curve->exactLengthSlowlyComputed();
-    if ((isNull(atStart) && isNull(atEnd)) || length <= c_vecTolerance)
+    if ((isNull(atStart) && isNull(atEnd)) || length <= kVecTolerance)
         return Err_Success;
     const double first = curve->getEndParam(0), last = curve->getEndParam(1), step = (last - first) / length;
     double start = first - step * atStart, end = last + step * atEnd;
@@ -108,7 +108,7 @@ void GeomPosUtil::normalizeCurveBoundParams(const GCurve* curve, double& start, 
     end -= std::floor(end / turn) * turn;
     if (start > end)
         end += turn;
-    else if (end > start + turn - c_vecTolerance)
+    else if (end > start + turn - kVecTolerance)
         end = std::max(end - turn, start);
 }
 
@@ -135,15 +135,15 @@ struct Steps {
 
 // The length decides: the set-back is rounded so that what is between the ends comes out of it.
 void GeomPosUtil::roundLengthAndSetback_(double& length, double& setback, double otherSetback, double roundOff) {
-    if (!(roundOff > c_vecTolerance)) {
+    if (!(roundOff > kVecTolerance)) {
         A_WARN("Invalid argument");
         return;
     }
     const Steps all(length, roundOff), here(setback, roundOff), there(otherSetback, roundOff);
     const double half = 0.5 * all.rest;
-    const bool bothUp = half <= std::max(here.rest, there.rest) + c_vecTolerance &&
-                        std::min(here.rest, there.rest) > c_vecTolerance &&
-                        roundOff - std::max(here.rest, there.rest) - c_vecTolerance > 0.5 * (roundOff - all.rest);
+    const bool bothUp = half <= std::max(here.rest, there.rest) + kVecTolerance &&
+                        std::min(here.rest, there.rest) > kVecTolerance &&
+                        roundOff - std::max(here.rest, there.rest) - kVecTolerance > 0.5 * (roundOff - all.rest);
     length = all.round(bothUp);
-    setback = here.round(bothUp || half <= here.rest + c_vecTolerance);
+    setback = here.round(bothUp || half <= here.rest + kVecTolerance);
 }

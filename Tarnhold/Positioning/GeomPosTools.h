@@ -16,7 +16,7 @@ namespace GeomPosTools {
 // Answers the error, so that an operation can warn and leave at once.
 Err warn(int line, const char* text, Err err = Err_Failure, const char* path = __builtin_FILE());
 
-inline bool isNull(double value) { return std::fabs(value) <= c_vecTolerance; }
+inline bool isNull(double value) { return std::fabs(value) <= kVecTolerance; }
 
 GeomPositioningCell* getCellForWrite(FamilyInstance* member);  // null for members without one
 

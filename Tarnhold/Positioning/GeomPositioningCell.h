@@ -59,7 +59,7 @@ private:
     void store(T& stored, const T& value, ElementId param);
 
     LocationLineOffsetData m_locationLineOffsetData;
-    double m_cutbacks[2] = {c_steelGap, c_steelGap};
+    double m_cutbacks[2] = {kSteelGap, kSteelGap};
     double m_extensions[2] = {0.0, 0.0};
     double m_yOffsets[2] = {0.0, 0.0};
     double m_zOffsets[2] = {0.0, 0.0};

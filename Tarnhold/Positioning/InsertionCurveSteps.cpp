@@ -51,7 +51,7 @@ struct SectionReach {
     }
     // Along the member a type may begin where it likes.
     bool isSame(const SectionReach& other) const {
-        return std::hypot(origin.y - other.origin.y, origin.z - other.origin.z) <= c_vecTolerance &&
+        return std::hypot(origin.y - other.origin.y, origin.z - other.origin.z) <= kVecTolerance &&
                almostEqual(left, other.left) && almostEqual(right, other.right) && almostEqual(down, other.down) &&
                almostEqual(up, other.up);
     }

@@ -50,7 +50,7 @@ bool LocationLineOffsetData::resetOffsettingAtEnd(int idx) {
     A_ENTRY("bool __cdecl LocationLineOffsetData::resetOffsettingAtEnd(int)");
     checkEnd(ep, __LINE__, idx);
     if (!m_isOffsettingEnabled[idx] && m_offsetType[idx] == LocationLineOffsetType::Disabled &&
-        vecLength(m_offset[idx]) <= c_vecTolerance && !m_refElemId[idx].isValid() &&
+        vecLength(m_offset[idx]) <= kVecTolerance && !m_refElemId[idx].isValid() &&
         m_offsetYRefType[idx] == OffsetYReferenceType::Disabled &&
         m_offsetZRefType[idx] == OffsetZReferenceType::Disabled)
         return true;

@@ -38,7 +38,7 @@ DebugModes::DebugMode s_searchForPlanes("GeomPosSearchForRefPlanesToIdentifyOldB
 // The fixed lengths of the formulas, and the values of the other parameter that extend nothing.
 constexpr struct {
     double constant, neutral;
-} s_formulas[] = {{10 + c_steelGap, -c_steelGap}, {10, 0}, {3 / 0.3048, 0}, {3 / 0.3048 + c_steelGap, -c_steelGap}};
+} s_formulas[] = {{10 + kSteelGap, -kSteelGap}, {10, 0}, {3 / 0.3048, 0}, {3 / 0.3048 + kSteelGap, -kSteelGap}};
 
 bool readExtensionFormula(const Expression* formula, std::pair<ElementId, double>* param) {
     const auto* sum = asKindOf<const BinaryOperatorExpression>(formula);
@@ -144,7 +144,7 @@ bool GeomPosUtil::calculateCutbackOffsets(const FamilyInstance* instance, const 
     if (driver->getCutLength(instance, &covered))
         return false;
     const double open = driver->getLength() - covered - (setbacks[0] + setbacks[1]) + (extensions[0] + extensions[1]);
-    const bool isCut[] = {setbacks[0] > c_vecTolerance, setbacks[1] > c_vecTolerance};
+    const bool isCut[] = {setbacks[0] > kVecTolerance, setbacks[1] > kVecTolerance};
     for (int end = 0; end < 2; ++end)
         if (isCut[end])
             cutbacks[end] = isCut[1 - end] ? open / 2 : open;

@@ -14,17 +14,17 @@ struct Choice {
     ResourceId text;
 };
 
-const std::initializer_list<Choice> s_options = {
+const std::initializer_list<Choice> kOptions = {
     {YZJustificationOption::Uniform, {"String_Family_JustificationUniform", 6425}},
     {YZJustificationOption::Independent, {"String_Family_JustificationIndependent", 6424}}};
-const std::initializer_list<Choice> s_sideways = {{YJustification::Origin, {"IDS_ORIGIN", 46702}},
-                                                  {YJustification::Left, {"IDS_LEFT", 10878}},
-                                                  {YJustification::Center, {"IDS_CENTER", 10415}},
-                                                  {YJustification::Right, {"IDS_RIGHT", 10879}}};
-const std::initializer_list<Choice> s_upwards = {{ZJustification::Origin, {"IDS_ORIGIN", 46702}},
-                                                 {ZJustification::Top, {"IDS_TOP", 10880}},
-                                                 {ZJustification::Center, {"IDS_CENTER", 10415}},
-                                                 {ZJustification::Bottom, {"IDS_BOTTOM", 10882}}};
+const std::initializer_list<Choice> kSideways = {{YJustification::Origin, {"IDS_ORIGIN", 46702}},
+                                                 {YJustification::Left, {"IDS_LEFT", 10878}},
+                                                 {YJustification::Center, {"IDS_CENTER", 10415}},
+                                                 {YJustification::Right, {"IDS_RIGHT", 10879}}};
+const std::initializer_list<Choice> kUpwards = {{ZJustification::Origin, {"IDS_ORIGIN", 46702}},
+                                                {ZJustification::Top, {"IDS_TOP", 10880}},
+                                                {ZJustification::Center, {"IDS_CENTER", 10415}},
+                                                {ZJustification::Bottom, {"IDS_BOTTOM", 10882}}};
 
 void addDefinition(ParamTable* table, ElementId param, std::initializer_list<Choice> choices) {
     auto* definition = new ParamDefComboStatic(param);
@@ -34,15 +34,15 @@ void addDefinition(ParamTable* table, ElementId param, std::initializer_list<Cho
 }
 
 void addDefinitions(ParamTable* table) {
-    addDefinition(table, YZ_JUSTIFICATION, s_options);
-    addDefinition(table, Y_JUSTIFICATION, s_sideways);
-    addDefinition(table, Z_JUSTIFICATION, s_upwards);
-    addDefinition(table, START_Y_JUSTIFICATION, s_sideways);
-    addDefinition(table, START_Z_JUSTIFICATION, s_upwards);
-    addDefinition(table, END_Y_JUSTIFICATION, s_sideways);
-    addDefinition(table, END_Z_JUSTIFICATION, s_upwards);
+    addDefinition(table, YZ_JUSTIFICATION, kOptions);
+    addDefinition(table, Y_JUSTIFICATION, kSideways);
+    addDefinition(table, Z_JUSTIFICATION, kUpwards);
+    addDefinition(table, START_Y_JUSTIFICATION, kSideways);
+    addDefinition(table, START_Z_JUSTIFICATION, kUpwards);
+    addDefinition(table, END_Y_JUSTIFICATION, kSideways);
+    addDefinition(table, END_Z_JUSTIFICATION, kUpwards);
 }
 
-const ParamTableInit s_init(addDefinitions, false);
+const ParamTableInit kInit(addDefinitions, false);
 
 }  // namespace

@@ -11,8 +11,8 @@ class FamilySymbol;
 class BaseFamilySymbolGStep : public GeomStep {
     A_CLASS(BaseFamilySymbolGStep)
 public:
-    static constexpr unsigned CurrentVersion = 8;
-    explicit BaseFamilySymbolGStep(Element* type, unsigned version = CurrentVersion) : GeomStep(type, version) {}
+    static constexpr unsigned kCurrentVersion = 8;
+    explicit BaseFamilySymbolGStep(Element* type, unsigned version = kCurrentVersion) : GeomStep(type, version) {}
 
     int getGStepType() const override { return GStepType::Element; }
     void getParents(Arr<Atom>* atoms) const override;

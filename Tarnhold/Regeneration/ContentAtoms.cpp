@@ -34,7 +34,7 @@ FamilyParams mapToContentDoc(const ADocument* project, const FamilyDocument& con
         if (found != content.getBig2SmallMap().end())
             big2Small.emplace(id, found->second.id());
         else if (!isSameEverywhere(project, id))
-            big2Small.emplace(id, NO_COUNTERPART);
+            big2Small.emplace(id, kNoCounterpart);
     }
     remapElementIds(&mapped, FamilyParams::s_GetARunTimeClass(), big2Small);
     return mapped;

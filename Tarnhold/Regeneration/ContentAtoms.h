@@ -13,8 +13,8 @@ class FamilyParams;
 // Built-in ids and those of core elements.
 bool isSameEverywhere(const ADocument* doc, ElementId id);
 
-// The values as they read in the family's document. What has no counterpart there becomes NO_COUNTERPART.
-inline constexpr ElementId NO_COUNTERPART{-8};
+// The values as they read in the family's document. What has no counterpart there becomes kNoCounterpart.
+inline constexpr ElementId kNoCounterpart{-8};
 FamilyParams mapToContentDoc(const ADocument* project, const FamilyDocument& content, const FamilyParams& params);
 
 // Atoms of the family's document as they read in the project, each once, last first. Those of elements that exist in

@@ -36,7 +36,7 @@ namespace {
 DebugModes::DebugMode s_regenerateDummies("RegenerateDummyFamilyInstances", 5, "");
 
 // Atoms that may change on a member of a group although the other groups stay as they are.
-constexpr int s_ownInGroups[] = {
+constexpr int kOwnInGroups[] = {
     AtomType::InstancePasted,     AtomType::ConnectorInit,      AtomType::StructEndAttachment,
     AtomType::StructEndJoins,     AtomType::GroupedInstance676, AtomType::ColumnOptionChange,
     AtomType::GroupedInstance393, AtomType::GroupedInstance394, AtomType::GroupedInstance395,
@@ -131,7 +131,7 @@ public:
         if (m_instance->isTrussMember() &&
             (atom.getType() == AtomType::TrussMember || atom.getType() == AtomType::CurveEnd))
             return true;
-        return isOneOf(atom.getType(), s_ownInGroups);
+        return isOneOf(atom.getType(), kOwnInGroups);
     }
 
     // What stands on a floor that carries loads follows it after all else.

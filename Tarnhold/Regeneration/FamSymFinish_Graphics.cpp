@@ -52,7 +52,7 @@ void FamSymFinish::alignStretchCurves() {
         }
         auto* curve = asKindOf<GCurve>(*node);
         const double distance = curve ? m_args.m_origin[axis] - curve->getEnd(0)[axis] : 0.0;
-        if (std::abs(distance) > c_vecTolerance)
+        if (std::abs(distance) > kVecTolerance)
             curve->move(distance * vecGetBasis(axis));
     }
 }
@@ -93,7 +93,7 @@ void FamSymFinish::takeCurves() {
 // ---- Model ---------------------------------------------------------------------------------------------------------
 
 void FamSymFinish::readDrawOrder() {
-    for (int view = 0; view < FamSymParExecResultImpl::NumDrawOrderViews; ++view) {
+    for (int view = 0; view < FamSymParExecResultImpl::kNumDrawOrderViews; ++view) {
         const Arr<int>& members = m_result.m_drawOrderedIndices[view];
         for (int place = 0; place < members.size(); ++place)
             m_drawOrder[members[place]] = place < m_result.m_drawOrderedFGIdx[view];

@@ -25,7 +25,7 @@ constexpr int kBoxEdges[][2] = {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3},
 
 // The plane reaches as far as the box does. It may stand beyond the box along its own normal only when asked to.
 void sizeEnvelope(const Outline& box, bool beyond, Plane* plane) {
-    constexpr double eps = c_vecTolerance;
+    constexpr double eps = kVecTolerance;
     plane->unsetEnvelope();
     for (const int(&edge)[2] : kBoxEdges) {
         const XYZ from = box.getCorner(edge[0]), to = box.getCorner(edge[1]);
@@ -91,7 +91,7 @@ void FamSymFinish::addReferenceFace(int index, int outline) {
         return;
     }
     const int name = m_args.m_refFaceIdx[index];
-    const bool isNamed = name >= 0 && name < FamilySymbol::NumRefFaces, isOfLayers = outline >= 0;
+    const bool isNamed = name >= 0 && name < FamilySymbol::kNumRefFaces, isOfLayers = outline >= 0;
     const GeometryBender* bender = m_args.m_bender.get();
     bool isReference = m_args.m_refIsRef[index];
     Owner<Plane> plane = m_args.m_refPlanes[index]->copy();

@@ -12,7 +12,7 @@ class ReplayItemsHolder;
 class FamSymParExecResultImpl : public FamSymParExecResult {
     A_CLASS(FamSymParExecResultImpl)
 public:
-    static constexpr int NumDrawOrderViews = 3;  // along X, along Y, from above
+    static constexpr int kNumDrawOrderViews = 3;  // along X, along Y, from above
 
     FamSymParExecResultImpl();  // when it comes from another process
     // Both are taken out of the request.
@@ -24,8 +24,8 @@ public:
     int m_memberIdxOfDummyCurveRef = -1;  // when the family follows one curve
     bool m_visibilityIsOld = false;
     // For each view: the detail in the order in which it is drawn, and the first that is drawn before the model.
-    int m_drawOrderedFGIdx[NumDrawOrderViews] = {};
-    Arr<int> m_drawOrderedIndices[NumDrawOrderViews];
+    int m_drawOrderedFGIdx[kNumDrawOrderViews] = {};
+    Arr<int> m_drawOrderedIndices[kNumDrawOrderViews];
     ArrMembHistTable m_arrMembHistTable;
     kvo::Map<int, int> m_idx2EffIdxMap;  // from a member's index to the one that stays when its array changes
     Owner<FamSymRegenArgsHiData> m_oHiData;

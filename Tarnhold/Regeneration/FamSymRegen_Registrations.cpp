@@ -26,7 +26,7 @@ FailureDefinition define(const FailureDefinitionId& id, const ResourceId& messag
     return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, message, A_SOURCE, __LINE__);
 }
 
-const RegisterFailureDefinition s_failures[] = {
+const RegisterFailureDefinition kFailures[] = {
     define(FamSymRegenFailures::CantBendGeometry, {"IDS_CANT_BEND_GEOM", 697})
         .addExtraString({"String_Tovel_TypeName", 7369})
         .addExtraString({"String_Tovel_FileName", 9132})

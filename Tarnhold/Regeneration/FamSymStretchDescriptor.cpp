@@ -93,7 +93,7 @@ Err FamSymStretchDescriptor::processMoveRestrictions(const GLine& line, const Fa
     restrictions->computeBasis(&basis);
     for (int row = 0; row < basis.numRows(); ++row) {
         const double along = std::abs(vecDot(XYZ(basis[row]), line.getDirection()));
-        if (along > c_vecTolerance && !almostEqual(along, 1.0))
+        if (along > kVecTolerance && !almostEqual(along, 1.0))
             return Err_Failure;
     }
     m_oFamMoveRestrictions.reset(new FamMoveRestrictions);

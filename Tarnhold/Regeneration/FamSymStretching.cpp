@@ -27,14 +27,14 @@ class JDFamSymStretched : public JournalDataAttribute {
 public:
     JDFamSymStretched() = default;
     explicit JDFamSymStretched(ElementId typeId) : JournalDataAttribute(AString::format("%d", typeId.getInt())) {}
-    const JournalDataClass* getClass() const override { return &s_class; }
+    const JournalDataClass* getClass() const override { return &kClass; }
 
 private:
     static void create() { s_current = std::make_unique<JDFamSymStretched>(); }
     static inline std::unique_ptr<JDFamSymStretched> s_current;
-    static const JournalDataClass s_class;
+    static const JournalDataClass kClass;
 };
-const JournalDataClass JDFamSymStretched::s_class(&create, "FamSymStretched", "1.795", true, false, true);
+const JournalDataClass JDFamSymStretched::kClass(&create, "FamSymStretched", "1.795", true, false, true);
 
 void comment(const char* format, ElementId type, ElementId other) {
     FYI::fyiComment(AString::format(format, type.getInt(), other.getInt()));

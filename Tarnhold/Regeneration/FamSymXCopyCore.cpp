@@ -164,7 +164,7 @@ protected:
     bool addCoresImpl(const ADocument* source, const Element* element, const ParamDef* paramDef,
                       kvo::Set<ElementId>* skipped, OwnerArr<ElemXCopyCore>* cores) const override;
 };
-const FamilySymbolCoreAdder s_adder(FamilySymbol::s_GetARunTimeClass());
+const FamilySymbolCoreAdder kAdder(FamilySymbol::s_GetARunTimeClass());
 
 bool FamilySymbolCoreAdder::addCoresImpl(const ADocument* source, const Element* element, const ParamDef*,
                                          kvo::Set<ElementId>* skipped, OwnerArr<ElemXCopyCore>* cores) const {

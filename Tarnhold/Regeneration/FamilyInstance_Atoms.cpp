@@ -18,7 +18,7 @@
 namespace {
 
 // Some of them serve steps that only some instances have.
-constexpr int s_ofEveryInstance[] = {
+constexpr int kOfEveryInstance[] = {
     AtomType::HostParam,
     AtomType::Elevation,
     AtomType::MultiHostCutCheck,
@@ -45,7 +45,7 @@ constexpr int s_ofEveryInstance[] = {
     AtomType::ConnectorInit,
 };
 
-constexpr ElementId s_paramsOfEveryInstance[] = {
+constexpr ElementId kParamsOfEveryInstance[] = {
     INSTANCE_STRUCT_USAGE_PARAM,
     STRUCTURAL_FRAME_CUT_LENGTH,
     INSTANCE_ALWAYS_LISTED_ATOM_1537,
@@ -61,7 +61,7 @@ constexpr ElementId s_paramsOfEveryInstance[] = {
     HOST_AREA_COMPUTED,
 };
 
-constexpr ElementId s_beamParams[] = {
+constexpr ElementId kBeamParams[] = {
     STRUCTURAL_ANALYTICAL_PROJECT_MEMBER_PLANE,
     STRUCTURAL_ANALYTICAL_BEAM_HORIZONTAL_PROJECTION_PLANE,
     STRUCTURAL_ANALYTICAL_BEAM_RIGID_LINK,
@@ -69,7 +69,7 @@ constexpr ElementId s_beamParams[] = {
     STRUCTURAL_BEAM_END1_ELEVATION,
 };
 
-constexpr ElementId s_columnParams[] = {
+constexpr ElementId kColumnParams[] = {
     SLANTED_COLUMN_TYPE_PARAM,
     INSTANCE_MOVE_TOP_WITH_GRIDS,
     INSTANCE_MOVE_BASE_WITH_GRIDS,
@@ -80,7 +80,7 @@ constexpr ElementId s_columnParams[] = {
     COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM,
     STRUCTURAL_ANALYTICAL_COLUMN_RIGID_LINK,
 };
-constexpr int s_columnEndAtoms[] = {
+constexpr int kColumnEndAtoms[] = {
     AtomType::CurveEnd,       AtomType::ColumnLevelTracking, AtomType::StructEndAttachment,
     AtomType::ColumnEndMoved, AtomType::ColumnEndPlane,
 };
@@ -97,11 +97,11 @@ public:
     void addAll() {
         if (m_instance.isDummy() && m_family)
             addPlacementParams();
-        for (int type : s_ofEveryInstance)
+        for (int type : kOfEveryInstance)
             add(type);
         for (int axis = 0; axis < 3; ++axis)
             add(AtomType::OriginCoordinate, axis);
-        addParams(s_paramsOfEveryInstance);
+        addParams(kParamsOfEveryInstance);
         addFromType();
         addOffsetPositions();
         addReferences();
@@ -234,12 +234,12 @@ private:
             add(AtomType::InsertionCurve);
         }
         if (m_use == StructuralType::Beam)
-            addParams(s_beamParams);
+            addParams(kBeamParams);
         if (m_use == StructuralType::Column) {
-            addParams(s_columnParams);
+            addParams(kColumnParams);
             add(AtomType::ColumnOptionChange);
             add(AtomType::Curve);
-            for (int type : s_columnEndAtoms)
+            for (int type : kColumnEndAtoms)
                 for (int end : {0, 1})
                     add(type, end);
             for (int control : {0, 1, 2})

@@ -206,11 +206,11 @@ void FamilyInstance::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
 namespace {
 
 // What the functions below, drivers and connectors look for. User data may pass on more.
-constexpr int s_passedOn[] = {
+constexpr int kPassedOn[] = {
     AtomType::ShapeHandle,   AtomType::WorkPlaneOrigin,   AtomType::OffsetPositionStep, AtomType::CurveEndPoint,
     AtomType::Curve,         AtomType::ControlJoin,       AtomType::PrimaryBeamJoin,    AtomType::RefLevelHeight,
     AtomType::ColumnEndMove, AtomType::ColumnLevelOffset, AtomType::ConnectorPosition,  AtomType::AirTerminal};
-constexpr int s_passedOnAgain[] = {AtomType::ShapeHandle, AtomType::HostPhases, AtomType::AirTerminal};
+constexpr int kPassedOnAgain[] = {AtomType::ShapeHandle, AtomType::HostPhases, AtomType::AirTerminal};
 
 class InstancePassesOn : public PassedOnAtoms {
 public:
@@ -220,13 +220,13 @@ public:
         return !data || !data->overridesPropagateStep();
     }
 };
-const InstancePassesOn s_instancePassesOn(FamilyInstance::s_GetARunTimeClass(), s_passedOn, s_passedOnAgain);
+const InstancePassesOn kInstancePassesOn(FamilyInstance::s_GetARunTimeClass(), kPassedOn, kPassedOnAgain);
 
 }  // namespace
 
 bool FamilyInstance::propagateStep(const Atom& atom, RegenStepRepository* repository, bool secondPass, int mode) const {
     const bool hasPropagatingData = m_oFamInstUserData && m_oFamInstUserData->overridesPropagateStep();
-    if (!hasPropagatingData && !s_instancePassesOn.mayPassOn(atom.getType(), secondPass))
+    if (!hasPropagatingData && !kInstancePassesOn.mayPassOn(atom.getType(), secondPass))
         return false;
     bool added = propagateHandleSteps(this, atom, repository, secondPass);
     added = propagatePlacementSteps(this, atom, repository, secondPass) || added;

@@ -203,7 +203,7 @@ Err FamilyRegenRun::updateDimensionFromParams(ElementEvaluator& evaluator, Dimen
         const bool hasValue = m_params && !m_params->getParam(m_doc, paramId, &stored) &&
                               stored.getStorageType() == StorageTypeEnum::STU_DOUBLE;
         const double value = hasValue ? stored.getDbl() : 0.0;
-        if (value < -c_vecTolerance && !mayBeNegative) {
+        if (value < -kVecTolerance && !mayBeNegative) {
             Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::InvalidParameterValue));
             failure->setMessageString(dimension->getSegLabel(evaluator, s));
             failure->setRefsToShow(dimension->getId());
@@ -346,7 +346,7 @@ Arr<XYZ> FamilyRegenRun::getHandleNormals() {
 bool FamilyRegenRun::moveHandles() {
     bool changed = false;
     for (const auto& [handle, offset] : m_params->getGeomRefHandles().getHandles()) {
-        if (std::fabs(offset) < c_vecTolerance)
+        if (std::fabs(offset) < kVecTolerance)
             continue;
         GeomRef ref(handle);
         const bool isResolved = resolveMember(&ref);
@@ -382,7 +382,7 @@ void FamilyRegenRun::noteFlippedHandles(const Arr<XYZ>& before) {
     for (const auto& [handle, offset] : m_params->getGeomRefHandles().getHandles()) {
         if (i >= before.size())
             break;
-        if (vecLength(before[i]) >= c_vecTolerance && vecDot(before[i], after[i]) < -c_vecTolerance)
+        if (vecLength(before[i]) >= kVecTolerance && vecDot(before[i], after[i]) < -kVecTolerance)
             m_options.flippedRefs->insert(handle);
         ++i;
     }

@@ -127,7 +127,7 @@ bool FamSymFinish::lacksProfile() {
 
 // Their ids stay the same whatever the family's reference planes are.
 void FamSymFinish::reserveReferenceFaces() {
-    for (int position = 0; position < FamilySymbol::NumRefFaces; ++position)
+    for (int position = 0; position < FamilySymbol::kNumRefFaces; ++position)
         m_generator.updateForFace(nullptr, FaceHist(FaceHistoryKind::ReferenceFace, position));
     if (!m_family.supportsRefsToStructLayerWrappingForLoadedFamily())
         return;
@@ -365,7 +365,7 @@ void FamSymFinish::moveProfileToOrigin() {
 void FamSymFinish::findRotationCentre() {
     if (m_type.getCategoryId() != OST_SectionHeads)
         return;
-    const Plane* planes[FamilySymbol::NumRefFaces] = {};
+    const Plane* planes[FamilySymbol::kNumRefFaces] = {};
     bool hasAny = false;
     for (int i = 0; i < m_args.m_refPlanes.size(); ++i)
         for (int position : {FamilyPredefRef::Left, FamilyPredefRef::Right, FamilyPredefRef::CenterFrontBack})

@@ -19,8 +19,8 @@
 
 namespace {
 
-constexpr double s_unbounded = 1e30;
-constexpr double s_gridTolerance = 2.0;
+constexpr double kUnbounded = 1e30;
+constexpr double kGridTolerance = 2.0;
 
 DebugModes::DebugMode s_strictInGroups("UseDoubleEPSForGroupFamInstCheck", 5, "");
 
@@ -74,8 +74,8 @@ public:
     void add() {
         const bool isInGrid_ = isInGrid(m_instance);
         if (isInGrid_ || isMullion(&m_instance))
-            widen(s_gridTolerance);
-        if (isInGrid_ && vecLength(m_size) > s_gridTolerance + c_vecTolerance)
+            widen(kGridTolerance);
+        if (isInGrid_ && vecLength(m_size) > kGridTolerance + kVecTolerance)
             widen(vecLength(m_size));
         if (const auto* wall = asKindOf<VWall>(&m_host))
             addForWall(*wall);
@@ -124,17 +124,17 @@ private:
 bool getGroupMemberTrf(const FamilyInstance& instance, GroupMemberTrf* result) {
     if (!isPlaceComparable(instance))
         return false;
-    const double inPlan = s_strictInGroups ? c_vecTolerance : TessEpsCntrl().getVertexEps();
+    const double inPlan = s_strictInGroups ? kVecTolerance : TessEpsCntrl().getVertexEps();
     result->m_trf = instance.getTrf();
-    result->m_tolerance = {inPlan, inPlan, c_vecTolerance};
+    result->m_tolerance = {inPlan, inPlan, kVecTolerance};
     const Family* family = instance.getFamInstFamily();
     if (const Element* host = instance.getHostElem()) {
         if (isMullion(&instance) && asKindOf<RoofBase>(host))
-            result->m_tolerance += XYZ(s_unbounded, s_unbounded, s_unbounded);
+            result->m_tolerance += XYZ(kUnbounded, kUnbounded, kUnbounded);
         else
             ToleranceOfHost(instance, *host, result).add();
     } else if (family && family->isStandAlone()) {
-        result->m_tolerance.z = s_unbounded;
+        result->m_tolerance.z = kUnbounded;
     }
     return true;
 }

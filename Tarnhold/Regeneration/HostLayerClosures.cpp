@@ -97,7 +97,7 @@ bool liesAtEnd(const Edge& edge, const Face& face, const GCurve& wallCurve) {
             A_WARN("evalxyz() failed");
         else if (wallCurve.projectPoint(point, foot.data(), &param, true))
             A_WARN("projectPoint() failed");
-        else if (std::fabs(param) <= c_vecTolerance || almostEqual(param, 1.0))
+        else if (std::fabs(param) <= kVecTolerance || almostEqual(param, 1.0))
             return true;
     }
     return false;

@@ -198,7 +198,7 @@ const FamilySymbol* RefToFamSymFSDO::findFamSym(const ADocument* doc, const Fami
             id = value.getElemId();  // nothing chosen: the part stays as the family has it
     }
     const auto* type = doc->getElementAs<FamilySymbol>(id);
-    if (!type && id != NO_COUNTERPART)
+    if (!type && id != kNoCounterpart)
         A_WARN("should not happen");
     return type;
 }

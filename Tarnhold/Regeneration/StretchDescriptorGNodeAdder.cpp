@@ -30,7 +30,7 @@ Err refuseKind(const char* format, const GNode& node) {
 
 // ---- The walk ------------------------------------------------------------------------------------------------------
 
-const GVisitorActionMap StretchDescriptorGNodeAdder::s_actions([](GVisitorActionMap& map) {
+const GVisitorActionMap StretchDescriptorGNodeAdder::kActions([](GVisitorActionMap& map) {
     using Self = StretchDescriptorGNodeAdder;
     map.set(GNodeType::GBRep,
             [](GVisitor& self, const GNode* node) -> int { return static_cast<Self&>(self).addSolid(*node); });
@@ -74,10 +74,10 @@ Err StretchDescriptorGNodeAdder::exec(const GNode* node) {
 
 int StretchDescriptorGNodeAdder::visitNested(const GNode* node) {
     StretchDescriptorGNodeAdder nested(*this, node);
-    return s_actions.run(nested, node);
+    return kActions.run(nested, node);
 }
 
-int StretchDescriptorGNodeAdder::visitNode(const GNode* node) { return s_actions.run(*this, node); }
+int StretchDescriptorGNodeAdder::visitNode(const GNode* node) { return kActions.run(*this, node); }
 
 Err StretchDescriptorGNodeAdder::addGroup(const GNode& group) {
     const bool isReference = m_context->m_refFaceTags && m_context->m_refFaceTags->contains(group.getTag());

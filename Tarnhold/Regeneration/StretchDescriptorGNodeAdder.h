@@ -44,7 +44,7 @@ private:
         m_filterConditions = outer.m_filterConditions;
         m_imposedEndIdx = outer.m_imposedEndIdx;
     }
-    static const GVisitorActionMap s_actions;
+    static const GVisitorActionMap kActions;
 
     const GLine& line() const { return m_context->m_line; }
     FamSymStretchDescriptor& descriptor() const { return m_context->m_descriptor; }

@@ -24,6 +24,6 @@ protected:
             A_WARN("Where is the FamilySymbol?");
     }
 };
-const TypeReplicaDepAdder s_replicaDeps(FamilySymbol::s_GetARunTimeClass());
+const TypeReplicaDepAdder kReplicaDeps(FamilySymbol::s_GetARunTimeClass());
 
 }  // namespace

@@ -215,7 +215,7 @@ Owner<GCurve> Helper::fitAnalyticalModelCurveToPoints(const GCurve* curve, const
     Trf::findTrf(makeFrame(ends[0], chord, reference), makeFrame(points[0], target, reference), &way);
     fitted->transform(way);
     const double length = vecLength(chord), targetLength = vecLength(target);
-    if (std::fabs(targetLength - length) > c_vecTolerance) {
+    if (std::fabs(targetLength - length) > kVecTolerance) {
         Trf scale;
         scale.scaleLeft(targetLength / length);
         fitted->transform(Trf::translation(points[0]) * scale * Trf::translation(-points[0]));

@@ -129,7 +129,7 @@ bool canCurveDrivenMeet(const Side& a, const Side& b) {
         return true;  // it lies in every plane through its axis
     XYZ originA, normalA, originB, normalB;
     return getPlaneOf(a, b, &originA, &normalA) && getPlaneOf(b, a, &originB, &normalB) &&
-           std::fabs(planePlaneDist(originA, normalA, originB, normalB)) <= c_vecTolerance;
+           std::fabs(planePlaneDist(originA, normalA, originB, normalB)) <= kVecTolerance;
 }
 
 struct Heights {

@@ -33,7 +33,7 @@ FailureDefinition defineDetachable(const FailureDefinitionId& id, FailureSeverit
                            &UnjoinColumnFromTarget::s_GetARunTimeClass);
 }
 
-const RegisterFailureDefinition s_failures[] = {
+const RegisterFailureDefinition kFailures[] = {
     defineDetachable(ColumnAttachmentFailures::BaseAboveTop, FailureSeverity::Error, kBaseAboveTop),
     defineDetachable(ColumnAttachmentFailures::TopBelowBase, FailureSeverity::Error, kTopBelowBase),
     defineDetachable(FailureDefinitionId("F3171052-3271-437C-922B-88DD99C55643"), FailureSeverity::Error, kNoHeight),

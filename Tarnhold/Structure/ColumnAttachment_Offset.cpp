@@ -82,7 +82,7 @@ XYZ ColumnAttachment::calculateColumnProperties() const {
             point.z = level;
         } else {
             const double rise = end.z - start.z;
-            point = std::fabs(rise) <= c_vecTolerance ? start : start + ((level - start.z) / rise) * (end - start);
+            point = std::fabs(rise) <= kVecTolerance ? start : start + ((level - start.z) / rise) * (end - start);
         }
     } else if (!column.isCurveDrivenColumn()) {
         column.getInstanceOrigin(&point);
@@ -254,7 +254,7 @@ bool ColumnAttachment::leavesHeight(double offset) const {
     const int otherEnd = 1 - m_baseOrTop;
     const double own = getLevelElev(column, m_baseOrTop) + offset;
     const double other = getLevelElev(column, otherEnd) + getOffset(otherEnd);
-    return isAtTop() ? own > other + c_vecTolerance : own < other - c_vecTolerance;
+    return isAtTop() ? own > other + kVecTolerance : own < other - kVecTolerance;
 }
 
 void ColumnAttachment::postHeightFailure() const {

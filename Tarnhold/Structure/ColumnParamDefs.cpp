@@ -89,6 +89,6 @@ void addDefinitions(ParamTable* table) {
     }
 }
 
-const ParamTableInit s_init(addDefinitions, false);
+const ParamTableInit kInit(addDefinitions, false);
 
 }  // namespace

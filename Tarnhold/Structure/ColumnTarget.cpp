@@ -26,7 +26,7 @@ ColumnTarget::ColumnTarget(const Element& target) {
 bool ColumnTarget::meet(const XYZ& point, const XYZ& upwards, bool isTop, double* distance, XYZ* normal) const {
     if (m_plane) {
         const XYZ& across = m_plane->getNorm();
-        if (std::fabs(across.z) <= c_vecTolerance)
+        if (std::fabs(across.z) <= kVecTolerance)
             return false;
         *distance = vecDot(m_plane->getOrigin() - point, across) / across.z;
         if (normal)
@@ -60,14 +60,14 @@ XYZ findNormal(const TargetHitStruct& hit, const XYZ& point, const Trf& toModel)
         return normal;
     UV uv;
     double distance = 0.0;
-    if (other->projectPntToSurf(point, &uv, &distance) || distance > c_vecTolerance) {
+    if (other->projectPntToSurf(point, &uv, &distance) || distance > kVecTolerance) {
         A_WARN("Point edge should be on face");
         return normal;
     }
     XYZ otherNormal;
     other->evaluate(uv, nullptr, &otherNormal);
     otherNormal = toModel.mapVector(otherNormal);
-    return std::fabs(normal.z) <= std::fabs(otherNormal.z) + c_vecTolerance ? otherNormal : normal;
+    return std::fabs(normal.z) <= std::fabs(otherNormal.z) + kVecTolerance ? otherNormal : normal;
 }
 
 }  // namespace

@@ -39,16 +39,16 @@ bool compareAnalyticalCurves(const GCurve* a, const GCurve* b, unsigned char* fl
     XYZ ofA[2], ofB[2];
     a->getEnds(ofA);
     b->getEnds(ofB);
-    const bool isSame = vecDist(ofA[0], ofB[0]) < c_vecTolerance && vecDist(ofA[1], ofB[1]) < c_vecTolerance;
-    const bool isReversed = vecDist(ofA[0], ofB[1]) < c_vecTolerance && vecDist(ofA[1], ofB[0]) < c_vecTolerance;
-    if ((isSame || isReversed) && std::fabs(a->approxLength() - b->approxLength()) <= c_vecTolerance &&
+    const bool isSame = vecDist(ofA[0], ofB[0]) < kVecTolerance && vecDist(ofA[1], ofB[1]) < kVecTolerance;
+    const bool isReversed = vecDist(ofA[0], ofB[1]) < kVecTolerance && vecDist(ofA[1], ofB[0]) < kVecTolerance;
+    if ((isSame || isReversed) && std::fabs(a->approxLength() - b->approxLength()) <= kVecTolerance &&
         curvesAreCoincident(*a, *b))
         return true;
     for (int end = 0; end < 2; ++end) {
         const XYZ way = ofB[end] - ofA[end];
-        if (std::fabs(way.z) > c_vecTolerance)
+        if (std::fabs(way.z) > kVecTolerance)
             *flags |= AnalyticalOutline::HeightChange;
-        if (std::fabs(way.x) > c_vecTolerance || std::fabs(way.y) > c_vecTolerance)
+        if (std::fabs(way.x) > kVecTolerance || std::fabs(way.y) > kVecTolerance)
             *flags |= AnalyticalOutline::PlanChange;
     }
     return false;

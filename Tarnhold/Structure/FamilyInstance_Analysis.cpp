@@ -241,9 +241,9 @@ public:
 
     int visitNested(const GNode* node) override {
         AnalyticalModelGVisitor nested(*this, node);
-        return s_actions.run(nested, node);
+        return kActions.run(nested, node);
     }
-    int visitNode(const GNode* node) override { return s_actions.run(*this, node); }
+    int visitNode(const GNode* node) override { return kActions.run(*this, node); }
 
 private:
     static int collect(GVisitor& visitor, const GNode* node) {
@@ -253,13 +253,13 @@ private:
                 self.m_curves->push_back(static_cast<const GCurve*>(node));
         return 0;
     }
-    static const GVisitorActionMap s_actions;
+    static const GVisitorActionMap kActions;
 
     ElementId m_styles[2];
     Arr<const GCurve*>* m_curves;
 };
 
-const GVisitorActionMap AnalyticalModelGVisitor::s_actions([](GVisitorActionMap& map) {
+const GVisitorActionMap AnalyticalModelGVisitor::kActions([](GVisitorActionMap& map) {
     map.set(GNodeType::GCurve, &AnalyticalModelGVisitor::collect);
     map.set(GNodeType::Kind27, [](GVisitor& visitor, const GNode* node) { return node->traverseSubnodes(visitor); });
 });

@@ -77,8 +77,8 @@ void FamilyInstance::setStructType(StructuralType::Enum structType, bool slanted
         isColumn ? static_cast<CurveDriver*>(new StructColumnCurveDriver(SlantedOrVericalColumnType::CT_EndPointDriven))
                  : new FamInstCurveDriver);
     // A placeholder that has the direction only, until the real curve comes.
-    m_pCurveDriver->setCurve(this, Owner<GCurve>(new GLine(-c_vecTolerance * m_RefDir, c_vecTolerance * m_RefDir)),
-                             false, true);
+    m_pCurveDriver->setCurve(this, Owner<GCurve>(new GLine(-kVecTolerance * m_RefDir, kVecTolerance * m_RefDir)), false,
+                             true);
     if (isColumn) {
         addRef(new FamilyCurveRef(ElementId()));
         if (DLLAccess_Trussel::getInstance().addColumnEndCell(this))

@@ -331,7 +331,7 @@ void Model::setRigidLinksOption_(RigidLinks option) {
 // ---- Parameters
 // --------------------------------------------------------------------------------------------------------
 
-static const ParamTableInit s_init(
+static const ParamTableInit kInit(
     [](ParamTable* table) {
         for (const ElementId id : {ANALYTICAL_MODEL_START_ALIGNMENT_METHOD, ANALYTICAL_MODEL_END_ALIGNMENT_METHOD,
                                    ANALYTICAL_MODEL_BASE_ALIGNMENT_METHOD, ANALYTICAL_MODEL_TOP_ALIGNMENT_METHOD,

@@ -33,7 +33,7 @@ public:
         }
     }
 };
-const Factory s_factory(FamilyInstance::s_GetARunTimeClass());
+const Factory kFactory(FamilyInstance::s_GetARunTimeClass());
 
 const FamilyInstance* findMember(const FamilyInstance& from, ElementId id) {
     const auto* member = from.getDocument()->getElementAs<FamilyInstance>(id);

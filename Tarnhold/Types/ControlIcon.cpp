@@ -27,11 +27,11 @@ struct IconKind {
     bool isAlongFirst;  // of the two directions in the plane of the view
 };
 // By ControlIconType.
-constexpr IconKind s_kinds[] = {{0, CoreId::FlipSingle, false},
-                                {0, CoreId::FlipSingle, true},
-                                {1, CoreId::FlipFacing, false},
-                                {1, CoreId::FlipHand, true}};
-const IconKind* getKind(int type) { return type >= 0 && type < int(std::size(s_kinds)) ? &s_kinds[type] : nullptr; }
+constexpr IconKind kKinds[] = {{0, CoreId::FlipSingle, false},
+                               {0, CoreId::FlipSingle, true},
+                               {1, CoreId::FlipFacing, false},
+                               {1, CoreId::FlipHand, true}};
+const IconKind* getKind(int type) { return type >= 0 && type < int(std::size(kKinds)) ? &kKinds[type] : nullptr; }
 
 }  // namespace
 

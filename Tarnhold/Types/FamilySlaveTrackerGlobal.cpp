@@ -33,9 +33,9 @@ constexpr int kInstanceAtoms[] = {AtomType::TypeInUse, AtomType::InstancePasted,
 }  // namespace
 
 const Arr<Atom>& getNewSlaveAtoms() {
-    static const Arr<Atom> s_atoms = {Atom(AtomType::TypeChoice, FamilyInstance::s_GetARunTimeClass()),
-                                      Atom(AtomType::GeomStep, FamilySymbol::s_GetARunTimeClass(), 1)};
-    return s_atoms;
+    static const Arr<Atom> kAtoms = {Atom(AtomType::TypeChoice, FamilyInstance::s_GetARunTimeClass()),
+                                     Atom(AtomType::GeomStep, FamilySymbol::s_GetARunTimeClass(), 1)};
+    return kAtoms;
 }
 
 const FamilySlaveTrackerRegenTempData* FamilySlaveTrackerRegenTempData::find(const ADocument* doc) {

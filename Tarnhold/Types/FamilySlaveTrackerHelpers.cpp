@@ -130,8 +130,8 @@ struct GlobalTrackerInDelayedPropagation : TrackerInDelayedPropagation {
         return changed->isDerivedFrom(FamilyInstance::s_GetARunTimeClass());
     }
 };
-const TrackerInDelayedPropagation s_trackers(FamilySlaveTrackerElem::s_GetARunTimeClass());
-const GlobalTrackerInDelayedPropagation s_global(FamilySlaveTrackerGlobal::s_GetARunTimeClass());
+const TrackerInDelayedPropagation kTrackers(FamilySlaveTrackerElem::s_GetARunTimeClass());
+const GlobalTrackerInDelayedPropagation kGlobal(FamilySlaveTrackerGlobal::s_GetARunTimeClass());
 
 }  // namespace
 

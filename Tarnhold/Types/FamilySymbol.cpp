@@ -38,12 +38,12 @@
 // ---- New types -------------------------------------------------------------------------------------------------
 
 FamilySymbol::FamilySymbol()
-    : m_pParams(new FamilyParams), m_refFaces(NumRefFaces), m_pMoveRestrictions(new Matrix(false)) {}
+    : m_pParams(new FamilyParams), m_refFaces(kNumRefFaces), m_pMoveRestrictions(new Matrix(false)) {}
 
 FamilySymbol::FamilySymbol(const Family* family, ElementId masterId, bool mirrored, bool hostLayersFlippedY)
     : InsertableObj(family->getDocument()),
       m_pParams(new FamilyParams),
-      m_refFaces(NumRefFaces),
+      m_refFaces(kNumRefFaces),
       m_pMoveRestrictions(new Matrix(false)),
       m_familyId(family->getId()),
       m_masterId(masterId),
@@ -254,8 +254,8 @@ void FamilySymbol::fieldsReplaced_() {
     InsertableObj::fieldsReplaced_();
     m_controlIconTags.resize(std::min(m_controlIconTags.size(), m_controlIcons.size()));
     fitTo(m_pretaggingGNodes.size(), false, m_pretaggingTranslations);
-    if (m_refFaces.size() < NumRefFaces)
-        m_refFaces.resize(NumRefFaces);
+    if (m_refFaces.size() < kNumRefFaces)
+        m_refFaces.resize(kNumRefFaces);
     const int cuts = m_complexCutGeoms.size();
     if (m_complexCutRefIds.size() != cuts)
         m_complexCutRefIds.resize(cuts, -1);

@@ -196,7 +196,7 @@ public:
     static void getMirrorTrf(Trf* trf);  // between a type and its mirror image
     void correctTrfForProfileGRep(Trf* trf) const;
 
-    static constexpr int NumRefFaces = 9;  // left, centre, right; front, centre, back; bottom, centre, top
+    static constexpr int kNumRefFaces = 9;  // left, centre, right; front, centre, back; bottom, centre, top
     void createRefFaces(GeomGenerator* generator);
     int getNumRefFaces() const { return m_refFaces.size(); }
     const Face* getRefFace(int position) const;  // null when there is none
@@ -454,7 +454,7 @@ private:
     OwnerArr<TextNoteData> m_textNoteData;
     OwnerArr<TagNoteData> m_tagNoteData;
     OwnerArr<FamilyRef> m_refs;
-    OwnerArr<Face> m_refFaces;  // NumRefFaces, also without faces; then those of other planes
+    OwnerArr<Face> m_refFaces;  // kNumRefFaces, also without faces; then those of other planes
     FamSymHandleMgr m_handleMgr;
     Owner<Matrix> m_pMoveRestrictions;  // never null
     OwnerArr<Plane> m_closurePlanes;

@@ -92,13 +92,13 @@ Owner<Plane> makeRefPlane(const Outline& box, int axis, double position) {
 void FamilySymbol::createRefFaces(GeomGenerator* generator) {
     preTouch();
     invalidateNonBRepGeomIdsCache();
-    m_refFaces.resize(NumRefFaces);
+    m_refFaces.resize(kNumRefFaces);
     XYZ low, high;
     if (!getBBox(&low, &high)) {
         [[maybe_unused]] static const bool s_isReported = (A_WARN("getBBox status not handled"), true);
     }
     const Outline box(low, high);
-    for (int i = 0; i < NumRefFaces; ++i) {
+    for (int i = 0; i < kNumRefFaces; ++i) {
         const int axis = i / 3;
         const double positions[] = {low[axis], 0.5 * (low[axis] + high[axis]), high[axis]};
         Owner<Face> face(new Face(makeRefPlane(box, axis, positions[i % 3])));
@@ -385,7 +385,7 @@ void FamilySymbol::setTagNoteDataHasParamDefValue() {
 // ---- Dimensions and directions -------------------------------------------------------------------------------------
 
 void FamilySymbol::getTempDimRefs(Arr<GeomRef>* refs) const {
-    for (int i = 0; i < std::min(NumRefFaces, m_refFaces.size()); ++i)
+    for (int i = 0; i < std::min(kNumRefFaces, m_refFaces.size()); ++i)
         if (const Face* face = m_refFaces[i]; face && !face->isHidden() && face->hasFlag(NodeFlag::Reference))
             refs->append(GeomRef(getId(), face->getTag()));
 }

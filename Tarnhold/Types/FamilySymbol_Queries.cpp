@@ -273,8 +273,8 @@ bool FamilySymbol::dbgIsEquivalent(const FamilySymbol* other) const {
 }
 
 static const char* getFaceBasedHostNormalString(FaceBasedHostNormal::Enum normal) {
-    static constexpr const char* s_names[] = {"Default", "Normal", "Reversed", "InPlane", "InPlaneReversed"};
-    return normal >= 0 && normal < int(std::size(s_names)) ? s_names[normal] : "?";
+    static constexpr const char* kNames[] = {"Default", "Normal", "Reversed", "InPlane", "InPlaneReversed"};
+    return normal >= 0 && normal < int(std::size(kNames)) ? kNames[normal] : "?";
 }
 
 void FamilySymbol::dumpElem(ADumpContext& out, bool full) const {

@@ -43,7 +43,7 @@ FailureDefinition withDeletion(FailureDefinition&& failure, const ResourceId& ca
                                                 &DeleteElements::s_GetARunTimeClass);
 }
 
-const RegisterFailureDefinition s_failures[] = {
+const RegisterFailureDefinition kFailures[] = {
     withDeletion(define(FamilyFailures::CannotMakeTypeFamilySaved, FailureSeverity::Error,
                         {"String_Family_CantDrawFamilyDumped", 6187}, __LINE__)
                      .addExtraString(kTypeName)

@@ -25,7 +25,7 @@ A_CLASS_DEF(PartTypeFamilyPiping, PartTypeFamily, A_CREATE, A_STORED_AS("PipePar
 A_FIELDS(PartTypeFamilyPiping, 4, A_UPGRADER(2, describeConnectorsAgain))
 
 namespace {
-const DDInit s_withdrawnUpgrades([](DD& dd) {
+const DDInit kWithdrawnUpgrades([](DD& dd) {
     for (const char* guid : {"75239A99-7542-4D4E-AD61-13319BBD14BC", "EB648B80-2507-4A81-BDCB-517AB5A89F1F",
                              "B7F060C6-0A56-44C8-83FA-4CEF06939931", "0BB9F810-8FD2-4C18-986B-D35038D0DB74"})
         dd.addObsoleteUpgrade(guid);
@@ -76,16 +76,16 @@ void PartTypeFamily::orderParameters(ElementId categoryId, Arr<ElementId>* param
 // ---- Parts of pipes ------------------------------------------------------------------------------------------------
 
 const Arr<ElementId>* PartTypeFamilyPiping::getParamsSorted_() const {
-    static const Arr<ElementId> s_order{HYL_PART_TYPE,
-                                        HYL_COMPONENT_CLASSIFICATION_PARAM,
-                                        HYL_PIPE_MATERIAL_PARAM,
-                                        PIPING_CONNECTION_TYPE,
-                                        PIPING_GENDER_TYPE,
-                                        HYL_PIPE_TYPE_FITTING_LOSS_METHOD_PARAM,
-                                        HYL_PIPE_TYPE_FITTING_LOSS_TABLE_PARAM,
-                                        HYL_PIPE_TYPE_FITTING_LOSS_KFACTOR_PARAM,
-                                        HYL_PIPE_FITTING_LOSS_METHOD_SERVER_PARAM};
-    return &s_order;
+    static const Arr<ElementId> kOrder{HYL_PART_TYPE,
+                                       HYL_COMPONENT_CLASSIFICATION_PARAM,
+                                       HYL_PIPE_MATERIAL_PARAM,
+                                       PIPING_CONNECTION_TYPE,
+                                       PIPING_GENDER_TYPE,
+                                       HYL_PIPE_TYPE_FITTING_LOSS_METHOD_PARAM,
+                                       HYL_PIPE_TYPE_FITTING_LOSS_TABLE_PARAM,
+                                       HYL_PIPE_TYPE_FITTING_LOSS_KFACTOR_PARAM,
+                                       HYL_PIPE_FITTING_LOSS_METHOD_SERVER_PARAM};
+    return &kOrder;
 }
 
 TrueFalseMaybe PartTypeFamilyPiping::isParameterModifiable_(ElementId paramId) const {

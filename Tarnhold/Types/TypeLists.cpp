@@ -47,7 +47,7 @@ void getAllMasterFamSyms(const ADocument* doc, const FamilyBase* family, Arr<Ele
 
 namespace {
 
-const ElemIterTestCoverageContext s_byCategory("context_FamilyUtil_2"), s_ofCurtains("context_FamilyUtil_3");
+const ElemIterTestCoverageContext kByCategory("context_FamilyUtil_2"), s_ofCurtains("context_FamilyUtil_3");
 
 bool isCategoryGroup(ElementId id) {
     return id == OST_MatchAll || id == OST_MatchModel || id == OST_MatchAnnotation || id == OST_MatchDetail ||
@@ -68,7 +68,7 @@ void appendTypes(const ADocument* doc, const ElemIterTestCoverageContext& contex
 }  // namespace
 
 void getAllFamSymsOfType(const ADocument* doc, Arr<ElementId>* ids, ElementId categoryId, bool withSlaves) {
-    appendTypes(doc, s_byCategory, withSlaves, ids, [&](const ElemRecAccess& type) {
+    appendTypes(doc, kByCategory, withSlaves, ids, [&](const ElemRecAccess& type) {
         if (categoryId == OST_MatchAll)
             return true;
         return isCategoryGroup(categoryId) ? symbolMatchesFamCategory(doc, categoryId, type, false)

@@ -44,14 +44,14 @@ bool isAdaptive(const PointElement& point) {
     return cell && cell->getElementIndexInDataArr(point.getId()) >= 0;
 }
 
-const Upgrade s_showPlanes("AdaptivePointsShowPlanesUpgrade", 2507, [](PointElement& point) {
+const Upgrade kShowPlanes("AdaptivePointsShowPlanesUpgrade", 2507, [](PointElement& point) {
     if (!isAdaptive(point))
         return;
     point.setShowPlanes(2);
     point.setShowNormalReferencePlaneOnly(false);
 });
 
-const Upgrade s_finishPoints("AdaptivePointsFinishStepUpgrade", 2524, [](PointElement& point) {
+const Upgrade kFinishPoints("AdaptivePointsFinishStepUpgrade", 2524, [](PointElement& point) {
     if (isAdaptive(point) || point.isFlexGeomRefMember())
         point.markAtomTouched(AtomType::Finish);
 });
@@ -67,18 +67,18 @@ void dropHiddenType(FamilyInstance& instance) {
         instance.getDocument()->deleteElementDeferred(type->getId());
 }
 
-const Upgrade s_dropTypes("FlexGeomInstFamRefUpgradeDelSlaveSymbols", 2557, [](FamilyInstance& instance) {
+const Upgrade kDropTypes("FlexGeomInstFamRefUpgradeDelSlaveSymbols", 2557, [](FamilyInstance& instance) {
     if (asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0)))
         dropHiddenType(instance);
 });
 
-const Upgrade s_chooseTypes("FlexGeomInstFamRefUpgradeGoodSymbol", ReleaseVersion::Release4,
-                            "CB376F65-CC45-458B-9121-30C9D7D1A493", [](FamilyInstance& instance) {
-                                if (!asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
-                                    return;
-                                instance.markAtomTouched(AtomType::InstanceTransform);
-                                dropHiddenType(instance);
-                            });
+const Upgrade kChooseTypes("FlexGeomInstFamRefUpgradeGoodSymbol", ReleaseVersion::Release4,
+                           "CB376F65-CC45-458B-9121-30C9D7D1A493", [](FamilyInstance& instance) {
+                               if (!asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
+                                   return;
+                               instance.markAtomTouched(AtomType::InstanceTransform);
+                               dropHiddenType(instance);
+                           });
 
 // ---- Points by name
 // ----------------------------------------------------------------------------------------------------
@@ -114,34 +114,34 @@ bool makeMember(const FamilyInstance& instance, ElementId pointId) {
     return point;
 }
 
-const Upgrade s_nameDrivingPoints("FlexGeomDetachGeomRefsArrUpgrader", ReleaseVersion::Release5,
-                                  "A7BAFB5B-88D2-4205-A7A5-B6CECC012E89", [](FamilyInstance& instance) {
-                                      ADocument* doc = instance.getDocument();
-                                      const auto* ref = asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0));
-                                      if (!ref)
-                                          return;
-                                      const FamilySymbol* type = instance.getMasterFamilySymbol();
-                                      const Family* family = type ? type->getSymbolFamily() : nullptr;
-                                      if (!family) {
-                                          A_WARN(type ? "Where is the Family pointer?" : "Where is the FamilySymbol?");
-                                          return;
-                                      }
-                                      GeomRefMap map;
-                                      if (!getDrivingPoints(instance, *family, &map))
-                                          return;
-                                      for (const auto& [name, point] : map)
-                                          makeMember(instance, point.getElementId());
-                                      ElementId csysId = ref->getCSysId();
-                                      if (!csysId.isValid()) {
-                                          csysId = createAdaptiveCSysPoint(instance);
-                                          if (const auto* csys = doc->getElementAs<PointElement>(csysId))
-                                              addDetermStepsToRegen(csys, doc, nullptr);
-                                      }
-                                      if (!makeMember(instance, csysId))
-                                          return;
-                                      addOrUpdateFlexGeomInstRefInFamInst(doc, instance.getId(), map, csysId);
-                                      instance.markAtomTouched(AtomType::TypeChoice);
-                                  });
+const Upgrade kNameDrivingPoints("FlexGeomDetachGeomRefsArrUpgrader", ReleaseVersion::Release5,
+                                 "A7BAFB5B-88D2-4205-A7A5-B6CECC012E89", [](FamilyInstance& instance) {
+                                     ADocument* doc = instance.getDocument();
+                                     const auto* ref = asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0));
+                                     if (!ref)
+                                         return;
+                                     const FamilySymbol* type = instance.getMasterFamilySymbol();
+                                     const Family* family = type ? type->getSymbolFamily() : nullptr;
+                                     if (!family) {
+                                         A_WARN(type ? "Where is the Family pointer?" : "Where is the FamilySymbol?");
+                                         return;
+                                     }
+                                     GeomRefMap map;
+                                     if (!getDrivingPoints(instance, *family, &map))
+                                         return;
+                                     for (const auto& [name, point] : map)
+                                         makeMember(instance, point.getElementId());
+                                     ElementId csysId = ref->getCSysId();
+                                     if (!csysId.isValid()) {
+                                         csysId = createAdaptiveCSysPoint(instance);
+                                         if (const auto* csys = doc->getElementAs<PointElement>(csysId))
+                                             addDetermStepsToRegen(csys, doc, nullptr);
+                                     }
+                                     if (!makeMember(instance, csysId))
+                                         return;
+                                     addOrUpdateFlexGeomInstRefInFamInst(doc, instance.getId(), map, csysId);
+                                     instance.markAtomTouched(AtomType::TypeChoice);
+                                 });
 
 // Those that do not fit the family stay as they are.
 template <class T>
@@ -164,16 +164,16 @@ void nameLocations(T& element, const FamilyBase* family) {
     ref->upgrade_geomMapData(places);
 }
 
-const Upgrade s_nameLocations("FlexGeomDetachLocationsArrUpgrader", ReleaseVersion::Release5,
-                              "947491AB-6128-4D0C-BDE5-F0F8846992D0", [](ADocument& doc) {
-                                  for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
-                                      const FamilySymbol* type = instance->getMasterFamilySymbol();
-                                      nameLocations(*instance, type ? type->getSymbolFamilyBase() : nullptr);
-                                  }
-                                  for (FamilySymbol* type : getAll<FamilySymbol>(doc))
-                                      nameLocations(*type, type->getSymbolFamilyBase());
-                              });
+const Upgrade kNameLocations("FlexGeomDetachLocationsArrUpgrader", ReleaseVersion::Release5,
+                             "947491AB-6128-4D0C-BDE5-F0F8846992D0", [](ADocument& doc) {
+                                 for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+                                     const FamilySymbol* type = instance->getMasterFamilySymbol();
+                                     nameLocations(*instance, type ? type->getSymbolFamilyBase() : nullptr);
+                                 }
+                                 for (FamilySymbol* type : getAll<FamilySymbol>(doc))
+                                     nameLocations(*type, type->getSymbolFamilyBase());
+                             });
 
-const DDInit s_withdrawn([](DD& dd) { dd.addObsoleteUpgrade("AB1BA3DD-E159-4b77-BDC7-4B77A8E00F6E"); });
+const DDInit kWithdrawn([](DD& dd) { dd.addObsoleteUpgrade("AB1BA3DD-E159-4b77-BDC7-4B77A8E00F6E"); });
 
 }  // namespace

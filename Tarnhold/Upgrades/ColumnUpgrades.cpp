@@ -21,7 +21,7 @@ bool isColumn(const FamilyInstance& instance) {
 }
 
 // Steps of the column held its ends. They become attachments, the last one first.
-const Upgrade s_attachments("UpgradeColumnAttachmentCell", 2172, [](FamilyInstance& column) {
+const Upgrade kAttachments("UpgradeColumnAttachmentCell", 2172, [](FamilyInstance& column) {
     if (!isColumn(column) || !column.hasGeomSteps())
         return;
     const OwnerArr<GeomStep>& steps = column.getGeomSteps().getGList(GStepType::NonSolid);
@@ -37,7 +37,7 @@ const Upgrade s_attachments("UpgradeColumnAttachmentCell", 2172, [](FamilyInstan
     }
 });
 
-const Upgrade s_noColumns("removeInvalidAttachments", 2457, [](FamilyInstance& column) {
+const Upgrade kNoColumns("removeInvalidAttachments", 2457, [](FamilyInstance& column) {
     if (!isColumn(column) || ColumnAttachment::isValidColumn(&column))
         return;
     for (const int end : {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top})
@@ -48,7 +48,7 @@ const Upgrade s_noColumns("removeInvalidAttachments", 2457, [](FamilyInstance& c
 });
 
 // Leaning columns kept the heights of their ends above their levels as parameters.
-const Upgrade s_levelOffsets("UpgradeSlantedColumnRefLevelOffsets", 2223, [](FamilyInstance& column) {
+const Upgrade kLevelOffsets("UpgradeSlantedColumnRefLevelOffsets", 2223, [](FamilyInstance& column) {
     if (!column.isSlantedColumn())
         return;
     for (const int end : {0, 1}) {
@@ -62,18 +62,18 @@ const Upgrade s_levelOffsets("UpgradeSlantedColumnRefLevelOffsets", 2223, [](Fam
 });
 
 // Columns of families without a host refer to no level.
-const Upgrade s_levelRefs("RemoveLevelRefsForColumnNonHostedByLevelUpgrader", ReleaseVersion::Release8,
-                          "0353E5C9-7470-445D-ABE2-3DFA7603A723", [](FamilyInstance& column) {
-                              const FamilySymbol* type = column.getStructType() == StructuralType::Column
-                                                             ? column.getMasterFamilySymbol()
-                                                             : nullptr;
-                              const Family* family = type ? type->getSymbolFamily() : nullptr;
-                              if (!family || family->getHostType(0) != FamHost::None || column.getNumRefs() == 0)
-                                  return;
-                              for (int i = 0; i < column.getNumRefs(); ++i)
-                                  if (!asKindOf<FamilyLevelRef>(column.getFamilyRef(i)))
-                                      return;
-                              column.clearFamilyRefs();
-                          });
+const Upgrade kLevelRefs("RemoveLevelRefsForColumnNonHostedByLevelUpgrader", ReleaseVersion::Release8,
+                         "0353E5C9-7470-445D-ABE2-3DFA7603A723", [](FamilyInstance& column) {
+                             const FamilySymbol* type = column.getStructType() == StructuralType::Column
+                                                            ? column.getMasterFamilySymbol()
+                                                            : nullptr;
+                             const Family* family = type ? type->getSymbolFamily() : nullptr;
+                             if (!family || family->getHostType(0) != FamHost::None || column.getNumRefs() == 0)
+                                 return;
+                             for (int i = 0; i < column.getNumRefs(); ++i)
+                                 if (!asKindOf<FamilyLevelRef>(column.getFamilyRef(i)))
+                                     return;
+                             column.clearFamilyRefs();
+                         });
 
 }  // namespace

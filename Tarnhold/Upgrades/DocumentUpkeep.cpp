@@ -96,7 +96,7 @@ void DLLAccess_TarnholdImpl::upgradeSketchPlaneRefs(ADocument* doc) {
 // ---- Families drawn in their place -----------------------------------------------------------------------------
 
 // Dimensions of sketches that belong to another family, or to none.
-static const Upgrade s_strayDimensions("upgradeFamilyDimensions", 63, [](ADocument& doc) {
+static const Upgrade kStrayDimensions("upgradeFamilyDimensions", 63, [](ADocument& doc) {
     kvo::Set<ElementId> stray;
     for (const Family* family : getAll<Family>(doc)) {
         if (!family->isInPlace())

@@ -20,7 +20,7 @@ void replaceTagThickness(FamilySymbol& type, const ClassUpgradeContext&) {
     }
 }
 
-const DDInit s_classUpgrades([](DD& dd) {
+const DDInit kClassUpgrades([](DD& dd) {
     constexpr const char* kWithdrawn[] = {
         "3D658B47-855E-41A3-AB47-BF70DF128D26", "F6DB964D-B3C5-45E3-9409-03FFBD84B09B",
         "4D7FF17E-E4DC-4D55-89B8-97D8BDF39D97", "ECEBC213-8B29-4CED-85FF-30B19112B4A0",
@@ -37,15 +37,15 @@ const DDInit s_classUpgrades([](DD& dd) {
 
 // Journals of older releases switch the upgrade of geometry materials with these.
 struct JournalDataDisableGeometryMaterialUpgrader : JournalFlag<JournalDataDisableGeometryMaterialUpgrader> {
-    static const JournalDataClass s_class;
+    static const JournalDataClass kClass;
 };
 struct JournalDataForceOldGeometryMaterialUpgraderBehavior
     : JournalFlag<JournalDataForceOldGeometryMaterialUpgraderBehavior> {
-    static const JournalDataClass s_class;
+    static const JournalDataClass kClass;
 };
-const JournalDataClass JournalDataDisableGeometryMaterialUpgrader::s_class(&create, "DisableGeometryMaterialUpgrader",
-                                                                           "2.135", true, true, true);
-const JournalDataClass JournalDataForceOldGeometryMaterialUpgraderBehavior::s_class(
+const JournalDataClass JournalDataDisableGeometryMaterialUpgrader::kClass(&create, "DisableGeometryMaterialUpgrader",
+                                                                          "2.135", true, true, true);
+const JournalDataClass JournalDataForceOldGeometryMaterialUpgraderBehavior::kClass(
     &create, "ForceOldGeometryMaterialUpgraderBehavior", "2.135", true, true, true);
 
 }  // namespace

@@ -87,26 +87,26 @@ void transferIfcOperationParam(Element& element) {
 
 }  // namespace
 
-static const Upgrade s_fixParams("FixParamsInFamilySymbols", 521, [](FamilySymbol& type) {
+static const Upgrade kFixParams("FixParamsInFamilySymbols", 521, [](FamilySymbol& type) {
     if (const Family* family = type.getSymbolFamily())
         for (ElementId id : type.getParams().listFamParams(true, true))
             moveToFamilyParam(type, id, *family->getDefaultParams());
 });
 
-static const Upgrade s_fixParamSets("FixIncosistentFamilyParamSets", 601, [](ADocument& doc) {
+static const Upgrade kFixParamSets("FixIncosistentFamilyParamSets", 601, [](ADocument& doc) {
     if (auto* family = asKindOf<Family>(doc.getOwnerFamilyBase()))
         family->updateFamilyParams(true, false, nullptr, nullptr, nullptr);
 });
 
-static const Upgrade s_freeTexts("RemoveParetrizationOfTextElementAttributes", 1099,
-                                 [](TextNoteAttributes& attributes) { PEP::clearBindings(&attributes); });
+static const Upgrade kFreeTexts("RemoveParetrizationOfTextElementAttributes", 1099,
+                                [](TextNoteAttributes& attributes) { PEP::clearBindings(&attributes); });
 
-static const Upgrade s_typeOperations("UpgradeRemoveOldIFCParams", {1519, 1},
-                                      [](FamilySymbol& type) { transferIfcOperationParam(type); });
-static const Upgrade s_familyOperations("UpgradeRemoveOldIFCParams", {1519, 2},
-                                        [](FamilyBase& family) { transferIfcOperationParam(family); });
+static const Upgrade kTypeOperations("UpgradeRemoveOldIFCParams", {1519, 1},
+                                     [](FamilySymbol& type) { transferIfcOperationParam(type); });
+static const Upgrade kFamilyOperations("UpgradeRemoveOldIFCParams", {1519, 2},
+                                       [](FamilyBase& family) { transferIfcOperationParam(family); });
 
-static const Upgrade s_deleteOddParams("DeleteParamElemFamilyOfNonUserAllowableType", 2488, [](ParamElemFamily& param) {
+static const Upgrade kDeleteOddParams("DeleteParamElemFamilyOfNonUserAllowableType", 2488, [](ParamElemFamily& param) {
     const ParamDef* definition = param.getParamDef();
     if (!definition)
         return;
@@ -154,7 +154,7 @@ bool hasEqualityOutsideSketches(const Family& family) {
 
 }  // namespace
 
-static const Upgrade s_freeFromParams("MakeFamiliesNonParametricIfPossible", 616, [](ADocument& doc) {
+static const Upgrade kFreeFromParams("MakeFamiliesNonParametricIfPossible", 616, [](ADocument& doc) {
     auto* owner = asKindOf<Family>(doc.getOwnerFamilyBase());
     if (owner && owner->getIsParametric_()) {
         if (followsItsHosts(*owner) && !isFamilyTemplateDocument(&doc)) {
@@ -170,7 +170,7 @@ static const Upgrade s_freeFromParams("MakeFamiliesNonParametricIfPossible", 616
             family->setShouldStayParametric(true);
 });
 
-static const Upgrade s_keepEqual("UpgradeFamWithEQDimToParametric", 800, [](ADocument& doc) {
+static const Upgrade kKeepEqual("UpgradeFamWithEQDimToParametric", 800, [](ADocument& doc) {
     auto* owner = asKindOf<Family>(doc.getOwnerFamilyBase());
     if (!owner || owner->getIsParametric_() || !hasEqualityOutsideSketches(*owner))
         return;
@@ -178,7 +178,7 @@ static const Upgrade s_keepEqual("UpgradeFamWithEQDimToParametric", 800, [](ADoc
     owner->updateFamilyContentsForChangedParametricity();
 });
 
-static const Upgrade s_findLabels("UpgradeHasLabeledDimensions", 2234, [](Family& family) {
+static const Upgrade kFindLabels("UpgradeHasLabeledDimensions", 2234, [](Family& family) {
     if (!family.trackingLabeledDimensions())
         return;
     family.setHasLabeledDimensions(family.computeHasLabeledDimensions());
@@ -188,7 +188,7 @@ static const Upgrade s_findLabels("UpgradeHasLabeledDimensions", 2234, [](Family
     family.markAtomTouched(AtomType::FamilyContents);
 });
 
-static const Upgrade s_labelLocks("SyncLockStatusToParameter", 2380, [](Dimension& dimension) {
+static const Upgrade kLabelLocks("SyncLockStatusToParameter", 2380, [](Dimension& dimension) {
     if (!allowDirectManipulationOfFamilyParamsForElement(&dimension))
         return;
     ElementEvaluator evaluator(&dimension);
@@ -200,7 +200,7 @@ static const Upgrade s_labelLocks("SyncLockStatusToParameter", 2380, [](Dimensio
 // ---- Mirroring and placing -----------------------------------------------------------------------------------------
 
 // Families with an imported picture in them keep their old way of being mirrored if any type is.
-static const Upgrade s_mirrorProperly("UpgradeForceProperMirroring", 1109, [](ADocument& doc) {
+static const Upgrade kMirrorProperly("UpgradeForceProperMirroring", 1109, [](ADocument& doc) {
     kvo::Set<ElementId> withMirroredTypes;
     for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
         if (type->isMirrored())
@@ -214,7 +214,7 @@ static const Upgrade s_mirrorProperly("UpgradeForceProperMirroring", 1109, [](AD
     }
 });
 
-static const Upgrade s_freeFramingFromFaces("FixStructFamWronglyFaceBased", 1550, [](Family& family) {
+static const Upgrade kFreeFramingFromFaces("FixStructFamWronglyFaceBased", 1550, [](Family& family) {
     if (family.getFamilyCategoryId() != OST_StructuralFraming || !family.isCrvDriven() || !family.isWorkPlaneBased())
         return;
     FYI::fyiComment(AString::format("FixStructFamWronglyFaceBased: %d", family.getId().getInt()));
@@ -226,7 +226,7 @@ static const Upgrade s_freeFramingFromFaces("FixStructFamWronglyFaceBased", 1550
         family.markAtomTouched(AtomType::FamilyParamsChanged);
 });
 
-static const Upgrade s_findDefaultLevel("ResetInvalidDefLevelIdInFamilies", 1586, [](ADocument& doc) {
+static const Upgrade kFindDefaultLevel("ResetInvalidDefLevelIdInFamilies", 1586, [](ADocument& doc) {
     const SymbolIdMgr* defaults = getSymbolIdMgr(&doc);
     if (!doc.getOwnerFamilyId().isValid() || !defaults || !defaults->hasDefaultElementType(ElementTypeGroup::Level) ||
         doc.getElementAs<Level>(defaults->getDefaultElementTypeId(ElementTypeGroup::Level)))

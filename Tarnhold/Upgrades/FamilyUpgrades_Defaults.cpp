@@ -53,36 +53,36 @@ void computeFromSource(Family& family) {
 
 }  // namespace
 
-static const Upgrade s_columnHeight("FamilyComputeDefaultColumnHeight", ReleaseVersion::Release5,
-                                    "09e552fd-54a7-4bde-98df-21b51d374415",
-                                    computeFromSource<&Family::computeAndSetDefaultColumnHeight>);
+static const Upgrade kColumnHeight("FamilyComputeDefaultColumnHeight", ReleaseVersion::Release5,
+                                   "09e552fd-54a7-4bde-98df-21b51d374415",
+                                   computeFromSource<&Family::computeAndSetDefaultColumnHeight>);
 
-static const Upgrade s_hostThickness("FamilyComputeDefaultHostThicknessAndHeightAboveLevel", ReleaseVersion::Release5,
-                                     "c7b6820f-5c34-47c9-9118-256c46bc0840",
-                                     computeFromSource<&Family::computeAndSetDefaultHostThicknessAndHeightAboveLevel>);
+static const Upgrade kHostThickness("FamilyComputeDefaultHostThicknessAndHeightAboveLevel", ReleaseVersion::Release5,
+                                    "c7b6820f-5c34-47c9-9118-256c46bc0840",
+                                    computeFromSource<&Family::computeAndSetDefaultHostThicknessAndHeightAboveLevel>);
 
-static const Upgrade s_stretchLine("FamilyComputeDefaultStretchLine", ReleaseVersion::Release5,
-                                   "db2f6634-1cbc-47a5-8ad6-ec36a93fb86a",
-                                   computeFromSource<&Family::computeAndSetDefaultStretchLine>);
+static const Upgrade kStretchLine("FamilyComputeDefaultStretchLine", ReleaseVersion::Release5,
+                                  "db2f6634-1cbc-47a5-8ad6-ec36a93fb86a",
+                                  computeFromSource<&Family::computeAndSetDefaultStretchLine>);
 
-static const Upgrade s_hasDummyRefs("FamilyComputeHasAnyDummyRefs", ReleaseVersion::Release5,
-                                    "c79c91b3-602c-4e1e-8234-c6d5f3fa4c3e",
-                                    computeFromSource<&Family::computeAndSetHasAnyDummyRefs>);
+static const Upgrade kHasDummyRefs("FamilyComputeHasAnyDummyRefs", ReleaseVersion::Release5,
+                                   "c79c91b3-602c-4e1e-8234-c6d5f3fa4c3e",
+                                   computeFromSource<&Family::computeAndSetHasAnyDummyRefs>);
 
-static const Upgrade s_referenceIndex("ComputeFamilyReferenceIdxMgrUpgrader", ReleaseVersion::Release10,
-                                      "04229286-B323-41BF-BA58-8BE37350DC08", [](Family& family) {
-                                          if (family.getDocument()->getOwnerFamilyId() != family.getId())
-                                              computeFromSource<&Family::computeAndSetFamilyReferenceIdxMgr>(family);
-                                      });
-
-static const Upgrade s_trivialParams("FamilyInitTrivialParamIds", ReleaseVersion::Release6,
-                                     "55ae3dd9-a421-4404-a3c5-8d5af0e2d30a", [](Family& family) {
-                                         const Family* source = nullptr;
-                                         if (findSource(family, &source) && source)
-                                             remapTrivialParamIds(source, &family);
+static const Upgrade kReferenceIndex("ComputeFamilyReferenceIdxMgrUpgrader", ReleaseVersion::Release10,
+                                     "04229286-B323-41BF-BA58-8BE37350DC08", [](Family& family) {
+                                         if (family.getDocument()->getOwnerFamilyId() != family.getId())
+                                             computeFromSource<&Family::computeAndSetFamilyReferenceIdxMgr>(family);
                                      });
 
-static const Upgrade s_orphanTypeIds(
+static const Upgrade kTrivialParams("FamilyInitTrivialParamIds", ReleaseVersion::Release6,
+                                    "55ae3dd9-a421-4404-a3c5-8d5af0e2d30a", [](Family& family) {
+                                        const Family* source = nullptr;
+                                        if (findSource(family, &source) && source)
+                                            remapTrivialParamIds(source, &family);
+                                    });
+
+static const Upgrade kOrphanTypeIds(
     "FamilyClearOrphanDummyRefTypeIds", ReleaseVersion::Release5, "a5bb24c7-7006-40bd-a5df-d2836dc3d3f4",
     [](Family& family) {
         // The references of a family with a document of its own are there.
@@ -94,11 +94,11 @@ static const Upgrade s_orphanTypeIds(
         family.clearDummyRefs();
     });
 
-static const Upgrade s_hostsOutside("UpdateOutOfFamilySketchPlaneIds", ReleaseVersion::Release4,
-                                    "D633E21E-5B08-4D4C-BC6D-071A2ED15DE6",
-                                    [](Family& family) { family.initOutOfFamilyHostsForWorkplaneViewer(); });
+static const Upgrade kHostsOutside("UpdateOutOfFamilySketchPlaneIds", ReleaseVersion::Release4,
+                                   "D633E21E-5B08-4D4C-BC6D-071A2ED15DE6",
+                                   [](Family& family) { family.initOutOfFamilyHostsForWorkplaneViewer(); });
 
-static const Upgrade s_takeUnits("AbsorbUnitsElemIntoOwnerFamily", 1411, [](ADocument& doc) {
+static const Upgrade kTakeUnits("AbsorbUnitsElemIntoOwnerFamily", 1411, [](ADocument& doc) {
     FamilyBase* family = doc.getOwnerFamilyBase();
     const auto* units = doc.getUniqueElement(UniqueElementKind::Units);
     if (!family)
@@ -109,7 +109,7 @@ static const Upgrade s_takeUnits("AbsorbUnitsElemIntoOwnerFamily", 1411, [](ADoc
         addNewElementToFamily(&doc, family, units->getId());
 });
 
-static const Upgrade s_centerPlanes("AddStructFramingCenterPlaneRef", 1984, [](Family& family) {
+static const Upgrade kCenterPlanes("AddStructFramingCenterPlaneRef", 1984, [](Family& family) {
     RefPlane* center = nullptr;
     if (family.getFamilyCategoryId() == OST_StructuralFraming && family.isCrvDriven())
         findFramingEndAndCenterPlanes(family.getDocument(), &family, nullptr, &center);
@@ -161,14 +161,14 @@ private:
 
 }  // namespace
 
-static const Upgrade s_uniqueNames("MakeFamilyNamesUniqueUpgrader", ReleaseVersion::Release8,
-                                   "A41BD2A6-30BD-4F04-B233-1B44EFB704F3", [](ADocument& doc) {
-                                       FamilyNames names(doc);
-                                       for (Family* family : getAll<Family>(doc))
-                                           if (!family->getFamilyId().isValid() ||
-                                               family->getFamilyId() == doc.getOwnerFamilyId())
-                                               names.makeUnique(*family);
-                                   });
+static const Upgrade kUniqueNames("MakeFamilyNamesUniqueUpgrader", ReleaseVersion::Release8,
+                                  "A41BD2A6-30BD-4F04-B233-1B44EFB704F3", [](ADocument& doc) {
+                                      FamilyNames names(doc);
+                                      for (Family* family : getAll<Family>(doc))
+                                          if (!family->getFamilyId().isValid() ||
+                                              family->getFamilyId() == doc.getOwnerFamilyId())
+                                              names.makeUnique(*family);
+                                  });
 
 // ---- Handles of families drawn in place ----------------------------------------------------------------------------
 
@@ -204,15 +204,15 @@ void replaceFlippedIds(Family& family, const std::function<bool(ElementId*)>& ch
 
 }  // namespace
 
-static const Upgrade s_handlesByIndex("ReplaceElemIdWithNegativeIndexInFamGeomRefHandlesForInplaceFamily",
-                                      ReleaseVersion::Release4, "36467369-E37A-4AAE-8358-2FA3B5FEACC9",
-                                      [](Family& family) {
-                                          forAllHandles(family, [&](FamilyParams* params) {
-                                              params->replaceElemIdsWithIndicesInGeomShapeHandles(&family);
-                                          });
-                                      });
+static const Upgrade kHandlesByIndex("ReplaceElemIdWithNegativeIndexInFamGeomRefHandlesForInplaceFamily",
+                                     ReleaseVersion::Release4, "36467369-E37A-4AAE-8358-2FA3B5FEACC9",
+                                     [](Family& family) {
+                                         forAllHandles(family, [&](FamilyParams* params) {
+                                             params->replaceElemIdsWithIndicesInGeomShapeHandles(&family);
+                                         });
+                                     });
 
-static const Upgrade s_flippedByIndex(
+static const Upgrade kFlippedByIndex(
     "upgradeFlippedGeomRefHandles", ReleaseVersion::Release4, "9014A037-BF5F-47F9-936D-E2809C44E129",
     [](Family& family) {
         replaceFlippedIds(family, [&](ElementId* id) {
@@ -225,33 +225,33 @@ static const Upgrade s_flippedByIndex(
     "ReplaceElemIdWithNegativeIndexInFamGeomRefHandlesForInplaceFamily");
 
 // Index 0 could not be told from an id.
-static const Upgrade s_shiftHandles("ShiftElemIdxInFamGeomRefHandles", ReleaseVersion::Release10,
-                                    "0679F117-1D63-485B-B8F0-95BED8537CB7", [](Family& family) {
-                                        forAllHandles(family, [](FamilyParams* params) {
-                                            params->shiftElemIdxInGeomShapeHandles();
-                                        });
-                                        replaceFlippedIds(family, [](ElementId* id) {
-                                            *id = id->getInt() < 0 ? ElementId(id->getInt() - 1) : *id;
-                                            return true;
-                                        });
-                                    });
+static const Upgrade kShiftHandles("ShiftElemIdxInFamGeomRefHandles", ReleaseVersion::Release10,
+                                   "0679F117-1D63-485B-B8F0-95BED8537CB7", [](Family& family) {
+                                       forAllHandles(family, [](FamilyParams* params) {
+                                           params->shiftElemIdxInGeomShapeHandles();
+                                       });
+                                       replaceFlippedIds(family, [](ElementId* id) {
+                                           *id = id->getInt() < 0 ? ElementId(id->getInt() - 1) : *id;
+                                           return true;
+                                       });
+                                   });
 
 // ---- Placeholders --------------------------------------------------------------------------------------------------
 
-static const Upgrade s_liveDummies("DeleteLiveDummiesInInPlaceFams", ReleaseVersion::Release4,
-                                   "019c2c63-21f2-482e-ae3d-faab83b9d12f", [](Family& family) {
-                                       if (!family.isInPlace())
-                                           return;
-                                       ADocument* doc = family.getDocument();
-                                       Arr<ElementId> dummies;
-                                       family.getDummyRefIds(&dummies);
-                                       for (const auto& [id, index] : family.getContents()) {
-                                           if (!doc->getElementAs<HostObj>(id) || dummies.contains(id))
-                                               continue;
-                                           FYI::fyiComment(
-                                               AString::format("Deleting live dummy %d in in-place family %d [",
-                                                               id.getInt(), family.getId().getInt()) +
-                                               family.getName() + "]; this will likely kill the Family too!");
-                                           doc->deleteElementDeferred(id);
-                                       }
-                                   });
+static const Upgrade kLiveDummies("DeleteLiveDummiesInInPlaceFams", ReleaseVersion::Release4,
+                                  "019c2c63-21f2-482e-ae3d-faab83b9d12f", [](Family& family) {
+                                      if (!family.isInPlace())
+                                          return;
+                                      ADocument* doc = family.getDocument();
+                                      Arr<ElementId> dummies;
+                                      family.getDummyRefIds(&dummies);
+                                      for (const auto& [id, index] : family.getContents()) {
+                                          if (!doc->getElementAs<HostObj>(id) || dummies.contains(id))
+                                              continue;
+                                          FYI::fyiComment(
+                                              AString::format("Deleting live dummy %d in in-place family %d [",
+                                                              id.getInt(), family.getId().getInt()) +
+                                              family.getName() + "]; this will likely kill the Family too!");
+                                          doc->deleteElementDeferred(id);
+                                      }
+                                  });

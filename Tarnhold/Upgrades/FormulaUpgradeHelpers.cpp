@@ -23,9 +23,8 @@ public:
 };
 
 using Slot = ExpressionUpgradeHelper::FactorySlot;
-const HelperImpl::HelperFactory<FamilySymbolExpressionUpgradeHelper, Slot> s_ofTypes(
-    FamilySymbol::s_GetARunTimeClass());
-const HelperImpl::HelperFactory<FamilyInstanceExpressionUpgradeHelper, Slot> s_ofInstances(
+const HelperImpl::HelperFactory<FamilySymbolExpressionUpgradeHelper, Slot> kOfTypes(FamilySymbol::s_GetARunTimeClass());
+const HelperImpl::HelperFactory<FamilyInstanceExpressionUpgradeHelper, Slot> kOfInstances(
     FamilyInstance::s_GetARunTimeClass());
 
 }  // namespace

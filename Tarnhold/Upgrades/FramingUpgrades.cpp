@@ -31,7 +31,7 @@ bool hasDataOfItsCategory(const FamilyInstance& instance) {
                                                   : true;
 }
 
-const Upgrade s_categories("UpgradeStructFixCategory", 1629, [](FamilyInstance& instance) {
+const Upgrade kCategories("UpgradeStructFixCategory", 1629, [](FamilyInstance& instance) {
     if (!instance.getFamInstUserData() || hasDataOfItsCategory(instance))
         return;
     ADocument* doc = instance.getDocument();
@@ -45,12 +45,12 @@ const Upgrade s_categories("UpgradeStructFixCategory", 1629, [](FamilyInstance& 
 // ---- Analysis
 // ------------------------------------------------------------------------------------------------------------
 
-const Upgrade s_columnLinks("UpgradeRigidLinks", 1166, [](FamilyInstance& instance) {
+const Upgrade kColumnLinks("UpgradeRigidLinks", 1166, [](FamilyInstance& instance) {
     if (instance.getStructType() == StructuralType::Column)
         instance.addParamInt(STRUCTURAL_ANALYTICAL_COLUMN_RIGID_LINK, 0);
 });
 
-const Upgrade s_beamLinks("StructAnalyticalModelRigidLinkUpgrade", 2386, [](FamilyInstance& instance) {
+const Upgrade kBeamLinks("StructAnalyticalModelRigidLinkUpgrade", 2386, [](FamilyInstance& instance) {
     if (instance.getStructType() != StructuralType::Beam)
         return;
     instance.addParamInt(STRUCTURAL_ANALYTICAL_BEAM_RIGID_LINK, 0);
@@ -65,50 +65,50 @@ AnalyticalIsolatedFoundationGStep* findOwnStepForWrite(FamilyInstance& instance)
                 : nullptr;
 }
 
-const Upgrade s_columnShapes("UpgradeStructAnalyticalGStep", 1168, [](FamilyInstance& instance) {
+const Upgrade kColumnShapes("UpgradeStructAnalyticalGStep", 1168, [](FamilyInstance& instance) {
     if (instance.getStructType() == StructuralType::Column)
         if (AnalyticalIsolatedFoundationGStep* step = findOwnStepForWrite(instance))
             step->setAnalyticalShapeTag(step->updateForCurve(nullptr, CurveHist(CurveHistoryKind::AnalyticalShape, 1)));
 });
 
-const Upgrade s_noLinesInPlace("UpgradeNoAnalyticalModelForInplaceFamilies", 1318, [](FamilyInstance& instance) {
+const Upgrade kNoLinesInPlace("UpgradeNoAnalyticalModelForInplaceFamilies", 1318, [](FamilyInstance& instance) {
     if (const auto* step = AnalyticalIsolatedFoundationGStep::find(&instance); step && isInPlace(&instance)) {
         instance.getGeomStepsForWrite().removeGStep(step->getId());
         instance.markAtomTouched(AtomType::Finish);
     }
 });
 
-const Upgrade s_stepVersions("StructAnalyticalModelVersionUpgrade", 1593, [](FamilyInstance& instance) {
+const Upgrade kStepVersions("StructAnalyticalModelVersionUpgrade", 1593, [](FamilyInstance& instance) {
     if (AnalyticalIsolatedFoundationGStep* step = findOwnStepForWrite(instance))
         step->upgradeVersion(&instance);
 });
 
 // Bodies that are not analysed kept their lines.
-const Upgrade s_bodies("regenerateInPlaceThatContainAnalyticalModelFamilyInstanceNonStructuralGStep",
-                       ReleaseVersion::Release5, "E0C7350A-3433-45F5-BAD4-C5F5D0B1364B",
-                       [](AnalyticalModelFamilyInstanceNonStructural& model) {
-                           const FamilyInstance* instance = model.getFamilyInstance();
-                           const auto* step = model.getAnalyticalModelFamilyInstanceNonStructuralGStep();
-                           if (instance && step && isInPlace(instance) && !step->getAnalyticalCurves().empty() &&
-                               !DLLAccess_Loadwise::getInstance().isAnalyticalElement(instance))
-                               model.markAtomTouched(AtomType::Finish);
-                       });
+const Upgrade kBodies("regenerateInPlaceThatContainAnalyticalModelFamilyInstanceNonStructuralGStep",
+                      ReleaseVersion::Release5, "E0C7350A-3433-45F5-BAD4-C5F5D0B1364B",
+                      [](AnalyticalModelFamilyInstanceNonStructural& model) {
+                          const FamilyInstance* instance = model.getFamilyInstance();
+                          const auto* step = model.getAnalyticalModelFamilyInstanceNonStructuralGStep();
+                          if (instance && step && isInPlace(instance) && !step->getAnalyticalCurves().empty() &&
+                              !DLLAccess_Loadwise::getInstance().isAnalyticalElement(instance))
+                              model.markAtomTouched(AtomType::Finish);
+                      });
 
 // Members had no lines for the analysis, and few had a model. Those without one get it from the regeneration that
 // follows.
-const Upgrade s_analyticalLines("AddAnalyticalLines", ReleaseVersion::Release11, "5f0b6a52-0c1d-4d2e-9a57-3b8f6b1e7c94",
-                                [](FamilyInstance& instance) {
-                                    if (instance.getStructType() == StructuralType::NonStructural ||
-                                        instance.isInAFamily())
-                                        return;
-                                    AnalyticalModel* model = instance.getAnalyticalModelForWrite();
-                                    if (!model) {
-                                        instance.markAtomTouched(AtomType::Finish);
-                                    } else if (!model->getMainGeomStep()) {
-                                        model->preTouch();
-                                        model->addMainGeomStep();
-                                        model->markAtomTouched(AtomType::GeomStep, model->getMainGeomStepId_());
-                                    }
-                                });
+const Upgrade kAnalyticalLines("AddAnalyticalLines", ReleaseVersion::Release11, "5f0b6a52-0c1d-4d2e-9a57-3b8f6b1e7c94",
+                               [](FamilyInstance& instance) {
+                                   if (instance.getStructType() == StructuralType::NonStructural ||
+                                       instance.isInAFamily())
+                                       return;
+                                   AnalyticalModel* model = instance.getAnalyticalModelForWrite();
+                                   if (!model) {
+                                       instance.markAtomTouched(AtomType::Finish);
+                                   } else if (!model->getMainGeomStep()) {
+                                       model->preTouch();
+                                       model->addMainGeomStep();
+                                       model->markAtomTouched(AtomType::GeomStep, model->getMainGeomStepId_());
+                                   }
+                               });
 
 }  // namespace

@@ -24,23 +24,23 @@
 #include <cmath>
 #include <numbers>
 
-static constexpr ResourceId s_radius("IDS_RADIUS", 116), s_width("IDS_WIDTH", 10132), s_length("IDS_LENGTH", 343);
+static constexpr ResourceId kRadius("IDS_RADIUS", 116), s_width("IDS_WIDTH", 10132), s_length("IDS_LENGTH", 343);
 
-const HeadFamily c_levelHead{
-    {"IDR_BINARYFILE_LEVELHEADUPGRADE", 9801}, {"String_Family_Levelheadupgrade", 6067}, {s_radius}};
-const HeadFamily c_gridHead{
-    {"IDR_BINARYFILE_GRIDHEADUPGRADE", 9802}, {"String_Family_Gridheadupgrade", 6069}, {s_radius}};
-const HeadFamily c_levelHeadWithoutBubble{
+const HeadFamily kLevelHead{
+    {"IDR_BINARYFILE_LEVELHEADUPGRADE", 9801}, {"String_Family_Levelheadupgrade", 6067}, {kRadius}};
+const HeadFamily kGridHead{
+    {"IDR_BINARYFILE_GRIDHEADUPGRADE", 9802}, {"String_Family_Gridheadupgrade", 6069}, {kRadius}};
+const HeadFamily kLevelHeadWithoutBubble{
     {"IDR_BINARYFILE_LEVELHEADUPGRADENOBUBBLE", 9803}, {"String_Family_Levelheadupgradenobubble", 6068}, {}};
-const HeadFamily c_gridHeadWithoutBubble{
+const HeadFamily kGridHeadWithoutBubble{
     {"IDR_BINARYFILE_GRIDHEADUPGRADENOBUBBLE", 9804}, {"String_Family_Gridheadupgradenobubble", 6070}, {}};
-const HeadFamily c_sectionTail{
+const HeadFamily kSectionTail{
     {"IDR_BINARYFILE_SECTIONTAILUPGRADE", 9805}, {"String_Family_Sectiontailupgrade", 6072}, {s_width, s_length}};
 
-const ElevationMarkFamily c_squareElevationMark{
+const ElevationMarkFamily kSquareElevationMark{
     {{"IDR_BINARYFILE_ELEVATIONTAGSQUARE", 10131}, {"String_Family_SquareElevationUpgrade", 6328}, {}},
     {"String_Family_SquareElevationArrowUpgrade", 6329}};
-const ElevationMarkFamily c_circleElevationMark{
+const ElevationMarkFamily kCircleElevationMark{
     {{"IDR_BINARYFILE_ELEVATIONTAGCIRCLE", 10132}, {"String_Family_CircleElevationUpgrade", 6342}, {}},
     {"String_Family_CircleElevationArrowUpgrade", 6343}};
 
@@ -48,10 +48,10 @@ AString ElevationMarkParam::nameOf(Label label, int position) {
     static constexpr ResourceId labels[NumLabels] = {{"String_Family_ElevationUpgradeParamText", 6332},
                                                      {"String_Family_ElevationUpgradeParamViewName", 6330},
                                                      {"String_Family_ElevationUpgradeParamReferenceLabel", 6331}};
-    static constexpr ResourceId positions[NumPositions] = {{"String_Family_ElevationUpgradeParamOutsideLeft", 6334},
-                                                           {"String_Family_ElevationUpgradeParamOutsideCenter", 6336},
-                                                           {"String_Family_ElevationUpgradeParamOutsideRight", 6335},
-                                                           {"String_Family_ElevationUpgradeParamInside", 6333}};
+    static constexpr ResourceId positions[kNumPositions] = {{"String_Family_ElevationUpgradeParamOutsideLeft", 6334},
+                                                            {"String_Family_ElevationUpgradeParamOutsideCenter", 6336},
+                                                            {"String_Family_ElevationUpgradeParamOutsideRight", 6335},
+                                                            {"String_Family_ElevationUpgradeParamInside", 6333}};
     return AString::formatRes({"String_Family_ElevationUpgradeLabelParamTemplate", 6337},
                               AString::loadStr(labels[label]), AString::loadStr(positions[position]));
 }
@@ -60,7 +60,7 @@ AString ElevationMarkParam::nameOf(Label label, int position) {
 
 namespace {
 
-constexpr double Inch = 1.0 / 12;
+constexpr double kInch = 1.0 / 12;
 
 // Of the document that a family is drawn for: it takes none with other units.
 UnitSystem::Enum s_units = UnitSystem::Imperial;
@@ -86,8 +86,8 @@ struct HeadDrawing : Drawing {
             ->setSegParamId(evaluator, 0, size);
     }
     void addBubble() {
-        const double radius = Inch / 4;
-        addCircle(radius, addParameter(AString::loadStr(s_radius), radius));
+        const double radius = kInch / 4;
+        addCircle(radius, addParameter(AString::loadStr(kRadius), radius));
     }
     void addCircle(double radius, ElementId size) {
         VarSketch* circle = draw(new VarSketch(paper, sheet->getId()));
@@ -99,7 +99,7 @@ struct HeadDrawing : Drawing {
         fill(circle);
     }
     void addTail() {
-        const double width = Inch / 4, length = Inch / 2;
+        const double width = kInch / 4, length = kInch / 2;
         const ElementId widthId = addParameter(AString::loadStr(s_width), width);
         const ElementId lengthId = addParameter(AString::loadStr(s_length), length);
         VarSketch* bar = addSketch(sheet, {{0, 0, 0}, {length, 0, 0}, {length, width, 0}, {0, width, 0}});
@@ -111,7 +111,7 @@ struct HeadDrawing : Drawing {
     }
     TagNote* addLabel(ElementId param, const XYZ& place) {
         if (!m_textType.isValid())
-            m_textType = paper->addSymbol(new TextNoteAttributes(paper, "3/32\"", Inch * 3 / 32), ElementId());
+            m_textType = paper->addSymbol(new TextNoteAttributes(paper, "3/32\"", kInch * 3 / 32), ElementId());
         TagNote* label = draw(new TagNote(paper, m_textType, place));
         ParamFormatting shown;
         shown.m_paramId = param;
@@ -152,7 +152,7 @@ Err drawHead(const AString& path) {
 struct ElevationDrawing {
     HeadDrawing& drawing;
     ADocument* doc = drawing.paper;
-    const double radius = Inch / 4;
+    const double radius = kInch / 4;
     const ElementId widthId = drawing.addParameter(AString::loadStr(ElevationMarkParam::Width), 2 * radius);
     const ElementId radiusId = addFormula(AString::loadStr(ElevationMarkParam::Radius), radius,
                                           AString::loadStr(ElevationMarkParam::Width) + " / 2");
@@ -217,10 +217,10 @@ struct ElevationDrawing {
     void addLabels() {
         using namespace ElevationMarkParam;
         const ElementId shown[NumLabels] = {VIEW_REFERENCING_DETAIL, DATUM_TEXT, VIEW_REFERENCING_SHEET};
-        const XYZ places[NumPositions] = {{-3 * radius, 0, 0}, {0, 3 * radius, 0}, {3 * radius, 0, 0}, {0, 0, 0}};
+        const XYZ places[kNumPositions] = {{-3 * radius, 0, 0}, {0, 3 * radius, 0}, {3 * radius, 0, 0}, {0, 0, 0}};
         for (int label = 0; label < NumLabels; ++label)
-            for (int position = 0; position < NumPositions; ++position) {
-                TagNote* note = drawing.addLabel(shown[label], places[position] - XYZ(0, label * Inch / 8, 0));
+            for (int position = 0; position < kNumPositions; ++position) {
+                TagNote* note = drawing.addLabel(shown[label], places[position] - XYZ(0, label * kInch / 8, 0));
                 const ElementId id =
                     addSwitch(nameOf(static_cast<Label>(label), position), label == Text && position == 3);
                 A_ASSERT(PEP::bindProp(note, IS_VISIBLE_PARAM, id) == Err_Success);
@@ -230,7 +230,7 @@ struct ElevationDrawing {
 
 template <bool isSquare>
 Err drawElevationMark(const AString& path) {
-    const ElevationMarkFamily& family = isSquare ? c_squareElevationMark : c_circleElevationMark;
+    const ElevationMarkFamily& family = isSquare ? kSquareElevationMark : kCircleElevationMark;
     const AString pointer = FileUtil::Split(path).folder + "\\" + AString::loadStr(family.pointerName) + ".zpk";
     const auto drawPointer = [](HeadDrawing& drawing) {
         ElevationDrawing content{drawing};
@@ -251,16 +251,16 @@ Err drawElevationMark(const AString& path) {
     return result == Err_Success ? drawFamily(path, OST_ElevationMarks, drawBody, pointer) : result;
 }
 
-const FileUtil::FileResource s_files[] = {{10131, drawElevationMark<true>},
-                                          {10132, drawElevationMark<false>},
-                                          {9801, drawHead<OST_LevelHeads, true>},
-                                          {9802, drawHead<OST_GridHeads, true>},
-                                          {9803, drawHead<OST_LevelHeads, false>},
-                                          {9804, drawHead<OST_GridHeads, false>},
-                                          {9805, [](const AString& path) {
-                                               return drawFamily(path, OST_SectionHeads,
-                                                                 [](HeadDrawing& drawing) { drawing.addTail(); });
-                                           }}};
+const FileUtil::FileResource kFiles[] = {{10131, drawElevationMark<true>},
+                                         {10132, drawElevationMark<false>},
+                                         {9801, drawHead<OST_LevelHeads, true>},
+                                         {9802, drawHead<OST_GridHeads, true>},
+                                         {9803, drawHead<OST_LevelHeads, false>},
+                                         {9804, drawHead<OST_GridHeads, false>},
+                                         {9805, [](const AString& path) {
+                                              return drawFamily(path, OST_SectionHeads,
+                                                                [](HeadDrawing& drawing) { drawing.addTail(); });
+                                          }}};
 
 }  // namespace
 

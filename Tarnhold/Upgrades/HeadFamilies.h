@@ -16,7 +16,7 @@ struct HeadFamily {
     std::vector<ResourceId> sizes;  // the names of its parameters
 };
 
-extern const HeadFamily c_levelHead, c_levelHeadWithoutBubble, c_gridHead, c_gridHeadWithoutBubble, c_sectionTail;
+extern const HeadFamily kLevelHead, kLevelHeadWithoutBubble, kGridHead, kGridHeadWithoutBubble, kSectionTail;
 
 // Answers the family's type; null when it can't be loaded.
 FamilySymbol* loadHeadFamily(ADocument& doc, const HeadFamily& family);
@@ -29,7 +29,7 @@ struct ElevationMarkFamily {
     HeadFamily mark;
     ResourceId pointerName;
 };
-extern const ElevationMarkFamily c_squareElevationMark, c_circleElevationMark;
+extern const ElevationMarkFamily kSquareElevationMark, kCircleElevationMark;
 
 namespace ElevationMarkParam {
 inline constexpr ResourceId PointerType("String_Family_ElevationUpgradeParamPointerType", 6340);
@@ -38,6 +38,6 @@ inline constexpr ResourceId Radius("String_Family_ElevationUpgradeParamRadius", 
 inline constexpr ResourceId Angle("String_Family_ElevationUpgradeParamArrowAngle", 6339);
 inline constexpr ResourceId Filled("String_Family_ElevationUpgradeParamFilled", 6341);
 enum Label { Text, ViewName, ReferenceLabel, NumLabels };
-constexpr int NumPositions = 4;
+constexpr int kNumPositions = 4;
 AString nameOf(Label label, int position);  // whether the pointer shows the label there
 }  // namespace ElevationMarkParam

@@ -19,7 +19,7 @@
 
 // ---- Hidden types --------------------------------------------------------------------------------------------------
 
-static const Upgrade s_deleteUnused("DeleteChildlessSlaveFamSyms", 426, [](ADocument& doc) {
+static const Upgrade kDeleteUnused("DeleteChildlessSlaveFamSyms", 426, [](ADocument& doc) {
     Arr<ElementId> unused;
     for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
         if (type->isASlave() && !isHiddenTypeInUse(*type))
@@ -27,7 +27,7 @@ static const Upgrade s_deleteUnused("DeleteChildlessSlaveFamSyms", 426, [](ADocu
     doc.deleteElementsAndChildren(unused);
 });
 
-static const Upgrade s_deleteDeviant(
+static const Upgrade kDeleteDeviant(
     "DeleteDeviantSlaveFamSyms", ReleaseVersion::Release7, "8c1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", [](ADocument& doc) {
         Arr<ElementId> deviant;
         for (const FamilySymbol* type : getAll<FamilySymbol>(doc)) {
@@ -45,34 +45,34 @@ static const Upgrade s_deleteDeviant(
     });
 
 // A hidden type belongs where its family belongs.
-static const Upgrade s_correctOwner("CorrectNestedSlaveSymOwnerFamilyUpgrader", ReleaseVersion::Release6,
-                                    "430189DD-36FF-4296-95E4-DE05099FF43D", [](FamilySymbol& type) {
-                                        ADocument* doc = type.getDocument();
-                                        if (!type.isASlave() || !type.getFamilyId().isValid())
-                                            return;
-                                        const Family* family = type.getSymbolFamily();
-                                        if (!family) {
-                                            A_WARN("Where is the symbol Family?");
-                                            return;
-                                        }
-                                        if (family->isShared() || family->getFamilyId() == type.getFamilyId())
-                                            return;
-                                        auto* target = doc->getElementAs<FamilyBase>(family->getFamilyId());
-                                        if (!target || !doc->getElementAs<FamilyBase>(type.getFamilyId())) {
-                                            A_WARN(target ? "Where is the symbol owner Family?"
-                                                          : "Where is the Family?");
-                                            return;
-                                        }
-                                        FYI::fyiComment("CorrectNestedSlaveSymOwnerFamilyUpgrader: Non-shared " +
-                                                        dbgElementAndMembershipInfoStrForVQTS(family) + "has symbol " +
-                                                        dbgElementAndMembershipInfoStrForVQTS(&type));
-                                        if (!target->containsElementId(type.getId()))
-                                            addNewElementToFamily(doc, target, type.getId());
-                                        type.setFamilyId(target->getId());
-                                    });
+static const Upgrade kCorrectOwner("CorrectNestedSlaveSymOwnerFamilyUpgrader", ReleaseVersion::Release6,
+                                   "430189DD-36FF-4296-95E4-DE05099FF43D", [](FamilySymbol& type) {
+                                       ADocument* doc = type.getDocument();
+                                       if (!type.isASlave() || !type.getFamilyId().isValid())
+                                           return;
+                                       const Family* family = type.getSymbolFamily();
+                                       if (!family) {
+                                           A_WARN("Where is the symbol Family?");
+                                           return;
+                                       }
+                                       if (family->isShared() || family->getFamilyId() == type.getFamilyId())
+                                           return;
+                                       auto* target = doc->getElementAs<FamilyBase>(family->getFamilyId());
+                                       if (!target || !doc->getElementAs<FamilyBase>(type.getFamilyId())) {
+                                           A_WARN(target ? "Where is the symbol owner Family?"
+                                                         : "Where is the Family?");
+                                           return;
+                                       }
+                                       FYI::fyiComment("CorrectNestedSlaveSymOwnerFamilyUpgrader: Non-shared " +
+                                                       dbgElementAndMembershipInfoStrForVQTS(family) + "has symbol " +
+                                                       dbgElementAndMembershipInfoStrForVQTS(&type));
+                                       if (!target->containsElementId(type.getId()))
+                                           addNewElementToFamily(doc, target, type.getId());
+                                       type.setFamilyId(target->getId());
+                                   });
 
 // Types for components on a host once referred to the host's type where they should refer to the host.
-static const Upgrade s_cookRefs("updateCookedRefForSlaveFamilySymbol", 2192, [](FamilySymbol& type) {
+static const Upgrade kCookRefs("updateCookedRefForSlaveFamilySymbol", 2192, [](FamilySymbol& type) {
     const ADocument* doc = type.getDocument();
     const auto isHost = [&](ElementId id) { return doc->getElementAs<HostObj>(id) != nullptr; };
     const Family* family = type.isASlave() ? type.getSymbolFamily() : nullptr;
@@ -91,14 +91,14 @@ static const Upgrade s_cookRefs("updateCookedRefForSlaveFamilySymbol", 2192, [](
 
 // ---- Their masters -------------------------------------------------------------------------------------------------
 
-static const Upgrade s_addTrackers("CreateFamilySlaveTrackerGlobalUpgrade", ReleaseVersion::Release8,
-                                   "240CF98D-5BED-4FBC-A1AA-07E7144F310E", [](ADocument& doc) {
-                                       if (DebugModes::FamilySlaveTrackersOn &&
-                                           !FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&doc))
-                                           FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(&doc);
-                                   });
+static const Upgrade kAddTrackers("CreateFamilySlaveTrackerGlobalUpgrade", ReleaseVersion::Release8,
+                                  "240CF98D-5BED-4FBC-A1AA-07E7144F310E", [](ADocument& doc) {
+                                      if (DebugModes::FamilySlaveTrackersOn &&
+                                          !FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&doc))
+                                          FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(&doc);
+                                  });
 
-static const Upgrade s_attachTrackers(
+static const Upgrade kAttachTrackers(
     "AttachSlaveTrackersUpgrader", ReleaseVersion::Release8, "42BCCEB0-8D3F-4AD3-8B35-867BA795894D",
     [](FamilySymbol& type) {
         ADocument* doc = type.getDocument();
@@ -112,17 +112,17 @@ static const Upgrade s_attachTrackers(
     },
     "CreateFamilySlaveTrackerGlobalUpgrade");
 
-static const Upgrade s_trackTypes("AddFamilySymbolTracking", ReleaseVersion::Release4,
-                                  "B52AAF1A-AA20-4ba1-B894-4B32267F4B83", [](ADocument& doc) {
-                                      if (!FamilySymbolTracking::getOrCreate(&doc))
-                                          A_WARN("Fail to add FamilySymbolTracking");
-                                  });
+static const Upgrade kTrackTypes("AddFamilySymbolTracking", ReleaseVersion::Release4,
+                                 "B52AAF1A-AA20-4ba1-B894-4B32267F4B83", [](ADocument& doc) {
+                                     if (!FamilySymbolTracking::getOrCreate(&doc))
+                                         A_WARN("Fail to add FamilySymbolTracking");
+                                 });
 
-static const Upgrade s_deactivate("DeactivateUnusedFamSyms", ReleaseVersion::Release6,
-                                  "94991442-3905-4B83-94D0-E0AD3C2BD9CD", [](ADocument& doc) {
-                                      if (!DebugModes::FamSymDontDeactivateUnusedMasters)
-                                          deactivateUnusedFamSyms(&doc);
-                                  });
+static const Upgrade kDeactivate("DeactivateUnusedFamSyms", ReleaseVersion::Release6,
+                                 "94991442-3905-4B83-94D0-E0AD3C2BD9CD", [](ADocument& doc) {
+                                     if (!DebugModes::FamSymDontDeactivateUnusedMasters)
+                                         deactivateUnusedFamSyms(&doc);
+                                 });
 
 // ---- Surrogates ----------------------------------------------------------------------------------------------------
 
@@ -145,14 +145,14 @@ bool hasBadSurrogate(Element& element) {
 
 }  // namespace
 
-static const Upgrade s_surrogatesOfFamilies("FamSymSurrogateWeirdness", {531, 1}, [](Family& family) {
+static const Upgrade kSurrogatesOfFamilies("FamSymSurrogateWeirdness", {531, 1}, [](Family& family) {
     if (!hasBadSurrogate(family))
         return;
     family.setSurrogateId(ElementId());
     PartitionHelper::createSurrogateIfNecessary(&family, family.getDocument());
 });
 
-static const Upgrade s_surrogatesOfTypes("FamSymSurrogateWeirdness", {531, 2}, [](FamilySymbol& type) {
+static const Upgrade kSurrogatesOfTypes("FamSymSurrogateWeirdness", {531, 2}, [](FamilySymbol& type) {
     if (!hasBadSurrogate(type))
         return;
     if (type.getPartitionSurrogateId().isValid())

@@ -27,19 +27,19 @@
 // ---- Places --------------------------------------------------------------------------------------------------------
 
 // The grid holds panels and mullions, and not a lock of their own.
-static const Upgrade s_gridLocks("removeLocksFromCurtainPanelsAndMullions", 1272, [](FamilyInstance& instance) {
+static const Upgrade kGridLocks("removeLocksFromCurtainPanelsAndMullions", 1272, [](FamilyInstance& instance) {
     const MoveHelper* helper = instance.isLockedByElement() ? instance.getMoveHelper() : nullptr;
     if (helper && !helper->usesElementLock())
         instance.setLocked_(false);
 });
 
-static const Upgrade s_thinCeilings("storeThinOrNot", 1273,
-                                    [](FamilyInstance& instance) { instance.setIfThinHostForPosRelToGrid(); });
+static const Upgrade kThinCeilings("storeThinOrNot", 1273,
+                                   [](FamilyInstance& instance) { instance.setIfThinHostForPosRelToGrid(); });
 
-static const Upgrade s_linkedHosts("AddMonitorRelationshipCellToFamInstUpgrade", 2403,
-                                   [](FamilyInstance& instance) { updateFamInstMonitorRelationshipCell(&instance); });
+static const Upgrade kLinkedHosts("AddMonitorRelationshipCellToFamInstUpgrade", 2403,
+                                  [](FamilyInstance& instance) { updateFamInstMonitorRelationshipCell(&instance); });
 
-static const Upgrade s_ceilingsInPlace("FixInstTrfOnInplaceCeilings", 2511, [](FamilyInstance& instance) {
+static const Upgrade kCeilingsInPlace("FixInstTrfOnInplaceCeilings", 2511, [](FamilyInstance& instance) {
     if (isCeilingFamilyInstance(instance.getHostElem()))
         instance.markAtomTouched(AtomType::InstanceTransform);
 });
@@ -59,35 +59,35 @@ bool namesGoneComponent(const GNode& node, const ADocument& doc) {
 
 }  // namespace
 
-static const Upgrade s_scheduleBlocks("UpdateTitleBlockSchedule", 2319, [](FamilyInstance& instance) {
+static const Upgrade kScheduleBlocks("UpdateTitleBlockSchedule", 2319, [](FamilyInstance& instance) {
     if (instance.getCategoryId() == OST_TitleBlocks)
         instance.markAtomTouched(AtomType::TitleBlockSchedules);
 });
 
-static const Upgrade s_goneParts("NukeStaleGComponentRefsInFamInstModelGReps", 2543, [](FamilyInstance& instance) {
+static const Upgrade kGoneParts("NukeStaleGComponentRefsInFamInstModelGReps", 2543, [](FamilyInstance& instance) {
     if (instance.getGRep() && namesGoneComponent(*instance.getGRep(), *instance.getDocument()))
         instance.markAtomTouched(AtomType::SubInstanceTable);
 });
 
-static const Upgrade s_faceMaterials("AssignGeometryMaterialAsDefaultForEmptyFacesUpgrader", ReleaseVersion::Release8,
-                                     "7F5F1436-F81F-4599-9931-A62423D9064C", [](FamilyInstance& instance) {
-                                         for (int list : {GStepType::Join, GStepType::Cut, GStepType::Finish})
-                                             if (!instance.getGeomSteps().getGList(list).empty()) {
-                                                 instance.markAtomTouched(AtomType::Finish);
-                                                 return;
-                                             }
-                                     });
+static const Upgrade kFaceMaterials("AssignGeometryMaterialAsDefaultForEmptyFacesUpgrader", ReleaseVersion::Release8,
+                                    "7F5F1436-F81F-4599-9931-A62423D9064C", [](FamilyInstance& instance) {
+                                        for (int list : {GStepType::Join, GStepType::Cut, GStepType::Finish})
+                                            if (!instance.getGeomSteps().getGList(list).empty()) {
+                                                instance.markAtomTouched(AtomType::Finish);
+                                                return;
+                                            }
+                                    });
 
-static const Upgrade s_ownGeometry("TouchFamSymsWithNestedInstanceWithOwnGeometry", ReleaseVersion::Release6,
-                                   "b9a8f450-448f-48a7-b1af-a2bc5475a1d4", [](FamilyInstance& instance) {
-                                       if (instance.isInUserInaccessibleFamily() && instanceHasOwnGeometry(&instance))
-                                           instance.getDocument()->markAtomTouched(AtomType::FamilyContents,
-                                                                                   instance.getFamilyId());
-                                   });
+static const Upgrade kOwnGeometry("TouchFamSymsWithNestedInstanceWithOwnGeometry", ReleaseVersion::Release6,
+                                  "b9a8f450-448f-48a7-b1af-a2bc5475a1d4", [](FamilyInstance& instance) {
+                                      if (instance.isInUserInaccessibleFamily() && instanceHasOwnGeometry(&instance))
+                                          instance.getDocument()->markAtomTouched(AtomType::FamilyContents,
+                                                                                  instance.getFamilyId());
+                                  });
 
 // ---- Values --------------------------------------------------------------------------------------------------------
 
-static const Upgrade s_referenceLevels(
+static const Upgrade kReferenceLevels(
     "FixInvalidRefLevelIdForFramings", ReleaseVersion::Release8, "05830B85-9403-4C5B-B97F-1BC5E02ADD10",
     [](FamilyInstance& instance) {
         const Owner<ParameterValue> value = instance.getCategoryId() == OST_StructuralFraming
@@ -101,44 +101,44 @@ static const Upgrade s_referenceLevels(
         instance.setParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM, &none);
     });
 
-static const Upgrade s_paramOrder("ReorderFamilyInstanceParamsOrderCellUpgrader", ReleaseVersion::Release8,
-                                  "F5C43B56-AEE1-468A-A31A-6AB9B839D296", [](ADocument& doc) {
-                                      kvo::Set<ElementId> placed;
-                                      for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
-                                          if (const FamilySymbol* type = instance->getComputedSymbol())
-                                              placed.insert(type->getSymbolFamilyId());
-                                          else
-                                              A_WARN("Where is the FamilySymbol?");
-                                      }
-                                      for (ElementId id : placed)
-                                          if (auto* family = doc.getElementAs<FamilyBase>(id);
-                                              family && FamilyParamsOrderCell::hasCell(family))
-                                              family->applyStructuralSectionParamsOrder();
-                                  });
+static const Upgrade kParamOrder("ReorderFamilyInstanceParamsOrderCellUpgrader", ReleaseVersion::Release8,
+                                 "F5C43B56-AEE1-468A-A31A-6AB9B839D296", [](ADocument& doc) {
+                                     kvo::Set<ElementId> placed;
+                                     for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+                                         if (const FamilySymbol* type = instance->getComputedSymbol())
+                                             placed.insert(type->getSymbolFamilyId());
+                                         else
+                                             A_WARN("Where is the FamilySymbol?");
+                                     }
+                                     for (ElementId id : placed)
+                                         if (auto* family = doc.getElementAs<FamilyBase>(id);
+                                             family && FamilyParamsOrderCell::hasCell(family))
+                                             family->applyStructuralSectionParamsOrder();
+                                 });
 
 // ---- What stands where it may not
 // ------------------------------------------------------------------------------------
 
 // Heads of levels and sections belong to their datum; alone they stand in legends only.
-static const Upgrade s_loneHeads("DeleteIllegalAnnotationFamInstsUpgrader", ReleaseVersion::Release7,
-                                 "F2EBBA4B-71E7-46D6-99AE-0BD8B9F5672E", [](ADocument& doc) {
-                                     Arr<ElementId> heads;
-                                     for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
-                                         const ElementId category = instance->getCategoryId();
-                                         if (instance->getSuperInstanceId().isValid() ||
-                                             (category != OST_LevelHeads && category != OST_SectionHeads) ||
-                                             doc.getElementAs<DBViewLegend>(instance->getOwnerDBViewId()))
-                                             continue;
-                                         A_WARN_SEVERITY(5, "Delete FamilyInstance of LevelHeads or SectionHeads " +
-                                                                getNameForUser(*instance));
-                                         heads.append(instance->getId());
-                                         if (const auto* family = doc.getElementAs<FamilyBase>(instance->getFamilyId()))
-                                             family->markAtomTouched(AtomType::FamilyContents);
-                                     }
-                                     doc.deleteElementsAndChildren(heads);
-                                 });
+static const Upgrade kLoneHeads("DeleteIllegalAnnotationFamInstsUpgrader", ReleaseVersion::Release7,
+                                "F2EBBA4B-71E7-46D6-99AE-0BD8B9F5672E", [](ADocument& doc) {
+                                    Arr<ElementId> heads;
+                                    for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+                                        const ElementId category = instance->getCategoryId();
+                                        if (instance->getSuperInstanceId().isValid() ||
+                                            (category != OST_LevelHeads && category != OST_SectionHeads) ||
+                                            doc.getElementAs<DBViewLegend>(instance->getOwnerDBViewId()))
+                                            continue;
+                                        A_WARN_SEVERITY(5, "Delete FamilyInstance of LevelHeads or SectionHeads " +
+                                                               getNameForUser(*instance));
+                                        heads.append(instance->getId());
+                                        if (const auto* family = doc.getElementAs<FamilyBase>(instance->getFamilyId()))
+                                            family->markAtomTouched(AtomType::FamilyContents);
+                                    }
+                                    doc.deleteElementsAndChildren(heads);
+                                });
 
-static const Upgrade s_loneTitleBlocks("RemoveTitleblocksFromBadViewTypes", 788, [](ADocument& doc) {
+static const Upgrade kLoneTitleBlocks("RemoveTitleblocksFromBadViewTypes", 788, [](ADocument& doc) {
     Arr<ElementId> blocks;
     for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
         const auto* view = doc.getElementAs<DBView>(instance->getOwnerDBViewId());

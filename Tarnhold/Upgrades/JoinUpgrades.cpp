@@ -6,20 +6,20 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Files/Upgrade.h"
 
-static const Upgrade s_copyAgain("RegenAdjustEndGSteps", 2106, [](FamilyInstance& member) {
+static const Upgrade kCopyAgain("RegenAdjustEndGSteps", 2106, [](FamilyInstance& member) {
     if (const auto* copyStep = CopyGeomToInstGStep::getCopyStep(&member);
         copyStep && AdjustEndGStep::hasAdjustEndGStep(&member, ElementId()))
         copyStep->markMyAtomTouched();
 });
 
-static const Upgrade s_copyAllLevels("AdjustEndGStepShouldCopyGeomWitAllDetailLevelsUpgrader", ReleaseVersion::Release5,
-                                     "D95E1BDF-AB17-45CC-84CE-0DF6CF9EA097", [](FamilyInstance& member) {
-                                         if (!AdjustEndGStep::hasAdjustEndGStep(&member, ElementId()))
-                                             return;
-                                         if (!CopyGeomToInstGStep::getCopyStep(&member)) {
-                                             A_WARN("Where is the CopyStep?");
-                                             return;
-                                         }
-                                         member.preTouch();
-                                         addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(&member, false);
-                                     });
+static const Upgrade kCopyAllLevels("AdjustEndGStepShouldCopyGeomWitAllDetailLevelsUpgrader", ReleaseVersion::Release5,
+                                    "D95E1BDF-AB17-45CC-84CE-0DF6CF9EA097", [](FamilyInstance& member) {
+                                        if (!AdjustEndGStep::hasAdjustEndGStep(&member, ElementId()))
+                                            return;
+                                        if (!CopyGeomToInstGStep::getCopyStep(&member)) {
+                                            A_WARN("Where is the CopyStep?");
+                                            return;
+                                        }
+                                        member.preTouch();
+                                        addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(&member, false);
+                                    });

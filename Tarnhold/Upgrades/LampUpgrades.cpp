@@ -19,21 +19,21 @@
 
 namespace {
 
-constexpr ElementId s_photometric[] = {QRZ_LIGHT_INITIAL_INTENSITY,
-                                       QRZ_LIGHT_INITIAL_INTENSITY_INPUT_METHOD,
-                                       QRZ_LIGHT_WATTAGE,
-                                       QRZ_LIGHT_EFFICACY,
-                                       QRZ_LIGHT_LIMUNOUS_INTENSITY,
-                                       QRZ_LIGHT_LIMUNOUS_FLUX,
-                                       QRZ_LIGHT_ILLUMINANCE,
-                                       QRZ_LIGHT_AT_A_DISTANCE};
-constexpr ElementId s_losses[] = {QRZ_LIGHT_LOSS_FACTOR_CTRL, QRZ_LIGHT_LOSS_FACTOR_METHOD, QRZ_LIGHT_TEMPERATURE_LOSS,
-                                  QRZ_LIGHT_VOLTAGE_LOSS,     QRZ_LIGHT_BALLAST_LOSS,       QRZ_LIGHT_LAMP_TILT_LOSS,
-                                  QRZ_LIGHT_SURFACE_LOSS,     QRZ_LIGHT_LAMP_LUMEN_DEPR,    QRZ_LIGHT_LUMENAIRE_DIRT};
-constexpr ElementId s_oldLosses[] = {QRZ_LIGHT_BALLAST_LOSS_OOPS, QRZ_LIGHT_TOTAL_LIGHT_LOSS_OOPS};
-constexpr ElementId s_offsets[] = {QRZ_LIGHT_X_ROTATION_OFFSET_OOPS, QRZ_LIGHT_Y_ROTATION_OFFSET_OOPS,
-                                   QRZ_LIGHT_Z_ROTATION_OFFSET_OOPS};
-constexpr std::pair<ElementId, ElementId> s_spotAngles[] = {
+constexpr ElementId kPhotometric[] = {QRZ_LIGHT_INITIAL_INTENSITY,
+                                      QRZ_LIGHT_INITIAL_INTENSITY_INPUT_METHOD,
+                                      QRZ_LIGHT_WATTAGE,
+                                      QRZ_LIGHT_EFFICACY,
+                                      QRZ_LIGHT_LIMUNOUS_INTENSITY,
+                                      QRZ_LIGHT_LIMUNOUS_FLUX,
+                                      QRZ_LIGHT_ILLUMINANCE,
+                                      QRZ_LIGHT_AT_A_DISTANCE};
+constexpr ElementId kLosses[] = {QRZ_LIGHT_LOSS_FACTOR_CTRL, QRZ_LIGHT_LOSS_FACTOR_METHOD, QRZ_LIGHT_TEMPERATURE_LOSS,
+                                 QRZ_LIGHT_VOLTAGE_LOSS,     QRZ_LIGHT_BALLAST_LOSS,       QRZ_LIGHT_LAMP_TILT_LOSS,
+                                 QRZ_LIGHT_SURFACE_LOSS,     QRZ_LIGHT_LAMP_LUMEN_DEPR,    QRZ_LIGHT_LUMENAIRE_DIRT};
+constexpr ElementId kOldLosses[] = {QRZ_LIGHT_BALLAST_LOSS_OOPS, QRZ_LIGHT_TOTAL_LIGHT_LOSS_OOPS};
+constexpr ElementId kOffsets[] = {QRZ_LIGHT_X_ROTATION_OFFSET_OOPS, QRZ_LIGHT_Y_ROTATION_OFFSET_OOPS,
+                                  QRZ_LIGHT_Z_ROTATION_OFFSET_OOPS};
+constexpr std::pair<ElementId, ElementId> kSpotAngles[] = {
     {QRZ_LIGHT_SPOT_BEAM_ANGLE_OOPS, QRZ_LIGHT_SPOT_BEAM_ANGLE},
     {QRZ_LIGHT_SPOT_FIELD_ANGLE_OOPS, QRZ_LIGHT_SPOT_FIELD_ANGLE},
     {QRZ_LIGHT_SPOT_TILT_ANGLE_OOPS, QRZ_LIGHT_SPOT_TILT_ANGLE}};
@@ -77,10 +77,10 @@ struct OldLight {
 
     void fill(const ADocument* doc, FamilyParams& params, int lightBits) const {
         setOrAdd(doc, params, QRZ_LIGHT_LIMUNOUS_FLUX, flux);
-        addMissing(doc, params, s_photometric);
+        addMissing(doc, params, kPhotometric);
         recalcLumarinParams(doc, &params, lightBits, QRZ_LIGHT_LIMUNOUS_FLUX);
         setOrAdd(doc, params, QRZ_LIGHT_TOTAL_LIGHT_LOSS, total * ballast);
-        addMissing(doc, params, s_losses);
+        addMissing(doc, params, kLosses);
     }
 
 private:
@@ -108,10 +108,10 @@ void upgradeLamp(FamilyBase& family) {
         own.fill(doc, params, bits);
     });
     if (defaults.lookup(QRZ_LIGHT_BALLAST_LOSS_OOPS))
-        removeParams(family, s_oldLosses);
+        removeParams(family, kOldLosses);
     if (!defaults.lookup(QRZ_LIGHT_SPOT_BEAM_ANGLE_OOPS))
         return;
-    for (const auto& [old, current] : s_spotAngles) {
+    for (const auto& [old, current] : kSpotAngles) {
         if (!defaults.lookup(old))
             continue;
         changeValues(family, [id = current](FamilyParams& params) { params.deleteParamRaw(id); });
@@ -134,7 +134,7 @@ void upgradeLamp(FamilySymbol& type) {
     light.fill(doc, params, family ? getLightBits(*family) : 0);
     if (!params.lookup(QRZ_LIGHT_SPOT_BEAM_ANGLE_OOPS))
         return;
-    for (const auto& [old, current] : s_spotAngles) {
+    for (const auto& [old, current] : kSpotAngles) {
         if (!params.lookup(old)) {
             A_WARN("Oh come on - where is this parameter!");
             continue;
@@ -144,7 +144,7 @@ void upgradeLamp(FamilySymbol& type) {
     }
 }
 
-const Upgrade s_photometry("UpgradeLightFixtureParams4LumarinLights", 2032, [](ADocument& doc) {
+const Upgrade kPhotometry("UpgradeLightFixtureParams4LumarinLights", 2032, [](ADocument& doc) {
     for (FamilyBase* family : getAll<FamilyBase>(doc))
         if (isLampFamily(*family))
             upgradeLamp(*family);
@@ -156,12 +156,12 @@ const Upgrade s_photometry("UpgradeLightFixtureParams4LumarinLights", 2032, [](A
 // ---- What lamps have no longer
 // -------------------------------------------------------------------------------------------
 
-const Upgrade s_shapeOfFamilies("deleteEditShapeEmitForImposterLight", {2123, 1}, [](FamilyBase& family) {
+const Upgrade kShapeOfFamilies("deleteEditShapeEmitForImposterLight", {2123, 1}, [](FamilyBase& family) {
     if (isLampFamily(family) && !family.getDefaultParams()->lookup(QRZ_LIGHT_EMIT_RECTANGLE_WIDTH) &&
         !family.getDefaultParams()->lookup(QRZ_LIGHT_EMIT_CIRCLE_DIAMETER))
         removeParams(family, {QRZ_LIGHT_EMIT_SHAPE_VISIBLE});
 });
-const Upgrade s_shapeOfTypes("deleteEditShapeEmitForImposterLight", {2123, 2}, [](FamilySymbol& type) {
+const Upgrade kShapeOfTypes("deleteEditShapeEmitForImposterLight", {2123, 2}, [](FamilySymbol& type) {
     ParamStorage value;
     if (type.getCategoryId() == OST_LightingFixtures && type.getParams().lookup(QRZ_LIGHT_EMIT_SHAPE_VISIBLE) &&
         getParamValue(&type, QRZ_LIGHT_EMIT_RECTANGLE_WIDTH, &value) != Err_Success &&
@@ -169,30 +169,30 @@ const Upgrade s_shapeOfTypes("deleteEditShapeEmitForImposterLight", {2123, 2}, [
         type.getParamsForWrite()->deleteParam(QRZ_LIGHT_EMIT_SHAPE_VISIBLE);
 });
 
-const Upgrade s_offsetsOfFamilies("DeleteRotationOffsetParamsFromPhotoWebLightSource", {2133, 1},
-                                  [](FamilyBase& family) {
-                                      if (!isLampFamily(family) || !family.isLightSource() ||
-                                          !family.getDefaultParams()->lookup(QRZ_LIGHT_X_ROTATION_OFFSET_OOPS))
-                                          return;
-                                      removeParams(family, s_offsets);
-                                      deleteXYZRotationOffsets(&family);
-                                  });
-const Upgrade s_offsetsOfTypes("DeleteRotationOffsetParamsFromPhotoWebLightSource", {2133, 2}, [](FamilySymbol& type) {
+const Upgrade kOffsetsOfFamilies("DeleteRotationOffsetParamsFromPhotoWebLightSource", {2133, 1},
+                                 [](FamilyBase& family) {
+                                     if (!isLampFamily(family) || !family.isLightSource() ||
+                                         !family.getDefaultParams()->lookup(QRZ_LIGHT_X_ROTATION_OFFSET_OOPS))
+                                         return;
+                                     removeParams(family, kOffsets);
+                                     deleteXYZRotationOffsets(&family);
+                                 });
+const Upgrade kOffsetsOfTypes("DeleteRotationOffsetParamsFromPhotoWebLightSource", {2133, 2}, [](FamilySymbol& type) {
     if (type.getCategoryId() != OST_LightingFixtures || !type.getParams().lookup(QRZ_LIGHT_X_ROTATION_OFFSET_OOPS))
         return;
-    for (const ElementId id : s_offsets)
+    for (const ElementId id : kOffsets)
         if (type.getParamsForWrite()->deleteParam(id) != Err_Success)
             A_WARN("Parameters missed");
 });
 
-const Upgrade s_photometricFiles("Remove_QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE_FromFamSyms", ReleaseVersion::Release6,
-                                 "91185739-0a54-46fa-bafd-8bb9006715e5", [](FamilySymbol& type) {
-                                     const FamilyBase* family = type.getSymbolFamilyBase();
-                                     if (type.getParams().lookup(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE) &&
-                                         !(family &&
-                                           family->getDefaultParams()->lookup(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE)))
-                                         type.getParamsForWrite()->deleteParam(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE);
-                                 });
+const Upgrade kPhotometricFiles("Remove_QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE_FromFamSyms", ReleaseVersion::Release6,
+                                "91185739-0a54-46fa-bafd-8bb9006715e5", [](FamilySymbol& type) {
+                                    const FamilyBase* family = type.getSymbolFamilyBase();
+                                    if (type.getParams().lookup(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE) &&
+                                        !(family &&
+                                          family->getDefaultParams()->lookup(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE)))
+                                        type.getParamsForWrite()->deleteParam(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE);
+                                });
 
 // ---- Colour and strength
 // -------------------------------------------------------------------------------------------------
@@ -211,11 +211,11 @@ void resetColorTemperature(FamilyParams& params) {
         params.setParam(QRZ_LIGHT_INITIAL_COLOR_NAME, ParamStorage(0));
 }
 
-const Upgrade s_colorsOfFamilies("ResetLightSrcColorTemperature", {2143, 1}, [](FamilyBase& family) {
+const Upgrade kColorsOfFamilies("ResetLightSrcColorTemperature", {2143, 1}, [](FamilyBase& family) {
     if (isLampFamily(family) && family.isLightSource())
         changeValues(family, resetColorTemperature);
 });
-const Upgrade s_colorsOfTypes("ResetLightSrcColorTemperature", {2143, 2}, [](FamilySymbol& type) {
+const Upgrade kColorsOfTypes("ResetLightSrcColorTemperature", {2143, 2}, [](FamilySymbol& type) {
     const FamilyBase* family = type.getSymbolFamilyBase();
     if (type.getCategoryId() != OST_LightingFixtures || !family || !family->isLightSource())
         return;
@@ -223,11 +223,11 @@ const Upgrade s_colorsOfTypes("ResetLightSrcColorTemperature", {2143, 2}, [](Fam
     type.markTouchedAfterParamChange();
 });
 
-const Upgrade s_strengthOfFamilies("RecalcLightSourceIntensity", {2144, 1}, [](FamilyBase& family) {
+const Upgrade kStrengthOfFamilies("RecalcLightSourceIntensity", {2144, 1}, [](FamilyBase& family) {
     if (family.getDefaultParams() && family.getDefaultParams()->lookup(QRZ_LIGHT_INITIAL_INTENSITY_INPUT_METHOD))
         recalcLightSourceIntensity4Fam(&family, getLightBits(family));
 });
-const Upgrade s_strengthOfTypes("RecalcLightSourceIntensity", {2144, 2}, [](FamilySymbol& type) {
+const Upgrade kStrengthOfTypes("RecalcLightSourceIntensity", {2144, 2}, [](FamilySymbol& type) {
     const FamilyBase* family = type.getSymbolFamilyBase();
     if (!family || !type.getParams().lookup(QRZ_LIGHT_INITIAL_INTENSITY_INPUT_METHOD))
         return;
@@ -255,33 +255,33 @@ Arr<Trf> findLights(const GNode* graphics) {
     return frames;
 }
 
-const Upgrade s_lightsOfInstances("FamInstLightSourceTrfs", ReleaseVersion::Release5,
-                                  "B09E5432-2B4E-4249-9C53-BB72546557D4", [](FamilyInstance& instance) {
-                                      FamilySymbol* type = instance.getCategoryId() == OST_LightingFixtures
-                                                               ? instance.getComputedSymbol()
-                                                               : nullptr;
-                                      if (!type)
-                                          return;
-                                      const Arr<Trf> lights =
-                                          findLights(instance.getGRep() ? instance.getGRep() : type->getGRep());
-                                      if (lights.empty())
-                                          return;
-                                      type->preTouch();
-                                      type->getImposterLightTrfsFW().append(lights);
-                                  });
+const Upgrade kLightsOfInstances("FamInstLightSourceTrfs", ReleaseVersion::Release5,
+                                 "B09E5432-2B4E-4249-9C53-BB72546557D4", [](FamilyInstance& instance) {
+                                     FamilySymbol* type = instance.getCategoryId() == OST_LightingFixtures
+                                                              ? instance.getComputedSymbol()
+                                                              : nullptr;
+                                     if (!type)
+                                         return;
+                                     const Arr<Trf> lights =
+                                         findLights(instance.getGRep() ? instance.getGRep() : type->getGRep());
+                                     if (lights.empty())
+                                         return;
+                                     type->preTouch();
+                                     type->getImposterLightTrfsFW().append(lights);
+                                 });
 
-const Upgrade s_lightsOfTypes("FamInstLightSourceTrfs2", ReleaseVersion::Release6,
-                              "F00B5374-E34F-4C3D-92BC-155EE824BD1F", [](FamilySymbol& type) {
-                                  const bool isLamp = type.getCategoryId() == OST_LightingFixtures;
-                                  if (type.getImposterLightTrfs().empty() != isLamp)
-                                      return;
-                                  const Arr<Trf> lights = isLamp ? findLights(type.getGRep()) : Arr<Trf>();
-                                  if (isLamp && lights.empty())
-                                      return;
-                                  type.preTouch();
-                                  type.getImposterLightTrfsFW().clear();
-                                  if (isLamp)
-                                      type.getImposterLightTrfsFW().append(lights[0]);
-                              });
+const Upgrade kLightsOfTypes("FamInstLightSourceTrfs2", ReleaseVersion::Release6,
+                             "F00B5374-E34F-4C3D-92BC-155EE824BD1F", [](FamilySymbol& type) {
+                                 const bool isLamp = type.getCategoryId() == OST_LightingFixtures;
+                                 if (type.getImposterLightTrfs().empty() != isLamp)
+                                     return;
+                                 const Arr<Trf> lights = isLamp ? findLights(type.getGRep()) : Arr<Trf>();
+                                 if (isLamp && lights.empty())
+                                     return;
+                                 type.preTouch();
+                                 type.getImposterLightTrfsFW().clear();
+                                 if (isLamp)
+                                     type.getImposterLightTrfsFW().append(lights[0]);
+                             });
 
 }  // namespace

@@ -28,7 +28,7 @@ static DebugMode EnableCollectIllegalFamilySymbolUpgrader("EnableCollectIllegalF
                                                           "Turn on CollectIllegalFamilySymbolUpgrader.");
 }  // namespace DebugModes
 
-static const DDInit s_withdrawnUpgrades([](DD& dd) {
+static const DDInit kWithdrawnUpgrades([](DD& dd) {
     for (const char* guid : {"AF9CAFA3-0849-4675-A0E4-E9B26CBC8E5A", "D9ABCE15-BB05-4561-977C-B3FD5A3FD0D9",
                              "BF850F5D-EEF0-4D90-92D6-F958B8420543", "CE9038FA-5C74-40C1-BBD8-0EF9CA1D6D22",
                              "D6348ACF-13B6-40EE-9896-87A7038EB7F7", "D800CC00-8C7E-4EA9-A254-CE4C53B50BF1",
@@ -96,17 +96,17 @@ void giveTo(Family& family, FamilySymbol& type) {
 
 }  // namespace
 
-static const Upgrade s_collectIllegal("CollectIllegalFamilySymbol", ReleaseVersion::Release7,
-                                      "81617177-2A98-4105-8A62-FEDCF33F29F8", [](ADocument& doc) {
-                                          if (!DebugModes::EnableCollectIllegalFamilySymbolUpgrader)
-                                              return;
-                                          FYI::fyiComment("CollectIllegalFamilySymbolUpgrader_Begin:\n");
-                                          for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
-                                              reportIfIllegal(*type);
-                                          FYI::fyiComment("CollectIllegalFamilySymbolUpgrader_End.\n");
-                                      });
+static const Upgrade kCollectIllegal("CollectIllegalFamilySymbol", ReleaseVersion::Release7,
+                                     "81617177-2A98-4105-8A62-FEDCF33F29F8", [](ADocument& doc) {
+                                         if (!DebugModes::EnableCollectIllegalFamilySymbolUpgrader)
+                                             return;
+                                         FYI::fyiComment("CollectIllegalFamilySymbolUpgrader_Begin:\n");
+                                         for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
+                                             reportIfIllegal(*type);
+                                         FYI::fyiComment("CollectIllegalFamilySymbolUpgrader_End.\n");
+                                     });
 
-static const Upgrade s_sectionHeads(
+static const Upgrade kSectionHeads(
     "CorrectSectionHeadsFamilySymbolUpgrader", ReleaseVersion::Release7, "AC49E67B-2CD8-4AB2-A563-3DB7C9ED65A9",
     [](Family& family) {
         if (family.getFamilyCategoryId() != OST_SectionHeads || !family.getSurrogateId().isValid())
@@ -118,19 +118,19 @@ static const Upgrade s_sectionHeads(
         }
     });
 
-static const Upgrade s_withoutFamily("DeleteFamilySymbolsWithInvalidFamId", ReleaseVersion::Release8,
-                                     "EF67952C-7C29-4D06-B8A8-FB116A532CBE", [](ADocument& doc) {
-                                         Arr<ElementId> lost;
-                                         for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
-                                             if (!type->getSymbolFamily())
-                                                 lost.append(type->getId());
-                                         doc.deleteElementsAndChildren(lost);
-                                     });
+static const Upgrade kWithoutFamily("DeleteFamilySymbolsWithInvalidFamId", ReleaseVersion::Release8,
+                                    "EF67952C-7C29-4D06-B8A8-FB116A532CBE", [](ADocument& doc) {
+                                        Arr<ElementId> lost;
+                                        for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
+                                            if (!type->getSymbolFamily())
+                                                lost.append(type->getId());
+                                        doc.deleteElementsAndChildren(lost);
+                                    });
 
 // ---- Families in themselves
 // ------------------------------------------------------------------------------------------
 
-static const Upgrade s_inItself(
+static const Upgrade kInItself(
     "DeleteFamInstsIndirectlyContainedByAFamilyOfItselfUpgrader", ReleaseVersion::Release7,
     "8562F8FA-CE9C-4215-A45F-B1A55DC24B5B", [](ADocument& doc) {
         Arr<ElementId> illegal;
@@ -183,13 +183,13 @@ void deleteNestedRebarShapes(ADocument& doc) {
 
 }  // namespace
 
-static const Upgrade s_rebarShapes("DeleteNestedFamiliesFromRebarShape", ReleaseVersion::Release8,
-                                   "7BABB76D-1935-4894-9B55-FCF18A648BEE", deleteNestedRebarShapes);
+static const Upgrade kRebarShapes("DeleteNestedFamiliesFromRebarShape", ReleaseVersion::Release8,
+                                  "7BABB76D-1935-4894-9B55-FCF18A648BEE", deleteNestedRebarShapes);
 
 // ---- Styles
 // ----------------------------------------------------------------------------------------------------------
 
-static const Upgrade s_spotStyles(
+static const Upgrade kSpotStyles(
     "DeleteIllegalSpotElevationStyleInAnnotationFamilyUpgrader", ReleaseVersion::Release7,
     "711B342B-D211-4876-A768-8D77E04AF0FF", [](ADocument& doc) {
         constexpr ElementId kAnnotation[] = {OST_LevelHeads, OST_SectionHeads, OST_GenericAnnotation, OST_TitleBlocks};
@@ -249,7 +249,7 @@ void keepOnePerFamily(ADocument& doc, const Element* own) {
 
 }  // namespace
 
-static const Upgrade s_onePerFamily(
+static const Upgrade kOnePerFamily(
     "OneElementPerFamily", ReleaseVersion::Release7, "ACB7E032-D185-4F2A-A9BB-68063B7D74BA", [](ADocument& doc) {
         const auto* views = static_cast<const DBViewInfo*>(AppInfo::getAppInfo(&doc, AppInfoType::ViewInfo));
         keepOnePerFamily<UnitsElem>(doc, doc.getUniqueElement(UniqueElementKind::Units));

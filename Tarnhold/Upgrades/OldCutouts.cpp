@@ -203,14 +203,14 @@ void mergeOldCutoutGSteps(Element& host, const kvo::Map<int, int>& cuts) {
 
 }  // namespace
 
-static const Upgrade s_cutouts("upgradeWallCutoutGSteps", 1176, [](ADocument& doc) {
+static const Upgrade kCutouts("upgradeWallCutoutGSteps", 1176, [](ADocument& doc) {
     const OldCutIndexes old = std::exchange(getUpgradeNotes<OldCutIndexes>(&doc), {});
     for (const auto& [hostId, cuts] : old.ofHosts)
         if (Element* host = doc.getElement(hostId))
             mergeOldCutoutGSteps(*host, cuts);
 });
 
-static const Upgrade s_shadows("WallCutoutGStepBrondar", 1177, [](ADocument& doc) {
+static const Upgrade kShadows("WallCutoutGStepBrondar", 1177, [](ADocument& doc) {
     for (Element* wall : getAll<Element>(doc)) {
         Arr<const WallShadowCutoutGStep*> shadows;
         if (!WallShadowCutoutGStep::hasShadowCutoutSteps(wall, &shadows))

@@ -17,11 +17,11 @@
 
 namespace {
 
-constexpr double c_thirtySecondOfInch = 1.0 / 384;
+constexpr double kThirtySecondOfInch = 1.0 / 384;
 
 // In inches, to the nearest 32nd.
 AString formatFracSheetLength(double length) {
-    const long parts = std::lround(length / c_thirtySecondOfInch), whole = parts / 32, rest = parts % 32;
+    const long parts = std::lround(length / kThirtySecondOfInch), whole = parts / 32, rest = parts % 32;
     const long divisor = std::gcd(rest, 32L);
     if (rest == 0)
         return AString::format("%ld\"", whole);
@@ -91,7 +91,7 @@ void giveHeads(ADocument& doc, const HeadFamily& withBubble, const HeadFamily& w
     const auto& old = getUpgradeNotes<OldMarks<OldDatumBubble>>(&doc).byType;
     SizedHeads bubbles(doc, withBubble), plain(doc, withoutBubble);
     const auto findHead = [&](double radius) {
-        if (radius >= c_vecTolerance)
+        if (radius >= kVecTolerance)
             return bubbles.get({radius});
         FamilySymbol* head = plain.getBase();
         if (head)
@@ -114,25 +114,24 @@ void giveHeads(ADocument& doc, const HeadFamily& withBubble, const HeadFamily& w
     bubbles.deleteBase();
 }
 
-const Upgrade s_levelHeads("addFamilyBasedHeads::upgraderLevelBubble", {671, 0}, [](ADocument& doc) {
-    giveHeads<LevelAttributes>(doc, c_levelHead, c_levelHeadWithoutBubble);
-});
-const Upgrade s_gridHeads("addFamilyBasedHeads::upgraderGridBubble", {671, 1},
-                          [](ADocument& doc) { giveHeads<GridAttributes>(doc, c_gridHead, c_gridHeadWithoutBubble); });
+const Upgrade kLevelHeads("addFamilyBasedHeads::upgraderLevelBubble", {671, 0},
+                          [](ADocument& doc) { giveHeads<LevelAttributes>(doc, kLevelHead, kLevelHeadWithoutBubble); });
+const Upgrade kGridHeads("addFamilyBasedHeads::upgraderGridBubble", {671, 1},
+                         [](ADocument& doc) { giveHeads<GridAttributes>(doc, kGridHead, kGridHeadWithoutBubble); });
 
 // ---- Sections -------------------------------------------------------------------------------------------------------
 
 // Families hold no sections.
-const Upgrade s_sectionTails("addSectionTailFamily::LoadFamilyUpgrader", 748, [](ADocument& doc) {
+const Upgrade kSectionTails("addSectionTailFamily::LoadFamilyUpgrader", 748, [](ADocument& doc) {
     if (!isImperial(doc) || doc.getOwnerFamilyBase())
         return;
-    SizedHeads tails(doc, c_sectionTail);
+    SizedHeads tails(doc, kSectionTail);
     for (SectionAttributes* type : getAll<SectionAttributes>(doc)) {
         const OldSectionTail* old = kvo::find(getUpgradeNotes<OldMarks<OldSectionTail>>(&doc).byType, type->getId());
-        if (!old || old->m_tailLength < c_vecTolerance)
+        if (!old || old->m_tailLength < kVecTolerance)
             continue;
         const ElementId tail = tails.get(
-            {std::max(old->m_tailWidth, c_thirtySecondOfInch), std::max(old->m_tailLength, c_thirtySecondOfInch)});
+            {std::max(old->m_tailWidth, kThirtySecondOfInch), std::max(old->m_tailLength, kThirtySecondOfInch)});
         if (tail.isValid())
             type->setSectionTailFamilyTagId(tail);
     }

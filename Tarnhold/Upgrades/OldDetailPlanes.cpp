@@ -85,7 +85,7 @@ int getAxisOfDetail(const Instance& instance) {
 
 }  // namespace
 
-static const Upgrade s_detailPlanes("MakeSymbolicInstancesWorkPlaneBased", 1754, [](ADocument& doc) {
+static const Upgrade kDetailPlanes("MakeSymbolicInstancesWorkPlaneBased", 1754, [](ADocument& doc) {
     FamilyBase* family = doc.getOwnerFamilyBase();
     if (!family || family->is2d())
         return;

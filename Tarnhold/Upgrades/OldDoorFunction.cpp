@@ -53,19 +53,19 @@ void setFunction(FamilySymbol& type, int function) {
 
 }  // namespace
 
-static const Upgrade s_familyDefaults("setDefaultFunctionValue", {2195, 1}, [](ADocument& doc) {
+static const Upgrade kFamilyDefaults("setDefaultFunctionValue", {2195, 1}, [](ADocument& doc) {
     Family* family = getOwnDoorFamily(doc);
     const Owner<ParameterValue> value = family ? family->getParameterValue(FUNCTION_PARAM) : nullptr;
     if (family && !(value && value->isInteger()))
         family->addUserParam(FUNCTION_PARAM, ParamStorage(kInterior));
 });
 
-static const Upgrade s_typeDefaults("setDefaultFunctionValue", {2195, 2}, [](FamilySymbol& type) {
+static const Upgrade kTypeDefaults("setDefaultFunctionValue", {2195, 2}, [](FamilySymbol& type) {
     if (isDoorOfProject(type))
         setFunction(type, kInterior);
 });
 
-static const Upgrade s_exteriorFamilies("setExteriorDoorFunctionValue", {2219, 1}, [](ADocument& doc) {
+static const Upgrade kExteriorFamilies("setExteriorDoorFunctionValue", {2219, 1}, [](ADocument& doc) {
     Family* family = getOwnDoorFamily(doc);
     if (!family || !isExteriorDoorName(FileUtil::Split(DocumentStorage(&doc).getDescriptiveModelPath()).name))
         return;
@@ -76,7 +76,7 @@ static const Upgrade s_exteriorFamilies("setExteriorDoorFunctionValue", {2219, 1
         (*types)[row].m_params.setParam(FUNCTION_PARAM, exterior);
 });
 
-static const Upgrade s_exteriorTypes("setExteriorDoorFunctionValue", {2219, 2}, [](FamilySymbol& type) {
+static const Upgrade kExteriorTypes("setExteriorDoorFunctionValue", {2219, 2}, [](FamilySymbol& type) {
     if (isDoorOfProject(type) && type.getSymbolFamily() && isExteriorDoorName(type.getSymbolFamily()->getName()))
         setFunction(type, kExterior);
 });

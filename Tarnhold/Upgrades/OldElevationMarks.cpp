@@ -55,12 +55,12 @@ void apply(const OldElevationMark& old, const ElevationMark& to) {
     const int shown[NumLabels] = {old.m_textPosition, old.m_showsViewName ? old.m_viewNamePosition : -1,
                                   old.m_referenceLabelPosition};
     for (int label = 0; label < NumLabels; ++label)
-        for (int position = 0; position < NumPositions; ++position)
+        for (int position = 0; position < kNumPositions; ++position)
             set(*to.pointer, nameOf(static_cast<Label>(label), position),
                 ParamStorage(shown[label] == position ? 1 : 0));
 }
 
-const Upgrade s_elevationMarks("CustomElevationTagsUpgrade::Upgrader", 2416, [](ADocument& doc) {
+const Upgrade kElevationMarks("CustomElevationTagsUpgrade::Upgrader", 2416, [](ADocument& doc) {
     if (doc.isFamilyOwned())
         return;
     ElevationMark square, circle;
@@ -71,7 +71,7 @@ const Upgrade s_elevationMarks("CustomElevationTagsUpgrade::Upgrader", 2416, [](
             continue;
         ElevationMark& base = old->m_pointerShape == 0 ? square : circle;
         if (!base)
-            base = loadMark(doc, old->m_pointerShape == 0 ? c_squareElevationMark : c_circleElevationMark);
+            base = loadMark(doc, old->m_pointerShape == 0 ? kSquareElevationMark : kCircleElevationMark);
         if (!base)
             continue;
         AString name;

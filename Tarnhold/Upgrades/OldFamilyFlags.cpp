@@ -84,19 +84,19 @@ void setFlagFromContent(FamilyBase& family, void (FamilyBase::*setFlag)(bool), k
 
 }  // namespace
 
-static const Upgrade s_cuts("UpgradeFamilyHasAnyCuts", 771, [](ADocument& doc) {
+static const Upgrade kCuts("UpgradeFamilyHasAnyCuts", 771, [](ADocument& doc) {
     kvo::Set<ElementId> computed;
     for (Family* family : getAll<Family>(doc))
         computeHasAnyCuts(doc, *family, &computed);
 });
 
-static const Upgrade s_hosts("UpgradeFamilyIsHostBased", 801, [](Family& family) {
+static const Upgrade kHosts("UpgradeFamilyIsHostBased", 801, [](Family& family) {
     kvo::Set<ElementId> met;
     if (isLoaded(family))
         setFlagFromContent<HostObj>(family, &FamilyBase::setIsHostBased, &met);
 });
 
-static const Upgrade s_instances("UpgradeFamilyIsHostBased", 903, [](Family& family) {
+static const Upgrade kInstances("UpgradeFamilyIsHostBased", 903, [](Family& family) {
     constexpr int kLoadedFamiliesKnow = 811;
     kvo::Set<ElementId> met;
     if (isLoaded(family) &&
@@ -104,7 +104,7 @@ static const Upgrade s_instances("UpgradeFamilyIsHostBased", 903, [](Family& fam
         setFlagFromContent<FamilyInstance>(family, &FamilyBase::setHasInstances, &met);
 });
 
-static const Upgrade s_arrays("UpgradeFamilyHasBaseArrays", 1881, [](Family& family) {
+static const Upgrade kArrays("UpgradeFamilyHasBaseArrays", 1881, [](Family& family) {
     const auto& contents = family.getContents();
     if (isLoaded(family) && std::any_of(contents.begin(), contents.end(), [&](const auto& member) {
             const Element* element = family.getDocument()->getElement(member.first);
@@ -113,7 +113,7 @@ static const Upgrade s_arrays("UpgradeFamilyHasBaseArrays", 1881, [](Family& fam
         family.setHasBaseArrays(true);
 });
 
-static const Upgrade s_unusedTypes("UpgradeInactivateUnusedSymbols", 844, [](Family& family) {
+static const Upgrade kUnusedTypes("UpgradeInactivateUnusedSymbols", 844, [](Family& family) {
     if (isLoaded(family))
         inactivateUnusedNestedSymbols(family.getDocument(), &family);
 });
@@ -132,7 +132,7 @@ constexpr int kClosedAsInWall = 0;
 }  // namespace
 
 // Components stood upright, but for those that belong to a roof, a floor or a ceiling.
-static const Upgrade s_upright("upgradeWallClosureParam", {324, 1}, [](Family& family) {
+static const Upgrade kUpright("upgradeWallClosureParam", {324, 1}, [](Family& family) {
     const RegenStepRepository::NoSteps noSteps(family.getDocument()->getRegenStepRepository());
     family.preTouch();
     if (isInsertInWall(family) && !family.getDefaultParams()->lookup(TYPE_WALL_CLOSURE))
@@ -143,7 +143,7 @@ static const Upgrade s_upright("upgradeWallClosureParam", {324, 1}, [](Family& f
         family.setIsVertical(true);
 });
 
-static const Upgrade s_closures("upgradeWallClosureParam", {324, 2}, [](FamilySymbol& type) {
+static const Upgrade kClosures("upgradeWallClosureParam", {324, 2}, [](FamilySymbol& type) {
     ADocument* doc = type.getDocument();
     const RegenStepRepository::NoSteps noSteps(doc->getRegenStepRepository());
     const Family* family = type.getSymbolFamily();
@@ -153,7 +153,7 @@ static const Upgrade s_closures("upgradeWallClosureParam", {324, 2}, [](FamilySy
 
 // ---- What must not stand in them -----------------------------------------------------------------------------------
 
-static const Upgrade s_badOpenings("RemoveComplexOpeningsInCurtainWalls", 492, [](FamilyBase& family) {
+static const Upgrade kBadOpenings("RemoveComplexOpeningsInCurtainWalls", 492, [](FamilyBase& family) {
     ADocument* doc = family.getDocument();
     if (doc->getOwnerFamilyId().isValid() || !family.isInPlace())
         return;
@@ -180,7 +180,7 @@ static const Upgrade s_badOpenings("RemoveComplexOpeningsInCurtainWalls", 492, [
     doc->deleteElementsAndChildren(bad);
 });
 
-static const Upgrade s_solidInFlat("WipeOut3dFamsInside2dOnes", 1791, [](FamilyBase& family) {
+static const Upgrade kSolidInFlat("WipeOut3dFamsInside2dOnes", 1791, [](FamilyBase& family) {
     if (family.is2d() || !family.getFamilyId().isValid())
         return;
     ADocument* doc = family.getDocument();
@@ -200,7 +200,7 @@ static const Upgrade s_solidInFlat("WipeOut3dFamsInside2dOnes", 1791, [](FamilyB
 });
 
 // Documents below the first number got their units later.
-static const Upgrade s_orphanUnits("CullOrphanUnitElems", 736, [](ADocument& doc) {
+static const Upgrade kOrphanUnits("CullOrphanUnitElems", 736, [](ADocument& doc) {
     constexpr int kFirstWithUnits = 732;
     if (getUpgradeNotes<StoredDocumentNumber>(&doc).value < kFirstWithUnits)
         return;
@@ -230,35 +230,34 @@ void deleteFromLoadedFamilies(ADocument& doc) {
 
 }  // namespace
 
-static const Upgrade s_appearances("DeleteAppearanceAssetFromLoadedFams", ReleaseVersion::Release4,
-                                   "239358b7-d8cb-4a84-9d63-0dc6f734a6f7",
-                                   &deleteFromLoadedFamilies<AppearanceAssetElem>);
-static const Upgrade s_keynotes("DeleteKeynoteTableFromLoadedFams", ReleaseVersion::Release4,
-                                "af38297f-9e0e-41d6-9b77-81954e0dd6b8", &deleteFromLoadedFamilies<KeynoteTable>);
-static const Upgrade s_locations("RemoveGeoLocationAndUniqueElementFromLoadedFams", ReleaseVersion::Release4,
-                                 "d6bdb91f-61ca-45be-91b4-e272f89f71c5",
-                                 &deleteFromLoadedFamilies<GeoLocation, UniqueElement>);
-static const Upgrade s_properties("DeletePropertySetElementFromLoadedFams", ReleaseVersion::Release5,
-                                  "CE920FD7-43F7-4713-B117-85DEC723CBF9",
-                                  &deleteFromLoadedFamilies<PropertySetElement>);
-static const Upgrade s_structuralProperties("DeleteStructuralPropertySetElementFromLoadedFams",
-                                            ReleaseVersion::Release5, "F5DB0AEB-5652-42EF-8326-9D887DC72955",
-                                            &deleteFromLoadedFamilies<StructuralPropertySetElement>);
+static const Upgrade kAppearances("DeleteAppearanceAssetFromLoadedFams", ReleaseVersion::Release4,
+                                  "239358b7-d8cb-4a84-9d63-0dc6f734a6f7",
+                                  &deleteFromLoadedFamilies<AppearanceAssetElem>);
+static const Upgrade kKeynotes("DeleteKeynoteTableFromLoadedFams", ReleaseVersion::Release4,
+                               "af38297f-9e0e-41d6-9b77-81954e0dd6b8", &deleteFromLoadedFamilies<KeynoteTable>);
+static const Upgrade kLocations("RemoveGeoLocationAndUniqueElementFromLoadedFams", ReleaseVersion::Release4,
+                                "d6bdb91f-61ca-45be-91b4-e272f89f71c5",
+                                &deleteFromLoadedFamilies<GeoLocation, UniqueElement>);
+static const Upgrade kProperties("DeletePropertySetElementFromLoadedFams", ReleaseVersion::Release5,
+                                 "CE920FD7-43F7-4713-B117-85DEC723CBF9", &deleteFromLoadedFamilies<PropertySetElement>);
+static const Upgrade kStructuralProperties("DeleteStructuralPropertySetElementFromLoadedFams", ReleaseVersion::Release5,
+                                           "F5DB0AEB-5652-42EF-8326-9D887DC72955",
+                                           &deleteFromLoadedFamilies<StructuralPropertySetElement>);
 
-static const Upgrade s_storage("RemoveExtensibleStorageFromContentDocs", ReleaseVersion::Release8,
-                               "74168ad1-a254-4e89-9cd1-46d7a9c118d0", [](ADocument& doc) {
-                                   if (doc.isContentDocument())
-                                       removeExtensibleStorageFromContentDoc(&doc);
-                               });
+static const Upgrade kStorage("RemoveExtensibleStorageFromContentDocs", ReleaseVersion::Release8,
+                              "74168ad1-a254-4e89-9cd1-46d7a9c118d0", [](ADocument& doc) {
+                                  if (doc.isContentDocument())
+                                      removeExtensibleStorageFromContentDoc(&doc);
+                              });
 
 // ---- Dimensions of families ----------------------------------------------------------------------------------------
 
-static const Upgrade s_constraints("UpgradeToFamDimConstr", 1290, [](ADocument& doc) {
+static const Upgrade kConstraints("UpgradeToFamDimConstr", 1290, [](ADocument& doc) {
     if (auto* family = asKindOf<Family>(doc.getOwnerFamilyBase()))
         family->markAtomTouched(AtomType::DrivenDimsRedo);
 });
 
-static const Upgrade s_conceptualConstraints("UpgradeFamDimConstrQuillet", 2269, [](ADocument& doc) {
+static const Upgrade kConceptualConstraints("UpgradeFamDimConstrQuillet", 2269, [](ADocument& doc) {
     if (auto* family = asKindOf<Family>(doc.getOwnerFamilyBase()); family && family->isNew2010())
         family->markAtomTouched(AtomType::DrivenDimsRedo);
 });
@@ -276,7 +275,7 @@ bool hasReportingLabel(const Dimension& dimension, const FamilyBase& family) {
 
 }  // namespace
 
-static const Upgrade s_reportingLabels(
+static const Upgrade kReportingLabels(
     "DisallowStretchingFamsWithReportingDimLabels", ReleaseVersion::Release9, "56D75314-36AA-4B0B-9EA3-C34B033E8CF4",
     [](ADocument& doc) {
         const FamilyBase* family = doc.getOwnerFamilyBase();

@@ -72,7 +72,7 @@ void convertFormula(const ADocument* doc, FamilyParams* params, ElementId id, co
 
 }  // namespace
 
-static const Upgrade s_takeTexts("ReplaceFormulasInFamilies", 495, [](Element& element) {
+static const Upgrade kTakeTexts("ReplaceFormulasInFamilies", 495, [](Element& element) {
     ADocument* doc = element.getDocument();
     const FamilyFormulaUpgrade& old = getUpgradeNotes<FamilyFormulaUpgrade>(doc);
     forNeededParams(
@@ -80,7 +80,7 @@ static const Upgrade s_takeTexts("ReplaceFormulasInFamilies", 495, [](Element& e
         [&](FamilyParams* params) { old.updateFamilyParams(element.getId(), doc, params); });
 });
 
-static const Upgrade s_convert("upgradeFormulasToExpressions", 1007, [](Element& element) {
+static const Upgrade kConvert("upgradeFormulasToExpressions", 1007, [](Element& element) {
     const ADocument* doc = element.getDocument();
     forNeededParams(element, hasOldFormula, [doc](FamilyParams* params) {
         for (ElementId id : params->listFamParams(true, true))

@@ -32,14 +32,14 @@ void keepFirstStructRefs(FamilyInstance& instance, StructuralType::Enum structTy
 
 }  // namespace
 
-static const Upgrade s_oneColumnPerBeam("UpgradeOneColumnPerBeam", 706, [](FamilyInstance& instance) {
+static const Upgrade kOneColumnPerBeam("UpgradeOneColumnPerBeam", 706, [](FamilyInstance& instance) {
     keepFirstStructRefs(instance, StructuralType::Beam);
 });
-static const Upgrade s_oneColumnPerBrace("UpgradeOneColumnPerBrace", 789, [](FamilyInstance& instance) {
+static const Upgrade kOneColumnPerBrace("UpgradeOneColumnPerBrace", 789, [](FamilyInstance& instance) {
     keepFirstStructRefs(instance, StructuralType::Brace);
 });
 
-static const Upgrade s_joinToColumns("FixColumnToBeamJoin", 842, [](ADocument& doc) {
+static const Upgrade kJoinToColumns("FixColumnToBeamJoin", 842, [](ADocument& doc) {
     Arr<Element*> framing;
     Arr<ElementId> columns;
     for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
@@ -60,7 +60,7 @@ static const Upgrade s_joinToColumns("FixColumnToBeamJoin", 842, [](ADocument& d
     }
 });
 
-static const Upgrade s_braceEnds("UpgradeBracePositionInformation", 944, [](FamilyInstance& instance) {
+static const Upgrade kBraceEnds("UpgradeBracePositionInformation", 944, [](FamilyInstance& instance) {
     FamInstCurveDriver* driver =
         instance.getStructType() == StructuralType::Brace ? instance.getFamInstCurveDriverForWrite() : nullptr;
     if (!driver)
@@ -71,7 +71,7 @@ static const Upgrade s_braceEnds("UpgradeBracePositionInformation", 944, [](Fami
 });
 
 // Ends that rest on a support and on no wall reach out over it.
-static const Upgrade s_beamExtensions("UpdateBeamExtensionFlags", 2009, [](FamilyInstance& instance) {
+static const Upgrade kBeamExtensions("UpdateBeamExtensionFlags", 2009, [](FamilyInstance& instance) {
     const FamInstCurveDriver* driver =
         instance.getStructType() == StructuralType::Beam ? instance.getFamInstCurveDriver() : nullptr;
     for (int end = 0; driver && end < 2; ++end)
@@ -83,7 +83,7 @@ static const Upgrade s_beamExtensions("UpdateBeamExtensionFlags", 2009, [](Famil
 
 // ---- Shapes --------------------------------------------------------------------------------------------------------
 
-static const Upgrade s_fixBeams("FixBeams", 592, [](FamilyInstance& instance) {
+static const Upgrade kFixBeams("FixBeams", 592, [](FamilyInstance& instance) {
     if (!instance.getCurveDriver())
         return;
     instance.markAtomTouched(AtomType::CurveSketchPlane);
@@ -91,21 +91,21 @@ static const Upgrade s_fixBeams("FixBeams", 592, [](FamilyInstance& instance) {
     instance.markAtomTouched(AtomType::Elevation);
 });
 
-static const Upgrade s_dragHandles("UpdateGRepToRemoveDragHandleForSlantedColumn", 2314, [](FamilyInstance& instance) {
+static const Upgrade kDragHandles("UpdateGRepToRemoveDragHandleForSlantedColumn", 2314, [](FamilyInstance& instance) {
     if (instance.isSlantedColumn())
         instance.markAtomTouched(AtomType::Finish);
 });
 
-static const Upgrade s_coping("RegenCoping", ReleaseVersion::Release4, "DFDFD017-6D74-4EC4-8CB2-6F9CE39630ED",
-                              [](FamilyInstance& instance) {
-                                  for (const CutPairGStep* step : CutPairGStep::getAllCutPairSteps(&instance))
-                                      if (step->isCoping())
-                                          instance.markAtomTouched(AtomType::GeomStep, step->getGeneratorId());
-                              });
+static const Upgrade kCoping("RegenCoping", ReleaseVersion::Release4, "DFDFD017-6D74-4EC4-8CB2-6F9CE39630ED",
+                             [](FamilyInstance& instance) {
+                                 for (const CutPairGStep* step : CutPairGStep::getAllCutPairSteps(&instance))
+                                     if (step->isCoping())
+                                         instance.markAtomTouched(AtomType::GeomStep, step->getGeneratorId());
+                             });
 
 // ---- Values --------------------------------------------------------------------------------------------------------
 
-static const Upgrade s_usages("UpgradeBraceBeamStructUsageParam", 1005, [](FamilyInstance& instance) {
+static const Upgrade kUsages("UpgradeBraceBeamStructUsageParam", 1005, [](FamilyInstance& instance) {
     using Usage = StructuralInstanceUsage;
     const Usage::Enum usage = instance.getStructUsage();
     if (instance.getStructType() == StructuralType::Beam && usage == Usage::Brace)
@@ -150,5 +150,5 @@ void splitBracePlanes(ADocument& doc) {
 
 }  // namespace
 
-static const Upgrade s_bracePlanes("UpgradeBraceSketchPlane", 943, splitBracePlanes);
-static const Upgrade s_bracePlanesAgain("UpgradeBraceSketchPlane", 1027, splitBracePlanes);
+static const Upgrade kBracePlanes("UpgradeBraceSketchPlane", 943, splitBracePlanes);
+static const Upgrade kBracePlanesAgain("UpgradeBraceSketchPlane", 1027, splitBracePlanes);

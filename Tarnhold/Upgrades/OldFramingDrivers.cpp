@@ -33,13 +33,13 @@ const FamInstCurveDriver* findFramingDriver(const FamilyInstance& instance) {
 }
 
 // Planes of members and stick symbols were known by their names alone.
-const Upgrade s_planeNames("UpgradeRefPlaneStructRefType", 630, [](RefPlane& plane) {
+const Upgrade kPlaneNames("UpgradeRefPlaneStructRefType", 630, [](RefPlane& plane) {
     if (const int index = getStructEndRefPlaneIndexByName(&plane); index >= 2)
         plane.setReferenceName(FamilyPredefRef::RefName(index + 30));
 });
 
 // Beams could refer to columns that they do not reach.
-const Upgrade s_badJoins("upgradeUnjoinBadColumnBeamJoins", 1234, [](FamilyInstance& beam) {
+const Upgrade kBadJoins("upgradeUnjoinBadColumnBeamJoins", 1234, [](FamilyInstance& beam) {
     constexpr double reach = 0.10416666666666666;
     const FamInstCurveDriver* driver = findDriver(beam, StructuralType::Beam);
     for (int slot = 0; driver && slot < 4; ++slot) {
@@ -52,7 +52,7 @@ const Upgrade s_badJoins("upgradeUnjoinBadColumnBeamJoins", 1234, [](FamilyInsta
 });
 
 // Braces lie in a plane that follows from their line. Upright ones have none, and stay turned as they were.
-const Upgrade s_sketchPlanes("upgradeGetRidOfBraceSketchPlanes", 1422, [](FamilyInstance& brace) {
+const Upgrade kSketchPlanes("upgradeGetRidOfBraceSketchPlanes", 1422, [](FamilyInstance& brace) {
     const FamInstCurveDriver* driver = findDriver(brace, StructuralType::Brace);
     if (!driver || !brace.getAssocSketchPlaneId().isValid())
         return;
@@ -60,27 +60,27 @@ const Upgrade s_sketchPlanes("upgradeGetRidOfBraceSketchPlanes", 1422, [](Family
     driver->getEnds(&ends[0], &ends[1]);
     const XYZ along = (ends[1] - ends[0]).unit();
     const auto* plane = brace.getDocument()->getElementAs<SketchPlane>(brace.getAssocSketchPlaneId());
-    const bool isUpright = std::fabs(along.x) < c_vecTolerance && std::fabs(along.y) < c_vecTolerance;
+    const bool isUpright = std::fabs(along.x) < kVecTolerance && std::fabs(along.y) < kVecTolerance;
     const bool hasNormal = isUpright && plane && !plane->getNormFromPlaneRef(&normal);
     brace.setAssocSketchPlaneId(ElementId(), false);
     if (Trf trf; hasNormal && !driver->computeTrfFromLineForSketchPlane(&brace, &trf, &normal))
         brace.setTrfAfterCompute(trf, nullptr);
 });
 
-const Upgrade s_refLevels("upgradeSetBraceRefLevels", 1635, [](FamilyInstance& brace) {
+const Upgrade kRefLevels("upgradeSetBraceRefLevels", 1635, [](FamilyInstance& brace) {
     const FamInstCurveDriver* driver = findDriver(brace, StructuralType::Brace);
     if (driver && !driver->getRefLevelId().isValid())
         brace.markAtomTouched(AtomType::Param, INSTANCE_REFERENCE_LEVEL_PARAM);
 });
 
-const Upgrade s_braceRotations("upgradeBraceRotations", 1713, [](FamilyInstance& brace) {
+const Upgrade kBraceRotations("upgradeBraceRotations", 1713, [](FamilyInstance& brace) {
     const FamInstCurveDriver* driver = findDriver(brace, StructuralType::Brace);
     if (driver && almostEqual(driver->getRotation(), pi / 2))
         brace.getFamInstCurveDriverForWrite()->setRotation(&brace, -pi / 2, false);
 });
 
 // The elevation of a beam counted whatever its justification was. Now it does for `Other` alone.
-const Upgrade s_elevations("upgradeOtherJustification", 1740, [](FamilyInstance& beam) {
+const Upgrade kElevations("upgradeOtherJustification", 1740, [](FamilyInstance& beam) {
     const FamInstCurveDriver* driver = findDriver(beam, StructuralType::Beam);
     const double elevation = driver ? beam.getElevation() : 0.0;
     if (almostEqual(elevation, 0.0))
@@ -98,25 +98,25 @@ const Upgrade s_elevations("upgradeOtherJustification", 1740, [](FamilyInstance&
 // ---- End references
 // ----------------------------------------------------------------------------------------------------
 
-const Upgrade s_endReferences("DetachFICDEndReference", ReleaseVersion::Release7,
-                              "6F7EFBE5-A09A-442B-911E-6A19BEDA60C6", [](ADocument& doc) {
-                                  if (doc.isFamilyOwned())
-                                      return;
-                                  for (const auto& [id, references] :
-                                       getUpgradeNotes<OldEndReferences>(&doc).ofMembers) {
-                                      auto* member = doc.getElementAs<FamilyInstance>(id);
-                                      const FamInstCurveDriver* driver = member ? findFramingDriver(*member) : nullptr;
-                                      for (int end = 0; driver && end < 2; ++end) {
-                                          const Element* other = doc.getElement(references[end].getElementId());
-                                          if (Pick pick; other && other->convertGeomRefToPick(references[end], &pick))
-                                              member->getFamInstCurveDriverForWrite()->setEndRef(member, end, pick);
-                                          else if (other)
-                                              A_WARN("Could not convert GeomRef to Pick.");
-                                      }
-                                  }
-                              });
+const Upgrade kEndReferences("DetachFICDEndReference", ReleaseVersion::Release7, "6F7EFBE5-A09A-442B-911E-6A19BEDA60C6",
+                             [](ADocument& doc) {
+                                 if (doc.isFamilyOwned())
+                                     return;
+                                 for (const auto& [id, references] :
+                                      getUpgradeNotes<OldEndReferences>(&doc).ofMembers) {
+                                     auto* member = doc.getElementAs<FamilyInstance>(id);
+                                     const FamInstCurveDriver* driver = member ? findFramingDriver(*member) : nullptr;
+                                     for (int end = 0; driver && end < 2; ++end) {
+                                         const Element* other = doc.getElement(references[end].getElementId());
+                                         if (Pick pick; other && other->convertGeomRefToPick(references[end], &pick))
+                                             member->getFamInstCurveDriverForWrite()->setEndRef(member, end, pick);
+                                         else if (other)
+                                             A_WARN("Could not convert GeomRef to Pick.");
+                                     }
+                                 }
+                             });
 
-const Upgrade s_referenceTypes(
+const Upgrade kReferenceTypes(
     "AddEndReferenceTypeId", ReleaseVersion::Release7, "0641C42A-0F22-4914-B806-9B44399E8AFF",
     [](FamilyInstance& member) {
         const ADocument* doc = member.getDocument();
@@ -131,14 +131,14 @@ const Upgrade s_referenceTypes(
     "DetachFICDEndReference");
 
 // Columns have such a rotation too.
-const Upgrade s_fullTurns("FormatCrossSectionRotation", ReleaseVersion::Release8,
-                          "CB666E6F-33FB-41CD-B692-315CE26F9925", [](FamilyInstance& member) {
-                              const StructCurveDriverBase* driver = member.getStructCurveDriverBase();
-                              const double turns =
-                                  driver ? std::trunc(driver->getUserRotationValue(&member) / (2 * pi)) : 0.0;
-                              if (turns != 0.0)
-                                  member.getStructCurveDriverBaseForWrite()->setUserRotationValue(
-                                      &member, driver->getUserRotationValue(&member) - turns * 2 * pi, false);
-                          });
+const Upgrade kFullTurns("FormatCrossSectionRotation", ReleaseVersion::Release8, "CB666E6F-33FB-41CD-B692-315CE26F9925",
+                         [](FamilyInstance& member) {
+                             const StructCurveDriverBase* driver = member.getStructCurveDriverBase();
+                             const double turns =
+                                 driver ? std::trunc(driver->getUserRotationValue(&member) / (2 * pi)) : 0.0;
+                             if (turns != 0.0)
+                                 member.getStructCurveDriverBaseForWrite()->setUserRotationValue(
+                                     &member, driver->getUserRotationValue(&member) - turns * 2 * pi, false);
+                         });
 
 }  // namespace

@@ -73,7 +73,7 @@ XYZ findAttachedEnd(const FamilyInstance& brace, const FamInstCurveDriver& drive
     XYZ point;
     const bool isTurned = ofBeam && GeomPosUtil::isGeomJustificationEnabledForStructType(beam) &&
                           beam->getStructType() == StructuralType::Beam &&
-                          std::fabs(ofBeam->getUserRotationValue(beam)) > c_vecTolerance;
+                          std::fabs(ofBeam->getUserRotationValue(beam)) > kVecTolerance;
     return isTurned && !GeomPosUtil::getAttachmentPoint(beam, driver.attachmentData(), end, point) ? point : onLine;
 }
 
@@ -154,7 +154,7 @@ double FramingUpgrade::getStretchOfArc(const FamilyInstance& member, const GCurv
     const auto* arc = asKindOf<GArc>(curve);
     double y = 0.0, z = 0.0;
     XYZ normal;
-    if (!arc || arc->getRadius() < c_vecTolerance ||
+    if (!arc || arc->getRadius() < kVecTolerance ||
         GeomPosUtil::computeGeomJustificationOffsets(&member, position.yJustification[0], position.zJustification[0],
                                                      position.zOffsets[0], y, z, true, false) ||
         FamInstUtil::getSketchOrComputedPlaneParams(&member, nullptr, &normal, true))
@@ -200,10 +200,10 @@ void FramingUpgrade::convert(FamilyInstance* member) {
     if (isExtended && material != StructuralMaterialType::Concrete) {
         const double stretch = getStretchOfArc(*member, driver->getGeomCurve(), position);
         for (const int end : {0, 1}) {
-            if (setbacks[end] > c_vecTolerance) {
+            if (setbacks[end] > kVecTolerance) {
                 const double more = (stretch - 1) * setbacks[end];
                 position.cutbacks[end] = (position.cutbacks[end] - extensions[end].get()) * stretch;
-                if (std::fabs(more) > c_vecTolerance) {
+                if (std::fabs(more) > kVecTolerance) {
                     position.cutbacks[end] += more;
                     member->markAtomTouched(AtomType::TypeChoice);
                 }
@@ -256,7 +256,7 @@ void upgradeStructuralFramingTags(ADocument& doc) {
     }
 }
 
-const Upgrade s_positions(
+const Upgrade kPositions(
     "GeometryPositioningUpgrader", ReleaseVersion::Release6, "6FE7572E-1CAE-4B82-A41F-8A3722228F90",
     [](ADocument& doc) {
         if (!GeomPos::isGeomJustificationEnabled())
@@ -278,37 +278,37 @@ const Upgrade s_positions(
 // ---- Ends
 // --------------------------------------------------------------------------------------------------------------
 
-const Upgrade s_cutbacks("InitializeAddCutbackForFamInstCurveDriverUpgrader", ReleaseVersion::Release7,
-                         "F32AC5F0-E286-4ADD-B639-6BFEB9E0739D", [](FamilyInstance& member) {
-                             const FamInstCurveDriver* driver = findDriver(member);
-                             for (int end = 0; driver && end < 2; ++end) {
-                                 const double setback = driver->getSetBack(end);
-                                 const bool adds =
-                                     setback > c_vecTolerance ||
-                                     (setback < -c_vecTolerance &&
-                                      !DLLAccess_Trussel::getInstance().isPrimaryAtEnd(&member, end, true));
-                                 if (adds != driver->getAddCutback(end))
-                                     member.getFamInstCurveDriverForWrite()->initAddCutback(end, adds);
-                             }
-                         });
+const Upgrade kCutbacks("InitializeAddCutbackForFamInstCurveDriverUpgrader", ReleaseVersion::Release7,
+                        "F32AC5F0-E286-4ADD-B639-6BFEB9E0739D", [](FamilyInstance& member) {
+                            const FamInstCurveDriver* driver = findDriver(member);
+                            for (int end = 0; driver && end < 2; ++end) {
+                                const double setback = driver->getSetBack(end);
+                                const bool adds =
+                                    setback > kVecTolerance ||
+                                    (setback < -kVecTolerance &&
+                                     !DLLAccess_Trussel::getInstance().isPrimaryAtEnd(&member, end, true));
+                                if (adds != driver->getAddCutback(end))
+                                    member.getFamInstCurveDriverForWrite()->initAddCutback(end, adds);
+                            }
+                        });
 
 // Ends of concrete at walls are cleaned otherwise than they were.
-const Upgrade s_endsAtWalls("BeamToWallConcreteJoinGStepUpgrader", ReleaseVersion::Release8,
-                            "0C53868B-9F1C-462C-B054-12FECC4FE258", [](FamilyInstance& member) {
-                                const FamInstCurveDriver* driver = findDriver(member);
-                                for (int end = 0; driver && end < 2; ++end) {
-                                    const ConcreteJoinGStep* step =
-                                        ConcreteJoinGStep::getConcreteJoinGStep(&member, end);
-                                    Arr<EndInfo> joined;
-                                    if (step)
-                                        driver->getElemsAtControlJoin(end, &joined);
-                                    for (const EndInfo& other : joined)
-                                        if (const auto* wall =
-                                                member.getDocument()->getElementAs<VWall>(other.getElementId());
-                                            wall && StructJoinCleanup::shouldHaveJoinGeometryCleaned(wall))
-                                            step->markMyAtomTouched();
-                                }
-                            });
+const Upgrade kEndsAtWalls("BeamToWallConcreteJoinGStepUpgrader", ReleaseVersion::Release8,
+                           "0C53868B-9F1C-462C-B054-12FECC4FE258", [](FamilyInstance& member) {
+                               const FamInstCurveDriver* driver = findDriver(member);
+                               for (int end = 0; driver && end < 2; ++end) {
+                                   const ConcreteJoinGStep* step =
+                                       ConcreteJoinGStep::getConcreteJoinGStep(&member, end);
+                                   Arr<EndInfo> joined;
+                                   if (step)
+                                       driver->getElemsAtControlJoin(end, &joined);
+                                   for (const EndInfo& other : joined)
+                                       if (const auto* wall =
+                                               member.getDocument()->getElementAs<VWall>(other.getElementId());
+                                           wall && StructJoinCleanup::shouldHaveJoinGeometryCleaned(wall))
+                                           step->markMyAtomTouched();
+                               }
+                           });
 
 // ---- Stored cells
 // ------------------------------------------------------------------------------------------------------
@@ -317,14 +317,14 @@ const Upgrade s_endsAtWalls("BeamToWallConcreteJoinGStepUpgrader", ReleaseVersio
 void turnOffsets(GeomPositioningCell& cell, const ClassUpgradeContext&) {
     Position position(cell);
     for (const int end : {0, 1}) {
-        if (position.yJustification[end] == YJustification::Left && std::fabs(position.yOffsets[end]) > c_vecTolerance)
+        if (position.yJustification[end] == YJustification::Left && std::fabs(position.yOffsets[end]) > kVecTolerance)
             position.yOffsets[end] *= -1;
-        if (position.zJustification[end] == ZJustification::Top && std::fabs(position.zOffsets[end]) > c_vecTolerance)
+        if (position.zJustification[end] == ZJustification::Top && std::fabs(position.zOffsets[end]) > kVecTolerance)
             position.zOffsets[end] *= -1;
     }
     position.store(&cell);
 }
 
-const DDInit s_classUpgrades([](DD& dd) { dd.addUpgrade("4171C694-C3EE-45C8-BBB4-37F1A5AD22DB", turnOffsets); });
+const DDInit kClassUpgrades([](DD& dd) { dd.addUpgrade("4171C694-C3EE-45C8-BBB4-37F1A5AD22DB", turnOffsets); });
 
 }  // namespace

@@ -117,7 +117,7 @@ public:
             return Err_Success;
         type->getOrigin(&origin);
         const double shift = origin.z - m_typeOriginZ;
-        if (std::abs(shift) > c_vecTolerance && almostEqual(low.z, m_typeOriginZ))
+        if (std::abs(shift) > kVecTolerance && almostEqual(low.z, m_typeOriginZ))
             instance->setElevation(instance->getElevation() + shift);
         return Err_Success;
     }

@@ -53,7 +53,7 @@ double computeTopOffset(const FamilyInstance& instance, const Family& family, El
 
 }  // namespace
 
-static const Upgrade s_topLevel("UpgradeDefaultLevelParam", 600, [](FamilyInstance& instance) {
+static const Upgrade kTopLevel("UpgradeDefaultLevelParam", 600, [](FamilyInstance& instance) {
     const Family* family = instance.getFamInstFamily();
     const ElementId baseId = getLevelId(instance, FAMILY_BASE_LEVEL_PARAM);
     if (!family || !hasLevelRefs(&instance, true) || getLevelId(instance, FAMILY_TOP_LEVEL_PARAM).isValid() ||
@@ -65,7 +65,7 @@ static const Upgrade s_topLevel("UpgradeDefaultLevelParam", 600, [](FamilyInstan
     instance.setParameterValue(FAMILY_TOP_LEVEL_OFFSET_PARAM, &topOffset);
 });
 
-static const Upgrade s_levelRefs("UpgradeLevelBasedToNewLevelRefs", 636, [](FamilyInstance& instance) {
+static const Upgrade kLevelRefs("UpgradeLevelBasedToNewLevelRefs", 636, [](FamilyInstance& instance) {
     FamilySymbol* type = instance.getComputedSymbol();
     const Family* family = getFamily(instance);
     if (!family || !hasLevelRefs(&instance, true))
@@ -81,7 +81,7 @@ static const Upgrade s_levelRefs("UpgradeLevelBasedToNewLevelRefs", 636, [](Fami
     }
 });
 
-static const Upgrade s_columnLevels("UpgradeColumnAssocLevel", 1202, [](FamilyInstance& instance) {
+static const Upgrade kColumnLevels("UpgradeColumnAssocLevel", 1202, [](FamilyInstance& instance) {
     if (hasLevelRefs(&instance, true) && instance.getRefId(0) != instance.getAssocLevelId())
         instance.setAssocLevelId(instance.getRefId(0));
 });
@@ -102,14 +102,14 @@ void keepPlace(FamilyInstance& instance, const Trf& before) {
 }
 
 // The family places them by its own origin now, and not by that of the type.
-static const Upgrade s_freeOrigins("UpgradeFreeInstanceWithOrigin", 880, [](FamilyInstance& instance) {
+static const Upgrade kFreeOrigins("UpgradeFreeInstanceWithOrigin", 880, [](FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
     const Family* family = getFamily(instance);
     if (!family || !family->isStandAlone() || instance.getHost() || !family->shouldUseFamilyOrigin())
         return;
     XYZ typeOrigin;
     type->getOrigin(&typeOrigin);
-    if (std::abs(typeOrigin.x) <= c_vecTolerance && std::abs(typeOrigin.y) <= c_vecTolerance)
+    if (std::abs(typeOrigin.x) <= kVecTolerance && std::abs(typeOrigin.y) <= kVecTolerance)
         return;
     const Trf before = instance.getTrf();
     Trf now;
@@ -122,7 +122,7 @@ static const Upgrade s_freeOrigins("UpgradeFreeInstanceWithOrigin", 880, [](Fami
     keepPlace(instance, before);
 });
 
-static const Upgrade s_boundElevations("UpgradeInstElevationToOffsetParam", 977, [](FamilyInstance& instance) {
+static const Upgrade kBoundElevations("UpgradeInstElevationToOffsetParam", 977, [](FamilyInstance& instance) {
     ElementId paramId;
     if (!mayHaveFreeHost(&instance) || !instance.getFamilyId().isValid() ||
         !PEP::isBoundProp(&instance, INSTANCE_ELEVATION_PARAM, &paramId))
@@ -131,25 +131,25 @@ static const Upgrade s_boundElevations("UpgradeInstElevationToOffsetParam", 977,
     PEP::bindProp(&instance, INSTANCE_ELEVATION_PARAM, ElementId());
 });
 
-static const Upgrade s_upright("UpgradeCheckVerticalInstances", 1323, [](FamilyInstance& instance) {
+static const Upgrade kUpright("UpgradeCheckVerticalInstances", 1323, [](FamilyInstance& instance) {
     const XYZ up = instance.getTrf().mapVector({0, 0, 1});
     if (isVerticalInstance(&instance) && asKindOf<const FamilyInstance>(instance.getHostElem()) &&
-        (std::abs(up.x) >= c_vecTolerance || std::abs(up.y) >= c_vecTolerance))
+        (std::abs(up.x) >= kVecTolerance || std::abs(up.y) >= kVecTolerance))
         instance.markAtomTouched(AtomType::InstanceTransform);
 });
 
-static const Upgrade s_ceilingGrids("UpgradeCeilingInserts", 742, [](FamilyInstance& instance) {
+static const Upgrade kCeilingGrids("UpgradeCeilingInserts", 742, [](FamilyInstance& instance) {
     if (instance.shouldUsePosRelToGrid(nullptr, nullptr, nullptr, nullptr))
         instance.setPosRelToGrid(nullptr);
 });
 
 // ---- Hosts ---------------------------------------------------------------------------------------------------------
 
-static const Upgrade s_flips("UpgradeInsertFlipsInInplaceWall", 680,
-                             [](FamilyInstance& instance) { fixInsertFlipsInInplaceWall(&instance); });
+static const Upgrade kFlips("UpgradeInsertFlipsInInplaceWall", 680,
+                            [](FamilyInstance& instance) { fixInsertFlipsInInplaceWall(&instance); });
 
 // Nothing can be cut for them, and nobody can place them again.
-static const Upgrade s_deleteHostless("UpgradeDeleteInsertsWithInvalidHosts", 1515, [](ADocument& doc) {
+static const Upgrade kDeleteHostless("UpgradeDeleteInsertsWithInvalidHosts", 1515, [](ADocument& doc) {
     constexpr int kNeedNoHost[] = {-1, FamHost::None, FamHost::Level, FamHost::WorkPlane};
     Arr<ElementId> hostless;
     for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {

@@ -12,14 +12,14 @@
 #include "Types/FamilySymbol.h"
 #include "Upgrades/AllOfClass.h"
 
-static const Upgrade s_planeBased("UpgradeWorkPlaneBasedInst", 1079, [](FamilyInstance& instance) {
+static const Upgrade kPlaneBased("UpgradeWorkPlaneBasedInst", 1079, [](FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (family && family->isWorkPlaneBased())
         instance.setWorkPlaneBasedInst(true);
 });
 
-static const Upgrade s_scheduleLevels("UpgradeWPBScheduleOnlyLevel", 1334, [](FamilyInstance& instance) {
+static const Upgrade kScheduleLevels("UpgradeWPBScheduleOnlyLevel", 1334, [](FamilyInstance& instance) {
     const ElementId levelId = instance.getAssocLevelId();
     if (!instance.isWorkPlaneBasedInst() || !levelId.isValid())
         return;
@@ -42,19 +42,19 @@ void putBackOnLevel(FamilyInstance& instance) {
 
 }  // namespace
 
-static const Upgrade s_resetInstances("ResetInvalidWPBFamilyInstances", ReleaseVersion::Release9,
-                                      "CEFB9301-43B3-478C-B3DB-947EF517438D", [](FamilyInstance& instance) {
-                                          if (!instance.isWorkPlaneBasedInst() ||
-                                              instance.shouldBeWorkPlaneBasedInst() ||
-                                              instance.getFreeFamilyHostId().isValid())
-                                              return;
-                                          FYI::fyiComment(AString::format(
-                                              "Family instance %d is workplane-based but shouldn't be; resetting",
-                                              instance.getId().getInt()));
-                                          putBackOnLevel(instance);
-                                      });
+static const Upgrade kResetInstances("ResetInvalidWPBFamilyInstances", ReleaseVersion::Release9,
+                                     "CEFB9301-43B3-478C-B3DB-947EF517438D", [](FamilyInstance& instance) {
+                                         if (!instance.isWorkPlaneBasedInst() ||
+                                             instance.shouldBeWorkPlaneBasedInst() ||
+                                             instance.getFreeFamilyHostId().isValid())
+                                             return;
+                                         FYI::fyiComment(AString::format(
+                                             "Family instance %d is workplane-based but shouldn't be; resetting",
+                                             instance.getId().getInt()));
+                                         putBackOnLevel(instance);
+                                     });
 
-static const Upgrade s_resetFamilies(
+static const Upgrade kResetFamilies(
     "ResetInvalidWPBFamilies", ReleaseVersion::Release9, "908AF997-79C7-4654-AE7E-2035F672A4A7", [](ADocument& doc) {
         kvo::Set<ElementId> changed;
         for (Family* family : getAll<Family>(doc)) {
@@ -87,44 +87,44 @@ static const Upgrade s_resetFamilies(
 // ---- Those on a face
 // -------------------------------------------------------------------------------------------------
 
-static const Upgrade s_faceNormals("CalculatePointOnFaceDriverNorm", 2007, [](FamilyInstance& instance) {
+static const Upgrade kFaceNormals("CalculatePointOnFaceDriverNorm", 2007, [](FamilyInstance& instance) {
     if (PointOnFaceDriver* driver = instance.getPointOnFaceDriver() ? instance.getPointOnFaceDriverForWrite() : nullptr)
         driver->upgradeToMayBeFrozen(instance.getDocument(), instance.getTrf());
 });
 
-static const Upgrade s_cleanOutDrivers("CleanOutNonWPB_POFDrivers", ReleaseVersion::Release10,
-                                       "F600ADCA-B194-42F2-8E6D-981DD6136C26", [](FamilyInstance& instance) {
-                                           if (!instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
-                                               instance.unsetPointOnFaceDriver();
-                                       });
+static const Upgrade kCleanOutDrivers("CleanOutNonWPB_POFDrivers", ReleaseVersion::Release10,
+                                      "F600ADCA-B194-42F2-8E6D-981DD6136C26", [](FamilyInstance& instance) {
+                                          if (!instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
+                                              instance.unsetPointOnFaceDriver();
+                                      });
 
-static const Upgrade s_keepWithoutHost("SetWPBPointOnFaceDriverToNotDelete", ReleaseVersion::Release10,
-                                       "193A6502-5366-4897-8ADE-E7A5585192E2", [](FamilyInstance& instance) {
-                                           if (instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
-                                               instance.getPointOnFaceDriverForWrite()->setDeleteWithHost(&instance,
-                                                                                                          false);
-                                       });
+static const Upgrade kKeepWithoutHost("SetWPBPointOnFaceDriverToNotDelete", ReleaseVersion::Release10,
+                                      "193A6502-5366-4897-8ADE-E7A5585192E2", [](FamilyInstance& instance) {
+                                          if (instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
+                                              instance.getPointOnFaceDriverForWrite()->setDeleteWithHost(&instance,
+                                                                                                         false);
+                                      });
 
 // ---- Those that have lost their plane
 // --------------------------------------------------------------------------------
 
-static const Upgrade s_dummyPlanes("SetDummyWPBSketchPlane", ReleaseVersion::Release10,
-                                   "DD06D9BB-D1A9-4C98-93A0-2B6D34C4FAC2", [](FamilyInstance& instance) {
-                                       ADocument* doc = instance.getDocument();
-                                       if (!instance.isWorkPlaneBasedInst() || instance.getPointOnFaceDriver() ||
-                                           instance.getFreeFamilyHostId().isValid())
-                                           return;
-                                       Owner<SketchPlane> candidate(new SketchPlane(
-                                           doc, Owner<PlaneRef>(new DummyPlaneRef(Trf())), ElementId()));
-                                       const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
-                                       if (!planeId.isValid()) {
-                                           A_WARN("Invalid sketch plane");
-                                           return;
-                                       }
-                                       // Its height was counted from the level, and is counted from the plane through
-                                       // the model's origin now.
-                                       const XYZ place = instance.getTrf().mapPoint({0, 0, 0});
-                                       instance.setFreeFamilyHostId(planeId);
-                                       instance.setInstanceOrigin(place, true);
-                                       instance.markAtomTouched(AtomType::InstanceTransform);
-                                   });
+static const Upgrade kDummyPlanes("SetDummyWPBSketchPlane", ReleaseVersion::Release10,
+                                  "DD06D9BB-D1A9-4C98-93A0-2B6D34C4FAC2", [](FamilyInstance& instance) {
+                                      ADocument* doc = instance.getDocument();
+                                      if (!instance.isWorkPlaneBasedInst() || instance.getPointOnFaceDriver() ||
+                                          instance.getFreeFamilyHostId().isValid())
+                                          return;
+                                      Owner<SketchPlane> candidate(
+                                          new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(Trf())), ElementId()));
+                                      const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
+                                      if (!planeId.isValid()) {
+                                          A_WARN("Invalid sketch plane");
+                                          return;
+                                      }
+                                      // Its height was counted from the level, and is counted from the plane through
+                                      // the model's origin now.
+                                      const XYZ place = instance.getTrf().mapPoint({0, 0, 0});
+                                      instance.setFreeFamilyHostId(planeId);
+                                      instance.setInstanceOrigin(place, true);
+                                      instance.markAtomTouched(AtomType::InstanceTransform);
+                                  });

@@ -11,25 +11,25 @@
 #include "TovelDB/Files/Upgrade.h"
 #include "Wallix/WallCutoutGStep.h"
 
-static const Upgrade s_copySteps("CopyGeomToInstGStepRegenUpgrader", ReleaseVersion::Release5,
-                                 "311A2D2F-08C4-4F48-AE61-4B7690AA1EBC", [](FamilyInstance& instance) {
-                                     if (const CopyGeomToInstGStep* step = CopyGeomToInstGStep::getCopyStep(&instance))
-                                         instance.markAtomTouched(AtomType::GeomStep, step->getId());
-                                 });
+static const Upgrade kCopySteps("CopyGeomToInstGStepRegenUpgrader", ReleaseVersion::Release5,
+                                "311A2D2F-08C4-4F48-AE61-4B7690AA1EBC", [](FamilyInstance& instance) {
+                                    if (const CopyGeomToInstGStep* step = CopyGeomToInstGStep::getCopyStep(&instance))
+                                        instance.markAtomTouched(AtomType::GeomStep, step->getId());
+                                });
 
 // What is cut is cut at all levels of detail.
-static const Upgrade s_allDetailLevels("FamInstShouldCopyGeomWitAllDetailLevelsUpgrader", ReleaseVersion::Release5,
-                                       "6567B6E1-358D-425B-8337-D02C46E5D9A5", [](FamilyInstance& instance) {
-                                           if (!WallCutoutGStep::hasWallCutoutGStep(&instance))
-                                               return;
-                                           if (CopyGeomToInstGStep::getCopyStep(&instance))
-                                               addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(&instance, true);
-                                           else
-                                               A_WARN("Where is the CopyStep?");
-                                       });
+static const Upgrade kAllDetailLevels("FamInstShouldCopyGeomWitAllDetailLevelsUpgrader", ReleaseVersion::Release5,
+                                      "6567B6E1-358D-425B-8337-D02C46E5D9A5", [](FamilyInstance& instance) {
+                                          if (!WallCutoutGStep::hasWallCutoutGStep(&instance))
+                                              return;
+                                          if (CopyGeomToInstGStep::getCopyStep(&instance))
+                                              addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(&instance, true);
+                                          else
+                                              A_WARN("Where is the CopyStep?");
+                                      });
 
 // Beams that end at a column kept their height without saying so.
-static const Upgrade s_beamEnds("BeamAttachmentDataUpgrader", 2480, [](FamilyInstance& beam) {
+static const Upgrade kBeamEnds("BeamAttachmentDataUpgrader", 2480, [](FamilyInstance& beam) {
     using Type = FamInstStructuralAttachment::AttachmentType;
     const FamInstCurveDriver* driver =
         beam.getStructType() == StructuralType::Beam ? beam.getFamInstCurveDriver() : nullptr;
@@ -42,9 +42,9 @@ static const Upgrade s_beamEnds("BeamAttachmentDataUpgrader", 2480, [](FamilyIns
                                                                                          Type::EndElevation);
 });
 
-static const Upgrade s_assemblies("FamInstMatchInstTrfsUpgrader", ReleaseVersion::Release5,
-                                  "15368F3B-7FD8-4D83-9696-6A8BFA8B0EAF", [](FamilyInstance& instance) {
-                                      if (DLLAccess_Kitwise::getInstance().getAssemblyInstanceId(&instance).isValid() &&
-                                          FamInstAssemblyComponentDescriptor(instance).getMatchInstTrfs())
-                                          instance.markAtomTouched(AtomType::AssemblyMatch);
-                                  });
+static const Upgrade kAssemblies("FamInstMatchInstTrfsUpgrader", ReleaseVersion::Release5,
+                                 "15368F3B-7FD8-4D83-9696-6A8BFA8B0EAF", [](FamilyInstance& instance) {
+                                     if (DLLAccess_Kitwise::getInstance().getAssemblyInstanceId(&instance).isValid() &&
+                                         FamInstAssemblyComponentDescriptor(instance).getMatchInstTrfs())
+                                         instance.markAtomTouched(AtomType::AssemblyMatch);
+                                 });

@@ -36,7 +36,7 @@ void deleteParams(FamilyParams* params, const Arr<ElementId>& ids) {
 
 // ---- Values of families drawn in place -----------------------------------------------------------------------------
 
-static const Upgrade s_typeFlags("CorrectParamTypnessInFamSyms", 1215, [](FamilySymbol& type) {
+static const Upgrade kTypeFlags("CorrectParamTypnessInFamSyms", 1215, [](FamilySymbol& type) {
     const FamilyBase* family = type.getOwnerInstanceId().isValid() ? type.getSymbolFamilyBase() : nullptr;
     if (!family)
         return;
@@ -51,7 +51,7 @@ static const Upgrade s_typeFlags("CorrectParamTypnessInFamSyms", 1215, [](Family
         deleteParams(type.getParamsForWrite(), foreign);
 });
 
-static const Upgrade s_instanceFlags("RemoveTypeParamsFromInstances", 1216, [](FamilyInstance& instance) {
+static const Upgrade kInstanceFlags("RemoveTypeParamsFromInstances", 1216, [](FamilyInstance& instance) {
     const FamilySymbol* type = getOwnType(instance);
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
     if (!family)
@@ -63,7 +63,7 @@ static const Upgrade s_instanceFlags("RemoveTypeParamsFromInstances", 1216, [](F
 });
 
 // The faces of a family that can be dragged are the same for all its components.
-static const Upgrade s_faceHandles("UpgradeToFamGeomRefHandles", 1008, [](ADocument& doc) {
+static const Upgrade kFaceHandles("UpgradeToFamGeomRefHandles", 1008, [](ADocument& doc) {
     kvo::Set<ElementId> changed;
     for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
         FamilySymbol* type = instance->getComputedSymbol();
@@ -81,7 +81,7 @@ static const Upgrade s_faceHandles("UpgradeToFamGeomRefHandles", 1008, [](ADocum
 // ---------------------------------------------------------------------------
 
 // Each reference has two sides now: what stands outside, and its placeholder within the family.
-static const Upgrade s_inPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument& doc) {
+static const Upgrade kInPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument& doc) {
     Arr<ElementId> dimensions;
     for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
         FamilySymbol* type = getOwnType(*instance);
@@ -105,22 +105,22 @@ static const Upgrade s_inPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument
 // -----------------------------------------------------------------------------------------------------------
 
 // Parts of parts were made with the type that their family has, and not with the one that fits them.
-static const Upgrade s_nestedTypes("RegenGoodSymbolInDeeplyNestedSubInstances", ReleaseVersion::Release10,
-                                   "80255B2E-CFAA-470B-8BAC-7E968AF5AC69", [](FamilyInstance& instance) {
-                                       const FamilyInstance* outer = instance.getSuperInstance();
-                                       if (outer && outer->getSuperInstanceId().isValid())
-                                           instance.markAtomTouched(AtomType::TypeChoice);
-                                   });
+static const Upgrade kNestedTypes("RegenGoodSymbolInDeeplyNestedSubInstances", ReleaseVersion::Release10,
+                                  "80255B2E-CFAA-470B-8BAC-7E968AF5AC69", [](FamilyInstance& instance) {
+                                      const FamilyInstance* outer = instance.getSuperInstance();
+                                      if (outer && outer->getSuperInstanceId().isValid())
+                                          instance.markAtomTouched(AtomType::TypeChoice);
+                                  });
 
 // ---- Graphics
 // --------------------------------------------------------------------------------------------------------
 
-static const Upgrade s_flatGraphics("UpgradeRemoveModelGRepsFromViewSpecFamInst", 607, [](FamilyInstance& instance) {
+static const Upgrade kFlatGraphics("UpgradeRemoveModelGRepsFromViewSpecFamInst", 607, [](FamilyInstance& instance) {
     if (instance.isElementViewSpecific())
         instance.markAtomTouched(AtomType::Finish);
 });
 
-static const Upgrade s_visibility("UpgradeFamInstVisibilityIfTypeIsWrong", 677, [](FamilyInstance& instance) {
+static const Upgrade kVisibility("UpgradeFamInstVisibilityIfTypeIsWrong", 677, [](FamilyInstance& instance) {
     const FamElemVisibility& visibility = instance.getVisibility();
     const FamElemVisType::Enum type = getVisTypeOfFamInst(&instance);
     const bool fits = type == FamElemVisType::Model    ? visibility.isDefModel()

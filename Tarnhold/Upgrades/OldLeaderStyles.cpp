@@ -104,7 +104,7 @@ void moveArrowToStyle(FamilySymbol& type) {
 
 }  // namespace
 
-static const Upgrade s_arrowheads("upgradeTextAttrAndTagsToHaveLeaderStyleParam", 225, [](ADocument& doc) {
+static const Upgrade kArrowheads("upgradeTextAttrAndTagsToHaveLeaderStyleParam", 225, [](ADocument& doc) {
     const bool isProject = !doc.getOwnerFamilyId().isValid();
     const LeaderStyle* style = getDefaultLeaderStyle(doc);
     ElementId defaultId = style ? style->getId() : ElementId();
@@ -137,7 +137,7 @@ void dropRetiredArrow(Element& element) {
 
 }  // namespace
 
-static const Upgrade s_retiredArrows("upgradeLeaderStylesRemoveTickTypeNone", {238, 2}, [](ADocument& doc) {
+static const Upgrade kRetiredArrows("upgradeLeaderStylesRemoveTickTypeNone", {238, 2}, [](ADocument& doc) {
     const RegenStepRepository::NoSteps noSteps(doc.getRegenStepRepository());
     for (TextNoteAttributes* attributes : getAll<TextNoteAttributes>(doc))
         dropRetiredArrow(*attributes);
@@ -164,7 +164,7 @@ static const Upgrade s_retiredArrows("upgradeLeaderStylesRemoveTickTypeNone", {2
 // ---- Viewports
 // -------------------------------------------------------------------------------------------------------
 
-static const Upgrade s_viewports("upgradeViewportAttrAndTags", {64, 2}, [](ADocument& doc) {
+static const Upgrade kViewports("upgradeViewportAttrAndTags", {64, 2}, [](ADocument& doc) {
     if (doc.getOwnerFamilyId().isValid())
         return;
     SymbolIdMgr* defaults = getSymbolIdMgrForWrite(&doc);

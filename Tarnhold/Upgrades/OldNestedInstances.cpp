@@ -14,32 +14,32 @@
 #include "Types/FamilySymbol.h"
 #include "Upgrades/AllOfClass.h"
 
-static const Upgrade s_owners("BringSubInstancesIntoSuperInstanceFamily", 1878, [](FamilyInstance& part) {
+static const Upgrade kOwners("BringSubInstancesIntoSuperInstanceFamily", 1878, [](FamilyInstance& part) {
     ADocument* doc = part.getDocument();
     if (const FamilyInstance* whole = part.getSuperInstance(); whole && whole->getFamilyId() != part.getFamilyId())
         addNewElementToFamily(doc, doc->getElementAs<FamilyBase>(whole->getFamilyId()), part.getId());
 });
 
-static const Upgrade s_curves("FixFamSubInstCurveDriver", ReleaseVersion::Release6,
-                              "028f2b94-8006-4171-b388-d09cf8002090", [](FamilyInstance& part) {
-                                  if (part.getSuperInstanceId().isValid() && part.getCurveDriver())
-                                      part.markAtomTouched(AtomType::Curve);
-                              });
+static const Upgrade kCurves("FixFamSubInstCurveDriver", ReleaseVersion::Release6,
+                             "028f2b94-8006-4171-b388-d09cf8002090", [](FamilyInstance& part) {
+                                 if (part.getSuperInstanceId().isValid() && part.getCurveDriver())
+                                     part.markAtomTouched(AtomType::Curve);
+                             });
 
-static const Upgrade s_missingSteps("AddMissingGStepsToSubInst", ReleaseVersion::Release8,
-                                    "E245A539-22A4-414C-B333-0D4B4D944412", [](FamilyInstance& part) {
-                                        const FamSubInstDescriptor* descriptor =
-                                            part.getSuperInstanceId().isValid()
-                                                ? findSubInstDescriptor(&part, true).descriptor
-                                                : nullptr;
-                                        const FamSubInstGStepAdder* adder =
-                                            descriptor ? descriptor->m_oGStepAdder.get() : nullptr;
-                                        if (adder && adder->needsGSteps(&part))
-                                            adder->addGSteps(&part);
-                                    });
+static const Upgrade kMissingSteps("AddMissingGStepsToSubInst", ReleaseVersion::Release8,
+                                   "E245A539-22A4-414C-B333-0D4B4D944412", [](FamilyInstance& part) {
+                                       const FamSubInstDescriptor* descriptor =
+                                           part.getSuperInstanceId().isValid()
+                                               ? findSubInstDescriptor(&part, true).descriptor
+                                               : nullptr;
+                                       const FamSubInstGStepAdder* adder =
+                                           descriptor ? descriptor->m_oGStepAdder.get() : nullptr;
+                                       if (adder && adder->needsGSteps(&part))
+                                           adder->addGSteps(&part);
+                                   });
 
 // A part may be of a type that holds the family of the whole. It gets the one that the type names.
-static const Upgrade s_circular(
+static const Upgrade kCircular(
     "ResetInstParamToDefaultIfCircularRefs", ReleaseVersion::Release8, "AA699095-A7A1-43E4-B558-AC686BAEF859",
     [](ADocument& doc) {
         kvo::Set<ElementId> useless;

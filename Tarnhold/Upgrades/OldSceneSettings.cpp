@@ -62,9 +62,9 @@ bool computeViewlarkSceneOrientation(const Family& family, Scene* scene) {
     if (!wallLine || box.isEmpty())
         return false;
     const double wallY = wallLine->getEnd(0).y;
-    const bool isBehind = box.getMax().y - wallY < -c_vecTolerance;
+    const bool isBehind = box.getMax().y - wallY < -kVecTolerance;
     scene->front = {0, isBehind ? 1.0 : -1.0, 0};
-    return isBehind || box.getMin().y - wallY > c_vecTolerance;
+    return isBehind || box.getMin().y - wallY > kVecTolerance;
 }
 
 bool standsOnWall(const Family& family) {
@@ -82,7 +82,7 @@ AString describe(const Family& family, bool isOwner) {
 
 }  // namespace
 
-static const Upgrade s_setScene("UpgradeViewlarkSettingElemInFamilies", 2026, [](Family& family) {
+static const Upgrade kSetScene("UpgradeViewlarkSettingElemInFamilies", 2026, [](Family& family) {
     ADocument* doc = family.getDocument();
     const bool isOwner = doc->getOwnerFamilyId() == family.getId();
     Scene scene;

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr double c_tangentAngle = 0.0017453292519943279;  // 0.1 degree
+constexpr double kTangentAngle = 0.0017453292519943279;  // 0.1 degree
 
 // Elements without such edges are not touched.
 void hideSmoothEdges(Element* element, const kvo::Set<int>* edgeIds = nullptr) {
@@ -26,14 +26,14 @@ void hideSmoothEdges(Element* element, const kvo::Set<int>* edgeIds = nullptr) {
     GRepAccessSetter::parseForGeometries(std::as_const(element), &shown, nullptr);
     if (std::none_of(shown.begin(), shown.end(), [&](const GBRep* node) {
             const auto* solid = asKindOf<const Geometry>(node);
-            return solid && showsEdgesBetweenTangentFaces(*solid, c_tangentAngle, edgeIds);
+            return solid && showsEdgesBetweenTangentFaces(*solid, kTangentAngle, edgeIds);
         }))
         return;
     Arr<GBRep*> own;
     GRepAccessSetter::parseForGeometries(element, &own, nullptr);
     for (GBRep* node : own)
         if (auto* solid = asKindOf<Geometry>(node))
-            hideEdgesBetweenTangentFaces(solid, c_tangentAngle, edgeIds);
+            hideEdgesBetweenTangentFaces(solid, kTangentAngle, edgeIds);
 }
 
 // Walls are only mended where something cuts them.
@@ -52,9 +52,9 @@ void hideSmoothEdgesOfType(FamilySymbol* type) {
         const Geometry *cut = nullptr, *host = nullptr;
         type->getComplexCutInfo(i, nullptr, &cut, &host, nullptr, nullptr);
         for (const Geometry* solid : {cut, host})
-            if (solid && showsEdgesBetweenTangentFaces(*solid, c_tangentAngle)) {
+            if (solid && showsEdgesBetweenTangentFaces(*solid, kTangentAngle)) {
                 type->preTouch();
-                hideEdgesBetweenTangentFaces(const_cast<Geometry*>(solid), c_tangentAngle);
+                hideEdgesBetweenTangentFaces(const_cast<Geometry*>(solid), kTangentAngle);
             }
     }
     hideSmoothEdges(type);

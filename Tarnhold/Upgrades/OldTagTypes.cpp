@@ -24,19 +24,19 @@ void addIdIfMissing(FamilySymbol& type, ElementId paramId) {
 
 }  // namespace
 
-static const Upgrade s_tagLeaders("upgradeTagFamSymToHaveLeaderEndCondition", 486, [](FamilySymbol& type) {
+static const Upgrade kTagLeaders("upgradeTagFamSymToHaveLeaderEndCondition", 486, [](FamilySymbol& type) {
     constexpr ElementId kOthers[] = {OST_RoomTags, OST_GenericAnnotation, OST_AreaTags, OST_MultiCategoryTags,
                                      OST_KeynoteTags};
     if (isFreeModelTagCategory(type.getCategoryId()) || isOneOf(type.getCategoryId(), kOthers))
         addIdIfMissing(type, LEADER_ARROWHEAD);
 });
 
-static const Upgrade s_spaceTagLeaders("upgradeSpaceTagFamSymToHaveLeaderEndCondition", 2546, [](FamilySymbol& type) {
+static const Upgrade kSpaceTagLeaders("upgradeSpaceTagFamSymToHaveLeaderEndCondition", 2546, [](FamilySymbol& type) {
     if (type.getCategoryId() == OST_MEPSpaceTags)
         addIdIfMissing(type, LEADER_ARROWHEAD);
 });
 
-static const Upgrade s_coarseFills("upgradeTagFamSymToHaveCoarseScaleFillParams", 1185, [](FamilySymbol& type) {
+static const Upgrade kCoarseFills("upgradeTagFamSymToHaveCoarseScaleFillParams", 1185, [](FamilySymbol& type) {
     if (type.getCategoryId() != OST_Columns)
         return;
     addIdIfMissing(type, COARSE_SCALE_FILL_PATTERN_ID_PARAM);
@@ -47,24 +47,24 @@ static const Upgrade s_coarseFills("upgradeTagFamSymToHaveCoarseScaleFillParams"
 
 // ---- Labels are made anew ------------------------------------------------------------------------------------------
 
-static const Upgrade s_annotationTexts("upgradeTextInAnnotationFamilies", 646, [](FamilySymbol& type) {
+static const Upgrade kAnnotationTexts("upgradeTextInAnnotationFamilies", 646, [](FamilySymbol& type) {
     const FamilyBase* family = type.getSymbolFamilyBase();
     if (A_ASSERT(family) && family->is2d() && family->getFamilyCategoryId() != OST_ProfileFamilies &&
         family->getFamilyCategoryId() != OST_DetailComponents)
         type.markTouchedAfterParamChange();
 });
 
-static const Upgrade s_sampleTexts("upgradeTagNoteDataToContainSampleText", 1080, [](FamilySymbol& type) {
+static const Upgrade kSampleTexts("upgradeTagNoteDataToContainSampleText", 1080, [](FamilySymbol& type) {
     if (!type.getTagNotes().empty())
         type.getDocument()->markAtomTouched(type.getFirstGStepAtom());
 });
 
-static const Upgrade s_unitsOfLabels("upgradeTagNoteDataHasParamDefValue", 1450,
-                                     [](FamilySymbol& type) { type.setTagNoteDataHasParamDefValue(); });
+static const Upgrade kUnitsOfLabels("upgradeTagNoteDataHasParamDefValue", 1450,
+                                    [](FamilySymbol& type) { type.setTagNoteDataHasParamDefValue(); });
 
 // ---- Labels that show what is gone ---------------------------------------------------------------------------------
 
-static const Upgrade s_zoneLabels("upgradeRemoveZoneParamsRoomTagSymbolTagNoteData", 1495, [](FamilySymbol& type) {
+static const Upgrade kZoneLabels("upgradeRemoveZoneParamsRoomTagSymbolTagNoteData", 1495, [](FamilySymbol& type) {
     constexpr ElementId kGone[] = {ROOM_ZONE_PARAM_OBSOLETE,
                                    ROOM_AIR_CHANGES_PARAM_OBSOLETE,
                                    ROOM_OUTSIDE_AIR_PER_AREA_PARAM_OBSOLETE,
@@ -85,7 +85,7 @@ static const Upgrade s_zoneLabels("upgradeRemoveZoneParamsRoomTagSymbolTagNoteDa
     }
 });
 
-static const Upgrade s_loadLabels("upgradeSpaceActualLoadsRemoveTagLabel", 2473, [](FamilySymbol& type) {
+static const Upgrade kLoadLabels("upgradeSpaceActualLoadsRemoveTagLabel", 2473, [](FamilySymbol& type) {
     constexpr ElementId kGone[] = {ROOM_ACTUAL_MECHANICAL_LOAD_PARAM_OBSOLETE, ROOM_ACTUAL_OTHER_LOAD_PARAM_OBSOLETE};
     for (TagNoteData* label : type.getTagNotes()) {
         Arr<ParamFormatting> parts = label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
@@ -107,7 +107,7 @@ static const Upgrade s_loadLabels("upgradeSpaceActualLoadsRemoveTagLabel", 2473,
 });
 
 // The heads of levels refer to no view.
-static const Upgrade s_levelHeads("RemoveUselessParamsFromLevelHeads", 1123, [](ADocument& doc) {
+static const Upgrade kLevelHeads("RemoveUselessParamsFromLevelHeads", 1123, [](ADocument& doc) {
     Arr<ElementId> useless;
     for (const Family* family : getAll<Family>(doc)) {
         if (family->getFamilyCategoryId() != OST_LevelHeads)

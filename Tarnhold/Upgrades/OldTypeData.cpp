@@ -51,7 +51,7 @@ bool computeFamilyVisibilityIsOld(const FamilyBase& family) {
 
 }  // namespace
 
-static const Upgrade s_cutPlanes("upgrade_m_cutPlaneHeights", 838, [](FamilySymbol& type) {
+static const Upgrade kCutPlanes("upgrade_m_cutPlaneHeights", 838, [](FamilySymbol& type) {
     const Family* family = type.getSymbolFamily();
     if (!A_ASSERT(family) || family->isInPlace() || family->getFamilyDocument() || !family->isCuttable() ||
         family->isCuttableInInst())
@@ -66,7 +66,7 @@ static const Upgrade s_cutPlanes("upgrade_m_cutPlaneHeights", 838, [](FamilySymb
                                           (level ? level->getElevation() - views[i]->getLevelElevation_() : 0.0));
 });
 
-static const Upgrade s_visibilityAge("upgradeFamSym_m_visibilityIsOld", 448, [](FamilySymbol& type) {
+static const Upgrade kVisibilityAge("upgradeFamSym_m_visibilityIsOld", 448, [](FamilySymbol& type) {
     const FamilyBase* family = type.getSymbolFamilyBase();
     if (type.getDocument()->getOwnerFamilyId().isValid() || !type.getSymbolFamilyId().isValid())
         return;
@@ -79,7 +79,7 @@ static const Upgrade s_visibilityAge("upgradeFamSym_m_visibilityIsOld", 448, [](
 // ---- Geometry
 // --------------------------------------------------------------------------------------------------------
 
-static const Upgrade s_mirroredOrigins("UpgradeMirroredWallBasedSymOrigin", 1621, [](FamilySymbol& type) {
+static const Upgrade kMirroredOrigins("UpgradeMirroredWallBasedSymOrigin", 1621, [](FamilySymbol& type) {
     const Family* family = type.isMirrored() ? type.getSymbolFamily() : nullptr;
     if (!family || family->isStandAlone() || family->getFamilyDocument())
         return;
@@ -88,13 +88,13 @@ static const Upgrade s_mirroredOrigins("UpgradeMirroredWallBasedSymOrigin", 1621
         isForWalls |= family->getDocument()->getElementAs<VWall>(family->getDummyRefId(i)) != nullptr;
     XYZ origin;
     type.getOrigin(&origin);
-    if (!isForWalls || std::abs(origin.y) < c_vecTolerance)
+    if (!isForWalls || std::abs(origin.y) < kVecTolerance)
         return;
     type.setOrigin({origin.x, -origin.y, origin.z});
     type.markAtomTouched(AtomType::TypeOrigin);
 });
 
-static const Upgrade s_arrayMembers("IntroduceArrMembHistTable", 1882, [](FamilySymbol& type) {
+static const Upgrade kArrayMembers("IntroduceArrMembHistTable", 1882, [](FamilySymbol& type) {
     const FamilyBase* family = type.getSymbolFamilyBase();
     if (!family)
         return;
@@ -103,50 +103,50 @@ static const Upgrade s_arrayMembers("IntroduceArrMembHistTable", 1882, [](Family
 });
 
 // Types that are drawn along a line name the curve that was made of it.
-static const Upgrade s_lineTags("SetGeomTagOfDummyCurveRef", ReleaseVersion::Release5,
-                                "296807a8-c588-412c-8150-ddb17f6b979f", [](FamilySymbol& type) {
-                                    const Family* family = type.getSymbolFamily();
-                                    if (!family) {
-                                        A_WARN("Family-less symbol");
-                                        return;
-                                    }
-                                    int index = -1;
-                                    if (!family->isCurveBased() || family->getFamilyDocument() ||
-                                        family->getNumDummyRefs() == 0 ||
-                                        !family->getContents().lookupIndex(family->getDummyRefId(0), &index))
-                                        return;
-                                    if (const GeomStep* step = type.getFamSymBaseGStep())
-                                        type.setGeomTagOfDummyCurveRef(step->getCurveId(CurveHist(1, index)));
-                                    else
-                                        A_WARN("No base gstep");
-                                });
+static const Upgrade kLineTags("SetGeomTagOfDummyCurveRef", ReleaseVersion::Release5,
+                               "296807a8-c588-412c-8150-ddb17f6b979f", [](FamilySymbol& type) {
+                                   const Family* family = type.getSymbolFamily();
+                                   if (!family) {
+                                       A_WARN("Family-less symbol");
+                                       return;
+                                   }
+                                   int index = -1;
+                                   if (!family->isCurveBased() || family->getFamilyDocument() ||
+                                       family->getNumDummyRefs() == 0 ||
+                                       !family->getContents().lookupIndex(family->getDummyRefId(0), &index))
+                                       return;
+                                   if (const GeomStep* step = type.getFamSymBaseGStep())
+                                       type.setGeomTagOfDummyCurveRef(step->getCurveId(CurveHist(1, index)));
+                                   else
+                                       A_WARN("No base gstep");
+                               });
 
 // ---- Parts of types
 // ----------------------------------------------------------------------------------------------------
 
-static const Upgrade s_pipeParts("PipePartTypeCellUpgrader", ReleaseVersion::Release6,
-                                 "38AE9E04-1A50-4AF2-A08A-66F44094AE47", [](FamilySymbol& type) {
-                                     if (type.getCategoryId() != OST_PipeFitting &&
-                                         type.getCategoryId() != OST_PipeAccessory)
-                                         return;
-                                     if (!asKindOf<const PartTypeFamilyPiping>(type.getCells().getUniqueCell(
-                                             PartTypeBaseCell::getUniqueCellClassStatic())))
-                                         type.addCell(new PartTypeFamilyPiping);
-                                 });
+static const Upgrade kPipeParts("PipePartTypeCellUpgrader", ReleaseVersion::Release6,
+                                "38AE9E04-1A50-4AF2-A08A-66F44094AE47", [](FamilySymbol& type) {
+                                    if (type.getCategoryId() != OST_PipeFitting &&
+                                        type.getCategoryId() != OST_PipeAccessory)
+                                        return;
+                                    if (!asKindOf<const PartTypeFamilyPiping>(type.getCells().getUniqueCell(
+                                            PartTypeBaseCell::getUniqueCellClassStatic())))
+                                        type.addCell(new PartTypeFamilyPiping);
+                                });
 
 // An earlier upgrade had let all tags show the thickness by one parameter; floors have another.
-static const Upgrade s_floorTags("ReplaceDefaultThicknessByFoundationThicknessInFamilySymbolFix",
-                                 ReleaseVersion::Release9, "C9FB2755-1AB7-4D1E-BD77-16AF051C0880",
-                                 [](FamilySymbol& type) {
-                                     constexpr ElementId kDefault{-1001557}, kFoundation{-1001902};
-                                     if (type.getCategoryId() != OST_FloorTags)
-                                         return;
-                                     for (TagNoteData* label : type.getTagNotes()) {
-                                         Arr<ParamFormatting> parts =
-                                             label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
-                                         if (!replaceParamInLabel(&parts, kDefault, kFoundation))
-                                             continue;
-                                         type.preTouch();
-                                         label->setParamFormattingArr(parts);
-                                     }
-                                 });
+static const Upgrade kFloorTags("ReplaceDefaultThicknessByFoundationThicknessInFamilySymbolFix",
+                                ReleaseVersion::Release9, "C9FB2755-1AB7-4D1E-BD77-16AF051C0880",
+                                [](FamilySymbol& type) {
+                                    constexpr ElementId kDefault{-1001557}, kFoundation{-1001902};
+                                    if (type.getCategoryId() != OST_FloorTags)
+                                        return;
+                                    for (TagNoteData* label : type.getTagNotes()) {
+                                        Arr<ParamFormatting> parts =
+                                            label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
+                                        if (!replaceParamInLabel(&parts, kDefault, kFoundation))
+                                            continue;
+                                        type.preTouch();
+                                        label->setParamFormattingArr(parts);
+                                    }
+                                });

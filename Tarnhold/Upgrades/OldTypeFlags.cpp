@@ -60,13 +60,13 @@ void convertNeededElements(FamilySymbol& type) {
 
 }  // namespace
 
-static const Upgrade s_neededElements("UpgradeSetOfInPlaceTotalParentIds", 379, convertNeededElements);
-static const Upgrade s_neededElementsAgain("UpgradeSetOfInPlaceTotalParentIds", 583, convertNeededElements);
+static const Upgrade kNeededElements("UpgradeSetOfInPlaceTotalParentIds", 379, convertNeededElements);
+static const Upgrade kNeededElementsAgain("UpgradeSetOfInPlaceTotalParentIds", 583, convertNeededElements);
 
 // ---- Stretching
 // --------------------------------------------------------------------------------------------------------
 
-static const Upgrade s_stretching("ComputeFamSymStretchDescriptor", 1996, [](FamilySymbol& type) {
+static const Upgrade kStretching("ComputeFamSymStretchDescriptor", 1996, [](FamilySymbol& type) {
     const Family* family = type.getSymbolFamily();
     GLine line;
     if (!family || !family->famMayBeStretchable() || type.getSymStretchLine(&line) != Err_Success) {
@@ -101,7 +101,7 @@ int findSolidWithFace(const Arr<const GNode*>& solids, int faceTag) {
 }  // namespace
 
 // Faces of copied solids knew the face that they were copied from, but not its solid.
-static const Upgrade s_copiedFaces("UpgradeVersion0CopyGeomToInstGStepThirdKey", 626, [](FamilyInstance& instance) {
+static const Upgrade kCopiedFaces("UpgradeVersion0CopyGeomToInstGStepThirdKey", 626, [](FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
     const CopyGeomToInstGStep* copy = CopyGeomToInstGStep::getCopyStep(&instance);
     if (!type || !type->getGRep() || !copy || copy->getVersion() > 0)

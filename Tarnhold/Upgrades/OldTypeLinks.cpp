@@ -17,7 +17,7 @@
 // ---- Families that are gone ----------------------------------------------------------------------------------------
 
 // Deleting the id of such a family takes all its types and their components along.
-static const Upgrade s_deleteWithoutFamily(
+static const Upgrade kDeleteWithoutFamily(
     "CheckFamSymFamilyUpgrader", ReleaseVersion::Release10, "9F6270AD-2EC1-46B7-B5FB-7FD23873C68F", [](ADocument& doc) {
         kvo::Set<ElementId> gone;
         for (const FamilySymbol* type : getAll<FamilySymbol>(doc)) {
@@ -63,34 +63,34 @@ void resetOrDelete(FamilySymbol& type, const Family& family, ElementId paramId) 
 
 }  // namespace
 
-static const Upgrade s_repairValues("CheckAndRepairParamsForFamSyms", ReleaseVersion::Release7,
-                                    "8d1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", [](FamilySymbol& type) {
-                                        const ADocument* doc = type.getDocument();
-                                        const Family* family = type.getSymbolFamily();
-                                        if (!family) {
-                                            A_WARN("FamilySymbol has no family ?");
-                                            return;
-                                        }
-                                        // What the families' own documents keep is a reference of another kind.
-                                        if (family->getFamilyCategoryId() == OST_Truss || family->isInPlace() ||
-                                            !canFamilyBeSeparated(family, true))
-                                            return;
-                                        const FamilyParams before = type.getParams();
-                                        for (int i = 0; i < before.getNumNamedParams(); ++i) {
-                                            ParamStorage value;
-                                            const ElementId id = before.getNamedParam(doc, i, &value);
-                                            if (isForeignType(*doc, *family, value))
-                                                resetOrDelete(type, *family, id);
-                                        }
-                                    });
+static const Upgrade kRepairValues("CheckAndRepairParamsForFamSyms", ReleaseVersion::Release7,
+                                   "8d1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", [](FamilySymbol& type) {
+                                       const ADocument* doc = type.getDocument();
+                                       const Family* family = type.getSymbolFamily();
+                                       if (!family) {
+                                           A_WARN("FamilySymbol has no family ?");
+                                           return;
+                                       }
+                                       // What the families' own documents keep is a reference of another kind.
+                                       if (family->getFamilyCategoryId() == OST_Truss || family->isInPlace() ||
+                                           !canFamilyBeSeparated(family, true))
+                                           return;
+                                       const FamilyParams before = type.getParams();
+                                       for (int i = 0; i < before.getNumNamedParams(); ++i) {
+                                           ParamStorage value;
+                                           const ElementId id = before.getNamedParam(doc, i, &value);
+                                           if (isForeignType(*doc, *family, value))
+                                               resetOrDelete(type, *family, id);
+                                       }
+                                   });
 
-static const Upgrade s_adjustParams("MakeFamSymParamsSimlarToFamily", ReleaseVersion::Release8,
-                                    "ba60bc5e-6686-478b-bcf8-b97fd2d76b32", [](FamilySymbol& type) {
-                                        const Family* family = type.getSymbolFamily();
-                                        if (family && !type.getDocument()->isContentDocument() &&
-                                            !type.getParams().areParamsSimilar(*family->getDefaultParams()))
-                                            type.markAtomTouched(AtomType::TypeParamsAdjusted);
-                                    });
+static const Upgrade kAdjustParams("MakeFamSymParamsSimlarToFamily", ReleaseVersion::Release8,
+                                   "ba60bc5e-6686-478b-bcf8-b97fd2d76b32", [](FamilySymbol& type) {
+                                       const Family* family = type.getSymbolFamily();
+                                       if (family && !type.getDocument()->isContentDocument() &&
+                                           !type.getParams().areParamsSimilar(*family->getDefaultParams()))
+                                           type.markAtomTouched(AtomType::TypeParamsAdjusted);
+                                   });
 
 // ---- Parts
 // -----------------------------------------------------------------------------------------------------------
@@ -122,7 +122,7 @@ const Family* findEnclosingFamily(const ADocument& doc, const FamSubInstDescript
 }  // namespace
 
 // A type cannot have parts that it stands in.
-static const Upgrade s_eraseOuterParts(
+static const Upgrade kEraseOuterParts(
     "EraseBigSubInstFromNestedFamSym", ReleaseVersion::Release6, "A486EE86-31C6-4232-A947-C37B579CBEE8",
     [](FamilySymbol& type) {
         const ADocument* doc = type.getDocument();

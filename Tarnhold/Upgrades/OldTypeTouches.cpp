@@ -84,14 +84,14 @@ bool reachesOut(const Face& face, const Outline& box) {
             return false;
     for (int corner = 0; corner < 4; ++corner)
         if (XYZ point;
-            face.evaluate(envelope.getCorner(corner), &point) == Err_Success && !box.contains(point, c_vecTolerance))
+            face.evaluate(envelope.getCorner(corner), &point) == Err_Success && !box.contains(point, kVecTolerance))
             return true;
     return false;
 }
 
 }  // namespace
 
-static const Upgrade s_badCutTags("UpgradeBadlyTaggedSymCutGeom", 547, [](FamilySymbol& type) {
+static const Upgrade kBadCutTags("UpgradeBadlyTaggedSymCutGeom", 547, [](FamilySymbol& type) {
     for (const GeomStep* step : type.getGeomSteps().getGList(GStepType::Element))
         if (asKindOf<const BaseFamilySymbolGStep>(step) && hasBadTags(*step)) {
             type.markTouchedAfterParamChange();
@@ -100,7 +100,7 @@ static const Upgrade s_badCutTags("UpgradeBadlyTaggedSymCutGeom", 547, [](Family
 });
 
 // Columns were cut in plans as if their base stood at 0.
-static const Upgrade s_cutColumns("UpgradeFixCutRepsOfColumns", 610, [](FamilySymbol& type) {
+static const Upgrade kCutColumns("UpgradeFixCutRepsOfColumns", 610, [](FamilySymbol& type) {
     const ADocument* doc = type.getDocument();
     const FamilyBase* family = type.getSymbolFamilyBase();
     if (doc->getOwnerFamilyId().isValid())
@@ -113,11 +113,11 @@ static const Upgrade s_cutColumns("UpgradeFixCutRepsOfColumns", 610, [](FamilySy
     for (int i = 0; i < 2 && type.getNumRefs() == 2; ++i)
         levels[i] = type.getFamilyRef(i) ? doc->getElementAs<Level>(type.getFamilyRef(i)->getRefId()) : nullptr;
     if (!family->isInPlace() && levels[0] && levels[1] &&
-        std::abs(std::min(levels[0]->getElevation(), levels[1]->getElevation())) > c_vecTolerance)
+        std::abs(std::min(levels[0]->getElevation(), levels[1]->getElevation())) > kVecTolerance)
         touchGeometry(type);
 });
 
-static const Upgrade s_hugeBoxes("SlopingRefPlanesCausingHugeBBox", 898, [](FamilySymbol& type) {
+static const Upgrade kHugeBoxes("SlopingRefPlanesCausingHugeBBox", 898, [](FamilySymbol& type) {
     const int firstOfCore = type.getIdxOfFirstCoreLayerRefFace();
     const int numFaces = firstOfCore == -1 ? type.getNumRefFaces() : firstOfCore;
     for (int i = 0; i < numFaces; ++i)
@@ -129,7 +129,7 @@ static const Upgrade s_hugeBoxes("SlopingRefPlanesCausingHugeBBox", 898, [](Fami
         }
 });
 
-static const Upgrade s_snapshots("fixStoredSnashotGStepIds", 902, [](FamilySymbol& type) {
+static const Upgrade kSnapshots("fixStoredSnashotGStepIds", 902, [](FamilySymbol& type) {
     const Family* family = type.getSymbolFamily();
     if (!family || !family->isCuttable() || family->isCuttableInInst() || !type.getGRep() ||
         !hasMember(*family, isVisibleSolid))
@@ -138,27 +138,27 @@ static const Upgrade s_snapshots("fixStoredSnashotGStepIds", 902, [](FamilySymbo
     FYI::fyiComment(AString::format("--FamSymUpgrd-- [%6d] ", type.getId().getInt()) + type.getFullName());
 });
 
-static const Upgrade s_moveRestrictions("UpgradeFamMoveRestrictions", 1038, [](FamilySymbol& type) {
+static const Upgrade kMoveRestrictions("UpgradeFamMoveRestrictions", 1038, [](FamilySymbol& type) {
     if (const Family* family = type.getSymbolFamily(); family && family->isInPlace())
         touchGeometry(type);
 });
 
-static const Upgrade s_materials("GeometryMaterialUpgrader", ReleaseVersion::Release5,
-                                 "FD56C77D-854A-48E3-A6CD-B94C55E53A6A", [](Element& element) {
-                                     const auto* type = asKindOf<const FamilySymbol>(&element);
-                                     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
-                                     if (family && !family->is2d())
-                                         type->markAtomTouched(AtomType::GeometryRebuild);
-                                     else if (asKindOf<const GenSweep>(&element))
-                                         element.markAtomTouched(AtomType::Finish);
-                                 });
+static const Upgrade kMaterials("GeometryMaterialUpgrader", ReleaseVersion::Release5,
+                                "FD56C77D-854A-48E3-A6CD-B94C55E53A6A", [](Element& element) {
+                                    const auto* type = asKindOf<const FamilySymbol>(&element);
+                                    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+                                    if (family && !family->is2d())
+                                        type->markAtomTouched(AtomType::GeometryRebuild);
+                                    else if (asKindOf<const GenSweep>(&element))
+                                        element.markAtomTouched(AtomType::Finish);
+                                });
 
-static const Upgrade s_bentVoids("RegenerateBentVoidsUpgrader", ReleaseVersion::Release9,
-                                 "C1B38B3F-C51C-4D74-9D26-803132150DFD", [](FamilySymbol& type) {
-                                     if (type.getNumComplexCuts() > 0 &&
-                                         type.getBendingData(nullptr, nullptr, nullptr) == Err_Success)
-                                         type.markTouchedAfterParamChange();
-                                 });
+static const Upgrade kBentVoids("RegenerateBentVoidsUpgrader", ReleaseVersion::Release9,
+                                "C1B38B3F-C51C-4D74-9D26-803132150DFD", [](FamilySymbol& type) {
+                                    if (type.getNumComplexCuts() > 0 &&
+                                        type.getBendingData(nullptr, nullptr, nullptr) == Err_Success)
+                                        type.markTouchedAfterParamChange();
+                                });
 
 // ---- Filled regions, imported pictures and texts -------------------------------------------------------------------
 
@@ -188,7 +188,7 @@ bool familyHasViewSpecificImportAlongY(const FamilyBase& family) {
 
 }  // namespace
 
-static const Upgrade s_mirroredRegions("UpgradeMirroredSymbolsWithRegions", 519, [](FamilySymbol& type) {
+static const Upgrade kMirroredRegions("UpgradeMirroredSymbolsWithRegions", 519, [](FamilySymbol& type) {
     if (!type.isMirrored())
         return;
     for (GeomTableIterator at(type.getGeomTable()); !at.isDone(); at.increment())
@@ -199,28 +199,26 @@ static const Upgrade s_mirroredRegions("UpgradeMirroredSymbolsWithRegions", 519,
 });
 
 // Detail within a family that is not flat itself.
-static const Upgrade s_nestedDetail("UpgradeSymbolsWithNestedDetailCompsWithFilledRegions", 853,
-                                    [](FamilySymbol& type) {
-                                        ADocument* doc = type.getDocument();
-                                        const Family* family =
-                                            type.isInUserInaccessibleFamily() ? type.getSymbolFamily() : nullptr;
-                                        const auto* owner = doc->getElementAs<Family>(type.getFamilyId());
-                                        kvo::Set<ElementId> met;
-                                        if (!family || !owner || !family->isModel() || !family->is2d() ||
-                                            owner->is2d() || !familyContainsFilledRegion(*family, &met))
-                                            return;
-                                        touchGeometry(type);
-                                        if (type.isActive())
-                                            owner->markAtomTouched(AtomType::Finish);
-                                    });
+static const Upgrade kNestedDetail("UpgradeSymbolsWithNestedDetailCompsWithFilledRegions", 853, [](FamilySymbol& type) {
+    ADocument* doc = type.getDocument();
+    const Family* family = type.isInUserInaccessibleFamily() ? type.getSymbolFamily() : nullptr;
+    const auto* owner = doc->getElementAs<Family>(type.getFamilyId());
+    kvo::Set<ElementId> met;
+    if (!family || !owner || !family->isModel() || !family->is2d() || owner->is2d() ||
+        !familyContainsFilledRegion(*family, &met))
+        return;
+    touchGeometry(type);
+    if (type.isActive())
+        owner->markAtomTouched(AtomType::Finish);
+});
 
-static const Upgrade s_mirroredImports("MirrorViewDirSpecImportsProperly", 1823, [](FamilySymbol& type) {
+static const Upgrade kMirroredImports("MirrorViewDirSpecImportsProperly", 1823, [](FamilySymbol& type) {
     const Family* family = type.isMirrored() ? type.getSymbolFamily() : nullptr;
     if (family && familyHasViewSpecificImportAlongY(*family))
         touchGeometry(type);
 });
 
-static const Upgrade s_maskingRegions("TouchFamsWithMaskingRegions", 1828, [](Family& family) {
+static const Upgrade kMaskingRegions("TouchFamsWithMaskingRegions", 1828, [](Family& family) {
     const auto isMask = [](const Element& member) {
         const auto* region = asKindOf<const FilledRegion>(&member);
         return region && region->isMasking();
@@ -229,22 +227,22 @@ static const Upgrade s_maskingRegions("TouchFamsWithMaskingRegions", 1828, [](Fa
         family.markAtomTouched(AtomType::FamilyContents);
 });
 
-static const Upgrade s_lightShapes("regenLightSourceDefinitionShapeForFamilySymbol", 2141, [](FamilySymbol& type) {
+static const Upgrade kLightShapes("regenLightSourceDefinitionShapeForFamilySymbol", 2141, [](FamilySymbol& type) {
     if (type.getCategoryId() == OST_LightingFixtures)
         type.markAtomTouched(AtomType::Finish);
 });
 
-static const Upgrade s_titleBlocks("TouchTitleblockFamSyms", ReleaseVersion::Release6,
-                                   "8B2DCFBF-5D33-4B7E-A4A8-ED324836C036", [](FamilySymbol& type) {
-                                       if (type.getCategoryId() == OST_TitleBlocks)
-                                           touchGeometry(type);
-                                   });
+static const Upgrade kTitleBlocks("TouchTitleblockFamSyms", ReleaseVersion::Release6,
+                                  "8B2DCFBF-5D33-4B7E-A4A8-ED324836C036", [](FamilySymbol& type) {
+                                      if (type.getCategoryId() == OST_TitleBlocks)
+                                          touchGeometry(type);
+                                  });
 
-static const Upgrade s_texts("RecreateTextNoteDataUpgrader", ReleaseVersion::Release10,
-                             "8FC3B14A-17B7-4E22-AD18-D732A95A8AD0", [](FamilySymbol& type) {
-                                 if (!type.getTextNotes().empty())
-                                     type.markAtomTouched(AtomType::Finish);
-                             });
+static const Upgrade kTexts("RecreateTextNoteDataUpgrader", ReleaseVersion::Release10,
+                            "8FC3B14A-17B7-4E22-AD18-D732A95A8AD0", [](FamilySymbol& type) {
+                                if (!type.getTextNotes().empty())
+                                    type.markAtomTouched(AtomType::Finish);
+                            });
 
 // ---- Types made by an older version of their step ------------------------------------------------------------------
 
@@ -255,10 +253,10 @@ static bool upgradeFamSymVersion(FamilySymbol& type) {
         A_WARN("Failed to find symbol's gstep");
         return false;
     }
-    if (step->getVersion() == BaseFamilySymbolGStep::CurrentVersion)
+    if (step->getVersion() == BaseFamilySymbolGStep::kCurrentVersion)
         return false;
     type.preTouch();
-    type.getGeomStepsForWrite().findGStepForWrite(step->getId())->setVersion(BaseFamilySymbolGStep::CurrentVersion);
+    type.getGeomStepsForWrite().findGStepForWrite(step->getId())->setVersion(BaseFamilySymbolGStep::kCurrentVersion);
     type.markAtomTouched(atom.getType(), atom.getOtherData());
     return true;
 }
@@ -270,5 +268,5 @@ Err DLLAccess_TarnholdImpl::upgradeFamSymVersions(ADocument* doc) {
     return isAnyChanged ? doc->regenerate(RegenerateOptions("upgradeFamSymVersions")) : Err_Success;
 }
 
-static const Upgrade s_typeVersions("upgradeFamSymVersions", 2651,
-                                    [](FamilySymbol& type) { upgradeFamSymVersion(type); });
+static const Upgrade kTypeVersions("upgradeFamSymVersions", 2651,
+                                   [](FamilySymbol& type) { upgradeFamSymVersion(type); });

@@ -60,11 +60,11 @@ void upgradeFamilyUserParams(ADocument* doc, ElementId lowest, ElementId highest
     });
 }
 
-const Upgrade s_userParams("upgradeFamilyUserParams", {61, 1}, [](ADocument& doc) {
+const Upgrade kUserParams("upgradeFamilyUserParams", {61, 1}, [](ADocument& doc) {
     upgradeFamilyUserParams(&doc, FAMILY_PARAM_END, FAMILY_PARAM_START, ElementId());
 });
 
-const Upgrade s_furniture("upgradeFurnitureAndWindowParams", {61, 2}, [](ADocument& doc) {
+const Upgrade kFurniture("upgradeFurnitureAndWindowParams", {61, 2}, [](ADocument& doc) {
     for (const ElementId id : {FURNITURE_HEIGHT, FURNITURE_WIDTH, FURNITURE_THICKNESS})
         upgradeFamilyUserParams(&doc, id, id, OST_Furniture);
     for (const ElementId id : {WINDOW_THICKNESS, WINDOW_INSET})

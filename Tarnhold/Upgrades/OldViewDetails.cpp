@@ -110,7 +110,7 @@ void makeViewSpecific(FamilyInstance& instance, MixedGroups& mixed) {
 
 }  // namespace
 
-static const Upgrade s_viewDetails("MakeDetailInside2dFamsViewSpecific", 1402, [](ADocument& doc) {
+static const Upgrade kViewDetails("MakeDetailInside2dFamsViewSpecific", 1402, [](ADocument& doc) {
     MixedGroups mixed(doc);
     for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
         if (auto* instance = doc.getElementAs<FamilyInstance>(id))

@@ -30,7 +30,7 @@ using Material = StructuralMaterialType;
 
 // A family along a line had a length of its own beside the one that all of them have. Hidden types are as long as their
 // master.
-const Upgrade s_lengths("NukeDuplicateLengthParamForBeams", 1127, [](ADocument& doc) {
+const Upgrade kLengths("NukeDuplicateLengthParamForBeams", 1127, [](ADocument& doc) {
     kvo::Set<ElementId> families;
     changeFamilyParams(&doc, [&](FamilyBase& family, ReplacedParams* replaced) {
         ElementId own;
@@ -78,38 +78,38 @@ void repairSizes(const FamilyBase* family, const FamilyParams& params, bool isIn
         }
     }
 }
-const Upgrade s_sizesOfTypes("FixFoundationLengthAndWidth", {1529, 1}, [](FamilySymbol& type) {
+const Upgrade kSizesOfTypes("FixFoundationLengthAndWidth", {1529, 1}, [](FamilySymbol& type) {
     repairSizes(type.getSymbolFamilyBase(), type.getParams(), false, [&] { return type.getParamsForWrite(); });
 });
-const Upgrade s_sizesOfInstances("FixFoundationLengthAndWidth", {1529, 2}, [](FamilyInstance& instance) {
+const Upgrade kSizesOfInstances("FixFoundationLengthAndWidth", {1529, 2}, [](FamilyInstance& instance) {
     repairSizes(instance.getFamInstFamilyBase(), instance.getInstanceParams(), true,
                 [&] { return instance.getInstanceParamsForWrite(); });
 });
 
-const Upgrade s_offsets("FreeHostOffsetParamReAssociate", ReleaseVersion::Release9,
-                        "25FF1E6D-6757-4B7F-862F-573A3A9E97FD", [](FamilyInstance& instance) {
-                            ElementId param;
-                            if (instance.getCategoryId() != OST_StructuralFoundation || !mayHaveFreeHost(&instance) ||
-                                !PEP::isBoundProp(&instance, INSTANCE_FREE_HOST_OFFSET_PARAM, &param))
-                                return;
-                            PEP::bindProp(&instance, FLOOR_HEIGHTABOVELEVEL_PARAM, param);
-                            PEP::bindProp(&instance, INSTANCE_FREE_HOST_OFFSET_PARAM, ElementId());
-                        });
+const Upgrade kOffsets("FreeHostOffsetParamReAssociate", ReleaseVersion::Release9,
+                       "25FF1E6D-6757-4B7F-862F-573A3A9E97FD", [](FamilyInstance& instance) {
+                           ElementId param;
+                           if (instance.getCategoryId() != OST_StructuralFoundation || !mayHaveFreeHost(&instance) ||
+                               !PEP::isBoundProp(&instance, INSTANCE_FREE_HOST_OFFSET_PARAM, &param))
+                               return;
+                           PEP::bindProp(&instance, FLOOR_HEIGHTABOVELEVEL_PARAM, param);
+                           PEP::bindProp(&instance, INSTANCE_FREE_HOST_OFFSET_PARAM, ElementId());
+                       });
 
 // ---- Foreign parameters
 // --------------------------------------------------------------------------------------------------
 
-const Upgrade s_construction("Move_ANALYTIC_CONSTRUCTION_GBXML_TYPEID_IntoBaseClass", ReleaseVersion::Release6,
-                             "760a28ba-1ada-44ab-8dc8-c542e0c651c2", [](FamilySymbol& type) {
-                                 constexpr ElementId id = ANALYTIC_CONSTRUCTION_GBXML_TYPEID;
-                                 const FamilyBase* family = type.getSymbolFamilyBase();
-                                 ParamStorage value;
-                                 if ((family && family->getDefaultParams()->lookup(id)) ||
-                                     type.getParams().getParam(type.getDocument(), id, &value) != Err_Success)
-                                     return;
-                                 type.getParamsForWrite()->deleteParam(id);
-                                 addParamValue(&type, id, value);
-                             });
+const Upgrade kConstruction("Move_ANALYTIC_CONSTRUCTION_GBXML_TYPEID_IntoBaseClass", ReleaseVersion::Release6,
+                            "760a28ba-1ada-44ab-8dc8-c542e0c651c2", [](FamilySymbol& type) {
+                                constexpr ElementId id = ANALYTIC_CONSTRUCTION_GBXML_TYPEID;
+                                const FamilyBase* family = type.getSymbolFamilyBase();
+                                ParamStorage value;
+                                if ((family && family->getDefaultParams()->lookup(id)) ||
+                                    type.getParams().getParam(type.getDocument(), id, &value) != Err_Success)
+                                    return;
+                                type.getParamsForWrite()->deleteParam(id);
+                                addParamValue(&type, id, value);
+                            });
 
 // Parameters that are members of other families.
 kvo::Set<ElementId> findExtraParams(const ADocument& doc, const FamilyBase& family, const FamilyParams& params,
@@ -131,49 +131,49 @@ kvo::Set<ElementId> findExtraParams(const ADocument& doc, const FamilyBase& fami
     }
     return extra;
 }
-const Upgrade s_extraParams("RemoveExtraParamsFromFamilyAndFamSyms", ReleaseVersion::Release7,
-                            "4a3a9dd0-8a96-492a-889a-0b248937af37", [](ADocument& doc) {
-                                kvo::Set<ElementId> done;
-                                for (const ElementId id :
-                                     doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
-                                    auto* type = doc.getElementAs<FamilySymbol>(id);
-                                    Family* family = type->getSymbolFamily();
-                                    if (!family || family->isInPlace())
-                                        continue;
-                                    for (const ElementId extra : findExtraParams(doc, *family, type->getParams(),
-                                                                                 "FamSym " + type->getFullName()))
-                                        type->getParamsForWrite()->deleteParam(extra);
-                                    if (done.insert(family->getId()).second)
-                                        for (const ElementId extra :
-                                             findExtraParams(doc, *family, *family->getDefaultParams(),
-                                                             "Family " + family->getName()))
-                                            family->getDefaultParamsForWrite()->deleteParam(extra);
-                                }
-                            });
+const Upgrade kExtraParams("RemoveExtraParamsFromFamilyAndFamSyms", ReleaseVersion::Release7,
+                           "4a3a9dd0-8a96-492a-889a-0b248937af37", [](ADocument& doc) {
+                               kvo::Set<ElementId> done;
+                               for (const ElementId id :
+                                    doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
+                                   auto* type = doc.getElementAs<FamilySymbol>(id);
+                                   Family* family = type->getSymbolFamily();
+                                   if (!family || family->isInPlace())
+                                       continue;
+                                   for (const ElementId extra : findExtraParams(doc, *family, type->getParams(),
+                                                                                "FamSym " + type->getFullName()))
+                                       type->getParamsForWrite()->deleteParam(extra);
+                                   if (done.insert(family->getId()).second)
+                                       for (const ElementId extra :
+                                            findExtraParams(doc, *family, *family->getDefaultParams(),
+                                                            "Family " + family->getName()))
+                                           family->getDefaultParamsForWrite()->deleteParam(extra);
+                               }
+                           });
 
 // Which type a component shows at some place: one of a family that has nothing to do with it.
-const Upgrade s_mixedUpTypes("SharedFamTypeInstParamValsMixup", ReleaseVersion::Release9,
-                             "6dd9679d-b412-4a5e-b2d7-2510b4dcb51b", [](FamilyInstance& instance) {
-                                 const ADocument* doc = instance.getDocument();
-                                 const FamilyParams& params = instance.getInstanceParams();
-                                 kvo::Set<ElementId> mixedUp;
-                                 for (int i = 0; i < params.getNumNamedParams(); ++i) {
-                                     ParamStorage value;
-                                     const ElementId id = params.getNamedParam(doc, i, &value);
-                                     const Element* type =
-                                         id.getInt() >= 0 && asKindOf<ParamDefFamType>(getParamDef(doc, id))
-                                             ? doc->getElement(value.getElemId())
-                                             : nullptr;
-                                     const ElementId family = type ? type->getFamilyId() : ElementId();
-                                     if (family.getInt() >= 0 && family != instance.getFamInstFamilyId() &&
-                                         family != doc->getOwnerFamilyId())
-                                         mixedUp.insert(id);
-                                 }
-                                 for (const ElementId id : mixedUp)
-                                     instance.getInstanceParamsForWrite()->deleteParam(id);
-                             });
+const Upgrade kMixedUpTypes("SharedFamTypeInstParamValsMixup", ReleaseVersion::Release9,
+                            "6dd9679d-b412-4a5e-b2d7-2510b4dcb51b", [](FamilyInstance& instance) {
+                                const ADocument* doc = instance.getDocument();
+                                const FamilyParams& params = instance.getInstanceParams();
+                                kvo::Set<ElementId> mixedUp;
+                                for (int i = 0; i < params.getNumNamedParams(); ++i) {
+                                    ParamStorage value;
+                                    const ElementId id = params.getNamedParam(doc, i, &value);
+                                    const Element* type =
+                                        id.getInt() >= 0 && asKindOf<ParamDefFamType>(getParamDef(doc, id))
+                                            ? doc->getElement(value.getElemId())
+                                            : nullptr;
+                                    const ElementId family = type ? type->getFamilyId() : ElementId();
+                                    if (family.getInt() >= 0 && family != instance.getFamInstFamilyId() &&
+                                        family != doc->getOwnerFamilyId())
+                                        mixedUp.insert(id);
+                                }
+                                for (const ElementId id : mixedUp)
+                                    instance.getInstanceParamsForWrite()->deleteParam(id);
+                            });
 
-const DDInit s_withdrawn([](DD& dd) {
+const DDInit kWithdrawn([](DD& dd) {
     for (const char* guid : {"4c15db36-1a3d-4807-a52e-6906bbeda46c", "40A57C2F-DAD9-422C-AD96-E7972EEE4F38",
                              "16BA61AE-CC83-461B-8F6D-307844D07D01", "3B8A94AD-A045-4EA4-9C16-6F8B610129F3"})
         dd.addObsoleteUpgrade(guid);
@@ -183,7 +183,7 @@ const DDInit s_withdrawn([](DD& dd) {
 // --------------------------------------------------------------------------------------
 
 // Beams began like braces.
-const Upgrade s_beamDefaults("UpgradeToSplitFamInstParamSetKey", 1692, [](ADocument& doc) {
+const Upgrade kBeamDefaults("UpgradeToSplitFamInstParamSetKey", 1692, [](ADocument& doc) {
     const auto getKey = [](StructuralType::Enum use) {
         return ParamSetKey(ParamSetType::FamilyInstance, OST_StructuralFraming,
                            getParamSetKeyOther(use, Material::Undefined));
@@ -193,7 +193,7 @@ const Upgrade s_beamDefaults("UpgradeToSplitFamInstParamSetKey", 1692, [](ADocum
         copyParams(&doc, ofBraces, getSymbolIdMgrForWrite(&doc)->getParamSetForWrite(getKey(StructuralType::Beam)));
 });
 
-const Upgrade s_materialDefaults(
+const Upgrade kMaterialDefaults(
     "SplitFamInstParamSetKeyForAllMaterials", ReleaseVersion::Release8, "0E3E898D-2B99-456E-B565-B2EA7C6BB4AA",
     [](ADocument& doc) {
         const bool hasOneSetForAll =

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr ElementId s_superfluous[] = {RENDER_PLANT_NAME, RENDER_PLANT_TRIM_HEIGHT};
+constexpr ElementId kSuperfluous[] = {RENDER_PLANT_NAME, RENDER_PLANT_TRIM_HEIGHT};
 
 bool isOfPlants(ElementId categoryId) { return categoryId == OST_Planting || categoryId == OST_Entourage; }
 
@@ -57,10 +57,10 @@ void upgradePlant(FamilyBase& family, ReplacedParams* replaced) {
     }
     addHeight(family, replaced);
     if (family.getRenderModelType() == RenderModelType::PlantHeight)
-        removeParams(family, s_superfluous);
+        removeParams(family, kSuperfluous);
 }
 
-const Upgrade s_renderModels("setRenderModelType2", 2048, [](ADocument& doc) {
+const Upgrade kRenderModels("setRenderModelType2", 2048, [](ADocument& doc) {
     changeFamilyParams(&doc, [](FamilyBase& family, ReplacedParams* replaced) {
         if (isOfPlants(family.getFamilyCategoryId()))
             upgradePlant(family, replaced);
@@ -69,14 +69,14 @@ const Upgrade s_renderModels("setRenderModelType2", 2048, [](ADocument& doc) {
         if (!isOfPlants(type->getCategoryId()))
             continue;
         FamilyParams& params = *type->getParamsForWrite();
-        for (const ElementId id : s_superfluous)
+        for (const ElementId id : kSuperfluous)
             if (params.lookup(id))
                 params.deleteParam(id);
         convertFileName(params);
     }
 });
 
-const Upgrade s_heights("bindPlantHeightToImposterContent", 2122, [](FamilyBase& family) {
+const Upgrade kHeights("bindPlantHeightToImposterContent", 2122, [](FamilyBase& family) {
     ParamStorage height;
     if (!isOfPlants(family.getFamilyCategoryId()) || !family.getDefaultParams() ||
         family.getDefaultParams()->getParam_(RENDER_PLANT_HEIGHT, &height) != Err_Success)

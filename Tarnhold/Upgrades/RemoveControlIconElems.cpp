@@ -4,7 +4,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/Upgrade.h"
 
-static const Upgrade s_removeIcons("RemoveControlIconElemsFromAnnotAndProfFams", 432, [](ADocument& doc) {
+static const Upgrade kRemoveIcons("RemoveControlIconElemsFromAnnotAndProfFams", 432, [](ADocument& doc) {
     const FamilyBase* family = doc.getOwnerFamilyBase();
     if (!family || (family->isModel() && !family->isProfile()))
         return;

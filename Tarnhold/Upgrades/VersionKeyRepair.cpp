@@ -67,11 +67,10 @@ NewVersionKeys& getNewVersionKeys(const ADocument& doc) {
 
 }  // namespace
 
-static const Upgrade s_renew("FixCorruptFamVerGUIDsP1", ReleaseVersion::Release9,
-                             "d746208f-848f-4668-8ae2-edd41b5f4d38",
-                             [](ADocument& doc) { renewVersionKeys(doc, &getNewVersionKeys(doc)); });
+static const Upgrade kRenew("FixCorruptFamVerGUIDsP1", ReleaseVersion::Release9, "d746208f-848f-4668-8ae2-edd41b5f4d38",
+                            [](ADocument& doc) { renewVersionKeys(doc, &getNewVersionKeys(doc)); });
 
-static const Upgrade s_takeOver(
+static const Upgrade kTakeOver(
     "FixCorruptFamVerGUIDsP2", ReleaseVersion::Release9, "c1883ea5-0382-4f72-99c9-b69cd5cb4148",
     [](ADocument& doc) {
         const NewVersionKeys& keys = getNewVersionKeys(doc);
@@ -80,6 +79,6 @@ static const Upgrade s_takeOver(
     },
     "FixCorruptFamVerGUIDsP1");
 
-static const Upgrade s_forget(
+static const Upgrade kForget(
     "FixCorruptFamVerGUIDsP3", ReleaseVersion::Release9, "89d811ed-8d57-46fc-b2c2-439e3a09e7e5",
     [](ADocument& doc) { getNewVersionKeys(doc) = {}; }, "FixCorruptFamVerGUIDsP2");

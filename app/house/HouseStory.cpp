@@ -46,7 +46,7 @@
 namespace {
 
 constexpr double Length = 10000, Depth = 8000, StoreyHeight = 2800, Thickness = 300;  // of the house, in millimetres
-constexpr double BeamWidth = 120, BeamHeight = 240;
+constexpr double kBeamWidth = 120, BeamHeight = 240;
 
 }  // namespace
 
@@ -70,34 +70,34 @@ bool HouseStory::play() {
 // ---- The chapters ------------------------------------------------------------------------------------------------
 
 void HouseStory::build() {
-    const double x = Length * Millimetre, y = Depth * Millimetre;
+    const double x = Length * kMillimetre, y = Depth * kMillimetre;
     const XYZ corners[] = {{0, 0, 0}, {x, 0, 0}, {x, y, 0}, {0, y, 0}};
     const int result = change(m_doc, "House", [&] {
         initStyleSettings(&m_doc, UnitSystem::Metric);
         for (int i = 0; i < 3; ++i)
-            m_floors[i] = m_drawing.addLevel(i * StoreyHeight * Millimetre);
+            m_floors[i] = m_drawing.addLevel(i * StoreyHeight * kMillimetre);
         const ElementId wallType =
-            m_drawing.draw(new BasicWallType(&m_doc, Thickness * Millimetre, WallFunction::Exterior))->getId();
-        m_slabType = m_drawing.draw(new BasicWallType(&m_doc, 200 * Millimetre, WallFunction::Exterior))->getId();
+            m_drawing.draw(new BasicWallType(&m_doc, Thickness * kMillimetre, WallFunction::Exterior))->getId();
+        m_slabType = m_drawing.draw(new BasicWallType(&m_doc, 200 * kMillimetre, WallFunction::Exterior))->getId();
         Arr<ElementId> ids;
         for (int storey = 0; storey < 2; ++storey) {
             m_plans[storey] = m_drawing.draw(new DBViewPlan(&m_doc, ElementId(), m_floors[storey]->getId()));
             for (int i = 0; i < 4; ++i) {
-                const XYZ up(0, 0, storey * StoreyHeight * Millimetre);
+                const XYZ up(0, 0, storey * StoreyHeight * kMillimetre);
                 m_walls.push_back(makeNewWall(WallClass::Basic, &m_doc,
                                               GLine(corners[i] + up, corners[(i + 1) % 4] + up), wallType,
-                                              m_floors[storey]->getId(), StoreyHeight * Millimetre));
+                                              m_floors[storey]->getId(), StoreyHeight * kMillimetre));
                 ids.push_back(m_walls.back()->getId());
             }
         }
         autoJoin(&m_doc, false, ids);
         for (int i = 0; i < 3; ++i) {
             // The ground floor and the roof reach a little beyond the walls, the floor between ends in them.
-            const double out = i == 1 ? 0 : 300 * Millimetre;
+            const double out = i == 1 ? 0 : 300 * kMillimetre;
             std::vector<XYZ> outline;
             for (const XYZ& corner : corners)
                 outline.push_back(corner +
-                                  XYZ(corner.x ? out : -out, corner.y ? out : -out, i * StoreyHeight * Millimetre));
+                                  XYZ(corner.x ? out : -out, corner.y ? out : -out, i * StoreyHeight * kMillimetre));
             VarSketch* sketch = m_drawing.addSketch(m_drawing.addSketchPlane(m_floors[i]), outline);
             m_outlines.push_back(sketch);
             SketchedHost* slab = nullptr;
@@ -164,7 +164,7 @@ void HouseStory::changeValues() {
     const auto set = [this](Element* element, const char* name, double value) {
         ElementId id;
         m_inserts[0]->getFamInstFamilyBase()->getDefaultParams()->lookup(&m_doc, name, &id);
-        return element->setParameterValue(id, ParameterValue::create(ParamStorage(value * Millimetre)).get());
+        return element->setParameterValue(id, ParameterValue::create(ParamStorage(value * kMillimetre)).get());
     };
     expect(!change(m_doc, "Width", [&] { expect(!set(type, "Width", 1000), "the new width"); }), "a wider type");
     tell("The narrow door becomes 1000 mm wide, for all that are of this type:");
@@ -183,7 +183,7 @@ void HouseStory::moveWalls() {
     const RegenLog log(&m_doc);
     expect(!change(m_doc, "Move",
                    [&] {
-                       const XYZ way(0, -1000 * Millimetre, 0);
+                       const XYZ way(0, -1000 * kMillimetre, 0);
                        for (int wall : {0, 4})
                            Drawing::move(m_walls[wall], way);
                        for (const VarSketch* outline : m_outlines)
@@ -202,13 +202,13 @@ void HouseStory::moveWalls() {
     m_solidWalls += 4 * 1.0 * Thickness * StoreyHeight * 1e-6;
     expect(isAbout(m_solidWalls - volumeOfWalls(), opened), "the same openings");
     showInsert("900 x 2100", m_inserts[0], 1000, 2100);
-    expect(isAbout(m_inserts[0]->getTrf().getOrigin().y, -1000 * Millimetre), "the door in its wall");
+    expect(isAbout(m_inserts[0]->getTrf().getOrigin().y, -1000 * kMillimetre), "the door in its wall");
 
     expect(!change(m_doc, "Thickness",
                    [&] {
                        auto* type = m_doc.getElementAs<BasicWallType>(m_walls[0]->getTypeId());
                        CompoundStructure layers = type->getCompoundStructure();
-                       layers.getLayersForWrite()[0].m_width = 400 * Millimetre;
+                       layers.getLayersForWrite()[0].m_width = 400 * kMillimetre;
                        expect(!type->setCompoundStructure(layers), "thicker layers");
                    }),
            "thicker walls");
@@ -234,8 +234,8 @@ void HouseStory::copyStorey() {
     const double opened = m_solidWalls - volumeOfWalls();
     expect(!change(m_doc, "Another storey",
                    [&] {
-                       m_floors[2]->setElevation_(3 * StoreyHeight * Millimetre);
-                       const Level* added = m_drawing.addLevel(2 * StoreyHeight * Millimetre);
+                       m_floors[2]->setElevation_(3 * StoreyHeight * kMillimetre);
+                       const Level* added = m_drawing.addLevel(2 * StoreyHeight * kMillimetre);
                        expect(!copyToClipboard(&m_doc, nullptr, storey), "a copied storey");
                        PasteOptions options;
                        options.levelId = added->getId();
@@ -259,11 +259,11 @@ void HouseStory::copyStorey() {
 }
 
 void HouseStory::loadNewVersion() {
-    const double before = Drawing::volumeOfAll(m_inserts[0]) / CubicMetre;
+    const double before = Drawing::volumeOfAll(m_inserts[0]) / kCubicMetre;
     const XYZ origin = m_inserts[0]->getTrf().getOrigin();
     saveFamily("Door", OST_Doors, {{"900 x 2100", 900}, {"1200 x 2100", 1200}}, 2100, 0, 100);
     loadFamily(m_doc, "Door");
-    const double after = Drawing::volumeOfAll(m_inserts[0]) / CubicMetre;
+    const double after = Drawing::volumeOfAll(m_inserts[0]) / kCubicMetre;
     tell("A new version of the door, with a frame of 100 instead of 50 mm, takes the place of the old one:");
     tell("  the door in the front had %.4f m3 and has %.4f m3.", before, after);
     expect(isAbout(before, (1.0 * 2.1 - 0.9 * 2.05) * 0.15 + 0.9 * 2.05 * 0.04) &&
@@ -278,16 +278,16 @@ void HouseStory::addCanopy() {
     loadFamily(m_doc, "Post");
     loadFamily(m_doc, "Beam");
     constexpr double Top = 2400, Front = -3000, House = -1200;
-    constexpr double Posts[] = {600, 3200, 9400};
+    constexpr double kPosts[] = {600, 3200, 9400};
     std::vector<FamilyInstance*> posts, beams;
     const int result = change(m_doc, "Canopy", [&] {
-        const Level* level = m_drawing.addLevel(Top * Millimetre);
-        const auto pointAt = [&](double x, double y, double z) { return Millimetre * XYZ(x, y, z); };
-        for (const double x : Posts)
+        const Level* level = m_drawing.addLevel(Top * kMillimetre);
+        const auto pointAt = [&](double x, double y, double z) { return kMillimetre * XYZ(x, y, z); };
+        for (const double x : kPosts)
             posts.push_back(placePost(pointAt(x, Front, 0), level));
         for (int i = 0; i < 2; ++i)
             beams.push_back(m_drawing.draw(FamilyInstance::create(
-                &m_doc, new GLine(pointAt(Posts[i], Front, Top), pointAt(Posts[i + 1], Front, Top)),
+                &m_doc, new GLine(pointAt(kPosts[i], Front, Top), pointAt(kPosts[i + 1], Front, Top)),
                 findType("Beam", "Beam")->getId(), StructuralType::Beam)));
         VarSketch* outline = m_drawing.addSketch(m_drawing.addSketchPlane(level),
                                                  {pointAt(300, Front - 300, Top), pointAt(9700, Front - 300, Top),
@@ -300,7 +300,7 @@ void HouseStory::addCanopy() {
     tell("Three posts and two beams carry a canopy before the door. Each beam ends at the faces of its posts:");
     showBeam(beams[0], 2450);
     showBeam(beams[1], 6050);
-    expect(!change(m_doc, "Post", [&] { Drawing::move(posts[1], {800 * Millimetre, 0, 0}); }), "a moved post");
+    expect(!change(m_doc, "Post", [&] { Drawing::move(posts[1], {800 * kMillimetre, 0, 0}); }), "a moved post");
     tell("The post in the middle moves by 800 mm, out of the way. The beams follow:");
     showBeam(beams[0], 3250);
     showBeam(beams[1], 5250);
@@ -309,13 +309,13 @@ void HouseStory::addCanopy() {
 // Engineers read them from the type; what a rectangle is, only this module knows.
 void HouseStory::measureBeams() {
     FamilySymbol* type = findType("Beam", "Beam");
-    const RectangleSection section(BeamWidth * Millimetre, BeamHeight * Millimetre);
+    const RectangleSection section(kBeamWidth * kMillimetre, BeamHeight * kMillimetre);
     expect(!change(m_doc, "Section", [&] { type->setStructuralSection(&section); }), "a section");
     const Owner<StructuralSection> kept = type->getStructuralSection();
     expect(kept.get(), "the section of the beams");
     if (!kept)
         return;
-    constexpr double Centimetre = 10 * Millimetre, Area = Centimetre * Centimetre;
+    constexpr double kCentimetre = 10 * kMillimetre, Area = kCentimetre * kCentimetre;
     const double area = kept->getSectionArea() / Area, strong = kept->getMomentOfInertiaStrongAxis() / (Area * Area),
                  weak = kept->getMomentOfInertiaWeakAxis() / (Area * Area);
     tell("The beams get a section: %.0f cm2, and moments of inertia of %.0f and %.0f cm4.", area, strong, weak);
@@ -368,10 +368,10 @@ void HouseStory::drawPictures() {
                        const XYZ right(1, 0, 0), up(0, 0, 1);
                        using Kind = DBViewSection::SectionOrElevation;
                        section = m_drawing.draw(new DBViewSection(ElementId(), &m_doc, ElementId(), Kind::Section));
-                       const XYZ middle(0, Depth / 2 * Millimetre, 0);
+                       const XYZ middle(0, Depth / 2 * kMillimetre, 0);
                        section->setViewFrameInfo(0.01, &middle, &right, &up, nullptr);
                        front = m_drawing.draw(new DBViewSection(ElementId(), &m_doc, ElementId(), Kind::Elevation));
-                       const XYZ before(0, -Depth * Millimetre, 0);
+                       const XYZ before(0, -Depth * kMillimetre, 0);
                        front->setViewFrameInfo(0.01, &before, &right, &up, nullptr);
                    }),
            "the views");
@@ -383,16 +383,17 @@ void HouseStory::drawPictures() {
 
 void HouseStory::addLeanTo() {
     constexpr double Middle = 3500, Wall = Depth + 200, Eaves = Wall + 3000, At = Wall + 2500;
-    constexpr double High = 2700, Low = 2200, Height = High - (High - Low) * (At - Wall) / (Eaves - Wall), Rise = 200;
+    constexpr double kHigh = 2700, Low = 2200, Height = kHigh - (kHigh - Low) * (At - Wall) / (Eaves - Wall),
+                     Rise = 200;
     FamilyInstance* post = nullptr;
     ProfileRoof* roof = nullptr;
     const int result = change(m_doc, "Lean-to", [&] {
         auto* profile = m_drawing.draw(
-            new Sketch(&m_doc, m_drawing.addSketchPlane(m_drawing.addPlane(0, Middle * Millimetre))->getId()));
+            new Sketch(&m_doc, m_drawing.addSketchPlane(m_drawing.addPlane(0, Middle * kMillimetre))->getId()));
         profile->addCurve(
-            Owner<GCurve>(new GLine(Millimetre * XYZ(Middle, Wall, High), Millimetre * XYZ(Middle, Eaves, Low))));
-        roof = ProfileRoof::create(&m_doc, m_slabType, profile, -1500 * Millimetre, 1500 * Millimetre);
-        post = placePost(Millimetre * XYZ(Middle, At, 0), m_floors[1]);
+            Owner<GCurve>(new GLine(kMillimetre * XYZ(Middle, Wall, kHigh), kMillimetre * XYZ(Middle, Eaves, Low))));
+        roof = ProfileRoof::create(&m_doc, m_slabType, profile, -1500 * kMillimetre, 1500 * kMillimetre);
+        post = placePost(kMillimetre * XYZ(Middle, At, 0), m_floors[1]);
         ColumnAttachment::addColumnAttachment(&m_doc, post, roof, FamInstBaseOrTop::Top,
                                               ColumnAttachmentCutStyle::CutColumn,
                                               ColumnAttachmentJustification::Maximum, 0);
@@ -400,9 +401,9 @@ void HouseStory::addLeanTo() {
     expect(!result, "the lean-to");
     if (!m_isRight)
         return;
-    const auto height = [&] { return Drawing::volumeOfAll(post) / (150 * 150 * std::pow(Millimetre, 3)); };
+    const auto height = [&] { return Drawing::volumeOfAll(post) / (150 * 150 * std::pow(kMillimetre, 3)); };
     const double before = height();
-    expect(!change(m_doc, "Raise", [&] { roof->setHeightAboveLevel(Rise * Millimetre); }), "a higher roof");
+    expect(!change(m_doc, "Raise", [&] { roof->setHeightAboveLevel(Rise * kMillimetre); }), "a higher roof");
     tell(
         "A sloping roof leans against the back, and a post is attached to its underside: %.0f mm high, cut along the "
         "slope.",
@@ -492,10 +493,10 @@ void HouseStory::saveFamily(const char* name, ElementId category,
     listenTo(doc);
     std::optional<InsertFamily> family;
     const int result = change(doc, name, [&] {
-        family.emplace(&doc, category, types[0].second * Millimetre, height * Millimetre, sill * Millimetre,
-                       frameWidth * Millimetre);
+        family.emplace(&doc, category, types[0].second * kMillimetre, height * kMillimetre, sill * kMillimetre,
+                       frameWidth * kMillimetre);
         for (const auto& [type, width] : types)
-            expect(!family->addType(type, {{family->width, width * Millimetre}}), type);
+            expect(!family->addType(type, {{family->width, width * kMillimetre}}), type);
     });
     expect(!result, name);
     if (category == OST_Doors) {
@@ -522,10 +523,10 @@ void HouseStory::saveFrameFamily(const char* name, ElementId category) {
                                  family->setStructMaterialType(StructuralMaterialType::Wood);
                                  family->setStructuralSectionShape(StructuralSectionShape::Other);
                                  if (category == OST_StructuralColumns)
-                                     drawPost(&doc, 150 * Millimetre);
+                                     drawPost(&doc, 150 * kMillimetre);
                                  else
-                                     drawBeam(&doc, BeamWidth * Millimetre, BeamHeight * Millimetre,
-                                              BeamHeight * Millimetre);
+                                     drawBeam(&doc, kBeamWidth * kMillimetre, BeamHeight * kMillimetre,
+                                              BeamHeight * kMillimetre);
                              }),
            name);
     expect(!DocumentFile::saveAs(&doc, (m_folder + "/" + name + ".family").c_str()), "the family's file");
@@ -548,7 +549,7 @@ int HouseStory::countOfferedTypes() const {
 
 FamilyInstance* HouseStory::click(const char* family, const char* type, int wall, double along) {
     const GCurve* line = m_walls[wall]->getCurve();
-    const XYZ at = line->getEnd(0) + along * Millimetre * line->getTangent(0);
+    const XYZ at = line->getEnd(0) + along * kMillimetre * line->getTangent(0);
     return PlacementTool(&m_doc, m_plans[wall / 4], findType(family, type)).click(at, m_walls[wall]);
 }
 
@@ -565,7 +566,7 @@ FamilySymbol* HouseStory::findType(const char* family, const char* type) const {
 double HouseStory::volumeOfWalls() const {
     double sum = 0;
     for (const VWall* wall : m_walls)
-        sum += Drawing::volumeOf(wall) / CubicMetre;
+        sum += Drawing::volumeOf(wall) / kCubicMetre;
     return sum;
 }
 
@@ -581,7 +582,7 @@ double HouseStory::findLeaf(const FamilyInstance* insert) const {
         if (box.getSize().y >= thickness)
             continue;
         thickness = box.getSize().y;
-        place = (ways[i].mapPoint(box.getCenter()).y - insert->getTrf().getOrigin().y) / Millimetre;
+        place = (ways[i].mapPoint(box.getCenter()).y - insert->getTrf().getOrigin().y) / kMillimetre;
     }
     return place;
 }
@@ -592,15 +593,15 @@ void HouseStory::showInsert(const char* what, const FamilyInstance* insert, doub
         expect(false, "something to see of it");
         return;
     }
-    const XYZ size = box.getSize() / Millimetre, at = box.getCenter() / Millimetre;
+    const XYZ size = box.getSize() / kMillimetre, at = box.getCenter() / kMillimetre;
     const double across = std::max(size.x, size.y);
-    tell("  %s at (%.0f, %.0f, %.0f): %.0f x %.0f mm.", what, at.x, at.y, box.getMin().z / Millimetre, across, size.z);
+    tell("  %s at (%.0f, %.0f, %.0f): %.0f x %.0f mm.", what, at.x, at.y, box.getMin().z / kMillimetre, across, size.z);
     expect(isAbout(across, width, 1e-4) && isAbout(size.z, height, 1e-4), "its size");
 }
 
 void HouseStory::showBeam(const FamilyInstance* beam, double length) {
     Outline box;
-    const double found = beam->getBBox(&box) ? box.getSize().x / Millimetre : 0;
+    const double found = beam->getBBox(&box) ? box.getSize().x / kMillimetre : 0;
     tell("  %.0f mm.", found);
     expect(isAbout(found, length, 1e-4), "the length of the beam");
 }
@@ -610,7 +611,7 @@ void HouseStory::showPicture(const char* file, const char* what, const DBView& v
     const ViewPicture picture(&view);
     UV min, max;
     picture.getBox(&min, &max);
-    const UV size = (1 / Millimetre) * (max - min);
+    const UV size = (1 / kMillimetre) * (max - min);
     int found = 0;
     for (const ViewPicture::Shape& shape : picture.getShapes())
         found += shape.kind == ViewPicture::Kind::Cut;

@@ -16,9 +16,9 @@
 #include <cmath>
 
 namespace {
-constexpr double Millimetre = 1 / 304.8;
-constexpr double FrameDepth = 150 * Millimetre, LeafDepth = 40 * Millimetre;
-constexpr double KnobInset = 120 * Millimetre, KnobHeight = 1000 * Millimetre;
+constexpr double kMillimetre = 1 / 304.8;
+constexpr double kFrameDepth = 150 * kMillimetre, LeafDepth = 40 * kMillimetre;
+constexpr double kKnobInset = 120 * kMillimetre, KnobHeight = 1000 * kMillimetre;
 }  // namespace
 
 void drawKnobFamily(ADocument* doc) {
@@ -26,7 +26,7 @@ void drawKnobFamily(ADocument* doc) {
     initStyleSettings(doc, UnitSystem::Metric);
     DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(doc, AString(), OST_GenericModel);
     asKindOf<Family>(doc->getOwnerFamilyBase())->setShared(true);
-    const double half = 30 * Millimetre, depth = 100 * Millimetre;
+    const double half = 30 * kMillimetre, depth = 100 * kMillimetre;
     const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(1, 0));
     ExtrusionElem::create(
         doc, drawing.addSketch(plane, {{-half, 0, -half}, {half, 0, -half}, {half, 0, half}, {-half, 0, half}}), -depth,
@@ -64,7 +64,7 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
     const XYZ dx(frameWidth, 0, 0), dz(0, 0, frameWidth), low = m_isDoor ? XYZ() : dz;
     VarSketch* leaf =
         addOutline(plane, {corners[0] + dx + low, corners[1] - dx + low, corners[2] - dx - dz, corners[3] + dx - dz});
-    ExtrusionElem::create(doc, leaf, FrameDepth / 2 - LeafDepth, FrameDepth / 2);
+    ExtrusionElem::create(doc, leaf, kFrameDepth / 2 - LeafDepth, kFrameDepth / 2);
 }
 
 RefPlane* InsertFamily::findPlane(FamilyPredefRef::RefName name) const {
@@ -86,7 +86,7 @@ void InsertFamily::addFrame(const SketchPlane* plane, double frameWidth) {
         sketch = addOutline(plane, {outer, outer + 4});
         addLoop(sketch, inner);
     }
-    ExtrusionElem::create(paper, sketch, -FrameDepth / 2, FrameDepth / 2);
+    ExtrusionElem::create(paper, sketch, -kFrameDepth / 2, kFrameDepth / 2);
 }
 
 VarSketch* InsertFamily::addOutline(const SketchPlane* plane, const std::vector<XYZ>& corners) {
@@ -109,7 +109,7 @@ void InsertFamily::addLoop(VarSketch* sketch, const std::vector<XYZ>& corners) {
 }
 
 void InsertFamily::addKnob(const ElementType* type) {
-    const XYZ at(m_corners[1].x - KnobInset, 0, KnobHeight);
+    const XYZ at(m_corners[1].x - kKnobInset, 0, KnobHeight);
     auto* knob = asKindOf<FamilyInstance>(place(type, at));
     paper->regenerate(RegenerateOptions("InsertFamily"));  // or its type has no planes yet
     GeomRef middle;

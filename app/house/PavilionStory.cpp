@@ -27,13 +27,13 @@
 namespace {
 
 constexpr double Width = 6000, Depth = 4000, Eaves = 2400, Ridge = 4200, Thickness = 200;  // in millimetres
-constexpr double DoorWidth = 1200, DoorHeight = 2100, Tile = 600;
+constexpr double kDoorWidth = 1200, DoorHeight = 2100, Tile = 600;
 
 using Points = AdaptiveComponentInstanceUtils;
 
 }  // namespace
 
-XYZ PavilionStory::at(double x, double y, double z) { return Millimetre * XYZ(x, y, z); }
+XYZ PavilionStory::at(double x, double y, double z) { return kMillimetre * XYZ(x, y, z); }
 
 PavilionStory::PavilionStory(const std::string& folder) : Story(folder), m_drawing(&m_doc) { listenTo(m_doc); }
 
@@ -52,11 +52,11 @@ void PavilionStory::build() {
     const int result = change(m_doc, "Pavilion", [&] {
         initStyleSettings(&m_doc, UnitSystem::Metric);
         m_ground = m_drawing.addLevel(0);
-        const auto* type = m_drawing.draw(new BasicWallType(&m_doc, Thickness * Millimetre, WallFunction::Exterior));
+        const auto* type = m_drawing.draw(new BasicWallType(&m_doc, Thickness * kMillimetre, WallFunction::Exterior));
         Arr<ElementId> ids;
         for (int i = 0; i < 4; ++i) {
             VWall* wall = makeNewWall(WallClass::Basic, &m_doc, GLine(corners[i], corners[(i + 1) % 4]), type->getId(),
-                                      m_ground->getId(), (i % 2 ? Eaves : Ridge) * Millimetre);
+                                      m_ground->getId(), (i % 2 ? Eaves : Ridge) * kMillimetre);
             ids.push_back(wall->getId());
             m_front = i ? m_front : wall;
         }
@@ -64,7 +64,7 @@ void PavilionStory::build() {
         // Both gables end at the slopes of the roof.
         for (int i : {0, 2}) {
             const double y = i ? Depth : 0;
-            const SketchPlane* plane = m_drawing.addSketchPlane(m_drawing.addPlane(1, y * Millimetre));
+            const SketchPlane* plane = m_drawing.addSketchPlane(m_drawing.addPlane(1, y * kMillimetre));
             const double slope = (Ridge - Eaves) / (Width / 2), out = 500;
             for (const double side : {0.0, Width}) {
                 const double way = side ? -1 : 1;
@@ -73,14 +73,14 @@ void PavilionStory::build() {
                 Opening::create(&m_doc, ids[i], m_drawing.addSketch(plane, {low, high, {low.x, low.y, high.z}}));
             }
         }
-        const SketchPlane* middle = m_drawing.addSketchPlane(m_drawing.addPlane(1, Depth / 2 * Millimetre));
+        const SketchPlane* middle = m_drawing.addSketchPlane(m_drawing.addPlane(1, Depth / 2 * kMillimetre));
         auto* profile = m_drawing.draw(new Sketch(&m_doc, middle->getId()));
         const double drop = 300 * (Ridge - Eaves) / (Width / 2);
         const XYZ eaves[] = {at(-300, Depth / 2, Eaves - drop), at(Width + 300, Depth / 2, Eaves - drop)};
         const XYZ ridge = at(Width / 2, Depth / 2, Ridge);
         profile->addCurve(Owner<GCurve>(new GLine(eaves[0], ridge)));
         profile->addCurve(Owner<GCurve>(new GLine(ridge, eaves[1])));
-        const double reach = (Depth / 2 + 300) * Millimetre;
+        const double reach = (Depth / 2 + 300) * kMillimetre;
         expect(ProfileRoof::create(&m_doc, type->getId(), profile, -reach, reach), "its roof");
         auto* view = m_drawing.draw(
             new DBViewSection(ElementId(), &m_doc, ElementId(), DBViewSection::SectionOrElevation::Elevation));
@@ -99,7 +99,7 @@ void PavilionStory::build() {
                                                                      m_front->getId(), m_ground->getId()));
                            }),
            "its door");
-    tell("A pavilion of 6 x 4 m under a pitched roof, with a door of %.0f x %.0f mm in the gable.", DoorWidth,
+    tell("A pavilion of 6 x 4 m under a pitched roof, with a door of %.0f x %.0f mm in the gable.", kDoorWidth,
          DoorHeight);
 }
 
@@ -110,7 +110,7 @@ void PavilionStory::fillGable() {
                                 TilePatternType::createHardcodedTilePatternTypes(&m_doc);
                                 m_gable = DividedSurface::create(
                                     &m_doc, GeomRef(m_front->getId(), m_front->getSideFaceId(0, true)),
-                                    TilePatternType::find(&m_doc, 1)->getId(), Tile * Millimetre);
+                                    TilePatternType::find(&m_doc, 1)->getId(), Tile * kMillimetre);
                                 if (m_gable)
                                     m_gable->setPanelTypeId(panel->getId());
                             }),
@@ -123,7 +123,7 @@ void PavilionStory::fillGable() {
     double area = 0;
     for (const auto& [tile, id] : m_gable->getPanels()) {
         numCut += cells->isPartialBorderTile(tile, nullptr);
-        area += cells->getTileArea(tile) / (1e6 * Millimetre * Millimetre);
+        area += cells->getTileArea(tile) / (1e6 * kMillimetre * kMillimetre);
     }
     int numShapes = 0;
     for (ElementId id : m_doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
@@ -135,7 +135,7 @@ void PavilionStory::fillGable() {
     tell("  %d of them are cut off, along the slopes of the roof and round the door. Still there is one panel type.",
          numCut);
     const double corner = Thickness / 2, atCorner = Eaves - corner * (Ridge - Eaves) / (Width / 2);
-    const double gable = ((Width / 2 + corner) * (atCorner + Ridge) - DoorWidth * DoorHeight) * 1e-6;
+    const double gable = ((Width / 2 + corner) * (atCorner + Ridge) - kDoorWidth * DoorHeight) * 1e-6;
     expect(isAbout(area, gable, 1e-4) && numCut > 0 && numShapes == 1, "the tiles of the gable");
 }
 
@@ -151,27 +151,27 @@ void PavilionStory::hangSunshade() {
                                           points.size() == 4,
                                       "its corners");
                                for (int i = 0; i < points.size(); ++i)
-                                   m_doc.getElementAs<PointElement>(points[i])->setPosition(Millimetre * corners[i]);
+                                   m_doc.getElementAs<PointElement>(points[i])->setPosition(kMillimetre * corners[i]);
                            }),
            "the sunshade");
     if (!m_isRight)
         return;
-    const double volume = Drawing::volumeOfAll(m_sunshade) / CubicMetre;
+    const double volume = Drawing::volumeOfAll(m_sunshade) / kCubicMetre;
     tell("Over the door hangs a sunshade. It is placed by its four corners and has %.4f m3.", volume);
     expect(isAbout(volume, 1.8 * 1.15 * 0.03), "its volume");
     showPicture("Pavilion.svg", "The front");
 }
 
 void PavilionStory::pullCorner() {
-    const double before = getLowestPoint().z / Millimetre;
+    const double before = getLowestPoint().z / kMillimetre;
     expect(!change(m_doc, "Pull",
                    [&] {
                        Arr<ElementId> points;
                        Points::getInstancePlacementPointElementRefIds(m_sunshade, &points);
-                       Drawing::move(m_doc.getElement(points[2]), {0, 0, -500 * Millimetre});
+                       Drawing::move(m_doc.getElement(points[2]), {0, 0, -500 * kMillimetre});
                    }),
            "a lower corner");
-    const double after = getLowestPoint().z / Millimetre;
+    const double after = getLowestPoint().z / kMillimetre;
     tell("One corner is pulled down by 500 mm: the sunshade folds, and reaches down to %.0f instead of %.0f mm.", after,
          before);
     expect(isAbout(before - after, 500, 50), "the lower corner");
@@ -208,9 +208,9 @@ FamilySymbol* PavilionStory::loadPanel(const char* name, const std::vector<XYZ>&
     initStyleSettings(&doc, UnitSystem::Metric);
     std::vector<XYZ> inFeet;
     for (const XYZ& corner : corners)
-        inFeet.push_back(Millimetre * corner);
+        inFeet.push_back(kMillimetre * corner);
     expect(createFamilyOfCategory(&doc, OST_GenericModel, false) &&
-               !change(doc, name, [&] { drawPanel(&doc, inFeet, thickness * Millimetre); }) &&
+               !change(doc, name, [&] { drawPanel(&doc, inFeet, thickness * kMillimetre); }) &&
                !DocumentFile::saveAs(&doc, (m_folder + "/" + name + ".family").c_str()),
            name);
     return m_isRight ? loadFamily(name) : nullptr;

@@ -173,7 +173,7 @@ BENCHMARK(findIdsAmongManyFaces)->Iterations(3);
 
 void placeALargeType(benchmark::State& state) {
     static GRep s_large, s_small;
-    static const GRep* s_drawn = nullptr;
+    static const GRep* kDrawn = nullptr;
     for (auto [grep, count] : {std::pair<GRep*, int>{&s_small, 2}, {&s_large, 1700}}) {
         grep->clear();
         Owner<Geometry> solid(new Geometry);
@@ -182,10 +182,10 @@ void placeALargeType(benchmark::State& state) {
         grep->attachSubNode(std::move(solid));
         grep->keepBBox();  // as at the end of a regeneration
     }
-    GInstance::setFindGRep([](const ADocument*, ElementId, const DBView*) { return s_drawn; });
+    GInstance::setFindGRep([](const ADocument*, ElementId, const DBView*) { return kDrawn; });
     auto place = [](const GRep* type) {
         return [type] {
-            s_drawn = type;
+            kDrawn = type;
             GRep grep;
             grep.attachSubNode(Owner<GNode>(new GInstance(InstanceInfo(nullptr, ElementId(1)))));
             Arr<const Geometry*> solids;

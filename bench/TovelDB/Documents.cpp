@@ -36,7 +36,7 @@ private:
 A_CLASS_DEF(Dependant, Element, A_CREATE)
 A_FIELDS(Dependant, 1, A_F(m_parent), A_F(m_value))
 
-constexpr size_t s_numUsed = 90;  // of the parents, in large and small documents alike
+constexpr size_t kNumUsed = 90;  // of the parents, in large and small documents alike
 
 // Every eleventh element has the ten after it as dependants.
 struct Estate {
@@ -53,7 +53,7 @@ struct Estate {
     }
     void deleteOne() {
         Transaction transaction({}, &doc, "Delete");
-        doc.deleteElementAndChildren(parents[next++ % s_numUsed]);
+        doc.deleteElementAndChildren(parents[next++ % kNumUsed]);
         transaction.commit();
         doc.getTransactions().undo();
     }
@@ -71,7 +71,7 @@ struct SavedEstate : Estate {
     ~SavedEstate() { std::filesystem::remove(path); }
     void saveOneChange() {
         Transaction transaction({}, &doc, "Change");
-        doc.getElementAs<Dependant>(parents[next++ % s_numUsed])->setValue(static_cast<double>(next));
+        doc.getElementAs<Dependant>(parents[next++ % kNumUsed])->setValue(static_cast<double>(next));
         transaction.commit();
         if (DocumentFile::save(&doc) != Err_Success)
             std::abort();

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int s_first = 1001, s_second = 1002;  // atom types of the steps
+constexpr int kFirst = 1001, s_second = 1002;  // atom types of the steps
 
 // Its first step runs when its parameter is touched; a second one may follow something else.
 class Worker : public Element {
@@ -42,9 +42,9 @@ public:
         auto* worker = doc->getElementAs<Worker>(getElementId());
         if (!parents) {
             worker->preTouch();
-            if (getAtom().getType() == s_first && worker->work)
+            if (getAtom().getType() == kFirst && worker->work)
                 worker->work();
-        } else if (getAtom().getType() == s_first) {
+        } else if (getAtom().getType() == kFirst) {
             parents->append({AtomType::Param, getElementId(), 0});
         } else {
             for (const Atom& parent : worker->secondFollows)
@@ -53,14 +53,14 @@ public:
         return Err_Success;
     }
     void getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const override {
-        if (getAtom().getType() == s_first)
+        if (getAtom().getType() == kFirst)
             for (const Atom& parent : doc->getElementAs<Worker>(getElementId())->runsAfter)
                 parents->append(parent);
     }
 };
 
 void Worker::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
-    steps->append(new WorkerStep(s_first, getId()));
+    steps->append(new WorkerStep(kFirst, getId()));
     if (!secondFollows.empty())
         steps->append(new WorkerStep(s_second, getId()));
 }
@@ -104,14 +104,14 @@ BENCHMARK(AllTouchWhatAllFollow)->Iterations(1);
 
 void AllFollowAClass(benchmark::State& state) {
     reportGrowth(state, [](Crew&, Worker* worker, int) {
-        worker->secondFollows = {{s_first, Worker::s_GetARunTimeClass()}};
+        worker->secondFollows = {{kFirst, Worker::s_GetARunTimeClass()}};
     });
 }
 BENCHMARK(AllFollowAClass)->Iterations(1);
 
 void PairsThatRunAfterEachOther(benchmark::State& state) {
     reportGrowth(state, [](Crew& crew, Worker* worker, int i) {
-        worker->runsAfter = {{s_first, crew.workers[i ^ 1]->getId()}};
+        worker->runsAfter = {{kFirst, crew.workers[i ^ 1]->getId()}};
     });
 }
 BENCHMARK(PairsThatRunAfterEachOther)->Iterations(1);

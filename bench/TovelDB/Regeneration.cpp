@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int s_followingType = 1001;
+constexpr int kFollowingType = 1001;
 
 // Has one step, which follows the parameter of another element.
 class Follower : public Element {
@@ -28,7 +28,7 @@ public:
     Follower(ADocument* doc, ElementId master) : Element(doc), m_master(master) {}
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override {
         if (m_master.isValid())
-            steps->append(new FollowerStep(Atom(s_followingType, getId()), m_master));
+            steps->append(new FollowerStep(Atom(kFollowingType, getId()), m_master));
         Element::getDetermRegenSteps(steps);
     }
     void setValue(double value) {
@@ -85,10 +85,10 @@ struct Building {
     double value = 0;
 };
 
-constexpr int s_small = 1000, s_large = 100000;
+constexpr int kSmall = 1000, s_large = 100000;
 
 void ChangeInALargeDocument(benchmark::State& state) {
-    Building small(s_small), large(s_large);
+    Building small(kSmall), large(s_large);
     auto count = [](Building& building) {
         RegenLog log(&building.doc);
         building.changeMaster();
@@ -102,7 +102,7 @@ void ChangeInALargeDocument(benchmark::State& state) {
 BENCHMARK(ChangeInALargeDocument);
 
 void UndoInALargeDocument(benchmark::State& state) {
-    Building small(s_small), large(s_large);
+    Building small(kSmall), large(s_large);
     small.change100();
     large.change100();
     auto undoAndRedo = [](Building& building) {
@@ -115,9 +115,9 @@ void UndoInALargeDocument(benchmark::State& state) {
 BENCHMARK(UndoInALargeDocument);
 
 void PreTouchAgain(benchmark::State& state) {
-    Building building(s_small);
+    Building building(kSmall);
     std::unordered_map<int, int> map;
-    for (int i = 0; i < s_small; ++i)
+    for (int i = 0; i < kSmall; ++i)
         map[i * 7] = i;
     Transaction transaction({}, &building.doc, "Change");
     int key = 0;

@@ -27,7 +27,7 @@ struct OldFraming {
         const ADocument::LoadingScope nothingRegenerates(&doc);
         for (FamilyInstance* beam : beams)
             beam->removeCell(beam->getCells().getUniqueCell<GeomPositioningCell>());
-        file = std::make_unique<OldDocument>(doc, OldDocument::LastNumber);
+        file = std::make_unique<OldDocument>(doc, OldDocument::kLastNumber);
     }
     void open() const {
         if (!DocumentFile::open(file->file.path).document)

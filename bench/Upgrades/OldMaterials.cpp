@@ -25,7 +25,7 @@ struct OldMaterials {
             for (int i = 0; i < numFamilies; ++i)
                 addFooting(("Footing " + std::to_string(i)).c_str());
         });
-        file = std::make_unique<OldDocument>(doc, OldDocument::LastNumber);
+        file = std::make_unique<OldDocument>(doc, OldDocument::kLastNumber);
     }
     void addFooting(const char* name) {
         Drawing drawing(&doc);

@@ -98,7 +98,7 @@ Err IndependentTag::finishOrGetParents(Arr<Atom>* parents) {
         parents->push_back(Atom(AtomType::Finish, tagged->getId()));
     } else if (m_oLeader && tagged && m_oLeader->isAttached()) {
         const XYZ end = getLeaderEnd(*this, *tagged, link ? link->getTrf() : Trf());
-        if (vecDist(end, m_oLeader->getEnd()) > c_vecTolerance) {
+        if (vecDist(end, m_oLeader->getEnd()) > kVecTolerance) {
             preTouch();
             m_oLeader->setEnd(end);
         }

@@ -58,7 +58,7 @@ bool Leader::adjustLeader(const DBView* view) {
     if (view)
         view->getViewDirections(nullptr, &up, nullptr);
     const double rise = vecDot(m_head - m_elbow, up);
-    if (!m_hasElbow || std::abs(rise) <= c_vecTolerance)
+    if (!m_hasElbow || std::abs(rise) <= kVecTolerance)
         return false;
     m_elbow = m_elbow + rise * up;
     return true;
@@ -66,7 +66,7 @@ bool Leader::adjustLeader(const DBView* view) {
 
 void Leader::addToCommonGRep(GGroup* group, const DBView*, const Element*, bool) const {
     const auto addLine = [&](const XYZ& from, const XYZ& to, int tag) {
-        if (vecDist(from, to) <= c_vecTolerance)
+        if (vecDist(from, to) <= kVecTolerance)
             return;
         Owner<GNode> line(new GLine(from, to));
         line->setTag(tag);

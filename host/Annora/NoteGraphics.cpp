@@ -29,7 +29,7 @@ Owner<GText> placeText(const ADocument* doc, const TextNoteData& note, const DBV
         base = -base;
     }
     const double rightward = vecDot(base, right);
-    if (keepReadable && (rightward < -c_vecTolerance || (rightward <= c_vecTolerance && vecDot(base, up) < 0.0))) {
+    if (keepReadable && (rightward < -kVecTolerance || (rightward <= kVecTolerance && vecDot(base, up) < 0.0))) {
         origin = origin + vecDot(line, base) * base + lines;
         base = -base;
         upward = -upward;

@@ -26,7 +26,7 @@ Err TextNoteAttributes::setTextSize(double size) {
 
 double TextNoteAttributes::getTextSizeOf(const ADocument* doc, ElementId typeId) {
     const auto* type = doc ? doc->getElementAs<TextNoteAttributes>(typeId) : nullptr;
-    return type ? type->m_textSize : DefaultTextSize;
+    return type ? type->m_textSize : kDefaultTextSize;
 }
 
 void TextNoteAttributes::measure(const AString& text, double textSize, double* lineWidth, double* height) {

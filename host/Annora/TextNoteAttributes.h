@@ -6,7 +6,7 @@
 class TextNoteAttributes : public ElementType {
     A_CLASS(TextNoteAttributes)
 public:
-    static constexpr double DefaultTextSize = 0.01;
+    static constexpr double kDefaultTextSize = 0.01;
 
     TextNoteAttributes(ADocument* doc, const AString& name, double textSize);
     double getTextSize() const { return m_textSize; }
@@ -21,5 +21,5 @@ protected:
     TextNoteAttributes() = default;
 
 private:
-    double m_textSize = DefaultTextSize;
+    double m_textSize = kDefaultTextSize;
 };

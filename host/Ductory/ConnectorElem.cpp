@@ -75,7 +75,7 @@ struct ConnectorIndices {
     }
 };
 
-static const RegisterCopyRepair s_settleCopies(ConnectorIndices::settleCopies);
+static const RegisterCopyRepair kSettleCopies(ConnectorIndices::settleCopies);
 
 // ---- Its place ---------------------------------------------------------------------------------------------------
 

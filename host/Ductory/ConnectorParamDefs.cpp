@@ -32,6 +32,6 @@ void addDefinitions(ParamTable* table) {
     table->addParam(new ConnectorGenderTypeParamDefCombo);
 }
 
-const ParamTableInit s_init(addDefinitions, false);
+const ParamTableInit kInit(addDefinitions, false);
 
 }  // namespace

@@ -14,9 +14,9 @@ DLLAccess_Ductory* DLLAccess_Ductory::s_pInstance = nullptr;
 namespace {
 DLLAccess_Ductory s_interface;
 
-constexpr double c_cubicMetre = 35.3146667;          // in cubic feet
-constexpr double c_airDensity = 1.2 / c_cubicMetre;  // kilograms per cubic foot
-constexpr double c_waterDensity = 1000 / c_cubicMetre;
+constexpr double kCubicMetre = 35.3146667;         // in cubic feet
+constexpr double kAirDensity = 1.2 / kCubicMetre;  // kilograms per cubic foot
+constexpr double kWaterDensity = 1000 / kCubicMetre;
 
 double getVelocityPressure(double density, double flow, double area) {
     const double velocity = flow / area;
@@ -53,18 +53,18 @@ Err DLLAccess_Ductory::computeDuctVelocityPressure(const ADocument*, int profile
                                                                 : size1 * size2;
     if (!(size1 > 0.0) || !(area > 0.0))
         return Err_Failure;
-    *pressure = getVelocityPressure(c_airDensity, flow, area);
+    *pressure = getVelocityPressure(kAirDensity, flow, area);
     return Err_Success;
 }
 
 // The more taps there are, the fewer of them are open at once: their flow grows with the root of their units.
 double DLLAccess_Ductory::computePipeActualFlow(const ADocument*, ElementId, double flow, double fixtureUnits) const {
-    constexpr double ofOneUnit = 0.0005 * c_cubicMetre;  // half a litre a second
+    constexpr double ofOneUnit = 0.0005 * kCubicMetre;  // half a litre a second
     return flow + ofOneUnit * std::sqrt(std::max(fixtureUnits, 0.0));
 }
 
 void DLLAccess_Ductory::computePipeVelocityPressure(const ADocument*, double flow, ElementId, const ConnectorId&,
                                                     double diameter, double* pressure) const {
     *pressure =
-        diameter > 0.0 ? getVelocityPressure(c_waterDensity, flow, std::numbers::pi / 4 * diameter * diameter) : 0.0;
+        diameter > 0.0 ? getVelocityPressure(kWaterDensity, flow, std::numbers::pi / 4 * diameter * diameter) : 0.0;
 }

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr double c_tolerance = 1e-6;
+constexpr double kTolerance = 1e-6;
 
 // What a fitting must offer at one of its connectors.
 struct Opening {
@@ -41,12 +41,12 @@ struct Opening {
         return opening;
     }
     bool isAsLargeAs(const Opening& other) const {
-        return std::abs(size[0] - other.size[0]) < c_tolerance && std::abs(size[1] - other.size[1]) < c_tolerance;
+        return std::abs(size[0] - other.size[0]) < kTolerance && std::abs(size[1] - other.size[1]) < kTolerance;
     }
     bool isMetBy(const Opening& other) const {
-        if (!vecAlmostEqual(frame.getZ(), other.frame.getZ(), c_tolerance))
+        if (!vecAlmostEqual(frame.getZ(), other.frame.getZ(), kTolerance))
             return false;
-        return joined.empty() || (vecAlmostEqual(frame.getOrigin(), other.frame.getOrigin(), c_tolerance) &&
+        return joined.empty() || (vecAlmostEqual(frame.getOrigin(), other.frame.getOrigin(), kTolerance) &&
                                   profile == other.profile && isAsLargeAs(other));
     }
 };
@@ -139,7 +139,7 @@ private:
         Trf turn;
         if (offered.size() < m_openings.size() || !findTurn(offered, &turn))
             return Err_Failure;
-        if (!turn.isIdentity(c_tolerance))
+        if (!turn.isIdentity(kTolerance))
             m_fitting->getMoveHelper()->transformWithIds(turn, {m_fitting->getId()}, nullptr);
         for (std::size_t i = 0; i < m_openings.size(); ++i) {
             const std::optional<Opening> opening = readAt(order[i]);

@@ -38,13 +38,13 @@ Err MEPConnectorCalculation::findTakeoffPlacementPoint(const Connector* sitting,
 
 // ---- Told to the user --------------------------------------------------------------------------------------------
 
-static constexpr FailureDefinitionId s_takeoffMoved{"5D0C1C0E-3A5C-4E0B-9C3A-7D4A2F8E6B19"};
-static const RegisterFailureDefinition s_takeoffMovedRegistered = FailureDefinition::createFailureDefinition(
-    s_takeoffMoved, FailureSeverity::Warning, {"Failure_TakeoffMoved", 60710}, "Ductory\\MEPConnectorCalculation",
-    __LINE__);
+static constexpr FailureDefinitionId kTakeoffMoved{"5D0C1C0E-3A5C-4E0B-9C3A-7D4A2F8E6B19"};
+static const RegisterFailureDefinition kTakeoffMovedRegistered =
+    FailureDefinition::createFailureDefinition(kTakeoffMoved, FailureSeverity::Warning, {"Failure_TakeoffMoved", 60710},
+                                               "Ductory\\MEPConnectorCalculation", __LINE__);
 
 void MEPConnectorCalculation::postTakeoffPlacementPointWarning(const Connector* sitting) const {
-    Owner<FailureMessage> message(new FailureMessage(s_takeoffMoved));
+    Owner<FailureMessage> message(new FailureMessage(kTakeoffMoved));
     message->setRefsToShow(sitting->ownerId());
     sitting->getDocument()->postFailure(std::move(message));
 }

@@ -19,8 +19,8 @@
 
 namespace {
 
-constexpr double c_joinTolerance = 0.001;  // joined connectors that are closer lie together
-constexpr int c_firstSeat = 2;             // the ends have the indices 0 and 1
+constexpr double kJoinTolerance = 0.001;  // joined connectors that are closer lie together
+constexpr int kFirstSeat = 2;             // the ends have the indices 0 and 1
 
 // ---- Its connectors --------------------------------------------------------------------------------------------
 
@@ -44,7 +44,7 @@ protected:
         const int index = getConnector_()->connectorId().m_index;
         const XYZ z = index == 0 ? -curve->getDirection() : curve->getDirection();
         const XYZ x = getOrientedOrthoVecFrom(z);
-        return Owner<Trf>(new Trf(x, vecCross(z, x), z, index < c_firstSeat ? curve->getEnd(index) : getFoot(*curve)));
+        return Owner<Trf>(new Trf(x, vecCross(z, x), z, index < kFirstSeat ? curve->getEnd(index) : getFoot(*curve)));
     }
 
 private:
@@ -202,7 +202,7 @@ Connector* MEPCurve::getEndConnector(int end) const {
 }
 
 Connector* MEPCurve::getFreeSeat() {
-    int next = c_firstSeat;
+    int next = kFirstSeat;
     for (Connector* seat : m_oConnectors->getConnectors(ConnectorType::Curve)) {
         if (seat->getAllRefs().empty())
             return seat;
@@ -232,7 +232,7 @@ void MEPCurve::setEnds(const XYZ& start, const XYZ& end) {
 XYZ MEPCurve::getNearestPoint(const XYZ& point, bool* isBeyond) const {
     const double along = vecDot(point - m_ends[0], getDirection()), length = getLength();
     if (isBeyond)
-        *isBeyond = along < -c_vecTolerance || along > length + c_vecTolerance;
+        *isBeyond = along < -kVecTolerance || along > length + kVecTolerance;
     return m_ends[0] + std::clamp(along, 0.0, length) * getDirection();
 }
 
@@ -247,9 +247,9 @@ Err MEPCurve::move(const double* vector, Arr<Atom>* atoms) {
 void MEPCurve::pull(const Connector& own, const XYZ& to) {
     const int index = own.connectorId().m_index;
     XYZ place;
-    if (own.getOrigin(&place) != Err_Success || vecAlmostEqual(place, to, c_joinTolerance))
+    if (own.getOrigin(&place) != Err_Success || vecAlmostEqual(place, to, kJoinTolerance))
         return;
-    if (index < c_firstSeat) {
+    if (index < kFirstSeat) {
         pullEnd(index, to);
         return;
     }
@@ -271,7 +271,7 @@ bool MEPCurve::isTornAt(int end) const {
     const Connector* joined = getJoined(*getEndConnector(end));
     XYZ point;
     return joined && joined->connectorType() != ConnectorType::Curve && joined->getOrigin(&point) == Err_Success &&
-           !vecAlmostEqual(point, m_ends[end], c_joinTolerance);
+           !vecAlmostEqual(point, m_ends[end], kJoinTolerance);
 }
 
 void MEPCurve::pullEnd(int end, const XYZ& to) {
@@ -281,11 +281,11 @@ void MEPCurve::pullEnd(int end, const XYZ& to) {
     const XYZ across = way - vecDot(way, direction) * direction;
     ends[end] = to;
     if (m_domain != ConnectorDomainType::Electrical) {
-        const bool isLeft = vecDot(ends[1] - ends[0], direction) > c_joinTolerance;
+        const bool isLeft = vecDot(ends[1] - ends[0], direction) > kJoinTolerance;
         const XYZ follow = isLeft ? across : way;
         if (isTornAt(other)) {
             getJoined(*getEndConnector(other))->getOrigin(&ends[other]);
-        } else if (!m_hasMovedAcross && !vecAlmostEqual(follow, XYZ(), c_joinTolerance)) {
+        } else if (!m_hasMovedAcross && !vecAlmostEqual(follow, XYZ(), kJoinTolerance)) {
             ends[other] = ends[other] + follow;
             m_hasMovedAcross = true;
         }

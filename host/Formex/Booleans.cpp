@@ -19,7 +19,7 @@
 #include <algorithm>
 
 namespace {
-constexpr BOPAlgo_Operation c_operations[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_COMMON};
+constexpr BOPAlgo_Operation kOperations[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_COMMON};
 
 bool isSolid(const Geometry& geometry) {
     return geometry.hasFaces() && !geometry.isGeometryOpen() && geometry.computeVolume() > 0;
@@ -52,7 +52,7 @@ void traceParts(BRepAlgoAPI_BooleanOperation& operation, const KernelModel& mode
 
 // No result can be smaller or larger than its operands allow. The kernel does not always say that it failed.
 bool isPlausible(double volume, double target, double other, BooleanOperation::Enum operation) {
-    const double slack = 1e-6 * (target + other) + c_vecTolerance;
+    const double slack = 1e-6 * (target + other) + kVecTolerance;
     switch (operation) {
         case BooleanOperation::Union:
             return volume >= std::max(target, other) - slack && volume <= target + other + slack;
@@ -81,7 +81,7 @@ SolidUpdate trimShells(const Geometry& target, const Geometry& other, BooleanOpe
     BRepAlgoAPI_BooleanOperation run;
     run.SetArguments(arguments);
     run.SetTools(tools);
-    run.SetOperation(c_operations[operation]);
+    run.SetOperation(kOperations[operation]);
     run.SetFuzzyValue(target.getEpsCntrl().getVertexEps());
     run.SetNonDestructive(true);
     run.Build();

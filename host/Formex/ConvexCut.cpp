@@ -230,7 +230,7 @@ bool ConvexCut::touchesOnly(const Face& face, const std::vector<const EdgeLoop*>
         for (std::size_t k = firstNew; i >= firstNew && k < uses.size(); ++k)
             if (vecAlmostEqual(startOf(old), startOf(uses[k]), m_eps))
                 return true;
-        for (std::size_t k = 0; std::fabs(slope) > c_vecTolerance && k < m_sides.size(); ++k)
+        for (std::size_t k = 0; std::fabs(slope) > kVecTolerance && k < m_sides.size(); ++k)
             if (isWithin(m_sides[k].start - plane.signedDistance(m_sides[k].start) / slope * m_direction, old))
                 return true;
     }

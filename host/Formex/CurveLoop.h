@@ -38,7 +38,7 @@ public:
     bool isValid(const TessEpsCntrl& eps = TessEpsCntrl(), int openLoopType = 0) const;
 
     double getSignedArea(const XYZ& normal) const;  // positive when counter-clockwise about it
-    bool isCCW(const XYZ& normal, double eps = c_vecTolerance, Err* err = nullptr) const;
+    bool isCCW(const XYZ& normal, double eps = kVecTolerance, Err* err = nullptr) const;
     Err getPlane(Plane* plane) const;  // the loop is counter-clockwise about its normal; fails when it spans none
     void getBBox(Outline* box) const;
 

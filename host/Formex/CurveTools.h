@@ -57,16 +57,16 @@ Err computeBestFitPlane(const Arr<XYZ>& points, Plane* plane, bool = false);
 
 // Whether they share a part of some length, seen along the direction when there is one.
 bool curvesOverlap(const GCurve& a, const GCurve& b, const XYZ* direction = nullptr, bool* sameSense = nullptr,
-                   double eps = c_vecTolerance);
+                   double eps = kVecTolerance);
 bool curvesAreCoincident(const GCurve& a, const GCurve& b);  // they lie on each other, whatever their ends
-bool arcsOrLinesAreTheSame(const GCurve& a, const GCurve& b, double eps = c_vecTolerance);
+bool arcsOrLinesAreTheSame(const GCurve& a, const GCurve& b, double eps = kVecTolerance);
 // The plane is one that holds both; the flags tell whether the curves are parallel and whether they are collinear.
 bool curvesAreCoplanar(const GCurve& a, const GCurve& b, bool* areParallel, bool* areCollinear, Plane* plane);
 // The rigid moves that carry the first onto the second.
 bool curvesAreCongruent(const GCurve& a, const GCurve& b, const TessEpsCntrl& eps, Arr<Trf>* moves);
 // Within the tolerance of lengths; fails on a curve without bounds whose shape the plane cannot hold.
 Err curveLiesInPlane(const GCurve& curve, const Plane& plane, bool* lies);
-bool surfacesAreCoincident(const Surface& a, const Surface& b, bool* sameSense = nullptr, double eps = c_vecTolerance);
+bool surfacesAreCoincident(const Surface& a, const Surface& b, bool* sameSense = nullptr, double eps = kVecTolerance);
 
 // ---- Points and loops (CurveTools_Loops.cpp) ----------------------------------------------------------------------
 

@@ -56,7 +56,7 @@ Err curveLiesInPlane(const GCurve& curve, const Plane& plane, bool* lies) {
     XYZ point, directions[2];
     if (const Err err = curve.findAffineSpan(&dimension, &point, &directions[0], &directions[1]))
         return err;
-    *lies = dimension < 3 && std::abs(plane.signedDistance(point)) <= c_vecTolerance;
+    *lies = dimension < 3 && std::abs(plane.signedDistance(point)) <= kVecTolerance;
     for (int i = 0; i < std::min(dimension, 2); ++i)
         *lies = *lies && vecsAreOrthogonal(directions[i], plane.getNorm());
     return Err_Success;

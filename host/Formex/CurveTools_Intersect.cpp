@@ -15,7 +15,7 @@
 using Result = IntersectionResult::Enum;
 
 namespace {
-constexpr double c_near = 1e-7;  // curves this close meet
+constexpr double kNear = 1e-7;  // curves this close meet
 
 const GLine* asLine(const GCurve& curve) {
     return curve.curveType() == CurveType::Line ? static_cast<const GLine*>(&curve) : nullptr;
@@ -33,7 +33,7 @@ double inBounds(const GCurve& curve, double param) {
     return param + period * std::round((middle - param) / period);
 }
 bool isWithin(const GCurve& curve, double param) {
-    double slack = asArc(curve) ? c_near / asArc(curve)->getRadius() : c_near;
+    double slack = asArc(curve) ? kNear / asArc(curve)->getRadius() : kNear;
     return param >= curve.getEndParam(0) - slack && param <= curve.getEndParam(1) + slack;
 }
 
@@ -67,7 +67,7 @@ Result searchCrossings(const Surface& surface, const GCurve& curve, std::vector<
     bool isInside = true;
     for (int i = 0; i <= samples; ++i) {
         values[i] = distance(start + i * step);
-        isInside = isInside && std::fabs(values[i]) <= c_near;
+        isInside = isInside && std::fabs(values[i]) <= kNear;
     }
     if (isInside)
         return IntersectionResult::CurveInSurface;
@@ -91,17 +91,17 @@ Result searchCrossings(const Surface& surface, const GCurve& curve, std::vector<
 Result crossPlane(const Plane& plane, const GCurve& curve, std::vector<double>* params) {
     if (const GLine* line = asLine(curve)) {
         double slope = vecDot(line->getDirection(), plane.getNorm()), away = plane.signedDistance(line->getOrigin());
-        if (std::fabs(slope) <= c_vecTolerance)
-            return std::fabs(away) <= c_near ? IntersectionResult::CurveInSurface : IntersectionResult::None;
+        if (std::fabs(slope) <= kVecTolerance)
+            return std::fabs(away) <= kNear ? IntersectionResult::CurveInSurface : IntersectionResult::None;
         params->push_back(-away / slope);
         return IntersectionResult::Points;
     }
     if (const GArc* arc = asArc(curve)) {
         double radius = arc->getRadius(), cosine = radius * vecDot(arc->getX(), plane.getNorm());
         double sine = radius * vecDot(arc->getY(), plane.getNorm()), away = plane.signedDistance(arc->getCenter());
-        if (std::hypot(cosine, sine) <= c_near)
-            return std::fabs(away) <= c_near ? IntersectionResult::CurveInSurface : IntersectionResult::None;
-        solveAngles(cosine, sine, -away, c_near * c_near, params);
+        if (std::hypot(cosine, sine) <= kNear)
+            return std::fabs(away) <= kNear ? IntersectionResult::CurveInSurface : IntersectionResult::None;
+        solveAngles(cosine, sine, -away, kNear * kNear, params);
         return params->empty() ? IntersectionResult::None : IntersectionResult::Points;
     }
     return searchCrossings(plane, curve, params);
@@ -116,14 +116,14 @@ Result crossCylinder(const Cylinder& cylinder, const GCurve& curve, std::vector<
     along -= vecDot(along, cylinder.getAxis()) * cylinder.getAxis();
     double a = vecDot(along, along), b = vecDot(from, along), radius = cylinder.getRadius();
     if (a <= 1e-18)
-        return std::fabs(vecLength(from) - radius) <= c_near ? IntersectionResult::CurveInSurface
-                                                             : IntersectionResult::None;
+        return std::fabs(vecLength(from) - radius) <= kNear ? IntersectionResult::CurveInSurface
+                                                            : IntersectionResult::None;
     double middle = -b / a, closest = vecLength(from + middle * along);
-    if (closest > radius + c_near)
+    if (closest > radius + kNear)
         return IntersectionResult::None;
     double half = std::sqrt(std::max(0.0, radius * radius - closest * closest) / a);
     params->push_back(middle - half);
-    if (half > c_near)
+    if (half > kNear)
         params->push_back(middle + half);
     return IntersectionResult::Points;
 }
@@ -204,9 +204,8 @@ Result crossLines(const GLine& a, const GLine& b, std::vector<Crossing>* found) 
     XYZ u = a.getDirection(), v = b.getDirection(), between = b.getOrigin() - a.getOrigin(), normal = vecCross(u, v);
     double size = vecDot(normal, normal);
     if (size <= 1e-18)
-        return vecLength(vecCross(between, u)) <= c_near ? IntersectionResult::CurveInSurface
-                                                         : IntersectionResult::None;
-    if (std::fabs(vecDot(between, normal)) > c_near * std::sqrt(size))
+        return vecLength(vecCross(between, u)) <= kNear ? IntersectionResult::CurveInSurface : IntersectionResult::None;
+    if (std::fabs(vecDot(between, normal)) > kNear * std::sqrt(size))
         return IntersectionResult::None;
     found->push_back({vecVolume(between, v, normal) / size, vecVolume(between, u, normal) / size});
     return IntersectionResult::Points;
@@ -219,11 +218,11 @@ Result crossCoplanarArc(const GCurve& curve, const GArc& arc, std::vector<Crossi
     if (const GArc* other = asArc(curve)) {
         XYZ between = arc.getCenter() - other->getCenter();
         double distance = vecLength(between), r = other->getRadius(), s = arc.getRadius();
-        if (distance <= c_near)
-            return std::fabs(r - s) <= c_near ? IntersectionResult::CurveInSurface : IntersectionResult::None;
+        if (distance <= kNear)
+            return std::fabs(r - s) <= kNear ? IntersectionResult::CurveInSurface : IntersectionResult::None;
         double along = (distance * distance + r * r - s * s) / (2 * distance);
         solveAngles(r * vecDot(between, other->getX()) / distance, r * vecDot(between, other->getY()) / distance, along,
-                    c_near, &params);
+                    kNear, &params);
     } else if (Result result =
                    asLine(curve) ? crossCylinder(round, curve, &params) : searchCrossings(round, curve, &params);
                result != IntersectionResult::Points) {
@@ -243,7 +242,7 @@ Result crossArc(const GCurve& curve, const GArc& arc, std::vector<Crossing>* fou
     for (double param : params) {
         double on = 0, distance = 0;
         if (!arc.projectPoint(curve.getPoint(param, false), nullptr, &on, false, nullptr, &distance) &&
-            distance <= c_near)
+            distance <= kNear)
             found->push_back({param, on});
     }
     return found->empty() ? IntersectionResult::None : IntersectionResult::Points;
@@ -265,8 +264,8 @@ Result searchCurves(const GCurve& a, const GCurve& b, std::vector<Crossing>* fou
             if (std::fabs(last - s) < 1e-13)
                 break;
         }
-        near += distance <= c_near && std::fabs(s - a.rawParam(double(i) / samples)) <= c_vecTolerance;
-        if (distance <= c_near && std::none_of(found->begin(), found->end(), [&](const Crossing& other) {
+        near += distance <= kNear && std::fabs(s - a.rawParam(double(i) / samples)) <= kVecTolerance;
+        if (distance <= kNear && std::none_of(found->begin(), found->end(), [&](const Crossing& other) {
                 return vecDist(a.getPoint(other.a, false), a.getPoint(s, false)) <= 1e-5;
             }))
             found->push_back({s, t});
@@ -298,7 +297,7 @@ Result intersectCurves(const GCurve& a, const GCurve& b, bool within, Arr<double
         result = IntersectionResult::None;  // on one line, but apart or end to end
         for (int end = 0; end < 2; ++end) {
             double on = 0, distance = 0;
-            if (!b.closestPoint(a.getEnd(end), nullptr, &on, false, &distance) && distance <= c_near)
+            if (!b.closestPoint(a.getEnd(end), nullptr, &on, false, &distance) && distance <= kNear)
                 found.push_back({a.getEndParam(end), on});
         }
         if (!found.empty())
@@ -355,14 +354,14 @@ bool intersectCurvesNearPnt(const GCurve& a, const GCurve& b, const XYZ& near, b
 namespace {
 void crossPlaneAndCylinder(const Plane& plane, const Cylinder& cylinder, OwnerArr<GCurve>* curves) {
     double slope = vecDot(plane.getNorm(), cylinder.getAxis()), radius = cylinder.getRadius();
-    if (std::fabs(slope) <= c_vecTolerance) {  // along the axis: no, one or two lines
+    if (std::fabs(slope) <= kVecTolerance) {  // along the axis: no, one or two lines
         double away = plane.signedDistance(cylinder.getCenter());
-        if (std::fabs(away) > radius + c_near)
+        if (std::fabs(away) > radius + kNear)
             return;
         XYZ side = vecCross(plane.getNorm(), cylinder.getAxis());
         double half = std::sqrt(std::max(0.0, radius * radius - away * away));
         for (double sign : {-1.0, 1.0})
-            if (sign > 0 || half > c_near)
+            if (sign > 0 || half > kNear)
                 curves->append(new GLine(GLine::unbounded(
                     cylinder.getCenter() - away * plane.getNorm() + sign * half * side, cylinder.getAxis())));
         return;
@@ -387,7 +386,7 @@ Err intersectSurfaces(const Surface& a, const Surface& b, OwnerArr<GCurve>* curv
         XYZ along = vecCross(p.getNorm(), q.getNorm());
         double size = vecDot(along, along);
         if (size <= 1e-18)
-            return std::fabs(p.signedDistance(q.getOrigin())) <= c_near ? Err_Failure : Err_Success;
+            return std::fabs(p.signedDistance(q.getOrigin())) <= kNear ? Err_Failure : Err_Success;
         XYZ inP = vecCross(along, p.getNorm());  // towards the other plane
         XYZ point = p.getOrigin() - q.signedDistance(p.getOrigin()) / vecDot(inP, q.getNorm()) * inP;
         curves->append(new GLine(GLine::unbounded(point, along)));
@@ -418,7 +417,7 @@ Err intersectThreeSurfsLoc(const Surface& a, const Surface& b, const Surface& c,
             heights[i] = vecDot(foot, normals[i]);
         }
         double volume = vecVolume(normals[0], normals[1], normals[2]);
-        if (!(std::fabs(volume) > c_vecTolerance))
+        if (!(std::fabs(volume) > kVecTolerance))
             return Err_Failure;
         for (int i = 0; i < 3; ++i)
             next += heights[i] / volume * vecCross(normals[(i + 1) % 3], normals[(i + 2) % 3]);

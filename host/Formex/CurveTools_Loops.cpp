@@ -16,7 +16,7 @@ Err tessellateCurve(const GCurve& curve, const TessellationTols& tols, Arr<XYZ>*
     const double range = curve.getEndParam(1) - curve.getEndParam(0);
     int pieces = curve.curveType() == CurveType::Line ? 1
                  : curve.curveType() == CurveType::Arc
-                     ? std::max(1, int(std::ceil(range / tols.maxAngle - c_vecTolerance)))
+                     ? std::max(1, int(std::ceil(range / tols.maxAngle - kVecTolerance)))
                      : 0;
     if (!pieces) {  // other curves by how much their tangent turns
         double turned = 0;

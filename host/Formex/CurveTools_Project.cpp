@@ -17,7 +17,7 @@
 // ---- Curves onto planes -------------------------------------------------------------------------------------------
 
 namespace {
-constexpr double c_pi = std::numbers::pi;
+constexpr double kPi = std::numbers::pi;
 }
 
 // The ellipse's own axes are found by a turn of the parameter.
@@ -26,15 +26,15 @@ Owner<GCurve> makeEllipse(const XYZ& center, const XYZ& u, const XYZ& v, double 
     XYZ a = std::cos(turn) * u + std::sin(turn) * v, b = std::cos(turn) * v - std::sin(turn) * u;
     double start = first - turn, end = last - turn;
     double radiusA = vecLength(a), radiusB = vecLength(b);
-    if (radiusA <= c_vecTolerance)
+    if (radiusA <= kVecTolerance)
         return nullptr;
     if (radiusB <= 1e-7 * radiusA) {  // seen from the edge: the line that it covers
         double least = std::min(std::cos(start), std::cos(end)), most = std::max(std::cos(start), std::cos(end));
-        for (double k = std::ceil(start / c_pi); k * c_pi <= end; ++k)
+        for (double k = std::ceil(start / kPi); k * kPi <= end; ++k)
             (std::fmod(std::fabs(k), 2) < 0.5 ? most : least) = std::fmod(std::fabs(k), 2) < 0.5 ? 1 : -1;
         return Owner<GCurve>(new GLine(center + least * a, center + most * a));
     }
-    if (std::fabs(radiusA - radiusB) <= c_vecTolerance * std::max(1.0, radiusA))
+    if (std::fabs(radiusA - radiusB) <= kVecTolerance * std::max(1.0, radiusA))
         return Owner<GCurve>(new GArc(center, a / radiusA, b / radiusB, radiusA, start, end));
     return Owner<GCurve>(new GEllipse(center, a / radiusA, b / radiusB, radiusA, radiusB, start, end));
 }
@@ -198,7 +198,7 @@ Err computeBestFitPlane(const Arr<XYZ>& points, Plane* plane, bool) {
             }
     int order[3] = {0, 1, 2};
     std::sort(order, order + 3, [&](int a, int b) { return spread[a][a] > spread[b][b]; });
-    if (!(spread[order[1]][order[1]] > c_vecTolerance * c_vecTolerance))
+    if (!(spread[order[1]][order[1]] > kVecTolerance * kVecTolerance))
         return Err_Failure;  // all on a line
     XYZ x = axes[order[0]].unit(), normal = axes[order[2]].unit();
     *plane = Plane(x, vecCross(normal, x), normal, middle);

@@ -34,7 +34,7 @@ void Cylinder::evaluate(UV uv, XYZOut point, XYZOut normal, XYZOut du, XYZOut dv
 Err Cylinder::projectPntToSurf(const XYZ& point, UV* uv, double* distance, XYZOut projected) const {
     XYZ from = point - m_center;
     double u = vecDot(from, m_x), v = vecDot(from, m_y), away = std::hypot(u, v);
-    if (away <= c_vecTolerance)
+    if (away <= kVecTolerance)
         return Err_Failure;  // on the axis every side is as near
     UV at(std::atan2(v, u), vecDot(from, m_axis));
     if (Envelope used; !getEnvelope(&used)) {  // the turn in which the used part lies
@@ -68,7 +68,7 @@ Err Cylinder::transform(const Trf& trf) {
 
 Owner<Surface> Cylinder::offset(double distance, Err* err) const {
     const double radius = m_radius + (m_isInward ? -distance : distance);
-    bool ok = radius > c_vecTolerance;
+    bool ok = radius > kVecTolerance;
     if (err)
         *err = ok ? Err_Success : Err_Failure;
     if (!ok)

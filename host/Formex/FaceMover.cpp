@@ -178,7 +178,7 @@ Err FaceMover::placeEdge(const Edge& edge) {
     curve->projectPoint(start, nullptr, &from);
     curve->projectPoint(end, nullptr, &to);
     if (curve->isParamCyclic(&period)) {
-        while (to <= from + c_vecTolerance)
+        while (to <= from + kVecTolerance)
             to += period;
     } else if (curve->isClosed()) {  // where it closes is its start as well as its end
         if (vecAlmostEqual(start, curve->getEnd(0), 1e-6))

@@ -16,13 +16,13 @@ class Trf;
 // face in which its own opening is. Answers whether there is a hit.
 
 // Within: the face itself, its boundary included; otherwise all of its surface.
-bool intersectFaceWithLine(const Face& face, const GLine& line, Arr<UV>* hits, double eps = c_vecTolerance,
+bool intersectFaceWithLine(const Face& face, const GLine& line, Arr<UV>* hits, double eps = kVecTolerance,
                            bool within = true);
 // Also what goes through a hole.
 bool doesLineIntFaceInOuterBd(const Face& face, const GLine& line, Arr<UV>* hits);
 
 // Whether they lie on the same surface; the bounds are not compared. The transform leads from b's coordinates to a's.
-bool facesAreCoincident(const Face& a, const Face& b, bool* sameSense = nullptr, double eps = c_vecTolerance,
+bool facesAreCoincident(const Face& a, const Face& b, bool* sameSense = nullptr, double eps = kVecTolerance,
                         const Trf* relative = nullptr);
 // Whether a part of the edge lies in the face.
 Err edgeOverlapsFace(const Edge& edge, const Face& face, double eps, bool* overlaps);

@@ -155,7 +155,7 @@ Owner<Face> OffsetBoundaryBySideFaceHelper::makeCore() const {
             GCurve &side = *sides[k], &next = *sides[(k + 1) % count];
             double end = 0, start = 0;
             XYZ corner = loop.getUses()[k].end();
-            if (vecAlmostEqual(side.getEnd(1), next.getEnd(0), c_vecTolerance))
+            if (vecAlmostEqual(side.getEnd(1), next.getEnd(0), kVecTolerance))
                 continue;
             if (!intersectCurvesNearPnt(side, next, corner, false, false, nullptr, &end, &start))
                 return nullptr;

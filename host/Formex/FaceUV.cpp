@@ -12,7 +12,7 @@
 #include <numbers>
 
 namespace {
-constexpr double c_pi = std::numbers::pi;
+constexpr double kPi = std::numbers::pi;
 }
 
 BoundarySide::BoundarySide(const EdgeUse& use)
@@ -41,8 +41,7 @@ int BoundarySide::pieces() const {
     if (!curve)
         return 1;
     double turned = curve->getEndParam(1) - curve->getEndParam(0);
-    return curve->curveType() == CurveType::Arc ? std::max(1, int(std::ceil(turned / (c_pi / 8) - c_vecTolerance)))
-                                                : 32;
+    return curve->curveType() == CurveType::Arc ? std::max(1, int(std::ceil(turned / (kPi / 8) - kVecTolerance))) : 32;
 }
 
 namespace {
@@ -80,8 +79,8 @@ namespace {
 void addArcExtremes(const GArc& arc, const Plane& plane, Envelope* envelope) {
     for (const XYZ& axis : {plane.getX(), plane.getY()})
         for (int half = 0; half < 2; ++half) {
-            double angle = std::atan2(vecDot(arc.getY(), axis), vecDot(arc.getX(), axis)) + half * c_pi;
-            angle += 2 * c_pi * std::ceil((arc.getEndParam(0) - angle) / (2 * c_pi));
+            double angle = std::atan2(vecDot(arc.getY(), axis), vecDot(arc.getX(), axis)) + half * kPi;
+            angle += 2 * kPi * std::ceil((arc.getEndParam(0) - angle) / (2 * kPi));
             if (angle < arc.getEndParam(1))
                 envelope->updateEnvelopeForPnt(plane.toUV(arc.getPoint(angle, false)));
         }
@@ -106,7 +105,7 @@ bool hasParametersOnLeft(const Face& face, UV place) {
 double turnAtPole(double from, double to, double period, bool isPoleAbove) {
     const double sense = isPoleAbove ? -1 : 1;
     const double turn = sense * (to - from) - period * std::floor(sense * (to - from) / period);
-    return turn > period - c_vecTolerance ? 0 : sense * turn;
+    return turn > period - kVecTolerance ? 0 : sense * turn;
 }
 
 namespace {

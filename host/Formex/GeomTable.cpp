@@ -7,9 +7,9 @@ A_RECORD_DEF(GeomTable)
 A_FIELDS(GeomTable, 1, A_F(m_generators), A_F(m_faceTypes))
 
 namespace {
-constexpr int c_reserved = -2;
-constexpr int c_idLimit = 0x10000000;
-constexpr int c_largestGap = 100000;
+constexpr int kReserved = -2;
+constexpr int kIdLimit = 0x10000000;
+constexpr int kLargestGap = 100000;
 
 // Faces that are no longer part of their solid come last, for ids that no other has.
 class NodeCollector {
@@ -48,12 +48,12 @@ private:
 };
 }  // namespace
 
-bool GeomTable::canHold(int id) { return id >= 0 && id < c_idLimit; }
+bool GeomTable::canHold(int id) { return id >= 0 && id < kIdLimit; }
 
 // ---- Ids ----------------------------------------------------------------------------------------------------------
 
 int GeomTable::getGeomGeneratorId(int id) const {
-    return id >= 0 && id < m_generators.size() && m_generators[id] != c_reserved ? m_generators[id] : -1;
+    return id >= 0 && id < m_generators.size() && m_generators[id] != kReserved ? m_generators[id] : -1;
 }
 
 int GeomTable::getFaceTypeForTag(int id) const { return id >= 0 && id < m_faceTypes.size() ? m_faceTypes[id] : -1; }
@@ -61,7 +61,7 @@ int GeomTable::getFaceTypeForTag(int id) const { return id >= 0 && id < m_faceTy
 int GeomTable::reserveId(int count, bool) {
     int first = m_generators.size();
     for (int i = 0; i < count; ++i)
-        addId(c_reserved);
+        addId(kReserved);
     return first;
 }
 
@@ -74,7 +74,7 @@ int GeomTable::addId(int generatorId, int faceType) {
 
 // An id far beyond those in use comes from a damaged file. The table has a place for each, so it would fill the memory.
 void GeomTable::takeId(int id, int generatorId, int faceType) {
-    if (!canHold(id) || id > m_generators.size() + c_largestGap)
+    if (!canHold(id) || id > m_generators.size() + kLargestGap)
         return;
     if (id >= m_generators.size())
         m_generators.resize(id + 1, -1);

@@ -12,7 +12,7 @@
 #include <numbers>
 
 namespace {
-constexpr double c_sectionEps = 1e-6;  // what lies between two sections this close lies in one
+constexpr double kSectionEps = 1e-6;  // what lies between two sections this close lies in one
 }
 
 GeometryBender::GeometryBender(const GLine& line, const GCurve& curve, const Trf& trf, const TessEpsCntrl& eps,
@@ -72,7 +72,7 @@ Err GeometryBender::mapPoint(const XYZ& point, XYZOut mapped) const {
     const double distance = distanceAlong(point);
     if (m_isArc) {
         const XYZ atStart = m_toStart.mapPoint(point - distance * m_line.getDirection()) - m_arc.getCenter();
-        if (vecDot(atStart, m_arc.getEnd(0) - m_arc.getCenter()) <= c_sectionEps * m_arc.getRadius())
+        if (vecDot(atStart, m_arc.getEnd(0) - m_arc.getCenter()) <= kSectionEps * m_arc.getRadius())
             return Err_ModelingFailed;
     }
     mapped = sectionTrf(distance).mapPoint(point);
@@ -95,9 +95,9 @@ GeometryBender::Span GeometryBender::spanOf(const Reach& reach) const {
 
 // On a line, what lies beyond its ends only moves, and so does everything when the length stays.
 bool GeometryBender::onlyMoves(Span span) const {
-    if (span.to - span.from <= c_sectionEps)
+    if (span.to - span.from <= kSectionEps)
         return true;
-    return !m_isArc && std::fabs(stationOf(span.to) - stationOf(span.from) - (span.to - span.from)) <= c_vecTolerance;
+    return !m_isArc && std::fabs(stationOf(span.to) - stationOf(span.from) - (span.to - span.from)) <= kVecTolerance;
 }
 
 // The way of a point along the line: null where it is straight.
@@ -136,7 +136,7 @@ Err GeometryBender::bendCurve(const GCurve& curve, Owner<GCurve>* bent) const {
         result = std::move(made);
     } else if (curve.curveType() == CurveType::Line) {
         const bool isAlong = vecsAreParallel(curve.getTangent(0), m_line.getDirection()) != 0;
-        const bool isBetweenEnds = span.from >= -c_sectionEps && span.to <= m_line.approxLength() + c_sectionEps;
+        const bool isBetweenEnds = span.from >= -kSectionEps && span.to <= m_line.approxLength() + kSectionEps;
         if (!isAlong && (m_isArc || !isBetweenEnds))
             return Err_NotApplicable;  // it would not stay a line, nor become an arc
         XYZ ends[2];
@@ -170,7 +170,7 @@ Owner<GCurve> GeometryBender::profileOf(const Surface& surface) const {
     if (!curve)
         return nullptr;
     const Span span = spanOf(*curve);
-    if (span.to - span.from > c_sectionEps)
+    if (span.to - span.from > kSectionEps)
         return nullptr;
     curve->move(-span.from * along);
     return curve;
@@ -252,7 +252,7 @@ Err GeometryBender::planEdge(const Edge& edge, Plan* plan) const {
         XYZ across;
         if (!onlyMoves(spanOf(edge.getReach(m_line.getDirection())))) {
             vecDecompose(edge.getVertex(1) - edge.getVertex(0), m_line.getDirection(), nullptr, &across);
-            if (vecLength(across) > c_sectionEps)
+            if (vecLength(across) > kSectionEps)
                 return Err_NotApplicable;
             bent.curve.reset(pathOf(edge.getVertex(0), edge.getVertex(1)).release());
         }
@@ -300,7 +300,7 @@ Err GeometryBender::makePlan(const OwnerArr<Edge>& edges, const std::vector<Face
             last = i + end ? std::max(last, distance) : distance;
         }
     }
-    if (m_isArc && stationOf(last) - stationOf(first) > 2 * std::numbers::pi * m_arc.getRadius() - c_sectionEps)
+    if (m_isArc && stationOf(last) - stationOf(first) > 2 * std::numbers::pi * m_arc.getRadius() - kSectionEps)
         return Err_ModelingFailed;  // it would run into its own tail
     for (const Face* face : faces)
         if (Err err = planFace(*face, plan))

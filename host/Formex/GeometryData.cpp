@@ -14,10 +14,10 @@ A_CLASS_DEF(GeometryData, AObject, A_CREATE)
 A_FIELDS(GeometryData, 1, A_F(m_isValid), A_F(m_volume), A_F(m_area), A_F(m_numFaces), A_F(m_marks), A_F(m_numMarks))
 
 namespace {
-constexpr double c_measureEps = 1e-6;  // relative; volumes and areas of equal solids agree much better
+constexpr double kMeasureEps = 1e-6;  // relative; volumes and areas of equal solids agree much better
 
 bool isSameMeasure(double a, double b) {
-    return std::fabs(a - b) <= c_measureEps * std::max({std::fabs(a), std::fabs(b), 1.0});
+    return std::fabs(a - b) <= kMeasureEps * std::max({std::fabs(a), std::fabs(b), 1.0});
 }
 
 // Leaves one of the points that lie in the same place.

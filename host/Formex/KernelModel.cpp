@@ -45,7 +45,7 @@ struct KernelModel::Data {
 };
 
 namespace {
-constexpr double c_eps = 1e-7;
+constexpr double kEps = 1e-7;
 
 gp_Pnt toPnt(const XYZ& p) { return gp_Pnt(p.x, p.y, p.z); }
 
@@ -114,7 +114,7 @@ private:
         std::sort(ranges.begin(), ranges.end(),
                   [](const Range& a, const Range& b) { return std::tie(a.low, a.edge) < std::tie(b.low, b.edge); });
         for (std::size_t i = 0; i < ranges.size(); ++i)
-            for (std::size_t k = i + 1; k < ranges.size() && ranges[k].low <= ranges[i].high + c_touch; ++k)
+            for (std::size_t k = i + 1; k < ranges.size() && ranges[k].low <= ranges[i].high + kTouch; ++k)
                 if (const int a = ranges[i].edge, b = ranges[k].edge; overlap(*m_edges[a], *m_edges[b]))
                     for (auto [edge, other] : {std::pair(a, b), std::pair(b, a)})
                         for (int end = 0; end < 2; ++end)
@@ -124,20 +124,20 @@ private:
         const XYZ start = a.getVertex(0), way = a.getVertex(1) - start;
         const double size = vecDot(way, way), from = vecDot(b.getVertex(0) - start, way),
                      to = vecDot(b.getVertex(1) - start, way);
-        const double slack = c_touch * std::sqrt(size);
+        const double slack = kTouch * std::sqrt(size);
         if (std::max(from, to) <= slack || std::min(from, to) >= size - slack)
             return false;
-        return vecDist(start + from / size * way, b.getVertex(0)) <= c_touch &&
-               vecDist(start + to / size * way, b.getVertex(1)) <= c_touch;
+        return vecDist(start + from / size * way, b.getVertex(0)) <= kTouch &&
+               vecDist(start + to / size * way, b.getVertex(1)) <= kTouch;
     }
     void placeEnd(int edge, int end, EquivalenceRelationTracker* ends) {
         const XYZ &point = m_edges[end / 2]->getVertex(end % 2), &start = m_edges[edge]->getVertex(0);
         const XYZ way = m_edges[edge]->getVertex(1) - start;
         const double length = vecLength(way), at = vecDot(point - start, way) / length;
         m_isTouched[edge] = true;
-        if (std::fabs(at) <= c_touch)
+        if (std::fabs(at) <= kTouch)
             ends->unionNodes(edge * 2, end);
-        else if (std::fabs(at - length) <= c_touch)
+        else if (std::fabs(at - length) <= kTouch)
             ends->unionNodes(edge * 2 + 1, end);
         else if (at > 0 && at < length)
             m_stops.push_back({edge, at / length, end});
@@ -160,16 +160,16 @@ private:
             const XYZ& point = m_edges[end / 2]->getVertex(end % 2);
             int root = ends.findRoot(end);
             if (root == end)
-                m_build.MakeVertex(m_vertices[end], toPnt(point), c_eps);
+                m_build.MakeVertex(m_vertices[end], toPnt(point), kEps);
             else
                 m_build.UpdateVertex(m_vertices[end] = m_vertices[root],
-                                     vecDist(point, m_edges[root / 2]->getVertex(root % 2)) * 1.01 + c_eps);
+                                     vecDist(point, m_edges[root / 2]->getVertex(root % 2)) * 1.01 + kEps);
         }
     }
 
     void cut(const EdgeUse& use, double param) {
         TopoDS_Vertex vertex;
-        m_build.MakeVertex(vertex, toPnt(BoundarySide(use).at(param)), c_eps);
+        m_build.MakeVertex(vertex, toPnt(BoundarySide(use).at(param)), kEps);
         addCut(use.edge->getIndex(), use.side ? 1 - param : param, vertex);
     }
     // No edge may run on through a pole: its parameters jump there.
@@ -186,7 +186,7 @@ private:
             for (const TopoDS_Vertex& vertex : *vertices)
                 if (BRep_Tool::Pnt(vertex).Distance(toPnt(point)) <= 1e-6)
                     return vertex;
-        m_build.MakeVertex(m_poleVertices.emplace_back(), toPnt(point), c_eps);
+        m_build.MakeVertex(m_poleVertices.emplace_back(), toPnt(point), kEps);
         return m_poleVertices.back();
     }
     void addCut(int edge, double param, const TopoDS_Vertex& vertex) {
@@ -215,7 +215,7 @@ private:
                 continue;
             }
             TopoDS_Edge piece;
-            m_build.MakeEdge(piece, kernelCurve, c_eps);
+            m_build.MakeEdge(piece, kernelCurve, kEps);
             m_build.Add(piece, from.vertex.Oriented(TopAbs_FORWARD));
             m_build.Add(piece, to.vertex.Oriented(TopAbs_REVERSED));
             m_build.Range(piece, turns + curve.rawParam(from.param), turns + curve.rawParam(to.param));
@@ -274,7 +274,7 @@ private:
         std::vector<TopoDS_Face> made;
         std::vector<int> outerLoops;  // of each face made; -1: it runs round
         auto addFace = [&](int outerLoop) -> TopoDS_Face& {
-            m_build.MakeFace(made.emplace_back(), surface, c_eps);
+            m_build.MakeFace(made.emplace_back(), surface, kEps);
             outerLoops.push_back(outerLoop);
             return made.back();
         };
@@ -283,7 +283,7 @@ private:
             TopoDS_Vertex ends[2];
             std::vector<Use> wire = loopFrom(*face.getLoop(seam.loops[0]), seam.uses[0], seam.params[0], &ends[0]);
             std::vector<Use> other;
-            if (seam.loops[1] == Seam::c_pole) {
+            if (seam.loops[1] == Seam::kPole) {
                 const gp_Pnt pole = surface->Value(seam.u, seam.heights[1]);
                 ends[1] = vertexAt({pole.X(), pole.Y(), pole.Z()});
             } else {
@@ -329,7 +329,7 @@ private:
             std::vector<BoundarySide> sides;
             for (const EdgeUse& use : face.getLoop(outerLoops[i])->getUses())
                 sides.emplace_back(use);
-            if (classifyPoint(*face.getSurface(), sides, point, c_eps))
+            if (classifyPoint(*face.getSurface(), sides, point, kEps))
                 return i;
         }
         return 0;
@@ -349,7 +349,7 @@ private:
             curve = curve->Reversed();
         }
         TopoDS_Edge seam;
-        m_build.MakeEdge(seam, curve, c_eps);
+        m_build.MakeEdge(seam, curve, kEps);
         m_build.Add(seam, ends[0].Oriented(TopAbs_FORWARD));
         m_build.Add(seam, ends[1].Oriented(TopAbs_REVERSED));
         m_build.Range(seam, heights[0], heights[1]);
@@ -410,7 +410,7 @@ private:
                                         [&](const Use& use) { return use.edge.IsSame(uses[i].edge); });
             if (isSecond)
                 continue;
-            const double eps = std::max(c_eps, 1.1 * deviations[i]);
+            const double eps = std::max(kEps, 1.1 * deviations[i]);
             if (other == uses.size())
                 m_build.UpdateEdge(uses[i].edge, curves[i], face, eps);
             else
@@ -457,7 +457,7 @@ private:
             m_build.MakeEdge(point);
             m_build.Add(point, pole.Oriented(TopAbs_FORWARD));
             m_build.Add(point, pole.Oriented(TopAbs_REVERSED));
-            m_build.UpdateEdge(point, new Geom2d_Line(from, gp_Dir2d(turn, 0)), face, c_eps);
+            m_build.UpdateEdge(point, new Geom2d_Line(from, gp_Dir2d(turn, 0)), face, kEps);
             m_build.Range(point, face, 0, std::fabs(turn));
             m_build.Degenerated(point, true);
             all.push_back({point, true});
@@ -501,7 +501,7 @@ private:
         double param;
         int end;
     };
-    static constexpr double c_touch = 1e-6;
+    static constexpr double kTouch = 1e-6;
     BRep_Builder m_build;
     bool m_seamsAtCorners;
     const std::vector<const Face*>& m_faces;

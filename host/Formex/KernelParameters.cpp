@@ -28,7 +28,7 @@
 using opencascade::handle;
 
 namespace {
-constexpr double c_eps = 1e-7;
+constexpr double kEps = 1e-7;
 
 gp_Pnt toPnt(const XYZ& p) { return gp_Pnt(p.x, p.y, p.z); }
 XYZ fromXYZ(const gp_XYZ& p) { return XYZ(p.X(), p.Y(), p.Z()); }
@@ -61,7 +61,7 @@ RevolvedParameters::RevolvedParameters(const handle<Geom_Surface>& surface) {
     XYZ points[4];
     for (int i = 0; i < 4; ++i) {
         points[i] = fromXYZ(curve->Value(first + i * step).XYZ()) - m_origin;
-        if (const XYZ out = points[i] - vecDot(points[i], m_axis) * m_axis; vecLength(out) > vecLength(m_out) + c_eps)
+        if (const XYZ out = points[i] - vecDot(points[i], m_axis) * m_axis; vecLength(out) > vecLength(m_out) + kEps)
             m_out = out;
     }
     if (vecUnit(&m_out))
@@ -111,7 +111,7 @@ gp_Pnt2d RevolvedParameters::at(const XYZ& point) const {
 }
 
 bool RevolvedParameters::isOnAxis(const XYZ& point) const {
-    return vecLength(vecCross(point - m_origin, m_axis)) <= c_eps;
+    return vecLength(vecCross(point - m_origin, m_axis)) <= kEps;
 }
 
 std::vector<double> RevolvedParameters::findPoles() const {
@@ -127,14 +127,14 @@ std::vector<double> RevolvedParameters::findPoles() const {
         const double middle = 0.5 * (radiusAt(0) + radiusAt(M_PI)), x = radiusAt(0) - middle,
                      y = radiusAt(M_PI / 2) - middle;
         const double size = std::hypot(x, y);
-        if (std::fabs(middle) <= size + c_eps)
+        if (std::fabs(middle) <= size + kEps)
             for (const double sign : {1.0, -1.0}) {
                 const double pole = std::atan2(y, x) + sign * std::acos(std::clamp(-middle / size, -1.0, 1.0));
                 poles.push_back(pole - 2 * M_PI * std::floor(pole / (2 * M_PI)));
             }
     } else {
         for (const double end : {m_curve->FirstParameter(), m_curve->LastParameter()})
-            if (std::fabs(radiusAt(end)) <= c_eps)
+            if (std::fabs(radiusAt(end)) <= kEps)
                 poles.push_back(end);
     }
     return poles;
@@ -150,7 +150,7 @@ gp_Pnt2d ParameterFinder::at(const XYZ& point) const {
     if (m_revolved.isFit())
         return m_revolved.at(point);
     if (m_cylinder.IsNull())
-        return m_search->ValueOfUV(toPnt(point), c_eps);
+        return m_search->ValueOfUV(toPnt(point), kEps);
     double u = 0, v = 0;
     ElSLib::CylinderParameters(m_cylinder->Position(), m_cylinder->Radius(), toPnt(point), u, v);
     return gp_Pnt2d(u, v);
@@ -221,7 +221,7 @@ public:
             for (int i = 1; i < count; ++i) {
                 const double middle = 0.5 * (params[i - 1] + params[i]), distance = distanceAt(*flat, middle);
                 *deviation = std::max(*deviation, distance);
-                if (distance > std::max(0.5 * c_eps, 1.5 * own))
+                if (distance > std::max(0.5 * kEps, 1.5 * own))
                     finer.push_back(middle);
                 finer.push_back(params[i]);
             }
@@ -291,7 +291,7 @@ handle<Geom2d_Curve> flattenCurve(const handle<Geom_Curve>& curve, double first,
     }
     if (handle<Geom_CylindricalSurface>::DownCast(surface).IsNull() && !RevolvedParameters(surface).isFit()) {
         ShapeConstruct_ProjectCurveOnSurface projection;
-        projection.Init(surface, c_eps);
+        projection.Init(surface, kEps);
         handle<Geom_Curve> basis = curve;
         if (projection.Perform(basis, first, end, flat) && !flat.IsNull())
             if (*deviation = flattener.measure(*flat, 32); *deviation <= 1e-6)

@@ -53,7 +53,7 @@ void KernelResult::addEdgeSource(const TopoDS_Shape& edge, Source source) {
 }
 
 namespace {
-constexpr double c_eps = 1e-5;
+constexpr double kEps = 1e-5;
 
 XYZ fromPnt(const gp_Pnt& p) { return XYZ(p.X(), p.Y(), p.Z()); }
 
@@ -123,10 +123,10 @@ private:
     }
     XYZ cornerAt(const TopoDS_Vertex& vertex) const {
         XYZ point = fromPnt(BRep_Tool::Pnt(vertex));
-        auto corner = std::lower_bound(m_corners.begin(), m_corners.end(), point.x - c_eps,
+        auto corner = std::lower_bound(m_corners.begin(), m_corners.end(), point.x - kEps,
                                        [](const XYZ& a, double x) { return a.x < x; });
-        for (; corner != m_corners.end() && corner->x <= point.x + c_eps; ++corner)
-            if (vecDist(*corner, point) <= c_eps)
+        for (; corner != m_corners.end() && corner->x <= point.x + kEps; ++corner)
+            if (vecDist(*corner, point) <= kEps)
                 return *corner;
         return point;
     }
@@ -354,7 +354,7 @@ private:
         // A closed edge begins where it did before.
         const XYZ& start = m_operands[chain.source.operand].edges[chain.source.index]->getVertex(0);
         auto same = std::find_if(chain.halves.begin(), chain.halves.end(),
-                                 [&](int half) { return vecDist(cornerAt(startOf(m_halves[half])), start) <= c_eps; });
+                                 [&](int half) { return vecDist(cornerAt(startOf(m_halves[half])), start) <= kEps; });
         if (same != chain.halves.end())
             std::rotate(chain.halves.begin(), same, chain.halves.end());
     }

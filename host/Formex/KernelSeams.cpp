@@ -186,7 +186,7 @@ private:
         if (!best)
             throw Standard_Failure("No place for a seam");
         kept.loops[0] = first.index;
-        kept.loops[1] = second ? second->index : Seam::c_pole;
+        kept.loops[1] = second ? second->index : Seam::kPole;
         kept.heights[0] = first.height;
         kept.heights[1] = second ? second->height : findPole(first);
         kept.isRoundInV = m_isRoundInV;

@@ -6,7 +6,7 @@
 #include "Formex/KernelParameters.h"
 
 struct Seam {
-    static constexpr int c_pole = -1;
+    static constexpr int kPole = -1;
     int loops[2];      // of the face; the second may be a pole
     int uses[2];       // the edge of each loop in which, or at whose start, it begins
     double params[2];  // along that edge in the loop's sense; 0: at its start

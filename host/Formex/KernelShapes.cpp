@@ -217,14 +217,14 @@ handle<Geom_Surface> makeConeOrBall(const GCurve& curve, const XYZ& point, const
     if (const auto* arc = asKindOf<GArc>(&curve)) {
         const XYZ center = arc->getCenter() - point;
         const bool isBall =
-            vecLength(vecCross(center, axis)) <= c_vecTolerance && vecsAreOrthogonalExact(arc->getNorm(), axis);
+            vecLength(vecCross(center, axis)) <= kVecTolerance && vecsAreOrthogonalExact(arc->getNorm(), axis);
         return isBall ? new Geom_SphericalSurface(gp_Ax3(toPnt(arc->getCenter()), toDir(axis), toDir(out)),
                                                   arc->getRadius())
                       : nullptr;
     }
     const auto* line = asKindOf<GLine>(&curve);
     const XYZ way = line ? line->getDirection() : XYZ();
-    if (!line || std::fabs(vecVolume(way, axis, out)) > c_vecTolerance)
+    if (!line || std::fabs(vecVolume(way, axis, out)) > kVecTolerance)
         return nullptr;
     const double rise = vecDot(way, axis), spread = vecDot(way, out), radius = vecDot(middle, out);
     return new Geom_ConicalSurface(gp_Ax3(toPnt(point + vecDot(middle, axis) * axis), toDir(axis), toDir(out)),

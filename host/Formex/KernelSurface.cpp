@@ -176,7 +176,7 @@ namespace {
 class SummitFinder {
 public:
     SummitFinder(const Geom_Surface& surface, const Envelope& part)
-        : m_surface(surface), m_part(part), m_countU(c_pieces), m_countV(c_pieces) {
+        : m_surface(surface), m_part(part), m_countU(kPieces), m_countV(kPieces) {
         if (const auto* spline = dynamic_cast<const Geom_BSplineSurface*>(&surface)) {
             m_countU = std::max(m_countU, 2 * spline->NbUKnots());
             m_countV = std::max(m_countV, 2 * spline->NbVKnots());
@@ -196,8 +196,8 @@ public:
     }
 
 private:
-    static constexpr int c_pieces = 16;
-    static constexpr double c_level = 1e-9;
+    static constexpr int kPieces = 16;
+    static constexpr double kLevel = 1e-9;
 
     // The grid's steps have length 1 in u and v.
     UV toUV(UV steps) const {
@@ -215,7 +215,7 @@ private:
             for (int dv = -1; dv <= 1; ++dv) {
                 const bool isBefore = du < 0 || (du == 0 && dv < 0);
                 if ((du || dv) && i + du >= 0 && i + du <= m_countU && k + dv >= 0 && k + dv <= m_countV &&
-                    heightAt(i + du, k + dv, direction) > height + (isBefore ? -c_level : c_level))
+                    heightAt(i + du, k + dv, direction) > height + (isBefore ? -kLevel : kLevel))
                     return false;
             }
         return true;

@@ -45,6 +45,6 @@ Err getTrfBetweenParallelPlanes(const Plane& from, const Plane& to, Trf* trf, bo
     const double distance = from.signedDistance(to.getOrigin());
     *trf = Trf::translation(distance * from.getNorm());
     if (coincide)
-        *coincide = std::abs(distance) <= c_vecTolerance;
+        *coincide = std::abs(distance) <= kVecTolerance;
     return Err_Success;
 }

@@ -45,7 +45,7 @@ public:
         for (int i = 0; i < m_geometry.getNumFaces(); ++i) {
             const Face& face = *m_geometry.getFace(i);
             const int side = face.surfaceType() == SurfaceType::Other ? sideOf(face.getReach(m_plane.getNorm())) : 0;
-            if (side == c_both)
+            if (side == kBoth)
                 return Outcome::NeedsKernel;
             m_faceSides.push_back(side);
             anyKept = anyKept || side < 0;
@@ -114,18 +114,18 @@ public:
 
 private:
     // -1: kept, 0: on the plane, 1: taken away.
-    static constexpr int c_both = 2;
+    static constexpr int kBoth = 2;
     int sideOf(const Reach& reach) const {
         const double place = vecDot(m_plane.getOrigin(), m_plane.getNorm());
         const bool isKept = reach.low<place - m_eps, isGone = reach.high> place + m_eps;
-        return isKept && isGone ? c_both : isGone - isKept;
+        return isKept && isGone ? kBoth : isGone - isKept;
     }
     // False when a curved edge crosses the plane.
     bool classify(const Edge& edge) {
         if (!edge.isStraight()) {
             const int side = sideOf(edge.getReach(m_plane.getNorm()));
             m_sides.insert(m_sides.end(), 2, side);  // touching it at most
-            return side != c_both;
+            return side != kBoth;
         }
         for (int end = 0; end < 2; ++end) {
             double away = m_plane.signedDistance(edge.getVertex(end));

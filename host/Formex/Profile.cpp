@@ -39,7 +39,7 @@ bool isContinuous(const CurveLoop& loop, double eps) {
 bool cross(UV a, UV b, UV c, UV d) {
     auto sideOf = [](UV p, UV q, UV r) { return (q.u - p.u) * (r.v - p.v) - (q.v - p.v) * (r.u - p.u); };
     auto opposite = [](double x, double y) {
-        return (x > c_vecTolerance && y < -c_vecTolerance) || (x < -c_vecTolerance && y > c_vecTolerance);
+        return (x > kVecTolerance && y < -kVecTolerance) || (x < -kVecTolerance && y > kVecTolerance);
     };
     return opposite(sideOf(a, b, c), sideOf(a, b, d)) && opposite(sideOf(c, d, a), sideOf(c, d, b));
 }

@@ -37,10 +37,10 @@ Owner<Surface> betweenLines(const GLine& first, const GLine& second) {
     for (int end = 0; end < 2; ++end) {  // one of the ends may lie on the first line
         vecDecompose(second.getEnd(end) - start, along, nullptr, &across);
         if (!vecCrossUnit(along, across, &normal) &&
-            std::fabs(vecDot(normal, second.getEnd(1 - end) - start)) <= c_vecTolerance)
+            std::fabs(vecDot(normal, second.getEnd(1 - end) - start)) <= kVecTolerance)
             return Owner<Surface>(new Plane(along, vecCross(normal, along), normal, start));
     }
-    if (vecLength(across) <= c_vecTolerance)
+    if (vecLength(across) <= kVecTolerance)
         return nullptr;  // one line
     return makeTwisted(first, second);
 }
@@ -51,7 +51,7 @@ Owner<Surface> betweenArcs(const GArc& first, const GArc& second) {
         return vecsAreParallel(first.getEnd(end) - first.getCenter(), second.getEnd(end) - second.getCenter()) == 1;
     };
     const double turn = first.getEndParam(1) - first.getEndParam(0);
-    if (vecsAreParallel(axis, second.getNorm()) != 1 || vecLength(vecCross(between, axis)) > c_vecTolerance ||
+    if (vecsAreParallel(axis, second.getNorm()) != 1 || vecLength(vecCross(between, axis)) > kVecTolerance ||
         !standAlike(0) || !standAlike(1) || std::fabs(second.getEndParam(1) - second.getEndParam(0) - turn) > 1e-6)
         return nullptr;
     const GLine ruling(first.getEnd(0), second.getEnd(0));

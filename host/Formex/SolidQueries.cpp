@@ -24,7 +24,7 @@ Err rayHitsTarget(const XYZ& start, const XYZ& direction, const Geometry& target
     *hit = TargetHitStruct();
     const GLine ray = GLine::unbounded(start, direction);
     auto isNearer = [&](double param) {
-        return !(onlyForward && param < -c_vecTolerance) && !(hit->isHit && std::fabs(param) >= std::fabs(hit->param));
+        return !(onlyForward && param < -kVecTolerance) && !(hit->isHit && std::fabs(param) >= std::fabs(hit->param));
     };
     for (int i = 0; i < target.getNumFaces(); ++i) {
         const Face* face = target.getFace(i);

@@ -100,7 +100,7 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
             GeomEdit::updateEnvelope(old[source.index]);
             if (auto area = areas.find(old[source.index]);
                 area != areas.end() &&
-                std::fabs(old[source.index]->getArea() - area->second) <= c_vecTolerance * (1 + area->second))
+                std::fabs(old[source.index]->getArea() - area->second) <= kVecTolerance * (1 + area->second))
                 GeomEdit::setFormerLoops(old[source.index], nullptr);  // nothing of it went
             continue;
         }

@@ -63,7 +63,7 @@ struct Prism {
             const XYZ along = (upright->getVertex(end) - corners.back()).unit();
             if (direction == XYZ())
                 direction = along;
-            if (!vecAlmostEqual(along, direction, c_vecTolerance))
+            if (!vecAlmostEqual(along, direction, kVecTolerance))
                 return false;
         }
         for (int i = 0; i < count; ++i) {

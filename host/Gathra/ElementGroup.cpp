@@ -158,12 +158,12 @@ static bool repairNesting(ADocument* doc) {
     };
     return cutLinkRings(outer, cut, "groups that contain each other");
 }
-static const RegisterLoadRepair s_repairNesting(repairNesting);
+static const RegisterLoadRepair kRepairNesting(repairNesting);
 
 static bool forgetMissingMembers(ADocument* doc) {
     return forgetMissingElements(doc, ElementGroup::s_GetARunTimeClass(), "groups");
 }
-static const RegisterLoadRepair s_forgetMissingMembers(forgetMissingMembers);
+static const RegisterLoadRepair kForgetMissingMembers(forgetMissingMembers);
 
 // ---- Changes ------------------------------------------------------------------------------------------------------
 

@@ -77,7 +77,7 @@ public:
         const ADetached* detached = nullptr;
         const ADDObsolete* obsolete = nullptr;
     };
-    static constexpr int MaxEntries = 256;
+    static constexpr int kMaxEntries = 256;
     ADDTable(int version, std::initializer_list<Item> items);
     // Of a class that is written out by hand, with as many entries and then a last one without a name.
     ADDTable(std::size_t alignment, const ADDEntry* entries, int count, int version,

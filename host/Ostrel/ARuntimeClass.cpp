@@ -38,7 +38,7 @@ int ARuntimeClass::depth() const {
     const ARuntimeClass* base = getBaseClass();
     depth = base ? base->depth() + 1 : 1;
     for (const ARuntimeClass* level = this; level; level = level->getBaseClass())
-        if (int at = level == this ? depth : level->depth(); at <= LineageLength)
+        if (int at = level == this ? depth : level->depth(); at <= kLineageLength)
             m_lineage[at - 1].store(level, std::memory_order_relaxed);
     m_depth.store(depth, std::memory_order_release);
     return depth;
@@ -57,7 +57,7 @@ bool ARuntimeClass::isDerivedFrom(const ARuntimeClass* base) const {
     }
     if (at >= own)
         return false;
-    if (at <= LineageLength)
+    if (at <= kLineageLength)
         return m_lineage[at - 1].load(std::memory_order_relaxed) == base;
     return getBaseClass()->isDerivedFrom(base);
 }

@@ -72,7 +72,7 @@ public:
 private:
     friend class ARuntimeClassInit;
     friend class ARuntimeClassMemberInit;
-    static constexpr int LineageLength = 16;
+    static constexpr int kLineageLength = 16;
     int depth() const;
 
     const char* m_name = nullptr;
@@ -87,7 +87,7 @@ private:
     mutable std::atomic<const ADDTable*> m_table = nullptr;
     // The bases from the root down to the class itself, filled on first use: a kind test is one look into it.
     mutable std::atomic<int> m_depth = 0;
-    mutable std::atomic<const ARuntimeClass*> m_lineage[LineageLength] = {};
+    mutable std::atomic<const ARuntimeClass*> m_lineage[kLineageLength] = {};
 };
 
 // Holds an object that was made by its class until someone takes it over.

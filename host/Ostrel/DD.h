@@ -1,6 +1,6 @@
 // The data dictionary: which data versions the classes have, and the class upgrades, which documents list by GUID.
 //
-//     static const DDInit s_init([](DD& dd) {
+//     static const DDInit kInit([](DD& dd) {
 //         dd.addObsoleteUpgrade("A3CE864E-D3D5-42EB-96F4-7541E173ABE0");              // withdrawn, but still listed
 //         dd.addUpgrade("0BD20E51-F2DB-423B-8AD5-3E95D664FF58", useNewParameter);     // void f(Door&, context)
 //     });

@@ -24,7 +24,7 @@ public:
     void* find(const ARuntimeClass* wanted) const;
     bool isInDocument() const { return m_isInDocument; }
 
-    static constexpr int MaxDepth = 2000;
+    static constexpr int kMaxDepth = 2000;
 
 private:
     const Enclosing* m_outer = nullptr;

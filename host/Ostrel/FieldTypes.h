@@ -325,7 +325,7 @@ struct TypeFor {
         } else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>) {
             return integerField(sizeof(T), isSigned());
         } else if constexpr (StoresItself<T>) {
-            return s_self;
+            return kSelf;
         } else {
             static_assert(Registered<T>, "a value of this type cannot be stored: it is no registered class");
             static constexpr ObjectField type(classOf<T>(), sizeof(T), alignof(T));
@@ -353,7 +353,7 @@ private:
         }
         bool mayHold(const FieldType&) const override { return true; }
     };
-    static constexpr SelfField s_self{};
+    static constexpr SelfField kSelf{};
 };
 
 template <class T>
@@ -518,11 +518,11 @@ struct Entries {
     }
 
     static constexpr bool IsPlain = isPlain();
-    static constexpr EntryOps s_ops = {forEach,     add,
-                                       changeKeys,  [](void* collection) { as<C>(collection).clear(); },
-                                       exchange<C>, assignIf<C, IsPlain>()};
+    static constexpr EntryOps kOps = {forEach,     add,
+                                      changeKeys,  [](void* collection) { as<C>(collection).clear(); },
+                                      exchange<C>, assignIf<C, IsPlain>()};
     static const FieldType& get() {
-        static constexpr EntriesField type(s_ops, &fieldTypeOf<Key>, valueType());
+        static constexpr EntriesField type(kOps, &fieldTypeOf<Key>, valueType());
         return type;
     }
 };

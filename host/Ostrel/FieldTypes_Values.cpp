@@ -167,30 +167,30 @@ private:
 };
 
 template <class Type>
-constexpr Type s_type{};
+constexpr Type kType{};
 }  // namespace
 
 const FieldType& integerField(std::size_t size, bool isSigned) {
     switch (size) {
         case 1:
-            return isSigned ? static_cast<const FieldType&>(s_type<IntegerField<std::int8_t>>)
-                            : s_type<IntegerField<std::uint8_t>>;
+            return isSigned ? static_cast<const FieldType&>(kType<IntegerField<std::int8_t>>)
+                            : kType<IntegerField<std::uint8_t>>;
         case 2:
-            return isSigned ? static_cast<const FieldType&>(s_type<IntegerField<std::int16_t>>)
-                            : s_type<IntegerField<std::uint16_t>>;
+            return isSigned ? static_cast<const FieldType&>(kType<IntegerField<std::int16_t>>)
+                            : kType<IntegerField<std::uint16_t>>;
         case 4:
-            return isSigned ? static_cast<const FieldType&>(s_type<IntegerField<std::int32_t>>)
-                            : s_type<IntegerField<std::uint32_t>>;
+            return isSigned ? static_cast<const FieldType&>(kType<IntegerField<std::int32_t>>)
+                            : kType<IntegerField<std::uint32_t>>;
         default:
-            return isSigned ? static_cast<const FieldType&>(s_type<IntegerField<std::int64_t>>)
-                            : s_type<IntegerField<std::uint64_t>>;
+            return isSigned ? static_cast<const FieldType&>(kType<IntegerField<std::int64_t>>)
+                            : kType<IntegerField<std::uint64_t>>;
     }
 }
 
 #define A_VALUE_TYPE(T, Type)          \
     template <>                        \
     const FieldType& valueField<T>() { \
-        return s_type<Type>;           \
+        return kType<Type>;            \
     }
 A_VALUE_TYPE(bool, BoolField)
 A_VALUE_TYPE(double, DoubleField)

@@ -40,7 +40,7 @@ Err deleteFile(const AString& path, AString* message = nullptr);
 // The resources hold texts only. A file among them is written by a function that is registered for its number, and that
 // answers 0 when the file stands:
 //
-//     static const FileUtil::FileResource s_head(9802, [](const AString& path) { return drawHead(path); });
+//     static const FileUtil::FileResource kHead(9802, [](const AString& path) { return drawHead(path); });
 class FileResource {
 public:
     using Write = Err (*)(const AString& path);

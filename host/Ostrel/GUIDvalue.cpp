@@ -25,8 +25,8 @@ AString GUIDvalue::toString() const {
     for (int i = 0; i < 16; ++i) {
         if (i == 4 || i == 6 || i == 8 || i == 10)
             text += '-';
-        text += digits[m_bytes[s_order[i]] >> 4];
-        text += digits[m_bytes[s_order[i]] & 15];
+        text += digits[m_bytes[kOrder[i]] >> 4];
+        text += digits[m_bytes[kOrder[i]] & 15];
     }
     return text;
 }

@@ -44,7 +44,7 @@ public:
             int value = digitValue(text[i]);
             if (value < 0)
                 return false;
-            int at = s_order[digit / 2];
+            int at = kOrder[digit / 2];
             bytes[at] = static_cast<std::uint8_t>(bytes[at] * 16 + value);
             ++digit;
         }
@@ -53,7 +53,7 @@ public:
     }
 
 private:
-    static constexpr int s_order[16] = {3, 2, 1, 0, 5, 4, 7, 6, 8, 9, 10, 11, 12, 13, 14, 15};
+    static constexpr int kOrder[16] = {3, 2, 1, 0, 5, 4, 7, 6, 8, 9, 10, 11, 12, 13, 14, 15};
     static constexpr int digitValue(char c) {
         return c >= '0' && c <= '9'   ? c - '0'
                : c >= 'a' && c <= 'f' ? c - 'a' + 10

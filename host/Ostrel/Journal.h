@@ -99,12 +99,12 @@ private:
     JournalDataClass* m_next;
 };
 
-// For flags with a registered class: derive Data from JournalFlag<Data> and give it a static JournalDataClass s_class
+// For flags with a registered class: derive Data from JournalFlag<Data> and give it a static JournalDataClass kClass
 // that is made with `create`.
 template <class Data>
 class JournalFlag : public JournalDataBool {
 public:
-    const JournalDataClass* getClass() const override { return &Data::s_class; }
+    const JournalDataClass* getClass() const override { return &Data::kClass; }
     static void create() { s_current = std::make_unique<Data>(); }
     static bool isSet() { return s_current && s_current->getValue(); }
 

@@ -96,7 +96,7 @@ Err addToBasis(const double* row, Matrix* basis) {
     double length = std::sqrt(dotProduct(rest.data(), rest.data(), count));
     if (!std::isfinite(length))
         return Err_Failure;
-    if (length <= c_vecTolerance)
+    if (length <= kVecTolerance)
         return Err_Dependent;
     basis->insertRow(basis->numRows());
     std::transform(rest.begin(), rest.end(), (*basis)[basis->numRows() - 1], [=](double v) { return v / length; });

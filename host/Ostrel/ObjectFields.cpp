@@ -16,7 +16,7 @@ Enclosing::Enclosing(const Enclosing& outer, void* object, const ARuntimeClass* 
       m_class(itsClass),
       m_depth(outer.m_depth + 1),
       m_isInDocument(outer.m_isInDocument) {
-    if (m_depth > MaxDepth)
+    if (m_depth > kMaxDepth)
         ADDImpl::failNestedTooDeep();
 }
 

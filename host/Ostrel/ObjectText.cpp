@@ -18,10 +18,10 @@
 
 namespace {
 // Arrays and objects within each other.
-constexpr int MaxNesting = 2000;
-constexpr std::string_view NotANumber = "NaN";
-constexpr std::string_view PlusInfinity = "Infinity";
-constexpr std::string_view MinusInfinity = "-Infinity";
+constexpr int kMaxNesting = 2000;
+constexpr std::string_view kNotANumber = "NaN";
+constexpr std::string_view kPlusInfinity = "Infinity";
+constexpr std::string_view kMinusInfinity = "-Infinity";
 
 const ARuntimeClass* nextLevelWithFields(const ARuntimeClass* level) {
     while (level && !level->getFields())
@@ -41,7 +41,7 @@ std::string_view ObjectWriter::write(const AObject& object) {
 }
 
 void ObjectWriter::begin(char bracket) {
-    if (++m_depth > MaxNesting)
+    if (++m_depth > kMaxNesting)
         ADDImpl::failNestedTooDeep();
     m_text += bracket;
 }
@@ -132,7 +132,7 @@ void ObjectWriter::writeUnsigned(std::uint64_t value) {
 // The shortest digits that read back as the same number.
 void ObjectWriter::writeDouble(double value) {
     if (!std::isfinite(value))
-        return writeText(std::isnan(value) ? NotANumber : value > 0 ? PlusInfinity : MinusInfinity);
+        return writeText(std::isnan(value) ? kNotANumber : value > 0 ? kPlusInfinity : kMinusInfinity);
     char digits[32];
     char* end = std::to_chars(digits, digits + sizeof digits, value).ptr;
     *end++ = ',';
@@ -301,7 +301,7 @@ void ObjectReader::readLevel(void* object, const ARuntimeClass* itsClass, std::v
     m_level = &level;
 
     const std::vector<ADDEntry>& entries = level.table->getEntries();
-    std::bitset<ADDTable::MaxEntries> seen;
+    std::bitset<ADDTable::kMaxEntries> seen;
     Place place{m_place, nullptr, -1};
     m_place = &place;
     // Members mostly come in the order of the table: then one comparison finds the entry.
@@ -458,7 +458,7 @@ char ObjectReader::peek() {
 void ObjectReader::begin(char bracket) {
     if (peek() != bracket)
         fail(bracket == '{' ? "An object is expected." : "An array is expected.");
-    if (++m_nesting > MaxNesting)
+    if (++m_nesting > kMaxNesting)
         fail("The data is nested too deep.");
     ++m_at;
     m_isFirst = true;
@@ -576,10 +576,10 @@ std::uint64_t ObjectReader::readUnsigned(std::uint64_t greatest) {
 double ObjectReader::readDouble() {
     if (peek() == '"') {
         const std::string_view text = readText();
-        if (text == NotANumber)
+        if (text == kNotANumber)
             return std::numeric_limits<double>::quiet_NaN();
-        if (text == PlusInfinity || text == MinusInfinity)
-            return std::copysign(std::numeric_limits<double>::infinity(), text == PlusInfinity ? 1 : -1);
+        if (text == kPlusInfinity || text == kMinusInfinity)
+            return std::copysign(std::numeric_limits<double>::infinity(), text == kPlusInfinity ? 1 : -1);
         fail("A number is expected.");
     }
     bool isWhole;

@@ -31,7 +31,7 @@ bool FieldVisit::concerns(const ARuntimeClass* itsClass) const {
 }
 
 bool FieldVisit::object(void* object, const ARuntimeClass* itsClass) {
-    if (++m_depth > Enclosing::MaxDepth)
+    if (++m_depth > Enclosing::kMaxDepth)
         ADDImpl::failNestedTooDeep();
     const bool isChanged = levels(object, itsClass);
     if (isChanged && itsClass->isObject())

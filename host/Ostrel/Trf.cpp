@@ -111,7 +111,7 @@ Err Trf::setToMinimalTransform(const XYZ& fromDirection, const XYZ& toDirection,
     Trf turn;
     if (vecIsNull(axis))
         axis = getOrientedOrthoVecFrom(fromDirection);
-    if (angle > c_vecTolerance && turn.setToRotation(axis, angle))
+    if (angle > kVecTolerance && turn.setToRotation(axis, angle))
         return Err_Failure;
     turn.setOrigin(toPoint - turn.mapVector(fromPoint));
     *this = turn;
@@ -155,8 +155,8 @@ bool Trf::isEqual(const Trf& other, double tolerance) const {
 
 bool Trf::isConformal(double* scale, bool* mirrored) const {
     XYZ x = getX(), y = getY(), z = getZ();
-    double length = vecLength(x), slack = c_vecTolerance * std::max(1.0, length);
-    if (!(length > c_vecTolerance) || !(std::fabs(vecLength(y) - length) <= slack) ||
+    double length = vecLength(x), slack = kVecTolerance * std::max(1.0, length);
+    if (!(length > kVecTolerance) || !(std::fabs(vecLength(y) - length) <= slack) ||
         !(std::fabs(vecLength(z) - length) <= slack) || !vecsAreOrthogonalExact(x, y) ||
         !vecsAreOrthogonalExact(y, z) || !vecsAreOrthogonalExact(z, x))
         return false;
@@ -177,7 +177,7 @@ Err Trf::extractRotationAxisAndAngle(XYZOut axis, double* angle) const {
     const double* m = turn.m_values;
     XYZ twice(m[7] - m[5], m[2] - m[6], m[3] - m[1]);  // 2 sin(angle) times the axis
     double turned = std::atan2(vecLength(twice), m[0] + m[4] + m[8] - 1);
-    if (turned <= c_vecTolerance)
+    if (turned <= kVecTolerance)
         return Err_Failure;
     if (vecLength(twice) <= 1e-6) {
         // A half turn: matrix + identity is twice the axis times itself; its longest column is the most exact.

@@ -57,9 +57,9 @@ public:
                                    const XYZ& toX, const XYZ& toY, Trf* result);
 
     double det() const { return vecVolume(getX(), getY(), getZ()); }
-    bool isIdentity(double tolerance = c_vecTolerance) const { return isEqual(Trf(), tolerance); }
-    bool isTranslation(double tolerance = c_vecTolerance) const;
-    bool isEqual(const Trf& other, double tolerance = c_vecTolerance) const;
+    bool isIdentity(double tolerance = kVecTolerance) const { return isEqual(Trf(), tolerance); }
+    bool isTranslation(double tolerance = kVecTolerance) const;
+    bool isEqual(const Trf& other, double tolerance = kVecTolerance) const;
     // Keeps angles: axes square to each other and of one length, which is the scale. Both outputs may be null.
     bool isConformal(double* scale = nullptr, bool* mirrored = nullptr) const;
     Err extractRotationAxisAndAngle(XYZOut axis, double* angle) const;  // fails when it turns nothing

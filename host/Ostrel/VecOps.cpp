@@ -4,8 +4,8 @@
 #include <numbers>
 
 namespace {
-constexpr double c_pi = std::numbers::pi;
-constexpr double c_sine = 1e-6, c_sineExact = c_vecTolerance, c_sineApprox = 0.1 * c_pi / 180;
+constexpr double kPi = std::numbers::pi;
+constexpr double kSine = 1e-6, kSineExact = kVecTolerance, kSineApprox = 0.1 * kPi / 180;
 
 // Null vectors are parallel and orthogonal to nothing.
 int parallelSense(const XYZ& a, const XYZ& b, double sine) {
@@ -19,8 +19,8 @@ bool areOrthogonal(const XYZ& a, const XYZ& b, double sine) {
 }
 double inFullTurn(double angle) {
     if (angle < 0)
-        angle += 2 * c_pi;
-    return angle < c_vecTolerance || angle > 2 * c_pi - c_vecTolerance ? 0 : angle;
+        angle += 2 * kPi;
+    return angle < kVecTolerance || angle > 2 * kPi - kVecTolerance ? 0 : angle;
 }
 }  // namespace
 
@@ -70,12 +70,12 @@ Err vecDecompose(const XYZ& v, const XYZ& direction, XYZOut along, XYZOut across
     return Err_Success;
 }
 
-int vecsAreParallel(const XYZ& a, const XYZ& b) { return parallelSense(a, b, c_sine); }
-int vecsAreParallelExact(const XYZ& a, const XYZ& b) { return parallelSense(a, b, c_sineExact); }
-int vecsAreParallelApprox(const XYZ& a, const XYZ& b) { return parallelSense(a, b, c_sineApprox); }
-bool vecsAreOrthogonal(const XYZ& a, const XYZ& b) { return areOrthogonal(a, b, c_sine); }
-bool vecsAreOrthogonalExact(const XYZ& a, const XYZ& b) { return areOrthogonal(a, b, c_sineExact); }
-bool vecsAreOrthogonalApprox(const XYZ& a, const XYZ& b) { return areOrthogonal(a, b, c_sineApprox); }
+int vecsAreParallel(const XYZ& a, const XYZ& b) { return parallelSense(a, b, kSine); }
+int vecsAreParallelExact(const XYZ& a, const XYZ& b) { return parallelSense(a, b, kSineExact); }
+int vecsAreParallelApprox(const XYZ& a, const XYZ& b) { return parallelSense(a, b, kSineApprox); }
+bool vecsAreOrthogonal(const XYZ& a, const XYZ& b) { return areOrthogonal(a, b, kSine); }
+bool vecsAreOrthogonalExact(const XYZ& a, const XYZ& b) { return areOrthogonal(a, b, kSineExact); }
+bool vecsAreOrthogonalApprox(const XYZ& a, const XYZ& b) { return areOrthogonal(a, b, kSineApprox); }
 
 double vecAngle(const XYZ& from, const XYZ& to) { return std::atan2(vecLength(vecCross(from, to)), vecDot(from, to)); }
 double vecAngle(const XYZ& from, const XYZ& to, const XYZ& normal) {
@@ -99,7 +99,7 @@ int vecGetBaseIndex(const XYZ& v) {
 
 XYZ getOrientedOrthoVecFrom(const XYZ& v) {
     XYZ unit = v.unit(), left(-unit.y, unit.x, 0);
-    if (vecLength(left) > c_sine)
+    if (vecLength(left) > kSine)
         return left / vecLength(left);
     return (vecGetBasis(0) - unit.x * unit).unit();
 }

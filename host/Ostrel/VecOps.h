@@ -11,7 +11,7 @@
 // meet, faces are level and values have changed. Smaller, and what was only turned forth and back counts as changed, so
 // that types multiply and regenerations do not end; larger, and short edges of fine details vanish. Solids, which are
 // measured less exactly, compare with tolerances of their own.
-inline constexpr double c_vecTolerance = 1e-9;
+inline constexpr double kVecTolerance = 1e-9;
 
 // Three doubles to write to: an XYZ or a plain array.
 class XYZOut {
@@ -31,7 +31,7 @@ private:
     double* m_at = nullptr;
 };
 
-inline bool almostEqual(double a, double b) { return std::fabs(a - b) <= c_vecTolerance; }
+inline bool almostEqual(double a, double b) { return std::fabs(a - b) <= kVecTolerance; }
 
 inline constexpr double vecDot(const XYZ& a, const XYZ& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
 inline constexpr XYZ vecCross(const XYZ& a, const XYZ& b) {
@@ -44,10 +44,10 @@ inline double vecLength2d(const XYZ& v) { return std::hypot(v.x, v.y); }
 inline double vecDist(const XYZ& a, const XYZ& b) { return vecLength(a - b); }
 inline double vecDist2d(const XYZ& a, const XYZ& b) { return vecLength2d(a - b); }
 
-bool vecIsNull(const XYZ& v, double tolerance = c_vecTolerance);
-bool vecIsNull2d(const XYZ& v, double tolerance = c_vecTolerance);
-bool vecAlmostEqual(const XYZ& a, const XYZ& b, double tolerance = c_vecTolerance);  // component by component
-bool vecAlmostEqual2d(const XYZ& a, const XYZ& b, double tolerance = c_vecTolerance);
+bool vecIsNull(const XYZ& v, double tolerance = kVecTolerance);
+bool vecIsNull2d(const XYZ& v, double tolerance = kVecTolerance);
+bool vecAlmostEqual(const XYZ& a, const XYZ& b, double tolerance = kVecTolerance);  // component by component
+bool vecAlmostEqual2d(const XYZ& a, const XYZ& b, double tolerance = kVecTolerance);
 
 Err vecUnit(XYZOut v);  // a null vector fails and stays as it is
 Err vecCrossUnit(const XYZ& a, const XYZ& b, XYZOut result);

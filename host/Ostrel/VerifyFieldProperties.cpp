@@ -32,9 +32,9 @@ void verifyAllTables() {
             check(detached.name, detached.type);
         for (const ADDObsolete& obsolete : table->getObsolete())
             check(obsolete.name, nullptr);
-        if (table->getEntries().size() > ADDTable::MaxEntries)
-            refuse(table->getEntries()[ADDTable::MaxEntries].name, "is one too many.");
+        if (table->getEntries().size() > ADDTable::kMaxEntries)
+            refuse(table->getEntries()[ADDTable::kMaxEntries].name, "is one too many.");
     }
 }
-const StartupCheck s_check(verifyAllTables);
+const StartupCheck kCheck(verifyAllTables);
 }  // namespace

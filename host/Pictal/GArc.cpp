@@ -9,7 +9,7 @@ A_CLASS_DEF(GArc, GCurve, A_CREATE)
 A_FIELDS(GArc, 1, A_F(m_center), A_F(m_x), A_F(m_y), A_F(m_radius))
 
 namespace {
-constexpr double c_period = 2 * std::numbers::pi;
+constexpr double kPeriod = 2 * std::numbers::pi;
 }
 
 GArc::GArc(const XYZ& center, const XYZ& x, const XYZ& y, double radius, double startAngle, double endAngle)
@@ -20,13 +20,13 @@ GArc::GArc(const XYZ& center, const XYZ& x, const XYZ& y, double radius, double 
 
 GArc GArc::circle(const XYZ& center, const XYZ& normal, double radius) {
     XYZ x = getOrientedOrthoVecFrom(normal);
-    return GArc(center, x, vecCross(normal.unit(), x), radius, 0, c_period);
+    return GArc(center, x, vecCross(normal.unit(), x), radius, 0, kPeriod);
 }
 
 Owner<GArc> GArc::throughPoints(const XYZ& start, const XYZ& middle, const XYZ& end) {
     XYZ a = middle - start, b = end - start, normal = vecCross(a, b);
     double size = vecDot(normal, normal);
-    if (!(std::sqrt(size) > c_vecTolerance * vecLength(a) * vecLength(b)) || size == 0)
+    if (!(std::sqrt(size) > kVecTolerance * vecLength(a) * vecLength(b)) || size == 0)
         return nullptr;
     XYZ center = start + vecCross(vecDot(a, a) * b - vecDot(b, b) * a, normal) / (2 * size);
     double radius = vecDist(center, start);
@@ -47,7 +47,7 @@ void GArc::getVecs(XYZOut x, XYZOut y, XYZOut normal, XYZOut center) const {
 
 bool GArc::isParamCyclic(double* period) const {
     if (period)
-        *period = c_period;
+        *period = kPeriod;
     return true;
 }
 
@@ -72,7 +72,7 @@ void GArc::flip() {
 Owner<GCurve> GArc::offset(double distance, const XYZ& normal) const {
     int sense = vecsAreParallel(getNorm(), normal);
     double radius = m_radius + sense * distance;
-    if (!sense || !(radius > c_vecTolerance))
+    if (!sense || !(radius > kVecTolerance))
         return nullptr;
     Owner<GArc> result = copy();
     result->m_radius = radius;
@@ -97,9 +97,9 @@ Err GArc::transform(const Trf& trf) {
 
 Err GArc::projectRaw(const XYZ& point, double near, double* param) const {
     double u = vecDot(point - m_center, m_x), v = vecDot(point - m_center, m_y);
-    if (std::hypot(u, v) <= c_vecTolerance)
+    if (std::hypot(u, v) <= kVecTolerance)
         return Err_Failure;  // on the axis every point is as near
     double angle = std::atan2(v, u);
-    *param = angle + c_period * std::round((near - angle) / c_period);
+    *param = angle + kPeriod * std::round((near - angle) / kPeriod);
     return Err_Success;
 }

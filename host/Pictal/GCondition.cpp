@@ -66,7 +66,7 @@ bool GConditionDir::holds(const GFilterTestData& data) const {
     if (!m_hasRange || !data.getPoint())
         return true;
     double along = vecDot(m_direction.unit(), *data.getPoint());
-    return along >= m_range[0] - c_vecTolerance && along <= m_range[1] + c_vecTolerance;
+    return along >= m_range[0] - kVecTolerance && along <= m_range[1] + kVecTolerance;
 }
 
 Owner<GCondition> GConditionDir::clone() const { return Owner<GCondition>(new GConditionDir(*this)); }

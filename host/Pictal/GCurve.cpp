@@ -25,7 +25,7 @@ Err GCurve::getEndParams(double (&params)[2]) const {
 }
 
 Err GCurve::boundCurve(double start, double end) {
-    if (!(end - start > c_vecTolerance))
+    if (!(end - start > kVecTolerance))
         return Err_InvalidInput;
     m_params[0] = start;
     m_params[1] = end;
@@ -97,7 +97,7 @@ Err GCurve::projectPoint(const XYZ& point, XYZOut foot, double* param, bool norm
     if (param)
         *param = normalized ? normParam(raw) : raw;
     if (isOnCurve)
-        *isOnCurve = raw >= m_params[0] - c_vecTolerance && raw <= m_params[1] + c_vecTolerance;
+        *isOnCurve = raw >= m_params[0] - kVecTolerance && raw <= m_params[1] + kVecTolerance;
     if (distance)
         *distance = vecDist(at, point);
     return Err_Success;
@@ -180,7 +180,7 @@ Err GCurve::findAffineSpan(int* dimension, XYZOut point, XYZOut first, XYZOut se
             if (vecDot(away, away) > vecDot(farthest, farthest))
                 farthest = away;
         }
-        if (vecLength(farthest) <= c_vecTolerance)
+        if (vecLength(farthest) <= kVecTolerance)
             break;
         axes[count] = farthest.unit();
     }

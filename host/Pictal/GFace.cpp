@@ -101,7 +101,7 @@ ElementId getFaceRenderStyleIdFromNeighborFaces(const GFace& gFace, bool onlyWhe
         return ElementId();
     auto longest = lengths.begin();
     for (auto at = lengths.begin(); at != lengths.end(); ++at)
-        if (at->second > longest->second + c_vecTolerance)
+        if (at->second > longest->second + kVecTolerance)
             longest = at;
     return longest->first;
 }

@@ -9,12 +9,12 @@
 
 namespace {
 // The class of documents lies further up and is known here by its name only.
-constexpr ADDImpl::OutwardField c_documentField([] { return ARuntimeClass::findClassByPersistentName("ADocument"); });
+constexpr ADDImpl::OutwardField kDocumentField([] { return ARuntimeClass::findClassByPersistentName("ADocument"); });
 }  // namespace
 
 A_RECORD_DEF(InstanceInfo)
 A_FIELDS(InstanceInfo, 1,
-         ADDEntry{"m_pDoc", "\"m_pDoc\":", std::bit_cast<std::ptrdiff_t>(&InstanceInfo::m_pDoc), &c_documentField},
+         ADDEntry{"m_pDoc", "\"m_pDoc\":", std::bit_cast<std::ptrdiff_t>(&InstanceInfo::m_pDoc), &kDocumentField},
          A_F(m_symbolId), A_F(m_trf))
 A_CLASS_DEF(GInstance, GNode, A_CREATE)
 A_FIELDS(GInstance, 1, A_F(m_info), A_F(m_ownGRep), A_F(m_marker))

@@ -22,7 +22,7 @@ void GLine::setEnds(const XYZ& start, const XYZ& end) {
     m_origin = start;
     m_params[0] = 0;
     m_params[1] = length;
-    if (length > c_vecTolerance)
+    if (length > kVecTolerance)
         m_direction = (end - start) / length;
 }
 
@@ -33,7 +33,7 @@ void GLine::dragEnds(const XYZ& start, const XYZ& end) {
         return;
     const double length = m_params[1], change = length - before.approxLength();
     double first = before.m_params[0];
-    if (std::fabs(change) > c_vecTolerance && vecAlmostEqual(m_direction, before.m_direction))
+    if (std::fabs(change) > kVecTolerance && vecAlmostEqual(m_direction, before.m_direction))
         first = vecDot(start - before.m_origin, m_direction);
     else if (vecAlmostEqual(end, before.getEnd(1)))
         first = before.m_params[1] - length;

@@ -17,7 +17,7 @@ public:
     // longer or shorter, goes along when the line is shifted, and is counted from the end that stays when it is turned.
     void dragEnds(const XYZ& start, const XYZ& end);
     void setEnd(int end, const XYZ& point);
-    bool isDegenerate() const { return !(m_params[1] - m_params[0] > c_vecTolerance); }
+    bool isDegenerate() const { return !(m_params[1] - m_params[0] > kVecTolerance); }
     void assign(const GLine& other) { *this = other; }
     Owner<GLine> copy() const { return Owner<GLine>(copy_()); }
 

@@ -54,7 +54,7 @@ const Arr<ElementId>& BaseArray::getMember(int index) const {
 }
 
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
-    if (count < MinCount || count > MaxCount || ids.empty() || !isUsablePlacement(step) || !canHaveTwins(*doc, ids))
+    if (count < kMinCount || count > kMaxCount || ids.empty() || !isUsablePlacement(step) || !canHaveTwins(*doc, ids))
         return nullptr;
     for (const ElementId id : ids)
         if (doc->getElementAs<BaseArray>(id))
@@ -203,7 +203,7 @@ Err BaseArray::setCount(int count) {
 }
 
 Err BaseArray::applyCount(int count) {
-    if (count < MinCount || count > MaxCount)
+    if (count < kMinCount || count > kMaxCount)
         return Err_InvalidInput;
     const int before = getCount();
     if (count == before)
@@ -262,7 +262,7 @@ void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId
 static bool forgetMissingMembers(ADocument* doc) {
     return forgetMissingElements(doc, BaseArray::s_GetARunTimeClass(), "arrays");
 }
-static const RegisterLoadRepair s_forgetMissingMembers(forgetMissingMembers);
+static const RegisterLoadRepair kForgetMissingMembers(forgetMissingMembers);
 
 void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                   ADocument* doc) {

@@ -18,8 +18,8 @@ public:
 class BaseArray : public Element {
     A_CLASS(BaseArray)
 public:
-    static constexpr int MinCount = 2;
-    static constexpr int MaxCount = 5000;  // more would take minutes
+    static constexpr int kMinCount = 2;
+    static constexpr int kMaxCount = 5000;  // more would take minutes
 
     // Null when the elements cannot be copied, or the count is too small or too large.
     static BaseArray* create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count);

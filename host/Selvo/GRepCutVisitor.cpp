@@ -193,17 +193,17 @@ int GRepCutVisitor::cutCurve(GVisitor& visitor, const GNode* node) {
     const auto isKept = [&](double param) {
         const XYZ point = curve.getPoint(param, false);
         return std::all_of(self.m_cutter->getPlanes().begin(), self.m_cutter->getPlanes().end(),
-                           [&](const Plane& plane) { return plane.signedDistance(point) <= c_vecTolerance; });
+                           [&](const Plane& plane) { return plane.signedDistance(point) <= kVecTolerance; });
     };
     Arr<std::pair<double, double>> left;
     double lengthGone = 0;
     for (std::size_t i = 1; i < stops.size(); ++i) {
         const double from = stops[i - 1], to = stops[i];
-        if (to - from <= c_vecTolerance)
+        if (to - from <= kVecTolerance)
             continue;
         if (!isKept((from + to) / 2))
             lengthGone += to - from;
-        else if (!left.empty() && from - left.back().second <= c_vecTolerance)
+        else if (!left.empty() && from - left.back().second <= kVecTolerance)
             left.back().second = to;  // the curve only touches the plane
         else
             left.push_back({from, to});

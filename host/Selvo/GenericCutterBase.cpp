@@ -10,8 +10,8 @@ GenericCutterBase::Position GenericCutterBase::getPosition(const Outline& box) c
         int before = 0, behind = 0;
         for (int corner = 0; corner < 8; ++corner) {
             double away = plane.signedDistance(box.getCorner(corner));
-            before += away > -c_vecTolerance;
-            behind += away < c_vecTolerance;
+            before += away > -kVecTolerance;
+            behind += away < kVecTolerance;
         }
         if (before == 8)
             return Removed;

@@ -21,7 +21,7 @@ static Owner<Geometry> makeFace(const CurveLoop& outline) {
         const XYZ start = outline.getCurve(0)->getEnd(0);
         normal += vecCross(outline.getCurve(i)->getEnd(0) - start, outline.getCurve(i)->getEnd(1) - start);
     }
-    if (vecUnit(&normal) == Err_Success && std::fabs(normal.z) > c_vecTolerance)
+    if (vecUnit(&normal) == Err_Success && std::fabs(normal.z) > kVecTolerance)
         geometry->addFace(Plane(normal.z < 0.0 ? -normal : normal, outline.getCurve(0)->getEnd(0)), outline);
     return geometry;
 }
@@ -53,11 +53,11 @@ bool SiteSurface::intersect(const GLine& line, XYZ* point, XYZ* normal) const {
     const Face* face = m_oFace->getFace(0);
     const auto* plane = static_cast<const Plane*>(face->getSurface());
     const double slope = vecDot(line.getDirection(), plane->getNorm());
-    if (std::fabs(slope) <= c_vecTolerance)
+    if (std::fabs(slope) <= kVecTolerance)
         return false;
     const XYZ start = line.getEnd(0);
     const XYZ hit = start - plane->signedDistance(start) / slope * line.getDirection();
-    if (!face->isPntWithinFace(hit, c_vecTolerance))
+    if (!face->isPntWithinFace(hit, kVecTolerance))
         return false;
     *point = hit;
     *normal = plane->getNorm();

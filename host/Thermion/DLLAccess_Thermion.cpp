@@ -14,7 +14,7 @@ struct Construction {
     double solarHeatGain;
     double visualLight;
 };
-constexpr Construction s_constructions[] = {
+constexpr Construction kConstructions[] = {
     {"Single glazing, clear", "SGC", 5.8, 0.86, 0.90},
     {"Double glazing, clear", "DGC", 2.8, 0.76, 0.81},
     {"Double glazing, low emissivity", "DGL", 1.4, 0.60, 0.78},
@@ -26,7 +26,7 @@ constexpr Construction s_constructions[] = {
 
 bool DLLAccess_Thermion::findAnalyticConstruction(const ADocument*, const AString& name,
                                                   FamilyThermalProperties* out) const {
-    for (const Construction& row : s_constructions) {
+    for (const Construction& row : kConstructions) {
         if (name != row.name)
             continue;
         out->setAnalyticConstructionName(row.name);

@@ -88,12 +88,12 @@ Err ColumnEndGStep::getPlane(const Element* column, int end, XYZ* normal, XYZ* o
     if (isSquare(column, end))
         return Err_Success;
     const bool isOnTarget = !isOnBeam && families && !families->getColumnTargetNormal(column, end, &upward) &&
-                            std::fabs(vecDot(upward, intoColumn)) > c_vecTolerance;
+                            std::fabs(vecDot(upward, intoColumn)) > kVecTolerance;
     if (isOnBeam || isOnTarget) {
         *normal = vecDot(upward, intoColumn) > 0.0 ? -upward : upward;
         return Err_Success;
     }
-    if (std::fabs(intoColumn.z) <= c_vecTolerance)
+    if (std::fabs(intoColumn.z) <= kVecTolerance)
         return Err_Failure;  // a level plane never ends it
     *normal = XYZ(0.0, 0.0, intoColumn.z > 0.0 ? -1.0 : 1.0);
     return Err_Success;

@@ -107,7 +107,7 @@ public:
         const GCurve* curve = driver ? driver->getCurve() : nullptr;
         if (!curve)
             return nullptr;
-        if (place >= MultilineData::FirstTag) {
+        if (place >= MultilineData::kFirstTag) {
             const auto* data = asKindOf<const MultilineData>(driver->getControlData());
             const XYZ* point = data ? data->findPoint(place) : nullptr;
             return point ? new MemberEndControl(doc, id, place, *point) : nullptr;

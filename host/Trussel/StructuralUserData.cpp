@@ -26,7 +26,7 @@ A_FIELDS(ColumnUserData, 1)
 A_CLASS_DEF(FoundationUserData, StructuralUserData, A_CREATE)
 A_FIELDS(FoundationUserData, 1)
 
-static const ParamTableInit s_init(
+static const ParamTableInit kInit(
     [](ParamTable* table) { table->addParam(new ParamDefYesNo(STRUCTURAL_ANALYTICAL_MODEL)); }, false);
 
 StructuralUserData::~StructuralUserData() = default;

@@ -114,7 +114,7 @@ void DividedSurface::store(T* field, const T& value) {
 bool DividedSurface::isSizeFit(double size) const {
     const Face* face = getFace();
     return DoubleValidation::isLength_(size) && size > 1e-3 &&
-           (!face || face->getArea() <= size * size * FaceDivider::c_maxTiles);
+           (!face || face->getArea() <= size * size * FaceDivider::kMaxTiles);
 }
 
 Err DividedSurface::setTileSize(double size) {
@@ -351,7 +351,7 @@ void DividedSurface::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
 namespace {
 
 // A face is divided once: without a face of its own the copy has no place.
-const RegisterCopyRepair s_repair([](ADocument* doc, const kvo::Set<ElementId>& copies) {
+const RegisterCopyRepair kRepair([](ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies)
         if (const auto* surface = doc->getElementAs<DividedSurface>(id); surface && !copies.count(surface->getHostId()))
             doc->deleteElementDeferred(id);
@@ -515,7 +515,7 @@ Err DividedSurfaceCellGStep::regen(Element* element) {
                 shape.push_back(point.data()[i]);
     }
     setStepDidNothing(std::equal(shape.begin(), shape.end(), m_shape.begin(), m_shape.end(),
-                                 [](double a, double b) { return std::abs(a - b) <= c_vecTolerance; }));
+                                 [](double a, double b) { return std::abs(a - b) <= kVecTolerance; }));
     m_shape = shape;
     return Err_Success;
 }

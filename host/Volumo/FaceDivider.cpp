@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr double c_touch = 1e-6;  // what comes no further into a tile only touches it
+constexpr double kTouch = 1e-6;  // what comes no further into a tile only touches it
 
 using Node = TilePatternType::Node;
 
@@ -97,7 +97,7 @@ std::vector<DividedTile> FaceDivider::divide() const {
                 to[k] = std::max(to[k], std::ceil(place[k]));
             }
         }
-    if (!((to[0] - from[0] + 1) * (to[1] - from[1] + 1) <= 4.0 * c_maxTiles))
+    if (!((to[0] - from[0] + 1) * (to[1] - from[1] + 1) <= 4.0 * kMaxTiles))
         return tiles;
     const int turns = m_nodes.size() == 3 ? 2 : 1;
     for (int j = static_cast<int>(from[1]); j <= to[1]; ++j)
@@ -118,10 +118,10 @@ std::vector<DividedTile> FaceDivider::divide() const {
                     middle += (1.0 / m_nodes.size()) * corners.back();
                 }
                 const auto isBeyond = [&](auto test) { return std::all_of(corners.begin(), corners.end(), test); };
-                if (isBeyond([&](const XYZ& c) { return c.x < low.x + c_touch; }) ||
-                    isBeyond([&](const XYZ& c) { return c.y < low.y + c_touch; }) ||
-                    isBeyond([&](const XYZ& c) { return c.x > high.x - c_touch; }) ||
-                    isBeyond([&](const XYZ& c) { return c.y > high.y - c_touch; }))
+                if (isBeyond([&](const XYZ& c) { return c.x < low.x + kTouch; }) ||
+                    isBeyond([&](const XYZ& c) { return c.y < low.y + kTouch; }) ||
+                    isBeyond([&](const XYZ& c) { return c.x > high.x - kTouch; }) ||
+                    isBeyond([&](const XYZ& c) { return c.y > high.y - kTouch; }))
                     continue;
                 tile.area = std::abs(getArea(corners));
                 if (isCrossed(corners) ? cutOff(corners, &tile) : isInside(middle))
@@ -138,8 +138,8 @@ bool FaceDivider::isCrossed(const std::vector<XYZ>& corners) const {
         for (std::size_t i = 0; i < corners.size() && start < end; ++i) {
             const XYZ along = corners[(i + 1) % corners.size()] - corners[i];
             const double length = vecLength(along);
-            const double first = sense * cross(along, side.from - corners[i]) / length - c_touch;
-            const double last = sense * cross(along, side.to - corners[i]) / length - c_touch;
+            const double first = sense * cross(along, side.from - corners[i]) / length - kTouch;
+            const double last = sense * cross(along, side.to - corners[i]) / length - kTouch;
             if (first <= 0 && last <= 0)
                 return false;
             if (first < 0)
@@ -180,9 +180,9 @@ bool FaceDivider::cutOff(const std::vector<XYZ>& corners, DividedTile* tile) con
         !shared.hasFace(face))
         return false;
     const double left = face->getArea();
-    if (left < c_touch * tile->area)
+    if (left < kTouch * tile->area)
         return false;
-    if (left > (1 - c_touch) * tile->area)
+    if (left > (1 - kTouch) * tile->area)
         return true;
     tile->area = left;
     for (int i = 0; i < face->getNumLoops(); ++i) {

@@ -25,7 +25,7 @@ public:
     FaceDivider(const Face& face, const Trf& grid, double size, const Arr<TilePatternType::Node>& nodes,
                 bool isMirrored);
 
-    static constexpr int c_maxTiles = 100000;
+    static constexpr int kMaxTiles = 100000;
     std::vector<DividedTile> divide() const;  // nothing when there would be more
     XYZ getPoint(const TilePatternType::Node& node) const;
     const std::vector<XYZ>& getOutline() const { return m_outline; }  // the corners, and points of round sides

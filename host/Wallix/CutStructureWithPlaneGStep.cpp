@@ -83,7 +83,7 @@ bool CutStructureWithPlaneGStep::findPlane(const Element& structure, Plane* plan
         const double turn = vecDot(plane->getNorm(), outwards);
         if (turn < 0.0)
             *plane = Plane(-plane->getNorm(), plane->getOrigin());
-        return std::fabs(turn) > c_vecTolerance;
+        return std::fabs(turn) > kVecTolerance;
     }
 
     const CurveDriver* otherDriver = other ? other->getCurveDriver() : nullptr;

@@ -15,7 +15,7 @@
 A_CLASS_DEF(HostBodyGStep, GeomStep, A_CREATE)
 A_FIELDS(HostBodyGStep, 1)
 
-static const RegisterFailureDefinition s_cannotMakeHost =
+static const RegisterFailureDefinition kCannotMakeHost =
     FailureDefinition::createFailureDefinition(WallixFailures::CannotMakeHost, FailureSeverity::Error,
                                                {"String_Wallix_CannotMakeHost", 60501}, A_SOURCE, __LINE__)
         .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 3},

@@ -16,7 +16,7 @@ public:
     Err regen(Element* element) override;
 
     // The kind of history that the hidden sides of a wall have; then the side. Sweeps have the kinds from 201 on.
-    static constexpr int UncutSide = 211;
+    static constexpr int kUncutSide = 211;
 
 private:
     HostBodyGStep() = default;

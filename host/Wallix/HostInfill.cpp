@@ -137,7 +137,7 @@ bool repairInfills(ADocument* doc) {
         doc->getElementAs<HostInfill>(id)->detach();
     return isRepaired;
 }
-const RegisterLoadRepair s_repairInfills(repairInfills);
+const RegisterLoadRepair kRepairInfills(repairInfills);
 
 }  // namespace
 
@@ -211,8 +211,8 @@ int HostInfill::getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ
     FaceHist history;
     if (!own || !body || !body->getFaceHistForId(host->getFaceIdForInsert(side, point, nullptr, testPoints), &history))
         return -1;
-    return own->getFaceId(history[0] == HostBodyGStep::UncutSide ? FaceHist(FaceHistoryKind::SweepSide, history[1])
-                                                                 : history);
+    return own->getFaceId(history[0] == HostBodyGStep::kUncutSide ? FaceHist(FaceHistoryKind::SweepSide, history[1])
+                                                                  : history);
 }
 
 // As on the host. All points to test must come to lie in the infill.

@@ -53,7 +53,7 @@ Err HostObj::getTopOrBottomFaces(bool top, Arr<int>* faceIds) const {
         FaceHist history;
         if (!body->getFaceHistForId(face->getTag(), &history) || face->evaluateAtCenterOfEnvelope(&point, &normal))
             continue;
-        if (top ? normal.z > c_vecTolerance : normal.z < -c_vecTolerance)
+        if (top ? normal.z > kVecTolerance : normal.z < -kVecTolerance)
             faceIds->push_back(face->getTag());
     }
     return Err_Success;

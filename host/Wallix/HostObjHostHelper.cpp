@@ -46,7 +46,6 @@ public:
     }
 };
 
-const HelperImpl::HelperFactory<HostObjHostHelper, HostHelper::FactorySlot> s_hostHelpers(
-    HostObj::s_GetARunTimeClass());
+const HelperImpl::HelperFactory<HostObjHostHelper, HostHelper::FactorySlot> kHostHelpers(HostObj::s_GetARunTimeClass());
 
 }  // namespace

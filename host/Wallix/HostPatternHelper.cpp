@@ -29,7 +29,7 @@ int findLayerEnd(const HostObj& host, const Face& face) {
         return 0;
     }
     XYZ point, normal;
-    if (face.evaluateAtCenterOfEnvelope(&point, &normal) != Err_Success || std::abs(normal.z) <= c_vecTolerance)
+    if (face.evaluateAtCenterOfEnvelope(&point, &normal) != Err_Success || std::abs(normal.z) <= kVecTolerance)
         return 0;
     return normal.z > 0.0 ? 1 : -1;
 }

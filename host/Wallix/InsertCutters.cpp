@@ -53,7 +53,7 @@ Owner<Geometry> makeCutterThrough(const Outline& box, const CurveLoop& outline, 
 
 namespace {
 
-constexpr double MaxLayerOfAir = 1.0;  // between leaves of a wall through which one insert goes
+constexpr double kMaxLayerOfAir = 1.0;  // between leaves of a wall through which one insert goes
 
 double distanceBetween(const Span& a, const Span& b) { return std::max({0.0, a.low - b.high, b.low - a.high}); }
 Span unite(const Span& a, const Span& b) { return {std::min(a.low, b.low), std::max(a.high, b.high)}; }
@@ -174,7 +174,7 @@ Span findWay(const LoopPath& path, const Element& element, const Arr<ElementId>&
             further.push_back(span);
     while (!further.empty()) {
         const auto next = findNearest(further, way);
-        if (distanceBetween(*next, way) > MaxLayerOfAir)
+        if (distanceBetween(*next, way) > kMaxLayerOfAir)
             break;
         way = unite(way, *next);
         further.erase(next);

@@ -25,7 +25,7 @@ namespace {
 // Faces are named after the curves of the outline: two for each curve of the sketch, then the ends of the profile.
 int lowerTag(int tag) { return 4 * tag; }
 int upperTag(int tag) { return 4 * tag + 1; }
-constexpr int StartTag = 2, EndTag = 3;
+constexpr int kStartTag = 2, EndTag = 3;
 
 // The drawn curves one after the other, and the same ones on top of the layers.
 struct Profile {
@@ -112,7 +112,7 @@ int findCurveBelow(const OwnerArr<GCurve>& curves, const XYZ& along, const XYZ& 
 ProfileRoof::ProfileRoof(ADocument* doc, ElementId typeId, Sketch* sketch) : RoofBase(doc, typeId, OST_Roofs, sketch) {}
 
 ProfileRoof* ProfileRoof::create(ADocument* doc, ElementId typeId, Sketch* profile, double start, double end) {
-    if (!profile || std::fabs(profile->getNorm().z) > c_vecTolerance || !DoubleValidation::isLength_(start) ||
+    if (!profile || std::fabs(profile->getNorm().z) > kVecTolerance || !DoubleValidation::isLength_(start) ||
         !DoubleValidation::isLength_(end) || start >= end)
         return nullptr;
     auto* roof = createHost<ProfileRoof>(doc, typeId, profile);
@@ -165,7 +165,7 @@ Err ProfileRoof::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid
         back->flip();
         outline[0]->append(std::move(back));
     }
-    addLine(outline[0], profile.upper[0]->getEnd(0), profile.lower[0]->getEnd(0), StartTag);
+    addLine(outline[0], profile.upper[0]->getEnd(0), profile.lower[0]->getEnd(0), kStartTag);
 
     Owner<Geometry> body(new Geometry);
     body->setGenerator(generator);
@@ -206,7 +206,7 @@ Err ProfileRoof::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut
         return err;
     const XYZ along = getSketch()->getNorm();
     const double distance = vecDot(position - profile.lower[0]->getEnd(0), along);
-    if (distance < m_ends[0] - c_vecTolerance || distance > m_ends[1] + c_vecTolerance)
+    if (distance < m_ends[0] - kVecTolerance || distance > m_ends[1] + kVecTolerance)
         return Err_Failure;
     double param = 0.0;
     XYZ crossing;

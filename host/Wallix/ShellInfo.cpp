@@ -70,7 +70,7 @@ bool isBefore(const XYZ& point, const Face* ofWall) {
 
 // Upright, and standing out of the wall on that side.
 bool standsOut(const PlacedFace& face, const Face* ofWall) {
-    return std::abs(face.m_normal.z) <= c_vecTolerance &&
+    return std::abs(face.m_normal.z) <= kVecTolerance &&
            std::any_of(face.m_corners.begin(), face.m_corners.end(),
                        [&](const XYZ& corner) { return isBefore(corner, ofWall); });
 }

@@ -140,7 +140,7 @@ Err SketchedHost::setHeightAboveLevel(double height) {
 Err SketchedHost::move(const double* vector, Arr<Atom>* atoms) {
     Sketch* sketch = getSketch();
     const XYZ up = sketch ? getUpwards(*sketch) : XYZ();
-    if (up.z <= c_vecTolerance)
+    if (up.z <= kVecTolerance)
         return Err_Failure;
     const double rise = vecDot(XYZ(vector), up) / up.z;
     const Trf inPlane = Trf::translation(XYZ(vector) - XYZ(0.0, 0.0, rise));
@@ -161,7 +161,7 @@ static bool copyOutline(const Sketch& from, Sketch* to, double* rise) {
         return false;
     from.getSketchPlane()->getPlane(&plane);
     to->getSketchPlane()->getPlane(&otherPlane);
-    if (!vecsAreParallel(plane.getNorm(), otherPlane.getNorm()) || std::fabs(plane.getNorm().z) <= c_vecTolerance)
+    if (!vecsAreParallel(plane.getNorm(), otherPlane.getNorm()) || std::fabs(plane.getNorm().z) <= kVecTolerance)
         return false;
     *rise = vecDot(plane.getOrigin() - otherPlane.getOrigin(), plane.getNorm()) / plane.getNorm().z;
     for (int i = 0; i < from.getNumCurveElems(); ++i) {
@@ -225,7 +225,7 @@ Err SketchedHost::projectInsertPosition(const XYZ& position, XYZOut point, XYZOu
         (testPoints && getFaceIdForInsert(0, &position, nullptr, testPoints) < 0))
         return Err_Failure;
     const XYZ up = getUpwards(*sketch);
-    if (up.z <= c_vecTolerance)
+    if (up.z <= kVecTolerance)
         return Err_Failure;
     const double upperSide = hangsFromHeight() ? 0.0 : getThickness();
     const double side = holdsInsertsAtUnderside() ? upperSide - getThickness() : upperSide;

@@ -40,7 +40,7 @@ A_FIELDS(ArcWall, 1)
 
 namespace {
 
-constexpr int EndTag = 2;                    // and 3: the ends in the outline of a wall; 0 and 1 are its sides
+constexpr int kEndTag = 2;                   // and 3: the ends in the outline of a wall; 0 and 1 are its sides
 constexpr int Middle = 2, MiddleOfCore = 3;  // among the hidden faces along a wall
 
 }  // namespace
@@ -212,7 +212,7 @@ void VWall::exchangeSides() {
     preTouch();
     m_isMirrored = !m_isMirrored;
     GeomStep* body = getGeomStepsForWrite().findGStepForWrite(getGeomSteps().firstBRepGStep());
-    for (const int kind : {int(FaceHistoryKind::SweepSide), int(HostBodyGStep::UncutSide)}) {
+    for (const int kind : {int(FaceHistoryKind::SweepSide), int(HostBodyGStep::kUncutSide)}) {
         const FaceHist left(kind, 0), right(kind, 1);
         const int leftId = body ? body->getFaceId(left) : -1, rightId = body ? body->getFaceId(right) : -1;
         if (leftId >= 0 && rightId >= 0) {
@@ -260,7 +260,7 @@ int VWall::getSideFaceId(int side, bool withInsertHoles) const {
     if (!step || side < 0 || side > 1)
         return -1;
     return step->getFaceId(withInsertHoles ? FaceHist(FaceHistoryKind::SweepSide, side)
-                                           : FaceHist(HostBodyGStep::UncutSide, side));
+                                           : FaceHist(HostBodyGStep::kUncutSide, side));
 }
 
 const Face* VWall::getSideFace_(int side) const {
@@ -280,7 +280,7 @@ const Face* VWall::getEndFace_(int end) const {
     if (end < 0 || end > 1)
         return nullptr;
     const GeomStep* body = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
-    const int square = body ? body->getFaceId(FaceHist(FaceHistoryKind::SweepSide, EndTag + end)) : -1;
+    const int square = body ? body->getFaceId(FaceHist(FaceHistoryKind::SweepSide, kEndTag + end)) : -1;
     if (const Face* face = asKindOf<Face>(getGeometryFromId(square)))
         return face;
     for (const GeomStep* step : getGeomSteps().getGList(GStepType::Join))
@@ -298,10 +298,10 @@ int VWall::getCenterFaceId_() const {
     const Face* face = getCenterFace_();
     return face ? face->getTag() : -1;
 }
-const Face* VWall::getCenterFace_() const { return getBodyFace(FaceHist(HostBodyGStep::UncutSide, Middle)); }
+const Face* VWall::getCenterFace_() const { return getBodyFace(FaceHist(HostBodyGStep::kUncutSide, Middle)); }
 
 int VWall::getCoreCenterFaceId_() const {
-    const Face* face = getBodyFace(FaceHist(HostBodyGStep::UncutSide, MiddleOfCore));
+    const Face* face = getBodyFace(FaceHist(HostBodyGStep::kUncutSide, MiddleOfCore));
     return face ? face->getTag() : getCenterFaceId_();
 }
 
@@ -401,8 +401,8 @@ Err VWall::setParameterValueImpl(ElementId paramId, const ParameterValue* value)
 
 namespace {
 
-const XYZ s_up(0.0, 0.0, 1.0);
-constexpr int FirstHiddenTag = 100;  // of the curves that curved hidden sides are named after; the outline has 0 to 3
+const XYZ kUp(0.0, 0.0, 1.0);
+constexpr int kFirstHiddenTag = 100;  // of the curves that curved hidden sides are named after; the outline has 0 to 3
 
 void appendCurve(CurveLoop* loop, Owner<GCurve> curve, int tag) {
     curve->setTag(tag);
@@ -414,22 +414,22 @@ void appendLine(CurveLoop* loop, const XYZ& start, const XYZ& end, int tag) {
 
 // Along the wall from end to end and from bottom to top, whatever is cut out of it.
 bool addHiddenSide(Geometry* geometry, int side, const GCurve& curve, double height) {
-    const FaceHist history(HostBodyGStep::UncutSide, side);
+    const FaceHist history(HostBodyGStep::kUncutSide, side);
     Face* face = nullptr;
     if (asKindOf<GLine>(&curve)) {
         const XYZ start = curve.getEnd(0), end = curve.getEnd(1);
         CurveLoop loop;
         appendLine(&loop, start, end, 0);
-        appendLine(&loop, end, end + height * s_up, 1);
-        appendLine(&loop, end + height * s_up, start + height * s_up, 2);
-        appendLine(&loop, start + height * s_up, start, 3);
+        appendLine(&loop, end, end + height * kUp, 1);
+        appendLine(&loop, end + height * kUp, start + height * kUp, 2);
+        appendLine(&loop, start + height * kUp, start, 3);
         const XYZ along = (end - start).unit();
-        face = geometry->addFace(Plane(along, s_up, vecCross(along, s_up), start), loop, &history);
+        face = geometry->addFace(Plane(along, kUp, vecCross(along, kUp), start), loop, &history);
     } else {
         CurveLoop loop;
-        appendCurve(&loop, curve.copy(), FirstHiddenTag + side);
+        appendCurve(&loop, curve.copy(), kFirstHiddenTag + side);
         const int numFaces = geometry->getNumFaces();
-        if (extrudeShellFromCurveLoop(geometry, loop, s_up, height) == Err_Success &&
+        if (extrudeShellFromCurveLoop(geometry, loop, kUp, height) == Err_Success &&
             geometry->getNumFaces() == numFaces + 1) {
             face = geometry->getFace(numFaces);
             geometry->getGenerator()->updateForFace(face, history);
@@ -453,9 +453,9 @@ Owner<GCurve> VWall::makeSideCurve(int side) const {
 Owner<GCurve> VWall::makeCurveBeside(double distance) const {
     const GCurve* curve = getCurve();
     const auto* arc = asKindOf<GArc>(curve);
-    if (!curve || !curve->isValid() || (arc ? !vecsAreParallel(arc->getNorm(), s_up) : !asKindOf<GLine>(curve)))
+    if (!curve || !curve->isValid() || (arc ? !vecsAreParallel(arc->getNorm(), kUp) : !asKindOf<GLine>(curve)))
         return nullptr;
-    Owner<GCurve> result = curve->offset(distance, s_up);
+    Owner<GCurve> result = curve->offset(distance, kUp);
     if (result)
         result->move({0.0, 0.0, getBaseElevation_() - result->getEnd(0).z});
     return result;
@@ -477,14 +477,14 @@ Err VWall::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owne
     Owner<Geometry> body(new Geometry), sides(new Geometry);
     body->setGenerator(generator);
     sides->setGenerator(generator);
-    if (const Err err = extrudeLoops(body.get(), outline, s_up, 0.0, getHeight()))
+    if (const Err err = extrudeLoops(body.get(), outline, kUp, 0.0, getHeight()))
         return err;
     if (!addHiddenSide(sides.get(), 0, *left, getHeight()) || !addHiddenSide(sides.get(), 1, *right, getHeight()))
         return Err_Failure;
     const Owner<GCurve> middle = makeCurveBeside(0.0);
     if (!middle || !addHiddenSide(sides.get(), Middle, *middle, getHeight()))
         return Err_Failure;
-    if (const double offset = getCoreOffset(); std::fabs(offset) > c_vecTolerance)
+    if (const double offset = getCoreOffset(); std::fabs(offset) > kVecTolerance)
         if (const Owner<GCurve> core = makeCurveBeside(offset))
             addHiddenSide(sides.get(), MiddleOfCore, *core, getHeight());
     *solid = std::move(body);
@@ -502,7 +502,7 @@ Err VWall::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut norma
     if (point)
         point = XYZ(onCurve.x, onCurve.y, position.z);
     if (normal) {
-        const XYZ toLeft = vecCross(s_up, curve->getTangent(param, false));
+        const XYZ toLeft = vecCross(kUp, curve->getTangent(param, false));
         normal = m_isFlipped ? -toLeft : toLeft;
     }
     return Err_Success;

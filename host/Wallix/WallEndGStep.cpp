@@ -24,7 +24,7 @@ A_FIELDS(WallEndGStep, 1, A_F(m_end))
 
 namespace {
 
-const XYZ s_up(0.0, 0.0, 1.0);
+const XYZ kUp(0.0, 0.0, 1.0);
 
 // One wall as it looks from a place where others meet it.
 struct WallAt {
@@ -45,8 +45,8 @@ Owner<Surface> makeSurfaceOfSide(const VWall& wall, int side) {
     if (!curve)
         return nullptr;
     if (const auto* arc = asKindOf<GArc>(curve.get()))
-        return Owner<Surface>(new Cylinder(arc->getCenter(), s_up, arc->getRadius()));
-    return Owner<Surface>(new Plane(vecCross(curve->getTangent(0), s_up), curve->getEnd(0)));
+        return Owner<Surface>(new Cylinder(arc->getCenter(), kUp, arc->getRadius()));
+    return Owner<Surface>(new Plane(vecCross(curve->getTangent(0), kUp), curve->getEnd(0)));
 }
 
 // The upright plane through both corners, the inner and the outer one. Null for walls that go straight on.
@@ -63,7 +63,7 @@ Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
                                     &corners[i]))
             return nullptr;
     }
-    XYZ normal = vecCross(corners[1] - corners[0], s_up);
+    XYZ normal = vecCross(corners[1] - corners[0], kUp);
     return vecUnit(&normal) ? nullptr : Owner<Surface>(new Plane(normal, corners[0]));
 }
 
@@ -103,7 +103,7 @@ Owner<Surface> findTarget(const ADocument& doc, const VWall& wall, int end) {
 // The side that no insert cuts goes as far as the one that is seen. It keeps its id.
 void endHiddenSide(GRep* graphics, const Geometry& solid, const GeomStep& body, int side) {
     const Face* seen = solid.getFaceWithTag(body.getFaceId(FaceHist(FaceHistoryKind::SweepSide, side)));
-    const int id = body.getFaceId(FaceHist(HostBodyGStep::UncutSide, side));
+    const int id = body.getFaceId(FaceHist(HostBodyGStep::kUncutSide, side));
     Arr<GNode*> found;
     parseForGNodes_(
         graphics,

@@ -12,21 +12,20 @@
 #include <cmath>
 
 bool areParallel(const GCurve& a, const GCurve& b) {
-    constexpr double MaxAngle = 0.1 * M_PI / 180.0;
+    constexpr double kMaxAngle = 0.1 * M_PI / 180.0;
     const auto *arcA = asKindOf<GArc>(&a), *arcB = asKindOf<GArc>(&b);
     if (arcA && arcB) {
         const XYZ between = arcB->getCenter() - arcA->getCenter();
         return std::hypot(between.x, between.y) <= TessEpsCntrl().getVertexEps();
     }
-    return !arcA && !arcB && vecLength(vecCross(a.getTangent(0), b.getTangent(0))) <= std::sin(MaxAngle);
+    return !arcA && !arcB && vecLength(vecCross(a.getTangent(0), b.getTangent(0))) <= std::sin(kMaxAngle);
 }
 
 namespace {
 
 bool overlapInHeight(const VWall& a, const VWall& b) {
     const double low = std::max(a.getBaseElevation_(), b.getBaseElevation_());
-    return low + c_vecTolerance <
-           std::min(a.getBaseElevation_() + a.getHeight(), b.getBaseElevation_() + b.getHeight());
+    return low + kVecTolerance < std::min(a.getBaseElevation_() + a.getHeight(), b.getBaseElevation_() + b.getHeight());
 }
 
 // How far the second curve lies beside the first, and how much room there is between their ends along it: negative when

@@ -20,9 +20,9 @@
 
 namespace {
 
-constexpr XYZ s_up(0, 0, 1);
-constexpr double s_tolerance = 1e-6;
-constexpr int s_unnamed = -1;  // edges that go across the wall
+constexpr XYZ kUp(0, 0, 1);
+constexpr double kTolerance = 1e-6;
+constexpr int kUnnamed = -1;  // edges that go across the wall
 
 // From which side of the driving curve to which a layer goes.
 struct Strip {
@@ -37,7 +37,7 @@ std::vector<Strip> findStrips(const CompoundStructure& layers, const VWall& wall
     std::vector<Strip> strips;
     for (int i = 0; i < layers.getLayers().size(); ++i) {
         const double next = at + inwards * layers.getLayers()[i].m_width;
-        if (std::abs(next - at) > s_tolerance)
+        if (std::abs(next - at) > kTolerance)
             strips.push_back({i, at, next});
         at = next;
     }
@@ -49,7 +49,7 @@ Owner<Face> makeFace(const Arr<XYZ>& corners) {
     for (int i = 0; i < corners.size(); ++i)
         outline.append(Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % corners.size()])));
     Geometry holder;
-    const Face* face = holder.addFace(Plane(s_up, corners[0]), outline);
+    const Face* face = holder.addFace(Plane(kUp, corners[0]), outline);
     return face ? face->standAloneCopy() : nullptr;
 }
 
@@ -78,7 +78,7 @@ Owner<Face> makeStripFace(const VWall& wall, const Strip& strip, double z) {
     outline.append(std::move(inner));
     outline.append(Owner<GCurve>(new GLine(corners[3], corners[0])));
     Geometry holder;
-    const Face* face = holder.addFace(Plane(s_up, corners[0]), outline);
+    const Face* face = holder.addFace(Plane(kUp, corners[0]), outline);
     return face ? face->standAloneCopy() : nullptr;
 }
 
@@ -94,7 +94,7 @@ void nameEdges(Face* face, const GCurve& wallCurve) {
     int name = 0;
     for (Edge* edge : edges) {
         const bool isAlong = almostEqual(distance(edge->getVertex(0)), distance(edge->getVertex(1)));
-        edge->setTag(isAlong ? name++ : s_unnamed);
+        edge->setTag(isAlong ? name++ : kUnnamed);
     }
 }
 
@@ -104,7 +104,7 @@ void nameEdges(Face* face, const GCurve& wallCurve) {
 struct Jamb {
     double place, inwards;
     friend bool operator==(const Jamb& a, const Jamb& b) {
-        return std::abs(a.place - b.place) <= s_tolerance && a.inwards == b.inwards;
+        return std::abs(a.place - b.place) <= kTolerance && a.inwards == b.inwards;
     }
 };
 
@@ -116,8 +116,8 @@ std::vector<Jamb> findJambs(const std::vector<Owner<Face>>& faces, const GLine& 
             for (int i = 0; i < loop->getNumEdges(); ++i) {
                 const EdgeUse &use = loop->getUses()[i], &next = loop->getUses()[(i + 1) % loop->getNumEdges()];
                 const double place = along(use.start());
-                const bool isSquare = std::abs(place - along(use.end())) <= s_tolerance;
-                if (!isSquare || place <= s_tolerance || place >= line.approxLength() - s_tolerance)
+                const bool isSquare = std::abs(place - along(use.end())) <= kTolerance;
+                if (!isSquare || place <= kTolerance || place >= line.approxLength() - kTolerance)
                     continue;
                 const Jamb jamb{place, along(next.end()) > place ? 1.0 : -1.0};
                 if (std::find(jambs.begin(), jambs.end(), jamb) == jambs.end())
@@ -152,7 +152,7 @@ Owner<GRep> VWall::generateGRepExt_(const DBView* view, const AuxClosureInfo*, b
     const CompoundStructure* layers = getCompoundStructure_();
     OwnerArr<Face> sections;
     if (!plan || !layers || !getGeometry() ||
-        getGeometry()->cutWithPlane(Plane(s_up, XYZ(0, 0, plan->getCutPlaneElev_())), &sections))
+        getGeometry()->cutWithPlane(Plane(kUp, XYZ(0, 0, plan->getCutPlaneElev_())), &sections))
         return nullptr;
     Owner<Geometry> cut(new Geometry);
     for (const Strip& strip : findStrips(*layers, *this)) {
@@ -191,7 +191,7 @@ Err resolveOpeningsCaps(const DBViewAccess4ROC& view, const VWall* wall, GRep* g
         faces.back()->setTag(cut->getFace(i)->getTag());
     }
     const std::vector<Jamb> jambs = findJambs(faces, *line);
-    const XYZ right = vecCross(line->getDirection(), s_up);
+    const XYZ right = vecCross(line->getDirection(), kUp);
     const auto toPoint = [&](double along, double beside) {
         const XYZ point = line->getEnd(0) + along * line->getDirection() + beside * right;
         return XYZ(point.x, point.y, plan->getCutPlaneElev_());

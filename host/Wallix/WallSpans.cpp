@@ -22,7 +22,7 @@ Err findJoinTargetZSpans(const WideCurveDriver& other, int otherEnd, const VWall
     XYZ end = curve->getEnd(otherEnd), nearest;
     end.z = wall->getCurve()->getEnd(0).z;
     if (wall->getCurve()->closestPoint(end, &nearest) ||
-        vecDist2d(end, nearest) > 0.5 * (wall->getWidth() + other.getWidth()) + c_vecTolerance)
+        vecDist2d(end, nearest) > 0.5 * (wall->getWidth() + other.getWidth()) + kVecTolerance)
         return Err_Failure;
     return computeZSpans(wall, spans);
 }

@@ -93,7 +93,7 @@ public:
 private:
     RoomElem& room() const { return *static_cast<RoomElem*>(getElement()); }
 };
-static const HelperImpl::HelperFactory<RoomHeightHelper, HeightHelper::FactorySlot> s_heightHelpers(
+static const HelperImpl::HelperFactory<RoomHeightHelper, HeightHelper::FactorySlot> kHeightHelpers(
     RoomElem::s_GetARunTimeClass());
 
 MoveHelper* RoomElem::getMoveHelper() { return makeOnce<RoomMoveHelper>(m_oMoveHelper, this); }
@@ -105,7 +105,7 @@ double RoomElem::getBase() const { return m_oOutline ? m_oOutline->getCurve(0)->
 
 bool RoomElem::transformOutline(const Trf& trf) {
     Owner<CurveLoop> moved = m_oOutline ? m_oOutline->transformLoop(trf) : Owner<CurveLoop>();
-    if (!moved || std::abs(trf.getZ().x) > c_vecTolerance || std::abs(trf.getZ().y) > c_vecTolerance ||
+    if (!moved || std::abs(trf.getZ().x) > kVecTolerance || std::abs(trf.getZ().y) > kVecTolerance ||
         !makeFloor(*moved)->hasFaces())
         return false;  // it must stay level
     preTouch();
@@ -131,7 +131,7 @@ Err RoomElem::finishOrGetParents(Arr<Atom>* parents) {
     if (parents && level)
         parents->push_back(Atom(AtomType::DatumPlane, level->getId()));
     else if (level)
-        if (const double way = level->getElevation() + m_heightAboveLevel - getBase(); std::abs(way) > c_vecTolerance)
+        if (const double way = level->getElevation() + m_heightAboveLevel - getBase(); std::abs(way) > kVecTolerance)
             transformOutline(Trf::translation({0.0, 0.0, way}));
     return Element::finishOrGetParents(parents);
 }
@@ -149,6 +149,6 @@ bool RoomElem::contains(const XYZ& point) const {
     if (!m_oFloor->hasFaces())
         return false;
     const double base = m_oOutline->getCurve(0)->getEnd(0).z, rise = point.z - base;
-    return rise >= -c_vecTolerance && rise <= m_height + c_vecTolerance &&
-           m_oFloor->getFace(0)->isPntWithinFace({point.x, point.y, base}, c_vecTolerance);
+    return rise >= -kVecTolerance && rise <= m_height + kVecTolerance &&
+           m_oFloor->getFace(0)->isPntWithinFace({point.x, point.y, base}, kVecTolerance);
 }

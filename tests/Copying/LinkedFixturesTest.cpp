@@ -31,7 +31,7 @@
 namespace {
 
 // (x, y, z) there is (100 - y, 50 + x, z + 2) here.
-const Trf quarterTurn({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2});
+const Trf kQuarterTurn({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2});
 
 struct FixtureProject : FurnishedProject {
     FamilySymbol* addWallFixture(const char* name, ElementId category, const XYZ& low, const XYZ& high) {
@@ -171,7 +171,7 @@ TEST_F(LinkedFixturesTest, AreCopiedWhereTheyAre) {
     const FamilySymbol* type = other.addWallFixture("Lamp", OST_LightingFixtures, {-0.1, 0.15, 0}, {0.3, 0.35, 0.5});
     const FamilyInstance *first = other.placeIn(type, {4, 0, 3}, wall), *second = other.placeIn(type, {7, 0, 3}, wall);
     expectBox(first, {3.9, 0.15, 3}, {4.3, 0.35, 3.5});
-    addLink(quarterTurn);
+    addLink(kQuarterTurn);
     const std::size_t numFamilies = count<Family>(), numStyles = count<GStyleElem>();
     expectBox(copy(first), {99.65, 53.9, 5}, {99.85, 54.3, 5.5});
     EXPECT_EQ(count<Family>(), numFamilies + 1);
@@ -384,7 +384,7 @@ TEST_F(LinkedFixturesTest, OldOnesAreNoNews) {
     addLink(Trf());
     const FamilyInstance* copied = copy(original);
     const ElementId watch = doc.getElementTable().getIds(WatchElem::s_GetARunTimeClass())[0];
-    OldDocument old(doc, OldDocument::LastNumber);
+    OldDocument old(doc, OldDocument::kLastNumber);
     FileDamage::rewrite(old.file.path, watch, [&](std::string text) {
         const auto replace = [&](const std::string& after, const std::string& name, const std::string& value) {
             const size_t at = text.find("\"" + name + "\":", text.find("\"" + after + "\"")) + name.size() + 3;
@@ -429,7 +429,7 @@ TEST_F(LinkedFixturesTest, ColumnsStandWhereThoseThereStand) {
         return column;
     };
     FamilyInstance *watched = addColumn(other, {4, 1, 0}), *column = addColumn(*this, {99, 54, 0});
-    addLink(quarterTurn);
+    addLink(kQuarterTurn);
     const Pick pick = makeLinkedPick(properties->getLinkInstanceId(), ForeignElemRef(watched->getId()));
     change([&] { EXPECT_EQ(watchElement(&doc, column->getId(), pick), Err_Success); });
     EXPECT_TRUE(getDifferences().empty());
@@ -457,7 +457,7 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
     ASSERT_EQ(ceiling->getPlaneFromGeomRef(ceiling->getGeomRefForGeomTag(faces[0]), &below, nullptr), Err_Success);
     const FamilySymbol* type = addFixture("Lamp", FamHost::Ceiling);
     change([&] { FamilyUtils::convertFamilyToFaceHostBased(&doc, type->getSymbolFamily()->getId()); });
-    addLink(quarterTurn);
+    addLink(kQuarterTurn);
     const XYZ at(95, 54, below.getOrigin().z + 2);
     FamilyInstance* lamp = placeOnLinked(type, ceiling, faces[0], {4, 5, below.getOrigin().z}, {0, -1, 0});
     ASSERT_TRUE(lamp);
@@ -509,7 +509,7 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
 
 // Kerbs along a line on it, and directions in its plane.
 TEST_F(LinkedFixturesTest, AFaceThereTakesWhatLiesInIt) {
-    addLink(quarterTurn);
+    addLink(kQuarterTurn);
     const Pick face = pickThere(wall, wall->getSideFaceId(0, true));
     const XYZ at(99.85, 54, 3);
     for (const auto& [direction, isTaken] :
@@ -531,7 +531,7 @@ TEST_F(LinkedFixturesTest, SocketsStandOnRoundWallsThere) {
     const XYZ at(20 + 5.15 * std::cos(1.0), 5.15 * std::sin(1.0), 2), up(0, 0, 1);
     FamilyInstance* like = other.placeOn(other.addSocketFamily(), round, face, at, up);
     ASSERT_TRUE(like);
-    addLink(quarterTurn);
+    addLink(kQuarterTurn);
     FamilyInstance* socket = placeOnLinked(addSocketFamily(), round, face, at, up);
     ASSERT_TRUE(socket);
     const auto expectAlike = [&](const ADocument& document, const Trf& link) {
@@ -568,7 +568,7 @@ TEST_F(LinkedFixturesTest, SocketsStandOnRoundWallsThere) {
 
 TEST_F(LinkedFixturesTest, PartsAreMadeOfWhatStandsThere) {
     FamilyInstance* bench = other.place(other.addBench(OST_GenericModel), {4, 1, 0});
-    addLink(quarterTurn);
+    addLink(kQuarterTurn);
     const HostOrLinkElementId source(properties->getLinkInstanceId(), ForeignElemRef(bench->getId()));
     ASSERT_TRUE(DPartHelper::canCreateParts(&doc, source));
     change([&] { DPartHelper::createHelper(bench)->createPartMaker_(&doc, source); });
@@ -594,7 +594,7 @@ TEST_F(LinkedFixturesTest, TagsPointAtWhatStandsThere) {
         width.m_paramId = FURNITURE_WIDTH;
         draw(new TagNote(&doc))->setParamFormattingArr({width});
     });
-    addLink(quarterTurn);
+    addLink(kQuarterTurn);
     const HostOrLinkElementId tagged(placed->getId(), ForeignElemRef(bench->getId()));
     IndependentTag* tag = nullptr;
     change([&] {

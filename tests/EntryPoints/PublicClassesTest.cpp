@@ -14,7 +14,7 @@ struct PublicClass {
     Kind kind;
     const char* storedName = name;
 };
-constexpr PublicClass s_classes[] = {
+constexpr PublicClass kClasses[] = {
     {"ColumnAttachment", "Cell", 10, 2, Creatable},
     {"DPartKeyForFamilyInstance", "DPartKeyWithUniqueSource", 2, 2, Creatable},
     {"ElementStructuralTypeFilter", "ElementQuickFilter", -1, 0, Abstract},
@@ -53,7 +53,7 @@ constexpr PublicClass s_classes[] = {
 }  // namespace
 
 TEST(PublicClasses, KeepTheirNamesBasesAndFieldTables) {
-    for (const PublicClass& expected : s_classes) {
+    for (const PublicClass& expected : kClasses) {
         SCOPED_TRACE(expected.name);
         const ARuntimeClass* found = ARuntimeClass::findClassByPersistentName(expected.storedName);
         ASSERT_TRUE(found);

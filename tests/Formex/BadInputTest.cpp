@@ -33,7 +33,7 @@ struct Case {
     const char* name;
     std::function<Err(World&)> call;
 };
-const Case c_cases[] = {
+const Case kCases[] = {
     // Solids
     {"prism into nothing",
      [](World& w) {
@@ -179,7 +179,7 @@ const Case c_cases[] = {
 }  // namespace
 
 TEST(BadInput, IsReportedAndChangesNothing) {
-    for (const Case& test : c_cases) {
+    for (const Case& test : kCases) {
         SCOPED_TRACE(test.name);
         World world;
         const std::string before = textOf(*world.solid) + textOf(*world.stranger);

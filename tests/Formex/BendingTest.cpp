@@ -10,8 +10,8 @@
 #include "Samples.h"
 
 namespace {
-const GLine s_upright({0, 0, 0}, {0, 0, 10});
-const GArc s_bow({10, 0, 0}, {-1, 0, 0}, {0, 0, 1}, 10, 0, 1);  // length 10, starts upwards at the origin
+const GLine kUpright({0, 0, 0}, {0, 0, 10});
+const GArc kBow({10, 0, 0}, {-1, 0, 0}, {0, 0, 1}, 10, 0, 1);  // length 10, starts upwards at the origin
 
 // 1 x 2 x 10 about the upright line, with a bore along it.
 Owner<Geometry> boredPrism(GeomGenerator* generator) {
@@ -38,7 +38,7 @@ TEST(Bending, APrismFollowsALineOrAnArc) {
     } cases[] = {
         {"stretched", GLine({0, 0, 0}, {0, 0, 14}).copy(), 25.2511, 7, {0, 0, 14}},
         {"laid down", GLine({1, 1, 1}, {5, 1, 1}).copy(), 4 * (2 - pi / 16), 7, {5, 1, 1}},
-        {"bent", s_bow.copy(), 18.0365, 6, {10 - 10 * std::cos(1), 0, 10 * std::sin(1)}},
+        {"bent", kBow.copy(), 18.0365, 6, {10 - 10 * std::cos(1), 0, 10 * std::sin(1)}},
         {"bent the other way",
          GArc({-10, 0, 0}, {1, 0, 0}, {0, 0, 1}, 10, 0, 1).copy(),
          18.0365,
@@ -56,7 +56,7 @@ TEST(Bending, APrismFollowsALineOrAnArc) {
         Owner<Geometry> solid = boredPrism(&generator);
         const std::vector<int> ids = idsOf(*solid);
         Err err = Err_Failure;
-        const GeometryBender bender(s_upright, *test.curve, Trf(), solid->getEpsCntrl(), &err);
+        const GeometryBender bender(kUpright, *test.curve, Trf(), solid->getEpsCntrl(), &err);
         ASSERT_EQ(err, 0);
         ASSERT_EQ(bender.bendGeometry(solid.get()), 0);
         EXPECT_NEAR(solid->computeVolume(), test.volume, 1e-4);
@@ -144,7 +144,7 @@ TEST(Bending, WhereSectionsOnlyMoveTheShapeIsFree) {
 }
 
 TEST(Bending, WhatCannotBeBentStaysAsItWas) {
-    const GeometryBender bender(s_upright, s_bow, Trf());
+    const GeometryBender bender(kUpright, kBow, Trf());
     Owner<Geometry> slanted = boredPrism(nullptr), wide = box({-1, -1, 0}, {11, 1, 10});
     ASSERT_EQ(trimByPlane(slanted.get(), Plane({1, 0, 1}, {0, 0, 8})), 0);
     for (Geometry* solid : {slanted.get(), wide.get()}) {
@@ -153,7 +153,7 @@ TEST(Bending, WhatCannotBeBentStaysAsItWas) {
         EXPECT_EQ(textOf(*solid), before);
     }
     Err err = Err_Success;
-    const GeometryBender askew(s_upright, GArc({10, 0, 0}, {-1, 0, 0}, {0, 1, 0}, 10, 0, 1), Trf(), TessEpsCntrl(),
+    const GeometryBender askew(kUpright, GArc({10, 0, 0}, {-1, 0, 0}, {0, 1, 0}, 10, 0, 1), Trf(), TessEpsCntrl(),
                                &err);
     EXPECT_NE(err, 0);
     EXPECT_NE(askew.bendGeometry(slanted.get()), 0);
@@ -176,7 +176,7 @@ TEST(Bending, HistoriesComeFromTheComputer) {
     Geometry bent(*source);
     bent.setGenerator(&second);
     const FromOther histories(first);
-    ASSERT_EQ(GeometryBender(s_upright, s_bow, Trf()).bendGeometry(&bent, &histories), 0);
+    ASSERT_EQ(GeometryBender(kUpright, kBow, Trf()).bendGeometry(&bent, &histories), 0);
     FaceHist history;
     ASSERT_TRUE(first.getFaceHistForId(3, &history));
     EXPECT_EQ(second.getFaceId(history), 3);
@@ -188,7 +188,7 @@ TEST(Bending, GraphicsBendAsAWhole) {
     group.attachSubNode(Owner<GNode>(new GLine({1, 0, 0}, {1, 0, 10})));
     group.attachSubNode(Owner<GNode>(new GLine({0, 0, 5}, {1, 0, 5})));
     group.getSubNode(1)->setTag(7);
-    const GeometryBender bender(s_upright, s_bow, Trf());
+    const GeometryBender bender(kUpright, kBow, Trf());
     Owner<GNode> bent = GBendVisitor(bender).bend(&group);
     ASSERT_TRUE(bent);
     ASSERT_EQ(bent->numSubNodes(), 3);
@@ -210,7 +210,7 @@ TEST(Bending, DrawnLinesMeshesAndFiltersBendToo) {
     filter.attachSubNode(Owner<GNode>(new GPolyMesh(Arr<XYZ>{{0, 0, 0}, {0, 1, 0}, {0, 0, 10}}, Arr<int>{0, 1, 2})));
     Trf turn;  // the beam lies on its other side: its x looks up, along the axis of the arc
     turn.setToRotation({0, 0, 1}, pi / 2);
-    const GeometryBender bender(s_upright, s_bow, turn);
+    const GeometryBender bender(kUpright, kBow, turn);
     Owner<GNode> bent = GBendVisitor(bender).bend(&filter);
     ASSERT_TRUE(bent);
     EXPECT_TRUE(vecAlmostEqual(asKindOf<GConditionDir>(asKindOf<GFilter>(bent.get())->getCondition(0))->getDirection(),
@@ -218,8 +218,8 @@ TEST(Bending, DrawnLinesMeshesAndFiltersBendToo) {
     const auto* line = asKindOf<GPolyCurve>(bent->getSubNode(0));
     ASSERT_TRUE(line);
     EXPECT_NEAR(line->approxLength(), 11, 1e-3);
-    EXPECT_TRUE(vecAlmostEqual(line->getEnd(1), s_bow.getEnd(1)));
+    EXPECT_TRUE(vecAlmostEqual(line->getEnd(1), kBow.getEnd(1)));
     const auto* mesh = asKindOf<GPolyMesh>(bent->getSubNode(1));
     ASSERT_TRUE(mesh);
-    EXPECT_TRUE(vecAlmostEqual(mesh->getPoints()[2], s_bow.getEnd(1)));
+    EXPECT_TRUE(vecAlmostEqual(mesh->getPoints()[2], kBow.getEnd(1)));
 }

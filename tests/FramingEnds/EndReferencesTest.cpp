@@ -89,7 +89,7 @@ TEST_F(EndReferencesTest, ABeamOfAnOlderProjectReachesToTheSameFace) {
     change([&] { beam->getFamInstCurveDriverForWrite()->setEndRef(beam, 0, web); });
     GeomRef face;
     ASSERT_TRUE(girder->convertPickToGeomRef(web, &face));
-    OldDocument old(project, OldDocument::LastNumber);
+    OldDocument old(project, OldDocument::kLastNumber);
     FileDamage::rewrite(old.file.path, beam->getId(), [&](std::string text) {
         const auto replace = [&](const char* today, const std::string& old) {
             const size_t at = text.find(today);

@@ -111,7 +111,7 @@ TEST_F(TitleBlockScheduleTest, TextsAreAsLargeAsInTheFamily) {
     for (int i = 0; i < graphics->numSubNodes(); ++i)
         if (const auto* text = asKindOf<GText>(graphics->getSubNode(i)))
             sizes.push_back(text->getSize());
-    EXPECT_EQ(sizes, (std::vector{0.02, TextNoteAttributes::DefaultTextSize, 0.02, 0.02, 0.02, 0.02}));
+    EXPECT_EQ(sizes, (std::vector{0.02, TextNoteAttributes::kDefaultTextSize, 0.02, 0.02, 0.02, 0.02}));
 }
 
 }  // namespace

@@ -33,8 +33,8 @@ struct OldDoor {
 };
 
 // The class is asked for before its own file has run its initialisers.
-const ARuntimeClass* const s_early = Door::s_GetARunTimeClass();
-const std::size_t s_earlySize = s_early->getSize();
+const ARuntimeClass* const kEarly = Door::s_GetARunTimeClass();
+const std::size_t kEarlySize = kEarly->getSize();
 
 A_CLASS_DEF(Door, Passage, A_CREATE, A_STORED_AS("OldStyleDoor"))
 A_FIELDS(Door, 3, A_F(m_height), A_F_OPT(m_forgotten, 1, 0, 0), A_UPGRADER(2, fromFrame),
@@ -70,7 +70,7 @@ private:
     static ADDEntry _DDTable[];
     static ADDTable _DataDict;
 };
-const ARuntimeClass* const s_earlyHandmade = Handmade::s_GetARunTimeClass();
+const ARuntimeClass* const kEarlyHandmade = Handmade::s_GetARunTimeClass();
 ADDEntry Handmade::_DDTable[] = {A_F(m_size), ADDEntry()};
 ADDTable Handmade::_DataDict(alignof(Handmade), _DDTable, 1, 4);
 ARuntimeClassInit Handmade::_init(&_runtimeClass, "Handmade", "OldHandmade", nullptr);
@@ -81,19 +81,19 @@ ARuntimeClass Handmade::_runtimeClass;
 
 TEST(ARuntimeClass, RecordsMayBeWrittenOut) {
     const ARuntimeClass* found = ARuntimeClass::findClassByPersistentName("OldHandmade");
-    ASSERT_EQ(s_earlyHandmade, found);
+    ASSERT_EQ(kEarlyHandmade, found);
     Handmade* object = static_cast<Handmade*>(found->createObject());
     EXPECT_EQ("{\"@class\":\"OldHandmade\",\"@v\":4,\"m_size\":3}", ObjectWriter().write(*object));
     found->destroyObject(object);
 }
 
 TEST(ARuntimeClass, RecordIsCompleteBeforeItsFileIsInitialised) {
-    EXPECT_EQ(sizeof(Door), s_earlySize);
-    EXPECT_STREQ("Door", s_early->getName());
-    EXPECT_EQ(Passage::s_GetARunTimeClass(), s_early->getBaseClass());
-    ASSERT_TRUE(s_early->getFields());
-    EXPECT_EQ(3, s_early->getFields()->getVersion());
-    EXPECT_EQ(2u, s_early->getFields()->getEntries().size());
+    EXPECT_EQ(sizeof(Door), kEarlySize);
+    EXPECT_STREQ("Door", kEarly->getName());
+    EXPECT_EQ(Passage::s_GetARunTimeClass(), kEarly->getBaseClass());
+    ASSERT_TRUE(kEarly->getFields());
+    EXPECT_EQ(3, kEarly->getFields()->getVersion());
+    EXPECT_EQ(2u, kEarly->getFields()->getEntries().size());
 }
 
 TEST(ARuntimeClass, ObjectsAreMadeByStoredOrRunTimeName) {

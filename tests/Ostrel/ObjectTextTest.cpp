@@ -263,7 +263,7 @@ A_FIELDS(OldThing, 5, A_F(m_flag), A_F(m_p), A_UPGRADER(5, upgrade5), A_UPGRADER
 
 void upgradeG(OldThing&, const ClassUpgradeContext& context) { step("G of ", context); }
 constexpr const char* G = "11111111-2222-3333-4444-555555555555";
-const DDInit s_init([](DD& dd) { dd.addUpgrade(G, upgradeG); });
+const DDInit kInit([](DD& dd) { dd.addUpgrade(G, upgradeG); });
 }  // namespace
 
 TEST(ObjectText, OldRecordsAreBroughtUpToDateFromTheInsideOut) {

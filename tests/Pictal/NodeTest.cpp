@@ -14,15 +14,15 @@
 #include "Pictal/TypeGraphics.h"
 
 namespace {
-const GRep* s_typeGRep = nullptr;
+const GRep* kTypeGRep = nullptr;
 
 // A type with one solid, placed by instances while the object lives.
 struct PlacedType {
     GRep grep;
     PlacedType() {
         grep.attachSubNode(box({0, 0, 0}, {2, 1, 1}));
-        s_typeGRep = &grep;
-        GInstance::setFindGRep([](const ADocument*, ElementId, const DBView*) { return s_typeGRep; });
+        kTypeGRep = &grep;
+        GInstance::setFindGRep([](const ADocument*, ElementId, const DBView*) { return kTypeGRep; });
     }
     ~PlacedType() { GInstance::setFindGRep(nullptr); }
     static Owner<GNode> place(const Trf& trf) {
@@ -113,15 +113,15 @@ TEST(Node, TheOutlineOfATurnedTypeIsExact) {
 
 TEST(Node, AWalkReachesFacesAndWhatIsPaintedOnThem) {
     static int s_faces;
-    static const GVisitorActionMap s_actions([](GVisitorActionMap& map) {
+    static const GVisitorActionMap kActions([](GVisitorActionMap& map) {
         map.set(GNodeType::Face, [](GVisitor& visitor, const GNode* node) {
             ++s_faces;
             return node->traverseSubnodes(visitor);
         });
     });
     struct Visitor : GVisitor {
-        int visitNested(const GNode* node) override { return s_actions.run(*this, node); }
-        int visitNode(const GNode* node) override { return s_actions.run(*this, node); }
+        int visitNested(const GNode* node) override { return kActions.run(*this, node); }
+        int visitNode(const GNode* node) override { return kActions.run(*this, node); }
     } visitor;
     GRep grep;
     Owner<Geometry> solid = box({0, 0, 0}, {1, 1, 1});

@@ -17,11 +17,11 @@
 namespace {
 
 struct RandomTypesTest : LoadedFamily, testing::WithParamInterface<int> {
-    static constexpr int NumPlanes = 4;
+    static constexpr int kNumPlanes = 4;
     std::mt19937 dice{static_cast<unsigned>(GetParam())};
     std::vector<ElementId> params;  // lengths that users choose
     ElementId number;
-    const RefPlane* planes[2][NumPlanes] = {};
+    const RefPlane* planes[2][kNumPlanes] = {};
     const SketchPlane* floor = nullptr;
     int roll(int sides) { return static_cast<int>(dice() % sides); }
     template <class T>
@@ -58,7 +58,7 @@ struct RandomTypesTest : LoadedFamily, testing::WithParamInterface<int> {
         EXPECT_EQ(family->setFormula(gaps.back(), "Size 0 / 2"), Err_Success);
         for (int axis = 0; axis < 2; ++axis) {
             double position = 0;
-            for (int i = 0; i < NumPlanes; ++i) {
+            for (int i = 0; i < kNumPlanes; ++i) {
                 const ElementId gap = any(gaps);
                 position += !i ? 0 : gap == gaps.back() ? 0.5 : 1;
                 planes[axis][i] = author.addPlane(axis, position);
@@ -72,8 +72,8 @@ struct RandomTypesTest : LoadedFamily, testing::WithParamInterface<int> {
     ExtrusionElem* drawBox(bool isVoid) {
         int from[2], to[2];
         for (int axis = 0; axis < 2; ++axis) {
-            from[axis] = roll(NumPlanes - 1);
-            to[axis] = from[axis] + 1 + roll(NumPlanes - 1 - from[axis]);
+            from[axis] = roll(kNumPlanes - 1);
+            to[axis] = from[axis] + 1 + roll(kNumPlanes - 1 - from[axis]);
         }
         const double x = planes[0][from[0]]->getOrigin().x, u = planes[0][to[0]]->getOrigin().x;
         const double y = planes[1][from[1]]->getOrigin().y, v = planes[1][to[1]]->getOrigin().y;

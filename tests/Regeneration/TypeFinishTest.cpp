@@ -112,7 +112,7 @@ TEST_F(TypeFinishTest, ABoardHasTheShapeThatItsFamilyHas) {
         EXPECT_FALSE(leftFace->isHidden());
         EXPECT_EQ(type->getGeometryFromId(leftFace->getTag()), leftFace);
         EXPECT_EQ(type->getStrongRefs().size(), 2u);
-        EXPECT_EQ(type->getNumRefFaces(), FamilySymbol::NumRefFaces + 1) << "the right plane";
+        EXPECT_EQ(type->getNumRefFaces(), FamilySymbol::kNumRefFaces + 1) << "the right plane";
         if (!run)
             faces = facesOf(type);
         EXPECT_EQ(facesOf(type), faces);
@@ -254,7 +254,7 @@ TEST_F(TypeFinishTest, CurvesAndHandlesAreKnownByTheirIdsInTheType) {
     EXPECT_EQ(type->getGeomTagOfDummyCurveRef(), curve->getTag());
     EXPECT_FALSE(type->getMoveDirFlags(curve->getTag())[1]);
 
-    const Face* plane = type->getRefFace(FamilySymbol::NumRefFaces);
+    const Face* plane = type->getRefFace(FamilySymbol::kNumRefFaces);
     ASSERT_TRUE(plane);
     bool isReference = false;
     EXPECT_EQ(type->getHandle(1, nullptr, &isReference, nullptr), GeomRef(type->getId(), plane->getTag()));
@@ -266,7 +266,7 @@ TEST_F(TypeFinishTest, CornersOfTheLayersRoundAnOpeningAreReferences) {
     args().m_outline = Outline({0, 0, 0}, {3, 1, 1});
     args().m_layerClosures[{1, 0}] = {{1, 0, 0}, {1, 0.5, 0}, {2, 0.5, 0}, {1, 0, 0}};
     finish();
-    const int first = FamilySymbol::NumRefFaces;
+    const int first = FamilySymbol::kNumRefFaces;
     EXPECT_EQ(type->getIdxOfFirstCoreLayerRefFace(), first);
     ASSERT_EQ(type->getNumRefFaces(), first + 4) << "start, end and two corners";
     EXPECT_TRUE(type->getRefFace(first)->hasFlag(NodeFlag::Reference));

@@ -24,7 +24,7 @@ namespace {
 struct TypeRunTest : LoadedBoard {
     Owner<FamSymParExecData> prepare(FamilySymbol* type) {
         BaseFamilySymbolGStep step(type);
-        unsigned version = BaseFamilySymbolGStep::CurrentVersion;
+        unsigned version = BaseFamilySymbolGStep::kCurrentVersion;
         Owner<FamSymParExecData> data;
         EXPECT_EQ(type->regenPrep(&step, &version, nullptr, nullptr, nullptr, nullptr, nullptr, &data), Err_Success);
         return data;

@@ -181,7 +181,7 @@ TEST_F(PortalTest, MembersOfOlderProjectsGetTheirLines) {
         model->getGeomStepsForWrite().removeGStep(model->getMainGeomStepId_());
     });
     ASSERT_FALSE(left->getAnalyticalModelId().isValid() || lineOf(beam));
-    OldDocument old(project, DocumentFile::s_documentNumber);
+    OldDocument old(project, DocumentFile::kDocumentNumber);
     const ADocument* opened = old.open();
     expectLine(opened->getElement(left->getId()), {0, 0, 0}, {0, 0, 8}, "the post");
     expectLine(opened->getElement(beam->getId()), {0, 0, 8}, {10, 0, 8}, "the beam");

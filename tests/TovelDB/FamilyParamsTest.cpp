@@ -25,7 +25,7 @@ Err defineParams(ParamTable* table) {
     }
     return Err_Success;
 }
-const ParamTableInit s_definitions(defineParams);
+const ParamTableInit kDefinitions(defineParams);
 
 FamilyParams makeSet(std::initializer_list<std::pair<ElementId, double>> values) {
     FamilyParams params;

@@ -16,7 +16,7 @@ namespace {
 
 constexpr ElementId A{-9200001}, B{-9200002}, C{-9200003}, D{-9200004};
 constexpr ElementId Width{-9200005}, Depth{-9200006}, Count{-9200007}, IsOpen{-9200008}, Mark{-9200009}, Tilt{-9200010};
-constexpr ElementId OddName{-9200011}, Size{-9200012}, Heat{-9200013}, Flow{-9200014};
+constexpr ElementId kOddName{-9200011}, Size{-9200012}, Heat{-9200013}, Flow{-9200014};
 
 Err defineParams(ParamTable* table) {
     auto add = [table](ParamDef* definition, const char* name) {
@@ -33,20 +33,20 @@ Err defineParams(ParamTable* table) {
     add(new ParamDefYesNo(IsOpen), "Is Open");
     add(new ParamDefString(Mark), "Mark");
     add(new ParamDefValue(Tilt, UnitType::Angle), "Tilt");
-    add(new ParamDefValue(OddName, UnitType::Length), "Width - [clear]");
+    add(new ParamDefValue(kOddName, UnitType::Length), "Width - [clear]");
     add(new ParamDefValue(Size, UnitType::Area), "Size");
     add(new ParamDefValue(Heat, UnitType::Temperature), "Heat");
     add(new ParamDefValue(Flow, UnitType::PipeFlow), "Flow");
     return Err_Success;
 }
-const ParamTableInit s_definitions(defineParams);
+const ParamTableInit kDefinitions(defineParams);
 
 constexpr double kMm = 1.0 / 304.8;
 
 class Formulas : public testing::Test {
 protected:
     Formulas() {
-        for (ElementId id : {A, B, C, D, Width, Depth, Tilt, OddName, Size, Heat, Flow})
+        for (ElementId id : {A, B, C, D, Width, Depth, Tilt, kOddName, Size, Heat, Flow})
             m_params.addParam(nullptr, id, ParamStorage(0.0));
         m_params.addParam(nullptr, Count, ParamStorage(0));
         m_params.addParam(nullptr, IsOpen, ParamStorage(0));
@@ -151,7 +151,7 @@ TEST_F(Formulas, GiveTheirValuesInStoredUnits) {
         for (ElementId id : {A, Depth, Size, Tilt, Count, IsOpen, Mark, Heat, Flow})
             m_params.setExpression(id, nullptr);
         m_params.setParam(Width, ParamStorage(600.0 * kMm));
-        m_params.setParam(OddName, ParamStorage(25.0 * kMm));
+        m_params.setParam(kOddName, ParamStorage(25.0 * kMm));
         m_params.setParam(Size, ParamStorage(6000.0 * kMm));
         m_params.setParam(IsOpen, ParamStorage(0));
         m_params.setParam(Mark, ParamStorage("x"));

@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr int NumSteps = 10;
+constexpr int kNumSteps = 10;
 
 using IdMap = kvo::Map<ElementId, ElementId>;
 using IdSet = kvo::Set<ElementId>;
@@ -196,7 +196,7 @@ TEST_P(RandomCopies, OwnWhatIsTheirsAndNothingElse) {
             for (int i = 5 + roll(20); i > 0; --i)
                 draw(doc);
         });
-    for (int i = 0; i < NumSteps && !HasFailure(); ++i) {
+    for (int i = 0; i < kNumSteps && !HasFailure(); ++i) {
         SCOPED_TRACE(steps);
         step();
     }

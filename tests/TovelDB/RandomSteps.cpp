@@ -98,7 +98,7 @@ std::vector<Atom> RandomElement::getParentsOf(int step) const {
     std::vector<Atom> parents;
     const Arr<int>* stored = kvo::find(m_parents, step);
     for (int i = 0; stored && i < stored->size(); i += 3) {
-        if ((*stored)[i + 2] != ChosenType)
+        if ((*stored)[i + 2] != kChosenType)
             parents.push_back({(*stored)[i], ElementId((*stored)[i + 1]), (*stored)[i + 2]});
         else if (m_chosen.isValid())
             parents.push_back({Step, m_chosen, 1});

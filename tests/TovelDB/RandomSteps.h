@@ -30,8 +30,8 @@ enum class Habit {
 class RandomElement : public Element {
     A_CLASS(RandomElement)
 public:
-    static constexpr int Step = 1001;      // atom type of the steps; the index tells which
-    static constexpr int ChosenType = -2;  // as index of a parent: step 1 of the chosen type
+    static constexpr int Step = 1001;       // atom type of the steps; the index tells which
+    static constexpr int kChosenType = -2;  // as index of a parent: step 1 of the chosen type
 
     // What happened in all documents since the list was cleared: runs, changes and touches of atoms, new elements.
     enum class Event { Run, Change, Touch, New };

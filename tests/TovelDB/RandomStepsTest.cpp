@@ -19,8 +19,8 @@
 
 namespace {
 
-constexpr unsigned NumSeeds = 10;
-constexpr int NumChanges = 40;
+constexpr unsigned kNumSeeds = 10;
+constexpr int kNumChanges = 40;
 constexpr int Step = RandomElement::Step;
 using Event = RandomElement::Event;
 using Texts = std::map<ElementId, std::string>;
@@ -48,7 +48,7 @@ public:
 
     // Empty when everything was right.
     std::string run() {
-        for (int i = 0; i < NumChanges; ++i) {
+        for (int i = 0; i < kNumChanges; ++i) {
             RandomElement::events().clear();
             std::string fault = takeAnyWay();
             if (fault.empty())
@@ -209,7 +209,7 @@ private:
             case Habit::ChooseType:
                 element->setTypes(m_registry);
                 element->addStep(1, {ownInput});
-                element->addStep(2, {{Step, id, 1}, {Step, id, RandomElement::ChosenType}});
+                element->addStep(2, {{Step, id, 1}, {Step, id, RandomElement::kChosenType}});
                 break;
             case Habit::TouchOwnParent:
                 element->addStep(1, {ownInput});
@@ -305,15 +305,15 @@ struct RandomStepsTest : testing::TestWithParam<Mix> {
 };
 
 TEST_P(RandomStepsTest, LeaveEveryNumberRight) {
-    for (unsigned seed = 1; seed <= NumSeeds; ++seed)
+    for (unsigned seed = 1; seed <= kNumSeeds; ++seed)
         EXPECT_EQ(RandomDocument(seed, GetParam()).run(), "") << "seed " << seed;
 }
 
-const std::vector<Habit> s_allButErrors{Habit::MakeElements,   Habit::ChooseType, Habit::WriteElsewhere,
-                                        Habit::TouchOwnParent, Habit::Try,        Habit::KeepFromTrial,
-                                        Habit::PostCallback};
+const std::vector<Habit> kAllButErrors{Habit::MakeElements,   Habit::ChooseType, Habit::WriteElsewhere,
+                                       Habit::TouchOwnParent, Habit::Try,        Habit::KeepFromTrial,
+                                       Habit::PostCallback};
 std::vector<Habit> allHabits() {
-    std::vector<Habit> all = s_allButErrors;
+    std::vector<Habit> all = kAllButErrors;
     all.push_back(Habit::Fail);
     return all;
 }
@@ -325,7 +325,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Mix{"WriteElsewhere", {Habit::WriteElsewhere}}, Mix{"TouchOwnParent", {Habit::TouchOwnParent}},
                     Mix{"Try", {Habit::Try}}, Mix{"KeepFromTrial", {Habit::KeepFromTrial}},
                     Mix{"PostCallback", {Habit::PostCallback}}, Mix{"Fail", {Habit::Fail}},
-                    Mix{"AllButErrors", s_allButErrors, true, true}, Mix{"All", allHabits(), true, true}),
+                    Mix{"AllButErrors", kAllButErrors, true, true}, Mix{"All", allHabits(), true, true}),
     [](const auto& info) { return info.param.name; });
 
 }  // namespace

@@ -57,7 +57,7 @@ public:
         atoms->append(Atom(AtomType::Param, id));
     }
 };
-const SharedTypeAtoms s_sharedTypeAtoms(SharedType::s_GetARunTimeClass());
+const SharedTypeAtoms kSharedTypeAtoms(SharedType::s_GetARunTimeClass());
 
 void change(ADocument& doc, const std::function<void()>& work) {
     Transaction transaction({}, &doc, AString("Change"));

@@ -33,7 +33,7 @@ struct OldConnectorsTest : PipedProject {
     MEPCurve* pipe = nullptr;
 };
 
-constexpr const char* s_base = ",\"@base\":{\"@class\":\"ConnectorDomain\",\"@v\":1}}";
+constexpr const char* kBase = ",\"@base\":{\"@class\":\"ConnectorDomain\",\"@v\":1}}";
 
 TEST_F(OldConnectorsTest, BecomeThoseOfToday) {
     struct Case {
@@ -54,7 +54,7 @@ TEST_F(OldConnectorsTest, BecomeThoseOfToday) {
         SCOPED_TRACE(row.record + row.rest);
         connect(row.category, row.domain);
         OldDocument old(doc, 2639);
-        makeOld(old, piece->getId(), row.record == "null" ? row.record : row.record + s_base, row.rest);
+        makeOld(old, piece->getId(), row.record == "null" ? row.record : row.record + kBase, row.rest);
         ADocument* opened = old.open();
         ASSERT_TRUE(opened);
         const auto* oldPiece = opened->getElementAs<FamilyInstance>(piece->getId());
@@ -81,7 +81,7 @@ TEST_F(OldConnectorsTest, BecomeThoseOfToday) {
 TEST_F(OldConnectorsTest, StayWhereTheySitOnASurface) {
     connect(OST_PipeFitting, ConnectorDomainType::Piping);
     OldDocument old(doc, 2639);
-    makeOld(old, piece->getId(), "{\"@class\":\"ConnectorDomainPiping\",\"@v\":12" + std::string(s_base), "\"@v\":5,");
+    makeOld(old, piece->getId(), "{\"@class\":\"ConnectorDomainPiping\",\"@v\":12" + std::string(kBase), "\"@v\":5,");
     FileDamage::rewrite(old.file.path, piece->getId(), [](std::string text) {
         const size_t begin = text.find("{\"@class\":\"FamilyConnector\""), end = FileDamage::findEnd(text, begin);
         return text.replace(
@@ -105,7 +105,7 @@ TEST_F(OldConnectorsTest, KeepTheirPipeWhenTheirRecordIsBroken) {
     connect(OST_PipeFitting, ConnectorDomainType::Piping);
     OldDocument old(doc, 2639);
     makeOld(old, piece->getId(),
-            "{\"@class\":\"ConnectorDomainPiping\",\"@v\":12,\"m_eDirection\":99" + std::string(s_base), "\"@v\":5,");
+            "{\"@class\":\"ConnectorDomainPiping\",\"@v\":12,\"m_eDirection\":99" + std::string(kBase), "\"@v\":5,");
     ADocument* opened = old.open();
     ASSERT_TRUE(opened);
     EXPECT_TRUE(claimReport("Please refer to FlowDirectionType."));
@@ -118,7 +118,7 @@ TEST_F(OldConnectorsTest, KeepTheirPipeWhenTheirRecordIsBroken) {
 TEST_F(OldConnectorsTest, LearnTheirDomain) {
     connect(OST_PipeFitting, ConnectorDomainType::Piping);
     for (const std::string wrong : {"", "{\"@class\":\"MEPFamilySurfaceConnectorDataModifier\",\"@v\":2,\"@base\":"}) {
-        OldDocument old(doc, OldDocument::LastNumber);
+        OldDocument old(doc, OldDocument::kLastNumber);
         FileDamage::rewrite(old.file.path, piece->getId(), [&](std::string text) {
             const size_t begin = text.find("{\"@class\":\"MEPFamilyConnectorDataPiping\""),
                          end = FileDamage::findEnd(text, begin), base = text.find("\"@base\":", begin) + 8;

@@ -76,7 +76,7 @@ TEST_F(OldContent, IsMendedWhereItIsBroken) {
     const Family* family = desk->getSymbolFamily();
     GUIDvalue brokenKey;
     expectUpgrades(
-        doc, OldDocument::LastNumber,
+        doc, OldDocument::kLastNumber,
         {
             {"FixCorruptFamVerGUIDsP1",
              [&] {

@@ -58,7 +58,7 @@ TEST_F(OldFramingTest, AFloorIsJoinedAsItWas) {
             for (FamilyInstance* beam : beams)
                 makeOld(beam);
         });
-        OldDocument old(project, OldDocument::LastNumber);
+        OldDocument old(project, OldDocument::kLastNumber);
         ADocument* opened = old.open();
         ASSERT_TRUE(opened);
         const auto expectLengths = [&](const double(&lengths)[3], const char* when) {
@@ -88,7 +88,7 @@ TEST_F(OldFramingTest, BeamsLieBesideTheirLinesAsTheyDid) {
         XYZ low, high;
     } rows[] = {
         {1739, BeamVJustification::Center, BeamHJustification::Origin, 0.3, {0, -0.25, 9.8}, {6, 0.25, 10.8}},
-        {OldDocument::LastNumber, BeamVJustification::Bottom, BeamHJustification::Left, 0, {0, -0.5, 10}, {6, 0, 11}}};
+        {OldDocument::kLastNumber, BeamVJustification::Bottom, BeamHJustification::Left, 0, {0, -0.5, 10}, {6, 0, 11}}};
     for (const auto& row : rows) {
         FamilyInstance* beam = drawLine({0, 0, 10}, {6, 0, 10});
         unnoticed([&] { makeOld(beam, row.vertical, row.horizontal, row.elevation); });
@@ -124,7 +124,7 @@ TEST_F(OldFramingTest, BeamsAreAsLongAsTheirFamilyMadeThem) {
     const DoubleParameterValue longer(0.25);
     change([&] { EXPECT_EQ(beam->setParameterValue(params[0].first, &longer), Err_Success); });
     unnoticed([&] { makeOld(beam); });
-    OldDocument old(project, OldDocument::LastNumber);
+    OldDocument old(project, OldDocument::kLastNumber);
     const ADocument* opened = old.open();
     ASSERT_TRUE(opened);
     const auto* same = opened->getElementAs<FamilyInstance>(beam->getId());
@@ -358,7 +358,7 @@ TEST_F(OldFramingTest, LeaningColumnsAreCutAsTheyWere) {
         leaning->setRefId(0, ground->getId());
         leaning->setRefId(1, roof->getId());
     });
-    OldDocument old(project, OldDocument::LastNumber);
+    OldDocument old(project, OldDocument::kLastNumber);
     const std::string today = "\"@class\":\"StructColumnCurveDriver\",\"@v\":6,";
     old.rewrite(leaning->getId(), today, today + "\"m_geomOffsetVertically\":[true,false],");
     const ADocument* opened = old.open();
@@ -446,7 +446,7 @@ TEST_F(OldFramingTest, TypesKeepTheirMaterial) {
         const ElementIdParameterValue value(pine);
         EXPECT_EQ(type->setParameterValue(param, &value), Err_Success);
     });
-    OldDocument old(project, OldDocument::LastNumber);
+    OldDocument old(project, OldDocument::kLastNumber);
     const ADocument* opened = old.open();
     ASSERT_TRUE(opened);
     const auto* same = opened->getElementAs<FamilySymbol>(type->getId());

@@ -103,7 +103,7 @@ TEST_F(OldLampsAndPlants, OnlyLampsHaveLights) {
                  *chair = addKind("Chair", OST_Furniture, {}, block);
     const Trf above = Trf::translation({0, 0, 3});
     expectUpgrades(
-        doc, OldDocument::LastNumber,
+        doc, OldDocument::kLastNumber,
         {
             {"FamInstLightSourceTrfs2",
              [&] {

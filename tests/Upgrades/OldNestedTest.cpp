@@ -162,7 +162,7 @@ TEST_F(OldShop, NothingStandsInItself) {
     FamilyInstance* placed = place("Cabinet:A");
     const ElementId param = placed->getMasterFamilySymbol()->getParams().lookup_(&project, "Part");
     const ElementId ofFamily = placed->getParameterValue(param)->asElementId();
-    expectUpgrades(project, OldDocument::LastNumber,
+    expectUpgrades(project, OldDocument::kLastNumber,
                    {
                        {"ResetInstParamToDefaultIfCircularRefs",
                         [&] {

@@ -50,7 +50,7 @@ struct OldPanelsTest : PanelProject {
 TEST_F(OldPanelsTest, BendWithTheirCorners) {
     ASSERT_TRUE(panel);
     EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
-    for (const int number : {2346, OldDocument::LastNumber}) {
+    for (const int number : {2346, OldDocument::kLastNumber}) {
         OldDocument old(doc, number);
         forgetNames(old, 4);
         ADocument* opened = old.open();
@@ -72,7 +72,7 @@ TEST_F(OldPanelsTest, BendWithTheirCorners) {
 
 // Nobody knows which corner is missing.
 TEST_F(OldPanelsTest, StayWhereTheyAreWhenACornerIsMissing) {
-    OldDocument old(doc, OldDocument::LastNumber);
+    OldDocument old(doc, OldDocument::kLastNumber);
     forgetNames(old, 3);
     const ADocument* opened = old.open();
     ASSERT_TRUE(opened);
@@ -102,7 +102,7 @@ TEST_F(OldPanelsTest, TypesKeepTheirShape) {
     for (const XYZ& corner : kSquare)
         places +=
             AString::format("%s[1,0,0,0,1,0,0,0,1,%g,%g,0]", places.empty() ? "" : ",", 2 * corner.x, corner.y).str();
-    OldDocument old(doc, OldDocument::LastNumber);
+    OldDocument old(doc, OldDocument::kLastNumber);
     FileDamage::rewrite(old.file.path, spare->getId(), [&](std::string text) {
         replaceValue(text, "m_locationMap", "m_locations", '[' + places + ']');
         return text;

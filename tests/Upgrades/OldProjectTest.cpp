@@ -141,7 +141,7 @@ TEST_F(OldRooms, ASocketStaysThoughItsFamilyStandsOnPlanesNow) {
         socket = draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, ElementId(), level->getId()));
     });
     EXPECT_NEAR(heightOf(&doc, socket), 6.5, 1e-9);
-    for (const int number : {1078, OldDocument::LastNumber}) {
+    for (const int number : {1078, OldDocument::kLastNumber}) {
         {
             const ADocument::LoadingScope unnoticed(&doc);
             type->getSymbolFamily()->setWorkPlaneBased(true);

@@ -129,7 +129,7 @@ TEST_F(OldTypes, AreDeletedWhereNothingNeedsThem) {
 TEST_F(OldTypes, OfFamiliesWithOneNameAreToldApart) {
     const FamilySymbol* kinds[] = {addKind("Desk", OST_Furniture), addKind("Chair", OST_Furniture),
                                    addKind("Stool", OST_Furniture)};
-    expectUpgrades(doc, OldDocument::LastNumber,
+    expectUpgrades(doc, OldDocument::kLastNumber,
                    {
                        {"MakeFamilyNamesUniqueUpgrader",
                         [&] {

@@ -28,7 +28,7 @@
 
 namespace {
 
-constexpr int NumSteps = 40;
+constexpr int kNumSteps = 40;
 
 struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
     using Texts = std::map<ElementId, std::string>;
@@ -245,7 +245,7 @@ TEST_P(RandomChangesTest, NothingIsLostOrLeftBehind) {
     DocTransactions& transactions = doc.getTransactions();
     std::vector<Texts> history{describe(doc)};
     size_t now = 0;
-    for (int step = 0; step < NumSteps; ++step) {
+    for (int step = 0; step < kNumSteps; ++step) {
         SCOPED_TRACE("step " + std::to_string(step));
         if (const int way = any(8); way == 0 && now > 0) {
             ASSERT_TRUE(transactions.undo());

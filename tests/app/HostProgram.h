@@ -11,8 +11,8 @@ struct HostProgram {
     std::string folder = std::filesystem::path(HOST_PROGRAM).parent_path();
 
     static const HostProgram& get() {
-        static const HostProgram s_program;
-        return s_program;
+        static const HostProgram kProgram;
+        return kProgram;
     }
 
 private:

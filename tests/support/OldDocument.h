@@ -10,7 +10,7 @@
 
 struct OldDocument {
     // The last number before named upgrades: only these are due.
-    static constexpr int LastNumber = DocumentFile::s_documentNumber - 1;
+    static constexpr int kLastNumber = DocumentFile::kDocumentNumber - 1;
 
     TempFile file;
     DocumentFile::OpenResult opened;

@@ -29,7 +29,7 @@ bool findCrossing(const ADocument& doc, const GCurve& curve, int end, const Arr<
 }
 
 bool isElsewhere(double param, const GCurve& curve, int end) {
-    return std::fabs(param - curve.getEndParam(end)) > c_vecTolerance;
+    return std::fabs(param - curve.getEndParam(end)) > kVecTolerance;
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ A_CLASS_DEF(DocumentJoinHandler, AppInfo, A_CREATE)
 A_FIELDS(DocumentJoinHandler, 1)
 
 DocumentJoinHandler* DocumentJoinHandler::get(ADocument* doc) {
-    if (auto* known = asKindOf<DocumentJoinHandler>(doc->getAppInfos()->get(InfoType)))
+    if (auto* known = asKindOf<DocumentJoinHandler>(doc->getAppInfos()->get(kInfoType)))
         return known;
     auto* handler = new DocumentJoinHandler(doc);
     for (ElemIter it(*doc); !it.isDone(); it.increment())

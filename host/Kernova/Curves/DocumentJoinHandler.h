@@ -29,7 +29,7 @@ public:
     void findNear(const Outline& place, kvo::Set<ElementId>* ids);
 
     // AppInfo
-    int getInfoType() const override { return InfoType; }
+    int getInfoType() const override { return kInfoType; }
     bool copyAppInfoForUndo() const override { return false; }
     void onElementChanged(ElementId id) override {
         m_changed.add(id);
@@ -37,7 +37,7 @@ public:
     }
 
 private:
-    static constexpr int InfoType = 1002;
+    static constexpr int kInfoType = 1002;
 
     DocumentJoinHandler() = default;
     using AppInfo::AppInfo;

@@ -13,11 +13,11 @@
 A_CLASS_DEF(UnjoinWalls, FailureResolution, A_KIND_ONLY)
 A_CLASS_DEF(SilentUnjoin, FailureResolution, A_KIND_ONLY)
 
-static const RegisterFailureDefinition s_cannotStayJoined =
+static const RegisterFailureDefinition kCannotStayJoined =
     FailureDefinition::createFailureDefinition(KernovaFailures::CannotStayJoined, FailureSeverity::Error,
                                                {"String_Kernova_CannotStayJoined", 60308}, A_SOURCE, __LINE__)
         .addResolutionType(FailureResolutionType::Detach, {"IDS_UNJOIN", 10540}, &UnjoinWalls::s_GetARunTimeClass);
-static const RegisterFailureDefinition s_noLongerMeet =
+static const RegisterFailureDefinition kNoLongerMeet =
     FailureDefinition::createFailureDefinition(KernovaFailures::JoinedEndsNoLongerMeet, FailureSeverity::Warning,
                                                {"String_Kernova_JoinedEndsNoLongerMeet", 60309}, A_SOURCE, __LINE__)
         .addResolutionType(FailureResolutionType::Detach, {"IDS_UNJOIN", 10540});

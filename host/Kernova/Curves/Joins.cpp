@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr double ParallelAngle = 0.1 * M_PI / 180.0;
+constexpr double kParallelAngle = 0.1 * M_PI / 180.0;
 bool isSide(int end) { return end == 2 || end == 3; }
 
 // Nobody ends on a side any more when only that is left.
@@ -250,7 +250,7 @@ static void nameOnlyOriginals(Element* copy, const kvo::Set<ElementId>& original
     if (CurveDriver* driver = copy->getCurveDriverForWrite())
         CDJoins::nameOnly(driver, originals);
 }
-static const RegisterCopyRepair s_leaveOtherJoins(leaveOtherJoins, nameOnlyOriginals);
+static const RegisterCopyRepair kLeaveOtherJoins(leaveOtherJoins, nameOnlyOriginals);
 
 // ---- Damaged files --------------------------------------------------------------------------------------------------
 
@@ -316,7 +316,7 @@ private:
     kvo::Set<EndInfo> m_taken;  // ends whose join is settled
 };
 
-const RegisterLoadRepair s_repairJoins(repairJoins);
+const RegisterLoadRepair kRepairJoins(repairJoins);
 
 }  // namespace
 
@@ -350,7 +350,7 @@ int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ*
         return -1;
     // A member that stands upright is on no side; it counts as on the first.
     const double turn = vecUnit(&intoMember) ? 1.0 : vecCross(along, intoMember).z;
-    if (std::fabs(turn) <= std::sin(ParallelAngle))
+    if (std::fabs(turn) <= std::sin(kParallelAngle))
         return -1;
     if (point)
         *point = nearest;
@@ -390,7 +390,7 @@ Err getJoinAngle(const Element*, const CurveDriver* driver, int end, const Eleme
         *angle = size;
     const double corner = M_PI - std::fabs(size);
     if (isSquare)
-        *isSquare = corner < sharpLimit * M_PI / 180.0 || std::fabs(size) <= ParallelAngle || corner <= ParallelAngle;
+        *isSquare = corner < sharpLimit * M_PI / 180.0 || std::fabs(size) <= kParallelAngle || corner <= kParallelAngle;
     return Err_Success;
 }
 

@@ -56,7 +56,7 @@ Err getMiterCorners(const Element* member, int end, const Element* other, int ot
     XYZ normal = vecCross(direction, otherDirection);
     if (vecUnit(&normal))
         return Err_Failure;
-    const Plane plane(normal.z < c_vecTolerance ? -normal : normal, point);
+    const Plane plane(normal.z < kVecTolerance ? -normal : normal, point);
     FlatMember flat, otherFlat;
     if (flat.make(member, end, plane) || otherFlat.make(other, otherEnd, plane))
         return Err_Failure;
@@ -90,9 +90,9 @@ Err getOutermostCurves(const OwnerArr<GCurve>& curves, const GCurve* center, int
         if (!curve)
             continue;
         const XYZ offset = curve->getEnd(end) - at;
-        const bool isRight = vecDot(offset, leftwards) <= c_vecTolerance;
+        const bool isRight = vecDot(offset, leftwards) <= kVecTolerance;
         const double distance = vecLength(offset);
-        if (distance <= away[isRight] + c_vecTolerance)
+        if (distance <= away[isRight] + kVecTolerance)
             continue;
         away[isRight] = distance;
         if (const GCurve** side = isRight ? right : left)

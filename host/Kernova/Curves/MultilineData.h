@@ -18,9 +18,9 @@ public:
     bool showsLines() const { return m_showsLines; }
 
     // Grips know a point by its tag, which differs from the numbers of the places along a curve.
-    static constexpr int FirstTag = 1000;
-    static int idxToTag(int index) { return FirstTag + index; }
-    static int tagToIdx(int tag) { return tag - FirstTag; }
+    static constexpr int kFirstTag = 1000;
+    static int idxToTag(int index) { return kFirstTag + index; }
+    static int tagToIdx(int tag) { return tag - kFirstTag; }
     const XYZ* findPoint(int tag) const;  // null when no point has it
 
     // The lines from point to point, without those that are too short to be drawn. False when there are none.

@@ -43,7 +43,7 @@ public:
 
 private:
     static constexpr double Size = 16.0;
-    static constexpr double MaxSquares = 256.0;
+    static constexpr double kMaxSquares = 256.0;
     static constexpr std::int64_t Large = INT64_MIN;  // the square of all boxes that would cover too many
 
     static double getNumSquares(double low, double high) {
@@ -51,7 +51,7 @@ private:
     }
     static bool isLarge(const Outline& box) {
         return !(getNumSquares(box.getMin().x, box.getMax().x) * getNumSquares(box.getMin().y, box.getMax().y) <=
-                 MaxSquares) ||
+                 kMaxSquares) ||
                !(std::fabs(box.getMin().x) + std::fabs(box.getMin().y) < 1e12);
     }
     template <class Visit>

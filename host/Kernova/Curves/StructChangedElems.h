@@ -13,7 +13,7 @@ class Element;
 class ChangedElemsWithQuadTree {
 public:
     // Elements that lie no further apart than the tolerance count as touching.
-    explicit ChangedElemsWithQuadTree(const Arr<Element*>& elements, double tolerance = c_vecTolerance);
+    explicit ChangedElemsWithQuadTree(const Arr<Element*>& elements, double tolerance = kVecTolerance);
 
     const Arr<Element*>& getElements() const { return m_elements; }
 
@@ -31,7 +31,7 @@ private:
 
 class StructChangedElems : public ChangedElemsWithQuadTree {
 public:
-    explicit StructChangedElems(const Arr<Element*>& elements, double tolerance = c_vecTolerance);
+    explicit StructChangedElems(const Arr<Element*>& elements, double tolerance = kVecTolerance);
     // The place of an element in the list, for what is recorded beside it when braces are broken up; -1 for others.
     int getBraceBreakupIdx(ElementId id) const;
 

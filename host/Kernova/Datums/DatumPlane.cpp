@@ -81,7 +81,7 @@ Err RefPlaneFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
 }
 
 // Parameters name levels and named reference planes; another document has its own under the same name.
-const NamedElemXCopyCoreAdder s_copiedByName(DatumPlane::s_GetARunTimeClass());
+const NamedElemXCopyCoreAdder kCopiedByName(DatumPlane::s_GetARunTimeClass());
 }  // namespace
 
 DatumPlane::DatumPlane() = default;

@@ -8,5 +8,5 @@ A_FIELDS(DatumTracking, 0)
 
 bool DatumTracking::isTracked(const Element* element) const { return asKindOf<const DatumPlane>(element) != nullptr; }
 
-static const RegisterAppInfo s_maker(AppInfoType::DatumTracking,
-                                     [](ADocument* doc) -> AppInfo* { return new DatumTracking(doc); });
+static const RegisterAppInfo kMaker(AppInfoType::DatumTracking,
+                                    [](ADocument* doc) -> AppInfo* { return new DatumTracking(doc); });

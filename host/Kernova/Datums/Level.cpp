@@ -96,7 +96,7 @@ const Level* findNearestLevel(const ADocument* doc, double height, ElementId des
     double least = 0.0;
     for (const Level* level : getLevels(doc, designOption, unplacedOwner)) {  // upwards
         const double distance = std::abs(height - level->getElevation());
-        if ((mayBe && !mayBe(*level)) || (nearest && distance > least + c_vecTolerance))
+        if ((mayBe && !mayBe(*level)) || (nearest && distance > least + kVecTolerance))
             continue;
         nearest = level;
         least = distance;

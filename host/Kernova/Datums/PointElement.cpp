@@ -80,7 +80,7 @@ public:
             carrier->addParents(parents);
         Trf frame;
         if (!parents && carrier && carrier->getTrf(&frame) == Err_Success &&
-            !frame.isEqual(point->m_frame, c_vecTolerance)) {
+            !frame.isEqual(point->m_frame, kVecTolerance)) {
             point->preTouch();
             point->m_frame = frame;
         }
@@ -131,7 +131,7 @@ Err PointElement::setPosition(const XYZ& position) {
 Err PointElement::setCoordinateSystem(const Trf& frame) {
     if (!DoubleValidation::isPoint_(frame.getOrigin()))
         return Err_InvalidInput;
-    if (frame.isEqual(m_frame, c_vecTolerance))
+    if (frame.isEqual(m_frame, kVecTolerance))
         return Err_Success;
     preTouch();
     m_frame = frame;
@@ -285,7 +285,7 @@ Err PointElement::finishOrGetParents(Arr<Atom>* parents) {
         m_oReference->addPositionParents(parents);
     Trf frame;
     if (!parents && m_oReference && m_oReference->getTrf(&frame) == Err_Success &&
-        !frame.isEqual(m_frame, c_vecTolerance))
+        !frame.isEqual(m_frame, kVecTolerance))
         markAtomTouched(getPointAtom().getType());
     return Element::finishOrGetParents(parents);
 }

@@ -40,7 +40,7 @@ A_FIELDS(SketchPlane, 2, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_
 
 namespace {
 
-bool isSameFrame(const Trf& a, const Trf& b) { return a.isEqual(b, c_vecTolerance); }
+bool isSameFrame(const Trf& a, const Trf& b) { return a.isEqual(b, kVecTolerance); }
 
 // The motion that takes one frame to another.
 Trf motionBetween(const Trf& from, const Trf& to) { return to * from.invert(); }
@@ -51,13 +51,13 @@ Trf motionBetween(const Trf& from, const Trf& to) { return to * from.invert(); }
 class SketchPlaneIndex : public AppInfo {
     A_CLASS(SketchPlaneIndex)
 public:
-    static constexpr int InfoType = 5001;
+    static constexpr int kInfoType = 5001;
 
     SketchPlaneIndex() = default;
     explicit SketchPlaneIndex(ADocument* doc) : AppInfo(doc) {}
 
     static SketchPlaneIndex* get(ADocument* doc) {
-        AppInfo* info = AppInfo::getAppInfoFW(doc, InfoType);
+        AppInfo* info = AppInfo::getAppInfoFW(doc, kInfoType);
         if (!info)
             AppInfo::addAppInfo(doc, info = new SketchPlaneIndex(doc));
         auto* index = static_cast<SketchPlaneIndex*>(info);
@@ -65,7 +65,7 @@ public:
         return index;
     }
     static SketchPlaneIndex* find(const ADocument* doc) {
-        return const_cast<SketchPlaneIndex*>(static_cast<const SketchPlaneIndex*>(AppInfo::getAppInfo(doc, InfoType)));
+        return const_cast<SketchPlaneIndex*>(static_cast<const SketchPlaneIndex*>(AppInfo::getAppInfo(doc, kInfoType)));
     }
 
     ElementId findSame(const SketchPlane& plane) const {
@@ -73,8 +73,8 @@ public:
         const auto group = m_planes.find(key.refElement);
         if (group == m_planes.end())
             return ElementId();
-        for (auto at = group->second.lower_bound(key.number - Slack);
-             at != group->second.end() && at->first <= key.number + Slack; ++at) {
+        for (auto at = group->second.lower_bound(key.number - kSlack);
+             at != group->second.end() && at->first <= key.number + kSlack; ++at) {
             const auto* other = getADocument()->getElementAs<SketchPlane>(at->second);
             if (other && isSameFrame(other->getFrame(), plane.getFrame()) && refOf(*other) == refOf(plane))
                 return at->second;
@@ -104,7 +104,7 @@ public:
     }
 
     // AppInfo
-    int getInfoType() const override { return InfoType; }
+    int getInfoType() const override { return kInfoType; }
     bool copyAppInfoForUndo() const override { return false; }
     void rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* back, const kvo::Set<ElementId>* gone) override {
         for (ElementId id : gone ? *gone : kvo::Set<ElementId>())
@@ -131,7 +131,7 @@ private:
         ElementId refElement;
         double number = 0.0;
     };
-    static constexpr double Slack = 1e-7;
+    static constexpr double kSlack = 1e-7;
 
     static GeomRef refOf(const SketchPlane& plane) {
         const GeomRef* ref = plane.getRestrictedPlaneRefAccess().getPlaneRef()->getDefiningGeomRef();
@@ -381,7 +381,7 @@ bool repairRings(ADocument* doc) {
     };
     return cutLinkRings(behind, cut, "sketch planes that lie on each other");
 }
-const RegisterLoadRepair s_repairRings(repairRings);
+const RegisterLoadRepair kRepairRings(repairRings);
 }  // namespace
 
 bool SketchPlane::renewRefFrames(ADocument* doc) {
@@ -393,7 +393,7 @@ bool SketchPlane::renewRefFrames(ADocument* doc) {
     }
     return hasRenewed;
 }
-static const RegisterLoadRepair s_renewRefFrames(SketchPlane::renewRefFrames);
+static const RegisterLoadRepair kRenewRefFrames(SketchPlane::renewRefFrames);
 
 Err SketchPlane::replacePlaneRefPreservingTrf(Owner<PlaneRef> ref) {
     Trf refFrame;
@@ -454,7 +454,7 @@ Err SketchPlane::transformPlane(const Trf& trf, Arr<Atom>* atoms) {
 
 bool SketchPlane::isKeptInPlaceBy(const Trf& trf) const {
     const XYZ normal = getZVector(), shift = trf.mapPoint(getOrigin()) - getOrigin();
-    return vecsAreParallel(normal, trf.mapVector(normal)) == 1 && std::abs(vecDot(shift, normal)) < c_vecTolerance;
+    return vecsAreParallel(normal, trf.mapVector(normal)) == 1 && std::abs(vecDot(shift, normal)) < kVecTolerance;
 }
 
 SketchPlane::Motion SketchPlane::getMotion(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const {
@@ -575,5 +575,5 @@ bool sketchPlanesAreSame(const SketchPlane* first, const SketchPlane* second, in
     if (option == 0)
         return first->getRefElemId_() == second->getRefElemId_() && isSameFrame(first->getFrame(), second->getFrame());
     const double distance = vecDot(second->getOrigin() - first->getOrigin(), first->getZVector());
-    return parallel != 0 && std::abs(distance) < c_vecTolerance;
+    return parallel != 0 && std::abs(distance) < kVecTolerance;
 }

@@ -47,7 +47,7 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf&
     kvo::Set<ElementId> raised, others;
     for (const ElementId id : ids) {
         Element* element = doc->getElement(id);
-        const bool isRaised = element && isUpright && std::abs(rise) > c_vecTolerance &&
+        const bool isRaised = element && isUpright && std::abs(rise) > kVecTolerance &&
                               !ids.count(element->getAssocLevelId()) && changeStorey(doc, element, rise);
         (isRaised ? raised : others).insert(id);
     }

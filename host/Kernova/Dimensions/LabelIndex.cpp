@@ -10,7 +10,7 @@ A_CLASS_DEF(LabelIndex, AppInfo, A_CREATE)
 A_FIELDS(LabelIndex, 1)
 
 LabelIndex* LabelIndex::get(ADocument* doc) {
-    if (auto* known = asKindOf<LabelIndex>(doc->getAppInfos()->get(InfoType)))
+    if (auto* known = asKindOf<LabelIndex>(doc->getAppInfos()->get(kInfoType)))
         return known;
     auto* index = new LabelIndex(doc);
     addAppInfo(doc, index);

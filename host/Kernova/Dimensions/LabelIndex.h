@@ -11,12 +11,12 @@ public:
     const kvo::Set<ElementId>& find(ElementId paramId);
 
     // AppInfo
-    int getInfoType() const override { return InfoType; }
+    int getInfoType() const override { return kInfoType; }
     bool copyAppInfoForUndo() const override { return false; }
     void onElementChanged(ElementId id) override { m_users.onElementChanged(id); }
 
 private:
-    static constexpr int InfoType = 1004;
+    static constexpr int kInfoType = 1004;
 
     LabelIndex();
     explicit LabelIndex(ADocument* doc);

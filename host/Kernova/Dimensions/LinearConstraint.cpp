@@ -58,7 +58,7 @@ LinearConstraint* LinearConstraint::create(ADocument* doc, const Arr<GeomRef>& r
         placed.push_back({ref, position});
     }
     std::stable_sort(placed.begin(), placed.end(),
-                     [](const Placed& a, const Placed& b) { return a.position < b.position - c_vecTolerance; });
+                     [](const Placed& a, const Placed& b) { return a.position < b.position - kVecTolerance; });
 
     OwnerArr<SegInPlaneRef> owned;
     for (const Placed& entry : placed)
@@ -120,7 +120,7 @@ Err AngularDim::getOrientedRefDir(ElementEvaluator&, int index, XYZ* dir) const 
     // Away from the centre, towards the middle of what is drawn; a line through the centre keeps its own sense.
     const XYZ toLine = line.getPoint(0.5) - m_oArc->getCenter();
     *dir = line.getDirection();
-    if (vecDot(*dir, toLine) < -c_vecTolerance)
+    if (vecDot(*dir, toLine) < -kVecTolerance)
         *dir = -*dir;
     return Err_Success;
 }
@@ -146,11 +146,11 @@ void AngularDim::followReferences() {
             return;
     const XYZ across = vecCross(getDimPlaneNormal(), lines[1].getDirection());
     const double slope = vecDot(lines[0].getDirection(), across);
-    if (std::fabs(slope) < c_vecTolerance)
+    if (std::fabs(slope) < kVecTolerance)
         return;  // parallel
     const XYZ way = lines[1].getOrigin() - lines[0].getOrigin();
     const XYZ crossing = lines[0].getOrigin() + vecDot(way, across) / slope * lines[0].getDirection();
-    if (vecDist(crossing, m_oArc->getCenter()) > c_vecTolerance)
+    if (vecDist(crossing, m_oArc->getCenter()) > kVecTolerance)
         transformDimension(Trf::translation(crossing - m_oArc->getCenter()), nullptr);
 }
 

@@ -40,8 +40,8 @@ const OwnerArr<AdaptiveElementData>* getListedData(const FamilyBase* family) {
 }
 
 const AdaptiveElementData& getBasePointData() {
-    static const AdaptivePointElementData s_data(AUID::getBasePoint(), ElementId(), 0);
-    return s_data;
+    static const AdaptivePointElementData kData(AUID::getBasePoint(), ElementId(), 0);
+    return kData;
 }
 
 }  // namespace
@@ -97,11 +97,11 @@ Err AUID::updateRef(FamilyBase* family, const AdaptiveGeomData* data) const {
 
 namespace {
 
-constexpr double c_placeTolerance = c_vecTolerance;  // what is closer counts as the same place, and shares its types
+constexpr double kPlaceTolerance = kVecTolerance;  // what is closer counts as the same place, and shares its types
 
 bool isFrameLess(const Trf& a, const Trf& b) {
     for (int i = 0; i < 12; ++i)
-        if (std::abs(a.data()[i] - b.data()[i]) > c_placeTolerance)
+        if (std::abs(a.data()[i] - b.data()[i]) > kPlaceTolerance)
             return a.data()[i] < b.data()[i];
     return false;
 }
@@ -115,7 +115,7 @@ void AdaptiveGeomData::dump(ADumpContext& out) const {
 
 bool AdaptivePointGeomData::isEqual(const AdaptiveGeomData& other) const {
     return other.getAdaptiveElementType() == getAdaptiveElementType() &&
-           getLocation().isEqual(other.getLocation(), c_placeTolerance);
+           getLocation().isEqual(other.getLocation(), kPlaceTolerance);
 }
 
 bool AdaptivePointGeomData::isLessForSorting(const AdaptiveGeomData& other) const {
@@ -131,7 +131,7 @@ AdaptiveCurveGeomData::~AdaptiveCurveGeomData() = default;
 
 bool AdaptiveCurveGeomData::isEqual(const AdaptiveGeomData& other) const {
     const auto* curveData = asKindOf<const AdaptiveCurveGeomData>(&other);
-    if (!curveData || !getLocation().isEqual(other.getLocation(), c_placeTolerance))
+    if (!curveData || !getLocation().isEqual(other.getLocation(), kPlaceTolerance))
         return false;
     const GCurve *a = getCurve(), *b = curveData->getCurve();
     return a && b ? arcsOrLinesAreTheSame(*a, *b) : a == b;
@@ -141,7 +141,7 @@ bool AdaptiveCurveGeomData::isLessForSorting(const AdaptiveGeomData& other) cons
     const auto* curveData = asKindOf<const AdaptiveCurveGeomData>(&other);
     if (!curveData)
         return getAdaptiveElementType() < other.getAdaptiveElementType();
-    if (!getLocation().isEqual(other.getLocation(), c_placeTolerance))
+    if (!getLocation().isEqual(other.getLocation(), kPlaceTolerance))
         return isFrameLess(getLocation(), other.getLocation());
     return !getCurve() && curveData->getCurve();
 }

@@ -13,7 +13,7 @@ class ArrMembHistTable : public AObject {
     A_CLASS(ArrMembHistTable)
 public:
     bool isEmpty() const { return m_leadingIdx < 0; }  // no regeneration has used it yet, also one without arrays
-    void startUsing() { m_leadingIdx = std::max(m_leadingIdx, FirstIdx - 1); }
+    void startUsing() { m_leadingIdx = std::max(m_leadingIdx, kFirstIdx - 1); }
     void setAwaitingUpgrade(bool awaiting) { m_awaitingUpgrade = awaiting; }
 
     // The index for one part of an array's member: always the same one, a new one the first time.
@@ -24,7 +24,7 @@ public:
     void dump(ADumpContext& out) const override;
 
 private:
-    static constexpr int FirstIdx = 1 << 20;  // beyond the indices of members that are in no array
+    static constexpr int kFirstIdx = 1 << 20;  // beyond the indices of members that are in no array
     int m_leadingIdx = -1;
     bool m_awaitingUpgrade = false;
     kvo::Map<std::pair<int, std::pair<int, int>>, int> m_indices;  // by array, member and part

@@ -12,5 +12,5 @@ A_FIELDS(GTagDirFlagsPair, 1, A_F(m_geomTag), A_F(m_dirFlags))
 
 DirFlags::DirFlags(const XYZ& normal) {
     for (int axis = 0; axis < 3; ++axis)
-        m_flags[axis] = std::abs(normal.data()[axis]) > c_vecTolerance;
+        m_flags[axis] = std::abs(normal.data()[axis]) > kVecTolerance;
 }

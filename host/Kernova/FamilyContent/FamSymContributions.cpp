@@ -16,7 +16,7 @@
 #include <vector>
 
 namespace {
-constexpr int ModelCurves = 3;
+constexpr int kModelCurves = 3;
 
 // Members are named by their index in the family's content: the ids of the project are others.
 GeomRef getMemberRef(const FamSymRegenArgs& args, int tag) { return GeomRef(ElementId(~args.m_memberIdx), tag); }
@@ -96,7 +96,7 @@ Err addCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve, const FamElemVi
     if (symbolicNormal)
         args->appendPlanar(std::move(copy), visibility, axis);
     else
-        args->m_curves[ModelCurves].append(std::move(copy));
+        args->m_curves[kModelCurves].append(std::move(copy));
     return Err_Success;
 }
 

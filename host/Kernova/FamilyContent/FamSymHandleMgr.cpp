@@ -33,9 +33,9 @@ void FamSymHandleMgr::index() const {
 }
 
 const GeomRef& FamSymHandleMgr::getHandle(int index, Plane* plane, bool* isReference, bool* alongCurve) const {
-    static const GeomRef s_none;
+    static const GeomRef kNone;
     if (index < 0 || index >= m_handles.size())
-        return s_none;
+        return kNone;
     const FamSymHandle& handle = m_handles[index];
     if (plane)
         *plane = handle.m_plane;

@@ -32,7 +32,7 @@ struct Span {
         for (const Trf& frame : frames)
             width = std::max(width, vecLength(vecCross(frame.getOrigin() - start, along)));
     }
-    bool isPoint() const { return length <= c_vecTolerance; }
+    bool isPoint() const { return length <= kVecTolerance; }
     bool isLine() const { return width <= 1e-6 * length; }
 
     int first = 0, last = 0;
@@ -49,7 +49,7 @@ Trf findRoll(const Arr<Trf>& from, const Arr<Trf>& to, const Trf& turn, const XY
             cosine += vecDot(a, b) - vecDot(a, axis) * vecDot(b, axis);
         }
     Trf roll;
-    if (std::hypot(sine, cosine) > c_vecTolerance)
+    if (std::hypot(sine, cosine) > kVecTolerance)
         roll.setToRotation(axis, std::atan2(sine, cosine));
     return roll;
 }
@@ -57,7 +57,7 @@ Trf findRoll(const Arr<Trf>& from, const Arr<Trf>& to, const Trf& turn, const XY
 Err fitLine(const Arr<Trf>& from, const Arr<Trf>& to, const Span& span, Trf* turn) {
     const XYZ before = from[span.last].getOrigin() - from[span.first].getOrigin();
     XYZ after = to[span.last].getOrigin() - to[span.first].getOrigin();
-    if (vecLength(before) <= c_vecTolerance || vecUnit(&after) != Err_Success)
+    if (vecLength(before) <= kVecTolerance || vecUnit(&after) != Err_Success)
         return Err_Failure;
     if (const Err err = turn->setToMinimalTransform(before, after, XYZ(), XYZ()))
         return err;

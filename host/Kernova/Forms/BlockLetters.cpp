@@ -13,7 +13,7 @@ namespace {
 struct Bar {
     double corners[4][2];
 };
-constexpr Bar Bars[] = {
+constexpr Bar kBars[] = {
     {{{1.1, 9}, {4.9, 9}, {4.9, 10}, {1.1, 10}}},        // Top
     {{{5, 5.05}, {6, 5.05}, {6, 9.95}, {5, 9.95}}},      // UpperRight
     {{{5, 0.05}, {6, 0.05}, {6, 4.95}, {5, 4.95}}},      // LowerRight
@@ -57,7 +57,7 @@ enum : unsigned {
     Falling = UpLeft | Centre | DownRight,
 };
 
-constexpr unsigned Digits[] = {
+constexpr unsigned kDigits[] = {
     Box | Rising,
     Right | UpRight,
     Top | UpperRight | Middle | LowerLeft | Bottom,
@@ -69,7 +69,7 @@ constexpr unsigned Digits[] = {
     Box | Middle,
     Top | UpperLeft | Middle | Right | Bottom,
 };
-constexpr unsigned Letters[] = {
+constexpr unsigned kLetters[] = {
     Top | Left | Right | Middle,                                // A
     Top | Right | Bottom | Stem | MiddleRight,                  // B
     Top | Left | Bottom,                                        // C
@@ -101,7 +101,7 @@ struct Sign {
     char character;
     unsigned bars;
 };
-constexpr Sign Signs[] = {
+constexpr Sign kSigns[] = {
     {' ', 0},
     {'-', Middle},
     {'_', Bottom},
@@ -129,17 +129,17 @@ constexpr Sign Signs[] = {
 
 unsigned findBars(char character) {
     if (character >= '0' && character <= '9')
-        return Digits[character - '0'];
+        return kDigits[character - '0'];
     const char capital = static_cast<char>(std::toupper(static_cast<unsigned char>(character)));
     if (capital >= 'A' && capital <= 'Z')
-        return Letters[capital - 'A'];
-    for (const Sign& sign : Signs)
+        return kLetters[capital - 'A'];
+    for (const Sign& sign : kSigns)
         if (sign.character == character)
             return sign.bars;
     return Box;
 }
 
-constexpr double LetterWidth = 8, LineHeight = 15;  // with the space between
+constexpr double kLetterWidth = 8, LineHeight = 15;  // with the space between
 
 }  // namespace
 
@@ -158,13 +158,13 @@ OwnerArr<CurveLoop> makeLetterOutlines(const AString& text, double height) {
         if ((character & 0xC0) == 0x80)
             continue;
         const unsigned bars = findBars(character);
-        for (size_t i = 0; i < std::size(Bars); ++i, tag += 4) {
+        for (size_t i = 0; i < std::size(kBars); ++i, tag += 4) {
             if (!(bars >> i & 1u))
                 continue;
             Owner<CurveLoop> loop(new CurveLoop);
             for (int corner = 0; corner < 4; ++corner) {
                 const auto at = [&](int c) {
-                    return unit * XYZ(x + Bars[i].corners[c % 4][0], y + Bars[i].corners[c % 4][1], 0);
+                    return unit * XYZ(x + kBars[i].corners[c % 4][0], y + kBars[i].corners[c % 4][1], 0);
                 };
                 Owner<GCurve> side(new GLine(at(corner), at(corner + 1)));
                 side->setTag(tag + corner);
@@ -172,7 +172,7 @@ OwnerArr<CurveLoop> makeLetterOutlines(const AString& text, double height) {
             }
             loops.append(std::move(loop));
         }
-        x += LetterWidth;
+        x += kLetterWidth;
     }
     return loops;
 }

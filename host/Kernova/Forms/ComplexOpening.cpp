@@ -180,7 +180,7 @@ static void cutHostsOfCopiedOpenings(ADocument* doc, const kvo::Set<ElementId>& 
         host->getGeomStepsForWrite().addGStep(new ComplexOpeningGStep(host, id));
     }
 }
-static const RegisterCopyRepair s_cutHostsOfCopiedOpenings(cutHostsOfCopiedOpenings);
+static const RegisterCopyRepair kCutHostsOfCopiedOpenings(cutHostsOfCopiedOpenings);
 
 // ---- The host's step ------------------------------------------------------------------------------------------------
 

@@ -25,8 +25,8 @@ A_CLASS_DEF(ExtrusionElem, GenSweep, A_CREATE)
 A_FIELDS(ExtrusionElem, 1, A_F(m_endParams))
 
 namespace {
-constexpr int SideFaceKind = 202;  // then the tag of the sketch curve
-constexpr double MinThickness = 1e-3;
+constexpr int kSideFaceKind = 202;  // then the tag of the sketch curve
+constexpr double kMinThickness = 1e-3;
 
 class ExtrusionElemHelper : public ExtrusionHelper {
 public:
@@ -58,7 +58,7 @@ ExtrusionElem::~ExtrusionElem() = default;
 
 ExtrusionElem* ExtrusionElem::create(ADocument* doc, Sketch* sketch, double start, double end, bool isVoid) {
     if (!sketch || sketch->isUsed() || !DoubleValidation::isLength_(start) || !DoubleValidation::isLength_(end) ||
-        std::abs(end - start) < MinThickness)
+        std::abs(end - start) < kMinThickness)
         return nullptr;
     auto* form = new ExtrusionElem(doc, sketch->getId(), start, end, isVoid);
     doc->addElement(form);
@@ -86,7 +86,7 @@ Err ExtrusionElem::setEndParam(int end, double value) {
 // The ends come first, whichever of them is higher; the side of each curve has its tag from the form's history.
 Err ExtrusionElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const {
     const Sketch* sketch = getSketch();
-    if (!sketch || sketch->getCurveLoops().empty() || std::abs(m_endParams[1] - m_endParams[0]) < MinThickness)
+    if (!sketch || sketch->getCurveLoops().empty() || std::abs(m_endParams[1] - m_endParams[0]) < kMinThickness)
         return Err_Failure;
     Owner<Geometry> solid(new Geometry);
     solid->setGenerator(generator);
@@ -129,13 +129,13 @@ Err ExtrusionElem::moveEnd(int end, double distance, Arr<Atom>* atoms) {
 // The step that makes the solid remembers which curve gave which face.
 int ExtrusionElem::getSideFaceId(int curveTag) const {
     const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
-    return step ? step->getFaceId(FaceHist(SideFaceKind, curveTag)) : -1;
+    return step ? step->getFaceId(FaceHist(kSideFaceKind, curveTag)) : -1;
 }
 
 int ExtrusionElem::getCurveTagOfSideFace(int faceId) const {
     FaceHist history;
     const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
-    return step && step->getFaceHistForIdAndType(faceId, SideFaceKind, &history) ? history[1] : -1;
+    return step && step->getFaceHistForIdAndType(faceId, kSideFaceKind, &history) ? history[1] : -1;
 }
 
 // ---- Element --------------------------------------------------------------------------------------------------------

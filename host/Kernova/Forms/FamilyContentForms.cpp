@@ -40,7 +40,7 @@ ExtrusionElem* createExtrusionFromExtrusionData(ADocument* doc, const SimpleExtr
     for (const CurveLoop* loop : data.loops)
         for (int i = 0; i < loop->getNumCurves(); ++i)
             for (const double share : {0.0, 0.5})
-                if (std::abs(plane.signedDistance(loop->getCurve(i)->getPoint(share))) > c_vecTolerance)
+                if (std::abs(plane.signedDistance(loop->getCurve(i)->getPoint(share))) > kVecTolerance)
                     return nullptr;
     SketchPlane* sketchPlane = createNewSketchPlane(doc, plane);
     auto* sketch = new VarSketch(doc, sketchPlane->getId());

@@ -149,7 +149,7 @@ static void leaveOtherCombinations(ADocument* doc, const kvo::Set<ElementId>& co
             form && form->getCombinationId().isValid() && !copies.count(form->getCombinationId()))
             form->setCombinationId(ElementId());
 }
-static const RegisterCopyRepair s_leaveOtherCombinations(leaveOtherCombinations);
+static const RegisterCopyRepair kLeaveOtherCombinations(leaveOtherCombinations);
 
 // ---- Moving: a side face is moved by its sketch curve, an end face by its parameter, the whole form by its sketch ---
 

@@ -227,7 +227,7 @@ static void keepOwnCuts(const Element& former, Element* copy, const kvo::Set<Ele
             copy->getGeomStepsForWrite().addGStep(copyObject(step));
     }
 }
-static const RegisterCopyRepair s_leaveOtherCuts(leaveOtherCuts, nullptr, keepOwnCuts);
+static const RegisterCopyRepair kLeaveOtherCuts(leaveOtherCuts, nullptr, keepOwnCuts);
 
 // A copied opening cuts its host as well.
 static void cutHostsOfCopiedSketches(ADocument* doc, const kvo::Set<ElementId>& copies) {
@@ -238,7 +238,7 @@ static void cutHostsOfCopiedSketches(ADocument* doc, const kvo::Set<ElementId>& 
             setCut(host, opening->getSketchId(), true);
     }
 }
-static const RegisterCopyRepair s_cutHostsOfCopiedSketches(cutHostsOfCopiedSketches);
+static const RegisterCopyRepair kCutHostsOfCopiedSketches(cutHostsOfCopiedSketches);
 
 // ---- How a host is cut ----------------------------------------------------------------------------------------------
 
@@ -295,7 +295,7 @@ Err CutoutSketchGStep::regen(Element* host) {
         const double volume = solid->computeVolume();
         if (cutThrough(solid, *loop, sketch->getResultNorm(), options) != Err_Success)
             reportFormFailure(getDocument(), sketch->getUserId());
-        else if (solid->getNumFaces() == numFaces && std::fabs(solid->computeVolume() - volume) < c_vecTolerance)
+        else if (solid->getNumFaces() == numFaces && std::fabs(solid->computeVolume() - volume) < kVecTolerance)
             continue;
         hasCut = true;
     }

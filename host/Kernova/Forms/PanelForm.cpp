@@ -58,8 +58,8 @@ A_FIELDS(PanelGStep, 1)
 
 namespace {
 
-constexpr double c_minThickness = 1e-3;
-constexpr double c_flat = 1e-6;  // corners that lie closer to one plane make a flat panel: the kernel can't fold less
+constexpr double kMinThickness = 1e-3;
+constexpr double kFlat = 1e-6;  // corners that lie closer to one plane make a flat panel: the kernel can't fold less
 
 using Triangle = std::array<int, 3>;
 
@@ -99,8 +99,7 @@ std::vector<Triangle> divide(const Arr<XYZ>& corners, const XYZ& normal) {
     for (int i = 0; i < corners.size(); ++i)
         left.push_back(i);
     const auto isEar = [&](const Triangle& t) {
-        return getTurn(corners, normal, t[0], t[1], t[2]) > c_flat &&
-               std::none_of(left.begin(), left.end(), [&](int i) {
+        return getTurn(corners, normal, t[0], t[1], t[2]) > kFlat && std::none_of(left.begin(), left.end(), [&](int i) {
                    return i != t[0] && i != t[1] && i != t[2] && getTurn(corners, normal, t[0], t[1], i) >= 0 &&
                           getTurn(corners, normal, t[1], t[2], i) >= 0 && getTurn(corners, normal, t[2], t[0], i) >= 0;
                });
@@ -182,7 +181,7 @@ Err makeFolded(const Arr<XYZ>& corners, const XYZ& up, double thickness, Geometr
     return Err_Success;
 }
 
-bool isThickness(double value) { return DoubleValidation::isLength_(value) && value >= c_minThickness; }
+bool isThickness(double value) { return DoubleValidation::isLength_(value) && value >= kMinThickness; }
 
 class PanelFamilyHelper : public FamilyHelper {
 public:
@@ -216,7 +215,7 @@ Err PanelForm::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid) 
     Owner<Geometry> panel(new Geometry);
     panel->setGenerator(generator);
     const bool isFlat = std::all_of(corners.begin(), corners.end(), [&](const XYZ& corner) {
-        return std::abs(vecDot(corner - corners[0], up)) <= c_flat;
+        return std::abs(vecDot(corner - corners[0], up)) <= kFlat;
     });
     Err err = Err_Success;
     if (isFlat) {

@@ -20,7 +20,7 @@ A_CLASS_DEF(SweepElem, GenSweep, A_CREATE)
 A_FIELDS(SweepElem, 1, A_F(m_pathSketchId))
 
 namespace {
-constexpr int SideFaceKind = 202;  // then the tags of the profile's and the path's curve
+constexpr int kSideFaceKind = 202;  // then the tags of the profile's and the path's curve
 
 // Where the plane of the profile crosses the path square to it. A closed path does so twice: the profile stands by the
 // nearer place.
@@ -99,14 +99,14 @@ int SweepElem::getSideFaceId(int profileTag) const {
     const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
     const Sketch* path = getPathSketch();
     return step && path && !path->getCurveLoops().empty()
-               ? step->getFaceId(FaceHist(SideFaceKind, profileTag, path->getCurveLoops()[0]->getCurve(0)->getTag()))
+               ? step->getFaceId(FaceHist(kSideFaceKind, profileTag, path->getCurveLoops()[0]->getCurve(0)->getTag()))
                : -1;
 }
 
 int SweepElem::getCurveTagOfSideFace(int faceId) const {
     FaceHist history;
     const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
-    return step && step->getFaceHistForIdAndType(faceId, SideFaceKind, &history) ? history[1] : -1;
+    return step && step->getFaceHistForIdAndType(faceId, kSideFaceKind, &history) ? history[1] : -1;
 }
 
 // The ends lie where the path ends, square to it.

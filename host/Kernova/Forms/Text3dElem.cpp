@@ -49,10 +49,10 @@ A_FIELDS(Text3dGStep, 1)
 
 namespace {
 
-constexpr double MinSize = 1e-3;
-bool isSize(double value) { return DoubleValidation::isLength_(value) && value >= MinSize; }
-constexpr size_t MaxLetters = 1000;  // more would take minutes
-bool hasLetters(const AString& text) { return text.size() <= MaxLetters && !makeLetterOutlines(text, 1).empty(); }
+constexpr double kMinSize = 1e-3;
+bool isSize(double value) { return DoubleValidation::isLength_(value) && value >= kMinSize; }
+constexpr size_t kMaxLetters = 1000;  // more would take minutes
+bool hasLetters(const AString& text) { return text.size() <= kMaxLetters && !makeLetterOutlines(text, 1).empty(); }
 
 class TextMoveHelper : public MoveHelper {
 public:

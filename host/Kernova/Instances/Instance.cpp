@@ -27,7 +27,7 @@ const GRep* findTypeGraphics(const ADocument* doc, ElementId typeId, const DBVie
     const Element* type = doc ? doc->getElement(typeId) : nullptr;
     return type ? type->getGRep() : nullptr;
 }
-const bool s_isFindingTypes = (GInstance::setFindGRep(findTypeGraphics), true);
+const bool kIsFindingTypes = (GInstance::setFindGRep(findTypeGraphics), true);
 }  // namespace
 
 A_CLASS_DEF(Instance, Element, A_ABSTRACT)
@@ -139,7 +139,7 @@ bool InsertableInst::repairHosts(ADocument* doc) {
     };
     return cutLinkRings(hosts, cut, "instances that host each other");
 }
-static const RegisterLoadRepair s_repairHosts(InsertableInst::repairHosts);
+static const RegisterLoadRepair kRepairHosts(InsertableInst::repairHosts);
 
 // ---- Place ----------------------------------------------------------------------------------------------------------
 

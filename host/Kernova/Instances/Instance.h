@@ -39,8 +39,8 @@ public:
     }
 
     // The tag of the node that stands for the type's graphics in the instance's own.
-    static constexpr int GInstanceId = 0;
-    int getGInstanceId() const { return GInstanceId; }
+    static constexpr int kGInstanceId = 0;
+    int getGInstanceId() const { return kGInstanceId; }
 
     // What its category adds to it; it takes the data over, or deletes it when it has no use for any.
     virtual void setFamInstUserData(FamInstUserData* data);

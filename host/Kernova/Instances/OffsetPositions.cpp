@@ -46,7 +46,7 @@ public:
         double distance = 0.0;
         Pick pick;
         if (!measure(doc, *instance, *record, &distance) ||
-            std::fabs(record->getDistance() - distance) <= c_vecTolerance || !findChildPick(*instance, *record, &pick))
+            std::fabs(record->getDistance() - distance) <= kVecTolerance || !findChildPick(*instance, *record, &pick))
             return Err_Success;
         const XYZ way = (record->getDistance() - distance) * record->getOffsetDir();
         return instance->movePick(way.data(), pick, nullptr);

@@ -43,7 +43,7 @@ A_FIELDS(CurveElem, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_sketchPlaneId), A_F(m_
 
 namespace {
 // The tags of the two planes along a reference line: square to its sketch plane, and that plane itself.
-constexpr int PlaneTags[2] = {1, 2};
+constexpr int kPlaneTags[2] = {1, 2};
 
 class CurveElemMoveHelper : public MoveHelper {
 public:
@@ -75,7 +75,7 @@ private:
         const auto* level = asKindOf<const Level>(plane.getRefElem_());
         const Arr<const Pick*>* picks = moved.getMovedPicks();
         if (!level || !picks || !args->moveVector ||
-            std::hypot(args->moveVector[0], args->moveVector[1]) <= c_vecTolerance ||
+            std::hypot(args->moveVector[0], args->moveVector[1]) <= kVecTolerance ||
             std::any_of(picks->begin(), picks->end(),
                         [&](const Pick* pick) { return pick->getElemId() == level->getId(); }))
             return false;
@@ -129,7 +129,7 @@ Err CurveElemFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
         return Err_NotApplicable;
     const bool isStrong = m_curve->getReferenceType() == ReferenceLineStrength::Strong;
     if (m_curve->isReferenceLine()) {
-        for (int tag : PlaneTags) {
+        for (int tag : kPlaneTags) {
             Plane plane;
             if (m_curve->getPlaneFromGeomRef(GeomRef(m_curve->getId(), tag), &plane, nullptr) == Err_Success)
                 addRefPlaneToFamSym(args, plane,
@@ -230,7 +230,7 @@ void CurveElem::placeBySketch(Owner<GCurve> curve) {
 
 void CurveElem::followPlane() {
     const SketchPlane* plane = getSketchPlane();
-    if (!plane || plane->getFrame().isEqual(m_planeFrame, c_vecTolerance))
+    if (!plane || plane->getFrame().isEqual(m_planeFrame, kVecTolerance))
         return;
     const Trf motion = plane->getFrame() * m_planeFrame.invert();
     preTouch();
@@ -387,13 +387,13 @@ Owner<Pick> getPickToReferenceLineFaceAlongCurve(const CurveElem* curve, int pla
     if (!curve || !curve->isReferenceLine() || plane < 0 || plane > 1)
         return Owner<Pick>();
     Owner<Pick> pick(new Pick);
-    curve->convertGeomRefToPick(GeomRef(curve->getId(), PlaneTags[plane]), pick.get());
+    curve->convertGeomRefToPick(GeomRef(curve->getId(), kPlaneTags[plane]), pick.get());
     return pick;
 }
 
 Err CurveElem::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
     const auto* line = asKindOf<GLine>(getCurve());
-    const bool square = ref.getGeomTag() == PlaneTags[0], flat = ref.getGeomTag() == PlaneTags[1];
+    const bool square = ref.getGeomTag() == kPlaneTags[0], flat = ref.getGeomTag() == kPlaneTags[1];
     XYZ up;
     if (!isReferenceLine() || !line || !(square || flat) || getPlaneNorm(&up) != Err_Success)
         return Err_Failure;

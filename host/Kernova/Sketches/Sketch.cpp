@@ -34,7 +34,7 @@ A_CLASS_DEF(Path3dMembership, Cell, A_CREATE)
 A_FIELDS(Path3dMembership, 1, A_F(m_pathId))
 
 namespace {
-constexpr int MaxCurvesForAutodim = 1000;
+constexpr int kMaxCurvesForAutodim = 1000;
 
 // A copied curve or dimension names the sketch of its original, which gets one more of them when it was not copied too.
 // A copied sketch knows the original's dimensions: when it was made anew it still has its own.
@@ -55,13 +55,13 @@ void takeInCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
             sketch->addDimension(id);
     }
 }
-const RegisterCopyRepair s_takeInCopies(takeInCopies);
+const RegisterCopyRepair kTakeInCopies(takeInCopies);
 
 template <class Membership>
 const Membership* findMembership(const Element* element) {
     const CellList& cells = element->getCells();
     int begin = 0, end = 0;
-    cells.getBeginAndEnd(Membership::SortKey, &begin, &end);
+    cells.getBeginAndEnd(Membership::kSortKey, &begin, &end);
     return begin < end ? asKindOf<Membership>(cells.getCellByIndex(begin)) : nullptr;
 }
 }  // namespace
@@ -209,7 +209,7 @@ void Sketch::appendCLineIds(Arr<ElementId>*) const {}  // no construction lines 
 bool Sketch::isTooLargeForAutodim(int* count) const {
     if (count)
         *count = getNumCurveElems();
-    return getNumCurveElems() > MaxCurvesForAutodim;
+    return getNumCurveElems() > kMaxCurvesForAutodim;
 }
 
 void Sketch::addDimension(ElementId dimension) {
@@ -316,7 +316,7 @@ bool Sketch::isTakenAlong(const MovePickPredicate& moved, const SuppressGenTrfAr
 // Where the sketch plane went, the curves and dimensions go.
 void Sketch::followPlane() {
     const SketchPlane* plane = getSketchPlane();
-    if (!plane || plane->getFrame().isEqual(m_curveFrame, c_vecTolerance))
+    if (!plane || plane->getFrame().isEqual(m_curveFrame, kVecTolerance))
         return;
     const Trf motion = plane->getFrame() * m_curveFrame.invert();
     preTouch();

@@ -151,8 +151,8 @@ public:
 
     ElementId getSketchId() const { return m_sketchId; }
 
-    static constexpr int SortKey = 200;
-    int getCellSortKeyVirtual() const override { return SortKey; }
+    static constexpr int kSortKey = 200;
+    int getCellSortKeyVirtual() const override { return kSortKey; }
 
     // The sketch of an element, -1 when it has none.
     static ElementId getSketchIdOf(const Element* element);
@@ -169,8 +169,8 @@ public:
     explicit Path3dMembership(ElementId path) : m_pathId(path) {}
 
     ElementId getPathId() const { return m_pathId; }
-    static constexpr int SortKey = CellSortKey::PathMembership;
-    int getCellSortKeyVirtual() const override { return SortKey; }
+    static constexpr int kSortKey = CellSortKey::PathMembership;
+    int getCellSortKeyVirtual() const override { return kSortKey; }
     static ElementId getPathIdOf(const Element* element);
 
 private:

@@ -14,7 +14,7 @@ void addScaled(std::vector<SketchSystem::Term>& sum, const std::vector<SketchSys
                                    [](const SketchSystem::Term& t, int var) { return t.var < var; });
         if (at == sum.end() || at->var != term.var)
             sum.insert(at, {term.var, factor * term.coef});
-        else if (std::abs(at->coef += factor * term.coef) < c_vecTolerance)
+        else if (std::abs(at->coef += factor * term.coef) < kVecTolerance)
             sum.erase(at);
     }
 }
@@ -66,13 +66,13 @@ SketchSystem::Outcome SketchSystem::test(const std::vector<Term>& terms, double 
     const Form left = reduce(terms, value);
     if (!left.terms.empty())
         return Outcome::Added;
-    return std::abs(left.constant) < c_vecTolerance ? Outcome::Redundant : Outcome::Contradicting;
+    return std::abs(left.constant) < kVecTolerance ? Outcome::Redundant : Outcome::Contradicting;
 }
 
 SketchSystem::Outcome SketchSystem::add(const std::vector<Term>& terms, double value) {
     Form left = reduce(terms, value);
     if (left.terms.empty())
-        return std::abs(left.constant) < c_vecTolerance ? Outcome::Redundant : Outcome::Contradicting;
+        return std::abs(left.constant) < kVecTolerance ? Outcome::Redundant : Outcome::Contradicting;
 
     double largest = 0.0;
     for (const Term& term : left.terms)

@@ -8,12 +8,12 @@ A_CLASS_DEF(SketchTooBigWarning, BasicWarning, A_CREATE)
 A_FIELDS(SketchTooBigWarning, 1)
 
 namespace {
-constexpr FailureDefinitionId s_sketchTooBig{"653DF7BC-7DF4-4091-A35C-50B580399A94"};
+constexpr FailureDefinitionId kSketchTooBig{"653DF7BC-7DF4-4091-A35C-50B580399A94"};
 
-const RegisterFailureDefinition s_definition = FailureDefinition::createFailureDefinition(
-    s_sketchTooBig, FailureSeverity::Warning, {"String_Family_SketchTooBig"}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kSketchTooBig, FailureSeverity::Warning, {"String_Family_SketchTooBig"}, A_SOURCE, __LINE__);
 }  // namespace
 
 FailureMessage* SketchTooBigWarning::createBasicFailureMessage(const ControlledConstDocAccess&, bool) const {
-    return new FailureMessage(s_sketchTooBig, {getElementId()});
+    return new FailureMessage(kSketchTooBig, {getElementId()});
 }

@@ -29,8 +29,8 @@ A_CLASS_DEF(VarSketch, Sketch, A_CREATE)
 A_FIELDS(VarSketch, 1, A_F(m_needsAutodim), A_F(m_joints), A_F(m_numJoints), A_F(m_settledTags))
 
 namespace {
-constexpr double JoinDistance = 1e-5;  // the vertex tolerance of model geometry
-constexpr int MaxJoints = 1'000'000;
+constexpr double kJoinDistance = 1e-5;  // the vertex tolerance of model geometry
+constexpr int kMaxJoints = 1'000'000;
 
 using Row = std::vector<SketchSystem::Term>;
 
@@ -77,9 +77,9 @@ public:
     Row along(int joint, const XYZ& dir, double factor = 1.0) const {
         Row row;
         const double u = vecDot(m_u, dir), v = vecDot(m_v, dir);
-        if (std::abs(u) > c_vecTolerance)
+        if (std::abs(u) > kVecTolerance)
             row.push_back({2 * joint, factor * u});
-        if (std::abs(v) > c_vecTolerance)
+        if (std::abs(v) > kVecTolerance)
             row.push_back({2 * joint + 1, factor * v});
         return row;
     }
@@ -268,13 +268,13 @@ Owner<GCurve> moveCurveToEnds(const GCurve* curve, const XYZ (&ends)[2], const X
 
 void VarSketch::fieldsReplaced_() {
     for (const auto* map : {&getCurveMap(), &getPointMap()})
-        if (!map->empty() && (map->begin()->first < 0 || map->rbegin()->first > MaxJoints))
+        if (!map->empty() && (map->begin()->first < 0 || map->rbegin()->first > kMaxJoints))
             throw CorruptDataException("Sketch.m_curves", "The number of a curve is out of range.");
     // Joints that a damaged file numbers wrongly are found anew, from the ends that meet.
     const bool isSound = std::all_of(m_joints.begin(), m_joints.end(), [&](const auto& entry) {
         return entry.second >= 0 && entry.second < m_numJoints;
     });
-    if (!isSound || m_numJoints < 0 || m_numJoints > MaxJoints) {
+    if (!isSound || m_numJoints < 0 || m_numJoints > kMaxJoints) {
         m_joints.clear();
         m_numJoints = 0;
     }
@@ -310,8 +310,9 @@ void VarSketch::updateJoints() {
     for (auto at = m_joints.begin(); at != m_joints.end();)
         at = present.count(at->first) ? std::next(at) : m_joints.erase(at);
     for (const End& end : fresh) {
-        const auto met = std::find_if(known.begin(), known.end(),
-                                      [&](const End& other) { return vecDist(other.point, end.point) < JoinDistance; });
+        const auto met = std::find_if(known.begin(), known.end(), [&](const End& other) {
+            return vecDist(other.point, end.point) < kJoinDistance;
+        });
         const int joint = met == known.end() ? m_numJoints++ : m_joints.find(met->key)->second;
         m_joints.emplace(end.key, joint);
         known.push_back(end);
@@ -364,7 +365,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     };
     for (const SketchEquations::Curve& curve : equations.getCurves())
         if (asKindOf<GLine>(curve.element->getCurve()) &&
-            vecDist(getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)) < JoinDistance) {
+            vecDist(getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)) < kJoinDistance) {
             Owner<FailureMessage> message(new FailureMessage(KernovaFailures::SketchLineVanishes));
             message->setMessageStrings(AString::format("%d", getId().getInt()));
             message->setRefsToShow({getId(), curve.element->getId()});
@@ -375,7 +376,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     for (const SketchEquations::Curve& curve : equations.getCurves()) {
         const XYZ ends[2] = {getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)};
         const GCurve* now = curve.element->getCurve();
-        if (vecDist(ends[0], now->getEnd(0)) > c_vecTolerance || vecDist(ends[1], now->getEnd(1)) > c_vecTolerance)
+        if (vecDist(ends[0], now->getEnd(0)) > kVecTolerance || vecDist(ends[1], now->getEnd(1)) > kVecTolerance)
             getDocument()
                 ->getElementAs<CurveElem>(curve.element->getId())
                 ->placeBySketch(moveCurveToEnds(now, ends, getNorm()));
@@ -383,7 +384,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     }
     for (const SketchEquations::Point& point : equations.getPoints()) {
         const XYZ position = equations.getSolvedPoint(equations.jointOf(point.tag, 0));
-        if (vecDist(position, point.element->getPosition()) > c_vecTolerance)
+        if (vecDist(position, point.element->getPosition()) > kVecTolerance)
             getDocument()->getElementAs<PointElement>(point.element->getId())->placeBySketch(position);
         settle(point.tag);
     }
@@ -492,7 +493,7 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool touch) {
                     continue;
                 const AutodimTarget& target = *std::min_element(
                     targets.begin(), targets.end(), [&](const AutodimTarget& a, const AutodimTarget& b) {
-                        return std::abs(a.position - position) < std::abs(b.position - position) - c_vecTolerance;
+                        return std::abs(a.position - position) < std::abs(b.position - position) - kVecTolerance;
                     });
                 GeomRef ref = curve.element->getWholeElementGeomRef();
                 if (!equations.isAcross(curve.element, dir))

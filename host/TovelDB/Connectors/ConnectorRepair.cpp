@@ -71,7 +71,7 @@ bool repairLoaded(ADocument* doc) {
     return isDamaged;
 }
 
-const RegisterCopyRepair s_settleCopies(settleCopies, leaveOthers, keepOwnRefs);
-const RegisterLoadRepair s_repairLoaded(repairLoaded);
+const RegisterCopyRepair kSettleCopies(settleCopies, leaveOthers, keepOwnRefs);
+const RegisterLoadRepair kRepairLoaded(repairLoaded);
 
 }  // namespace

@@ -75,8 +75,8 @@ bool comesWithItsFamily(const Element& element, const ParamDef* paramDef) {
     return (type && type->getSymbolFamilyId().isValid()) || (!paramDef && element.isInUserInaccessibleFamily());
 }
 
-const NamedElemXCopyCoreAdder s_types(ElementType::s_GetARunTimeClass());
-const NamedElemXCopyCoreAdder s_styles(NamedStyleElem::s_GetARunTimeClass());
+const NamedElemXCopyCoreAdder kTypes(ElementType::s_GetARunTimeClass());
+const NamedElemXCopyCoreAdder kStyles(NamedStyleElem::s_GetARunTimeClass());
 
 }  // namespace
 

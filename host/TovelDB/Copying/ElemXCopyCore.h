@@ -1,7 +1,7 @@
 // A package of elements on its way to another document: made where they are, applied where they are needed. Classes say
 // how their elements are packed by an adder of their own:
 //
-//     static const WallTypeCoreAdder s_adder(WallType::s_GetARunTimeClass());
+//     static const WallTypeCoreAdder kAdder(WallType::s_GetARunTimeClass());
 #pragma once
 
 #include "Ostrel/AObject.h"

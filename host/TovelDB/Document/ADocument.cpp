@@ -58,7 +58,7 @@ bool doesAnyDocumentHoldElements() {
     });
 }
 
-const bool s_isTestInstalled = (ModuleLoader::setInUseTest(doesAnyDocumentHoldElements), true);
+const bool kIsTestInstalled = (ModuleLoader::setInUseTest(doesAnyDocumentHoldElements), true);
 
 }  // namespace
 

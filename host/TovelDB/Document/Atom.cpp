@@ -11,7 +11,7 @@
 #include <string>
 
 const char* AtomType::getName(int number) {
-    static const std::map<int, std::string> s_names = [] {
+    static const std::map<int, std::string> kNames = [] {
         std::map<int, std::string> names;
         const auto add = [&](const char* name, int atom) {
             std::string& known = names[atom];
@@ -22,8 +22,8 @@ const char* AtomType::getName(int number) {
 #undef ATOM
         return names;
     }();
-    const auto found = s_names.find(number);
-    return found == s_names.end() ? nullptr : found->second.c_str();
+    const auto found = kNames.find(number);
+    return found == kNames.end() ? nullptr : found->second.c_str();
 }
 
 bool Atom::isMatchedBy(const Atom& atom, const ADocument* doc) const {

@@ -1,7 +1,7 @@
 // The tables behind the built-in ids.
 #include "TovelDB/Document/BuiltInIds.h"
 
-static constexpr BuiltInParam s_params[] = {
+static constexpr BuiltInParam kParams[] = {
     {"ALL_MODEL_COST", ALL_MODEL_COST, BuiltInParam::Double},
     {"ALL_MODEL_DESCRIPTION", ALL_MODEL_DESCRIPTION, BuiltInParam::None},
     {"ALL_MODEL_TYPE_MARK", ALL_MODEL_TYPE_MARK, BuiltInParam::Text},
@@ -528,7 +528,7 @@ static constexpr BuiltInParam s_params[] = {
     {nullptr, ElementId(), BuiltInParam::None},
 };
 
-static constexpr BuiltInCategory s_categories[] = {
+static constexpr BuiltInCategory kCategories[] = {
     {"OST_AdaptivePoints", OST_AdaptivePoints, BuiltInCategory::Other, ElementId()},
     {"OST_AreaReinSpanSymbol", OST_AreaReinSpanSymbol, BuiltInCategory::Annotation, ElementId()},
     {"OST_AreaTags", OST_AreaTags, BuiltInCategory::Annotation, ElementId()},
@@ -679,6 +679,6 @@ static constexpr BuiltInCategory s_categories[] = {
     {nullptr, ElementId(), BuiltInCategory::Other, ElementId()},
 };
 
-const BuiltInParam* builtInParams() { return s_params; }
+const BuiltInParam* builtInParams() { return kParams; }
 
-const BuiltInCategory* builtInCategories() { return s_categories; }
+const BuiltInCategory* builtInCategories() { return kCategories; }

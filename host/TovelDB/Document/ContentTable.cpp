@@ -138,9 +138,9 @@ void ContentTable::noteTouchedAtoms(const GUIDvalue& guid, const kvo::Set<Atom>&
 }
 
 const kvo::Set<Atom>& ContentTable::getTouchedAtoms(const GUIDvalue& guid) const {
-    static const kvo::Set<Atom> s_none;
+    static const kvo::Set<Atom> kNone;
     auto found = m_touchedAtoms.find(guid);
-    return found == m_touchedAtoms.end() ? s_none : found->second;
+    return found == m_touchedAtoms.end() ? kNone : found->second;
 }
 
 void ContentTable::setStored(const std::map<GUIDvalue, int>& indices) {

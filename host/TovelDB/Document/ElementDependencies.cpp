@@ -114,9 +114,9 @@ std::vector<ElementId> ElementDependencies::getWeightedChildren(ElementId parent
 }
 
 const std::vector<DependencySets::DependencySet>& ElementDependencies::getDependencySets(ElementId child) const {
-    static const std::vector<DependencySets::DependencySet> s_none;
+    static const std::vector<DependencySets::DependencySet> kNone;
     auto found = m_parents.find(child.getInt());
-    return found == m_parents.end() ? s_none : found->second.sets;
+    return found == m_parents.end() ? kNone : found->second.sets;
 }
 
 // --- Questions from outside

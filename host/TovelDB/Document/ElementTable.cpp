@@ -16,12 +16,12 @@ ElementTable::~ElementTable() {
 }
 
 void ElementTable::put(ElementId id, Element* element) {
-    const size_t page = id.getInt() / s_pageSize;
+    const size_t page = id.getInt() / kPageSize;
     if (page >= m_pages.size())
         m_pages.resize(page + 1);
     if (!m_pages[page])
         m_pages[page] = std::make_unique<Page>();
-    (*m_pages[page])[id.getInt() % s_pageSize] = element;
+    (*m_pages[page])[id.getInt() % kPageSize] = element;
 }
 
 // Graphics that are shared with a copy in another document name the types there, which may be gone.
@@ -82,9 +82,9 @@ std::vector<ElementId> ElementTable::getIds(const ARuntimeClass* elementClass) c
     if (!elementClass) {
         found.reserve(m_size);
         for (size_t page = 0; page < m_pages.size(); ++page)
-            for (int place = 0; m_pages[page] && place < s_pageSize; ++place)
+            for (int place = 0; m_pages[page] && place < kPageSize; ++place)
                 if ((*m_pages[page])[place])
-                    found.push_back(ElementId(static_cast<int>(page) * s_pageSize + place));
+                    found.push_back(ElementId(static_cast<int>(page) * kPageSize + place));
         return found;
     }
     int numClasses = 0;

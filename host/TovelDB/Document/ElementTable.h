@@ -21,10 +21,10 @@ public:
     ~ElementTable();
 
     Element* find(ElementId id) const {
-        const size_t page = static_cast<unsigned>(id.getInt()) / s_pageSize;
+        const size_t page = static_cast<unsigned>(id.getInt()) / kPageSize;
         if (page >= m_pages.size() || !m_pages[page])
             return nullptr;
-        return (*m_pages[page])[static_cast<unsigned>(id.getInt()) % s_pageSize];
+        return (*m_pages[page])[static_cast<unsigned>(id.getInt()) % kPageSize];
     }
     int size() const { return m_size; }
 
@@ -41,12 +41,12 @@ public:
     ElementId reserveIds(int count);  // the first one
     ElementId getNextId() const { return ElementId(m_nextId); }
     // Nothing counts on after an id that only a damaged file can have: soon there would be none left.
-    void setNextIdAtLeast(int nextId) { m_nextId = std::max(m_nextId, nextId <= s_largestNextId ? nextId : 1); }
+    void setNextIdAtLeast(int nextId) { m_nextId = std::max(m_nextId, nextId <= kLargestNextId ? nextId : 1); }
 
 private:
-    static constexpr int s_largestNextId = 1'000'000'000;
-    static constexpr int s_pageSize = 1024;
-    using Page = std::array<Element*, s_pageSize>;
+    static constexpr int kLargestNextId = 1'000'000'000;
+    static constexpr int kPageSize = 1024;
+    using Page = std::array<Element*, kPageSize>;
 
     void put(ElementId id, Element* element);
 

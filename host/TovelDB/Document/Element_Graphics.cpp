@@ -69,9 +69,9 @@ void completeTable(GeomTable* table, const GeomStepList& steps) {
 }  // namespace
 
 const GeomTable& Element::getGeomTable() const {
-    static const GeomTable s_empty;
+    static const GeomTable kEmpty;
     if (!m_geomTable)
-        return s_empty;
+        return kEmpty;
     completeTable(m_geomTable.get(), getGeomSteps());
     if (!m_geomTable->areNodesKnown()) {
         std::vector<const GNode*> roots;
@@ -127,8 +127,8 @@ const GNode* getGNodeFromGeomRef(const Element* element, const GeomRef& ref, Trf
 // ---- Geometry steps ----------------------------------------------------------------------------------------------
 
 const GeomStepList& Element::getGeomSteps() const {
-    static const GeomStepList s_empty;
-    return m_geomSteps ? *m_geomSteps : s_empty;
+    static const GeomStepList kEmpty;
+    return m_geomSteps ? *m_geomSteps : kEmpty;
 }
 
 GeomStepList& Element::getGeomStepsForWrite() {
@@ -143,7 +143,7 @@ GeomStepList& Element::getGeomStepsForWrite() {
 bool Element::hasGeomSteps() const { return m_geomSteps && !m_geomSteps->isEmpty(); }
 
 void Element::clearNonNonBRepGeomSteps() {
-    for (int list = GStepType::Element; list <= GeomStepList::s_numLists; ++list) {
+    for (int list = GStepType::Element; list <= GeomStepList::kNumLists; ++list) {
         while (getGeomSteps().getGList(list).size() > 0)
             getGeomStepsForWrite().removeGStepByIdx(list, 0);
     }

@@ -37,8 +37,8 @@ namespace {
 
 template <class Set>
 const Set& getSet(const Owner<Set>& owner) {
-    static const Set s_empty;
-    return owner ? *owner : s_empty;
+    static const Set kEmpty;
+    return owner ? *owner : kEmpty;
 }
 
 template <class Set>

@@ -7,14 +7,14 @@
 
 namespace {
 
-constexpr Err s_doesNotApply = static_cast<Err>(7);
+constexpr Err kDoesNotApply = static_cast<Err>(7);
 
 }  // namespace
 
 // ---- Moving ------------------------------------------------------------------------------------------------------
 
 Err Element::move(const double* vector, Arr<Atom>* atoms) { return movePick(vector, getWholeElementPick(), atoms); }
-Err Element::movePick(const double*, const Pick&, Arr<Atom>*) { return s_doesNotApply; }
+Err Element::movePick(const double*, const Pick&, Arr<Atom>*) { return kDoesNotApply; }
 
 Err Element::getPreferredMoveNormVector(const Pick*, double*, bool* found) const {
     *found = false;
@@ -51,19 +51,19 @@ Pick Element::createWholeElementPick() const { return getWholeElementPick_(); }
 Pick Element::getWholeElementPick_() const { return Pick(m_id); }
 GeomRef Element::getWholeElementGeomRef() const { return GeomRef(m_id); }
 
-Err Element::getPlaneFromGeomRef(const GeomRef&, Plane*, Arr<Atom>*) const { return s_doesNotApply; }
+Err Element::getPlaneFromGeomRef(const GeomRef&, Plane*, Arr<Atom>*) const { return kDoesNotApply; }
 Err Element::getUnderlyingRefPlane(const SegInPlaneRef&, const double*, const Plane*, Plane*, Arr<Atom>*) const {
-    return s_doesNotApply;
+    return kDoesNotApply;
 }
 Err Element::toggleRef(const CurveSegInPlaneRef*, Owner<CurveSegInPlaneRef>*, const ADocument*, const XYZ&) const {
-    return s_doesNotApply;
+    return kDoesNotApply;
 }
 void Element::addAssociatedPicks(const DBView&, const Pick&, OwnerArr<Pick>*) const {}
 bool Element::isPriorityReference(const Pick&) const { return false; }
-Err Element::getRefsToDimensionFrom(bool, const Pick*, Arr<TempDimData>*) const { return s_doesNotApply; }
+Err Element::getRefsToDimensionFrom(bool, const Pick*, Arr<TempDimData>*) const { return kDoesNotApply; }
 Err Element::createSelfDims(ADocument*, const Pick*, ElementId, int, const GView*, OwnerArr<Dimension>*,
                             Arr<ElementId>*) const {
-    return s_doesNotApply;
+    return kDoesNotApply;
 }
 
 bool Element::getInstanceTrf(Trf* trf) const {

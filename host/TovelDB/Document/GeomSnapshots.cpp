@@ -10,10 +10,10 @@
 #include <optional>
 #include <utility>
 
-static constexpr int s_numStates = GStepType::JoinedEnds + 1;
+static constexpr int kNumStates = GStepType::JoinedEnds + 1;
 
 struct GeomSnapshots::States {
-    std::array<std::optional<SharedConst<GRep>>, s_numStates> afterList;
+    std::array<std::optional<SharedConst<GRep>>, kNumStates> afterList;
 };
 
 GeomSnapshots::GeomSnapshots() = default;
@@ -28,13 +28,13 @@ GeomSnapshots& GeomSnapshots::operator=(const GeomSnapshots& other) {
 }
 
 const SharedConst<GRep>* GeomSnapshots::get(int list) const {
-    if (!m_states || list < 0 || list >= s_numStates || !m_states->afterList[list])
+    if (!m_states || list < 0 || list >= kNumStates || !m_states->afterList[list])
         return nullptr;
     return &*m_states->afterList[list];
 }
 
 void GeomSnapshots::set(int list, const SharedConst<GRep>& grep) {
-    if (list < 0 || list >= s_numStates)
+    if (list < 0 || list >= kNumStates)
         return;
     if (!m_states)
         m_states = new States;
@@ -42,7 +42,7 @@ void GeomSnapshots::set(int list, const SharedConst<GRep>& grep) {
 }
 
 void GeomSnapshots::forgetFrom(int list) {
-    for (int i = std::max(list, 0); m_states && i <= s_numLists; ++i)
+    for (int i = std::max(list, 0); m_states && i <= kNumLists; ++i)
         m_states->afterList[i].reset();
     if (m_states && list <= GStepType::Join)
         m_states->afterList[GStepType::JoinedEnds].reset();

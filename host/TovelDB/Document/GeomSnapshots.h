@@ -11,7 +11,7 @@ class ObjectWriter;
 
 class GeomSnapshots {
 public:
-    static constexpr int s_numLists = 6;
+    static constexpr int kNumLists = 6;
 
     GeomSnapshots();
     GeomSnapshots(const GeomSnapshots&);

@@ -106,20 +106,20 @@ void ElementIdIndexPairSet::assignRemapped(const ElementIdIndexPairSet& other,
 
 void ElementIdIndexPairSet::fieldsReplaced_() {
     // Members get their ids and indices in turn, so most sets ascend in both. This runs with every copy of a family.
-    constexpr int MaxIndex = 1 << 30;
-    if (m_nextIndex > MaxIndex)
+    constexpr int kMaxIndex = 1 << 30;
+    if (m_nextIndex > kMaxIndex)
         m_nextIndex = 1;
     int last = 0;
     const bool ascends = std::all_of(m_indices.begin(), m_indices.end(),
                                      [&](const auto& each) { return each.second > std::exchange(last, each.second); });
-    if (ascends && last < MaxIndex) {
+    if (ascends && last < kMaxIndex) {
         m_nextIndex = std::max(m_nextIndex, last + 1);
         return;
     }
     kvo::Set<int> taken;
     Arr<ElementId> doubles;
     for (const auto& [id, index] : m_indices) {
-        if (index < 1 || index >= MaxIndex || !taken.insert(index).second)
+        if (index < 1 || index >= kMaxIndex || !taken.insert(index).second)
             doubles.append(id);
         else
             m_nextIndex = std::max(m_nextIndex, index + 1);

@@ -178,8 +178,8 @@ bool FamilyBase::isEditableLoadedFamily() const {
 }
 
 const kvo::Set<ElementId>& FamilyBase::getOutOfFamilyRefs() const {
-    static const kvo::Set<ElementId> s_none;
-    return s_none;
+    static const kvo::Set<ElementId> kNone;
+    return kNone;
 }
 
 // ---- A family's own document -----------------------------------------------------------------------------------

@@ -15,7 +15,7 @@ class GUIDvalue;
 class DocumentFile {
 public:
     // The number of documents as they are written now. Older ones are upgraded, newer ones refused.
-    static constexpr int s_documentNumber = 2660;
+    static constexpr int kDocumentNumber = 2660;
 
     enum class Problem {
         None,

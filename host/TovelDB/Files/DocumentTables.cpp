@@ -20,11 +20,11 @@
 
 namespace {
 
-constexpr int s_applicationId = 0x54524E48;
-constexpr int s_format = 2;  // 1: texts are not packed
+constexpr int kApplicationId = 0x54524E48;
+constexpr int kFormat = 2;  // 1: texts are not packed
 
 // A file counts as ours only with exactly these tables: others could hold triggers or views.
-constexpr const char* s_tables[] = {
+constexpr const char* kTables[] = {
     "CREATE TABLE meta (key TEXT PRIMARY KEY, value) WITHOUT ROWID",
     "CREATE TABLE upgrades (guid TEXT PRIMARY KEY) WITHOUT ROWID",
     "CREATE TABLE documents (document INTEGER PRIMARY KEY, guid TEXT, next_id INTEGER, owner_family INTEGER, "
@@ -44,7 +44,7 @@ struct DocumentTable {
     const char* columns;
     const char* places;
 };
-constexpr DocumentTable s_documentTables[] = {
+constexpr DocumentTable kDocumentTables[] = {
     {"documents", "*", "?, ?, ?, ?, ?, ?"},
     {"episodes", "*", "?, ?, ?"},
     {"elements", "document, id, class, version, episode, unpack(fields)", "?, ?, ?, ?, ?, pack(?)"},
@@ -69,7 +69,7 @@ std::string readText(SqlDatabase& db, const char* sql) {
 std::string editedGroupKey(int index) { return "edited group of " + std::to_string(index); }
 
 // The save after which the numbers of rows were written.
-constexpr const char* s_countedBySql = "SELECT value FROM meta WHERE key = 'rows counted by'";
+constexpr const char* kCountedBySql = "SELECT value FROM meta WHERE key = 'rows counted by'";
 
 // Ids and the like. A damaged one must neither become another by losing digits nor leave no room for new elements.
 int readId(const SqlStatement& row, int column) {
@@ -85,16 +85,16 @@ int readId(const SqlStatement& row, int column) {
 // ---- The whole file
 
 void DocumentTables::create() {
-    m_db.exec(("PRAGMA application_id = " + std::to_string(s_applicationId)).c_str());
-    for (const char* table : s_tables)
+    m_db.exec(("PRAGMA application_id = " + std::to_string(kApplicationId)).c_str());
+    for (const char* table : kTables)
         m_db.exec(table);
 }
 
 void DocumentTables::check() const {
     using Problem = DocumentFile::Problem;
-    if (readNumber(m_db, "PRAGMA application_id") != s_applicationId)
+    if (readNumber(m_db, "PRAGMA application_id") != kApplicationId)
         throw FileRefused(Problem::Foreign, "The file is no document.");
-    std::set<std::string> expected(std::begin(s_tables), std::end(s_tables));
+    std::set<std::string> expected(std::begin(kTables), std::end(kTables));
     SqlStatement schema(m_db, "SELECT sql FROM sqlite_schema WHERE sql IS NOT NULL");  // only indexes of keys have none
     schema.start();
     while (schema.next())
@@ -103,8 +103,8 @@ void DocumentTables::check() const {
     if (!expected.empty())
         throw FileRefused(Problem::Damaged, "The file lacks a part of the document.");
     const DocumentUpgradeState state = readUpgradeState();
-    if (readNumber(m_db, "SELECT value FROM meta WHERE key = 'format'") > s_format ||
-        state.documentNumber > DocumentFile::s_documentNumber)
+    if (readNumber(m_db, "SELECT value FROM meta WHERE key = 'format'") > kFormat ||
+        state.documentNumber > DocumentFile::kDocumentNumber)
         throw FileRefused(Problem::Newer, "The file was written by a newer version of the program.");
     const kvo::Set<GUIDvalue> known = DocumentUpgradeState::current().done;
     for (const GUIDvalue& guid : state.done) {
@@ -124,7 +124,7 @@ bool DocumentTables::isSound() const {
     if (!check.start().next() || check.getText(0) != "ok")
         return false;
     // It does not look whether the indices lead to all rows.
-    for (const DocumentTable& table : s_documentTables) {
+    for (const DocumentTable& table : kDocumentTables) {
         const std::string count = "SELECT count(*), document FROM " + std::string(table.name);
         SqlStatement there(m_db, (count + " NOT INDEXED GROUP BY document").c_str());
         SqlStatement found(m_db, (count + " WHERE document = ?").c_str());
@@ -143,7 +143,7 @@ DocumentUpgradeState DocumentTables::readUpgradeState() const {
     upgrades.start();
     while (upgrades.next())
         state.done.insert(GUIDvalue(upgrades.getText(0)));
-    if (state.documentNumber == DocumentFile::s_documentNumber)
+    if (state.documentNumber == DocumentFile::kDocumentNumber)
         state.addThoseOfLastNumber();
     return state;
 }
@@ -154,12 +154,12 @@ std::string DocumentTables::readSaveId() const {
 
 // The numbers of rows hold only as long as whoever writes the file keeps them.
 void DocumentTables::writeHeader(const std::string& saveId) {
-    if (readText(m_db, s_countedBySql) != readSaveId())
+    if (readText(m_db, kCountedBySql) != readSaveId())
         m_db.exec("DELETE FROM meta WHERE key GLOB 'rows of *'");
     SqlStatement meta(m_db, "INSERT OR REPLACE INTO meta VALUES (?, ?)");
     meta.run("rows counted by", saveId);
-    meta.run("format", s_format);
-    meta.run("document number", DocumentFile::s_documentNumber);
+    meta.run("format", kFormat);
+    meta.run("document number", DocumentFile::kDocumentNumber);
     meta.run("save id", saveId);
     SqlStatement upgrades(m_db, "INSERT OR IGNORE INTO upgrades VALUES (?)");
     for (const GUIDvalue& guid : DocumentUpgradeState::current().done)
@@ -215,7 +215,7 @@ bool DocumentTables::isStill(int index, const GUIDvalue& guid, const std::string
 }
 
 int64_t DocumentTables::readNumRows(int index) const {
-    if (readText(m_db, s_countedBySql) != readSaveId())
+    if (readText(m_db, kCountedBySql) != readSaveId())
         return -1;
     SqlStatement row(m_db, "SELECT value FROM meta WHERE key = ?");
     return row.start("rows of " + std::to_string(index)).next() ? row.getInt(0) : -1;
@@ -223,7 +223,7 @@ int64_t DocumentTables::readNumRows(int index) const {
 
 int64_t DocumentTables::countRows(int index, const char* way) const {
     int64_t numRows = 0;
-    for (const DocumentTable& table : s_documentTables) {
+    for (const DocumentTable& table : kDocumentTables) {
         SqlStatement count(m_db,
                            ("SELECT count(*) FROM " + std::string(table.name) + way + " WHERE document = ?").c_str());
         numRows += count.start(index).next() ? count.getInt(0) : 0;
@@ -483,7 +483,7 @@ bool DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalu
         numExpected = from.readNumRows(index);
         return from.isStill(index, guid, saveId);
     });
-    for (const DocumentTable& table : s_documentTables) {
+    for (const DocumentTable& table : kDocumentTables) {
         if (!isReadable)
             break;
         SqlStatement put(m_db, ("INSERT INTO " + std::string(table.name) + " VALUES (" + table.places + ")").c_str());
@@ -515,7 +515,7 @@ bool DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalu
 }
 
 void DocumentTables::deleteDocument(int index) {
-    for (const DocumentTable& table : s_documentTables)
+    for (const DocumentTable& table : kDocumentTables)
         SqlStatement(m_db, ("DELETE FROM " + std::string(table.name) + " WHERE document = ?").c_str()).run(index);
     SqlStatement(m_db, "DELETE FROM meta WHERE key = ?").run("rows of " + std::to_string(index));
 }

@@ -60,7 +60,7 @@ void refuseFaults() {
     if (const AString fault = DocumentUpgradeRun::findFault(); !fault.isEmpty())
         refuseRegistration(fault.str());
 }
-const StartupCheck s_refuseFaults(refuseFaults);
+const StartupCheck kRefuseFaults(refuseFaults);
 
 AString describe(const ADocument& doc, ElementId id) {
     const Element* element = doc.getElement(id);
@@ -105,7 +105,7 @@ Upgrade::~Upgrade() { std::erase(getRegister(), this); }
 
 DocumentUpgradeState DocumentUpgradeState::current() {
     DocumentUpgradeState state;
-    state.documentNumber = DocumentFile::s_documentNumber;
+    state.documentNumber = DocumentFile::kDocumentNumber;
     state.done = DD::get().getUpgradeGuids();
     for (const Upgrade* upgrade : getRegister())
         if (upgrade->isNamed())

@@ -59,6 +59,6 @@ bool warnOfDuplicateNames(ADocument* document) {
     return false;  // nothing was changed
 }
 
-const RegisterLoadRepair s_check(warnOfDuplicateNames);
+const RegisterLoadRepair kCheck(warnOfDuplicateNames);
 
 }  // namespace

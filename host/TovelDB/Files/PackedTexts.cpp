@@ -8,10 +8,10 @@
 
 namespace {
 
-constexpr int s_windowBits = 14;
-constexpr int s_level = 5;
-constexpr std::size_t s_dictionarySize = (1u << s_windowBits) - 262;  // what the compression can look back on
-constexpr std::size_t s_maxTextSize = 256u << 20;                     // a damaged row may claim anything
+constexpr int kWindowBits = 14;
+constexpr int kLevel = 5;
+constexpr std::size_t kDictionarySize = (1u << kWindowBits) - 262;  // what the compression can look back on
+constexpr std::size_t kMaxTextSize = 256u << 20;                    // a damaged row may claim anything
 
 const Bytef* toBytes(const char* text) { return reinterpret_cast<const Bytef*>(text); }
 
@@ -43,24 +43,24 @@ public:
         z_stream stream;  // making one anew, with its dictionary, takes much longer
         if (!prepareToPack() || deflateCopy(&stream, &m_primed) != Z_OK)
             return false;
-        packed->resize(s_checksumSize + deflateBound(&stream, text.size()));
+        packed->resize(kChecksumSize + deflateBound(&stream, text.size()));
         writeChecksum(getChecksum(text), packed->data());
         stream.next_in = const_cast<Bytef*>(toBytes(text.data()));
         stream.avail_in = static_cast<uInt>(text.size());
-        stream.next_out = reinterpret_cast<Bytef*>(packed->data()) + s_checksumSize;
-        stream.avail_out = static_cast<uInt>(packed->size() - s_checksumSize);
+        stream.next_out = reinterpret_cast<Bytef*>(packed->data()) + kChecksumSize;
+        stream.avail_out = static_cast<uInt>(packed->size() - kChecksumSize);
         const bool isDone = deflate(&stream, Z_FINISH) == Z_STREAM_END;
-        packed->resize(s_checksumSize + stream.total_out);
+        packed->resize(kChecksumSize + stream.total_out);
         deflateEnd(&stream);
         return isDone && packed->size() < text.size();
     }
 
     // The text lives until the next one. False when the value is damaged.
     bool unpack(std::string_view packed, std::string_view* text) {
-        if (packed.size() < s_checksumSize || !prepareToUnpack())
+        if (packed.size() < kChecksumSize || !prepareToUnpack())
             return false;
-        m_reader.next_in = const_cast<Bytef*>(toBytes(packed.data())) + s_checksumSize;
-        m_reader.avail_in = static_cast<uInt>(packed.size() - s_checksumSize);
+        m_reader.next_in = const_cast<Bytef*>(toBytes(packed.data())) + kChecksumSize;
+        m_reader.avail_in = static_cast<uInt>(packed.size() - kChecksumSize);
         int result = Z_OK;
         while (result == Z_OK) {
             if (m_reader.total_out == m_text.size())
@@ -68,19 +68,19 @@ public:
             m_reader.next_out = reinterpret_cast<Bytef*>(m_text.data()) + m_reader.total_out;
             m_reader.avail_out = static_cast<uInt>(m_text.size() - m_reader.total_out);
             result = inflate(&m_reader, Z_NO_FLUSH);
-            if (m_reader.total_out >= s_maxTextSize)
+            if (m_reader.total_out >= kMaxTextSize)
                 return false;
         }
         *text = std::string_view(m_text.data(), m_reader.total_out);
-        char checksum[s_checksumSize];
+        char checksum[kChecksumSize];
         writeChecksum(getChecksum(*text), checksum);
-        return result == Z_STREAM_END && packed.starts_with(std::string_view(checksum, s_checksumSize));
+        return result == Z_STREAM_END && packed.starts_with(std::string_view(checksum, kChecksumSize));
     }
 
 private:
-    static constexpr std::size_t s_checksumSize = 4;
+    static constexpr std::size_t kChecksumSize = 4;
     static void writeChecksum(uLong checksum, char* to) {
-        for (std::size_t i = 0; i < s_checksumSize; ++i)
+        for (std::size_t i = 0; i < kChecksumSize; ++i)
             to[i] = static_cast<char>(checksum >> (8 * i));
     }
 
@@ -89,7 +89,7 @@ private:
             return true;
         m_primed = {};
         if (!findDictionary() ||
-            deflateInit2(&m_primed, s_level, Z_DEFLATED, -s_windowBits, 7, Z_DEFAULT_STRATEGY) != Z_OK)
+            deflateInit2(&m_primed, kLevel, Z_DEFLATED, -kWindowBits, 7, Z_DEFAULT_STRATEGY) != Z_OK)
             return false;
         m_isReadyToPack = true;
         return deflateSetDictionary(&m_primed, toBytes(m_dictionary.data()), static_cast<uInt>(m_dictionary.size())) ==
@@ -97,7 +97,7 @@ private:
     }
 
     bool prepareToUnpack() {
-        if (!m_isReadyToUnpack && (!findDictionary() || inflateInit2(&m_reader, -s_windowBits) != Z_OK))
+        if (!m_isReadyToUnpack && (!findDictionary() || inflateInit2(&m_reader, -kWindowBits) != Z_OK))
             return false;
         m_isReadyToUnpack = true;
         return inflateReset(&m_reader) == Z_OK && inflateSetDictionary(&m_reader, toBytes(m_dictionary.data()),
@@ -159,8 +159,8 @@ void PackedTexts::addFunctions(sqlite3* db) {
 
 std::string PackedTexts::makeDictionary(const std::vector<std::string>& samples) {
     std::string dictionary;
-    for (auto sample = samples.rbegin(); sample != samples.rend() && dictionary.size() < s_dictionarySize; ++sample)
-        dictionary.insert(0, sample->substr(0, s_dictionarySize - dictionary.size()));
+    for (auto sample = samples.rbegin(); sample != samples.rend() && dictionary.size() < kDictionarySize; ++sample)
+        dictionary.insert(0, sample->substr(0, kDictionarySize - dictionary.size()));
     return dictionary;
 }
 

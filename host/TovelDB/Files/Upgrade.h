@@ -1,7 +1,7 @@
 // Brings documents of older releases up to date. An upgrade is one declaration with one small function:
 //
-//     static const Upgrade s_rigidLinks("UpgradeRigidLinks", 1166, [](FamilyInstance& instance) { ... });
-//     static const Upgrade s_deviant("DeleteDeviantSlaveFamSyms", ReleaseVersion::Release7,
+//     static const Upgrade kRigidLinks("UpgradeRigidLinks", 1166, [](FamilyInstance& instance) { ... });
+//     static const Upgrade kDeviant("DeleteDeviantSlaveFamSyms", ReleaseVersion::Release7,
 //                                    "8c1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", [](ADocument& doc) { ... });
 //
 // The argument says what is visited: each element of that class and of those derived from it, or each document once,

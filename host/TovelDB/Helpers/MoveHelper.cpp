@@ -107,9 +107,9 @@ kvo::Set<ElementId> withPlacingElements(ADocument* doc, const kvo::Set<ElementId
     return all;
 }
 
-constexpr FailureDefinitionId s_copyFollows{"F01D9526-79AB-41F7-9F43-44DBC2DF1313"};
-const RegisterFailureDefinition s_definition = FailureDefinition::createFailureDefinition(
-    s_copyFollows, FailureSeverity::Error, {"String_Replico_CopyFollows", 60604}, A_SOURCE, __LINE__);
+constexpr FailureDefinitionId kCopyFollows{"F01D9526-79AB-41F7-9F43-44DBC2DF1313"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kCopyFollows, FailureSeverity::Error, {"String_Replico_CopyFollows", 60604}, A_SOURCE, __LINE__);
 
 // A copy that leaves its place in an array would jump back with the next change of the first member.
 bool isKeptByArray(const Element& element, const kvo::Set<ElementId>& moved) {
@@ -159,7 +159,7 @@ Err transformEach(ADocument* doc, kvo::Set<ElementId> ids, SuppressGenTrfArgs ar
             continue;
         }
         if (!atoms && isKeptByArray(*element, ids)) {
-            doc->postError(Owner<FailureMessage>(new FailureMessage(s_copyFollows, {id})));
+            doc->postError(Owner<FailureMessage>(new FailureMessage(kCopyFollows, {id})));
             return Err_Forbidden;
         }
         if (!atoms)

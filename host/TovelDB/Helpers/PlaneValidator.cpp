@@ -5,11 +5,11 @@
 #include <cmath>
 
 bool NonVerticalPlaneValidator::isValid(const Plane& plane, const DBView*) const {
-    return std::abs(plane.getNorm().z) > c_vecTolerance;
+    return std::abs(plane.getNorm().z) > kVecTolerance;
 }
 
 bool FixedNormPlaneValidator::isValid(const Plane& plane, const DBView*) const {
-    return vecLength(vecCross(plane.getNorm(), m_normal)) <= c_vecTolerance;
+    return vecLength(vecCross(plane.getNorm(), m_normal)) <= kVecTolerance;
 }
 
 bool ViewDirSpecificLinePlaneValidator::isValid(const Plane& plane, const DBView* view) const {
@@ -17,5 +17,5 @@ bool ViewDirSpecificLinePlaneValidator::isValid(const Plane& plane, const DBView
     if (!view)
         return true;
     view->getViewDirections(nullptr, nullptr, &direction);
-    return std::abs(vecDot(plane.getNorm(), direction)) > c_vecTolerance;
+    return std::abs(vecDot(plane.getNorm(), direction)) > kVecTolerance;
 }

@@ -304,9 +304,9 @@ double AUnits::getUniversalUnits(int displayUnit, double value) {
 }
 
 const FormatOptions& AUnits::getFormatOptions(int unitType) const {
-    static const FormatOptions s_default;
+    static const FormatOptions kDefault;
     auto it = m_formatOptions.find(unitType);
-    return it == m_formatOptions.end() ? s_default : it->second;
+    return it == m_formatOptions.end() ? kDefault : it->second;
 }
 
 void AUnits::setFormatOptions(int unitType, const FormatOptions& options) { m_formatOptions[unitType] = options; }
@@ -381,9 +381,9 @@ FormulaUnits getFormulaUnitsOfUnitType(int unitType) {
 }
 
 const AUnits* getAUnits(const ADocument* doc) {
-    static const AUnits s_metric(UnitSystem::Metric);
+    static const AUnits kMetric(UnitSystem::Metric);
     const AUnits* units = doc ? doc->getAUnits_() : nullptr;
-    return units ? units : &s_metric;
+    return units ? units : &kMetric;
 }
 
 const AUnits* getAUnitsForFormula(const ADocument* doc) { return getAUnits(doc); }

@@ -8,7 +8,7 @@ A_CLASS_DEF(BindingIndex, AppInfo, A_CREATE)
 A_FIELDS(BindingIndex, 0)
 
 const BindingIndex& BindingIndex::get(const ADocument* doc) {
-    auto* index = asKindOf<BindingIndex>(doc->getAppInfos()->get(InfoType));
+    auto* index = asKindOf<BindingIndex>(doc->getAppInfos()->get(kInfoType));
     if (!index) {
         index = new BindingIndex(const_cast<ADocument*>(doc));
         doc->getAppInfos()->add(Owner<AppInfo>(index));

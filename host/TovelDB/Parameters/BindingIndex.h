@@ -11,12 +11,12 @@ public:
     const kvo::Set<ElementId>& getBoundElements(ElementId paramId) const { return m_users.find(paramId); }
 
     // AppInfo
-    int getInfoType() const override { return InfoType; }
+    int getInfoType() const override { return kInfoType; }
     bool copyAppInfoForUndo() const override { return false; }
     void onElementChanged(ElementId id) override { m_users.onElementChanged(id); }
 
 private:
-    static constexpr int InfoType = 1003;
+    static constexpr int kInfoType = 1003;
 
     BindingIndex();
     explicit BindingIndex(ADocument* doc);

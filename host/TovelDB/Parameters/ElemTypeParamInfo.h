@@ -1,7 +1,7 @@
 // Kinds of parameters whose values are types, such as the types of loaded families. Whoever knows the types registers a
 // kind with its name and the object that answers for its values:
 //
-//     static const RegisterElemTypeParamInfo s_familyType(1, {"String_Family_FamilyType", 6370}, "FAMILYSYMBOLTYPE",
+//     static const RegisterElemTypeParamInfo kFamilyType(1, {"String_Family_FamilyType", 6370}, "FAMILYSYMBOLTYPE",
 //                                                         Owner<ElemTypeParamCallback>(new FamilySymbolParamCallback));
 #pragma once
 

@@ -154,7 +154,7 @@ bool Expression::isEqual(const Expression& other) const {
     if (auto* number = asKindOf<const NumberConstantExpression>(this)) {
         auto* otherNumber = static_cast<const NumberConstantExpression*>(&other);
         return number->getUnitType() == otherNumber->getUnitType() &&
-               std::fabs(number->getValue() - otherNumber->getValue()) <= c_vecTolerance;
+               std::fabs(number->getValue() - otherNumber->getValue()) <= kVecTolerance;
     }
     if (compareNode(other) != 0)
         return false;
@@ -300,7 +300,7 @@ Err BinaryOperatorExpression::evaluate(const FormulaEvaluateHelper& values, Para
         case FormulaOperator::Power:
             return storeNumber(std::pow(a, b), result);
         default:
-            *result = ParamStorage(int(compareWith(m_operator, a, b, std::fabs(a - b) <= c_vecTolerance)));
+            *result = ParamStorage(int(compareWith(m_operator, a, b, std::fabs(a - b) <= kVecTolerance)));
     }
     return Err_Success;
 }
@@ -361,11 +361,11 @@ double computeFunction(FormulaFunction::Enum function, double x) {
             return std::log10(x);
         // A value that noise put just beside a whole number counts as that number.
         case FormulaFunction::Round:
-            return std::floor(x + 0.5 + c_vecTolerance);
+            return std::floor(x + 0.5 + kVecTolerance);
         case FormulaFunction::RoundUp:
-            return std::ceil(x - c_vecTolerance);
+            return std::ceil(x - kVecTolerance);
         case FormulaFunction::RoundDown:
-            return std::floor(x + c_vecTolerance);
+            return std::floor(x + kVecTolerance);
         case FormulaFunction::Sin:
             return std::sin(x);
         case FormulaFunction::Cos:

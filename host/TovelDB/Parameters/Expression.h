@@ -52,7 +52,7 @@ public:
 
     // Err 138 for a missing table, 1 for anything that has no value, such as a division by zero.
     virtual Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const = 0;
-    // Same tree; numbers within c_vecTolerance.
+    // Same tree; numbers within kVecTolerance.
     bool isEqual(const Expression& other) const;
     int compare(const Expression& other) const;  // an exact total order
 

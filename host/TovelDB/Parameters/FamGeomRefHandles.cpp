@@ -30,7 +30,7 @@ bool FamGeomRefHandles::isEqual(const FamGeomRefHandles& other) const {
     if (m_offsets.size() != other.m_offsets.size())
         return false;
     for (auto a = m_offsets.begin(); a != m_offsets.end(); ++a, ++b)
-        if (a->first < b->first || b->first < a->first || std::fabs(a->second - b->second) > c_vecTolerance)
+        if (a->first < b->first || b->first < a->first || std::fabs(a->second - b->second) > kVecTolerance)
             return false;
     return true;
 }

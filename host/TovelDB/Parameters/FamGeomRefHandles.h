@@ -22,7 +22,7 @@ public:
     void setHandle(const GeomRef& ref, double offset);
     const kvo::Map<GeomRef, double>& getHandles() const { return m_offsets; }
 
-    // Same references, offsets within c_vecTolerance.
+    // Same references, offsets within kVecTolerance.
     bool isEqual(const FamGeomRefHandles& other) const;
 
     // The unit direction in which the handle moves: the normal of the plane that it refers to.

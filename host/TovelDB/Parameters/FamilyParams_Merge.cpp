@@ -159,8 +159,8 @@ Err FamilyParams::replaceParamImpl(const ADocument* doc, ElementId oldId, Elemen
 bool FamilyParams::hasGeomRefHandles() const { return m_oGeomRefHandles && !m_oGeomRefHandles->isEmpty(); }
 
 const FamGeomRefHandles& FamilyParams::getGeomRefHandles() const {
-    static const FamGeomRefHandles s_none;
-    return m_oGeomRefHandles ? *m_oGeomRefHandles : s_none;
+    static const FamGeomRefHandles kNone;
+    return m_oGeomRefHandles ? *m_oGeomRefHandles : kNone;
 }
 
 FamGeomRefHandles& FamilyParams::getGeomRefHandlesForWrite() {

@@ -165,7 +165,7 @@ Err FamilySizeTableManager::lookUp(const AString& tableName, const AString& colu
         return Err_Success;
     for (int row = 0; row < table->getNumRows(); ++row) {
         int key = 0;
-        while (key < keys.size() && std::fabs(table->getCell(row, key) - keys[key]) <= c_vecTolerance)
+        while (key < keys.size() && std::fabs(table->getCell(row, key) - keys[key]) <= kVecTolerance)
             ++key;
         if (key < keys.size())
             continue;

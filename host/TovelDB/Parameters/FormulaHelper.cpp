@@ -542,7 +542,7 @@ bool computeBinaryUnits(const FormulaParseHelper& helper, const BinaryOperatorEx
         return failInconsistent(message);
     for (int i = 0; i < FormulaUnits::NumBases; ++i) {
         const double power = left.m_exponents[i] * exponent->getValue();
-        if (std::fabs(power - std::round(power)) > c_vecTolerance)
+        if (std::fabs(power - std::round(power)) > kVecTolerance)
             return failInconsistent(message);
         units->m_exponents[i] = static_cast<signed char>(std::lround(power));
     }

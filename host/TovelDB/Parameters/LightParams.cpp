@@ -93,7 +93,7 @@ void recalcFrom(FamilyParams* params, int method) {
     params->setParam(QRZ_LIGHT_LIMUNOUS_FLUX, ParamStorage(flux));
     params->setParam(QRZ_LIGHT_LIMUNOUS_INTENSITY, ParamStorage(flux / (4.0 * kPi)));
     params->setParam(QRZ_LIGHT_ILLUMINANCE, ParamStorage(flux / (4.0 * kPi * distance * distance)));
-    if (method != Wattage && watts > c_vecTolerance)
+    if (method != Wattage && watts > kVecTolerance)
         params->setParam(QRZ_LIGHT_EFFICACY, ParamStorage(flux / watts));
 }
 
@@ -159,21 +159,21 @@ AString getLightSourceDefName(int lightSourceBits) {
 }
 
 const kvo::Set<ElementId>& LightSrcParamIds::getParamIdSet() {
-    static const kvo::Set<ElementId> s_ids = [] {
+    static const kvo::Set<ElementId> kIds = [] {
         kvo::Set<ElementId> ids;
         for (const LightParam& param : kLightParams)
             ids.insert(param.m_id);
         return ids;
     }();
-    return s_ids;
+    return kIds;
 }
 
 const Arr<std::pair<AString, int>>& LightInitialColors::getPresetColors() {
-    static const Arr<std::pair<AString, int>> s_colors{
+    static const Arr<std::pair<AString, int>> kColors{
         {"Custom", 2800},     {"Candle", 1850},   {"Incandescent", 2800}, {"Halogen", 3200},      {"Warm White", 3000},
         {"Cool White", 4150}, {"Daylight", 6500}, {"Xenon", 6200},        {"Metal Halide", 4000}, {"Sodium", 2100},
     };
-    return s_colors;
+    return kColors;
 }
 
 double LightInitialColors::getTemperature4Color(int index) {

@@ -298,8 +298,8 @@ bool ParamDefMaterialBrowse::isValidValueImpl(const ADocument* doc, const ParamS
 namespace {
 
 bool isLevel(const Element* element) {
-    static const ARuntimeClass* const s_levelClass = findDatumClass("Level");
-    return element && s_levelClass && element->isKindOf(s_levelClass);
+    static const ARuntimeClass* const kLevelClass = findDatumClass("Level");
+    return element && kLevelClass && element->isKindOf(kLevelClass);
 }
 
 }  // namespace

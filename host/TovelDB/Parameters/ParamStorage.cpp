@@ -18,7 +18,7 @@ bool ParamStorage::operator==(const ParamStorage& other) const {
         case StorageTypeEnum::STU_INT:
             return m_int == other.m_int;
         case StorageTypeEnum::STU_DOUBLE:
-            return std::fabs(m_double - other.m_double) <= c_vecTolerance || m_double == other.m_double ||
+            return std::fabs(m_double - other.m_double) <= kVecTolerance || m_double == other.m_double ||
                    (std::isnan(m_double) && std::isnan(other.m_double));
         case StorageTypeEnum::STU_STRING:
             return m_string == other.m_string;

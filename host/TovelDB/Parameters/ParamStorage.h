@@ -49,7 +49,7 @@ public:
     bool isFinite() const;     // false for NaN and infinities
     AString asString() const;  // for dumps
 
-    // Same kind and value; numbers within c_vecTolerance, so that rounding noise is no change.
+    // Same kind and value; numbers within kVecTolerance, so that rounding noise is no change.
     bool operator==(const ParamStorage& other) const;
     bool operator!=(const ParamStorage& other) const { return !(*this == other); }
     // An exact total order: negative, 0 or positive.

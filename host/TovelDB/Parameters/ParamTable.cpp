@@ -110,7 +110,7 @@ void keepName(ParamDef* definition) { definition->setName_(definition->getName()
 
 // For the built-in parameters that have no definition in the table.
 const std::map<ElementId, std::unique_ptr<ParamDef>>& getPlainDefinitions() {
-    static const auto* s_definitions = [] {
+    static const auto* kDefinitions = [] {
         auto* definitions = new std::map<ElementId, std::unique_ptr<ParamDef>>;
         for (const BuiltInParam* param = builtInParams(); param->name; ++param)
             if (std::unique_ptr<ParamDef> definition = makePlainDefinition(*param)) {
@@ -119,7 +119,7 @@ const std::map<ElementId, std::unique_ptr<ParamDef>>& getPlainDefinitions() {
             }
         return definitions;
     }();
-    return *s_definitions;
+    return *kDefinitions;
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 #include "TovelDB/Pasting/PastingFailures.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
-static const RegisterFailureDefinition s_withoutHost =
+static const RegisterFailureDefinition kWithoutHost =
     FailureDefinition::createFailureDefinition(PastingFailures::CopiesWithoutHost, FailureSeverity::Warning,
                                                {"String_Pasting_CopiesWithoutHost", 60601}, A_SOURCE, __LINE__);
 

@@ -9,14 +9,14 @@ class EditModeMgr : public AppInfo {
     A_CLASS(EditModeMgr)
 public:
     using AppInfo::AppInfo;
-    int getInfoType() const override { return InfoType; }
+    int getInfoType() const override { return kInfoType; }
 
     // Begins a mode in all views, or ends the innermost one, if there is any.
     static void pushOrPopAll(ADocument* doc, bool push);
     static int getDepth(const ADocument* doc);  // 0 while the document itself is edited
 
 private:
-    static constexpr int InfoType = 1005;
+    static constexpr int kInfoType = 1005;
 
     EditModeMgr() = default;
     int m_depth = 0;

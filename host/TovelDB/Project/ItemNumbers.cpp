@@ -26,9 +26,9 @@ A_FIELDS(LastItemNumber, 1, A_F(m_categoryId), A_F(m_elementKind), A_F(m_paramId
 class ItemNumbers : public AppInfo {
     A_CLASS(ItemNumbers)
 public:
-    static constexpr int InfoType = 1006;
+    static constexpr int kInfoType = 1006;
     using AppInfo::AppInfo;
-    int getInfoType() const override { return InfoType; }
+    int getInfoType() const override { return kInfoType; }
 
     const AString* find(const NameEquivalenceClass& among, ElementId paramId) const {
         const auto at = std::find_if(m_last.begin(), m_last.end(), [&](const LastItemNumber& last) {
@@ -72,7 +72,7 @@ AString follow(const AString& number) {
 }  // namespace
 
 void setLastItemNumber(ADocument* doc, const NameEquivalenceClass& among, ElementId paramId, const AString& number) {
-    AppInfo::getOrCreate<ItemNumbers>(doc, ItemNumbers::InfoType)->set(among, paramId, number);
+    AppInfo::getOrCreate<ItemNumbers>(doc, ItemNumbers::kInfoType)->set(among, paramId, number);
 }
 
 AString getNewItemNumber(ADocument* doc, const NameEquivalenceClass& among, const AString& first, ElementId paramId) {
@@ -88,7 +88,7 @@ AString getNewItemNumber(ADocument* doc, const NameEquivalenceClass& among, cons
             number = value->asString();
         taken.insert(number);
     }
-    const auto* numbers = asKindOf<ItemNumbers>(AppInfo::getAppInfo(doc, ItemNumbers::InfoType));
+    const auto* numbers = asKindOf<ItemNumbers>(AppInfo::getAppInfo(doc, ItemNumbers::kInfoType));
     const AString* last = numbers ? numbers->find(among, paramId) : nullptr;
     AString number = last ? follow(*last) : first;
     while (taken.count(number))

@@ -70,13 +70,13 @@ Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bo
     if (!rebuild && (element.getGRep() || element.hasGeomSteps())) {
         element.preTouch();
         rebuild = std::make_unique<GeomRebuild>(element);
-        rebuild->startBefore(GeomStepList::s_numLists + 1, 0);
+        rebuild->startBefore(GeomStepList::kNumLists + 1, 0);
     }
     if (!rebuild)
         return element.finishOrGetParents(nullptr);
 
     bool didLastNothing = false;  // that of the last step, and not of all of them
-    Err result = rebuild->runUpTo(GeomStepList::s_numLists + 1, -1, data, &didLastNothing);
+    Err result = rebuild->runUpTo(GeomStepList::kNumLists + 1, -1, data, &didLastNothing);
     *didNothing = rebuild->m_isGivenUp;
     if (result == Err_Success && !rebuild->m_isGivenUp)
         result = element.finishOrGetParents(nullptr);
@@ -144,7 +144,7 @@ void GeomRebuild::startBefore(int list, int index) {
 
 // Runs what is left before the step at the index of the list, and that step.
 Err GeomRebuild::runUpTo(int list, int index, const RegenStepExecutionData* data, bool* didNothing) {
-    while (m_list <= GeomStepList::s_numLists) {
+    while (m_list <= GeomStepList::kNumLists) {
         const OwnerArr<GeomStep>& steps = m_element.getGeomSteps().getGList(m_list);
         if (m_index >= steps.size()) {
             listEnded(m_list++);

@@ -16,9 +16,9 @@ A_FIELDS(GeomStepList, 1, A_F(m_pElement), A_F(m_idCounter), A_F_OPT(m_gLists, 1
 GeomStepList::GeomStepList() = default;
 GeomStepList::~GeomStepList() = default;
 
-OwnerArr<GeomStep>& GeomStepList::list(int number) { return m_gLists[std::clamp(number, 1, s_numLists) - 1]; }
+OwnerArr<GeomStep>& GeomStepList::list(int number) { return m_gLists[std::clamp(number, 1, kNumLists) - 1]; }
 const OwnerArr<GeomStep>& GeomStepList::getGList(int number) const {
-    return m_gLists[std::clamp(number, 1, s_numLists) - 1];
+    return m_gLists[std::clamp(number, 1, kNumLists) - 1];
 }
 
 // ---- Changing ----------------------------------------------------------------------------------------------------
@@ -146,7 +146,7 @@ void GeomStepList::setElement(Element* element) {
 // ---- Finding -----------------------------------------------------------------------------------------------------
 
 bool GeomStepList::findGStepIdxAndList(int stepId, int* index, int* number) const {
-    for (int n = 1; n <= s_numLists; ++n) {
+    for (int n = 1; n <= kNumLists; ++n) {
         const OwnerArr<GeomStep>& steps = getGList(n);
         for (int i = 0; i < steps.size(); ++i) {
             if (steps[i]->getId() != stepId)
@@ -177,17 +177,17 @@ bool GeomStepList::isEmpty() const {
 }
 
 int GeomStepList::firstBRepGStep() const {
-    for (int n = GStepType::Element; n <= s_numLists; ++n) {
+    for (int n = GStepType::Element; n <= kNumLists; ++n) {
         if (getGList(n).size() > 0)
             return getGList(n)[0]->getId();
     }
     return -1;
 }
 
-int GeomStepList::lastBRepGStep() const { return lastBRepGStepFromType(s_numLists); }
+int GeomStepList::lastBRepGStep() const { return lastBRepGStepFromType(kNumLists); }
 
 int GeomStepList::lastBRepGStepFromType(int number) const {
-    for (int n = std::min(number, s_numLists); n >= GStepType::Element; --n) {
+    for (int n = std::min(number, kNumLists); n >= GStepType::Element; --n) {
         if (const int size = getGList(n).size())
             return getGList(n)[size - 1]->getId();
     }

@@ -15,7 +15,7 @@ class RegenStep;
 class GeomStepList {
     A_RECORD(GeomStepList)
 public:
-    static constexpr int s_numLists = 6;
+    static constexpr int kNumLists = 6;
 
     GeomStepList();
     ~GeomStepList();
@@ -61,14 +61,14 @@ private:
 
     Element* m_pElement = nullptr;
     int m_idCounter = 0;  // ids are never given out twice
-    OwnerArr<GeomStep> m_gLists[s_numLists];
+    OwnerArr<GeomStep> m_gLists[kNumLists];
 };
 
 // Walks all geometry steps of an element, in the order in which they run.
 class GeomStepListIter {
 public:
     explicit GeomStepListIter(const GeomStepList& list, int number = 1, int index = 0);  // starts at that place
-    bool isDone() const { return m_list > GeomStepList::s_numLists; }
+    bool isDone() const { return m_list > GeomStepList::kNumLists; }
     void increment();
     const GeomStep* getGStep() const;
     int getListNumber() const { return m_list; }

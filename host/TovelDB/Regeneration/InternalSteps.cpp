@@ -143,7 +143,7 @@ std::vector<Atom> getSnapshotsAfter(const ADocument& doc, const Atom& geomStep) 
         return snapshots;
     // A removed step has left its list, which may have been any.
     const int list = element->hasGeomSteps() ? element->getGeomSteps().findGStepType(geomStep.getOtherData()) : 0;
-    for (int later = std::max(list, 1); later <= GeomStepList::s_numLists; ++later)
+    for (int later = std::max(list, 1); later <= GeomStepList::kNumLists; ++later)
         snapshots.push_back(GeomStepList::snapshotAtom(geomStep.getElementId(), later));
     return snapshots;
 }

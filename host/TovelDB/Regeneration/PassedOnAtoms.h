@@ -1,8 +1,8 @@
 // Which atoms the elements of a class pass on in Element::propagateStep, so that a regeneration need not ask each of
 // thousands about each atom. A class without such a list is always asked.
 //
-//     constexpr int s_first[] = {AtomType::ShapeHandle}, s_again[] = {AtomType::HostPhases};
-//     const PassedOnAtoms s_passedOn(Door::s_GetARunTimeClass(), s_first, s_again);
+//     constexpr int kFirst[] = {AtomType::ShapeHandle}, s_again[] = {AtomType::HostPhases};
+//     const PassedOnAtoms kPassedOn(Door::s_GetARunTimeClass(), kFirst, s_again);
 #pragma once
 
 #include "Ostrel/DetachedVirtualSlot.h"

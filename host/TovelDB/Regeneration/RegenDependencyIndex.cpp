@@ -48,7 +48,7 @@ public:
     }
 
 private:
-    static constexpr size_t s_maxSize = 128;
+    static constexpr size_t kMaxSize = 128;
     struct Piece {
         Naming first;             // beside the others, for who looks for the piece
         std::vector<Naming> all;  // never empty
@@ -68,7 +68,7 @@ size_t RegenDependencyIndex::Namings::findPiece(const Naming& naming) const {
 }
 
 void RegenDependencyIndex::Namings::insert(const Naming& naming) {
-    if (m_pieces.empty() || (m_pieces.back().all.size() >= s_maxSize && m_pieces.back().all.back() < naming)) {
+    if (m_pieces.empty() || (m_pieces.back().all.size() >= kMaxSize && m_pieces.back().all.back() < naming)) {
         m_pieces.push_back({naming, {naming}});  // new elements come in order
         return;
     }
@@ -79,9 +79,9 @@ void RegenDependencyIndex::Namings::insert(const Naming& naming) {
         return;
     all.insert(place, naming);
     m_pieces[at].first = all.front();
-    if (all.size() > s_maxSize) {
-        std::vector<Naming> second(all.begin() + s_maxSize / 2, all.end());
-        all.resize(s_maxSize / 2);
+    if (all.size() > kMaxSize) {
+        std::vector<Naming> second(all.begin() + kMaxSize / 2, all.end());
+        all.resize(kMaxSize / 2);
         const Naming first = second.front();
         m_pieces.insert(m_pieces.begin() + at + 1, {first, std::move(second)});
     }

@@ -20,8 +20,8 @@
 
 namespace {
 
-constexpr int s_maxPasses = 10;
-constexpr long s_never = std::numeric_limits<long>::max();
+constexpr int kMaxPasses = 10;
+constexpr long kNever = std::numeric_limits<long>::max();
 
 }  // namespace
 
@@ -143,7 +143,7 @@ bool RegenEngine::startNextPass() {
     std::erase_if(postponed, [](const RegenNode* node) { return !node->hasStep(); });
     if (again.empty() && postponed.empty())
         return false;
-    if (m_pass == s_maxPasses) {
+    if (m_pass == kMaxPasses) {
         A_WARN(AString::format("The regeneration \"%s\" does not come to an end", m_options.getLabel().c_str()));
         for (RegenNode* node : postponed)
             dropStep(*node);
@@ -163,7 +163,7 @@ bool RegenEngine::isDueAgain(RegenNode& node, std::unordered_map<Atom, long>* la
     ElementInRun* element = joinElement(*node.element);
     if (!element)
         return false;
-    if (node.touchedAt > node.ranAt && getLastRun(node.atom) != s_never)
+    if (node.touchedAt > node.ranAt && getLastRun(node.atom) != kNever)
         return true;
     if (m_options.isPropagationSuppressed())
         return false;
@@ -173,7 +173,7 @@ bool RegenEngine::isDueAgain(RegenNode& node, std::unordered_map<Atom, long>* la
         return true;
     // Many atoms may be of the class: its followers are looked at once.
     return std::any_of(followers.classes.begin(), followers.classes.end(), [&](const Atom& named) {
-        const auto [known, isNew] = lastRuns->emplace(named, s_never);
+        const auto [known, isNew] = lastRuns->emplace(named, kNever);
         if (isNew) {
             std::vector<Atom> dependants;
             m_doc->getRegenDependencyIndex().collectNaming(named, &dependants);
@@ -184,17 +184,17 @@ bool RegenEngine::isDueAgain(RegenNode& node, std::unordered_map<Atom, long>* la
     });
 }
 
-// When the step on the atom ran last; s_never when it cannot run again: there is none, or it still waits, left out by a
+// When the step on the atom ran last; kNever when it cannot run again: there is none, or it still waits, left out by a
 // test or stuck in a ring.
 long RegenEngine::getLastRun(const Atom& atom) {
     ElementInRun& itsElement = m_nodes.getElement(atom.getElementId());
     const RegenNode* node = itsElement.find(atom);
     if (node && node->hasStep())
-        return s_never;
+        return kNever;
     if (!node || !node->finished) {
         ElementInRun* element = joinElement(itsElement);
         if (!element || !element->steps->find(atom))
-            return s_never;
+            return kNever;
     }
     return node ? node->ranAt : -1;
 }

@@ -98,7 +98,7 @@ void ElementInRun::setSteps(std::unique_ptr<ElementSteps> newSteps) {
     if (doesAnyWait)
         lookForIdleSteps();  // as long as all of it is at hand
     else if (steps)
-        idleSteps = s_allIdle;
+        idleSteps = kAllIdle;
 }
 
 void ElementInRun::noteOwnStep(RegenNode& node) const {
@@ -116,7 +116,7 @@ void ElementInRun::lookForIdleSteps() {
         if (node && node->hasStep())
             continue;
         if (own.atom.getType() == AtomType::Finish) {
-            idleSteps = s_allIdle;  // it follows all
+            idleSteps = kAllIdle;  // it follows all
             return;
         }
         for (const Atom& parent : steps->getParents(own)) {
@@ -152,10 +152,10 @@ public:
         ++m_numTaken;
         if (m_free)
             return std::exchange(m_free, *static_cast<void**>(m_free));
-        if (m_numUsed == m_blocks.size() * s_blockSize)
+        if (m_numUsed == m_blocks.size() * kBlockSize)
             m_blocks.push_back(std::make_unique_for_overwrite<Block>());
         const size_t next = m_numUsed++;
-        return (*m_blocks[next / s_blockSize])[next % s_blockSize].bytes;
+        return (*m_blocks[next / kBlockSize])[next % kBlockSize].bytes;
     }
     // When all is given back, nodes lie in a row again.
     void giveBack(void* place) {
@@ -172,8 +172,8 @@ private:
     struct Place {
         alignas(RegenNode) std::byte bytes[sizeof(RegenNode)];
     };
-    static constexpr size_t s_blockSize = 64;
-    using Block = std::array<Place, s_blockSize>;
+    static constexpr size_t kBlockSize = 64;
+    using Block = std::array<Place, kBlockSize>;
 
     std::vector<std::unique_ptr<Block>> m_blocks;
     void* m_free = nullptr;  // each place points to the next one
@@ -243,7 +243,7 @@ RegenNode& RegenNodes::get(ElementInRun& element, const Atom& atom) {
     if (element.steps)
         element.noteOwnStep(*node);
     ++m_numNodes;
-    if (element.nodes.size() < s_maxPlaces) {
+    if (element.nodes.size() < kMaxPlaces) {
         if (element.nodes.empty())
             element.nodes.reserve(8);
         element.nodes.push_back({atom.getType(), atom.getOtherData(), node});

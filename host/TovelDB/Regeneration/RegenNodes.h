@@ -172,10 +172,10 @@ struct alignas(64) ElementInRun {
     void noteOwnStep(RegenNode& node) const;
     // The element's own steps that an atom of it brings in. Those that wait already may be missing.
     void collectFollowers(const ADocument& doc, const RegenNode& changed, std::vector<Atom>* followers);
-    void onStepTaken() { idleSteps = s_allIdle; }
+    void onStepTaken() { idleSteps = kAllIdle; }
 
 private:
-    static constexpr unsigned long s_allIdle = ~0ul;
+    static constexpr unsigned long kAllIdle = ~0ul;
     RegenNode* findAmongMore(const Atom& atom) const;
     void lookForIdleSteps();
 };
@@ -216,7 +216,7 @@ public:
     void forgetRun();  // what stands under "during a regeneration"
 
 private:
-    static constexpr size_t s_maxPlaces = 48;  // of an element; beyond that a walk would take longer than a table
+    static constexpr size_t kMaxPlaces = 48;  // of an element; beyond that a walk would take longer than a table
     struct Slot {
         int id;
         ElementInRun* element;  // null: free

@@ -45,9 +45,9 @@ const kvo::Set<Atom>* RegenStepExecutionData::getRegeneratingAtoms() const {
 }
 
 const kvo::Set<Atom>& RegenStep::getRegeneratingAtoms() const {
-    static const kvo::Set<Atom> s_none;
+    static const kvo::Set<Atom> kNone;
     return m_executionData && m_executionData->getRegeneratingAtoms() ? *m_executionData->getRegeneratingAtoms()
-                                                                      : s_none;
+                                                                      : kNone;
 }
 
 void RegenStep::touchAtomsDeferred(ADocument* doc, const Arr<Atom>& atoms) {

@@ -5,10 +5,10 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 
-static const DebugModes::DebugMode s_pasteDiagnostics("PasteDiagnostics", DebugModeCategory::Display,
-                                                      "Write how copied elements find their place.");
+static const DebugModes::DebugMode kPasteDiagnostics("PasteDiagnostics", DebugModeCategory::Display,
+                                                     "Write how copied elements find their place.");
 
-bool dbgPaste(bool) { return s_pasteDiagnostics; }
+bool dbgPaste(bool) { return kPasteDiagnostics; }
 
 void dbgPasteLine(const AString& line, const Element* element) {
     if (!dbgPaste())

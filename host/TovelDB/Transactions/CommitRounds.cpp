@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int s_maxRounds = 20;
+constexpr int kMaxRounds = 20;
 
 bool isCut(const Element* element) {
     return element && element->hasGeomSteps() && element->getGeomSteps().getGList(GStepType::Cut).size() > 0;
@@ -27,7 +27,7 @@ bool isCut(const Element* element) {
 }  // namespace
 
 bool CommitRounds::exec() {
-    while (m_numRounds < s_maxRounds) {
+    while (m_numRounds < kMaxRounds) {
         Err result = Err_Success;
         if (!bringUpToDate(&result))
             return false;
@@ -78,7 +78,7 @@ bool CommitRounds::finishWithoutCallbacks() {
         dbgWarn(__LINE__, A_SOURCE, AString("Callbacks go on posting others: ") + names, "", "", 10);
     callbacks.clear();
     m_numRounds = 0;
-    while (m_numRounds < s_maxRounds && isAnythingWaiting()) {
+    while (m_numRounds < kMaxRounds && isAnythingWaiting()) {
         Err result = Err_Success;
         if (!bringUpToDate(&result))
             return false;

@@ -11,7 +11,7 @@ using Result = FailureProcessingResult;
 
 namespace {
 
-constexpr size_t s_maxShown = 10000;
+constexpr size_t kMaxShown = 10000;
 
 // Accessors work only while one of these lives.
 class ProcessingScope {
@@ -219,8 +219,8 @@ void DocFailures::showAll() {
             m_shown.push_back(std::move(failure));
     }
     m_waiting.clear();
-    if (m_shown.size() > s_maxShown)
-        m_shown.erase(m_shown.begin(), m_shown.end() - s_maxShown);
+    if (m_shown.size() > kMaxShown)
+        m_shown.erase(m_shown.begin(), m_shown.end() - kMaxShown);
 }
 
 void DocFailures::showPostedWarnings() {

@@ -1,7 +1,7 @@
 // What can go wrong, told once: severity, message text, and the ways out that a user may be offered. Code that meets
 // the trouble posts a FailureMessage naming the definition. Definitions are registered by static objects:
 //
-//     static const RegisterFailureDefinition s_cannotMakeType =
+//     static const RegisterFailureDefinition kCannotMakeType =
 //         FailureDefinition::createFailureDefinition(FamilyFailures::CannotMakeType, FailureSeverity::Error,
 //                                                    {"String_Family_CantDrawFamily", 6149}, A_SOURCE, __LINE__)
 //             .addExtraString({"String_Tovel_FamilyName", 7370})

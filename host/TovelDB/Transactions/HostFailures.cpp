@@ -17,7 +17,7 @@ struct Row {
     int messageNumber;
 };
 
-constexpr Row s_rows[] = {
+constexpr Row kRows[] = {
     {AnalyticalModelFailures::CannotCreateAnalyticalGeometry, Warning, "Failure_CannotCreateAnalyticalGeometry", 60001},
     {AutoJoinFailures::UnexpectedJoinFailure, Warning, "Failure_UnexpectedJoinFailure", 60002},
     {AutoJoinFailures::Unknown, Warning, "Failure_Unknown", 60003},
@@ -80,8 +80,8 @@ constexpr Row s_rows[] = {
 // One object registers the whole table; it lives as long as the host library.
 struct HostFailures {
     HostFailures() {
-        definitions.reserve(std::size(s_rows));
-        for (const Row& row : s_rows)
+        definitions.reserve(std::size(kRows));
+        for (const Row& row : kRows)
             definitions.push_back(new RegisterFailureDefinition(FailureDefinition::createFailureDefinition(
                 row.id, row.severity, {row.message, row.messageNumber}, "HostFailures", __LINE__)));
     }
@@ -92,6 +92,6 @@ struct HostFailures {
     std::vector<RegisterFailureDefinition*> definitions;
 };
 
-const HostFailures s_hostFailures;
+const HostFailures kHostFailures;
 
 }  // namespace

@@ -87,7 +87,7 @@ FailureMessage* BasicWarning::createBasicFailureMessage(const ControlledConstDoc
         int warningType;
         ResourceId text;
     };
-    static const Row s_texts[] = {
+    static const Row kTexts[] = {
         {PostedWarningType::InstanceConnectors, {"Warning_InstanceConnectors", 60101}},
         {PostedWarningType::PipeFittingParameter, {"Warning_PipeFittingParameter", 60102}},
         {65, {"Warning_ProfileLoops", 60103}},
@@ -95,7 +95,7 @@ FailureMessage* BasicWarning::createBasicFailureMessage(const ControlledConstDoc
         {90, {"Warning_ProfileLoops", 60103}},
     };
     ResourceId text{"Warning_Other", 60104};
-    for (const Row& row : s_texts)
+    for (const Row& row : kTexts)
         if (row.warningType == m_warningType)
             text = row.text;
     auto* message = new FailureMessage(GeneralFailures::DocumentWarning);

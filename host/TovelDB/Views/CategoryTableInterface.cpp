@@ -94,7 +94,7 @@ constexpr ElementId kAllModelTypeParams[] = {ALL_MODEL_COST, ALL_MODEL_TYPE_MARK
 // ---- Categories ------------------------------------------------------------------------------------------------
 
 const kvo::Map<ElementId, CategoryInfo>& CategoryTableInterface::getBuiltInCategories() {
-    static const kvo::Map<ElementId, CategoryInfo> s_categories = [] {
+    static const kvo::Map<ElementId, CategoryInfo> kCategories = [] {
         kvo::Map<ElementId, CategoryInfo> categories;
         for (const BuiltInCategory* row = builtInCategories(); row->name; ++row) {
             CategoryInfo info;
@@ -114,7 +114,7 @@ const kvo::Map<ElementId, CategoryInfo>& CategoryTableInterface::getBuiltInCateg
         }
         return categories;
     }();
-    return s_categories;
+    return kCategories;
 }
 
 const CategoryInfo* CategoryTableInterface::getCategoryInfo(ElementId categoryId) const {

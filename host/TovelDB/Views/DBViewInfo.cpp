@@ -17,7 +17,7 @@ void DBViewInfo::setProjectViewId(ElementId viewId) {
 }
 
 const DBViewPlan* DBViewInfo::findPlanView(const GView& graphicsView) const {
-    constexpr double kSameDirection = 1.0 - c_vecTolerance;
+    constexpr double kSameDirection = 1.0 - kVecTolerance;
     for (ElemIter it(*getADocument(), DBViewPlan::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         const auto* plan = static_cast<const DBViewPlan*>(it.getElement());
         XYZ direction;

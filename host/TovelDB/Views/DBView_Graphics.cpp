@@ -124,7 +124,7 @@ namespace {
 
 // What views left of the same graphics: a user looks at few of them at a time, and mostly at what did not change since.
 struct KeptCuts : GRep::Derived {
-    static constexpr std::size_t s_maxNumber = 3;
+    static constexpr std::size_t kMaxNumber = 3;
     struct Cut {
         Arr<Plane> planes;
         SharedConst<GRep> rest;  // null when nothing is left
@@ -153,7 +153,7 @@ Owner<GRep> cutAsItIs(const Element* element, const GenericCutterBase& cutter, c
     cuts->cuts.push_back(
         {cutter.getPlanes(), rest ? SharedConst<GRep>(static_cast<GRep*>(rest->deepCopy().release())) : nullptr});
     if (kept)
-        for (std::size_t i = 0; i < kept->cuts.size() && cuts->cuts.size() < KeptCuts::s_maxNumber; ++i)
+        for (std::size_t i = 0; i < kept->cuts.size() && cuts->cuts.size() < KeptCuts::kMaxNumber; ++i)
             cuts->cuts.push_back(kept->cuts[i]);
     grep.keepDerived(std::move(cuts));
     return rest;
@@ -203,7 +203,7 @@ int DBViewPlan::getViewCondition(const Element* element) const {
     // The slab and the beams of a level end there. So do the walls of the storey below, which belong to its own plan.
     const ElementId levelId = element->getAssocLevelId();
     if (almostEqual(nearest, bottom) && levelId.isValid() && levelId != m_levelId)
-        return nearest < depth - c_vecTolerance ? PlanViewCondition::BelowOrAbove : 0;
+        return nearest < depth - kVecTolerance ? PlanViewCondition::BelowOrAbove : 0;
     return nearest <= bottom ? PlanViewCondition::Projection : nearest <= depth ? PlanViewCondition::BelowOrAbove : 0;
 }
 

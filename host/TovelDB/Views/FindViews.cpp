@@ -35,5 +35,5 @@ bool isVerticalModelView(const DBView* view) {
         return false;
     XYZ towardsEye;
     view->getViewDirections(nullptr, nullptr, &towardsEye);
-    return std::abs(towardsEye.z) <= c_vecTolerance;
+    return std::abs(towardsEye.z) <= kVecTolerance;
 }

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double c_tolerance = 1e-6;
+constexpr double kTolerance = 1e-6;
 
 struct Box {
     UV min{1e30, 1e30}, max{-1e30, -1e30};
@@ -18,8 +18,8 @@ struct Box {
             }
     }
     bool meets(const Box& other) const {
-        return min.u < other.max.u - c_tolerance && other.min.u < max.u - c_tolerance &&
-               min.v < other.max.v - c_tolerance && other.min.v < max.v - c_tolerance;
+        return min.u < other.max.u - kTolerance && other.min.u < max.u - kTolerance &&
+               min.v < other.max.v - kTolerance && other.min.v < max.v - kTolerance;
     }
 };
 
@@ -56,10 +56,10 @@ bool findCommonPoint(const PaintedShape& a, const PaintedShape& b, UV* point) {
             for (const UV& corner : outline)
                 heights.push_back(corner.v);
     std::sort(heights.begin(), heights.end());
-    double widest = c_tolerance;
+    double widest = kTolerance;
     for (size_t i = 1; i < heights.size(); ++i) {
         const double low = heights[i - 1], high = heights[i];
-        if (high - low < c_tolerance)
+        if (high - low < kTolerance)
             continue;
         const std::vector<Crossing> ofA = cross(*a.outlines, low, high), ofB = cross(*b.outlines, low, high);
         for (size_t j = 1; j < ofA.size(); j += 2)
@@ -85,7 +85,7 @@ bool findCommonPoint(const PaintedShape& a, const PaintedShape& b, UV* point) {
                 }
             }
     }
-    return widest > c_tolerance;
+    return widest > kTolerance;
 }
 
 bool isInside(const PaintedShape& face, const UV& point) {
@@ -103,7 +103,7 @@ bool isInside(const PaintedShape& face, const UV& point) {
 // none.
 double getLead(const PaintedShape& line, const PaintedShape& face) {
     const std::vector<UV>& points = (*line.outlines)[0];
-    double longest = c_tolerance, lead = 0.0;
+    double longest = kTolerance, lead = 0.0;
     for (size_t i = 1; i < points.size(); ++i) {
         const UV start = points[i - 1], way = points[i] - start;
         std::vector<double> places{0.0, 1.0};
@@ -134,9 +134,9 @@ bool isBehind(const PaintedShape& a, const PaintedShape& b) {
     if (a.isLine && b.isLine)
         return false;
     if (a.isLine || b.isLine)
-        return (a.isLine ? getLead(a, b) : -getLead(b, a)) < -c_tolerance;
+        return (a.isLine ? getLead(a, b) : -getLead(b, a)) < -kTolerance;
     UV point;
-    return findCommonPoint(a, b, &point) && getDistance(a, point) < getDistance(b, point) - c_tolerance;
+    return findCommonPoint(a, b, &point) && getDistance(a, point) < getDistance(b, point) - kTolerance;
 }
 
 }  // namespace
@@ -164,7 +164,7 @@ std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes) {
             int before = -1;
             for (; before < 0 && place < byDistance.size(); ++place) {
                 const int other = byDistance[place];
-                if (shapes[other].farthest > shapes[shape].nearest - c_tolerance)
+                if (shapes[other].farthest > shapes[shape].nearest - kTolerance)
                     place = byDistance.size() - 1;
                 else if (!isStarted[other] && boxes[other].meets(boxes[shape]) &&
                          isBehind(shapes[other], shapes[shape]))

@@ -3,9 +3,9 @@
 
 class RejectedViewRules {
 public:
-    static constexpr int s_numViewTypes = 32;
+    static constexpr int kNumViewTypes = 32;
 
-    static bool viewTypeIsInRange(int viewType) { return viewType >= 0 && viewType < s_numViewTypes; }
+    static bool viewTypeIsInRange(int viewType) { return viewType >= 0 && viewType < kNumViewTypes; }
     void rejectAllViewTypes() { m_rejected = ~0u; }
     bool getBit(int viewType) const { return viewTypeIsInRange(viewType) && (m_rejected >> viewType & 1u); }
     void setBit(int viewType, bool rejected) {

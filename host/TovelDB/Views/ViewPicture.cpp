@@ -42,7 +42,7 @@ double areaOf(const ViewPicture::Shape& shape) {  // outlines of holes run the o
 }
 
 // Lines lie on the faces that they belong to.
-constexpr double c_lineLead = 1e-3;
+constexpr double kLineLead = 1e-3;
 
 class Painter {
 public:
@@ -85,7 +85,7 @@ public:
             }
             if (isPiece && m_farthest > m_frame.cut - 1e-6)
                 m_shape.kind = ViewPicture::Kind::Cut;
-            if ((isPiece || m_farthest < m_frame.cut + 1e-6) && areaOf(m_shape) > c_vecTolerance)
+            if ((isPiece || m_farthest < m_frame.cut + 1e-6) && areaOf(m_shape) > kVecTolerance)
                 end();
         }
     }
@@ -122,7 +122,7 @@ private:
         if (!curve.isBounded() || tessellateCurve(curve, TessellationTols(), &points))
             return;
         for (const XYZ& point : points)
-            if (m_points.empty() || vecDist(m_points.back(), point) > c_vecTolerance)
+            if (m_points.empty() || vecDist(m_points.back(), point) > kVecTolerance)
                 m_points.push_back(point);
     }
     void endOutline(const Trf& trf) {
@@ -130,7 +130,7 @@ private:
         for (const XYZ& point : m_points) {
             const XYZ moved = trf.mapPoint(point);
             const double distance =
-                vecDot(moved - m_frame.origin, m_frame.towardsEye) + (m_place.isLine ? c_lineLead : 0.0);
+                vecDot(moved - m_frame.origin, m_frame.towardsEye) + (m_place.isLine ? kLineLead : 0.0);
             m_nearest = std::max(m_nearest, distance);
             m_farthest = std::min(m_farthest, distance);
             outline.push_back(m_frame.project(moved));
@@ -143,7 +143,7 @@ private:
     void end() {
         if (m_shape.outlines.empty())
             return;
-        m_shape.distance = (m_nearest + m_farthest) / 2 - (m_place.isLine ? c_lineLead : 0.0);
+        m_shape.distance = (m_nearest + m_farthest) / 2 - (m_place.isLine ? kLineLead : 0.0);
         if (!m_isPlane)
             m_place.at[0] = m_shape.distance;  // round faces count as if they were flat
         m_place.farthest = m_farthest;

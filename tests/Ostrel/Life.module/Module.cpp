@@ -42,6 +42,6 @@ A_SINGLETON(S1, s_statics)
 A_SINGLETON(S2, s_statics)
 
 namespace {
-const bool s_made = (getS1(), getS2(), true);
-const Logged s_here("module");
+const bool kMade = (getS1(), getS2(), true);
+const Logged kHere("module");
 }  // namespace

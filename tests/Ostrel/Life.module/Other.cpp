@@ -1,3 +1,3 @@
 #include "Log.h"
 
-static const Logged s_here("other");
+static const Logged kHere("other");
