@@ -8,7 +8,7 @@
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
-#include "Joins/TaggedSweep.h"
+#include "JoinCleanup/TaggedSweep.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"

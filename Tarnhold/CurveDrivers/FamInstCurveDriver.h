@@ -98,7 +98,8 @@ public:
     int getAutoJoinPriority(const Element* element, const Element* other) const override;
     void updateAfterJoinChange(Element* element, int end) override;
 
-    // Who meets an end without a common one (Joins/FramingGeomJoins.cpp): what the clean-up of its solid has recorded.
+    // Who meets an end without a common one (JoinCleanup/FramingGeomJoins.cpp): what the clean-up of its solid has
+    // recorded.
     bool getGeomJoinedToAtEnd(const Element* element, int end, Arr<EndInfo>* joined) const override;
     bool hasGeomJoinedRef(const Element* element, kvo::Map<int, Arr<ElementId>>* ignored = nullptr) const override;
 

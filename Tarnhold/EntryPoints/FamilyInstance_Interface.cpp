@@ -8,7 +8,7 @@
 #include "Hosting/InsertHostFaces.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
-#include "Joins/StructJoinCleanup.h"
+#include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/FamInstUserData.h"

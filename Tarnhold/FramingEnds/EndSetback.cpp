@@ -11,7 +11,7 @@
 #include "FramingEnds/StructSetbackFamRef.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
-#include "Joins/StructJoinCleanup.h"
+#include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"

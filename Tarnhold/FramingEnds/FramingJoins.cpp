@@ -4,7 +4,7 @@
 #include "FramingEnds/LogicalEndJoins.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
-#include "Joins/StructJoinCleanup.h"
+#include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"

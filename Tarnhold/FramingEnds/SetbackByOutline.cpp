@@ -7,7 +7,7 @@
 #include "FramingEnds/SetbackInfo.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
-#include "Joins/StructJoinCleanup.h"
+#include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"

@@ -2,7 +2,7 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPartitionHelper"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
-#include "Joins/StructJoinCleanup.h"
+#include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/CurveDriverSubstitution.h"
 #include "Ostrel/DbgWarn.h"

@@ -3,7 +3,7 @@
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
-#include "Joins/StructJoinCleanup.h"
+#include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/FamInstUserData.h"

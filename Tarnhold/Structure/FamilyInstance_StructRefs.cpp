@@ -6,7 +6,7 @@
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
-#include "Joins/StructJoinCleanup.h"
+#include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Loadwise/AnalyticalModel.h"

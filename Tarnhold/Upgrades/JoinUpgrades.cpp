@@ -1,7 +1,7 @@
 // Members of older documents whose ends are cleaned by a step of their own. It works on a copy of their solids.
 #define A_SOURCE "Elem\\AdjustEndGStep"
 #include "Instances/FamilyInstance.h"
-#include "Joins/AdjustEndGStep.h"
+#include "JoinCleanup/AdjustEndGStep.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Files/Upgrade.h"

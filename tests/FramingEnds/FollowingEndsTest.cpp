@@ -2,7 +2,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/Plane.h"
-#include "Joins/SkippedStructuralJoinsWarning.h"
+#include "JoinCleanup/SkippedStructuralJoinsWarning.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/CurveElem.h"

@@ -1,0 +1,44 @@
+// One end of a concrete member is made anew: who still meets it, where it has to stop because of them, and its faces
+// there.
+#define A_SOURCE "Elem\\StructJoinCleanup"
+#include "Formex/Geometry.h"
+#include "Formex/GeometryOwner.h"
+#include "Instances/FamilyInstance.h"
+#include "JoinCleanup/ConcreteJoinEnds.h"
+#include "JoinCleanup/ConcreteJoinGStep.h"
+#include "JoinCleanup/ConcreteJoinTarget.h"
+#include "JoinCleanup/JoinRegeneration.h"
+#include "JoinCleanup/StructJoinCleanup.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/DbgWarn.h"
+#include "TovelDB/Regeneration/GRepAccessSetter.h"
+
+Err ConcreteJoinGStep::regen(Element* element) {
+    if (!element) {
+        A_WARN("Invalid input for ConcreteJoinGStep::regen.");
+        return Err_InvalidInput;
+    }
+    auto* inst = asKindOf<FamilyInstance>(element);
+    if (element != getElement() || !inst || !inst->getCurveDriver()) {
+        A_WARN(element != getElement() ? "Expected pParent == getMyElement()."
+                                       : "Parent of ConcreteJoinGStep is not a FamInst");
+        return Err_Failure;
+    }
+    const bool hasCarrier = inst->getStructRef(m_end).isValid() || inst->getStructRef(m_end + 2).isValid();
+    Arr<EndInfo> joined;
+    if (!findWhoMeets(inst, hasCarrier, &joined))
+        return Err_Success;
+    std::vector<EndFaces> endFaces;
+    findEndFaces(inst, m_end, &endFaces);
+    GeometryOwner target(Owner<Geometry>(new Geometry), Owner<GeomGenerator>(new LocalGeomGenerator));
+    double setback = 0.0;
+    int tagCounter = 0;
+    if (buildConcreteJoinTargetGeom(inst, m_end, m_joinType, joined, target.get(), &setback, &tagCounter))
+        return Err_Success;  // the end stays as the type has it
+    if (!target->hasFaces() && isComingApart(inst, m_end, joined))
+        return Err_Success;  // it is made anew without the one that left
+    if (extendEndToTargetGeom(inst, m_end, *target, endFaces, this, setback, &tagCounter))
+        return reportFailedEnd(inst, m_end, getFilteredElemsAtControlJoin(inst, m_end, {}));
+    GRepAccessSetter::computeAndSetBBox(inst);
+    return Err_Success;
+}

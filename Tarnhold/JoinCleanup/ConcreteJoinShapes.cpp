@@ -1,0 +1,150 @@
+#include "JoinCleanup/ConcreteJoinShapes.h"
+
+#include "CurveDrivers/StructCurveDriverBase.h"
+#include "Formex/CurveLoop.h"
+#include "Instances/FamilyInstance.h"
+#include "JoinCleanup/StructJoinCleanup.h"
+#include "Kernova/Curves/CDJoinInfo.h"
+#include "Ostrel/DebugMode.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GPolyCurve.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementEnumerations.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+namespace {
+
+DebugModes::DebugMode s_straightOnly("DisableCurvedConcreteBehavior", DebugModeCategory::Behavior,
+                                     "Use old behavior for curved concrete joins");
+
+// ---- Sections: x runs across the member and y upwards
+// -------------------------------------------------------------------
+
+using Corners = std::vector<XYZ>;
+
+// Sides that lie in one line are one.
+Corners mergeSides(const Corners& corners) {
+    Corners merged;
+    const int count = static_cast<int>(corners.size());
+    for (int i = 0; i < count; ++i) {
+        const XYZ& before = merged.empty() ? corners[count - 1] : merged.back();
+        const XYZ side = corners[i] - before, next = corners[(i + 1) % count] - corners[i];
+        if (!vecAlmostEqual(side, XYZ()) && !vecAlmostEqual(next, XYZ()) && vecsAreParallel(side, next) == 0)
+            merged.push_back(corners[i]);
+    }
+    return merged;
+}
+
+// Counter-clockwise; none when a side is bent.
+std::optional<Corners> findCorners(const GPolyCurve& profile) {
+    OwnerArr<CurveLoop> loops;
+    if (makeCurveLoopsFromCurves(profile.getParts(), &loops) != 1 || !loops[0]->flipCurvesToMakeContinuous())
+        return std::nullopt;
+    CurveLoop* loop = loops[0];
+    loop->updateOpenStatus();
+    if (loop->isOpen())
+        return std::nullopt;
+    if (!loop->isCCW({0, 0, 1}))
+        loop->flip();
+    Corners corners;
+    for (const GCurve* curve : *loop) {
+        if (!asKindOf<const GLine>(curve))
+            return std::nullopt;
+        if (!curve->isTooShort())
+            corners.push_back(curve->getEnd(0));
+    }
+    return mergeSides(corners);
+}
+
+XYZ getSide(const Corners& corners, std::size_t index) {
+    return corners[(index + 1) % corners.size()] - corners[index % corners.size()];
+}
+double getTurn(const Corners& corners, std::size_t index) {
+    return vecCross(getSide(corners, index + corners.size() - 1), getSide(corners, index)).z;
+}
+
+// What lies above a height, or below it.
+Corners cutLevel(const Corners& corners, double height, bool above) {
+    Corners part;
+    const auto isIn = [&](const XYZ& point) { return almostEqual(point.y, height) || (point.y > height) == above; };
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+        const XYZ &from = corners[i], side = getSide(corners, i), to = from + side;
+        if (isIn(from))
+            part.push_back(from);
+        if (isIn(from) != isIn(to) && !almostEqual(from.y, height) && !almostEqual(to.y, height))
+            part.push_back(from + (height - from.y) / side.y * side);
+    }
+    return mergeSides(part);
+}
+
+bool isLevelPiece(const Corners& corners) {
+    const auto isLevel = [&](std::size_t i) { return almostEqual(getSide(corners, i).y, 0); };
+    return corners.size() == 4 && ((isLevel(0) && isLevel(2)) || (isLevel(1) && isLevel(3)));
+}
+
+bool isSupportedSection(const Corners& corners, bool* isSquare) {
+    Arr<double> inward;  // heights at which it turns inwards
+    *isSquare = true;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+        if (getTurn(corners, i) < 0)
+            inward.push_back(corners[i].y);
+        *isSquare = *isSquare && inward.empty() &&
+                    vecsAreOrthogonal(getSide(corners, i + corners.size() - 1), getSide(corners, i));
+    }
+    if (inward.empty())
+        return isLevelPiece(corners);
+    return inward.size() <= 2 && almostEqual(inward.front(), inward.back()) &&
+           isLevelPiece(cutLevel(corners, inward[0], true)) && isLevelPiece(cutLevel(corners, inward[0], false));
+}
+
+// Lying on its side, only a rectangle is level again.
+bool isSupportedRotation(double rotation, bool isSquare) {
+    constexpr double quarter = std::numbers::pi / 2;
+    const double quarters = std::round(rotation / quarter);
+    return almostEqual(rotation, quarters * quarter) && (isSquare || std::fmod(quarters, 2) == 0);
+}
+
+}  // namespace
+
+// Braces say nothing where they meet beams, which cut them. Among themselves they are beams that slope.
+static std::vector<const FamilyInstance*> getTestedMembers(const ADocument* doc, const CDJoinInfo& join) {
+    std::vector<const FamilyInstance*> beams, braces;
+    for (const EndInfo& info : join.getMembers())
+        if (const auto* member = doc->getElementAs<FamilyInstance>(info.getElementId());
+            member && StructJoinCleanup::shouldHaveJoinGeometryCleaned(member)) {
+            if (member->getStructType() == StructuralType::Beam)
+                beams.push_back(member);
+            else if (member->getStructType() == StructuralType::Brace)
+                braces.push_back(member);
+        }
+    return beams.empty() ? braces : beams;
+}
+
+bool isConcreteJoinSupported(const ADocument* doc, const CDJoinInfo& join) {
+    std::optional<double> height;
+    for (const FamilyInstance* beam : getTestedMembers(doc, join)) {
+        const StructCurveDriverBase* driver = beam->getStructCurveDriverBase();
+        const GCurve* curve = driver ? driver->getGeomCurve() : nullptr;
+        if (!curve || (s_straightOnly && !asKindOf<const GLine>(curve)))
+            return false;
+        if (!height)
+            height = curve->getEnd(0).z;
+        Owner<GCurve> driving;
+        Owner<GPolyCurve> profile;
+        if (!almostEqual(curve->getEnd(0).z, *height) || !almostEqual(curve->getEnd(1).z, *height) ||
+            !beam->getDrivingCurveAndProfilePolycurve(driving, profile, nullptr, ViewDetailLevel::Middle, false, true,
+                                                      true, ProfilePosOnCurveDriver::None))
+            return false;
+        bool isSquare = false;
+        const std::optional<Corners> corners = findCorners(*profile);
+        if (!corners || !isSupportedSection(*corners, &isSquare) ||
+            !isSupportedRotation(driver->getUserRotationValue(beam), isSquare))
+            return false;
+    }
+    return true;
+}

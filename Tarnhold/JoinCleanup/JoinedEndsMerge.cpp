@@ -1,0 +1,524 @@
+// Who meets at an end that is cleaned up: those who are joined there now, and the recorded ones that still are.
+// Recorded ones keep their order. First come those that the end meets along their side, for they go through; what meets
+// the member end to end stands right before it.
+#define A_SOURCE "Elem\\StructJoinCleanup"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/TessEpsCntrl.h"
+#include "FramingEnds/LogicalEndJoins.h"
+#include "Hosting/FamInstUtil.h"
+#include "Instances/FamilyInstance.h"
+#include "JoinCleanup/AdjustEndGStep.h"
+#include "JoinCleanup/ConcreteJoinGStep.h"
+#include "JoinCleanup/StructJoinCleanup.h"
+#include "Kernova/Curves/Joins.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GCurve.h"
+#include "Positioning/GeomPosUtil.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+
+Arr<EndInfo> expandWallSideJoins(const FamilyInstance& member, const Arr<EndInfo>& current, int end) {
+    Arr<EndInfo> expanded;
+    const XYZ point = member.getCurveDriver()->getCurve()->getEnd(end);
+    const ADocument* doc = member.getDocument();
+    for (const EndInfo& info : current) {
+        const auto* wall = doc->getElementAs<VWall>(info.getElementId());
+        int wallEnd = -1;
+        if (wall && wall->getCurve() && info.isSide()) {
+            const XYZ lowered = lowerToCurve(point, &member, wall);
+            for (int i = 1; i >= 0; --i)
+                if (vecDist(wall->getCurve()->getEnd(i), lowered) <= TessEpsCntrl(0, 0).getVertexEps())
+                    wallEnd = i;
+        }
+        const CDJoinInfo* corner = nullptr;
+        if (wallEnd == -1) {
+            expanded.push_back(info);
+        } else if (wall->getCurveDriver()->getConstControlJoinInfo(wallEnd, &corner)) {
+            expanded.push_back(EndInfo(wall->getId(), wallEnd));
+        } else {
+            for (const EndInfo& other : corner->getMembers())
+                if (const auto* joined = doc->getElementAs<VWall>(other.getElementId());
+                    joined && !joined->hasCurtainWallType_())
+                    expanded.push_back(other);
+        }
+    }
+    return expanded;
+}
+
+namespace {
+
+bool isSideEntry(const OffsetEndInfo& entry) { return entry.getEndInfo().isSide(); }
+
+// An AdjustEndGStep knows by its records, and not by what the elements refer to, who rests on the same column.
+class JoinedEndsMerge {
+public:
+    JoinedEndsMerge(const FamilyInstance& member, int end, bool isAdjusted, bool forParents, Arr<EndInfo>* removed)
+        : m_member(member),
+          m_driver(*member.getCurveDriver()),
+          m_end(end),
+          m_isAdjusted(isAdjusted),
+          m_forParents(forParents),
+          m_removed(removed) {}
+
+    // Both take what is joined now before what is only recorded.
+    void takeConcrete(const ConcreteJoinGStep& step, const Arr<EndInfo>& current);
+    void takeAdjusted(const AdjustEndGStep& step, const Arr<EndInfo>& current);
+
+    const Arr<OffsetEndInfo>& merge() {
+        measureEnd();
+        dropThoseThatLeft();
+        findPlacesOfSideJoins();
+        bringSideJoinsForward();
+        findThoseJoinedToTheEnd();
+        bringThemBeforeTheMember();
+        turnSideJoinsIntoEndJoinsOfOthers();
+        turnSideJoinsIntoRecordedEndJoins();
+        dropDuplicates();
+        return m_joined;
+    }
+
+private:
+    enum class Verdict { Stays, Goes, GoesReported };
+
+    void measureEnd();
+    void dropThoseThatLeft();
+    Verdict judge(int index);
+    Verdict judgePlace(int index, const Element& other, bool isStructure, bool hasCarrier, XYZ* direction);
+    bool isCovered(int index, const XYZ& direction);
+    bool isInBoxOf(const FamilyInstance& other) const;
+    void findPlacesOfSideJoins();
+    void bringSideJoinsForward();
+    void findThoseJoinedToTheEnd();
+    void bringThemBeforeTheMember();
+    void turnSideJoinsIntoEndJoinsOfOthers();
+    bool turnIntoEndJoinOf(int later, int* side);
+    void turnSideJoinsIntoRecordedEndJoins();
+    bool findRecordedEnd(int side, int* end) const;
+    void dropDuplicates();
+
+    Element* find(ElementId id) const { return m_member.getDocument()->getElement(id); }
+    Element* elementAt(int index) const { return find(m_joined[index].getElementId()); }
+    const Element* drivenElementAt(int index) const {
+        const Element* element = elementAt(index);
+        return element && element->getCurveDriver() && element->getCurveDriver()->getCurve() ? element : nullptr;
+    }
+    bool isAtOneHeight(const Element* a, const Element* b) const;
+    bool hasCarrierAtEnd(const FamilyInstance* inst, int end) const {
+        return inst->getStructRef(end).isValid() || inst->getStructRef(end + 2).isValid();
+    }
+    Arr<EndInfo> getJoinedTo(const Element& element, int end) const;
+    bool relabelSideJoinAtControlJoin(const Element& other, int otherIndex, const Element& element, int index);
+    void move(int from, int to, bool onlyEnd = false);
+    int countSideEntriesFrom(int first, int last) const;
+
+    const FamilyInstance& m_member;
+    const CurveDriver& m_driver;
+    const int m_end;
+    const bool m_isAdjusted, m_forParents;
+    Arr<EndInfo>* m_removed;
+
+    Arr<OffsetEndInfo> m_joined;
+    int m_numCurrent = 0;  // what stands behind them is only recorded
+    int m_self = -1;       // where the member stands among the current ones
+    ElementId m_ownParent;
+    bool m_hasCarrier = false;
+    XYZ m_point, m_direction, m_normal;  // of the end
+    double m_width = 0;
+    kvo::Map<ElementId, ElementId> m_before;  // who stood before a side join
+    kvo::Set<EndInfo> m_joinedToEnd;
+};
+
+// ---- What there is
+// ----------------------------------------------------------------------------------------------------
+
+void JoinedEndsMerge::takeConcrete(const ConcreteJoinGStep& step, const Arr<EndInfo>& current) {
+    Arr<EndInfo> joined = expandWallSideJoins(m_member, current, m_end);
+    step.copyGeomJoinedFromStep(&joined, false);
+    for (const EndInfo& info : joined)
+        m_joined.push_back(OffsetEndInfo(info));
+    m_numCurrent = current.size();
+}
+
+void JoinedEndsMerge::takeAdjusted(const AdjustEndGStep& step, const Arr<EndInfo>& current) {
+    Arr<OffsetEndInfo> records;
+    step.copyGeomJoinedFromStep(&records, false);
+    for (const EndInfo& info : current) {
+        const OffsetEndInfo* known = std::find_if(records.begin(), records.end(), [&](const OffsetEndInfo& record) {
+            return record.getElementId() == info.getElementId();
+        });
+        const bool isKnown = known != records.end();
+        m_joined.push_back(OffsetEndInfo(EndInfo(info.getElementId(), info.getEnd()),
+                                         isKnown ? known->getOffset() : OffsetEndInfo::Unset));
+        if (isKnown)
+            records.erase(known);
+    }
+    m_joined.append(records);
+    m_numCurrent = current.size();
+}
+
+void JoinedEndsMerge::measureEnd() {
+    const auto isSelf = [&](const OffsetEndInfo& entry) { return entry.getElementId() == m_member.getId(); };
+    const OffsetEndInfo* self = std::find_if(m_joined.begin(), m_joined.end(), isSelf);
+    if (self != m_joined.end())
+        m_ownParent = self->getParentId();
+    const int place = static_cast<int>(self - m_joined.begin());
+    if (m_joined.size() > m_numCurrent && place < m_numCurrent)
+        m_self = place;
+    const bool isPositioned = !m_isAdjusted && GeomPosUtil::isGeomJustificationEnabledForElement(&m_member);
+    const GCurve* curve = isPositioned ? GeomPosUtil::getInsertionCurve(&m_driver) : m_driver.getCurve();
+    curve->evaluate(m_end, true, &m_point, &m_direction);
+    m_driver.getNormal(&m_member, &m_normal);
+    m_width = m_driver.getJoinWidth(&m_member) + kVecTolerance;
+    m_hasCarrier = hasCarrierAtEnd(&m_member, m_end);
+}
+
+// ---- Recorded ones that have left
+// -------------------------------------------------------------------------------------
+
+void JoinedEndsMerge::dropThoseThatLeft() {
+    for (int i = m_numCurrent; i < m_joined.size();) {
+        const Verdict verdict = judge(i);
+        if (verdict == Verdict::Stays) {
+            ++i;
+            continue;
+        }
+        if (verdict == Verdict::GoesReported && m_removed)
+            m_removed->push_back(m_joined[i].getEndInfo());
+        m_joined.removeAt(i);
+    }
+}
+
+JoinedEndsMerge::Verdict JoinedEndsMerge::judge(int index) {
+    const OffsetEndInfo entry = m_joined[index];
+    const Element* other = elementAt(index);
+    if (!other || other->getId() == m_member.getId())
+        return Verdict::Stays;
+    const CurveDriver* driver = other->getCurveDriver();
+    const auto* inst = asKindOf<FamilyInstance>(other);
+    const bool isStructure =
+        inst && ((driver && inst->getCategoryId() == OST_StructuralFraming) || isColumnOrFooting(inst));
+    const bool hasCarrier = isStructure && !isSideEntry(entry) && hasCarrierAtEnd(inst, entry.getEnd());
+    if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(other) || !elemsCoexist(&m_member, other))
+        return Verdict::GoesReported;
+    if (driver && asKindOf<VWall>(other) && entry.getEnd() >= 4) {
+        Arr<int> controls;
+        driver->getControlParamIds(&controls);
+        if (!controls.contains(entry.getEnd()))
+            return Verdict::GoesReported;
+    }
+    XYZ direction;
+    if (!m_forParents)
+        if (const Verdict verdict = judgePlace(index, *other, isStructure, hasCarrier, &direction);
+            verdict != Verdict::Stays)
+            return verdict;
+    const ElementId parent = entry.getParentId();
+    if (m_isAdjusted ? isStructure && parent.isValid() && inst->getStructRef(entry.getEnd()) != parent &&
+                           inst->getStructRef(entry.getEnd() + 2) != parent
+                     : isStructure && !isSideEntry(entry) && m_hasCarrier && !hasCarrier)
+        return Verdict::GoesReported;
+    if (isSideEntry(entry) && !vecAlmostEqual(direction, XYZ()) && isCovered(index, direction))
+        return Verdict::Goes;
+    XYZ ends[2];
+    return driver && !driver->getEnds(&ends[0], &ends[1]) && vecDist(ends[0], ends[1]) < kVecTolerance
+               ? Verdict::GoesReported
+               : Verdict::Stays;
+}
+
+// Whether it still reaches the end. Also tells how it runs there; without a curve it runs nowhere.
+JoinedEndsMerge::Verdict JoinedEndsMerge::judgePlace(int index, const Element& other, bool isStructure, bool hasCarrier,
+                                                     XYZ* direction) {
+    const OffsetEndInfo& entry = m_joined[index];
+    const CurveDriver* driver = other.getCurveDriver();
+    const ElementId parent = entry.getParentId();
+    const bool isHeldByCurve = m_isAdjusted ? !parent.isValid() || parent == m_ownParent : !hasCarrier;
+    if (driver && (asKindOf<VWall>(&other) || (isStructure && isHeldByCurve))) {
+        const GCurve* curve = driver->getCurve();
+        if (!curve)
+            return Verdict::Stays;
+        double param = 0.5;
+        curve->projectPoint(m_point, nullptr, &param, true);
+        const int nearest = param < 0 ? 0 : param > 1 ? 1 : entry.getEnd();
+        *direction = curve->getTangent(std::clamp(param, 0.0, 1.0));
+        if (isSideEntry(entry)
+                ? !joinIntersectsElem(&other, nearest, &m_member, m_end, kVecTolerance)
+                : !joinIntersectsElem(&other, entry.getEnd(), &m_member, m_end, kVecTolerance, nullptr, m_width))
+            return Verdict::GoesReported;
+    }
+    if (!isStructure)
+        return Verdict::Stays;
+    const auto& inst = static_cast<const FamilyInstance&>(other);
+    if (!driver && inst.getComputedSymbol() && !isInBoxOf(inst))
+        return Verdict::GoesReported;
+    if ((m_isAdjusted ? parent.isValid() && !isSideEntry(entry) : hasCarrier) &&
+        !FamInstUtil::doesEndZSpanIntersectBBox(&inst, entry.getEnd(), &m_member, kJoinReach, nullptr))
+        return Verdict::GoesReported;
+    return Verdict::Stays;
+}
+
+// Of a column or foundation. A beam may hang below its line or stand on it.
+bool JoinedEndsMerge::isInBoxOf(const FamilyInstance& other) const {
+    Arr<XYZ> points{m_driver.getCurve()->getEnd(m_end)};
+    for (const auto vertical : {VCurveShiftDir::Enum(1), VCurveShiftDir::Enum(2)}) {
+        Owner<GCurve> curve;
+        if (m_isAdjusted &&
+            !GeomPosUtil::computeJustifiedCurveShifted(&m_member, curve, vertical, HCurveShiftDir::Enum(0)) && curve)
+            points.push_back(curve->getEnd(m_end));
+    }
+    XYZ low, high;
+    other.getComputedSymbol()->getBBox(&low, &high);
+    const Outline box(low, high);
+    const Trf toOther = other.getTrf().invert();
+    return std::any_of(points.begin(), points.end(),
+                       [&](const XYZ& point) { return box.contains(toOther.mapPoint(point), kJoinReach); });
+}
+
+// One end stops at one side. Another one counts only when it runs the same way.
+bool JoinedEndsMerge::isCovered(int index, const XYZ& direction) {
+    const Element* element = drivenElementAt(index);
+    for (int i = 0; element && i < index; ++i) {
+        const Element* other = drivenElementAt(i);
+        if (!isSideEntry(m_joined[i]) || !other || !isAtOneHeight(element, other) ||
+            relabelSideJoinAtControlJoin(*other, i, *element, index) ||
+            relabelSideJoinAtControlJoin(*element, index, *other, i))
+            continue;
+        const GCurve* curve = other->getCurveDriver()->getCurve();
+        double param = 0.5;
+        curve->projectPoint(m_point, nullptr, &param, true);
+        if (vecsAreParallel(curve->getTangent(std::clamp(param, 0.0, 1.0)), direction) == 0)
+            return true;
+    }
+    return false;
+}
+
+// ---- Side joins
+// -------------------------------------------------------------------------------------------------------
+
+// When the other one is joined to an end of the element, where the member ends too, the member meets that end and not
+// the side. Both curves may lie at other heights than the end: from then on it counts where they lie.
+bool JoinedEndsMerge::relabelSideJoinAtControlJoin(const Element& other, int otherIndex, const Element& element,
+                                                   int index) {
+    const CurveDriver& driver = *element.getCurveDriver();
+    Arr<int> controls;
+    driver.getControlParamIds(&controls);
+    for (const int control : controls) {
+        const CDJoinInfo* join = nullptr;
+        if (control == 2 || control == 3 || driver.getConstControlJoinInfo(control, &join) ||
+            join->find(EndInfo(other.getId(), m_joined[otherIndex].getEnd())) < 0)
+            continue;
+        XYZ point, direction;
+        driver.getPntAndTangAtControl(control, &point, &direction, false);
+        m_point -= vecDot(m_point - point, m_normal) * m_normal;
+        if (!isInsideIntersectingWidth(m_point, m_direction, m_width * 0.5 + kVecTolerance, point, direction,
+                                       driver.getJoinWidth(&element) * 0.5 + kVecTolerance, false))
+            continue;
+        m_joined[index] = OffsetEndInfo(EndInfo(element.getId(), control));
+        return true;
+    }
+    return false;
+}
+
+void JoinedEndsMerge::findPlacesOfSideJoins() {
+    for (int i = m_numCurrent; i < m_joined.size(); ++i) {
+        const Element* element = drivenElementAt(i);
+        if (!isSideEntry(m_joined[i]) || !element)
+            continue;
+        bool isAtEnd = false;
+        for (int k = 0; k < i; ++k)
+            if (const Element* other = drivenElementAt(k);
+                isSideEntry(m_joined[k]) && other && isAtOneHeight(element, other))
+                isAtEnd |= relabelSideJoinAtControlJoin(*other, k, *element, i) ||
+                           relabelSideJoinAtControlJoin(*element, i, *other, k);
+        if (i > 0)
+            m_before[m_joined[i].getElementId()] = m_joined[i - 1].getElementId();
+        for (int k = 0; isAtEnd && k < i; ++k)
+            if (isSideEntry(m_joined[k]))
+                move(k, countSideEntriesFrom(0, k), true);
+    }
+}
+
+void JoinedEndsMerge::bringSideJoinsForward() {
+    for (int i = m_numCurrent; i < m_joined.size(); ++i) {
+        const int first = countSideEntriesFrom(0, i);
+        if (!isSideEntry(m_joined[i]) || first == i)
+            continue;
+        move(i, first, true);
+        m_self += m_self != -1 && first <= m_self;
+        m_numCurrent += first < m_numCurrent;
+    }
+}
+
+// ---- End joins
+// --------------------------------------------------------------------------------------------------------
+
+Arr<EndInfo> JoinedEndsMerge::getJoinedTo(const Element& element, int end) const {
+    return getFilteredElemsAtControlJoin(
+        &element, end, {.atOneHeight = !m_isAdjusted, .overlappingInHeight = m_isAdjusted, .cleanedUp = true});
+}
+
+void JoinedEndsMerge::findThoseJoinedToTheEnd() {
+    for (int i = m_numCurrent; i < m_joined.size(); ++i) {
+        const OffsetEndInfo& entry = m_joined[i];
+        const Element* other = elementAt(i);
+        const auto* inst = asKindOf<FamilyInstance>(other);
+        if (isSideEntry(entry) || isJoinedAsWhole(entry.getEndInfo()) || !other || !other->getCurveDriver() ||
+            (m_isAdjusted ? entry.getParentId().isValid() : inst && hasCarrierAtEnd(inst, entry.getEnd())))
+            continue;
+        const Arr<EndInfo> joined = getJoinedTo(*other, entry.getEnd());
+        if (joined.empty())
+            m_joined.removeAt(i--);
+        else if (std::any_of(joined.begin(), joined.end(), [&](const EndInfo& info) {
+                     return info.getElementId() == m_member.getId() && !info.isSide();
+                 }))
+            m_joinedToEnd.insert(entry.getEndInfo());
+    }
+}
+
+void JoinedEndsMerge::bringThemBeforeTheMember() {
+    for (int i = m_numCurrent; m_self != -1 && i < m_joined.size(); ++i)
+        if (m_joinedToEnd.count(m_joined[i].getEndInfo()))
+            move(i, m_self++);
+}
+
+// ---- Side joins that are end joins for somebody else
+// ------------------------------------------------------------------
+
+void JoinedEndsMerge::turnSideJoinsIntoEndJoinsOfOthers() {
+    for (int side = 0; side < m_joined.size() && isSideEntry(m_joined[side]); ++side)
+        for (int later = m_joined.size() - 1; later > side; --later) {
+            const OffsetEndInfo& entry = m_joined[later];
+            if (isSideEntry(entry) || isJoinedAsWhole(entry.getEndInfo()) || entry.getParentId().isValid() ||
+                turnIntoEndJoinOf(later, &side))
+                break;
+        }
+}
+
+// True when the later one is joined to an end of the element. That one may have moved on; then its place is looked at
+// again.
+bool JoinedEndsMerge::turnIntoEndJoinOf(int later, int* side) {
+    const Element* other = elementAt(later);
+    if (!other || !other->getCurveDriver())
+        return false;
+    const Arr<EndInfo> joined = getJoinedTo(*other, m_joined[later].getEnd());
+    const EndInfo* atEnd = std::find_if(joined.begin(), joined.end(), [&](const EndInfo& info) {
+        return info.getElementId() == m_joined[*side].getElementId() && !info.isSide();
+    });
+    if (atEnd == joined.end())
+        return false;
+    m_joined[*side].setEndInfo(EndInfo(atEnd->getElementId(), atEnd->getEnd()));
+    if (joined[0] == m_joined[later].getEndInfo())
+        std::swap(m_joined[*side], m_joined[later]);
+    const int firstEnd = *side + 1 + countSideEntriesFrom(*side + 1, later);
+    if (firstEnd >= *side + 2) {
+        move(*side, firstEnd - 1);
+        --*side;
+    }
+    return true;
+}
+
+void JoinedEndsMerge::turnSideJoinsIntoRecordedEndJoins() {
+    for (int i = 0; i < m_joined.size() && isSideEntry(m_joined[i]); ++i) {
+        const Element* element = drivenElementAt(i);
+        int end = 0;
+        if (!element || !findRecordedEnd(i, &end) || !joinIntersectsElem(element, end, &m_member, m_end, kVecTolerance))
+            continue;
+        int next = i + 1 + countSideEntriesFrom(i + 1, m_joined.size());
+        if (const ElementId* before = kvo::find(m_before, element->getId()))
+            for (int k = next; k < m_joined.size(); ++k)
+                if (m_joined[k].getElementId() == *before) {
+                    next = k + 1;
+                    break;
+                }
+        const bool moves = next - 1 != i;
+        m_joined[i] = OffsetEndInfo(EndInfo(element->getId(), end), m_joined[i].getOffset(),
+                                    moves ? ElementId() : m_joined[i].getParentId());
+        move(i, next - 1);
+        i -= moves;
+    }
+}
+
+// The end of the element whose step has recorded one that stands behind it.
+bool JoinedEndsMerge::findRecordedEnd(int side, int* end) const {
+    const Element* element = elementAt(side);
+    for (*end = 0; *end < 2; ++*end) {
+        Arr<EndInfo> records;
+        if (const auto* step = m_isAdjusted ? nullptr : ConcreteJoinGStep::getConcreteJoinGStep(element, *end))
+            records = step->getGeomJoined();
+        if (const auto* step = m_isAdjusted ? AdjustEndGStep::getAdjustEndGStep(element, *end) : nullptr)
+            records = EndInfoListRef(step->getGeomJoined()).copy();
+        for (const EndInfo& record : records)
+            for (int i = side + 1; i < m_joined.size(); ++i) {
+                if (isSideEntry(m_joined[i]))
+                    continue;
+                if (m_joined[i].getEndInfo() == record)
+                    return true;
+                if (m_joined[i].getEndInfo() == EndInfo(m_member.getId(), *end))
+                    break;
+            }
+    }
+    return false;
+}
+
+void JoinedEndsMerge::dropDuplicates() {
+    kvo::Set<EndInfo> seen;
+    for (int i = 0; i < m_joined.size();)
+        if (seen.insert(m_joined[i].getEndInfo()).second)
+            ++i;
+        else
+            m_joined.removeAt(i);
+}
+
+// ---- Tools
+// ------------------------------------------------------------------------------------------------------------
+
+bool JoinedEndsMerge::isAtOneHeight(const Element* a, const Element* b) const {
+    return m_isAdjusted ? elemsOverlapInHeight(a, b) : doVerticalRangesOverlap(a, b);
+}
+
+int JoinedEndsMerge::countSideEntriesFrom(int first, int last) const {
+    int i = first;
+    while (i < last && isSideEntry(m_joined[i]))
+        ++i;
+    return i - first;
+}
+
+void JoinedEndsMerge::move(int from, int to, bool onlyEnd) {
+    if (from == to)
+        return;
+    const OffsetEndInfo entry = m_joined[from];
+    m_joined.removeAt(from);
+    m_joined.insertAt(to, onlyEnd ? OffsetEndInfo(EndInfo(entry.getElementId(), entry.getEnd())) : entry);
+}
+
+}  // namespace
+
+void ConcreteJoinGStep::mergeEndInfosWithGeomJoined(const FamilyInstance* inst, const Arr<EndInfo>* current, int end,
+                                                    Arr<EndInfo>* merged, Arr<EndInfo>* removed, bool forParents) {
+    if (!A_ASSERT(inst && current && merged && isEnd(end)) || !A_ASSERT(inst->getCurveDriver()))
+        return;
+    merged->clear();
+    const ConcreteJoinGStep* step = getConcreteJoinGStep(inst, end);
+    if (!step)
+        return;
+    JoinedEndsMerge merge(*inst, end, false, forParents, removed);
+    merge.takeConcrete(*step, *current);
+    *merged = EndInfoListRef(merge.merge()).copy();
+}
+
+void AdjustEndGStep::mergeEndInfosWithGeomJoined(const FamilyInstance* inst, const Arr<EndInfo>* current, int end,
+                                                 Arr<OffsetEndInfo>* merged, Arr<EndInfo>* removed, bool forParents) {
+    if (!A_ASSERT(inst && current && merged && isEnd(end)) || !A_ASSERT(inst->getCurveDriver()))
+        return;
+    merged->clear();
+    const AdjustEndGStep* step = getAdjustEndGStep(inst, end);
+    if (!step)
+        return;
+    JoinedEndsMerge merge(*inst, end, true, forParents, removed);
+    merge.takeAdjusted(*step, *current);
+    *merged = merge.merge();
+}

@@ -1,0 +1,369 @@
+// Where concrete beams meet others, they end in one clean face: no gap stays open, and nothing is counted twice.
+#include "Formex/Solids.h"
+#include "JoinCleanup/AdjustEndGStep.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
+#include "Ostrel/ReportSinks.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/UserMoves.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/HostSolids.h"
+#include "Wallix/VWall.h"
+#include "tests/Positioning/FramingWorld.h"
+
+namespace {
+
+// Beams are 1 wide and 2 high, their tops at 0.
+struct ConcreteEndsTest : FramingWorld {
+    Drawing building{&project};
+    Arr<ElementId> beams;
+
+    ConcreteEndsTest()
+        : FramingWorld(
+              {.width = 1.0, .height = 2.0, .originAboveBottom = 2.0, .material = StructuralMaterialType::Concrete}) {}
+
+    // Bearing, from 5 below the beams to 3 above them.
+    ElementId drawWall(const GCurve& curve, double width) {
+        ElementId id;
+        change([&] {
+            const ElementId wallType =
+                building.draw(new BasicWallType(&project, width, WallFunction::Exterior))->getId();
+            VWall* wall = makeNewWall(WallClass::Basic, &project, curve, wallType, building.addLevel(-5)->getId(), 8);
+            wall->setStructurallySignificant_(true);
+            id = wall->getId();
+        });
+        return id;
+    }
+    FamilySymbol* load(const char* name, const std::vector<XYZ>& section) {
+        return BeamFamily{.material = StructuralMaterialType::Concrete, .section = section, .name = name}.load(
+            &project);
+    }
+    void drawBeam(const XYZ& start, const XYZ& end) { beams.push_back(draw(new GLine(start, end))->getId()); }
+    static XYZ polar(double radius, double degrees) {
+        return {radius * std::cos(degrees * M_PI / 180), radius * std::sin(degrees * M_PI / 180), 0};
+    }
+    static void expectVolumes(const ADocument* doc, const Arr<ElementId>& ids, const std::vector<double>& volumes,
+                              const char* when) {
+        for (int i = 0; i < ids.size(); ++i)
+            EXPECT_NEAR(volumeOf(doc->getElementAs<FamilyInstance>(ids[i])), volumes[i], 1e-4)
+                << when << ", beam " << i;
+    }
+    void expectNoRoomShared(const Arr<ElementId>& ids) {
+        const auto getSolid = [&](int i) -> const Geometry& {
+            return *findSolids(*project.getElement(ids[i])->getGRep())[0];
+        };
+        for (int i = 0; i < ids.size(); ++i)
+            for (int k = 0; k < i; ++k) {
+                Geometry common(getSolid(i));
+                common.setGenerator(nullptr);
+                EXPECT_EQ(booleanSolidsCopySecondOperand(&common, getSolid(k), BooleanOperation::Intersection),
+                          Err_Success);
+                EXPECT_LT(common.computeVolume(), 0.01) << i << " and " << k;
+            }
+    }
+    // Joined, after undo and redo, and when a file is opened and its beams are moved.
+    void expectJoined(const std::vector<double>& volumes) {
+        change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+        expectVolumes(&project, beams, volumes, "joined");
+        ASSERT_TRUE(project.getTransactions().undo());
+        ASSERT_TRUE(project.getTransactions().redo());
+        expectVolumes(&project, beams, volumes, "undone and redone");
+        const Owner<ADocument> opened = reopen();
+        expectVolumes(opened.get(), beams, volumes, "opened");
+        EXPECT_EQ(World::changeIn(opened.get(),
+                                  [&] {
+                                      kvo::Set<ElementId> all;
+                                      for (const ElementId id : opened->getAllElementIds())
+                                          if (const Element* element = opened->getElement(id);
+                                              element->getCurveDriver())
+                                              all.insert(id);
+                                      EXPECT_EQ(transformElements(opened.get(), {all.begin(), all.end()},
+                                                                  Trf::translation({3, 4, 0})),
+                                                Err_Success);
+                                  }),
+                  Err_Success);
+        expectVolumes(opened.get(), beams, volumes, "moved");
+    }
+};
+
+TEST_F(ConcreteEndsTest, AJoistFillsTheLedgeOfItsGirder) {
+    FamilySymbol* ledge = load(
+        "Ledge",
+        {{-1, -2, 0}, {1, -2, 0}, {1, -1, 0}, {0.5, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}, {-0.5, -1, 0}, {-1, -1, 0}});
+    const FamilySymbol* block = load("Block", {{-1, -2, 0}, {1, -2, 0}, {1, 0, 0}, {-1, 0, 0}});
+    FamilySymbol* joist = load("Joist", {{-0.5, -1, 0}, {0.5, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}});
+    type = ledge;
+    Element* girder = draw(new GLine({20, -15, 0}, {20, 15, 0}));
+    type = joist;
+    drawBeam(XYZ(20, 0, 0) - polar(12, 30), {20, 0, 0});
+    expectJoined({11.4226});
+    change([&] { EXPECT_EQ(girder->changeTypeIdInternal(block->getId(), nullptr, false), Err_Success); });
+    expectVolumes(&project, beams, {10.8453}, "girder as wide as its foot");
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectVolumes(&project, beams, {11.4226}, "undone");
+}
+
+// Lips on either side of a girder, that stand or hang. A joist of 1 x 1 fills the trough that it comes to, and not the
+// one behind.
+TEST_F(ConcreteEndsTest, NothingOfAJoistStaysInATroughBehindItsGirder) {
+    FamilySymbol* girders[] = {load("Standing", {{-1, -2, 0},
+                                                 {1, -2, 0},
+                                                 {1, -0.6, 0},
+                                                 {0.8, -0.6, 0},
+                                                 {0.8, -1, 0},
+                                                 {0.5, -1, 0},
+                                                 {0.5, 0, 0},
+                                                 {-0.5, 0, 0},
+                                                 {-0.5, -1, 0},
+                                                 {-0.8, -1, 0},
+                                                 {-0.8, -0.6, 0},
+                                                 {-1, -0.6, 0}}),
+                               load("Hanging", {{-0.5, -2, 0},
+                                                {0.5, -2, 0},
+                                                {0.5, -0.3, 0},
+                                                {0.8, -0.3, 0},
+                                                {0.8, -0.7, 0},
+                                                {1, -0.7, 0},
+                                                {1, 0, 0},
+                                                {-1, 0, 0},
+                                                {-1, -0.7, 0},
+                                                {-0.8, -0.7, 0},
+                                                {-0.8, -0.3, 0},
+                                                {-0.5, -0.3, 0}})};
+    FamilySymbol* joist = load("Joist", {{-0.5, -1, 0}, {0.5, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}});
+    for (int i = 0; i < 4; ++i) {
+        const XYZ end(0, 40.0 * i, 0);
+        type = girders[i % 2];
+        draw(new GLine(end - XYZ(0, 10, 0), end + XYZ(0, 10, 0)));
+        type = joist;
+        drawBeam(end + polar(12, i < 2 ? 0 : 150), end);
+    }
+    expectJoined({11.42, 11.27, 11.3303, 11.1571});
+}
+
+TEST_F(ConcreteEndsTest, ThreeBeamsMakeAStar) {
+    for (int i = 0; i < 3; ++i)
+        drawBeam({0, 0, 0}, polar(10, 120 * i));
+    expectJoined({21.1547, 18.8453, 19.1340});
+}
+
+// Those that stay run into each other as if there had never been a third.
+TEST_F(ConcreteEndsTest, ABeamLeavesACornerOfThree) {
+    const struct {
+        double degrees[3];
+        std::vector<double> joined, apart;
+    } rows[] = {{{0, 90, 180}, {21, 19, 19}, {20, 20, 20}},
+                {{0, 120, 240}, {21.1547, 18.8453, 19.1340}, {21.1547, 20, 18.8453}}};
+    for (const auto& row : rows) {
+        beams.clear();
+        for (const double degrees : row.degrees)
+            drawBeam({0, 0, 0}, polar(10, degrees));
+        change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+        expectVolumes(&project, beams, row.joined, "joined");
+        change([&] { EXPECT_EQ(transformElements(&project, {beams[1]}, Trf::translation({0, 0, 40})), Err_Success); });
+        expectVolumes(&project, beams, row.apart, "moved away");
+        change([&] {
+            for (const ElementId id : beams)
+                project.deleteElementAndChildren(id);
+        });
+    }
+}
+
+TEST_F(ConcreteEndsTest, ASharpCornerIsFilled) {
+    drawBeam({0, 0, 0}, {12, 0, 0});
+    drawBeam({0, 0, 0}, polar(12, 45));
+    expectJoined({24.4142, 22.5858});
+}
+
+TEST_F(ConcreteEndsTest, BeamsEndOnARoundWall) {
+    drawWall(GArc({0, 0, -5}, {1, 0, 0}, {0, 1, 0}, 10, -1, 1), 0.5);
+    drawBeam({0, 0, 0}, {10, 0, 0});
+    drawBeam(polar(20, 30), polar(10, 30));
+    expectJoined({19.4915, 19.5081});
+}
+
+TEST_F(ConcreteEndsTest, ABeamGoesOnWhereAnArchEnds) {
+    beams.push_back(draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2))->getId());
+    drawBeam({0, 10, 0}, {0, 20, 0});
+    expectJoined({32.4159, 19.0040});
+    while (claimReport("Bending wrong ref plane"))  // planes along an arch are none any more
+        continue;
+}
+
+// The line at which the beam ends runs beside the arch, on either side.
+TEST_F(ConcreteEndsTest, ABeamMeetsAnArchBesideItsLine) {
+    for (const double aside : {0.75, -0.75}) {
+        const XYZ center(0, 40 * aside, 0);
+        set(draw(new GArc(center, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2)), Y_OFFSET_VALUE, aside);
+        drawBeam(center + polar(10, 45) + polar(10, 75), center + polar(10, 45));
+    }
+    expectJoined({20.5934, 17.1752});
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+}
+
+// Level, then sloping. Both share the face between them, whichever way they were drawn.
+TEST_F(ConcreteEndsTest, ARampBendsWithoutAGap) {
+    const XYZ level(-12, 0, 0), high(12, 0, 2);
+    for (int drawn = 0; drawn < 4; ++drawn) {
+        const XYZ shift(0, 10.0 * drawn, 0);
+        drawBeam(drawn & 1 ? level + shift : shift, drawn & 1 ? shift : level + shift);
+        drawBeam(drawn & 2 ? high + shift : shift, drawn & 2 ? shift : high + shift);
+    }
+    expectJoined({24.1655, 24.4966, 24.1655, 24.4966, 24.1655, 24.4966, 24.1655, 24.4966});
+}
+
+// They hardly have a height in common. Each is 8 long, and both share the face between them.
+TEST_F(ConcreteEndsTest, SteepBracesBendWithoutAGap) {
+    type =
+        BeamFamily{
+            .width = 1.0, .originAboveBottom = 0.5, .material = StructuralMaterialType::Concrete, .name = "Brace"}
+            .load(&project);
+    const double slopes[][2] = {{75, 60}, {60, 100}, {89, 80}, {90, 45}};
+    for (int i = 0; i < 4; ++i)
+        for (const double way : {-8, 8}) {
+            const XYZ flat = way * polar(1, slopes[i][way > 0]), bend(0, 10.0 * i, 0);
+            beams.push_back(draw(new GLine(bend, bend + XYZ(flat.x, 0, flat.y)), StructuralType::Brace)->getId());
+        }
+    expectJoined(std::vector<double>(8, 8.0));
+}
+
+// A section without corners.
+TEST_F(ConcreteEndsTest, RoundBeamsMeetInAnEllipse) {
+    type =
+        BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(
+            &project);
+    drawBeam({0, 0, 0}, {12, 0, 0});
+    drawBeam({0, 0, 0}, {0, 12, 0});
+    expectJoined({9.4248, 9.4248});
+}
+
+// A thin one among three others: all cross in one plane.
+TEST_F(ConcreteEndsTest, RoundBeamsOfTwoSizesShareNoRoom) {
+    const auto load = [&](double width, const char* name) {
+        return BeamFamily{.width = width, .material = StructuralMaterialType::Concrete, .isRound = true, .name = name}
+            .load(&project);
+    };
+    FamilySymbol *thin = load(0.5, "Thin"), *thick = load(1.0, "Thick");
+    for (const double degrees : {270, 240, 75, 210}) {
+        type = degrees == 270 ? thin : thick;
+        drawBeam(polar(12, degrees), {0, 0, 0});
+    }
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    expectNoRoomShared(beams);
+}
+
+TEST_F(ConcreteEndsTest, ARoundArchGoesOnInAnother) {
+    type =
+        BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(
+            &project);
+    for (int i = 0; i < 2; ++i)
+        beams.push_back(draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, i, i + 1))->getId());
+    expectJoined({7.8540, 7.8540});
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+}
+
+// It stops within its girder, which is cut from it. Its handle moves that end.
+TEST_F(ConcreteEndsTest, ARoundJoistEndsInItsGirder) {
+    type =
+        BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(
+            &project);
+    const Element* girder = draw(new GLine({20, -15, 0}, {20, 15, 0}));
+    drawBeam({8, 0, 0}, {20, 0, 0});
+    expectJoined({9.0915});
+    const auto drag = [&](double way) {
+        const AdjustEndGStep* step = AdjustEndGStep::getAdjustEndGStep(project.getElement(beams[0]), 1);
+        ASSERT_TRUE(step);
+        ASSERT_EQ(step->getShapeHandles().size(), 1);
+        const ShapeHandleForEndAdjust& handle = step->getShapeHandles()[0];
+        EXPECT_EQ(handle.m_refId, girder->getId());
+        EXPECT_TRUE(vecAlmostEqual(handle.m_dirVec, {1, 0, 0}));
+        Pick pick(beams[0]);
+        pick.pushTag(handle.m_tag);
+        change([&] { EXPECT_EQ(dragPick(&project, pick, {way, 1, 0}), Err_Success); });
+    };
+    drag(-5);
+    expectVolumes(&project, beams, {9.0321}, "before the girder");
+    drag(0.5);
+    expectVolumes(&project, beams, {9.0915}, "in its middle again");
+}
+
+TEST_F(ConcreteEndsTest, ThreeRoundBeamsMakeAStar) {
+    type =
+        BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(
+            &project);
+    for (int i = 0; i < 3; ++i)
+        drawBeam({0, 0, 0}, polar(12, 120 * i));
+    expectJoined({9.4248, 9.4248, 9.1361});
+}
+
+// From a plane at x = 25 to the end of a beam at the side of a wall.
+TEST_F(ConcreteEndsTest, ADimensionFollowsTheEnd) {
+    ElementId dimension;
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    const auto expectDistance = [&](const ADocument* doc, double distance, const char* when) {
+        const auto* measured = doc->getElementAs<LinearConstraint>(dimension);
+        ASSERT_TRUE(measured) << when;
+        ElementEvaluator evaluator(measured);
+        EXPECT_NEAR(measured->getSegValue(evaluator, 0), distance, 1e-6) << when;
+    };
+    change([&] {
+        int end = -1;
+        for (const Geometry* solid : findSolids(*type->getGRep()))
+            for (int i = 0; i < solid->getNumFaces(); ++i)
+                if (vecAlmostEqual(solid->getFace(i)->getNormal({}), {1, 0, 0}))
+                    end = solid->getFace(i)->getTag();
+        dimension =
+            LinearConstraint::create(&project, {Drawing::refTo(building.addPlane(0, 25)), GeomRef(beams[0], end, true)},
+                                     {1, 0, 0}, {0, 0, 1})
+                ->getId();
+    });
+    expectDistance(&project, 5, "alone");
+    const ElementId wall = drawWall(GLine({20, -5, -5}, {20, 5, -5}), 0.5);
+    expectJoined({39.5});
+    expectDistance(&project, 5.25, "at the wall");
+    expectDistance(reopen().get(), 5.25, "opened");
+    change([&] {
+        const ElementId thick = building.draw(new BasicWallType(&project, 1.0, WallFunction::Exterior))->getId();
+        EXPECT_EQ(project.getElement(wall)->changeTypeIdInternal(thick, nullptr, false), Err_Success);
+    });
+    expectDistance(&project, 5.5, "at a thicker wall");
+    change([&] { project.deleteElementAndChildren(wall); });
+    expectDistance(&project, 5, "alone again");
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectDistance(&project, 5.5, "undone");
+}
+
+// Square, and at 30 degrees. Nothing of the beams stays behind the second wall.
+TEST_F(ConcreteEndsTest, BeamsEndWhereAWallGoesOnInAnother) {
+    for (const double y : {0, 40}) {
+        drawWall(GLine({0, y - 10, -5}, {0, y, -5}), 0.5);
+        drawWall(GLine({0, y, -5}, {0, y + 10, -5}), 0.5);
+        drawBeam(XYZ(0, y, 0) - polar(12, y == 0 ? 0 : 30), {0, y, 0});
+    }
+    expectJoined({23.5, 23.4226});
+}
+
+// The corner of two walls 0.5 thick, and a beam that comes from outside.
+TEST_F(ConcreteEndsTest, ABeamMeetsBothWallsOfACorner) {
+    Arr<ElementId> all;
+    for (const XYZ& end : {XYZ(10, 0, -5), XYZ(0, 10, -5)})
+        all.push_back(drawWall(GLine({0, 0, -5}, end), 0.5));
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    drawBeam({-8, -8, 0}, {0, 0, 0});
+    expectJoined({22.4203});
+    change([&] {
+        Element* beam = project.getElement(beams[0]);
+        EXPECT_EQ(beam->getCurveDriverForWrite()->setLineEnd(beam, 0, {-8, -8, 1}), Err_Success);
+        EXPECT_EQ(autoJoin(&project, true, {}), Err_Success);
+    });
+    all.push_back(beams[0]);
+    expectNoRoomShared(all);  // it slopes
+}
+
+}  // namespace
