@@ -128,6 +128,8 @@ void Capture::matchElements() {
         all.append(m_content->getElement(id));
     computeHostEquivalentsOfFamilyElems(m_host, all, nullptr, &m_small2Big, &m_settled, nullptr);
     std::erase_if(m_small2Big, [](const auto& pair) { return !pair.second.isValid(); });
+    if (getContentFamily()->isRebarShape())
+        m_small2Big.erase(getContentFamily()->getOwnerSymbolId());  // a shape of that name is the former version's
     for (const auto& [smallId, bigId] : m_small2Big)
         m_matched.append(smallId);
 }
@@ -353,6 +355,8 @@ void Capture::settleContentFamily() {
 void Capture::deriveFamilyData() {
     const Family* source = getContentFamily();
     remapTrivialParamIds(source, m_family);
+    if (const ElementId* shape = source->isRebarShape() ? kvo::find(m_small2Big, source->getOwnerSymbolId()) : nullptr)
+        m_family->setOwnerSymbolId(*shape);
     m_family->redoFamDrivenDims(nullptr);
     m_family->computeAndSetDefaultStretchLine(source);
     m_family->computeAndSetDefaultColumnHeight(source);

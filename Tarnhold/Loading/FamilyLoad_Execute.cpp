@@ -366,6 +366,8 @@ void FamilyLoad::replaceEarlierFamily() {
     Arr<ElementId> toDelete;
     mergeFamilyTypesAndParams({m_host, m_loaded, m_earlier, m_existingTypes, &getTypes(), &m_chosenTypes, true,
                                s_bOverwriteValuesOfLoadedFamily, &toDelete});
+    if (m_earlier->isRebarShape() && m_earlier->getOwnerSymbolId().isValid())
+        toDelete.append(m_earlier->getOwnerSymbolId());  // its bars take the new one
     substituteFamilyAtRuntime(m_host, m_loaded, m_earlier);
     if (m_loaded->getFamilyDocument())
         m_loaded->getFamilyDocumentFW()->clearSmall2BigMap();

@@ -3,6 +3,7 @@
 
 #include "Family/Family.h"
 #include "Family/FamilyVersionKey.h"
+#include "Ferrox/DLLAccess_Ferrox.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
@@ -138,5 +139,7 @@ Err moveFamilyContentIntoHost(FamilyMoveIn* move) {
     facts.storeIn(family);
     family->setFixedElevation(fixedElevation);
     family->setElevationFixed(isElevationFixed);
+    if (family->isRebarShape())
+        DLLAccess_Ferrox::getInstance().onRebarShapeFamilyLoaded(host, move->m_familyId);
     return Err_Success;
 }

@@ -162,7 +162,7 @@ void FamilySave::collectElementsToSave() {
     addCategoryGraphicsStyles(adder);
     if (m_family->isRebarShape()) {
         IdSet more;
-        DLLAccess_Ferrox::getInstance().getElementsToCopy(m_source, &more);
+        DLLAccess_Ferrox::getInstance().getElementsToCopy(m_family, &more);
         for (ElementId id : more) {
             adder.add(id, &m_toCopy, &m_toCopy);
             m_toCopy.insert(id);

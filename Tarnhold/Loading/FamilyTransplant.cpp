@@ -24,6 +24,8 @@
 #include "TovelDB/Views/GStyleElem.h"
 #include "Types/FamilySymbol.h"
 
+#include <algorithm>
+
 // ---- What belongs to the whole document ---------------------------------------------------------------------------
 
 namespace {
@@ -105,6 +107,7 @@ public:
             prepare(element);
         m_host->addElements(m_elements, m_base, nullptr);
         settleOwnership();
+        findRebarShape();
         touchTypes();
     }
     Family* getFamily() const { return m_host->getElementAs<Family>(m_base); }
@@ -118,6 +121,7 @@ private:
     void settleOwnership();
     void giveMastersFamily(ElementId slaveId);
     void touchTypes();
+    void findRebarShape();
 
     ADocument* m_host;
     ADocument* m_familyDoc;
@@ -221,6 +225,15 @@ void Transplant::giveMastersFamily(ElementId slaveId) {
         slave->setFamilyId(master->getFamilyId());
     else
         A_WARN("Where is the master symbol");
+}
+
+// Families of older releases do not name their shape.
+void Transplant::findRebarShape() {
+    const auto isShape = [](const Element* element) { return DLLAccess_Ferrox::getInstance().isRebarShape(element); };
+    const auto shape =
+        getFamily()->isRebarShape() ? std::find_if(m_elements.begin(), m_elements.end(), isShape) : m_elements.end();
+    if (shape != m_elements.end())
+        getFamily()->setOwnerSymbolId((*shape)->getId());
 }
 
 void Transplant::touchTypes() {

@@ -18,17 +18,19 @@ public:
     DLLAccess_Ferrox(const DLLAccess_Ferrox&) = delete;
     static DLLAccess_Ferrox& getInstance() { return *s_pInstance; }
 
-    virtual bool isRebarShape(const Element*) const { return false; }
-    // A shape that goes by its family's name and stays with its family.
-    virtual bool belongsToItsFamily(const Element* /*shape*/) const { return false; }
-    // Gives a new family of rebar shapes what its shapes are made of.
-    virtual void prepareRebarShapeFamily(ADocument*, FamilyBase*) {}
-    virtual void onRebarShapeFamilyLoaded(ADocument*, ElementId /*family*/) {}
-    virtual ElementId getFamilyOfShape(const Element* /*type*/) const { return ElementId(); }
-    // Where the shapes of a family keep the values of their types; null for all other families.
-    virtual FamilyTypeTable* getTypeTable(FamilyBase*) { return nullptr; }
-    // The elements that a family of rebar shapes takes along into another document.
-    virtual void getElementsToCopy(const ADocument*, kvo::Set<ElementId>*) const {}
+    virtual bool isRebarShape(const Element*) const;
+    // A shape that goes by its family's name and stays with its family: all do.
+    virtual bool belongsToItsFamily(const Element* shape) const;
+    // Gives a new family of rebar shapes the shape that follows what is drawn in it.
+    virtual void prepareRebarShapeFamily(ADocument*, FamilyBase*);
+    // The family has come to the document, and with it its shape, which takes over the values of its types.
+    virtual void onRebarShapeFamilyLoaded(ADocument*, ElementId family);
+    virtual ElementId getFamilyOfShape(const Element* type) const;
+    // Where the shape of a loaded family keeps the values of its types; null for others, and in the
+    // family's own document.
+    virtual FamilyTypeTable* getTypeTable(FamilyBase*);
+    // What a family of rebar shapes takes along into another document: its shape.
+    virtual void getElementsToCopy(const FamilyBase*, kvo::Set<ElementId>*) const;
     virtual bool hasValidCouplerParams(const ADocument*, ElementId /*type*/, bool) const { return true; }
 
 private:

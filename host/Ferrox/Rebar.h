@@ -1,0 +1,51 @@
+// A reinforcing bar: a round solid along the line of its shape, which is its type.
+//
+//     const RebarShape* shape = RebarShape::find(&doc, "Stirrup");  // came with the family
+//     drawing.draw(new Rebar(&doc, shape->getId(), 0.05, Trf::translation({8, 0, 1})));
+#pragma once
+
+#include "Ostrel/Trf.h"
+#include "TovelDB/Document/Element.h"
+
+class RebarShape;
+
+inline constexpr ElementId REBAR_DIAMETER{-9100001};
+
+class Rebar : public Element {
+    A_CLASS(Rebar)
+public:
+    // The place leads from the coordinates of the shape's family to the building.
+    Rebar(ADocument* doc, ElementId shapeId, double diameter, const Trf& place = Trf());
+    ~Rebar() override;
+
+    const RebarShape* getShape() const;
+    double getDiameter() const { return m_diameter; }
+    Err setDiameter(double diameter);  // 5 for what is no thickness
+    const Trf& getTrf() const { return m_place; }
+    double getLength() const;  // of its axis
+
+    // Element
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    FamilyHelper* getFamilyHelper() override;
+    const FamilyHelper* getFamilyHelper() const override;
+    bool isValidTypeImpl(const ElemRecAccess& candidate) const override;
+    // Its own thickness, length and volume, and the values of its shape, which can only be read.
+    Err listParams(Arr<ElementId>* ids) const override;
+    Err finishOrGetParents(Arr<Atom>* parents) override;
+
+protected:
+    Rebar();
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
+    bool isParameterModifiableImpl(ElementId paramId) const override;
+    Err getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const override;
+
+private:
+    friend class RebarMoveHelper;
+    Err transformBar(const Trf& trf, Arr<Atom>* atoms);
+
+    double m_diameter = 0.0;
+    Trf m_place;
+};

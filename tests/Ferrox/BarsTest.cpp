@@ -1,0 +1,117 @@
+// Reinforcing bars are bent as their family draws them.
+#include "Authoring/NewFamily.h"
+#include "Ferrox/Rebar.h"
+#include "Ferrox/RebarShape.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "TovelDB/Families/LoadedFamilySaver.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+// A family with a leg that is as long as the parameter says, and a hook of 1 at its end.
+struct BarsTest : FurnishedProject {
+    TempFile file;
+    AString path = (file.folder + "/Hook").c_str();
+
+    void drawFamily(double length, bool hasHook) {
+        ADocument drawn;
+        initStyleSettings(&drawn, UnitSystem::Metric);
+        createFamilyOfCategory(&drawn, OST_RebarShape, false);
+        EXPECT_EQ(World::changeIn(&drawn,
+                                  [&] {
+                                      Drawing drawing(&drawn);
+                                      drawing.addParameter("Leg", length);
+                                      const ElementId plane = drawing.addSketchPlane(drawing.addLevel(0))->getId();
+                                      const auto addLine = [&](const XYZ& from, const XYZ& to) {
+                                          EXPECT_TRUE(CurveElem::create(&drawn, Owner<GCurve>(new GLine(from, to)),
+                                                                        plane, CurveElem::Type::Model));
+                                      };
+                                      if (hasHook)
+                                          addLine({length, 1, 0}, {length, 0, 0});
+                                      addLine({0, 0, 0}, {length, 0, 0});
+                                  }),
+                  Err_Success);
+        EXPECT_EQ(DocumentFile::saveAs(&drawn, path), Err_Success);
+    }
+    static double volumeOf(const ADocument& in, const Rebar* bar) {
+        return in.getElementAs<Rebar>(bar->getId())->getParameterValue(HOST_VOLUME_COMPUTED)->asDouble();
+    }
+};
+
+TEST_F(BarsTest, FollowTheNewVersionOfTheirFamily) {
+    drawFamily(7, false);
+    Rebar* bar = nullptr;
+    ASSERT_EQ(change([&] {
+                  ASSERT_EQ(load(path), Err_Success);
+                  const RebarShape* shape = RebarShape::find(&doc, "Hook");
+                  ASSERT_TRUE(shape);
+                  bar = draw(new Rebar(&doc, shape->getId(), 0.1, Trf::translation({2, 3, 1})));
+              }),
+              Err_Success);
+    EXPECT_NEAR(volumeOf(doc, bar), 0.0550, 5e-5);
+    drawFamily(9, false);
+    changeAndBack([&] { EXPECT_EQ(load(path), Err_Success); },
+                  [&](const ADocument& in, bool isLonger) {
+                      EXPECT_NEAR(volumeOf(in, bar), isLonger ? 0.0707 : 0.0550, 5e-5);
+                      EXPECT_EQ(in.getElementTable().getIds(RebarShape::s_GetARunTimeClass()).size(), 1u);
+                  });
+}
+
+// The line is put in order; a mirrored bar bends the other way.
+TEST_F(BarsTest, AreBentRoundCornersAndGoWhereTheyAreMoved) {
+    drawFamily(7, true);
+    Rebar* bar = nullptr;
+    change([&] {
+        ASSERT_EQ(load(path), Err_Success);
+        bar = draw(new Rebar(&doc, RebarShape::find(&doc, "Hook")->getId(), 0.1));
+    });
+    Trf mirror;
+    EXPECT_EQ(mirror.setMirrorTrf({0, 2, 0}, {0, 1, 0}), Err_Success);
+    changeAndBack(
+        [&] {
+            EXPECT_EQ(bar->getMoveHelper()->transform(mirror, nullptr), Err_Success);
+            const DoubleParameterValue thick(0.2), none(0);
+            EXPECT_EQ(bar->setParameterValue(REBAR_DIAMETER, &thick), Err_Success);
+            EXPECT_EQ(bar->setParameterValue(REBAR_DIAMETER, &none), Err_InvalidInput);
+        },
+        [&](const ADocument& in, bool isChanged) {
+            const double radius = isChanged ? 0.1 : 0.05;
+            EXPECT_NEAR(volumeOf(in, bar), 8 * M_PI * radius * radius, 1e-3);
+            Outline box;
+            ASSERT_TRUE(in.getElement(bar->getId())->getBBox(&box));
+            EXPECT_NEAR(box.getMax().y, isChanged ? 4 + radius : 1, 1e-3);
+            EXPECT_NEAR(box.getMin().y, isChanged ? 3 : -radius, 1e-3);
+            EXPECT_NEAR(in.getElement(bar->getId())->getParameterValue(INSTANCE_LENGTH_PARAM)->asDouble(), 8, 1e-9);
+        });
+}
+
+TEST_F(BarsTest, FollowTheirFamilyWhenItIsTakenOutAndEdited) {
+    drawFamily(7, true);
+    Rebar* bar = nullptr;
+    change([&] {
+        ASSERT_EQ(load(path), Err_Success);
+        bar = draw(new Rebar(&doc, RebarShape::find(&doc, "Hook")->getId(), 0.1));
+    });
+    Owner<ADocument> out;
+    ProjectRef scratch;
+    const ElementId family = RebarShape::find(&doc, "Hook")->getShapeFamilyId();
+    ASSERT_EQ(LoadedFamilySaver(&doc, family).exec(scratch, true, &out, nullptr), Err_Success);
+    World::changeIn(out.get(), [&] {
+        for (ElementId id : out->getElementTable().getIds(CurveElem::s_GetARunTimeClass()))
+            if (out->getElementAs<CurveElem>(id)->getCurve()->getEnd(0).y > 0.5)
+                out->deleteElementsAndChildren(kvo::Set<ElementId>{id});
+    });
+    ASSERT_EQ(DocumentFile::saveAs(out.get(), path), Err_Success);
+    changeAndBack([&] { EXPECT_EQ(load(path), Err_Success); },
+                  [&](const ADocument& in, bool isStraight) {
+                      EXPECT_NEAR(volumeOf(in, bar), isStraight ? 0.0550 : 0.0628, 1e-3);
+                  });
+    change([&] {
+        doc.deleteElementsAndChildren(kvo::Set<ElementId>{RebarShape::find(&doc, "Hook")->getShapeFamilyId()});
+    });
+    EXPECT_FALSE(doc.getElement(bar->getId())) << "it goes with its family";
+}
+
+}  // namespace
