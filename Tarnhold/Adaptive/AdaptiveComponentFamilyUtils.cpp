@@ -30,8 +30,7 @@ Err fail(const char* text, Err err = Err_Failure) {
 
 }  // namespace
 
-// ---- Families
-// --------------------------------------------------------------------------------------------------------
+// ---- Families ------------------------------------------------------------------------------------------------------
 
 bool Utils::isAdaptiveComponentFamily_(const Family* family) {
     return isOwnerFamilyBase(family) ? isOwnerFamilyAdaptiveComponent(family, nullptr, nullptr)
@@ -70,8 +69,7 @@ bool Utils::belongsToAdaptiveComponentOwnerFamily_(const ControlledConstDocAcces
     return isOwnerFamilyAdaptiveComponent(findOwnerFamily(doc, elemId), nullptr, nullptr);
 }
 
-// ---- Points
-// ----------------------------------------------------------------------------------------------------------
+// ---- Points --------------------------------------------------------------------------------------------------------
 
 bool Utils::isAdaptiveElementInHouse_(const ControlledConstDocAccess& doc, ElementId elemId, bool* usedForPlacement) {
     const AdaptiveOwnerFamBaseCell* cell = findCell(doc, elemId);

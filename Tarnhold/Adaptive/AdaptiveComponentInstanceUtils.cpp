@@ -63,8 +63,7 @@ Err getFittingMap(const FamilyInstance* instance, const Family* family, const Ar
 
 }  // namespace
 
-// ---- Kinds
-// -----------------------------------------------------------------------------------------------------------
+// ---- Kinds ---------------------------------------------------------------------------------------------------------
 
 bool Utils::isAdaptiveComponentInstance_(const FamilyInstance* famInst) { return getRef(famInst); }
 
@@ -87,8 +86,7 @@ Err Utils::setInstanceFlipped_(FamilyInstance* famInst, bool flipped) {
     return getRef(famInst)->setFlipped(famInst, flipped);
 }
 
-// ---- Points
-// ----------------------------------------------------------------------------------------------------------
+// ---- Points --------------------------------------------------------------------------------------------------------
 
 Err Utils::getNumberOfPlacementPoints_(const FamilyInstance* famInst, int* number) {
     *number = -1;
@@ -239,8 +237,7 @@ Err Utils::moveAdaptiveComponentInstance_(FamilyInstance* famInst, const Trf& tr
     return Err_Success;
 }
 
-// ---- Creation
-// --------------------------------------------------------------------------------------------------------
+// ---- Creation ------------------------------------------------------------------------------------------------------
 
 namespace {
 

@@ -97,8 +97,7 @@ double AdaptiveInstParamUtils::getSignedDistanceToPlane(const Plane& plane, cons
     return std::abs(distance) <= kVecTolerance ? 0.0 : distance;
 }
 
-// ---- Values
-// ----------------------------------------------------------------------------------------------------------
+// ---- Values --------------------------------------------------------------------------------------------------------
 
 namespace {
 

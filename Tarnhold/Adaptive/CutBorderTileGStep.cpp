@@ -28,8 +28,7 @@ A_FIELDS(CutBorderTileReplicaGStep, 1, A_F(m_superGStepId))
 A_CLASS_DEF(CutBorderTileGStepStandalone, CutBorderTileGStepBase, A_CREATE)
 A_FIELDS(CutBorderTileGStepStandalone, 1, A_F(m_oGeom))
 
-// ---- Cutting
-// -----------------------------------------------------------------------------------------------------------
+// ---- Cutting -------------------------------------------------------------------------------------------------------
 
 bool isBorderTileToTrim(const Element* panel) {
     const Owner<ParameterValue> extents = panel->getParameterValue(TILE_PATTERN_FAMREF_COMPONENT_EXTENTS);
@@ -89,8 +88,7 @@ Err CutBorderTileGStepBase::regen(Element* element) {
     return Err_Success;
 }
 
-// ---- Of a panel
-// --------------------------------------------------------------------------------------------------------
+// ---- Of a panel ----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -123,8 +121,7 @@ void CutBorderTileGStep::getCutter(Owner<Geometry>* cutter, Element* element, bo
     *cutter = std::move(made.solid);
 }
 
-// ---- Of a part that asks its panel
-// -------------------------------------------------------------------------------------
+// ---- Of a part that asks its panel ---------------------------------------------------------------------------------
 
 void CutBorderTileReplicaGStep::dump(ADumpContext& out) const {
     CutBorderTileGStepBase::dump(out);
@@ -172,8 +169,7 @@ void CutBorderTileReplicaGStep::getCutter(Owner<Geometry>* cutter, Element* elem
         step->getCutter(cutter, element, trimAway, nullptr);
 }
 
-// ---- Of a part with a cutter of its own
-// ----------------------------------------------------------------------------------
+// ---- Of a part with a cutter of its own ----------------------------------------------------------------------------
 
 CutBorderTileGStepStandalone::CutBorderTileGStepStandalone() = default;
 CutBorderTileGStepStandalone::~CutBorderTileGStepStandalone() = default;

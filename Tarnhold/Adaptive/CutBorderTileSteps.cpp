@@ -87,8 +87,7 @@ private:
 
 }  // namespace
 
-// ---- The panel
-// ---------------------------------------------------------------------------------------------------------
+// ---- The panel -----------------------------------------------------------------------------------------------------
 
 AddRemoveCutBorderTileGStep::AddRemoveCutBorderTileGStep(ElementId panelId)
     : RegenStep(AtomType::BorderTileCut, panelId) {}
@@ -128,8 +127,7 @@ bool addMissingCutBorderTileGStep(FamilyInstance* panel) {
     return true;
 }
 
-// ---- Parts that ask their panel
-// ------------------------------------------------------------------------------------------
+// ---- Parts that ask their panel ------------------------------------------------------------------------------------
 
 namespace {
 
@@ -172,8 +170,7 @@ bool hasMissingCutBorderTileReplicaGSteps(const FamilyInstance* part) {
     return syncCutBorderTileReplicaGSteps(part, nullptr);
 }
 
-// ---- Parts with a cutter of their own
-// --------------------------------------------------------------------------------------
+// ---- Parts with a cutter of their own ------------------------------------------------------------------------------
 
 CutBorderTileGStepAdder::CutBorderTileGStepAdder() = default;
 CutBorderTileGStepAdder::~CutBorderTileGStepAdder() = default;

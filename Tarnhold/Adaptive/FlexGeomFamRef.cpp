@@ -34,8 +34,7 @@ A_FIELDS(FlexGeomSymbFamRef, 2)
 A_CLASS_DEF(FlexGeomSubInstFamRef, FlexGeomSymbFamRefBase, A_CREATE)
 A_FIELDS(FlexGeomSubInstFamRef, 0)
 
-// ---- On the instance
-// -------------------------------------------------------------------------------------------------
+// ---- On the instance -----------------------------------------------------------------------------------------------
 
 FamilyRef* FlexGeomInstFamRef::getCookedRef(const Family* family, ElementId ownerId) const {
     if (!family) {
@@ -170,8 +169,7 @@ void FlexGeomInstFamRef::dump(ADumpContext& out) const {
     out.printf("m_csysId=%d\n", m_csysId.getInt());
 }
 
-// ---- On types and parts
-// ----------------------------------------------------------------------------------------------
+// ---- On types and parts --------------------------------------------------------------------------------------------
 
 FamilyRef* FlexGeomSymbFamRef::createFamSubInstRef(const CreateFamSubInstRefData&) const {
     return new FlexGeomSubInstFamRef(*this);
@@ -182,8 +180,7 @@ bool FlexGeomSymbFamRef::willCreateFamSubInstRefIdenticalTo(const FamilyRef& oth
     return isAppropriate(&other, data.m_family, false);
 }
 
-// ---- The reference of an instance
-// --------------------------------------------------------------------------------------
+// ---- The reference of an instance ----------------------------------------------------------------------------------
 
 void addOrUpdateFlexGeomInstRefInFamInst(ADocument* doc, ElementId instanceId, const GeomRefMap& map,
                                          ElementId csysId) {

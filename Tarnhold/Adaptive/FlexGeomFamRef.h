@@ -78,8 +78,7 @@ Arr<PointElement*> getPointsThatPlace(const FamilyInstance* instance);
 // When another family takes the place of theirs, what the points depend on is another one too.
 void addPointStepsToRegen(const FamilyInstance* instance);
 
-// ---- Other types, other points (FlexGeomFamRef_TypeChange.cpp)
-// -------------------------------------------------------------
+// ---- Other types, other points (FlexGeomFamRef_TypeChange.cpp) -----------------------------------------------------
 
 // Before the type changes, when the old one or the new one is adaptive.
 void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymbolId);

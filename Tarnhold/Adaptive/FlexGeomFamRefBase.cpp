@@ -266,8 +266,7 @@ Err FlexGeomInstFamRefBase::computeTrfOrGetParents(const Family* family, Trf* tr
     return Err_Success;
 }
 
-// ---- Where its points lie, seen from the instance
-// --------------------------------------------------------------------
+// ---- Where its points lie, seen from the instance ------------------------------------------------------------------
 
 namespace {
 

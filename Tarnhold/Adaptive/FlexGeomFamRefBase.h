@@ -12,8 +12,7 @@ class FamilySymbol;
 
 using GeomRefMap = kvo::Map<AUID, GeomRef>;
 
-// ---- On instances
-// ------------------------------------------------------------------------------------------------------
+// ---- On instances --------------------------------------------------------------------------------------------------
 
 class FlexGeomInstFamRefBase : public FamilyRef {
     A_CLASS(FlexGeomInstFamRefBase)
@@ -67,8 +66,7 @@ Arr<FamilyPointPlacementReference> getFamilyPointPlacementReferences(const Famil
 // As a rule a flipped instance is turned over and has a mirrored type. Otherwise its transform is mirrored.
 bool enableMirrorTrfForFamInst();
 
-// ---- On types
-// ----------------------------------------------------------------------------------------------------------
+// ---- On types ------------------------------------------------------------------------------------------------------
 
 // Where the points of a type lie. With adaptive curves the second map counts, without them the first.
 class FlexGeomSymbFamRefBase : public FamilyRef {

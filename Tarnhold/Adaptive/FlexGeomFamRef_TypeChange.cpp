@@ -15,8 +15,7 @@
 
 #include <algorithm>
 
-// ---- Another family
-// ----------------------------------------------------------------------------------------------------
+// ---- Another family ------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -128,8 +127,7 @@ void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymb
         doc->deleteElementsAndChildren(toDelete);
 }
 
-// ---- New points beside old ones
-// ----------------------------------------------------------------------------------------
+// ---- New points beside old ones ------------------------------------------------------------------------------------
 
 namespace {
 

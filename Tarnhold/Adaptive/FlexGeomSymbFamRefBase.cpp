@@ -55,8 +55,7 @@ void FlexGeomSymbFamRefBase::upgrade_geomMapData(const AdaptiveGeomDataMap& data
             A_WARN("Where is the AdaptivePointGeomData?");
 }
 
-// ---- Which types fit
-// -------------------------------------------------------------------------------------------------
+// ---- Which types fit -----------------------------------------------------------------------------------------------
 
 bool FlexGeomSymbFamRefBase::isAppropriate(const FamilyRef* other, const Family*, bool) const {
     const auto* ref = asKindOf<const FlexGeomSymbFamRefBase>(other);
@@ -110,8 +109,7 @@ bool FlexGeomSymbFamRefBase::isLessForSorting(const FamilyRef* other, const Fami
     return false;
 }
 
-// ---- Into the family
-// -------------------------------------------------------------------------------------------------
+// ---- Into the family -----------------------------------------------------------------------------------------------
 
 void FlexGeomSymbFamRefBase::updateRef(Family* family, int index) const {
     if (index != 0)
@@ -148,8 +146,7 @@ Err FlexGeomSymbFamRefBase::getAdaptiveGeomDataMap(AdaptiveGeomDataMap* map) con
     return Err_Success;
 }
 
-// ---- For others
-// ------------------------------------------------------------------------------------------------------
+// ---- For others ----------------------------------------------------------------------------------------------------
 
 void FlexGeomSymbFamRefBase::dump(ADumpContext& out) const {
     const auto indent = out.addIndent(3);

@@ -76,8 +76,7 @@ bool isFlexGeomFamRefUpToDate(const FamilyInstance* instance) {
            std::all_of(ids.begin(), ids.end(), [&](const AUID& id) { return map.count(id) > 0; });
 }
 
-// ---- The step
-// --------------------------------------------------------------------------------------------------------
+// ---- The step ------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -126,8 +125,7 @@ Err ManageFlexGeomFamRefStep::executeOrGetParents(const ControlledDocAccess& doc
     return Err_Success;
 }
 
-// ---- The repair
-// ------------------------------------------------------------------------------------------------------
+// ---- The repair ----------------------------------------------------------------------------------------------------
 
 ElementId createAdaptiveDrivingPoint(ADocument* doc, ElementId instanceId, const Trf& placement) {
     const auto* instance = doc ? doc->getElementAs<FamilyInstance>(instanceId) : nullptr;

@@ -72,8 +72,7 @@ bool pointHasAnExternalHost(const PointAdaptiveInstanceMembership& membership, b
 
 }  // namespace
 
-// ---- The cell
-// ----------------------------------------------------------------------------------------------------------
+// ---- The cell ------------------------------------------------------------------------------------------------------
 
 ElementId PointAdaptiveInstanceMembership::getCSysId() const {
     const auto* point = asKindOf<PointElement>(getElement_());
@@ -133,8 +132,7 @@ void PointAdaptiveInstanceMembership::getAllAtoms(const Element* element, Arr<At
         A_WARN("Invalid Input");
 }
 
-// ---- What carries a point
-// ----------------------------------------------------------------------------------------------
+// ---- What carries a point ------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -189,8 +187,7 @@ bool pointIsHostedByAxisRef(const PointElement* point, const GeomRef& axis) {
     return isOnMeetingWith(point, axis);
 }
 
-// ---- The step
-// ----------------------------------------------------------------------------------------------------------
+// ---- The step ------------------------------------------------------------------------------------------------------
 
 class PointAdaptiveInstanceMembershipValidateStep : public RegenStep {
 public:

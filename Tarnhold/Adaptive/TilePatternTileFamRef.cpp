@@ -70,8 +70,7 @@ const RegisterFailureDefinition kInvalidFamily =
 
 }  // namespace
 
-// ---- The tile
-// ----------------------------------------------------------------------------------------------------------
+// ---- The tile ------------------------------------------------------------------------------------------------------
 
 // At the border a new panel is as on a whole tile, and cut off.
 TilePatternTileInstFamRef::TilePatternTileInstFamRef(const DividedSurface* surface, int tileTag)
@@ -121,8 +120,7 @@ double TilePatternTileInstFamRef::getTileArea(const ControlledDocAccess& doc) co
     return cells ? cells->getTileArea(m_tileTag) : 0.0;
 }
 
-// ---- What drives the panel
-// ---------------------------------------------------------------------------------------------
+// ---- What drives the panel -----------------------------------------------------------------------------------------
 
 // The panel's point with the number n stands on the n-th node. Other points than those have none to stand on.
 Err TilePatternTileInstFamRef::getDrivingGeomRefMap(const Family* family, GeomRefMap* map) const {
@@ -238,8 +236,7 @@ bool TilePatternTileInstFamRef::usesMirroredSymbol(const ControlledDocAccess& do
     return surface && isFlipped() != (surface->isFlipped(0) != surface->isFlipped(1));
 }
 
-// ---- Types
-// -------------------------------------------------------------------------------------------------------------
+// ---- Types ---------------------------------------------------------------------------------------------------------
 
 bool familyPointCountMatches(const FamilyBase* family, int numPoints, int otherNumPoints) {
     if (!isLoadedFamilyAdaptiveComponent(family, nullptr, nullptr))
@@ -324,8 +321,7 @@ Owner<SymbolPredicate> TilePatternTileInstFamRef::getSymbolPredicate(const Famil
                                                                      isCut ? loops[0].size() : -1));
 }
 
-// ---- The panel's own parameter
-// -----------------------------------------------------------------------------------------
+// ---- The panel's own parameter -------------------------------------------------------------------------------------
 
 void TilePatternTileInstFamRef::listParams(const Element* owner, Arr<ElementId>* ids) const {
     FlexGeomInstFamRefBase::listParams(owner, ids);
@@ -366,8 +362,7 @@ Err TilePatternTileInstFamRef::setParameterValue(Element* owner, ElementId param
     return Err_Success;
 }
 
-// ---- Its step
-// ------------------------------------------------------------------------------------------------------------
+// ---- Its step ------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -421,8 +416,7 @@ void TilePatternTileInstFamRef::getDetermRegenSteps(const Element* owner, Arr<Re
         A_WARN("Where is the Element?");
 }
 
-// ---- Further operations
-// ---------------------------------------------------------------------------------------------------
+// ---- Further operations --------------------------------------------------------------------------------------------
 
 void TilePatternTileInstFamRef::addFamInstParentAtoms(const Family* family, Arr<Atom>* atoms) const {
     Ref::addRefAtoms(GeomRef(m_dividedSurfaceId, m_tileTag), atoms, family->getDocument());

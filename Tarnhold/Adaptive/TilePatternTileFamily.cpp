@@ -23,8 +23,7 @@ Err fail(const char* text) {
     return Err_Failure;
 }
 
-// ---- The points
-// ------------------------------------------------------------------------------------------------------
+// ---- The points ----------------------------------------------------------------------------------------------------
 
 Arr<ElementId> createPoints(ADocument* doc, Family* family, int count) {
     Arr<ElementId> ids;
@@ -59,8 +58,7 @@ TilePatternOwnerFamCell* createOrChangeCell(ADocument* doc, Family* family, cons
     return cell;
 }
 
-// ---- The grid
-// --------------------------------------------------------------------------------------------------------
+// ---- The grid ------------------------------------------------------------------------------------------------------
 
 TilePatternGrid* getOrAddTilePatternGrid(ADocument* doc, TilePatternOwnerFamCell* cell, const Positions& positions) {
     if (!doc || !cell)
@@ -98,8 +96,7 @@ Err constrainPointsToGrid(const TilePatternGrid* grid, const Positions& position
     return Err_Success;
 }
 
-// ---- The whole
-// -------------------------------------------------------------------------------------------------------
+// ---- The whole -----------------------------------------------------------------------------------------------------
 
 Err convertDocToTilePatternTileFamily(ADocument* doc, const ElementId& patternId) {
     if (!doc)
@@ -169,8 +166,7 @@ Err DLLAccess_TarnholdImpl::changeTilePatternFamilyPattern(const ControlledDocAc
     return content->regenerate(RegenerateOptions("DLLAccess_TarnholdImpl::changeTilePatternFamilyPattern"));
 }
 
-// ---- Queries
-// -----------------------------------------------------------------------------------------------------------
+// ---- Queries -------------------------------------------------------------------------------------------------------
 
 bool DLLAccess_TarnholdImpl::hasTilePatternFamCell(const FamilyBase* family) {
     return isOwnerFamilyBase(family) ? hasTilePatternOwnerFamCell(family) : hasTilePatternLoadedFamCell(family);
@@ -190,8 +186,7 @@ ElementId DLLAccess_TarnholdImpl::getTilePatternGridIdFromOwnerFam(const FamilyB
     return cell ? cell->getGridId() : ElementId();
 }
 
-// ---- Panels
-// ------------------------------------------------------------------------------------------------------------
+// ---- Panels --------------------------------------------------------------------------------------------------------
 
 #undef A_SOURCE
 #define A_SOURCE "Elem\\Adaptive\\TilePatternTileFamRef"

@@ -26,8 +26,7 @@
 
 namespace {
 
-// ---- Broken by themselves
-// ------------------------------------------------------------------------------------------------
+// ---- Broken by themselves ------------------------------------------------------------------------------------------
 
 // Null for what is sound.
 const char* findFault(const ADocument& doc, const Element& element) {
@@ -70,8 +69,7 @@ const char* findFault(const ADocument& doc, const Element& element) {
     return nullptr;
 }
 
-// ---- Tried
-// ---------------------------------------------------------------------------------------------------------------
+// ---- Tried ---------------------------------------------------------------------------------------------------------
 
 class OnlyElement : public ElemRecIterTest {
 public:

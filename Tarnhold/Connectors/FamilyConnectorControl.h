@@ -66,15 +66,13 @@ public:
     bool canCreateSwitchSystem() const;
     bool canCreatePowerCircuit() const;
 
-    // ---- Other connectors at the same place; -1 without one
-    // ----------------------------------------------------------
+    // ---- Other connectors at the same place; -1 without one --------------------------------------------------------
     enum Kind { Hvac, Piping, Electrical, CableTray, Conduit, SurfaceConnector, NumKinds };
     int getSameOriginIndex(Kind kind) const { return m_sameOrigin[kind]; }
     bool isConnectedToNetwork(Kind kind) const { return isConnected(m_sameOrigin[kind]); }
     void setSameOriginIndex(Kind kind, int index) { m_sameOrigin[kind] = index; }
 
-    // ---- Turning a fitting (FamilyConnectorControl_Fittings.cpp)
-    // ------------------------------------------------------
+    // ---- Turning a fitting (FamilyConnectorControl_Fittings.cpp) ---------------------------------------------------
     bool isFlipControl() const { return m_isFlipControl; }
     // The lists hold the two connectors that change places, and those that stay.
     void setFlipControl(bool flip, const XYZ& axis, const XYZ& arrowDirection, const XYZ& centre, const Arr<int>& first,

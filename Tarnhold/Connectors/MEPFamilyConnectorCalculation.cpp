@@ -205,8 +205,7 @@ void MEPFamilyConnectorCalculationElectrical::updateForDeletion_(const kvo::Clos
     MEPFamilyConnectorCalculation::updateForDeletion_(isDeleted);
 }
 
-// ---- Ducts and pipes
-// -------------------------------------------------------------------------------------------------
+// ---- Ducts and pipes -----------------------------------------------------------------------------------------------
 
 namespace {
 

@@ -112,8 +112,7 @@ void StructColumnCurveDriver::updateCurveForVerticalColumns(FamilyInstance* targ
         CDUtil::setLineEnds(target, ends[0], ends[1]);
 }
 
-// ---- Levels
-// ----------------------------------------------------------------------------------------------------------
+// ---- Levels --------------------------------------------------------------------------------------------------------
 
 void StructColumnCurveDriver::setRefLevelId(FamilyInstance* column, int end, ElementId level) {
     if (!isEnd(end))

@@ -98,8 +98,7 @@ bool StructColumnCurveDriver::isEndDetermByNbrsImpl(const Element* column, int e
            StructCurveDriverBase::isEndDetermByNbrsImpl(column, end, neighbor);
 }
 
-// ---- Letting go
-// ------------------------------------------------------------------------------------------------------
+// ---- Letting go ----------------------------------------------------------------------------------------------------
 
 void StructColumnCurveDriver::clearAttachmentData(FamilyInstance* column, int end) {
     m_attachmentData.setLevelReference(column, end, ElementId(), false);
@@ -188,8 +187,7 @@ bool StructColumnCurveDriver::updateForDeletion(Element* element, UpdateForDelet
     return StructCurveDriverBase::updateForDeletion(element, args, isDeleted, doc);
 }
 
-// ---- Whether the ends are where they are joined
-// ----------------------------------------------------------------------
+// ---- Whether the ends are where they are joined --------------------------------------------------------------------
 
 namespace {
 
@@ -248,8 +246,7 @@ Err StructColumnCurveDriver::checkForAttachedStructElems(const Element* element,
     return Err_Success;
 }
 
-// ---- Regeneration
-// ----------------------------------------------------------------------------------------------------
+// ---- Regeneration --------------------------------------------------------------------------------------------------
 
 void StructColumnCurveDriver::getAllAtoms(const Element* column, Arr<Atom>* atoms) const {
     const ElementId id = column->getId();
@@ -332,8 +329,7 @@ Arr<Atom> StructColumnCurveDriver::getFollowedAtoms(const FamilyInstance* column
     return atoms;
 }
 
-// ---- Following ones that move
-// ----------------------------------------------------------------------------------------
+// ---- Following ones that move --------------------------------------------------------------------------------------
 
 namespace {
 // The ways in which an end of the column moves by itself.

@@ -62,8 +62,7 @@ int findJoinedEnd(const CurveDriver& driver, int end, ElementId other) {
 
 }  // namespace
 
-// ---- The line
-// --------------------------------------------------------------------------------------------------------
+// ---- The line ------------------------------------------------------------------------------------------------------
 
 StructColumnCurveValidityStep::StructColumnCurveValidityStep(ElementId column)
     : RegenStep(AtomType::ColumnCurveValidity, column) {}
@@ -100,8 +99,7 @@ Err StructColumnCurveValidityStep::executeOrGetParents(const ControlledDocAccess
     return Err_Success;
 }
 
-// ---- The planes at the ends
-// ------------------------------------------------------------------------------------------
+// ---- The planes at the ends ----------------------------------------------------------------------------------------
 
 StructColumnEndPlaneStep::StructColumnEndPlaneStep(ElementId column, int end)
     : RegenStep(AtomType::ColumnEndPlane, column, end), m_end(end) {}
@@ -165,8 +163,7 @@ Err StructColumnEndPlaneStep::executeOrGetParents(const ControlledDocAccess& doc
     return Err_Success;
 }
 
-// ---- Levels
-// ----------------------------------------------------------------------------------------------------------
+// ---- Levels --------------------------------------------------------------------------------------------------------
 
 StructColumnTrackLevelOffsetStep::StructColumnTrackLevelOffsetStep(ElementId column, int end)
     : RegenStep(AtomType::ColumnLevelTracking, column, end), m_end(end) {}
@@ -245,8 +242,7 @@ Err StructColumnMaintainLevelOffsetStep::executeOrGetParents(const ControlledDoc
     return Err_Success;
 }
 
-// ---- Members that the ends follow
-// ------------------------------------------------------------------------------------
+// ---- Members that the ends follow ----------------------------------------------------------------------------------
 
 StructColumnEndPointStep::StructColumnEndPointStep(ElementId column, int end, ElementId driving, bool canBeRemoved)
     : RegenStep(AtomType::CurveEndPoint, column, end), m_end(end), m_drivingId(driving) {
@@ -404,8 +400,7 @@ bool isEndAtJoinPosition(const Element* element, int end, ElementId otherId, int
     return param > line->getEndParam(0) && param < line->getEndParam(1) && (otherEnd == 2 || otherEnd == 3);
 }
 
-// ---- Types that stand otherwise
-// --------------------------------------------------------------------------------------
+// ---- Types that stand otherwise ------------------------------------------------------------------------------------
 
 void updateColumnLevelRefsOnHostTypeChange(FamilyInstance* column, int oldHostType, int newHostType) {
     if (!column) {

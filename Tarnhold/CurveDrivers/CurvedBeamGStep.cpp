@@ -73,8 +73,7 @@ Err CurvedBeamGStep::regen(Element* element) {
     return Err_Success;
 }
 
-// ---- Each bent beam gets one
-// ------------------------------------------------------------------------------------------
+// ---- Each bent beam gets one ---------------------------------------------------------------------------------------
 
 void FamilyInstance::addCurvedBeamGeomStep() { getGeomStepsForWrite().addGStep(new CurvedBeamGStep(this)); }
 

@@ -109,8 +109,7 @@ Err FamInstCurveDriver::setCurveEnd(FamilyInstance* inst, int end, const XYZ& po
     return err ? err : setCurve(inst, std::move(curve), true, true);
 }
 
-// ---- Following the sketch plane
-// --------------------------------------------------------------------------------------
+// ---- Following the sketch plane ------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::regenForSketchPlane(Element* element) {
     auto* inst = asKindOf<FamilyInstance>(element);
@@ -154,8 +153,7 @@ Err FamInstCurveDriver::regenForSketchPlane(Element* element) {
     return Err_Success;
 }
 
-// ---- The reference level
-// ---------------------------------------------------------------------------------------------
+// ---- The reference level -------------------------------------------------------------------------------------------
 
 void FamInstCurveDriver::setRefLevelId(FamilyInstance* inst, ElementId levelId, bool useDefault) {
     ADocument* doc = inst->getDocument();

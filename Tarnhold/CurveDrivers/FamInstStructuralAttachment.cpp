@@ -48,8 +48,7 @@ static double getReferencedLength(const FamilyInstance* instance, int end, bool 
     return upwardsOnly ? std::abs(curve->getEnd(1).z - curve->getEnd(0).z) : curve->exactLengthSlowlyComputed();
 }
 
-// ---- Changes
-// ---------------------------------------------------------------------------------------------------------
+// ---- Changes -------------------------------------------------------------------------------------------------------
 
 Err FamInstStructuralAttachment::setAttachmentDistance(FamilyInstance* instance, int end, double distance, bool mark) {
     if (!A_ASSERT(end == 0 || end == 1) || !std::isfinite(distance))
@@ -164,8 +163,7 @@ Err FamInstStructuralAttachment::setLevelReference(FamilyInstance* instance, int
     return Err_Success;
 }
 
-// ---- Free ends of braces
-// ---------------------------------------------------------------------------------------------
+// ---- Free ends of braces -------------------------------------------------------------------------------------------
 
 const Level* FamInstStructuralAttachment::findBraceLevel(const ADocument* doc, double z, double* above, bool isBelow,
                                                          const kvo::Closure1<ElementId, bool>& isDeleted) {
@@ -204,8 +202,7 @@ Err FamInstStructuralAttachment::updateEndAttachmentDataForFreeEnd(FamilyInstanc
     return setAttachmentDistance(instance, end, above, true);
 }
 
-// ---- Deletion
-// --------------------------------------------------------------------------------------------------------
+// ---- Deletion ------------------------------------------------------------------------------------------------------
 
 void FamInstStructuralAttachment::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*,
                                                      DependencySets*, kvo::Set<ElementId>* referenced) const {
@@ -248,8 +245,7 @@ bool FamInstStructuralAttachment::updateForDeletion(Element* element, UpdateForD
     return false;
 }
 
-// ---- Columns
-// ---------------------------------------------------------------------------------------------------------
+// ---- Columns -------------------------------------------------------------------------------------------------------
 
 void ColumnStructuralAttachment::setAttachmentOffset(FamilyInstance* column, FamInstBaseOrTop::Enum end,
                                                      double offset) {

@@ -114,8 +114,7 @@ void FamInstCurveDriver::getDetermRegenSteps(const Element* element, Arr<RegenSt
     StructCurveDriverBase::getDetermRegenSteps(element, steps);
 }
 
-// ---- Ends that lie where neighbours cross
-// ----------------------------------------------------------------------------
+// ---- Ends that lie where neighbours cross --------------------------------------------------------------------------
 
 namespace {
 
@@ -162,8 +161,7 @@ void FamInstCurveDriver::appendEndParamByIntStepParents(const ControlledConstDoc
     }
 }
 
-// ---- What the member refers to
-// ---------------------------------------------------------------------------------------
+// ---- What the member refers to -------------------------------------------------------------------------------------
 
 void FamInstCurveDriver::addDeletionParents(const Element* element, DeletionParentsArgs* args,
                                             kvo::Set<ElementId>* parents, DependencySets* dependencies,

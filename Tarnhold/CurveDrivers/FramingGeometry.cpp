@@ -29,8 +29,7 @@
 #include <algorithm>
 #include <numbers>
 
-// ---- The curve
-// -------------------------------------------------------------------------------------------------------
+// ---- The curve -----------------------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::getCenterCurveImpl(const Element* element, Owner<GCurve>& out, VCurveShiftDir::Enum vertical,
                                            HCurveShiftDir::Enum horizontal) const {
@@ -93,8 +92,7 @@ FailureDefinitionId FamInstCurveDriver::getInaccurateCurveIDS(const Element*) co
     return InaccurateFailures::InaccurateBeamOrBrace;
 }
 
-// ---- Lengths
-// ---------------------------------------------------------------------------------------------------------
+// ---- Lengths -------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -182,8 +180,7 @@ double FamInstCurveDriver::getJoinCutback(const FamilyInstance* inst, int end) {
     return 0.04166666666667;  // to these digits, as stored types have it
 }
 
-// ---- Bending
-// ---------------------------------------------------------------------------------------------------------
+// ---- Bending -------------------------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::getBendCurve(const FamilyInstance* inst, Owner<GCurve>& curve) const {
     if (!isCurvedBeam(inst))
@@ -235,8 +232,7 @@ Err FamInstCurveDriver::getVerticalCurvedBeamTopSide(const FamilyInstance* inst,
     return Err_Success;
 }
 
-// ---- The box around the member
-// ---------------------------------------------------------------------------------------
+// ---- The box around the member -------------------------------------------------------------------------------------
 
 namespace {
 

@@ -61,8 +61,7 @@ Owner<RegenStep> makeOrderStep(const Atom& atom, const Arr<Atom>& parents, bool 
     return step;
 }
 
-// ---- The reference level
-// ---------------------------------------------------------------------------------------------
+// ---- The reference level -------------------------------------------------------------------------------------------
 
 RefLevelStep::RefLevelStep(ElementId member)
     : RegenStep(AtomType::Param, member, ElementId(INSTANCE_REFERENCE_LEVEL_PARAM).getInt()) {}
@@ -125,8 +124,7 @@ Err RefLevelHeightStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<
     return Err_Success;
 }
 
-// ---- The sketch plane
-// ------------------------------------------------------------------------------------------------
+// ---- The sketch plane ----------------------------------------------------------------------------------------------
 
 StructSketchPlaneStep::StructSketchPlaneStep(ElementId member) : RegenStep(AtomType::CurveSketchPlane, member) {}
 
@@ -148,8 +146,7 @@ Err StructSketchPlaneStep::executeOrGetParents(const ControlledDocAccess& doc, A
     return Err_Success;
 }
 
-// ---- The old justifications
-// ------------------------------------------------------------------------------------------
+// ---- The old justifications ----------------------------------------------------------------------------------------
 
 StructInsertionPointStep::StructInsertionPointStep(ElementId member)
     : RegenStep(AtomType::Param, member, ElementId(INSTANCE_STRUCT_INSERTION_PARAM).getInt()) {}
@@ -176,8 +173,7 @@ Err StructInsertionPointStep::executeOrGetParents(const ControlledDocAccess& doc
     return Err_Success;
 }
 
-// ---- Free ends of braces
-// ---------------------------------------------------------------------------------------------
+// ---- Free ends of braces -------------------------------------------------------------------------------------------
 
 UpdateStructEndPositionForFreeEnd::UpdateStructEndPositionForFreeEnd(ElementId member, int end)
     : RegenStep(AtomType::CurveEnd, member, end), m_end(end) {}
@@ -220,8 +216,7 @@ Err UpdateStructEndPositionForFreeEnd::executeOrGetParents(const ControlledDocAc
     return Err_Success;
 }
 
-// ---- Ends that are driven by others
-// ----------------------------------------------------------------------------------
+// ---- Ends that are driven by others --------------------------------------------------------------------------------
 
 StructCurveEndPointStep::StructCurveEndPointStep(ElementId member, int end, ElementId driving, int drivingEnd,
                                                  bool movedByItself, bool canBeRemoved)

@@ -262,8 +262,7 @@ bool SlantedColumnUtil::isColumnStyleAcceptable(const FamilyInstance* column, in
     return answer >= 0;
 }
 
-// ---- The way out when the planes have crossed
-// ------------------------------------------------------------------------
+// ---- The way out when the planes have crossed ----------------------------------------------------------------------
 
 ResetSlantedColumnOffsets::ResetSlantedColumnOffsets(ElementId column)
     : FailureResolution(FailureCallbackType::ResetSlantedColumnOffsets), m_columnIds{column} {}

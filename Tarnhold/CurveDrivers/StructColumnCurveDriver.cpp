@@ -113,8 +113,7 @@ void StructColumnCurveDriver::visitEmbeddedCells(CellInterfaceVisitor& visitor) 
         m_attachmentData.visitEmbeddedCells(visitor);
 }
 
-// ---- The frame
-// -------------------------------------------------------------------------------------------------------
+// ---- The frame -----------------------------------------------------------------------------------------------------
 
 Err StructColumnCurveDriver::computeTrfFromLine(const FamilyInstance* column, Trf* trf, Arr<Atom>* parents) const {
     if (parents) {
@@ -181,8 +180,7 @@ Err StructColumnCurveDriver::getComputedSketchPlaneParams(const FamilyInstance* 
     return Err_Success;
 }
 
-// ---- The planes at the ends
-// ------------------------------------------------------------------------------------------
+// ---- The planes at the ends ----------------------------------------------------------------------------------------
 
 Err StructColumnCurveDriver::setEndPlane(FamilyInstance* column, int end, const XYZ& origin, const XYZ& normal) {
     if (!isEnd(end)) {
@@ -218,8 +216,7 @@ Err StructColumnCurveDriver::getGeometryEnds(XYZ (&ends)[2]) const {
     return err ? err : getEndPlaneOrigin(1, &ends[1]);
 }
 
-// ---- Changes of the line
-// ---------------------------------------------------------------------------------------------
+// ---- Changes of the line -------------------------------------------------------------------------------------------
 
 StructColumnCurveDriver::SectionFrame StructColumnCurveDriver::getSectionFrame() const {
     XYZ ends[2];
@@ -274,8 +271,7 @@ void StructColumnCurveDriver::touchWholeCurveAtoms(Element* column) const {
     column->markAtomTouched(AtomType::ColumnEndMoved, 1);
 }
 
-// ---- Dragging
-// --------------------------------------------------------------------------------------------------------
+// ---- Dragging ------------------------------------------------------------------------------------------------------
 
 void StructColumnCurveDriver::reserveTagsIfNecessary(FamilyInstance* column) {
     for (int* tag : {&m_tagBottomDragCtrl, &m_tagTopDragCtrl}) {

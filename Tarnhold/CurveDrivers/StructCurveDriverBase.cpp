@@ -133,8 +133,7 @@ Err StructCurveDriverBase::computeTrfFromLineForSketchPlane(const FamilyInstance
     return Err_Success;
 }
 
-// ---- The rotation of the cross-section
-// -------------------------------------------------------------------------------
+// ---- The rotation of the cross-section -----------------------------------------------------------------------------
 
 Err StructCurveDriverBase::getUserRotationOffset(const FamilyInstance*, double* offset) const {
     if (!offset)
@@ -197,8 +196,7 @@ Err StructCurveDriverBase::rotTrfAfterFlipIfRequired(FamilyInstance* inst) {
     return err;
 }
 
-// ---- Regeneration and deletion
-// ---------------------------------------------------------------------------------------
+// ---- Regeneration and deletion -------------------------------------------------------------------------------------
 
 namespace {
 

@@ -103,8 +103,7 @@ void FamInstStructuralAttachment::getAllAtoms(const Element* element, Arr<Atom>*
             atoms->append(Atom(type, element->getId(), end));
 }
 
-// ---- Which apply
-// -----------------------------------------------------------------------------------------------------
+// ---- Which apply ---------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -153,8 +152,7 @@ void FamInstStructuralAttachment::listAttachmentParams(const Element* element, A
     }
 }
 
-// ---- Reading and writing
-// ---------------------------------------------------------------------------------------------
+// ---- Reading and writing -------------------------------------------------------------------------------------------
 
 Err FamInstStructuralAttachment::getParameterValueAtoms_(ElementId param, Arr<Atom>* atoms) const {
     const ParamOfEnd shown = getParamOfEnd(param);
@@ -240,8 +238,7 @@ TrueFalseMaybe FamInstStructuralAttachment::isParameterModifiable_(ElementId par
     return CellInterface::isParameterModifiable_(param);
 }
 
-// ---- Columns
-// ---------------------------------------------------------------------------------------------------------
+// ---- Columns -------------------------------------------------------------------------------------------------------
 
 namespace {
 

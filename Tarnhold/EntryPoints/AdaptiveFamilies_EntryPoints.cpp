@@ -41,8 +41,7 @@ void checkShapeHandle(const EntryPoint& ep, const ControlledConstDocAccess& doc,
 
 }  // namespace
 
-// ---- Families
-// --------------------------------------------------------------------------------------------------------
+// ---- Families ------------------------------------------------------------------------------------------------------
 
 bool Utils::isAdaptiveComponentFamily(const Family* family) {
     A_ENTRY("bool __cdecl AdaptiveComponentFamilyUtils::isAdaptiveComponentFamily(const class Family *)");
@@ -79,8 +78,7 @@ Err Utils::getNumberOfShapeHandlePoints(const Family* family, int* number) {
     return ep.translate([&] { return getNumberOfShapeHandlePoints_(family, number); });
 }
 
-// ---- Points
-// ----------------------------------------------------------------------------------------------------------
+// ---- Points --------------------------------------------------------------------------------------------------------
 
 Err Utils::makeAdaptiveElementInHouse(const ControlledConstDocAccess& doc, ElementId elemId, bool makeAdaptive,
                                       bool usedForPlacement) {

@@ -36,8 +36,7 @@ void checkCreation(const EntryPoint& ep, int line, const ADocument* doc, const F
 
 }  // namespace
 
-// ---- Kinds and flips
-// -------------------------------------------------------------------------------------------------
+// ---- Kinds and flips -----------------------------------------------------------------------------------------------
 
 bool Utils::isAdaptiveComponentInstance(const FamilyInstance* famInst) {
     A_ENTRY("bool __cdecl AdaptiveComponentInstanceUtils::isAdaptiveComponentInstance(const class FamilyInstance *)");
@@ -79,8 +78,7 @@ Err Utils::setInstanceFlipped(FamilyInstance* famInst, bool flipped) {
     return ep.translate([&] { return setInstanceFlipped_(famInst, flipped); });
 }
 
-// ---- Making and moving
-// -----------------------------------------------------------------------------------------------
+// ---- Making and moving ---------------------------------------------------------------------------------------------
 
 Err Utils::createAdaptiveComponentInstance(ADocument* doc, const FamilySymbol* famSymb, FamilyInstance** famInst) {
     A_ENTRY(
@@ -111,8 +109,7 @@ Err Utils::moveAdaptiveComponentInstance(FamilyInstance* famInst, const Trf& trf
     return ep.translate([&] { return moveAdaptiveComponentInstance_(famInst, trf, unhost); });
 }
 
-// ---- Points
-// ----------------------------------------------------------------------------------------------------------
+// ---- Points --------------------------------------------------------------------------------------------------------
 
 Err Utils::getNumberOfPlacementPoints(const FamilyInstance* famInst, int* number) {
     A_ENTRY(

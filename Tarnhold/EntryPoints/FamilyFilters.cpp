@@ -19,8 +19,7 @@ A_CLASS_DEF(CategoryAndParamValueSymbolPredicate, SymbolPredicate, A_KIND_ONLY)
 #define A_ENTRY(file, signature) \
     static constexpr EntryPoint ep { "gensrc\\" file ".gen", signature }
 
-// ---- Types and components
-// ------------------------------------------------------------------------------------------------
+// ---- Types and components ------------------------------------------------------------------------------------------
 
 FamilySymbolFilter::FamilySymbolFilter(ElementId familyId) : m_familyId(familyId) {
     A_ENTRY("FamilySymbolFilter", "__cdecl FamilySymbolFilter::FamilySymbolFilter(class ElementId)");
@@ -50,8 +49,7 @@ bool FamilyInstanceFilter::filterElementImpl_(const Element* element) const {
     return instance && instance->getTypeId() == m_typeId;
 }
 
-// ---- Structure
-// -----------------------------------------------------------------------------------------------------------
+// ---- Structure -----------------------------------------------------------------------------------------------------
 
 ElementStructuralTypeFilter::ElementStructuralTypeFilter(StructuralType::Enum structuralType, bool inverted)
     : ElementQuickFilter(inverted), m_type(structuralType) {
@@ -92,8 +90,7 @@ bool StructuralMaterialTypeFilter::filterElementImpl_(const Element* element) co
     return instance && instance->structMaterial() == m_material;
 }
 
-// ---- Types by a value of their family
-// ------------------------------------------------------------------------------------
+// ---- Types by a value of their family ------------------------------------------------------------------------------
 
 bool CategoryAndParamValueSymbolPredicate::operator()(const ElemRecAccess& record,
                                                       const ControlledConstDocAccess&) const {

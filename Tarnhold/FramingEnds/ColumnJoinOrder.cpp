@@ -110,8 +110,7 @@ void StructColumnJoinOrderUtils::updateGeomStepsForSlantedColumnJoin(ADocument* 
         }
 }
 
-// ---- What the host asks
-// ------------------------------------------------------------------------------------------------
+// ---- What the host asks --------------------------------------------------------------------------------------------
 
 void DLLAccess_TarnholdImpl::getColumnJoinInfos(ADocument* doc, Element* element, Arr<CDAutoJoin>* joins) {
     const CurveDriver* driver = doc && element ? element->getCurveDriver() : nullptr;

@@ -116,8 +116,7 @@ Err StructCurveDriverBase::getAppropriatePick(const Element* element, int index,
     return Err_Success;
 }
 
-// ---- The curve of what an end is attached to
-// ---------------------------------------------------------------------------
+// ---- The curve of what an end is attached to -----------------------------------------------------------------------
 
 GCurve* StructCurveDriverBase::getCurveFromReferencedElement(const FamilyInstance* inst, ElementId id,
                                                              Owner<GCurve>& curve) {
@@ -155,8 +154,7 @@ GCurve* StructCurveDriverBase::getReferencedElementsCurve(const FamilyInstance* 
     return nullptr;
 }
 
-// ---- Where along it
-// ----------------------------------------------------------------------------------------------------
+// ---- Where along it ------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -302,8 +300,7 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
     return Err_Success;
 }
 
-// ---- Ends that are dragged together
-// ------------------------------------------------------------------------------------
+// ---- Ends that are dragged together --------------------------------------------------------------------------------
 
 namespace {
 

@@ -45,8 +45,7 @@ bool mayBeCutOff(const FamilyInstance& inst, const FamInstCurveDriver& driver, i
 
 }  // namespace
 
-// ---- What can be referred to
-// -------------------------------------------------------------------------------------------
+// ---- What can be referred to ---------------------------------------------------------------------------------------
 
 bool FamInstCurveDriver::canSetEndRef(const FamilyInstance* inst, int end) {
     if (!inst || !isEnd(end) || inst->getCategoryId() != OST_StructuralFraming)
@@ -152,8 +151,7 @@ bool FamInstCurveDriver::isEndPick(const Element* element, const Pick& pick, int
     return isPicked;
 }
 
-// ---- Failures
-// ----------------------------------------------------------------------------------------------------------
+// ---- Failures ------------------------------------------------------------------------------------------------------
 
 Err postEndReferenceError(const FamilyInstance* inst, ElementId referenced, int end, bool asWarning) {
     if (!inst || !isEnd(end) || !referenced.isValid()) {

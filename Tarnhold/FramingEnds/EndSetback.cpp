@@ -35,8 +35,7 @@ bool isBeamOrLeaningColumn(const FamilyInstance& inst) {
 }
 }  // namespace
 
-// ---- A face or line that the user chose
-// ------------------------------------------------------------------------------
+// ---- A face or line that the user chose ----------------------------------------------------------------------------
 
 namespace {
 
@@ -94,8 +93,7 @@ bool computeSetbackAtEndReference(const FamilyInstance& inst, const FamInstCurve
 
 }  // namespace
 
-// ---- Over all that the end meets
-// ---------------------------------------------------------------------------------------
+// ---- Over all that the end meets -----------------------------------------------------------------------------------
 
 namespace {
 
@@ -231,8 +229,7 @@ ElementId FamInstCurveDriver::getOtherElementAtJoinForSetback(const FamilyInstan
     return search.getId();
 }
 
-// ---- Who leads goes on
-// -------------------------------------------------------------------------------------------------
+// ---- Who leads goes on ---------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -429,8 +426,7 @@ Err computeSetbackAtJoinForExtension(const FamilyInstance* inst, int end, EndSet
     return Err_Success;
 }
 
-// ---- What the member keeps
-// ---------------------------------------------------------------------------------------------
+// ---- What the member keeps -----------------------------------------------------------------------------------------
 
 void FamInstCurveDriver::resetSetback(FamilyInstance* inst, int end) {
     if (!A_ASSERT(end == 0 || end == 1))

@@ -383,8 +383,7 @@ private:
 
 }  // namespace
 
-// ---- Where an end has to go
-// --------------------------------------------------------------------------------------------
+// ---- Where an end has to go ----------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::getEndMoveBasedOnJoin(const FamilyInstance* inst, int end, bool useAttachment, XYZ* move,
                                               ElementId joinedId, bool checkOnly) const {
@@ -481,8 +480,7 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
     return Err_Success;
 }
 
-// ---- Whether the ends are where they are joined
-// ------------------------------------------------------------------------
+// ---- Whether the ends are where they are joined --------------------------------------------------------------------
 
 Err FamInstCurveDriver::checkForAttachedStructElems(const Element* element, bool checkOnly, bool* attached) const {
     const auto* inst = asKindOf<const FamilyInstance>(element);
@@ -548,8 +546,7 @@ bool FamInstCurveDriver::isStructJoinViable(const Element* first, const Element*
            (!CleanPairGStep::doNotAutojoinIsSet(first) && !CleanPairGStep::doNotAutojoinIsSet(second));
 }
 
-// ---- Dragging an end that is joined
-// ------------------------------------------------------------------------------------
+// ---- Dragging an end that is joined --------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView* view,
                                                               double* point, double* normal, bool* flag) const {

@@ -75,8 +75,7 @@ Atom getTypeGeometryAtom(const FamilySymbol& type) {
 
 }  // namespace
 
-// ---- Set-backs
-// ---------------------------------------------------------------------------------------------------------
+// ---- Set-backs -----------------------------------------------------------------------------------------------------
 
 StructSetBackStep::StructSetBackStep(ElementId member, int end)
     : RegenStep(AtomType::Param, member,
@@ -278,8 +277,7 @@ void StructSetBackStep::getOrderOnlyParents(const ControlledConstDocAccess& doc,
         parents->append(Atom(AtomType::Finish, referenced));
 }
 
-// ---- Ends that stay attached
-// -------------------------------------------------------------------------------------------
+// ---- Ends that stay attached ---------------------------------------------------------------------------------------
 
 namespace {
 
@@ -437,8 +435,7 @@ void KeepPrimaryBeamEndsAttachedStep::getOrderOnlyParents(const ControlledConstD
     RegenStep::getOrderOnlyParents(doc, parents);
 }
 
-// ---- Faces at which ends are cut off
-// -----------------------------------------------------------------------------------
+// ---- Faces at which ends are cut off -------------------------------------------------------------------------------
 
 CheckStructBeamEndReferenceStep::CheckStructBeamEndReferenceStep(ElementId member, int end)
     : RegenStep(AtomType::EndReference, member, end) {}
@@ -514,8 +511,7 @@ Err CheckStructBeamEndReferenceStep::executeOrGetParents(const ControlledDocAcce
     return Err_Success;
 }
 
-// ---- The record of the attachment
-// --------------------------------------------------------------------------------------
+// ---- The record of the attachment ----------------------------------------------------------------------------------
 
 UpdateStructEndAttachmentType::UpdateStructEndAttachmentType(ElementId member, int end)
     : RegenStep(AtomType::StructEndAttachmentType, member, end), m_end(end) {}
@@ -625,8 +621,7 @@ void CheckStructEndsAttachedStep::getOrderOnlyParents(const ControlledConstDocAc
     parents->append(Atom(AtomType::StructEndAttachmentType, id, 1));
 }
 
-// ---- Walls that bear nothing
-// -------------------------------------------------------------------------------------------
+// ---- Walls that bear nothing ---------------------------------------------------------------------------------------
 
 CheckStructWallJoinStep::CheckStructWallJoinStep(ElementId member) : RegenStep(AtomType::StructWallJoinCheck, member) {}
 

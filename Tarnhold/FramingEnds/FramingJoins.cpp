@@ -21,8 +21,7 @@
 
 #include <algorithm>
 
-// ---- Columns that lean
-// -------------------------------------------------------------------------------------------------
+// ---- Columns that lean ---------------------------------------------------------------------------------------------
 
 void FamInstCurveDriver::getCurveJoinedColumns(const FamilyInstance* inst, int end, Arr<ElementId>* ids,
                                                Arr<int>* ends) const {
@@ -64,8 +63,7 @@ bool FamInstCurveDriver::isAttachedToVerticalColumn(const FamilyInstance* inst, 
     return false;
 }
 
-// ---- Mitres
-// ------------------------------------------------------------------------------------------------------------
+// ---- Mitres --------------------------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::checkMiterAtJoin(const FamilyInstance* inst, int end, bool* isMiter, XYZ points[2],
                                          bool* involved) {
@@ -104,8 +102,7 @@ Err FamInstCurveDriver::checkMiterAtJoin(const FamilyInstance* inst, int end, bo
     return Err_Success;
 }
 
-// ---- Whom framing joins
-// ------------------------------------------------------------------------------------------------
+// ---- Whom framing joins --------------------------------------------------------------------------------------------
 
 int StructCurveDriverBase::getAutoJoinPriority(const Element* element, const Element* other) const {
     if (!other || !asKindOf<const FamilyInstance>(element) || element->getCategoryId() != OST_StructuralColumns)
@@ -243,8 +240,7 @@ void FamInstCurveDriver::getStructJoinChildren(const ADocument* doc, const Famil
     }
 }
 
-// ---- When something that the member refers to is deleted
-// ---------------------------------------------------------------
+// ---- When something that the member refers to is deleted -----------------------------------------------------------
 
 bool FamInstCurveDriver::updateForDeletion(Element* element, UpdateForDeletionArgs* args,
                                            const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) {
@@ -286,8 +282,7 @@ bool FamInstCurveDriver::updateForDeletion(Element* element, UpdateForDeletionAr
     return StructCurveDriverBase::updateForDeletion(element, args, isDeleted, doc);
 }
 
-// ---- Copies
-// ------------------------------------------------------------------------------------------------------------
+// ---- Copies --------------------------------------------------------------------------------------------------------
 
 namespace {
 

@@ -23,8 +23,7 @@
 #include <limits>
 #include <vector>
 
-// ---- Joints
-// ----------------------------------------------------------------------------------------------------------
+// ---- Joints --------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -167,8 +166,7 @@ bool FamInstUtil::isSideJoinReallyEndJoin(const FamilyInstance* member, const XY
     return false;
 }
 
-// ---- Whether an end reaches another element
-// --------------------------------------------------------------------------
+// ---- Whether an end reaches another element ------------------------------------------------------------------------
 
 namespace {
 

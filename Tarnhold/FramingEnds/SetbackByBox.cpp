@@ -23,8 +23,7 @@ constexpr double kNone = -1e30;
 
 const GLine* getLine(const CurveDriver* driver) { return driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr; }
 
-// ---- By the boxes
-// ------------------------------------------------------------------------------------------------------
+// ---- By the boxes --------------------------------------------------------------------------------------------------
 
 // How far the other's box reaches into the member, measured from its end.
 double getReach(const StructMemberBox& member, const StructMemberBox& joined, int end) {
@@ -78,8 +77,7 @@ EndSetback computeByBoxes(const FamilyInstance& inst, const FamilyInstance& othe
     return result;
 }
 
-// ---- By the angle
-// ------------------------------------------------------------------------------------------------------
+// ---- By the angle --------------------------------------------------------------------------------------------------
 
 // By how much a justified section reaches to the side that counts: all of it or nothing.
 double justify(double half, bool isOnThatSide) { return isOnThatSide ? 2.0 * half : 0.0; }

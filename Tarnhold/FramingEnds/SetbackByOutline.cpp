@@ -81,8 +81,7 @@ int getOtherEndAtJoin(const FamilyInstance* inst, int end, ElementId other) {
     return found == joint.end() ? -1 : found->getEnd();
 }
 
-// ---- Which way to go
-// ---------------------------------------------------------------------------------------------------
+// ---- Which way to go -----------------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::computeSetback(const FamilyInstance* inst, int end, ElementId other, double* setback,
                                        double* stick) const {
@@ -132,8 +131,7 @@ Err FamInstCurveDriver::computeSetback(const FamilyInstance* inst, int end, Elem
     return computeSetbackData(member, joined, end, setback, stick) ? Err_Failure : Err_Success;
 }
 
-// ---- From two outlines
-// -------------------------------------------------------------------------------------------------
+// ---- From two outlines ---------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -191,8 +189,7 @@ Err FamInstCurveDriver::computeSetbackData(SetbackInfo& member, SetbackInfo& joi
     return Err_Success;
 }
 
-// ---- Beside a mitre
-// ----------------------------------------------------------------------------------------------------
+// ---- Beside a mitre ------------------------------------------------------------------------------------------------
 
 namespace {
 

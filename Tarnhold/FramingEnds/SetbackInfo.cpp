@@ -41,8 +41,7 @@ Trf getPlacementFrame(const FamilyInstance& inst, const XYZ& origin) {
 
 }  // namespace
 
-// ---- The curves of an element
-// ----------------------------------------------------------------------------------------
+// ---- The curves of an element --------------------------------------------------------------------------------------
 
 Err SetbackInfo::determineCurves() {
     const Err err = determineCenterCurve(m_element ? m_element->getCurveDriver() : nullptr);
@@ -149,8 +148,7 @@ Err SetbackInfo::determineDefiningCurvesForWall() {
     return Err_Success;
 }
 
-// ---- In the plane of a join
-// ------------------------------------------------------------------------------------------
+// ---- In the plane of a join ----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -223,8 +221,7 @@ bool isSameCrossingSense(const GCurve* edge, const GCurve* center, const GCurve*
            vecDot(vecCross(own, theirs), vecCross(ownEdge, theirEdge)) > kVecTolerance;
 }
 
-// ---- The cross-section
-// -----------------------------------------------------------------------------------------------
+// ---- The cross-section ---------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -274,8 +271,7 @@ double getHalfSectionExtentAtAngle(const FamilyInstance* inst, const VWall* wall
     return extents[liesInPlan][quarter];
 }
 
-// ---- The box
-// ---------------------------------------------------------------------------------------------------------
+// ---- The box -------------------------------------------------------------------------------------------------------
 
 namespace {
 

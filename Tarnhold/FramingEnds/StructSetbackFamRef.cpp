@@ -52,8 +52,7 @@ double readLength(const FamilyInstance& member, ElementId param, double fallback
 
 }  // namespace
 
-// ---- The planes of the family
-// ----------------------------------------------------------------------------------------
+// ---- The planes of the family --------------------------------------------------------------------------------------
 
 int getStructEndRefPlaneIndex(const RefPlane* plane) {
     static constexpr FamilyPredefRef::RefName kNames[] = {
@@ -102,8 +101,7 @@ void moveRefPlaneToX(RefPlane* plane, double x) {
 
 }  // namespace
 
-// ---- What a member carries into its type
-// -----------------------------------------------------------------------------
+// ---- What a member carries into its type ---------------------------------------------------------------------------
 
 namespace {
 
@@ -204,8 +202,7 @@ void StructSetbackFamRef::addDeletionParents(DeletionParentsArgs*, const Control
         referenced->insert(m_endStructId);  // the member stays, and gets another set-back
 }
 
-// ---- The end as the type keeps it
-// ------------------------------------------------------------------------------------
+// ---- The end as the type keeps it ----------------------------------------------------------------------------------
 
 StructSetbackSymFamRef::StructSetbackSymFamRef()
     : m_bUseJoinCutback(GeomPos::isGeomJustificationEnabled()),
@@ -265,8 +262,7 @@ void StructSetbackSymFamRef::initJoinCutbackForMaterial(StructuralMaterialType::
     m_JoinCutback = m_Extension = 0.0;
 }
 
-// ---- Comparisons
-// -----------------------------------------------------------------------------------------------------
+// ---- Comparisons ---------------------------------------------------------------------------------------------------
 
 bool StructSetbackSymFamRef::isSameBut(const StructSetbackSymFamRef& other, bool compareLength) const {
     if (m_bUseJoinCutback != other.m_bUseJoinCutback ||
@@ -334,8 +330,7 @@ bool StructSetbackSymFamRef::isLessForSorting(const FamilyRef* other, const Fami
     return false;
 }
 
-// ---- Shape
-// -----------------------------------------------------------------------------------------------------------
+// ---- Shape ---------------------------------------------------------------------------------------------------------
 
 Err StructSetbackSymFamRef::getBendingData(GLine* line, const GCurve** curve, Trf* trf) const {
     if (!m_oBendCurve)

@@ -27,8 +27,7 @@ namespace {
 
 constexpr double kWideReach = 1.250000001;  // sideways
 
-// ---- Which of two a brace ends at
-// --------------------------------------------------------------------------------------
+// ---- Which of two a brace ends at ----------------------------------------------------------------------------------
 
 class JoinCandidate {
 public:
@@ -126,8 +125,7 @@ bool isSecondBetter(const XYZ (&member)[2], int end, XYZ direction, const JoinCa
     return isSecondLarger(first, second);
 }
 
-// ---- One target
-// --------------------------------------------------------------------------------------------------------
+// ---- One target ----------------------------------------------------------------------------------------------------
 
 class TargetJoiner {
 public:

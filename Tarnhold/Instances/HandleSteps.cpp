@@ -98,8 +98,7 @@ private:
     int m_dimension;
 };
 
-// ---- With its new values the instance moves to where the dragged handle was left
-// -------------------------------------
+// ---- With its new values the instance moves to where the dragged handle was left -----------------------------------
 
 bool isAlongCurve(const FamilyInstance& instance, int handle, GeomRef* ref, Plane* plane = nullptr) {
     bool along = false;

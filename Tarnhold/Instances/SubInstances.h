@@ -33,8 +33,7 @@ FamilyInstance* createSubInstFromDescriptor(const FamSubInstDescriptor& descript
 // A copy gets parts of its own in place of those that were not copied with it.
 void forgetPartsOfOthers(FamilyInstance* copy);
 
-// ---- Regeneration: the step that makes the parts of an instance, and those by which a part follows
-// -------------------
+// ---- Regeneration: the step that makes the parts of an instance, and those by which a part follows -----------------
 RegenStep* makeCreateSubInstsStep(const FamilyInstance* superInstance);
 void getSubInstAtoms(const FamilyInstance* part, Arr<Atom>* atoms);
 void getSubInstRegenSteps(const FamilyInstance* part, Arr<RegenStep*>* steps);

@@ -31,8 +31,7 @@ bool addStepWith(FamilyInstance* member, int end, const EndInfo& other, bool* ch
 
 }  // namespace
 
-// ---- What is lacking
-// --------------------------------------------------------------------------------------------------
+// ---- What is lacking -----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -140,8 +139,7 @@ void rejoinLegacyAtJoin(ADocument* doc, const Element* element, int end, const E
     applyLegacyAutoJoins(doc, requests, nullptr, &changed);
 }
 
-// ---- Joining
-// ----------------------------------------------------------------------------------------------------------
+// ---- Joining -------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -196,8 +194,7 @@ void applyLegacyAutoJoins(ADocument* doc, const Arr<CDAutoJoin>& joins, const Au
         *changed = *changed || isAnyChanged;
 }
 
-// ---- Ends that rest on one column
-// -------------------------------------------------------------------------------------
+// ---- Ends that rest on one column ----------------------------------------------------------------------------------
 
 namespace {
 

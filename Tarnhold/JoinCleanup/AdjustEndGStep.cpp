@@ -46,8 +46,7 @@ bool AdjustEndGStep::hasAdjustEndGStep(const Element* element, ElementId id) {
     return false;
 }
 
-// ---- Records
-// ----------------------------------------------------------------------------------------------------------
+// ---- Records -------------------------------------------------------------------------------------------------------
 
 void AdjustEndGStep::addGeomJoinedForParent(ElementId parentId, const Arr<EndInfo>& infos) {
     Arr<EndInfo> known;
@@ -99,8 +98,7 @@ bool AdjustEndGStep::isGeomArrayValid() const {
                        [](const OffsetEndInfo& record) { return record.getElementId().isValid(); });
 }
 
-// ---- Columns and foundations that carry the end
-// -----------------------------------------------------------------------
+// ---- Columns and foundations that carry the end --------------------------------------------------------------------
 
 bool AdjustEndGStep::hasColumnOrFootingJoined() const {
     const auto* inst = asKindOf<FamilyInstance>(getElement());
@@ -139,8 +137,7 @@ const FamilyInstance* AdjustEndGStep::getNonCDGeomJoiner(int* index) const {
     return nullptr;
 }
 
-// ---- GeomStep
-// ---------------------------------------------------------------------------------------------------------
+// ---- GeomStep ------------------------------------------------------------------------------------------------------
 
 void AdjustEndGStep::addDeletionParentsGStep(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                              kvo::Set<ElementId>* referenced) const {

@@ -23,8 +23,7 @@
 
 #include <algorithm>
 
-// ---- Keeping them
-// -----------------------------------------------------------------------------------------------------
+// ---- Keeping them --------------------------------------------------------------------------------------------------
 
 void AdjustEndGStep::mergeHandles(FamilyInstance* inst, Arr<ShapeHandleForEndAdjust>& newHandles) {
     if (newHandles.empty())
@@ -78,8 +77,7 @@ void AdjustEndGStep::addShapeHandlesToGRep() {
     }
 }
 
-// ---- Moving them
-// ------------------------------------------------------------------------------------------------------
+// ---- Moving them ---------------------------------------------------------------------------------------------------
 
 void moveHandleIfApplicable(FamilyInstance* inst, const double* move, const Pick& pick, bool* isHandle,
                             Arr<Atom>* atoms) {

@@ -33,8 +33,7 @@ const CurveDriver* getDriver(const Element* element) {
     return driver && driver->getCurve() ? driver : nullptr;
 }
 
-// ---- The line that runs along a neighbour
-// -----------------------------------------------------------------------------
+// ---- The line that runs along a neighbour --------------------------------------------------------------------------
 
 struct Neighbour {
     Neighbour(const ADocument* doc, const OffsetEndInfo& record, bool isLargest)

@@ -136,8 +136,7 @@ Err buildFirstElementsTargetGeom(int index, const FamilyInstance* inst, int end,
     return Err_Success;
 }
 
-// ---- The end itself
-// ---------------------------------------------------------------------------------------------------
+// ---- The end itself ------------------------------------------------------------------------------------------------
 
 namespace {
 

@@ -47,8 +47,7 @@ void replaceEndInfo(OffsetEndInfo* record, const EndInfo& info) { record->setEnd
 
 }  // namespace
 
-// ---- Records
-// ----------------------------------------------------------------------------------------------------------
+// ---- Records -------------------------------------------------------------------------------------------------------
 
 template <class Step, class Record>
 Arr<Record>& CleanedEndGStep<Step, Record>::recordsForWrite() {
@@ -137,8 +136,7 @@ void CleanedEndGStep<Step, Record>::flipSides(ElementId id) {
             substGeomJoined(i, EndInfo(id, 5 - info.getEnd(), info.getFlag()));
 }
 
-// ---- Elements that take the place of others
-// ---------------------------------------------------------------------------
+// ---- Elements that take the place of others ------------------------------------------------------------------------
 
 template <class Step, class Record>
 const Step* CleanedEndGStep<Step, Record>::findAtEnd(const Element* element, int end) {
@@ -187,8 +185,7 @@ void CleanedEndGStep<Step, Record>::updateForSubstitution(FamilyInstance* inst, 
     }
 }
 
-// ---- GeomStep
-// ---------------------------------------------------------------------------------------------------------
+// ---- GeomStep ------------------------------------------------------------------------------------------------------
 
 template <class Step, class Record>
 void CleanedEndGStep<Step, Record>::dump(ADumpContext& out) const {
@@ -268,8 +265,7 @@ Err CleanedEndGStep<Step, Record>::getGeomParsingFilter(GFilterTestData& filter)
     return Err_Success;
 }
 
-// ---- Before an end is cleaned up
-// --------------------------------------------------------------------------------------
+// ---- Before an end is cleaned up -----------------------------------------------------------------------------------
 
 template <class Step, class Record>
 bool CleanedEndGStep<Step, Record>::findWhoMeets(const FamilyInstance* inst, bool isCarried, Arr<Record>* joined) {
@@ -310,8 +306,7 @@ bool CleanedEndGStep<Step, Record>::findWhoMeets(const FamilyInstance* inst, boo
     return true;
 }
 
-// ---- For after the regeneration
-// ---------------------------------------------------------------------------------------
+// ---- For after the regeneration ------------------------------------------------------------------------------------
 
 template <class Step, class Record>
 void CleanedEndGStep<Step, Record>::addRemoveStepCallback(const ControlledDocAccess&) const {

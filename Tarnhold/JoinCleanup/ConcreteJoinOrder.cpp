@@ -22,8 +22,7 @@
 #include <cmath>
 #include <numbers>
 
-// ---- The steps of the members
-// -----------------------------------------------------------------------------------------
+// ---- The steps of the members --------------------------------------------------------------------------------------
 
 namespace {
 
@@ -84,8 +83,7 @@ void revertJoinMembersToLegacySteps(ADocument* doc, const CDJoinInfo& join, bool
     }
 }
 
-// ---- Who goes before whom
-// ---------------------------------------------------------------------------------------------
+// ---- Who goes before whom ------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -246,8 +244,7 @@ Arr<EndInfo> rankMembers(const ADocument* doc, const CDJoinInfo& join) {
     return ranked;
 }
 
-// ---- What kind of corner it is
-// ----------------------------------------------------------------------------------------
+// ---- What kind of corner it is -------------------------------------------------------------------------------------
 
 using BeamJoinType = ConcreteJoinGStep::BeamJoinType;
 
@@ -308,8 +305,7 @@ BeamJoinType classifyBeamJoinType(const ADocument* doc, const Arr<EndInfo>& rank
     return classifyMany(getCorner(), findLargestGap(directions));
 }
 
-// ---- Applying the order
-// -----------------------------------------------------------------------------------------------
+// ---- Applying the order --------------------------------------------------------------------------------------------
 
 namespace {
 

@@ -22,8 +22,7 @@ namespace {
 DebugModes::DebugMode s_straightOnly("DisableCurvedConcreteBehavior", DebugModeCategory::Behavior,
                                      "Use old behavior for curved concrete joins");
 
-// ---- Sections: x runs across the member and y upwards
-// -------------------------------------------------------------------
+// ---- Sections: x runs across the member and y upwards --------------------------------------------------------------
 
 using Corners = std::vector<XYZ>;
 

@@ -22,8 +22,7 @@
 
 #include <algorithm>
 
-// ---- Who stands in a joint
-// --------------------------------------------------------------------------------------------
+// ---- Who stands in a joint -----------------------------------------------------------------------------------------
 
 Err getElemsAtJoinOfEnd(const Element* element, int& end, const EndInfo& other, CDJoinInfo* join, int* ownIndex) {
     const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
@@ -92,8 +91,7 @@ Arr<EndInfo> getCleanedMembers(const ADocument* doc, const CDJoinInfo& join) {
     return members;
 }
 
-// ---- How it is cleaned up
-// ---------------------------------------------------------------------------------------------
+// ---- How it is cleaned up ------------------------------------------------------------------------------------------
 
 static DebugModes::DebugMode s_allShapes("NewConcreteJoins", DebugModeCategory::Behavior,
                                          "Prototype of new concrete join behavior");
@@ -150,8 +148,7 @@ void ConcreteJoinGStep::setUserDefinedJoin(const ControlledDocAccess& doc, Eleme
             step->setUserDefinedJoinLocally(userDefined);
 }
 
-// ---- What joining asks
-// ------------------------------------------------------------------------------------------------
+// ---- What joining asks ---------------------------------------------------------------------------------------------
 
 bool DLLAccess_TarnholdImpl::hasAdjustEndOrConcreteJoinGStep(const Element* element, ElementId id) {
     return usesLegacyStructJoinCleanup(element) ? AdjustEndGStep::hasAdjustEndGStep(element, id)
@@ -228,8 +225,7 @@ void StructJoinCleanup::reapplyJoinAtEnd(ADocument* doc, FamilyInstance* carrier
     reapplyLegacyJoinAtEnd(doc, carrier, member, end, changed);
 }
 
-// ---- The step of an end
-// -----------------------------------------------------------------------------------------------
+// ---- The step of an end --------------------------------------------------------------------------------------------
 
 namespace {
 

@@ -31,8 +31,7 @@ XYZ unit2d(double x, double y) {
     return v;
 }
 
-// ---- The profile as the other one sees it: it comes from the right, and the far side is on the left
-// -------------------
+// ---- The profile as the other one sees it: it comes from the right, and the far side is on the left ----------------
 
 class View {
 public:
@@ -122,8 +121,7 @@ struct Room {
     }
 };
 
-// ---- Loops
-// ------------------------------------------------------------------------------------------------------------
+// ---- Loops ---------------------------------------------------------------------------------------------------------
 
 // The part of a closed loop that leads from one point of it to another.
 std::optional<CurveLoop> takePart(const CurveLoop& loop, const XYZ& from, const XYZ& to) {

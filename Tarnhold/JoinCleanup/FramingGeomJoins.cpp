@@ -29,8 +29,7 @@ bool addRecord(Step* step, const EndInfo& other) {
 
 }  // namespace
 
-// ---- Adding
-// -----------------------------------------------------------------------------------------------------------
+// ---- Adding --------------------------------------------------------------------------------------------------------
 
 bool FamInstCurveDriver::addGeomJoinedImpl(Element* element, int end, ElementId other, int otherEnd, bool joinGeometry,
                                            bool skip, NamedByEnd* removed) const {
@@ -59,8 +58,7 @@ bool FamInstCurveDriver::addGeomJoinedImpl(Element* element, int end, ElementId 
     return isChanged;
 }
 
-// ---- Reading
-// ----------------------------------------------------------------------------------------------------------
+// ---- Reading -------------------------------------------------------------------------------------------------------
 
 bool FamInstCurveDriver::getGeomJoinsAtEndImpl(const Element* element, int end, Arr<EndInfo>* joined) const {
     joined->clear();
@@ -105,8 +103,7 @@ bool FamInstCurveDriver::hasGeomJoinedRef(const Element* element, KeptByEnd* ign
     return false;
 }
 
-// ---- Removing
-// ---------------------------------------------------------------------------------------------------------
+// ---- Removing ------------------------------------------------------------------------------------------------------
 
 namespace {
 

@@ -54,8 +54,7 @@ JoinSolidParams::JoinSolidParams(const FamilyInstance* member, int end, const El
         A_WARN("Error computing solid parameters");
 }
 
-// ---- Across the member
-// ------------------------------------------------------------------------------------------------
+// ---- Across the member ---------------------------------------------------------------------------------------------
 
 Err JoinSolidParams::getJoinPlane(Plane* plane) const {
     XYZ origin, normal;
@@ -109,8 +108,7 @@ Err JoinSolidParams::computeHalfWidths() {
     return Err_Success;
 }
 
-// ---- How deep
-// ---------------------------------------------------------------------------------------------------------
+// ---- How deep ------------------------------------------------------------------------------------------------------
 
 Err JoinSolidParams::computeSolidParams() {
     if (!m_oCrossLine)
@@ -164,8 +162,7 @@ void JoinSolidParams::keepWithinRoundWall() {
         m_extension = (arc->getRadius() - wall->getWidth()) * 0.999999999;
 }
 
-// ---- Which stretch
-// ----------------------------------------------------------------------------------------------------
+// ---- Which stretch -------------------------------------------------------------------------------------------------
 
 OwnerArr<GLine> JoinSolidParams::getSideLines(double angle, double nearHalfWidth) const {
     OwnerArr<GLine> lines;

@@ -28,8 +28,7 @@ Err combineWithTarget(Geometry* target, BooleanOperation::Enum operation, const 
     return err == Err_HelperFailed ? err : Err_Success;
 }
 
-// ---- Neighbours
-// -------------------------------------------------------------------------------------------------------
+// ---- Neighbours ----------------------------------------------------------------------------------------------------
 
 bool MetNeighbour::isStraight() const {
     const CurveDriver* driver = element->getCurveDriver();
@@ -60,8 +59,7 @@ JoinCorner::JoinCorner(const XYZ& member, const MetNeighbour& first, const MetNe
     }
 }
 
-// ---- Both together
-// ----------------------------------------------------------------------------------------------------
+// ---- Both together -------------------------------------------------------------------------------------------------
 
 namespace {
 

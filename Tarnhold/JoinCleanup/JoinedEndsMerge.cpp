@@ -134,8 +134,7 @@ private:
     kvo::Set<EndInfo> m_joinedToEnd;
 };
 
-// ---- What there is
-// ----------------------------------------------------------------------------------------------------
+// ---- What there is -------------------------------------------------------------------------------------------------
 
 void JoinedEndsMerge::takeConcrete(const ConcreteJoinGStep& step, const Arr<EndInfo>& current) {
     Arr<EndInfo> joined = expandWallSideJoins(m_member, current, m_end);
@@ -178,8 +177,7 @@ void JoinedEndsMerge::measureEnd() {
     m_hasCarrier = hasCarrierAtEnd(&m_member, m_end);
 }
 
-// ---- Recorded ones that have left
-// -------------------------------------------------------------------------------------
+// ---- Recorded ones that have left ----------------------------------------------------------------------------------
 
 void JoinedEndsMerge::dropThoseThatLeft() {
     for (int i = m_numCurrent; i < m_joined.size();) {
@@ -296,8 +294,7 @@ bool JoinedEndsMerge::isCovered(int index, const XYZ& direction) {
     return false;
 }
 
-// ---- Side joins
-// -------------------------------------------------------------------------------------------------------
+// ---- Side joins ----------------------------------------------------------------------------------------------------
 
 // When the other one is joined to an end of the element, where the member ends too, the member meets that end and not
 // the side. Both curves may lie at other heights than the end: from then on it counts where they lie.
@@ -353,8 +350,7 @@ void JoinedEndsMerge::bringSideJoinsForward() {
     }
 }
 
-// ---- End joins
-// --------------------------------------------------------------------------------------------------------
+// ---- End joins -----------------------------------------------------------------------------------------------------
 
 Arr<EndInfo> JoinedEndsMerge::getJoinedTo(const Element& element, int end) const {
     return getFilteredElemsAtControlJoin(
@@ -385,8 +381,7 @@ void JoinedEndsMerge::bringThemBeforeTheMember() {
             move(i, m_self++);
 }
 
-// ---- Side joins that are end joins for somebody else
-// ------------------------------------------------------------------
+// ---- Side joins that are end joins for somebody else ---------------------------------------------------------------
 
 void JoinedEndsMerge::turnSideJoinsIntoEndJoinsOfOthers() {
     for (int side = 0; side < m_joined.size() && isSideEntry(m_joined[side]); ++side)
@@ -473,8 +468,7 @@ void JoinedEndsMerge::dropDuplicates() {
             m_joined.removeAt(i);
 }
 
-// ---- Tools
-// ------------------------------------------------------------------------------------------------------------
+// ---- Tools ---------------------------------------------------------------------------------------------------------
 
 bool JoinedEndsMerge::isAtOneHeight(const Element* a, const Element* b) const {
     return m_isAdjusted ? elemsOverlapInHeight(a, b) : doVerticalRangesOverlap(a, b);

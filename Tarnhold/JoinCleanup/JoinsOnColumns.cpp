@@ -39,8 +39,7 @@ double getLengthRoundoffTolerance(const Family* family) {
     return half > eps + kVecTolerance ? half : eps;
 }
 
-// ---- Which ends meet on a column
-// --------------------------------------------------------------------------------------
+// ---- Which ends meet on a column -----------------------------------------------------------------------------------
 
 namespace {
 
@@ -124,8 +123,7 @@ Err ConcreteJoinGStep::setOrReorderStructGeomJoined(const ControlledConstDocAcce
     return Err_Success;
 }
 
-// ---- Whether an end stops at the column or at others there
-// --------------------------------------------------------------
+// ---- Whether an end stops at the column or at others there ---------------------------------------------------------
 
 namespace {
 

@@ -38,8 +38,7 @@ DebugModes::DebugMode s_woodToo("WoodJoinCleanup", DebugModeCategory::Behavior,
                                 "Enable cleaning of structural wood joins like concrete");
 }
 
-// ---- Who takes part
-// -------------------------------------------------------------------------------------------------------
+// ---- Who takes part ------------------------------------------------------------------------------------------------
 
 bool StructJoinCleanup::cleansLikeConcrete(StructuralMaterialType::Enum material) {
     return material == StructuralMaterialType::Concrete || (material == StructuralMaterialType::Wood && s_woodToo);
@@ -99,8 +98,7 @@ bool isMemberOfQualifyingGroup(const FamilyInstance* inst) {
            DLLAccess_Gathra::getInstance().keepsLegacyJoins(inst->getDocument()->getElement(groupId), true);
 }
 
-// ---- The steps of an end
-// --------------------------------------------------------------------------------------------------
+// ---- The steps of an end -------------------------------------------------------------------------------------------
 
 bool StructJoinCleanup::hasLegacyConcreteJoinGStep(const FamilyInstance* inst, int end) {
     return end == -1 ? AdjustEndGStep::hasAdjustEndGStep(inst, ElementId())
@@ -135,8 +133,7 @@ void StructJoinCleanup::updateJoinGStepsForSubstitution(FamilyInstance* inst, co
             ConcreteJoinGStep::updateForSubstitution(inst, *substitutions, end);
 }
 
-// ---- Who meets at an end
-// --------------------------------------------------------------------------------------------------
+// ---- Who meets at an end -------------------------------------------------------------------------------------------
 
 bool isJoinedToCleanupPartnerAtEnd(const FamilyInstance* inst, int end) {
     const CDJoinInfo* join = nullptr;

@@ -38,8 +38,7 @@ struct StructJoinCleanup {
     static void updateJoinGStepsForSubstitution(FamilyInstance* inst, const Arr<Substitution>* substitutions);
 };
 
-// ---- Who takes part
-// -------------------------------------------------------------------------------------------------------
+// ---- Who takes part ------------------------------------------------------------------------------------------------
 bool hasSolidGeometryForJoinCleanup(const FamilyInstance* inst);
 bool isConcreteOrWoodForJoinCleanup(const FamilyInstance* inst);
 bool isColumnOrFooting(const Element* element);  // by its category

@@ -109,8 +109,7 @@ void updateParamsOfCategory(FamilyBase& family, ReplacedParams* replaced,
     replaced->newIds.insert(found.newIds.begin(), found.newIds.end());
 }
 
-// ---- Materials
-// -----------------------------------------------------------------------------------------------------------
+// ---- Materials -----------------------------------------------------------------------------------------------------
 
 namespace {
 

@@ -86,8 +86,7 @@ Err PointOnFaceDriverRegenStep::executeOrGetParents(const ControlledDocAccess& d
     return Err_Success;
 }
 
-// ---- On a work plane: an instance that was moved off is attached again
-// -----------------------------------------------
+// ---- On a work plane: an instance that was moved off is attached again ---------------------------------------------
 
 namespace {
 

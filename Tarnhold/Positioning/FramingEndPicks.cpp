@@ -80,8 +80,7 @@ double findGrowth(const FamilyInstance& member, int end, const XYZ& move) {
 
 }  // namespace
 
-// ---- Picks
-// -----------------------------------------------------------------------------------------------------------
+// ---- Picks ---------------------------------------------------------------------------------------------------------
 
 // An end face is a plane one in which the member ends, and which it does not run along.
 bool GeomPosUtil::isBeamEndFacePick(const FamilyInstance* instance, const Pick& pick, int* end) {
@@ -181,8 +180,7 @@ bool GeomPosUtil::shouldSnapStructFramToCurveElem(const CurveElem* curveElem) {
            (type == CurveElem::Type::Model || type == CurveElem::Type::Symbolic);
 }
 
-// ---- What is joined
-// --------------------------------------------------------------------------------------------------
+// ---- What is joined ------------------------------------------------------------------------------------------------
 
 Err GeomPosUtil::getJoinedElemsAtEnd(const FamilyInstance* instance, int end, Arr<ElementId>* joinedIds) {
     A_ENTRY(

@@ -26,8 +26,7 @@ GeomPositioningCell* GeomPosTools::getCellForWrite(FamilyInstance* member) {
                : nullptr;
 }
 
-// ---- The ends of a curve
-// ---------------------------------------------------------------------------------------------
+// ---- The ends of a curve -------------------------------------------------------------------------------------------
 
 double GeomPosTools::getLengthBetween(const GCurve& curve, double from, double to) {
     const Owner<GCurve> part = curve.copy();
@@ -112,8 +111,7 @@ void GeomPosUtil::normalizeCurveBoundParams(const GCurve* curve, double& start, 
         end = std::max(end - turn, start);
 }
 
-// ---- Lengths in whole steps
-// ------------------------------------------------------------------------------------------
+// ---- Lengths in whole steps ----------------------------------------------------------------------------------------
 
 namespace {
 

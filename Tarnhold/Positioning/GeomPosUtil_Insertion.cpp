@@ -35,8 +35,7 @@ double getTrim(const FamInstCurveDriver& driver, const GeomPositioningCell* cell
 
 }  // namespace
 
-// ---- The stored curve
-// ------------------------------------------------------------------------------------------------
+// ---- The stored curve ----------------------------------------------------------------------------------------------
 
 bool GeomPosUtil::hasInsertionCurve(const Element* element) {
     if (!isGeomJustificationEnabledForStructType(element))
@@ -107,8 +106,7 @@ Err GeomPosUtil::getInsertionCurveShifted(const FamilyInstance* instance, Owner<
     return getCurveShifted(instance, insertion, curve, vertical, horizontal);
 }
 
-// ---- Directions
-// ------------------------------------------------------------------------------------------------------
+// ---- Directions ----------------------------------------------------------------------------------------------------
 
 Err GeomPosUtil::getInsertionCurveTangentAtEnd(const GenFamInstCurveDriver* driver, int end, XYZ& tangent, bool unit) {
     A_ENTRY(
@@ -152,8 +150,7 @@ Err GeomPosUtil::getInsertionCurveZDir(const FamilyInstance* instance, XYZ& dire
     return getCurveZDir(instance, insertion, direction, applyRotation);
 }
 
-// ---- What the solid spans
-// --------------------------------------------------------------------------------------------
+// ---- What the solid spans ------------------------------------------------------------------------------------------
 
 Err GeomPosUtil::computeExtendedInsertionCurve(const FamilyInstance* instance, Owner<GCurve>& curve) {
     A_ENTRY(

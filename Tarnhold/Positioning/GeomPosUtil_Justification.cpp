@@ -115,8 +115,7 @@ void shiftEnds(GCurve* curve, const XYZ& normal, const double (&toRight)[2], con
 
 }  // namespace
 
-// ---- How far the insertion curve lies beside the location curve
-// ------------------------------------------------------
+// ---- How far the insertion curve lies beside the location curve ----------------------------------------------------
 
 Err GeomPosUtil::computeGeomJustificationOffsetsImpl(const FamilyInstance* instance, bool independentEnds,
                                                      const YJustification::Enum yJust[], const double yAddOffset[],
@@ -214,8 +213,7 @@ bool GeomPosUtil::getStructFramSectionSize(const FamilyInstance* instance, doubl
     return true;
 }
 
-// ---- The justified curve
-// ---------------------------------------------------------------------------------------------
+// ---- The justified curve -------------------------------------------------------------------------------------------
 
 // Where something cannot be computed, the curve stays as far as it has got: a member is rather drawn on its line than
 // not at all.
@@ -297,8 +295,7 @@ Err GeomPosUtil::getJustifiedBoundingCurves(const FamilyInstance* instance, Owne
     return Err_Success;
 }
 
-// ---- Curves shifted within the section
-// -------------------------------------------------------------------------------
+// ---- Curves shifted within the section -----------------------------------------------------------------------------
 
 Err GeomPosUtil::getCurveShifted(const FamilyInstance* instance, const GCurve* curve, Owner<GCurve>& shifted,
                                  VCurveShiftDir::Enum vertical, HCurveShiftDir::Enum horizontal) {
@@ -368,8 +365,7 @@ Err GeomPosUtil::getCurveShifted(const FamilyInstance* instance, const GCurve* c
     return shiftCurve(shifted, instance->getTrf().getY().unit(), toRight, upwards);
 }
 
-// ---- What is up along a curve of the member
-// --------------------------------------------------------------------------
+// ---- What is up along a curve of the member ------------------------------------------------------------------------
 
 Err GeomPosUtil::getCurveZDir(const FamilyInstance* instance, const GCurve* curve, XYZ& direction, bool applyRotation) {
     A_ENTRY(
@@ -424,8 +420,7 @@ Err GeomPosUtil::getJustifiedCurveZDir(const FamilyInstance* instance, XYZ& dire
     return getCurveZDir(instance, justified.get(), direction, false);
 }
 
-// ---- Between the old justifications and the new ones
-// -----------------------------------------------------------------
+// ---- Between the old justifications and the new ones ---------------------------------------------------------------
 
 Err GeomPosUtil::TranslateNewYJust2OldHJust(YJustification::Enum yJust, BeamHJustification::Enum* hJust) {
     A_ENTRY(

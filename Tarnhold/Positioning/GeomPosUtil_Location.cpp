@@ -262,8 +262,7 @@ Err GeomPosUtil::computeLocationCurve(const FamilyInstance* instance, Owner<GCur
     return computeLocationCurveWithOffsets(instance, curve, nullptr);
 }
 
-// ---- The offset of one end
-// -------------------------------------------------------------------------------------------
+// ---- The offset of one end -----------------------------------------------------------------------------------------
 
 Err GeomPosUtil::computeLocationCurveOffset(FamilyInstance* instance, int end, const XYZ& point,
                                             LocationLineOffsetType::Enum offsetType, ElementId refElemId) {
@@ -370,8 +369,7 @@ Err GeomPosUtil::resetLocationCurveOffsets(FamilyInstance* instance) {
     return Err_Success;
 }
 
-// ---- Moving an end of the driving curve
-// ------------------------------------------------------------------------------
+// ---- Moving an end of the driving curve ----------------------------------------------------------------------------
 
 // A member whose new line leaves its sketch plane is taken off that plane.
 Err GeomPosUtil::setGeomCurveEnd(FamilyInstance* instance, int end, const XYZ& point) {

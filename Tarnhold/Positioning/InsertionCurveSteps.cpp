@@ -89,8 +89,7 @@ private:
 
 }  // namespace
 
-// ---- The location curve
-// ----------------------------------------------------------------------------------------------
+// ---- The location curve --------------------------------------------------------------------------------------------
 
 ComputeLocationCurveRegenStep::ComputeLocationCurveRegenStep(ElementId member)
     : RegenStep(AtomType::LocationCurve, member) {}
@@ -147,8 +146,7 @@ Err ComputeLocationCurveRegenStep::computeLocationCurve(FamilyInstance* member) 
     return Err_Success;
 }
 
-// ---- The insertion curve
-// ---------------------------------------------------------------------------------------------
+// ---- The insertion curve -------------------------------------------------------------------------------------------
 
 ComputeInsertionCurveRegenStep::ComputeInsertionCurveRegenStep(ElementId member)
     : RegenStep(AtomType::InsertionCurve, member) {}
@@ -223,8 +221,7 @@ void ComputeInsertionCurveRegenStep::getJustificationParents(const ControlledCon
         addCurveAtoms(member, parents);
 }
 
-// ---- Asked from outside
-// ----------------------------------------------------------------------------------------------
+// ---- Asked from outside --------------------------------------------------------------------------------------------
 
 Err GeomPosUtil::computeInsertionCurve(FamilyInstance* instance) {
     static constexpr EntryPoint ep{"gensrc\\GeomPositioningUtil.gen",

@@ -81,8 +81,7 @@ Owner<Plane> makePlaneAcross(const GCurve* curve, int end) {
 
 }  // namespace
 
-// ---- Planes
-// ----------------------------------------------------------------------------------------------------------
+// ---- Planes --------------------------------------------------------------------------------------------------------
 
 Owner<Plane> Helper::getAMPlane(const FamilyInstance* member, int end, AnalyticalDirection::Enum direction,
                                 ElementId plane) {
@@ -154,8 +153,7 @@ XYZ Helper::getProjectedAMPoint(const XYZ& point, const FamilyInstance* member, 
     return projectAMPointToPlanesIntersection(point, sideways.get(), upwards.get(), across.get());
 }
 
-// ---- Lines
-// -----------------------------------------------------------------------------------------------------------
+// ---- Lines ---------------------------------------------------------------------------------------------------------
 
 Owner<GLine> Helper::createZeroLengthAnalyticalModelLine(const XYZ& point) {
     constexpr double least = 5e-10;

@@ -44,8 +44,7 @@ Owner<AnalyticalHelper> Step::makeHelper() const {
     return physical ? AnalyticalHelper::newAnalyticalHelper(physical) : Owner<AnalyticalHelper>();
 }
 
-// ---- GeomStep
-// --------------------------------------------------------------------------------------------------------
+// ---- GeomStep ------------------------------------------------------------------------------------------------------
 
 int Step::getGStepType() const { return GStepType::NonSolid; }
 
@@ -102,8 +101,7 @@ void Step::dump(ADumpContext& out) const {
     m_analyticalCurve->dump(out);
 }
 
-// ---- Storing
-// ---------------------------------------------------------------------------------------------------------
+// ---- Storing -------------------------------------------------------------------------------------------------------
 
 void Step::preTouchElement() const {
     if (getElement() && getDocument())
@@ -219,8 +217,7 @@ void Step::setNoLongerTransient(bool set) {
     markMyAtomTouched();
 }
 
-// ---- Older documents
-// -------------------------------------------------------------------------------------------------
+// ---- Older documents -----------------------------------------------------------------------------------------------
 
 // They are made anew.
 void Step::dropLinks(Step& step, const ClassUpgradeContext&) {

@@ -40,8 +40,7 @@ ColumnAttachment::ColumnAttachment(FamilyInstance* column, const ColumnJoinGStep
     m_dormant = data.isDormant;
 }
 
-// ---- What it holds
-// ---------------------------------------------------------------------------------------------------
+// ---- What it holds -------------------------------------------------------------------------------------------------
 
 FamilyInstance* ColumnAttachment::getColumn() const { return asKindOf<FamilyInstance>(getElement_()); }
 Element* ColumnAttachment::getTarget() const { return getOtherElement_(m_targetId); }
@@ -118,8 +117,7 @@ ElementId ColumnAttachment::getScheduleOffsetParamId() const {
     return isAtTop() ? SCHEDULE_TOP_LEVEL_OFFSET_PARAM : SCHEDULE_BASE_LEVEL_OFFSET_PARAM;
 }
 
-// ---- Cell
-// ------------------------------------------------------------------------------------------------------------
+// ---- Cell ----------------------------------------------------------------------------------------------------------
 
 int ColumnAttachment::getCellSortKeyStatic() { return CellSortKey::ColumnAttachment; }
 

@@ -17,8 +17,7 @@ A_CLASS_DEF(UnjoinColumnFromTarget, FailureResolution, A_KIND_ONLY)
 
 namespace {
 
-// ---- What users hear
-// -------------------------------------------------------------------------------------------------
+// ---- What users hear -----------------------------------------------------------------------------------------------
 
 constexpr ResourceId kBaseAboveTop("String_Family_ColBaseAboveTopFailure", 6163),
     kTopBelowBase("String_Family_ColTopBelowBaseFailure", 6176), kNoHeight("String_Family_ColZeroHeightFailure", 6202);
@@ -58,8 +57,7 @@ ColumnAttachment* findAttachment(const ADocument* doc, ElementId columnId, int b
 
 }  // namespace
 
-// ---- Steps
-// -----------------------------------------------------------------------------------------------------------
+// ---- Steps ---------------------------------------------------------------------------------------------------------
 
 ColumnAttachmentSetOffset::ColumnAttachmentSetOffset(ElementId column, int baseOrTop)
     : RegenStep(AtomType::ColumnAttachment, column, baseOrTop), m_baseOrTop(baseOrTop) {}
@@ -95,8 +93,7 @@ Err ColumnAttachmentCheck::executeOrGetParents(const ControlledDocAccess& doc, A
     return Err_Success;
 }
 
-// ---- After the regeneration
-// ------------------------------------------------------------------------------------------
+// ---- After the regeneration ----------------------------------------------------------------------------------------
 
 Err UpdateColumnAttachmentsCB::operator()(ADocument* doc) const {
     auto* column = doc->getElementAs<FamilyInstance>(m_columnId);
@@ -114,8 +111,7 @@ bool UpdateColumnAttachmentsCB::replaces(const AfterExecutionCallback& earlier) 
     return other.m_columnId == m_columnId && other.m_baseOrTop == m_baseOrTop;
 }
 
-// ---- The warning
-// -----------------------------------------------------------------------------------------------------
+// ---- The warning ---------------------------------------------------------------------------------------------------
 
 void BadColumnJoinWarning::addDeletionParents(DeletionParentsArgs*, kvo::Set<ElementId>* parents) const {
     parents->insert({m_targetId, m_columnId});
@@ -145,8 +141,7 @@ bool BadColumnJoinWarning::isStillValid(const ControlledConstDocAccess& doc) con
     return column && ColumnAttachment::getColumnAttachment(column, m_targetId) && PostedWarning::isStillValid(doc);
 }
 
-// ---- The way out
-// -----------------------------------------------------------------------------------------------------
+// ---- The way out ---------------------------------------------------------------------------------------------------
 
 UnjoinColumnFromTarget::UnjoinColumnFromTarget(ElementId column, ElementId target)
     : FailureResolution(FailureCallbackType::UnjoinColumnFromTarget), m_pairs{{column, target}} {}

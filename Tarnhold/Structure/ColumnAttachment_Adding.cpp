@@ -30,8 +30,7 @@ DebugMode DisableColumnAttachmentAllowToFoundations("DisableColumnAttachmentAllo
                                                     "Disallow column top/bottom attachement to foundations");
 }
 
-// ---- What may be attached to what
-// ------------------------------------------------------------------------------------
+// ---- What may be attached to what ----------------------------------------------------------------------------------
 
 bool ColumnAttachment::isValidBaseOrTop_(int baseOrTop) {
     return baseOrTop == FamInstBaseOrTop::Base || baseOrTop == FamInstBaseOrTop::Top;
@@ -73,8 +72,7 @@ bool ColumnAttachment::isValidTarget_(bool columnIsCurveDriven, const Element* t
     return vecUnit(&normal) == Err_Success && std::fabs(normal.z) > sineOfTenthDegree;
 }
 
-// ---- Attachments of a column
-// -----------------------------------------------------------------------------------------
+// ---- Attachments of a column ---------------------------------------------------------------------------------------
 
 namespace {
 
@@ -128,8 +126,7 @@ bool ColumnAttachment::suppressColumnJoinCut(const Element* first, const Element
            (attachment->m_dormant || attachment->m_justification == ColumnAttachmentJustification::Minimum);
 }
 
-// ---- Attaching
-// -------------------------------------------------------------------------------------------------------
+// ---- Attaching -----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -203,8 +200,7 @@ Err ColumnAttachment::createASimilarAttachment(ADocument* doc, FamilyInstance* c
     return Err_Success;
 }
 
-// ---- Detaching
-// -------------------------------------------------------------------------------------------------------
+// ---- Detaching -----------------------------------------------------------------------------------------------------
 
 void ColumnAttachment::removeColumnAttachment_(FamilyInstance* column, int baseOrTop) {
     if (const ColumnAttachment* attachment = getColumnAttachment(column, baseOrTop))

@@ -35,8 +35,7 @@ ColumnAttachment::ColumnAttachment(FamilyInstance* column, ElementId targetId, i
     constructor_(column);
 }
 
-// ---- Attaching and detaching
-// -------------------------------------------------------------------------------------------
+// ---- Attaching and detaching ---------------------------------------------------------------------------------------
 
 void ColumnAttachment::addColumnAttachment(ADocument* doc, FamilyInstance* column, Element* target, int baseOrTop,
                                            ColumnAttachmentCutStyle::Enum cutColumnStyle,
@@ -102,8 +101,7 @@ bool ColumnAttachment::isValidTarget(bool columnIsCurveDriven, const Element* ta
     return ep.translate([&] { return isValidTarget_(columnIsCurveDriven, target); });
 }
 
-// ---- Looking up
-// ---------------------------------------------------------------------------------------------------------
+// ---- Looking up ----------------------------------------------------------------------------------------------------
 
 ColumnAttachment* ColumnAttachment::getColumnAttachment(FamilyInstance* column, int baseOrTop) {
     static constexpr EntryPoint ep{
@@ -158,8 +156,7 @@ bool ColumnAttachment::isNotAttachedTo(const FamilyInstance* column, const Eleme
     return isNotAttachedTo_(column, target);
 }
 
-// ---- Changing
-// ------------------------------------------------------------------------------------------------------------
+// ---- Changing ------------------------------------------------------------------------------------------------------
 
 void ColumnAttachment::setAttachOffset(double attachOffset) {
     static constexpr EntryPoint ep{kGenerated, "void __cdecl ColumnAttachment::setAttachOffset(double)"};

@@ -40,8 +40,7 @@ bool keepsItsAngle(const FamilyInstance& column) { return getAxis(column) && col
 
 }  // namespace
 
-// ---- Where the column stands
-// -----------------------------------------------------------------------------------------
+// ---- Where the column stands ---------------------------------------------------------------------------------------
 
 // Columns that run along a line without levels give the height of that end.
 double ColumnAttachment::getLevelElev(const FamilyInstance* column, int baseOrTop) {
@@ -91,8 +90,7 @@ XYZ ColumnAttachment::calculateColumnProperties() const {
     return point;
 }
 
-// ---- Measuring
-// -------------------------------------------------------------------------------------------------------
+// ---- Measuring -----------------------------------------------------------------------------------------------------
 
 // Nine rays from the corners, sides and middle of the section, however the column is turned.
 Err ColumnAttachment::shootRaysToFindAttachment(const XYZ& columnPoint, const XYZ& boxMin, const XYZ& boxMax,
@@ -175,8 +173,7 @@ bool DLLAccess_TarnholdImpl::suppressColumnJoinCut(const Element* first, const E
     return ColumnAttachment::suppressColumnJoinCut(first, second);
 }
 
-// ---- Regeneration
-// ----------------------------------------------------------------------------------------------------
+// ---- Regeneration --------------------------------------------------------------------------------------------------
 
 Atom ColumnAttachment::getAtom() const { return Atom(AtomType::ColumnAttachment, ownerId(), m_baseOrTop); }
 void ColumnAttachment::markMyAtomTouched() const {
@@ -246,8 +243,7 @@ bool ColumnAttachment::isAboutToDoNothing() const {
     return isMissed == m_dormant && (isMissed || almostEqual(present->asDouble(), offset));
 }
 
-// ---- What is wrong with it
-// -------------------------------------------------------------------------------------------
+// ---- What is wrong with it -----------------------------------------------------------------------------------------
 
 bool ColumnAttachment::leavesHeight(double offset) const {
     const FamilyInstance* column = getColumn();

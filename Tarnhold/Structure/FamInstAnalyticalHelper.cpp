@@ -22,8 +22,7 @@
 
 using Step = AnalyticalIsolatedFoundationGStep;
 
-// ---- What a regeneration has changed
-// ---------------------------------------------------------------------------------
+// ---- What a regeneration has changed -------------------------------------------------------------------------------
 
 namespace {
 
@@ -113,8 +112,7 @@ Step* checkStep(GeomStep* step, bool isComplete, const char* text) {
 
 }  // namespace
 
-// ---- What the step asks
-// ----------------------------------------------------------------------------------------------
+// ---- What the step asks --------------------------------------------------------------------------------------------
 
 FamilyInstance* FamInstAnalyticalHelper::getFamInst() const {
     auto* instance = asKindOf<FamilyInstance>(getElement());
@@ -176,8 +174,7 @@ void FamInstAnalyticalHelper::getAnalyticalModelGStepAndCells(AnalyticalModel* m
         step.reset(new Step(model));
 }
 
-// ---- Writing into the step
-// -------------------------------------------------------------------------------------------
+// ---- Writing into the step -----------------------------------------------------------------------------------------
 
 void FamInstAnalyticalHelper::setAnalyticalCurve(GeomStep* step, Owner<GCurve>* curve) const {
     if (Step* analytical = checkStep(step, curve, "Expected Structural Step and a line"))

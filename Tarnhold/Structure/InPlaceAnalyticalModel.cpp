@@ -29,8 +29,7 @@ A_FIELDS(AnalyticalModelFamilyInstanceNonStructural, 2)
 A_CLASS_DEF(AnalyticalModelFamilyInstanceNonStructuralGStep, GeomStep, A_CREATE)
 A_FIELDS(AnalyticalModelFamilyInstanceNonStructuralGStep, 1, A_F(m_analyticalCurves))
 
-// ---- The lines
-// -------------------------------------------------------------------------------------------------------
+// ---- The lines -----------------------------------------------------------------------------------------------------
 
 int Step::getGStepType() const { return GStepType::NonSolid; }
 
@@ -108,8 +107,7 @@ void Step::dump(ADumpContext& out) const {
         curve->dump(out);
 }
 
-// ---- The model
-// -------------------------------------------------------------------------------------------------------
+// ---- The model -----------------------------------------------------------------------------------------------------
 
 Model::AnalyticalModelFamilyInstanceNonStructural(ADocument* doc, ElementId instance) : AnalyticalModel(doc, instance) {
     if (const FamilyInstance* physical = getFamilyInstance(); physical && isInPlace(physical))
@@ -173,8 +171,7 @@ OwnerArr<GCurve> Model::getCurvesImpl_(const AnalyticalModelOptions& options) co
     return curves;
 }
 
-// ---- What the instance keeps for the model
-// -----------------------------------------------------------------------------
+// ---- What the instance keeps for the model -------------------------------------------------------------------------
 
 namespace {
 
@@ -328,8 +325,7 @@ void Model::setRigidLinksOption_(RigidLinks option) {
             asKindOf<FamilyInstance>(getElementForWrite_())->setRigidLinks(row.value, false);
 }
 
-// ---- Parameters
-// --------------------------------------------------------------------------------------------------------
+// ---- Parameters ----------------------------------------------------------------------------------------------------
 
 static const ParamTableInit kInit(
     [](ParamTable* table) {

@@ -35,8 +35,7 @@ A_FIELDS(FlexGeomRefMembership, 3)
 
 namespace {
 
-// ---- Points
-// ------------------------------------------------------------------------------------------------------------
+// ---- Points --------------------------------------------------------------------------------------------------------
 
 // Of the family that is drawn in the document.
 bool isAdaptive(const PointElement& point) {
@@ -56,8 +55,7 @@ const Upgrade kFinishPoints("AdaptivePointsFinishStepUpgrade", 2524, [](PointEle
         point.markAtomTouched(AtomType::Finish);
 });
 
-// ---- Types
-// -------------------------------------------------------------------------------------------------------------
+// ---- Types ---------------------------------------------------------------------------------------------------------
 
 // The component makes itself a new one.
 void dropHiddenType(FamilyInstance& instance) {
@@ -80,8 +78,7 @@ const Upgrade kChooseTypes("FlexGeomInstFamRefUpgradeGoodSymbol", ReleaseVersion
                                dropHiddenType(instance);
                            });
 
-// ---- Points by name
-// ----------------------------------------------------------------------------------------------------
+// ---- Points by name ------------------------------------------------------------------------------------------------
 
 template <class T>
 const Arr<T>* findOld(const Element& element, kvo::Map<ElementId, Arr<T>> OldPointArrays::*arrays) {

@@ -17,8 +17,7 @@
 
 namespace {
 
-// ---- Whose data an instance has
-// ------------------------------------------------------------------------------------------
+// ---- Whose data an instance has ------------------------------------------------------------------------------------
 
 bool hasDataOfItsCategory(const FamilyInstance& instance) {
     const FamInstUserData* data = instance.getFamInstUserData();
@@ -42,8 +41,7 @@ const Upgrade kCategories("UpgradeStructFixCategory", 1629, [](FamilyInstance& i
     addDetermStepsToRegen(&instance, doc, nullptr);
 });
 
-// ---- Analysis
-// ------------------------------------------------------------------------------------------------------------
+// ---- Analysis ------------------------------------------------------------------------------------------------------
 
 const Upgrade kColumnLinks("UpgradeRigidLinks", 1166, [](FamilyInstance& instance) {
     if (instance.getStructType() == StructuralType::Column)

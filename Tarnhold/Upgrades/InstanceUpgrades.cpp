@@ -116,8 +116,7 @@ static const Upgrade kParamOrder("ReorderFamilyInstanceParamsOrderCellUpgrader",
                                              family->applyStructuralSectionParamsOrder();
                                  });
 
-// ---- What stands where it may not
-// ------------------------------------------------------------------------------------
+// ---- What stands where it may not ----------------------------------------------------------------------------------
 
 // Heads of levels and sections belong to their datum; alone they stand in legends only.
 static const Upgrade kLoneHeads("DeleteIllegalAnnotationFamInstsUpgrader", ReleaseVersion::Release7,

@@ -54,8 +54,7 @@ int getLightBits(const FamilyBase& family) {
     return pointOfNoLight;
 }
 
-// ---- Photometric parameters
-// ----------------------------------------------------------------------------------------------
+// ---- Photometric parameters ----------------------------------------------------------------------------------------
 
 struct OldLight {
     double flux = 0, ballast = 1, total = 1;
@@ -153,8 +152,7 @@ const Upgrade kPhotometry("UpgradeLightFixtureParams4LumarinLights", 2032, [](AD
             upgradeLamp(*type);
 });
 
-// ---- What lamps have no longer
-// -------------------------------------------------------------------------------------------
+// ---- What lamps have no longer -------------------------------------------------------------------------------------
 
 const Upgrade kShapeOfFamilies("deleteEditShapeEmitForImposterLight", {2123, 1}, [](FamilyBase& family) {
     if (isLampFamily(family) && !family.getDefaultParams()->lookup(QRZ_LIGHT_EMIT_RECTANGLE_WIDTH) &&
@@ -194,8 +192,7 @@ const Upgrade kPhotometricFiles("Remove_QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE_FromFam
                                         type.getParamsForWrite()->deleteParam(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE);
                                 });
 
-// ---- Colour and strength
-// -------------------------------------------------------------------------------------------------
+// ---- Colour and strength -------------------------------------------------------------------------------------------
 
 // A lamp of a named colour has that colour's temperature.
 void resetColorTemperature(FamilyParams& params) {
@@ -236,8 +233,7 @@ const Upgrade kStrengthOfTypes("RecalcLightSourceIntensity", {2144, 2}, [](Famil
         type.markTouchedAfterParamChange();
 });
 
-// ---- Where lamps shine
-// ---------------------------------------------------------------------------------------------------
+// ---- Where lamps shine ---------------------------------------------------------------------------------------------
 
 struct IsImposter : kvo::Closure1<const GNode*, int> {
     int operator()(const GNode* node) const override {

@@ -40,8 +40,7 @@ static DebugMode TestExtrusionHeightTripleUpgrader_ForVQTS("TestExtrusionHeightT
                                                            "Test ExtrusionHeightTripleUpgrader (DO NOT USE)");
 }  // namespace DebugModes
 
-// ---- Values that are types of families
-// -------------------------------------------------------------------------------
+// ---- Values that are types of families -----------------------------------------------------------------------------
 
 namespace {
 
@@ -151,8 +150,7 @@ static const Upgrade kTypeValues("FixInvalidFamTypeParameterValues", ReleaseVers
                                      });
                                  });
 
-// ---- Graphics
-// --------------------------------------------------------------------------------------------------------
+// ---- Graphics ------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -224,8 +222,7 @@ static const Upgrade kOutsideRefs(
         }
     });
 
-// ---- Pictures
-// --------------------------------------------------------------------------------------------------------
+// ---- Pictures ------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -270,8 +267,7 @@ static const Upgrade kPictures("ImageSymbolAndImageHolderDiagonostics", ReleaseV
                                                    "Holder_Symbol_NoHolder: ", "Holder_Symbol_BadHolder:"});
                                });
 
-// ---- For tests of upgrades
-// -------------------------------------------------------------------------------------------
+// ---- For tests of upgrades -----------------------------------------------------------------------------------------
 
 static const Upgrade kTripleHeights("ExtrusionHeightTriple", ReleaseVersion::Release7,
                                     "901EBF23-2349-4476-9EAB-0D008B48E5DE", [](ExtrusionElem& extrusion) {

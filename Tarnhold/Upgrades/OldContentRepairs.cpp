@@ -37,8 +37,7 @@ static const DDInit kWithdrawnUpgrades([](DD& dd) {
         dd.addObsoleteUpgrade(guid);
 });
 
-// ---- Types
-// -----------------------------------------------------------------------------------------------------------
+// ---- Types ---------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -127,8 +126,7 @@ static const Upgrade kWithoutFamily("DeleteFamilySymbolsWithInvalidFamId", Relea
                                         doc.deleteElementsAndChildren(lost);
                                     });
 
-// ---- Families in themselves
-// ------------------------------------------------------------------------------------------
+// ---- Families in themselves ----------------------------------------------------------------------------------------
 
 static const Upgrade kInItself(
     "DeleteFamInstsIndirectlyContainedByAFamilyOfItselfUpgrader", ReleaseVersion::Release7,
@@ -153,8 +151,7 @@ static const Upgrade kInItself(
             }
     });
 
-// ---- Shapes of reinforcement
-// -----------------------------------------------------------------------------------------
+// ---- Shapes of reinforcement ---------------------------------------------------------------------------------------
 
 namespace {
 
@@ -186,8 +183,7 @@ void deleteNestedRebarShapes(ADocument& doc) {
 static const Upgrade kRebarShapes("DeleteNestedFamiliesFromRebarShape", ReleaseVersion::Release8,
                                   "7BABB76D-1935-4894-9B55-FCF18A648BEE", deleteNestedRebarShapes);
 
-// ---- Styles
-// ----------------------------------------------------------------------------------------------------------
+// ---- Styles --------------------------------------------------------------------------------------------------------
 
 static const Upgrade kSpotStyles(
     "DeleteIllegalSpotElevationStyleInAnnotationFamilyUpgrader", ReleaseVersion::Release7,
@@ -214,8 +210,7 @@ static const Upgrade kSpotStyles(
         doc.deleteElementsAndChildren(illegal);
     });
 
-// ---- What each family has once
-// ---------------------------------------------------------------------------------------
+// ---- What each family has once -------------------------------------------------------------------------------------
 
 namespace {
 

@@ -20,8 +20,7 @@ namespace {
 
 using Replaced = ReplacedParams;
 
-// ---- What their category has
-// ---------------------------------------------------------------------------------------------
+// ---- What their category has ---------------------------------------------------------------------------------------
 
 const Upgrade kFoundations("FamParamFix4CategoryChange", 1327, [](ADocument& doc) {
     changeFamilyParams(&doc, [](FamilyBase& family, Replaced* replaced) {
@@ -37,8 +36,7 @@ const Upgrade kCurtainPanels("FamParamFix4CurtainPanelCategoryChange", 2159, [](
     });
 });
 
-// ---- The height at which families on work planes are placed
-// ----------------------------------------------------------------
+// ---- The height at which families on work planes are placed --------------------------------------------------------
 
 void addDefaultElevation(FamilyBase& family) {
     family.preTouch();
@@ -66,8 +64,7 @@ const Upgrade kMissingElevations("FixMissingFamParamWPBFamsUpgrader", ReleaseVer
                                      });
                                  });
 
-// ---- Materials of structure
-// ------------------------------------------------------------------------------------------------
+// ---- Materials of structure ----------------------------------------------------------------------------------------
 
 // The first of the names that a family knows counts.
 void replaceMaterial(ADocument& doc, ElementId category, std::initializer_list<ResourceId> names) {
@@ -102,8 +99,7 @@ const Upgrade kPiles("ReplacePileMaterialFamilyParamWithStructuralMaterial", Rel
                          replaceMaterial(doc, OST_StructuralFoundation, {{"IDS_PILE_MATERIAL", 13329}});
                      });
 
-// ---- Broken ones
-// -----------------------------------------------------------------------------------------------------------
+// ---- Broken ones ---------------------------------------------------------------------------------------------------
 
 // Nobody knows any more what they were.
 void findParamsWithoutDefinition(const ADocument* doc, const FamilyParams& params, kvo::Set<ElementId>* bad) {

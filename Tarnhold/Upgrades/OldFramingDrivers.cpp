@@ -95,8 +95,7 @@ const Upgrade kElevations("upgradeOtherJustification", 1740, [](FamilyInstance& 
     beam.setElevation(elevation + insertion - (origin.z - top));
 });
 
-// ---- End references
-// ----------------------------------------------------------------------------------------------------
+// ---- End references ------------------------------------------------------------------------------------------------
 
 const Upgrade kEndReferences("DetachFICDEndReference", ReleaseVersion::Release7, "6F7EFBE5-A09A-442B-911E-6A19BEDA60C6",
                              [](ADocument& doc) {

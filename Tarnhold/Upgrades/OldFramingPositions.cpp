@@ -61,8 +61,7 @@ struct Position {
     }
 };
 
-// ---- Braces
-// ------------------------------------------------------------------------------------------------------------
+// ---- Braces --------------------------------------------------------------------------------------------------------
 
 // A brace that ends at a turned beam went to where the beam's solid is, not to its line.
 XYZ findAttachedEnd(const FamilyInstance& brace, const FamInstCurveDriver& driver, int end, const XYZ& onLine) {
@@ -101,8 +100,7 @@ void computeBraceAttachmentOffsets(const FamilyInstance& brace, const FamInstCur
     }
 }
 
-// ---- One member after the other
-// ----------------------------------------------------------------------------------------
+// ---- One member after the other ------------------------------------------------------------------------------------
 
 class FramingUpgrade {
 public:
@@ -275,8 +273,7 @@ const Upgrade kPositions(
         upgradeStructuralFramingTags(doc);
     });
 
-// ---- Ends
-// --------------------------------------------------------------------------------------------------------------
+// ---- Ends ----------------------------------------------------------------------------------------------------------
 
 const Upgrade kCutbacks("InitializeAddCutbackForFamInstCurveDriverUpgrader", ReleaseVersion::Release7,
                         "F32AC5F0-E286-4ADD-B639-6BFEB9E0739D", [](FamilyInstance& member) {
@@ -310,8 +307,7 @@ const Upgrade kEndsAtWalls("BeamToWallConcreteJoinGStepUpgrader", ReleaseVersion
                                }
                            });
 
-// ---- Stored cells
-// ------------------------------------------------------------------------------------------------------
+// ---- Stored cells --------------------------------------------------------------------------------------------------
 
 // Offsets from the left and from the top counted the other way round.
 void turnOffsets(GeomPositioningCell& cell, const ClassUpgradeContext&) {

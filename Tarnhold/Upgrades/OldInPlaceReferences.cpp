@@ -72,8 +72,7 @@ void forAllInstances(ADocument* doc, const Work& work) {
 
 }  // namespace
 
-// ---- What is outside no longer counts as a reference when it is a component itself, or part of a family
-// ---------------
+// ---- What is outside no longer counts as a reference when it is a component itself, or part of a family ------------
 
 namespace {
 
@@ -120,8 +119,7 @@ void DLLAccess_TarnholdImpl::upgradeInstanceRefs(ADocument* doc) {
     doc->deleteElementsAndChildren(dummies);
 }
 
-// ---- Groups can't be placeholders
-// --------------------------------------------------------------------------------------
+// ---- Groups can't be placeholders ----------------------------------------------------------------------------------
 
 namespace {
 

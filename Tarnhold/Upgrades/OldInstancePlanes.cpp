@@ -84,8 +84,7 @@ static const Upgrade kResetFamilies(
         doc.deleteElementsAndChildren(hiddenTypes);
     });
 
-// ---- Those on a face
-// -------------------------------------------------------------------------------------------------
+// ---- Those on a face -----------------------------------------------------------------------------------------------
 
 static const Upgrade kFaceNormals("CalculatePointOnFaceDriverNorm", 2007, [](FamilyInstance& instance) {
     if (PointOnFaceDriver* driver = instance.getPointOnFaceDriver() ? instance.getPointOnFaceDriverForWrite() : nullptr)
@@ -105,8 +104,7 @@ static const Upgrade kKeepWithoutHost("SetWPBPointOnFaceDriverToNotDelete", Rele
                                                                                                          false);
                                       });
 
-// ---- Those that have lost their plane
-// --------------------------------------------------------------------------------
+// ---- Those that have lost their plane ------------------------------------------------------------------------------
 
 static const Upgrade kDummyPlanes("SetDummyWPBSketchPlane", ReleaseVersion::Release10,
                                   "DD06D9BB-D1A9-4C98-93A0-2B6D34C4FAC2", [](FamilyInstance& instance) {

@@ -77,8 +77,7 @@ static const Upgrade kFaceHandles("UpgradeToFamGeomRefHandles", 1008, [](ADocume
     }
 });
 
-// ---- References of families drawn in place
-// ---------------------------------------------------------------------------
+// ---- References of families drawn in place -------------------------------------------------------------------------
 
 // Each reference has two sides now: what stands outside, and its placeholder within the family.
 static const Upgrade kInPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument& doc) {
@@ -101,8 +100,7 @@ static const Upgrade kInPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument&
     doc.deleteElementsAndChildren(dimensions);
 });
 
-// ---- Types
-// -----------------------------------------------------------------------------------------------------------
+// ---- Types ---------------------------------------------------------------------------------------------------------
 
 // Parts of parts were made with the type that their family has, and not with the one that fits them.
 static const Upgrade kNestedTypes("RegenGoodSymbolInDeeplyNestedSubInstances", ReleaseVersion::Release10,
@@ -112,8 +110,7 @@ static const Upgrade kNestedTypes("RegenGoodSymbolInDeeplyNestedSubInstances", R
                                           instance.markAtomTouched(AtomType::TypeChoice);
                                   });
 
-// ---- Graphics
-// --------------------------------------------------------------------------------------------------------
+// ---- Graphics ------------------------------------------------------------------------------------------------------
 
 static const Upgrade kFlatGraphics("UpgradeRemoveModelGRepsFromViewSpecFamInst", 607, [](FamilyInstance& instance) {
     if (instance.isElementViewSpecific())

@@ -32,8 +32,7 @@ LeaderStyle* getDefaultLeaderStyle(const ADocument& doc) {
 
 }  // namespace
 
-// ---- Arrowheads
-// ------------------------------------------------------------------------------------------------------
+// ---- Arrowheads ----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -119,8 +118,7 @@ static const Upgrade kArrowheads("upgradeTextAttrAndTagsToHaveLeaderStyleParam",
             moveArrowToStyle(*type);
 });
 
-// ---- Arrowheads of a kind that is gone
-// -------------------------------------------------------------------------------
+// ---- Arrowheads of a kind that is gone -----------------------------------------------------------------------------
 
 namespace {
 
@@ -161,8 +159,7 @@ static const Upgrade kRetiredArrows("upgradeLeaderStylesRemoveTickTypeNone", {23
     doc.deleteElementsAndChildren(retired);
 });
 
-// ---- Viewports
-// -------------------------------------------------------------------------------------------------------
+// ---- Viewports -----------------------------------------------------------------------------------------------------
 
 static const Upgrade kViewports("upgradeViewportAttrAndTags", {64, 2}, [](ADocument& doc) {
     if (doc.getOwnerFamilyId().isValid())

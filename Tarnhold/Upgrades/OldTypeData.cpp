@@ -76,8 +76,7 @@ static const Upgrade kVisibilityAge("upgradeFamSym_m_visibilityIsOld", 448, [](F
         type.setVisibilityIsOld(isOld);
 });
 
-// ---- Geometry
-// --------------------------------------------------------------------------------------------------------
+// ---- Geometry ------------------------------------------------------------------------------------------------------
 
 static const Upgrade kMirroredOrigins("UpgradeMirroredWallBasedSymOrigin", 1621, [](FamilySymbol& type) {
     const Family* family = type.isMirrored() ? type.getSymbolFamily() : nullptr;
@@ -121,8 +120,7 @@ static const Upgrade kLineTags("SetGeomTagOfDummyCurveRef", ReleaseVersion::Rele
                                        A_WARN("No base gstep");
                                });
 
-// ---- Parts of types
-// ----------------------------------------------------------------------------------------------------
+// ---- Parts of types ------------------------------------------------------------------------------------------------
 
 static const Upgrade kPipeParts("PipePartTypeCellUpgrader", ReleaseVersion::Release6,
                                 "38AE9E04-1A50-4AF2-A08A-66F44094AE47", [](FamilySymbol& type) {

@@ -19,8 +19,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Types/FamilySymbol.h"
 
-// ---- What in-place types need
-// ------------------------------------------------------------------------------------------
+// ---- What in-place types need --------------------------------------------------------------------------------------
 
 namespace {
 
@@ -63,8 +62,7 @@ void convertNeededElements(FamilySymbol& type) {
 static const Upgrade kNeededElements("UpgradeSetOfInPlaceTotalParentIds", 379, convertNeededElements);
 static const Upgrade kNeededElementsAgain("UpgradeSetOfInPlaceTotalParentIds", 583, convertNeededElements);
 
-// ---- Stretching
-// --------------------------------------------------------------------------------------------------------
+// ---- Stretching ----------------------------------------------------------------------------------------------------
 
 static const Upgrade kStretching("ComputeFamSymStretchDescriptor", 1996, [](FamilySymbol& type) {
     const Family* family = type.getSymbolFamily();
@@ -82,8 +80,7 @@ static const Upgrade kStretching("ComputeFamSymStretchDescriptor", 1996, [](Fami
         descriptor->dump(type, dbgOut());
 });
 
-// ---- Copied solids
-// -----------------------------------------------------------------------------------------------------
+// ---- Copied solids -------------------------------------------------------------------------------------------------
 
 namespace {
 

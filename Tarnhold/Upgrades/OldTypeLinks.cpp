@@ -32,8 +32,7 @@ static const Upgrade kDeleteWithoutFamily(
             doc.deleteElementsAndChildren(gone);
     });
 
-// ---- Values
-// ----------------------------------------------------------------------------------------------------------
+// ---- Values --------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -92,8 +91,7 @@ static const Upgrade kAdjustParams("MakeFamSymParamsSimlarToFamily", ReleaseVers
                                            type.markAtomTouched(AtomType::TypeParamsAdjusted);
                                    });
 
-// ---- Parts
-// -----------------------------------------------------------------------------------------------------------
+// ---- Parts ---------------------------------------------------------------------------------------------------------
 
 kvo::Set<ElementId> getFamilyIds(const Element& element) {
     const ADocument* doc = element.getDocument();

@@ -25,8 +25,7 @@ namespace {
 
 using Material = StructuralMaterialType;
 
-// ---- Lengths
-// -------------------------------------------------------------------------------------------------------------
+// ---- Lengths -------------------------------------------------------------------------------------------------------
 
 // A family along a line had a length of its own beside the one that all of them have. Hidden types are as long as their
 // master.
@@ -59,8 +58,7 @@ const Upgrade kLengths("NukeDuplicateLengthParamForBeams", 1127, [](ADocument& d
     }
 });
 
-// ---- Foundations
-// ---------------------------------------------------------------------------------------------------------
+// ---- Foundations ---------------------------------------------------------------------------------------------------
 
 // Whether length and width belong to the type or to the component is up to the family.
 template <class GetForWrite>
@@ -96,8 +94,7 @@ const Upgrade kOffsets("FreeHostOffsetParamReAssociate", ReleaseVersion::Release
                            PEP::bindProp(&instance, INSTANCE_FREE_HOST_OFFSET_PARAM, ElementId());
                        });
 
-// ---- Foreign parameters
-// --------------------------------------------------------------------------------------------------
+// ---- Foreign parameters --------------------------------------------------------------------------------------------
 
 const Upgrade kConstruction("Move_ANALYTIC_CONSTRUCTION_GBXML_TYPEID_IntoBaseClass", ReleaseVersion::Release6,
                             "760a28ba-1ada-44ab-8dc8-c542e0c651c2", [](FamilySymbol& type) {
@@ -179,8 +176,7 @@ const DDInit kWithdrawn([](DD& dd) {
         dd.addObsoleteUpgrade(guid);
 });
 
-// ---- What new components begin with
-// --------------------------------------------------------------------------------------
+// ---- What new components begin with --------------------------------------------------------------------------------
 
 // Beams began like braces.
 const Upgrade kBeamDefaults("UpgradeToSplitFamInstParamSetKey", 1692, [](ADocument& doc) {

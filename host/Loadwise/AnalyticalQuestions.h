@@ -53,8 +53,7 @@ public:
     virtual int getAlignmentMethod_(Direction) const { return 0; }
     virtual void setAlignmentMethod_(Direction, int /*method*/) {}
 
-    // ---- Rigid links to what it meets
-    // ---------------------------------------------------------------------------------
+    // ---- Rigid links to what it meets ------------------------------------------------------------------------------
     virtual bool canHaveRigidLinks_() const { return false; }
     virtual bool isValidRigidLinksOption_(RigidLinks) const { return false; }
     virtual RigidLinks getRigidLinksOption_() const { return AnalyticalRigidLinksOption::Disabled; }

@@ -50,8 +50,7 @@ struct GridHistory {
 
 }  // namespace
 
-// ---- The surface
-// -----------------------------------------------------------------------------------------------------
+// ---- The surface ---------------------------------------------------------------------------------------------------
 
 DividedSurface::DividedSurface() = default;
 DividedSurface::~DividedSurface() = default;
@@ -171,8 +170,7 @@ void DividedSurface::setShouldDisplayComponents(bool show) {
     markAtomTouched(AtomType::Appearance);
 }
 
-// ---- Its panels
-// --------------------------------------------------------------------------------------------------------
+// ---- Its panels ----------------------------------------------------------------------------------------------------
 
 ElementId DividedSurface::getFamilyOfType(ElementId typeId) const {
     return RestrictedSymbolAccess::getSymbolFamilyId(ElemRecAccess(getDocument(), typeId));
@@ -287,8 +285,7 @@ private:
 
 }  // namespace
 
-// ---- Element
-// -----------------------------------------------------------------------------------------------------------
+// ---- Element -------------------------------------------------------------------------------------------------------
 
 Err DividedSurface::movePick(const double*, const Pick&, Arr<Atom>* atoms) {
     if (!atoms)
@@ -359,8 +356,7 @@ const RegisterCopyRepair kRepair([](ADocument* doc, const kvo::Set<ElementId>& c
 
 }  // namespace
 
-// ---- The grid
-// ------------------------------------------------------------------------------------------------------------
+// ---- The grid ------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -442,8 +438,7 @@ void DividedSurface::layGrid(const Face& face, bool isNew) {
     m_sides = Arr<XYZ>(sides.begin(), sides.end());
 }
 
-// ---- The step
-// --------------------------------------------------------------------------------------------------------------
+// ---- The step ------------------------------------------------------------------------------------------------------
 
 const DividedSurfaceCellGStep* DividedSurfaceCellGStep::getCellGStep(const DividedSurface* surface, int* stepId) {
     for (const GeomStep* step : surface->getGeomSteps().getGList(GStepType::NonSolid))

@@ -316,8 +316,7 @@ void SketchedHost::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
     HostObj::addDeletionParents(args, parents, dependencies, referenced);
 }
 
-// ---- Floors and ceilings
-// ---------------------------------------------------------------------------------------------
+// ---- Floors and ceilings -------------------------------------------------------------------------------------------
 
 Atom CeilingAndFloor::getCreationAtom() const {
     const GeomStep* body = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());

@@ -97,8 +97,7 @@ TEST_F(OldShelves, KeepFormulasThatWereStoredAsWords) {
     expectSmallFollows(opened);
 }
 
-// ---- Components
-// ------------------------------------------------------------------------------------------------------
+// ---- Components ----------------------------------------------------------------------------------------------------
 
 struct OldColumn : ColumnProject {
     OldColumn() : ColumnProject(ColumnFamily(), 3, 7) {}
@@ -182,8 +181,7 @@ TEST_F(OldRooms, ADeskFollowsItsFloorAndTitleBlocksStayOnSheetsOnly) {
     EXPECT_NEAR(heightOf(opened, desk), 0.25, 1e-9);
 }
 
-// ---- What goes wrong
-// -------------------------------------------------------------------------------------------------
+// ---- What goes wrong -----------------------------------------------------------------------------------------------
 
 std::string readFile(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
@@ -237,8 +235,7 @@ TEST_F(OldShelves, ThatCannotBeMadeAreNamedAndStayInTheOldFile) {
     expectSavedElsewhereOnly(old, before);
 }
 
-// ---- Files of today
-// --------------------------------------------------------------------------------------------------
+// ---- Files of today ------------------------------------------------------------------------------------------------
 
 // Some were written before an upgrade of older documents was declared, and do not list it.
 TEST_F(OldRooms, AFileOfTodayOpensAsItIs) {

@@ -65,8 +65,7 @@ Trf makeFrameAlong(const XYZ& point, const XYZ& tangent) {
 
 }  // namespace
 
-// ---- On a sketch plane
-// -----------------------------------------------------------------------------------------------
+// ---- On a sketch plane ---------------------------------------------------------------------------------------------
 
 PointOnSketchData::PointOnSketchData(const ControlledConstDocAccess& doc, ElementId sketchPlaneId, const Trf& frame)
     : m_sketchPlaneId(sketchPlaneId) {
@@ -97,8 +96,7 @@ void PointOnSketchData::slideTo(const Trf& wanted) {
         m_place = plane->getFrame().invert() * wanted;
 }
 
-// ---- On a face
-// -------------------------------------------------------------------------------------------------------
+// ---- On a face -----------------------------------------------------------------------------------------------------
 
 Err PointOnFaceRef::setDataXYZ(const ControlledConstDocAccess& doc, const Pick& pick, const XYZ& point) {
     const Element* element = doc->getElement(pick.getElemId());
@@ -145,8 +143,7 @@ void PointOnFaceData::slideTo(const Trf& wanted) {
     m_ref.setData(getDocument_(), GeomRef(getGeomRef()), wanted.getOrigin());
 }
 
-// ---- On a curve
-// ------------------------------------------------------------------------------------------------------
+// ---- On a curve ----------------------------------------------------------------------------------------------------
 
 // X along the curve; the others as the smallest turn from the world's axes gives them.
 Err PointOnCurveElementData::getTrf(Trf& trf, Owner<FailureMessage>&, bool*, Arr<double>*) const {
@@ -172,8 +169,7 @@ void PointOnCurveElementData::slideTo(const Trf& wanted) {
         m_param = param;
 }
 
-// ---- Where two meet
-// --------------------------------------------------------------------------------------------------
+// ---- Where two meet ------------------------------------------------------------------------------------------------
 
 PointOnIntersectionBase::PointOnIntersectionBase(const GeomRef& first, const GeomRef& second, int order)
     : m_refs{first, second}, m_order(order == 1) {}
@@ -266,8 +262,7 @@ Err PointOnIntersectionBaseUtils::getCurveCurveIntersectionFromGeomRefs(const Co
     return intersectCurvesNearPnt(*a, *b, near, a->isBounded(), b->isBounded(), point) ? Err_Success : Err_Failure;
 }
 
-// ---- Carriers and their points
-// ---------------------------------------------------------------------------------------
+// ---- Carriers and their points -------------------------------------------------------------------------------------
 
 Err PointElementReferenceUtil::copyTrfAndHostingInfo(const PointElement* from, PointElement* to) {
     if (!from || !to)
@@ -360,8 +355,7 @@ Err getPrimaryPlaneFromPointElement_RestrictedUse(const PointElement* point, Pla
                  : Err_Failure;
 }
 
-// ---- Held by a coordinate system
-// -------------------------------------------------------------------------------------
+// ---- Held by a coordinate system -----------------------------------------------------------------------------------
 
 bool AdaptiveConstraintUtils::isPlaneConstraintType(int type) {
     return type >= AdaptivePointConstraintType::PlaneXY && type <= AdaptivePointConstraintType::PlaneZX;

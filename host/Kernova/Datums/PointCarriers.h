@@ -10,8 +10,7 @@ class GCurve;
 class Pick;
 class Plane;
 
-// ---- One carrier
-// -----------------------------------------------------------------------------------------------------
+// ---- One carrier ---------------------------------------------------------------------------------------------------
 
 // On a sketch plane, with an offset along its normal.
 class PointOnSketchData : public PointElementReference {
@@ -103,8 +102,7 @@ private:
     PointOnEdgeData() = default;
 };
 
-// ---- Where two carriers meet
-// -----------------------------------------------------------------------------------------
+// ---- Where two carriers meet ---------------------------------------------------------------------------------------
 
 // Of several meetings the one nearest to the point counts. The order flag says which of the references leads: 0 the
 // first, 1 the second.
@@ -162,8 +160,7 @@ struct PointOnIntersectionBaseUtils {
                                                      const GeomRef& second, const XYZ& near, XYZ* point);
 };
 
-// ---- Carriers and their points
-// ---------------------------------------------------------------------------------------
+// ---- Carriers and their points -------------------------------------------------------------------------------------
 
 struct PointElementReferenceUtil {
     // The point goes to where the other one is, and lies on the same. Onto itself nothing changes.

@@ -88,8 +88,7 @@ public:
     }
 };
 
-// ---- Carriers in general
-// ---------------------------------------------------------------------------------------------
+// ---- Carriers in general -------------------------------------------------------------------------------------------
 
 void PointElementReference::getHosts(Arr<ElementId>* hosts) const {
     Arr<GeomRef> refs;

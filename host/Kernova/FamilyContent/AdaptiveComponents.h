@@ -93,16 +93,14 @@ Err getNumberOfAdaptivePoints(const FamilyBase* family, int* number);
 Err getNumberOfPlacementPoints(const FamilyBase* family, int* number);
 Err getNumberOfShapeHandlePoints(const FamilyBase* family, int* number);
 
-// ---- In the family's document
-// ----------------------------------------------------------------------------------------
+// ---- In the family's document --------------------------------------------------------------------------------------
 
 bool isValidElemForMakingAdaptive(const Element* element);  // points; the family need not be adaptive
 Err makeAdaptiveElement(Element* element, bool isAdaptive, bool isUsedForPlacement);
 // 1 to the number of placement points, which may be asked for.
 bool isValidPlacementNumber(const ControlledConstDocAccess& doc, int number, int* numPlacementPoints);
 
-// ---- In the project
-// --------------------------------------------------------------------------------------------------
+// ---- In the project ------------------------------------------------------------------------------------------------
 
 // Where the point is that drives an element of an instance; null when it is gone.
 Owner<AdaptiveGeomData> getAdaptiveGeomDataFromGeomRef(const ControlledConstDocAccess& doc, const GeomRef& ref);

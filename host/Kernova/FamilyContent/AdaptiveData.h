@@ -102,8 +102,7 @@ private:
     AdaptiveCurveElementData() = default;
 };
 
-// ---- Where an element is
-// ---------------------------------------------------------------------------------------------
+// ---- Where an element is -------------------------------------------------------------------------------------------
 
 class AdaptiveGeomData : public AObject {
     A_CLASS(AdaptiveGeomData)

@@ -58,8 +58,7 @@ Err ImposterLight::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
 }
 
-// ---- Values that follow the family
-// -----------------------------------------------------------------------------------
+// ---- Values that follow the family ---------------------------------------------------------------------------------
 
 namespace {
 

@@ -230,8 +230,7 @@ Err PanelForm::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid) 
     return err;
 }
 
-// ---- Making and changing it
-// ------------------------------------------------------------------------------------------
+// ---- Making and changing it ----------------------------------------------------------------------------------------
 
 PanelForm::PanelForm() = default;
 PanelForm::~PanelForm() = default;
@@ -275,8 +274,7 @@ void PanelForm::setMaterialId(ElementId material) {
     markAtomTouched(AtomType::Appearance);
 }
 
-// ---- Element
-// ---------------------------------------------------------------------------------------------------------
+// ---- Element -------------------------------------------------------------------------------------------------------
 
 FamilyHelper* PanelForm::getFamilyHelper() { return makeOnce<PanelFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* PanelForm::getFamilyHelper() const { return const_cast<PanelForm*>(this)->getFamilyHelper(); }

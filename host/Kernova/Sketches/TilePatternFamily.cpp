@@ -19,8 +19,7 @@ A_FIELDS(TilePatternOwnerFamCell, 1, A_F(m_patternId), A_F(m_gridId))
 A_CLASS_DEF(TilePatternLoadedFamCell, Cell, A_CREATE)
 A_FIELDS(TilePatternLoadedFamCell, 1, A_F(m_patternId))
 
-// ---- The grid
-// --------------------------------------------------------------------------------------------------------
+// ---- The grid ------------------------------------------------------------------------------------------------------
 
 TilePatternGrid* TilePatternGrid::addToFamilyDocument(ADocument* doc, double cellWidth, double cellHeight, int numU,
                                                       int numV) {
@@ -68,8 +67,7 @@ void PointOnTilePatternGrid::addParents(Arr<Atom>* parents) const {
     parents->push_back(Atom(AtomType::Finish, m_gridId));
 }
 
-// ---- What families keep
-// ------------------------------------------------------------------------------------------------
+// ---- What families keep --------------------------------------------------------------------------------------------
 
 void TilePatternOwnerFamCell::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*,
                                                  DependencySets*, kvo::Set<ElementId>* referenced) const {

@@ -145,8 +145,7 @@ Err FamilyBase::writeValues(const kvo::Map<ElementId, ParamStorage>& values, Std
     return Err_Success;
 }
 
-// ---- The current row
-// ---------------------------------------------------------------------------------------------------
+// ---- The current row -----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -184,8 +183,7 @@ void FamilyBase::takeNewCurrentRow() {
     markAtomTouched(AtomType::FamilyParamsChanged);
 }
 
-// ---- What the content follows
-// ------------------------------------------------------------------------------------------
+// ---- What the content follows --------------------------------------------------------------------------------------
 
 bool FamilyBase::isContentBehind() const { return m_shownValues != m_oDefaultParams->computeChecksum(); }
 
