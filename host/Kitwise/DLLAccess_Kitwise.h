@@ -14,9 +14,9 @@ public:
     DLLAccess_Kitwise(const DLLAccess_Kitwise&) = delete;
     static DLLAccess_Kitwise& getInstance() { return *s_pInstance; }
 
-    virtual ElementId getAssemblyInstanceId(const Element*) const { return ElementId(); }
-    // The transforms that carry a type onto itself, and those that lead from a placement to its mirrored one; the
-    // caller's. Types are not searched for symmetries: of the first only the identity is known, of the second none.
+    virtual ElementId getAssemblyInstanceId(const Element*) const;
+    // The moves that carry the solids of a type onto themselves, and those that carry the solids of a mirrored type
+    // onto the ones that were mirrored. Null for no type; the caller's.
     virtual TrfRange* getSymmetryTrfs(const ControlledConstDocAccess&, ElementId type) const;
     virtual TrfRange* getMirrorTrfs(const ControlledConstDocAccess&, ElementId type) const;
 

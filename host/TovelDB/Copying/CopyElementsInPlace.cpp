@@ -70,6 +70,8 @@ void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<E
         settleCopiedFamily(doc, family, doc);
     if (copy->getGroupId().isValid() && !copies.count(copy->getGroupId()))
         copy->setGroupId(ElementId());
+    if (copy->getAssemblyInstanceId().isValid() && !copies.count(copy->getAssemblyInstanceId()))
+        copy->setAssemblyInstanceId(ElementId());
     if (!options.keepNames)
         copy->getPasteHelper()->makeNameUniqueIfNeeded(doc);
 }

@@ -1,0 +1,66 @@
+// Components that are built together, wherever and however often they stand.
+#include "Formex/Plane.h"
+#include "Kitwise/Assembly.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+// A table of 2 by 4 with two chairs at one side of it.
+struct AssembliesTest : FurnishedProject {
+    FamilySymbol *table = nullptr, *chair = nullptr;
+    Assembly* dining = nullptr;
+    kvo::Map<ElementId, ElementId> copies;
+
+    AssembliesTest() {
+        table = addFamily("Table", OST_Furniture, [&](Family*) { addBlock({-1, -2, 0}, {1, 2, 2.5}); });
+        chair = addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 1.5}); });
+        const Arr<ElementId> ids{place(table, {10, 5, 0})->getId(), place(chair, {12, 4, 0})->getId(),
+                                 place(chair, {12, 6, 0})->getId()};
+        change([&] { dining = Assembly::create(&doc, ids); });
+    }
+    template <class Work>
+    Assembly* copy(Work moveCopies) {
+        kvo::Map<ElementId, ElementId> made;
+        EXPECT_EQ(change([&] {
+                      EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {dining->getId()}, &made), Err_Success);
+                      moveCopies(kvo::Set<ElementId>{made.at(dining->getId())});
+                  }),
+                  Err_Success);
+        return doc.getElementAs<Assembly>(made.at(dining->getId()));
+    }
+    static int countTypes(const ADocument& in) {
+        return in.getElementTable().getIds(AssemblyType::s_GetARunTimeClass()).size();
+    }
+};
+
+TEST_F(AssembliesTest, TurnedAndMirroredOnesAreOfTheSameType) {
+    ASSERT_TRUE(dining && dining->getType());
+    const Assembly* turned = copy([&](const kvo::Set<ElementId>& ids) {
+        EXPECT_EQ(rotateElements(&doc, ids, GLine({0, 0, 0}, {0, 0, 1}), 40 * M_PI / 180), Err_Success);
+    });
+    const Assembly* mirrored = copy([&](const kvo::Set<ElementId>& ids) {
+        EXPECT_EQ(mirrorElements(&doc, ids, Plane({1, 0, 0}, {30, 0, 0})), Err_Success);
+    });
+    ASSERT_EQ(mirrored->getMemberIds().size(), 3u);
+    EXPECT_EQ(turned->getType(), dining->getType());
+    EXPECT_EQ(mirrored->getType(), dining->getType());
+    EXPECT_EQ(countTypes(doc), 1);
+
+    const ElementId moved = *mirrored->getMemberIds().rbegin();
+    changeAndBack(
+        [&] {
+            Drawing::move(doc.getElement(moved), {0, 0.5, 0});
+        },
+        [&](const ADocument& in, bool differ) {
+            EXPECT_EQ(countTypes(in), 1 + differ);
+            EXPECT_EQ(in.getElement(mirrored->getId())->getTypeId() != dining->getTypeId(), differ);
+            EXPECT_EQ(in.getElement(turned->getId())->getTypeId(), dining->getTypeId());
+        });
+    change([&] { Drawing::move(doc.getElement(moved), {0, -0.5, 0}); });
+    EXPECT_EQ(mirrored->getType(), dining->getType());
+    EXPECT_EQ(countTypes(doc), 1);
+}
+
+}  // namespace
