@@ -1,6 +1,7 @@
 // Formulas of older documents stood beside the parameters, or were lists of words. They become trees, as far as they
-// can be read; else the parameter keeps the value that it has, and the user is told.
+// can be read; else the parameter keeps the value that it has, and the user is told. So do those of schedules.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
+#include "Annora/DBViewSchedule.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
@@ -43,31 +44,93 @@ bool hasOldFormula(const FamilyParams& params) {
     return false;
 }
 
-void convertFormula(const ADocument* doc, FamilyParams* params, ElementId id, const FormulaUpgradeHackExpression& old) {
-    const AString text = old.getFormula() ? old.getFormula()->getString(FormulaHelperFamily(doc)) : old.getText();
-    if (text.isEmpty()) {  // there was none
-        if (old.getFormula())
-            A_WARN("Formula could not be converted to string in upgrade");
-        params->setExpression(id, nullptr);
-        return;
-    }
-    const ParamDef* definition = getParamDef(doc, id);
+// Null for one that can't be read. The text is empty when there was none.
+Owner<Expression> readFormula(const FormulaUpgradeHackExpression& old, const FormulaHelper& words,
+                              const FormulaParseHelper& names, const ParamDef* definition, AString* text) {
+    *text = old.getFormula() ? old.getFormula()->getString(words) : old.getText();
+    const AUnits* documentUnits = getAUnitsForFormula(names.getDocAccess());
     FormulaUnits units;
     Owner<Expression> formula;
-    if (!definition)
+    if (text->isEmpty()) {
+        if (old.getFormula())
+            A_WARN("Formula could not be converted to string in upgrade");
+    } else if (!definition) {
         A_WARN("Missing ParamDef in formula upgrade");
-    else if (!definition->getFormulaUnits(&units))
+    } else if (!definition->getFormulaUnits(&units)) {
         A_WARN("ParamDef not acceptable in formulas in formula upgrade");
-    else if (!parseExpression(FamilyFormulaParseHelper(doc, *params), getAUnitsForFormula(doc), text, units, &formula))
-        A_WARN_SEVERITY(5, AString::format("Error parsing formula in upgrade: %s", text.c_str()));
-    else if (params->setExpression(id, upgradeExpInExpression(*formula), doc) == Err_Success)
+    } else if (!parseExpression(names, documentUnits, *text, units, &formula)) {
+        A_WARN_SEVERITY(5, AString::format("Error parsing formula in upgrade: %s", text->c_str()));
+    } else {
+        return upgradeExpInExpression(*formula);
+    }
+    return nullptr;
+}
+
+void tellOfLoss(const ADocument* doc, const AString& whose, const AString& text) {
+    getUpgradeNotes<UpgradeRemarks>(doc).texts.insert("The formula of " + whose + " can't be read any more" + text);
+}
+
+void convertFormula(const ADocument* doc, FamilyParams* params, ElementId id, const FormulaUpgradeHackExpression& old) {
+    const ParamDef* definition = getParamDef(doc, id);
+    AString text;
+    const Owner<Expression> formula =
+        readFormula(old, FormulaHelperFamily(doc), FamilyFormulaParseHelper(doc, *params), definition, &text);
+    if (formula && params->setExpression(id, formula, doc) == Err_Success)
         return;
-    else
+    if (formula)
         A_WARN("Error setting family expression in upgrade");
     params->setExpression(id, nullptr);
-    getUpgradeNotes<UpgradeRemarks>(doc).texts.insert("The formula of " +
-                                                      (definition ? definition->getName() : AString("a parameter")) +
-                                                      " can't be read any more, and its value stays as it is: " + text);
+    if (!text.isEmpty())
+        tellOfLoss(doc, definition ? definition->getName() : AString("a parameter"),
+                   ", and its value stays as it is: " + text);
+}
+
+// ---- Of schedules ---------------------------------------------------------------------------------------------------
+
+// Words that name columns.
+class FormulaHelperSchedule : public FormulaHelper {
+public:
+    FormulaHelperSchedule(const ADocument* doc, const ScheduleSchema& schema) : m_doc(doc), m_schema(schema) {}
+    void getTokenString(const FormulaToken& token, AString* text) const override {
+        const auto* named = asKindOf<const FormulaTokenScheduleField>(&token);
+        if (const ScheduleField* field = named ? m_schema.findField(named->getFieldId()) : nullptr)
+            *text = field->getName(m_doc);
+        else if (!named)
+            A_WARN("Unexpected token type");
+    }
+    FormulaToken* makeVariableToken(const AString& name) const override {
+        Owner<Expression> variable;
+        ScheduleFormulaParseHelper(m_doc, m_schema).lookupVariable(name, &variable, nullptr);
+        const auto* named = asKindOf<const ScheduleFieldExpression>(variable.get());
+        return new FormulaTokenScheduleField(named ? named->getFieldId() : -1);
+    }
+
+private:
+    const ADocument* m_doc;
+    const ScheduleSchema& m_schema;
+};
+
+// A column whose formula can't be read is empty.
+void convertFormulas(DBViewSchedule* schedule) {
+    const ADocument* doc = schedule->getDocument();
+    ScheduleSchema schema = schedule->getSchema_();
+    bool isAnyOld = false;
+    for (int i = 0; i < schema.getFieldCount(); ++i) {
+        ScheduleField& field = schema.getField(i);
+        const auto* old = asKindOf<const FormulaUpgradeHackExpression>(field.getExpression_());
+        if (!old)
+            continue;
+        isAnyOld = true;
+        AString text;
+        Owner<Expression> formula =
+            readFormula(*old, FormulaHelperSchedule(doc, schedule->getSchema_()),
+                        ScheduleFormulaParseHelper(doc, schedule->getSchema_()), field.getParamDef_(doc), &text);
+        if (!formula && !text.isEmpty())
+            tellOfLoss(doc, "column " + field.getColumnHeading(), ": " + text);
+        field.setExpression(std::move(formula));
+    }
+    if (isAnyOld)
+        schedule->setSchema(schema);
 }
 
 }  // namespace
@@ -82,6 +145,8 @@ static const Upgrade kTakeTexts("ReplaceFormulasInFamilies", 495, [](Element& el
 
 static const Upgrade kConvert("upgradeFormulasToExpressions", 1007, [](Element& element) {
     const ADocument* doc = element.getDocument();
+    if (auto* schedule = asKindOf<DBViewSchedule>(&element))
+        convertFormulas(schedule);
     forNeededParams(element, hasOldFormula, [doc](FamilyParams* params) {
         for (ElementId id : params->listFamParams(true, true))
             if (const FormulaUpgradeHackExpression* old = getOldFormula(*params, id))

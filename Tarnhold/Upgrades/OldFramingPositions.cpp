@@ -1,6 +1,7 @@
 // Beams and braces of older documents lie beside their lines as their driver says, or are extended by formulas of their
 // family. Today their positioning cell says it all; nothing may move when they get one.
 #define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
+#include "Annora/DBViewSchedule.h"
 #include "Annora/TagNote.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
@@ -25,6 +26,7 @@
 #include "TovelDB/Project/GeomPos.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
+#include "Upgrades/AllOfClass.h"
 #include "Upgrades/LabelParams.h"
 #include "Wallix/VWall.h"
 
@@ -254,6 +256,28 @@ void upgradeStructuralFramingTags(ADocument& doc) {
     }
 }
 
+// Columns that said how beams lie to their line.
+void upgradeStructuralFramingSchedules(ADocument& doc) {
+    static constexpr std::pair<ElementId, ElementId> kParams[] = {
+        {BEAM_V_JUSTIFICATION, Z_JUSTIFICATION},
+        {BEAM_V_JUSTIFICATION_OTHER_VALUE, Z_OFFSET_VALUE},
+        {BEAM_H_JUSTIFICATION, Y_JUSTIFICATION},
+    };
+    for (DBViewSchedule* schedule : getAll<DBViewSchedule>(doc)) {
+        ScheduleSchema schema = schedule->getSchema_();
+        bool isChanged = false;
+        for (int i = 0; schema.getCategoryId() == OST_StructuralFraming && i < schema.getFieldCount(); ++i)
+            for (const auto& [old, current] : kParams)
+                if (ScheduleField& field = schema.getField(i); field.getParameterId() == old) {
+                    field.setParameterId_(current);
+                    field.setColumnHeading(field.getName(&doc));
+                    isChanged = true;
+                }
+        if (isChanged)
+            schedule->setSchema(schema);
+    }
+}
+
 const Upgrade kPositions(
     "GeometryPositioningUpgrader", ReleaseVersion::Release6, "6FE7572E-1CAE-4B82-A41F-8A3722228F90",
     [](ADocument& doc) {
@@ -270,6 +294,7 @@ const Upgrade kPositions(
                 else
                     upgrade.convert(member);
         prepareJoinCutbacks(doc, typesOfToday);
+        upgradeStructuralFramingSchedules(doc);
         upgradeStructuralFramingTags(doc);
     });
 

@@ -1,15 +1,23 @@
 #include "Annora/DBViewSchedule.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Search/ElemIter.h"
 
-A_CLASS_DEF(ScheduleSchema, AObject, A_CREATE)
-A_FIELDS(ScheduleSchema, 1, A_F(m_title), A_F(m_headings), A_F(m_titleBlockId))
+#include <algorithm>
+#include <vector>
+
 A_CLASS_DEF(ScheduleData, AObject, A_CREATE)
 A_FIELDS(ScheduleData, 2, A_F(m_widths), A_F(m_height), A_F(m_rows))
 A_CLASS_DEF(DBViewSchedule, DBView, A_CREATE)
-A_FIELDS(DBViewSchedule, 2, A_F(m_schema), A_F(m_data), A_F(m_titleTextTypeId), A_F(m_headerTextTypeId),
-         A_F(m_bodyTextTypeId))
+A_FIELDS(DBViewSchedule, 2, A_F(m_schema), A_F(m_data), A_F(m_listedIds), A_F(m_titleTextTypeId),
+         A_F(m_headerTextTypeId), A_F(m_bodyTextTypeId))
 
 DBViewSchedule::DBViewSchedule(ElementId viewTypeId, ADocument* doc, const ScheduleSchema& schema,
                                const ScheduleData& data)
@@ -34,11 +42,148 @@ void DBViewSchedule::setTextTypeIds(ElementId title, ElementId header, ElementId
     markAtomTouched(AtomType::Finish);
 }
 
+// ---- Its rows
+// -----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Of one element. Columns with formulas ask for those that they name.
+class RowValues : public FormulaEvaluateHelper {
+public:
+    RowValues(const ScheduleSchema& schema, const Element& element) : m_schema(schema), m_element(element) {}
+
+    Arr<AString> getTexts() const {
+        Arr<AString> texts;
+        for (int i = 0; i < m_schema.getFieldCount(); ++i) {
+            const ScheduleField& field = m_schema.getField(i);
+            const ParamDef* definition = field.getParamDef_(m_element.getDocument());
+            AString text;
+            ParamStorage value;
+            if (definition && getValue(ElementId(field.getFieldId()), &value))
+                definition->formatString(m_element.getDocument(), value, &text);
+            texts.append(text);
+        }
+        return texts;
+    }
+
+    bool getValue(ElementId fieldId, ParamStorage* value) const override {
+        const ScheduleField* field = m_schema.findField(fieldId.getInt());
+        if (!field || std::ranges::find(m_asked, field) != m_asked.end())
+            return false;  // a damaged file may let formulas name each other
+        if (!field->getExpression_())
+            return field->getParameterId().isValid() && read(field->getParameterId(), value);
+        m_asked.push_back(field);
+        const Err err = field->getExpression_()->evaluate(*this, value);
+        m_asked.pop_back();
+        return err == Err_Success;
+    }
+
+private:
+    // What an element has not, its type may have.
+    bool read(ElementId paramId, ParamStorage* value) const {
+        const ADocument* doc = m_element.getDocument();
+        const Element* const sources[] = {&m_element, doc->getElement(m_element.getTypeId())};
+        for (const Element* source : sources) {
+            const Owner<ParameterValue> found = source ? source->getParameterValue(paramId) : Owner<ParameterValue>();
+            if (found && getErrFromParameterValue(found) == Err_Success) {
+                *value = found->asStorage();
+                return true;
+            }
+        }
+        return false;
+    }
+
+    const ScheduleSchema& m_schema;
+    const Element& m_element;
+    mutable std::vector<const ScheduleField*> m_asked;
+};
+
+// What can stand in a row. Schedules themselves, and what shows them, are not among them.
+const std::vector<const ARuntimeClass*>& getListedClasses() {
+    static const std::vector<const ARuntimeClass*> kClasses = [] {
+        std::vector<const ARuntimeClass*> classes;
+        for (const char* name : {"Instance", "HostObj", "RoomElem", "Rebar", "MEPCurve"})
+            if (const ARuntimeClass* found = ARuntimeClass::findClassByPersistentName(name))
+                classes.push_back(found);
+        return classes;
+    }();
+    return kClasses;
+}
+
+bool standsInPhase(const Element& element, ElementId phaseId) {
+    const ADocument* doc = element.getDocument();
+    return !phaseId.isValid() || (AllProjectPhases::isOrderCorrect(doc, element.getCreatedPhaseId(), phaseId) &&
+                                  !(element.getDemolishedPhaseId().isValid() &&
+                                    AllProjectPhases::isOrderCorrect(doc, element.getDemolishedPhaseId(), phaseId)));
+}
+
+}  // namespace
+
+bool DBViewSchedule::lists(const Element& element) const {
+    const ADocument* doc = getDocument();
+    if (element.getFamilyId() != doc->getOwnerFamilyId() || element.isTransient() || element.isDummy() ||
+        element.isMoribund() || element.isUnplaced_() || element.getDesignOptionId().isValid() ||
+        !standsInPhase(element, getViewPhaseId()) ||
+        !std::ranges::all_of(getDrawFilters(), [&](const DrawFilter* filter) { return filter->isShown(element); }))
+        return false;
+    const auto* type = doc->getElementAs<ElementType>(element.getTypeId());
+    return m_schema.getNoteFamilyId().isValid() ? type && type->getSymbolFamilyId() == m_schema.getNoteFamilyId()
+                                                : element.getCategoryId() == m_schema.getCategoryId();
+}
+
+void DBViewSchedule::fill() {
+    Arr<ElementId> ids;
+    Arr<Arr<AString>> rows;
+    for (const ARuntimeClass* listed : getListedClasses())
+        for (ElemIter it(*getDocument(), listed); !it.isDone(); it.increment())
+            if (lists(*it.getElement()))
+                ids.append(it.elementId());
+    std::sort(ids.begin(), ids.end());
+    for (ElementId id : ids)
+        rows.append(RowValues(m_schema, *getDocument()->getElement(id)).getTexts());
+    if (ids == m_listedIds && rows == m_data.getRows())
+        return;
+    preTouch();
+    m_listedIds = ids;
+    m_data.setRows(rows);
+}
+
+// Values are touched by themselves, of components and of their types.
+Err DBViewSchedule::finishOrGetParents(Arr<Atom>* parents) {
+    if (m_schema.isFilled() && !parents)
+        fill();
+    else if (m_schema.isFilled())
+        for (const ARuntimeClass* listed : getListedClasses()) {
+            parents->append(Atom(AtomType::Finish, listed));
+            for (int i = 0; i < m_schema.getFieldCount(); ++i)
+                if (const ElementId paramId = m_schema.getField(i).getParameterId(); paramId.isValid()) {
+                    parents->append(Atom(AtomType::Param, listed, paramId.getInt()));
+                    parents->append(Atom(AtomType::Param, ElementType::s_GetARunTimeClass(), paramId.getInt()));
+                }
+        }
+    return DBView::finishOrGetParents(parents);
+}
+
+void DBViewSchedule::updateAllNoteblocksOnFamilyReloaded_(ADocument* doc, ElementId oldFamily, ElementId newFamily) {
+    for (ElemIter it(*doc, s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        auto* schedule = static_cast<DBViewSchedule*>(it.getElement());
+        if (schedule->m_schema.getNoteFamilyId() != oldFamily)
+            continue;
+        ScheduleSchema schema = schedule->m_schema;
+        schema.setNoteFamilyId(newFamily);
+        schedule->setSchema(schema);
+    }
+}
+
+// ---- Deletion
+// -----------------------------------------------------------------------------------------------------------
+
 void DBViewSchedule::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                         DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     DBView::addDeletionParents(args, parents, dependencies, referenced);
-    if (getTitleblockInstId_().isValid())
-        parents->insert(getTitleblockInstId_());
+    m_schema.addDeletionParents(parents, referenced);
+    if (referenced)
+        referenced->insert(m_listedIds.begin(), m_listedIds.end());
     for (const ElementId id : {m_titleTextTypeId, m_headerTextTypeId, m_bodyTextTypeId})
         if (referenced && id.getInt() >= 0)
             referenced->insert(id);
@@ -47,6 +192,15 @@ void DBViewSchedule::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
 void DBViewSchedule::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                        ADocument* doc) {
     DBView::updateForDeletion(args, isDeleted, doc);
+    Arr<Arr<AString>> rows = m_data.getRows();
+    for (int i = m_listedIds.size() - 1; i >= 0; --i)  // nobody tells when one of a class has gone
+        if (isDeleted(m_listedIds[i])) {
+            m_listedIds.removeAt(i);
+            rows.removeAt(i);
+        }
+    m_data.setRows(rows);
+    if (m_schema.updateForDeletion(isDeleted))
+        markAtomTouched(AtomType::Finish);
     for (ElementId* id : {&m_titleTextTypeId, &m_headerTextTypeId, &m_bodyTextTypeId})
         if (id->getInt() >= 0 && isDeleted(*id))
             *id = ElementId();

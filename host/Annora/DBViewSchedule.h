@@ -1,26 +1,10 @@
-// A table: a title, columns with headings, and the rows that it was given. It is seen where a sheet shows it.
+// A table: a title, columns with headings, and a row for each element that it lists (ScheduleSchema.h). It follows what
+// stands in the document, and is seen where a sheet shows it.
 #pragma once
 
+#include "Annora/ScheduleSchema.h"
 #include "Ostrel/Arr.h"
 #include "TovelDB/Views/DBView.h"
-
-// What a schedule lists.
-class ScheduleSchema : public AObject {
-    A_CLASS(ScheduleSchema)
-public:
-    explicit ScheduleSchema(const AString& title = AString(), const Arr<AString>& headings = {})
-        : m_title(title), m_headings(headings) {}
-    const AString& getAltScheduleTitle_() const { return m_title; }
-    void setAltScheduleTitle_(const AString& title) { m_title = title; }
-    const Arr<AString>& getHeadings() const { return m_headings; }  // a column each
-    ElementId getTitleBlockId_() const { return m_titleBlockId; }   // valid for those that belong to a title block
-    void setTitleBlockId_(ElementId id) { m_titleBlockId = id; }
-
-private:
-    AString m_title;
-    Arr<AString> m_headings;
-    ElementId m_titleBlockId;
-};
 
 // Its rows, and how large it is on paper. What is too small for its text, or missing, is as large as the text needs.
 class ScheduleData : public AObject {
@@ -31,6 +15,7 @@ public:
     double getColumnWidth(int column) const { return column < m_widths.size() ? m_widths[column] : 0.0; }
     double getHeight() const { return m_height; }
     const Arr<Arr<AString>>& getRows() const { return m_rows; }  // with a text for each column
+    void setRows(const Arr<Arr<AString>>& rows) { m_rows = rows; }
 
 private:
     Arr<double> m_widths;
@@ -47,6 +32,8 @@ public:
     const ScheduleSchema& getSchema_() const { return m_schema; }
     void setSchema(const ScheduleSchema& schema);
     const ScheduleData& getScheduleData() const { return m_data; }
+    // The elements that the rows are about, in their order; empty for rows that were given.
+    const Arr<ElementId>& getListedIds() const { return m_listedIds; }
     AString getTitle() const;  // its name, unless it was given another one
     ElementId getTitleblockInstId_() const { return m_schema.getTitleBlockId_(); }
     // Types of texts; without one the letters have the usual size.
@@ -55,21 +42,26 @@ public:
     ElementId getBodyTextTypeId() const { return m_bodyTextTypeId; }
     void setTextTypeIds(ElementId title, ElementId header, ElementId body);
 
-    // No schedule lists notes.
-    static void updateAllNoteblocksOnFamilyReloaded_(ADocument*, ElementId /*oldFamily*/, ElementId /*newFamily*/) {}
+    // Those that list the notes of a family go over to its new version.
+    static void updateAllNoteblocksOnFamilyReloaded_(ADocument* doc, ElementId oldFamily, ElementId newFamily);
 
     ViewType::Enum getViewType() const override { return ViewType::None; }
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
+    Err finishOrGetParents(Arr<Atom>* parents) override;
 
 protected:
     DBViewSchedule() = default;
 
 private:
+    bool lists(const Element& element) const;
+    void fill();
+
     ScheduleSchema m_schema;
     ScheduleData m_data;
+    Arr<ElementId> m_listedIds;
     ElementId m_titleTextTypeId;
     ElementId m_headerTextTypeId;
     ElementId m_bodyTextTypeId;

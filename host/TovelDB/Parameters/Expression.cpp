@@ -235,7 +235,10 @@ Owner<Expression> ParameterExpression::cloneNode(const FormulaModifier*) const {
     return Owner<Expression>(new ParameterExpression(m_paramId));
 }
 
-Err ScheduleFieldExpression::evaluate(const FormulaEvaluateHelper&, ParamStorage*) const { return Err_Failure; }
+// Who fills a schedule answers by the ids of its columns.
+Err ScheduleFieldExpression::evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const {
+    return values.getValue(ElementId(m_fieldId), result) ? Err_Success : Err_Failure;
+}
 
 int ScheduleFieldExpression::compareNode(const Expression& other) const {
     return compareValues(m_fieldId, static_cast<const ScheduleFieldExpression&>(other).m_fieldId);

@@ -1,0 +1,85 @@
+// Schedules list what stands in the building.
+#include "Annora/DBViewSchedule.h"
+#include "Annora/ScheduleInstance.h"
+#include "Kitwise/Assembly.h"
+#include "Ostrel/StdMessage.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+struct ScheduleTest : FurnishedProject {
+    using Rows = Arr<Arr<AString>>;
+    ElementId depth;
+    FamilySymbol *table = nullptr, *chair = nullptr;
+
+    ScheduleTest() {
+        table = addFamily("Table", OST_Furniture, [&](Family* family) {
+            Owner<ParamDef> definition(new ParamDefValue(ElementId(), UnitType::Length));
+            definition->setName_("Depth");
+            depth = family->createParam(std::move(definition), 4.0);
+            family->addUserParam(FURNITURE_WIDTH, 2.0);
+            addBlock({-1, -2, 0}, {1, 2, 2.5});
+        });
+        chair = addFamily("Chair", OST_Furniture, [&](Family* family) {
+            family->addUserParam(FURNITURE_WIDTH, 1.0);
+            addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 1.5});
+        });
+    }
+    DBViewSchedule* schedule(const ScheduleSchema& schema) {
+        DBViewSchedule* made = nullptr;
+        change([&] { made = draw(new DBViewSchedule(ElementId(), &doc, schema)); });
+        return made;
+    }
+    static const Rows& rowsOf(const ADocument& in, const DBViewSchedule* schedule) {
+        return in.getElementAs<DBViewSchedule>(schedule->getId())->getScheduleData().getRows();
+    }
+    AString area(double value) const { return doc.getAUnits_()->format(UnitType::Area, value); }
+};
+
+TEST_F(ScheduleTest, HasARowForEachComponentWithValuesAndFormulas) {
+    const Arr<ElementId> ids{place(table, {10, 5, 0})->getId(), place(chair, {12, 4, 0})->getId(),
+                             place(chair, {12, 6, 0})->getId()};
+    ScheduleSchema furniture("Furniture");
+    furniture.setCategoryId(OST_Furniture);
+    furniture.addField(&doc, FURNITURE_WIDTH, "Wide");
+    furniture.addField(&doc, depth);
+    StdMessage reason;
+    EXPECT_FALSE(furniture.addFormula(&doc, "Area", "Width * Height", UnitType::Area, &reason));
+    EXPECT_EQ(reason.getText(), "This schedule has no column named \"Height\".");
+    EXPECT_FALSE(furniture.addFormula(&doc, "Area", "Width + Depth", UnitType::Area));
+    ASSERT_TRUE(furniture.addFormula(&doc, "Area", "Width * Depth", UnitType::Area));
+    const DBViewSchedule* list = schedule(furniture);
+    ASSERT_EQ(rowsOf(doc, list).size(), 3);
+
+    changeAndBack(
+        [&] {
+            const Assembly* dining = Assembly::create(&doc, ids);
+            for (const double way : {10, 20}) {
+                kvo::Map<ElementId, ElementId> copies;
+                EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {dining->getId()}, &copies), Err_Success);
+                transformElements(&doc, {copies.at(dining->getId())}, Trf::translation({way, 0, 0}));
+            }
+        },
+        [&](const ADocument& in, bool areThree) {
+            const Rows& rows = rowsOf(in, list);
+            ASSERT_EQ(rows.size(), areThree ? 9 : 3);
+            EXPECT_EQ(rows[0][2], area(8));
+            EXPECT_EQ(rows[1][2], "") << "chairs have no depth";
+        });
+    changeAndBack(
+        [&] {
+            const DoubleParameterValue wider(3);
+            EXPECT_EQ(table->setParameterValue(FURNITURE_WIDTH, &wider), Err_Success);
+            doc.deleteElementsAndChildren(kvo::Set<ElementId>{ids[1]});
+        },
+        [&](const ADocument& in, bool isChanged) {
+            EXPECT_EQ(rowsOf(in, list).size(), isChanged ? 8 : 9);
+            EXPECT_EQ(rowsOf(in, list)[0][2], area(isChanged ? 12 : 8));
+        });
+}
+
+}  // namespace
