@@ -348,6 +348,11 @@ TEST_F(Rings, StayClosedAndAreReportedWhileOthersRun) {
     EXPECT_EQ(regenerate(), (Atoms{c}));
     EXPECT_EQ(result, Err_Success);
     EXPECT_EQ(doc.getFailures()->getNumPosted(), 1);
+    const std::string steps = doc.getFailures()->findFirst(0)->getMessageStrings().at(0).c_str();
+    for (const Atom& atom : {a, b}) {
+        const Element* element = doc.getElement(atom.getElementId());
+        EXPECT_NE(steps.find(RegenLog::describe(atom, element->getRuntimeClass()).c_str()), std::string::npos) << steps;
+    }
 
     rows[0].parents.clear();
     EXPECT_EQ(regenerate(), (Atoms{a, b}));

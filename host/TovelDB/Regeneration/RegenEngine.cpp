@@ -144,7 +144,9 @@ bool RegenEngine::startNextPass() {
     if (again.empty() && postponed.empty())
         return false;
     if (m_pass == kMaxPasses) {
-        A_WARN(AString::format("The regeneration \"%s\" does not come to an end", m_options.getLabel().c_str()));
+        again.insert(again.end(), postponed.begin(), postponed.end());
+        A_WARN(AString::format("The regeneration \"%s\" does not come to an end: %s", m_options.getLabel().c_str(),
+                               describe(again).c_str()));
         for (RegenNode* node : postponed)
             dropStep(*node);
         return false;

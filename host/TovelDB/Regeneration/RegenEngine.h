@@ -10,6 +10,7 @@
 // step ran, and a step is due when one of its parents changed after it ran.
 #pragma once
 
+#include "Ostrel/AString.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 #include "TovelDB/Regeneration/RegenNodes.h"
@@ -127,6 +128,7 @@ private:
     void takeStep(RegenNode& node);  // it does not wait any more
     void dropStep(RegenNode& node);
     void reportRing(const std::vector<RegenNode*>& ring);
+    AString describe(const std::vector<RegenNode*>& nodes) const;
 
     // ---- Running one step (RegenEngine_Execute.cpp) ---------------------------------------------------------------
     Err execute(RegenNode& node);

@@ -10,6 +10,7 @@
 #include "TovelDB/Regeneration/InternalSteps.h"
 #include "TovelDB/Regeneration/RegenEngine.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemRecIterTest.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -306,5 +307,18 @@ void RegenEngine::reportRing(const std::vector<RegenNode*>& ring) {
             return;
         }
     }
-    m_doc->getFailures()->post(Owner<FailureMessage>(new FailureMessage(GeneralFailures::CircularChain, ids)));
+    Owner<FailureMessage> message(new FailureMessage(GeneralFailures::CircularChain, ids));
+    message->setMessageString(describe(ring));
+    m_doc->getFailures()->post(std::move(message));
+}
+
+// The steps on these atoms in the words of RegenLog; of many only the first ones.
+AString RegenEngine::describe(const std::vector<RegenNode*>& nodes) const {
+    constexpr size_t kMostSteps = 12;
+    AString text;
+    for (size_t i = 0; i < nodes.size() && i < kMostSteps; ++i) {
+        const Element* element = m_doc->getElement(nodes[i]->atom.getElementId());
+        text += (i ? ", " : "") + RegenLog::describe(nodes[i]->atom, element ? element->getRuntimeClass() : nullptr);
+    }
+    return nodes.size() > kMostSteps ? text + ", ..." : text;
 }

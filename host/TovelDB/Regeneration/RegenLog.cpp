@@ -19,15 +19,16 @@ void RegenLog::clear() {
     m_askedBefore = ElementSteps::askCount();
 }
 
+AString RegenLog::describe(const Atom& atom, const ARuntimeClass* elementClass) {
+    const char* name = AtomType::getName(atom.getType());
+    AString text = name ? AString(name) : AString::format("%d", atom.getType());
+    if (atom.getOtherData() != -1)
+        text += AString::format("(%d)", atom.getOtherData());
+    return text + AString::format(" of %s %d", elementClass ? elementClass->getName() : "no element",
+                                  atom.getElementId().getInt());
+}
+
 AString RegenLog::getText() const {
-    const auto describe = [](const Atom& atom, const ARuntimeClass* elementClass) {
-        const char* name = AtomType::getName(atom.getType());
-        AString text = name ? AString(name) : AString::format("%d", atom.getType());
-        if (atom.getOtherData() != -1)
-            text += AString::format("(%d)", atom.getOtherData());
-        return text + AString::format(" of %s %d", elementClass ? elementClass->getName() : "no element",
-                                      atom.getElementId().getInt());
-    };
     AString text;
     for (size_t i = 0; i < m_executed.size(); ++i) {
         const Reason& reason = m_reasons[i];

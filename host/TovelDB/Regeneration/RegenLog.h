@@ -26,6 +26,8 @@ public:
     // "InstanceTransform of FamilyInstance 210, after HostParam of FamilyInstance 210".
     AString getText() const;
     int getNumAsked() const;  // steps asked for their parents
+    // The step on the atom, as in "InstanceTransform of FamilyInstance 210".
+    static AString describe(const Atom& atom, const ARuntimeClass* elementClass);
     void clear();
 
 private:
