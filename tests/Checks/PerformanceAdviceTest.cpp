@@ -3,6 +3,8 @@
 #include "TovelDB/Project/PerformanceAdviser.h"
 #include "TovelDB/Views/DBView.h"
 #include "tests/Loading/Shop.h"
+#include "tests/support/BeamFamily.h"
+#include "tests/support/ColumnFamily.h"
 
 #include <regex>
 #include <thread>
@@ -55,6 +57,32 @@ TEST_F(PerformanceAdviceTest, ComponentsInTheSamePlace) {
     EXPECT_EQ(advise(), (Sets{{placed[1]->getId(), second->getId()}}));
     change([&] { placed[1]->flipX(); });
     EXPECT_EQ(advise(), Sets{});
+}
+
+// Their places are equal, the room that they fill is not.
+TEST_F(PerformanceAdviceTest, PostsAboveEachOtherAndShorterBeamsAreNoDuplicates) {
+    const FamilySymbol *post = ColumnFamily().load(&project), *beam = BeamFamily().load(&project);
+    const Level* levels[3];
+    change([&] {
+        for (int i = 0; i < 3; ++i)
+            levels[i] = Drawing(&project).addLevel(10 + 10 * i);
+    });
+    const auto draw = [&](const XYZ& from, const XYZ& to) {
+        return Drawing(&project).draw(
+            FamilyInstance::create(&project, new GLine(from, to), beam->getId(), StructuralType::Beam));
+    };
+    const FamilyInstance* beams[3] = {};
+    change([&] {
+        Drawing drawing(&project);
+        for (int storey = 0; storey < 2; ++storey)
+            ColumnFamily::place(&drawing, post, {40, 3, 0}, levels[storey], levels[storey + 1]);
+        beams[0] = draw({40, 9, 2}, {50, 9, 2});
+        draw({42, 9, 2}, {48, 9, 2});  // the same middle
+        draw({40, 9, 2}, {44, 9, 2});  // the same start
+    });
+    EXPECT_EQ(advise(), Sets{});
+    change([&] { beams[1] = draw({40, 9, 2}, {50, 9, 2}); });
+    EXPECT_EQ(advise(), (Sets{{beams[0]->getId(), beams[1]->getId()}}));
 }
 
 TEST_F(PerformanceAdviceTest, WhatFamiliesCarryWithoutNeed) {

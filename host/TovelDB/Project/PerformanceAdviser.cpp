@@ -1,5 +1,6 @@
 #include "TovelDB/Project/PerformanceAdviser.h"
 
+#include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Search/ElementFilter.h"
@@ -39,12 +40,13 @@ void PerformanceAdviser::postWarning(const FailureMessage& message) {
 
 namespace {
 
+constexpr double kStepsInAFoot = 1e5;
+
 // Type, view, design option, and the transform in small steps.
 using Place = std::array<long long, 15>;
 
 // False for what is no instance in the document itself.
 bool findPlace(const ADocument* doc, const Element* element, Place* place) {
-    constexpr double kStepsInAFoot = 1e5;
     Trf trf;
     if (!element->getTypeId().isValid() || !element->getInstanceTrf(&trf) ||
         ElementRecord(doc, element).isFromNonOwnerFamily_())
@@ -56,6 +58,21 @@ bool findPlace(const ADocument* doc, const Element* element, Place* place) {
         for (int axis = 0; axis < 3; ++axis)
             (*place)[next++] = std::llround(part.data()[axis] * kStepsInAFoot);
     return true;
+}
+
+// The room that an instance takes up, in the same steps. Columns above each other and beams of several lengths have one
+// transform: their levels and ends say how far they reach.
+using Room = std::array<long long, 6>;
+
+Room findRoom(const Element* element) {
+    Room room = {};
+    Outline box;
+    if (element->getBBox(&box))
+        for (int axis = 0; axis < 3; ++axis) {
+            room[axis] = std::llround(box.getMin().data()[axis] * kStepsInAFoot);
+            room[axis + 3] = std::llround(box.getMax().data()[axis] * kStepsInAFoot);
+        }
+    return room;
 }
 
 // Finds instances of one type that stand in the same place. Places are long: of most a short number is enough.
@@ -72,14 +89,14 @@ public:
     }
     std::vector<kvo::Set<ElementId>> find(const ADocument* doc) {
         std::sort(m_numbers.begin(), m_numbers.end());
-        std::map<Place, kvo::Set<ElementId>> together;
+        std::map<std::pair<Place, Room>, kvo::Set<ElementId>> together;
         for (std::size_t i = 0; i < m_numbers.size(); ++i) {
             const auto isLike = [&](std::size_t other) {
                 return other < m_numbers.size() && m_numbers[other].first == m_numbers[i].first;
             };
             Place place;
             if ((isLike(i - 1) || isLike(i + 1)) && findPlace(doc, doc->getElement(m_numbers[i].second), &place))
-                together[place].insert(m_numbers[i].second);
+                together[{place, findRoom(doc->getElement(m_numbers[i].second))}].insert(m_numbers[i].second);
         }
         std::vector<kvo::Set<ElementId>> duplicates;
         for (const auto& [place, ids] : together)
