@@ -4,6 +4,7 @@
 #include "Formex/Geometry.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -11,6 +12,8 @@
 #include "Wallix/HostObj.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/WallixFailures.h"
+
+#include <algorithm>
 
 A_CLASS_DEF(HostBodyGStep, GeomStep, A_CREATE)
 A_FIELDS(HostBodyGStep, 1)
@@ -20,6 +23,21 @@ static const RegisterFailureDefinition kCannotMakeHost =
                                                {"String_Wallix_CannotMakeHost", 60501}, A_SOURCE, __LINE__)
         .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 3},
                            &DeleteElements::s_GetARunTimeClass);
+
+// In a damaged file. All else can still be worked on.
+static const RegisterFailureDefinition kHostHasLostParts =
+    FailureDefinition::createFailureDefinition(WallixFailures::HostHasLostParts, FailureSeverity::Warning,
+                                               {"String_Wallix_CannotMakeHost", 60501}, A_SOURCE, __LINE__)
+        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 3},
+                           &DeleteElements::s_GetARunTimeClass);
+
+static bool hasLostParts(const HostObj& host) {
+    kvo::Set<ElementId> named;
+    collectElementIds(host, &named);
+    const ADocument* doc = host.getDocument();
+    return std::any_of(named.begin(), named.end(),
+                       [&](ElementId id) { return id.getInt() >= 0 && !doc->getElement(id); });
+}
 
 HostBodyGStep::HostBodyGStep(HostObj* host) : GeomStep(host) {}
 
@@ -34,7 +52,8 @@ Err HostBodyGStep::regen(Element* element) {
     const auto* host = static_cast<const HostObj*>(element);
     Owner<Geometry> solid, hidden;
     if (host->createGeometry(this, &solid, &hidden) != Err_Success) {
-        Owner<FailureMessage> message(new FailureMessage(WallixFailures::CannotMakeHost));
+        Owner<FailureMessage> message(new FailureMessage(hasLostParts(*host) ? WallixFailures::HostHasLostParts
+                                                                             : WallixFailures::CannotMakeHost));
         message->setRefsToShow(host->getId());
         message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(host->getId()));
         getDocument()->postError(std::move(message));

@@ -246,6 +246,20 @@ void deleteDamagedElements(ADocument* doc) {
     doc->getTransactions().clearHistory();
 }
 
+// Components whose hidden type is lost would show nothing: they get another one, made of their type. False when there
+// are none.
+bool replaceLostTypes(ADocument* doc) {
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    if (!module)
+        return false;
+    Transaction transaction({"TovelDB\\DocumentFile", __LINE__}, doc, "Replace lost types");
+    const bool isReplaced = module->repairGhostSlavesOfInstances(doc, nullptr) && !transaction.commit();
+    if (!isReplaced)
+        transaction.rollBack();
+    doc->getTransactions().clearHistory();
+    return isReplaced;
+}
+
 }  // namespace
 
 DocumentFile::OpenResult DocumentFile::open(const AString& path) {
@@ -277,13 +291,18 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
             finishReading(*doc, upgrades, &result);
             if (const AString names = nameElementsWithoutParents(*doc); !names.isEmpty())
                 result.leftOut.push_back("The file has lost what these need: " + names + ".");
-            if (result.leftOut.empty() && tables.hasLostRows(0))
-                result.leftOut.push_back("The file has lost a part of the document that nothing else needs.");
-            state.onlySaveAs = !result.leftOut.empty();
+            state.onlySaveAs = !result.leftOut.empty() || tables.hasLostRows(0);
         }
         doc->getTransactions().setOpened();
         if (DebugModes::LoadCorruptFiles)
             deleteDamagedElements(doc.get());
+        if (tables.hasLostRows(0)) {
+            const bool isReplaced = replaceLostTypes(doc.get());
+            if (result.leftOut.empty())
+                result.leftOut.push_back(isReplaced
+                                             ? "The file has lost the shapes of some components. They were made anew."
+                                             : "The file has lost a part of the document that nothing else needs.");
+        }
         result.document = std::move(doc);
     } catch (const SqlError& error) {
         result.problem = error.getKind() == SqlError::NameTaken ? Problem::Unreadable : findProblem(path);
@@ -323,7 +342,12 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, const
             doc->getTransactions().finishLoading(false);
         }
         return doc;
+    } catch (const std::bad_alloc&) {
+        throw;
     } catch (const std::exception& error) {
+        const auto* failure = dynamic_cast<const SqlError*>(&error);
+        if (failure && failure->getKind() != SqlError::Damaged)
+            throw;
         *message = DocumentTables::describe(error);
         return nullptr;
     }
