@@ -11,6 +11,8 @@
 #include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>
+#include <sqlite3.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -210,6 +212,58 @@ TEST_F(DamagedFileTest, OpensWhenOnlyAFamilyIsHit) {
     EXPECT_EQ(opened.document->getContentTable()->getDocument(guid), nullptr);
     EXPECT_NE(DocumentFile::save(opened.document.get()), Err_Success);  // somebody may find it there
     EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), path + "2"), Err_Success);
+}
+
+TEST_F(FileSafetyTest, AFamilyIsReadAsSoonAsAnotherProgramHasFinished) {
+    ADocument doc;
+    const GUIDvalue guid = addFamily(doc, "Door", 3);
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    ASSERT_TRUE(opened.document);
+    SqlDatabase other(path, SqlDatabase::OpenExisting);
+    other.exec("BEGIN EXCLUSIVE");
+    EXPECT_FALSE(opened.document->getContentTable()->getDocument(guid));
+    other.exec("ROLLBACK");
+    EXPECT_TRUE(opened.document->getContentTable()->getDocument(guid));
+    EXPECT_TRUE(claimReport("can't be read"));
+}
+
+// As after one wrong bit in the index.
+TEST_F(FileSafetyTest, ARowThatIsFoundTwiceIsSavedOnce) {
+    ADocument doc;
+    addFamily(doc, "Door", 3);
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    for (const char* sql :
+         {"CREATE TABLE kept AS SELECT * FROM sqlite_master WHERE name IN ('elements', 'sqlite_autoindex_elements_1');"
+          "PRAGMA writable_schema = ON; DELETE FROM sqlite_master WHERE name = 'sqlite_autoindex_elements_1';"
+          "UPDATE sqlite_master SET sql = replace(sql, ', PRIMARY KEY (document, id)', '') WHERE name = 'elements'",
+          "INSERT INTO elements SELECT * FROM elements WHERE document > 0 LIMIT 1;"
+          "CREATE INDEX loose ON elements (document, id);"
+          "UPDATE kept SET rootpage = (SELECT rootpage FROM sqlite_master WHERE name = 'loose') WHERE type = 'index';"
+          "PRAGMA writable_schema = ON; DELETE FROM sqlite_master WHERE name IN ('elements', 'loose');"
+          "INSERT INTO sqlite_master SELECT * FROM kept ORDER BY type DESC",
+          "DROP TABLE kept"}) {
+        sqlite3* db = nullptr;  // each time without what was known of the tables
+        ASSERT_EQ(sqlite3_open(path.c_str(), &db), SQLITE_OK);
+        EXPECT_EQ(sqlite3_exec(db, sql, nullptr, nullptr, nullptr), SQLITE_OK) << sqlite3_errmsg(db);
+        sqlite3_close(db);
+    }
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    ASSERT_TRUE(opened.document) << opened.message;
+    AString message;
+    EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), path + "2", &message), Err_Success) << message;
+}
+
+TEST_F(FileSafetyTest, NoFileTakesThePlaceOfADeviceOrAFolder) {
+    ADocument doc;
+    const std::string pipe = path + ".pipe", folder = path + ".folder";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    fs::create_directory(folder);
+    for (const std::string& target : {pipe, folder})
+        EXPECT_NE(DocumentFile::saveAs(&doc, target), Err_Success);
+    EXPECT_TRUE(fs::is_fifo(pipe));
+    fs::remove(pipe);
+    fs::remove(folder);
 }
 
 TEST_F(FileSafetyTest, TheRestIsSavedWhenTheOldFileCanNoLongerBeRead) {

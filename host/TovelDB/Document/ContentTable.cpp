@@ -70,9 +70,13 @@ ADocument* ContentTable::getDocument(const GUIDvalue& guid) {
     Entry& entry = found->second;
     if (!entry.document) {
         AString message;
-        entry.document = DocumentFile::openContentDocument(m_topLevelDoc, guid, entry.index, &message);
-        entry.isDamaged = !entry.document;
-        if (entry.isDamaged)
+        try {
+            entry.document = DocumentFile::openContentDocument(m_topLevelDoc, guid, entry.index, &message);
+            entry.isDamaged = !entry.document;
+        } catch (const std::exception& error) {
+            message = error.what();  // another program or a lack of memory: the next one to ask may get it
+        }
+        if (!entry.document)
             A_WARN(AString("A family's own document can't be read: ") + message);
     }
     return entry.document.get();

@@ -486,7 +486,9 @@ bool DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalu
     for (const DocumentTable& table : kDocumentTables) {
         if (!isReadable)
             break;
-        SqlStatement put(m_db, ("INSERT INTO " + std::string(table.name) + " VALUES (" + table.places + ")").c_str());
+        // A damaged index may name a row twice.
+        SqlStatement put(
+            m_db, ("INSERT OR REPLACE INTO " + std::string(table.name) + " VALUES (" + table.places + ")").c_str());
         std::optional<SqlStatement> rows;
         isReadable = tryToRead([&] {
             rows.emplace(

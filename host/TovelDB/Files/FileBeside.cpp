@@ -54,6 +54,9 @@ std::string FileBeside::findTarget(std::string path) {
 }
 
 FileBeside::FileBeside(const std::string& target) : m_target(target) {
+    std::error_code error;
+    if (fs::exists(target, error) && !fs::is_regular_file(target, error))
+        throw SqlError("The file can't be replaced.");  // a folder, or a device: root could put a file in its place
     lockTarget();
     removeAbandoned(getFolder(target));
     m_path = getFolder(target).append(kPattern);
