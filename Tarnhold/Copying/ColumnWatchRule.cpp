@@ -46,14 +46,19 @@ public:
     Err execute(ADocument* doc, const MonitorRelationshipCell& cell, WatchRule* writable) const override {
         const WatchElem* watch = getWatch(cell);
         const WatchedInstance now = watch ? WatchedInstance(*watch) : WatchedInstance();
-        const auto* rule = asKindOf<MaintainFamInstPositionInPlaneRule>(writable);
+        auto* rule = asKindOf<MaintainFamInstPositionInPlaneRule>(writable);
         if (!rule)
             A_WARN("Wrong Rule");
         if (!now || !rule || (!m_bMoveWatching && now.linked != doc))
             return Err_Failure;
         const XYZ way = getWatchedPlace(now) + rule->getAcceptedOffset() - getPlace(*now.copy), back = -way;
-        return m_bMoveWatching ? now.copy->move(way.data(), nullptr)
-                               : const_cast<FamilyInstance*>(now.original)->move(back.data(), nullptr);
+        const Err err = m_bMoveWatching ? now.copy->move(way.data(), nullptr)
+                                        : const_cast<FamilyInstance*>(now.original)->move(back.data(), nullptr);
+        if (err)
+            return err;
+        cell.preTouchElement();
+        rule->accept(now);  // or the list would name them for ever
+        return Err_Success;
     }
 
 private:

@@ -144,6 +144,8 @@ void clearDeadSurrogateIds(ADocument* doc) {
 // The manager's records resolve a family and its surrogate alike, so they need no change.
 void DLLAccess_TarnholdImpl::fixFamilySurrogateIds(ADocument* doc) {
     clearDeadSurrogateIds(doc);
+    if (doc->getOwnerFamilyBase())
+        return;  // whoever loads a family file knows no surrogates, and would leave shared parts behind
     for (ElemIter iter(*doc); !iter.isDone(); iter.increment())
         PartitionHelper::createSurrogateIfNecessary(iter.getElement(), doc);
 }

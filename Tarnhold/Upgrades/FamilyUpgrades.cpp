@@ -94,7 +94,8 @@ static const Upgrade kFixParams("FixParamsInFamilySymbols", 521, [](FamilySymbol
 });
 
 static const Upgrade kFixParamSets("FixIncosistentFamilyParamSets", 601, [](ADocument& doc) {
-    if (auto* family = asKindOf<Family>(doc.getOwnerFamilyBase()))
+    // The types in a project would not follow the document of their family.
+    if (auto* family = asKindOf<Family>(doc.getOwnerFamilyBase()); family && !doc.isContentDocument())
         family->updateFamilyParams(true, false, nullptr, nullptr, nullptr);
 });
 

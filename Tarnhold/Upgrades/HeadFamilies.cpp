@@ -62,8 +62,8 @@ namespace {
 
 constexpr double kInch = 1.0 / 12;
 
-// Of the document that a family is drawn for: it takes none with other units.
-UnitSystem::Enum s_units = UnitSystem::Imperial;
+// Of the document that a family is drawn for: it takes none with other units. Each thread opens documents of its own.
+thread_local UnitSystem::Enum s_units = UnitSystem::Imperial;
 
 struct HeadDrawing : Drawing {
     const RefPlane *upright, *level;  // through the end of the line

@@ -27,7 +27,9 @@ struct NewVersionKeys {
 
 void renewVersionKeys(ADocument& doc, NewVersionKeys* keys) {
     for (Family* family : getAll<Family>(doc)) {
-        if (family->getId() == doc.getOwnerFamilyId() || !hasCorruptVersionKey(*family))
+        const bool hasNone = !family->getFamDocGUID().isValid();  // older ones had no keys
+        if (family->getId() == doc.getOwnerFamilyId() || (!hasNone && !hasCorruptVersionKey(*family)) ||
+            (hasNone && (family->isInPlace() || family->isAdHoc())))
             continue;
         if (family->isInPlace() || family->isAdHoc()) {
             A_WARN("In-place family with corrupt version key - OK, but unexpected.");

@@ -428,7 +428,7 @@ TEST_F(LinkedFixturesTest, ColumnsStandWhereThoseThereStand) {
             [&] { column = ColumnFamily::place(&building, type, at, building.floor, building.addLevel(3)); });
         return column;
     };
-    FamilyInstance *watched = addColumn(other, {4, 1, 0}), *column = addColumn(*this, {99, 54, 0});
+    FamilyInstance *watched = addColumn(other, {4, 1, 0}), *column = addColumn(*this, {99.5, 54, 0});
     addLink(kQuarterTurn);
     const Pick pick = makeLinkedPick(properties->getLinkInstanceId(), ForeignElemRef(watched->getId()));
     change([&] { EXPECT_EQ(watchElement(&doc, column->getId(), pick), Err_Success); });

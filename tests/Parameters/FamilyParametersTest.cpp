@@ -31,7 +31,8 @@ struct FamilyParametersTest : testing::Test, FamilyWorld {
         return id;
     }
     ElementId addLength(const AString& name) {
-        return define(new ParamElemFamily(&doc, family->getId(), false), name, new ParamDefValue);
+        return define(new ParamElemFamily(&doc, family->getId(), false), name,
+                      new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Kind0));
     }
     ElementId addText(const AString& name) {
         return define(new ParamElemFamily(&doc, family->getId(), false), name, new ParamDefString);

@@ -6,6 +6,8 @@
 #include "TovelDB/Families/SeparatedFamilies.h"
 
 AString dbgElementAndMembershipInfoStrForVQTS(const Element* element) {
+    if (!element)
+        return "<NULL>";  // upgrades tell what was missing
     return AString::format("%d %s, family %d", element->getId().getInt(), element->debugGetClassName(),
                            element->getFamilyId().getInt());
 }

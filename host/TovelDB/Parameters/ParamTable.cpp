@@ -100,7 +100,10 @@ std::unique_ptr<ParamDef> makePlainDefinition(const BuiltInParam& param) {
                 return std::make_unique<ParamDefString>(param.id);
             [[fallthrough]];
         case BuiltInParam::Double:
-            return std::make_unique<ParamDefValue>(param.id, getPlainUnit(name));
+            // Sizes allow what those of users do, so that a family's own Width can become that of its category.
+            return std::make_unique<ParamDefValue>(
+                param.id, getPlainUnit(name),
+                name.ends_with("_WIDTH") || name.ends_with("_HEIGHT") ? AllowedValues::Kind0 : AllowedValues::Kind1);
     }
     return nullptr;
 }

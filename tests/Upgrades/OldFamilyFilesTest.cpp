@@ -1,0 +1,84 @@
+// Buildings and family files of old releases: what families were there for still works.
+#include "Ostrel/ObjectText.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "tests/Instances/FurnishedProject.h"
+#include "tests/Loading/Shop.h"
+#include "tests/support/OldDocument.h"
+
+namespace {
+
+struct OldFamilyFilesTest : Shop {
+    Desk desk;
+    OldFamilyFilesTest() { desk.addSize("A", 2); }
+
+    void saveOld(ADocument& family, const char* name, int number) {
+        ASSERT_EQ(DocumentFile::saveAs(&family, pathOf(name)), Err_Success);
+        SqlDatabase(pathOf(name).str(), SqlDatabase::OpenExisting)
+            .exec(("DELETE FROM upgrades; UPDATE meta SET value = " + std::to_string(number) +
+                   " WHERE key = 'document number'")
+                      .c_str());
+    }
+};
+
+TEST_F(OldFamilyFilesTest, ABuildingThatHasLostAParameterOpens) {
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    OldDocument old(project, OldDocument::kLastNumber);
+    const ElementId width = findType("Desk:A")->getSymbolFamily()->getDefaultParams()->lookup_(&project, "Width");
+    SqlDatabase(old.file.path, SqlDatabase::OpenExisting)
+        .exec(("DELETE FROM elements WHERE document = 0 AND id = " + std::to_string(width.getInt())).c_str());
+    EXPECT_FALSE(DocumentFile::open(old.file.path).leftOut.empty());
+    ReportSinks::clear();  // they say what was repaired
+}
+
+TEST_F(OldFamilyFilesTest, ADeskOfAnOldBuildingCanBeCopied) {
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    const FamilyInstance* placed = place("Desk:A");
+    for (const int number : {62, 63}) {
+        OldDocument old(project, number);
+        EXPECT_EQ(copyToClipboard(old.open(), nullptr, {placed->getId()}), Err_Success) << number;
+        clearClipboards();
+    }
+}
+
+TEST_F(OldFamilyFilesTest, AParameterKeepsTheNameThatItsCategoryUsesToo) {
+    for (const int number : {601, 600}) {
+        saveOld(desk.doc, "Desk", number);
+        const DocumentFile::OpenResult opened = DocumentFile::open(pathOf("Desk"));
+        ASSERT_TRUE(opened.document);
+        const FamilyParams* params = opened.document->getOwnerFamilyBase()->getDefaultParams();
+        EXPECT_TRUE(params->lookup(opened.document.get(), "Width")) << number;
+        EXPECT_FALSE(params->lookup(opened.document.get(), "Width_x")) << number;
+    }
+}
+
+TEST_F(OldFamilyFilesTest, ACabinetBringsItsSharedKnob) {
+    Desk knob(0.5);
+    knob.change([&] { knob.family->setShared(true); });
+    knob.addSize("K", 0.5);
+    ASSERT_EQ(load(&desk.doc, knob.doc, "Knob"), Err_Success);
+    desk.nest(findType(desk.doc, "Knob:K"));
+    for (const int number : {63, 62}) {
+        saveOld(desk.doc, "Cabinet", number);
+        ADocument building;
+        furnish(&building);
+        EXPECT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&building, pathOf("Cabinet"), nullptr,
+                                                                                  nullptr),
+                  Err_Success);
+        EXPECT_TRUE(findType(building, "Knob:K")) << number;
+    }
+}
+
+struct OldDrawnFamiliesTest : FamilyProject {};
+
+// Older releases kept a family in the project itself, and without a version.
+TEST_F(OldDrawnFamiliesTest, CanBeEdited) {
+    const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
+    OldDocument old(doc, OldDocument::kLastNumber);
+    Owner<ADocument> out;
+    ProjectRef scratch;
+    EXPECT_EQ(LoadedFamilySaver(old.open(), type->getSymbolFamilyId()).exec(scratch, true, &out, nullptr), Err_Success);
+    ReportSinks::clear();
+}
+
+}  // namespace
