@@ -105,11 +105,27 @@ bool hasCorners(const Geometry& solid, const Geometry& other, bool inside, doubl
     return false;
 }
 
+// Whether both fill the room right behind a flat face of the first. All corners of what they share may lie on their
+// surfaces.
+bool shareRoom(const Geometry& solid, const Geometry& other) {
+    constexpr double deep = 1e-3;
+    for (int i = 0; i < solid.getNumFaces(); ++i) {
+        const Face& face = *solid.getFace(i);
+        XYZ center;
+        if (!face.isPlanar() || face.evaluateAtCenterOfEnvelope(&center))
+            continue;
+        const XYZ behind = center - 2 * deep * face.getNormal(center);
+        if (classifyPointInSolid(solid, behind, deep) == 1 && classifyPointInSolid(other, behind, deep) == 1)
+            return true;
+    }
+    return false;
+}
+
 // Nor is nothing left when a part of the solids tells otherwise.
 bool canBeEmpty(const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
     return operation == BooleanOperation::Difference
                ? !hasCorners(target, other, false)
-               : !hasCorners(target, other, true) && !hasCorners(other, target, true);
+               : !hasCorners(target, other, true) && !hasCorners(other, target, true) && !shareRoom(other, target);
 }
 
 // A cut that changed nothing, though one reaches well into the other.
@@ -117,7 +133,7 @@ bool hasMissed(const Geometry& made, const Geometry& target, const Geometry& oth
     constexpr double deep = 1e-3;
     return operation == BooleanOperation::Difference && made.getNumFaces() == target.getNumFaces() &&
            almostEqual(made.computeVolume(), target.computeVolume()) &&
-           (hasCorners(other, target, true, deep) || hasCorners(target, other, true, deep));
+           (hasCorners(other, target, true, deep) || hasCorners(target, other, true, deep) || shareRoom(other, target));
 }
 
 bool canStand(const Geometry& made, const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {

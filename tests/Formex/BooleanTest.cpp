@@ -168,3 +168,25 @@ TEST(Boolean, WorkGoesOnAcrossALineInWhichASolidTouchesItself) {
             }
         }
 }
+
+// Two beams, 1 wide and 45 degrees apart. The first leaves two bodies of the second that touch in an edge, and the
+// larger of these is taken away.
+TEST(Boolean, OneOfTwoBodiesThatTouchIsTakenAway) {
+    const auto prism = [](const Arr<XYZ>& corners) {
+        Owner<Geometry> solid(new Geometry);
+        EXPECT_EQ(extrudeLoops(solid.get(), loops(makePolygon(corners)), {0, 0, 1}, 0, 2), 0);
+        return solid;
+    };
+    const double h = std::sqrt(0.5), flush = h - 0.5;
+    const XYZ far(15 * h, 15 * h, 0), aside(-h / 2, h / 2, 0);
+    const Owner<Geometry> first = prism({{-flush, -0.5, 0}, {15, -0.5, 0}, {15, 0.5, 0}, {-flush, 0.5, 0}}),
+                          second = prism({-aside, far - aside, far + aside, aside}),
+                          larger = prism({{0.5 + h, 0.5, 0}, far - aside, far + aside, {0.5 - h, 0.5, 0}});
+    ASSERT_EQ(booleanSolidsCopySecondOperand(second.get(), *first, BooleanOperation::Difference), 0);
+    Geometry common(*second);
+    common.setGenerator(nullptr);
+    EXPECT_EQ(booleanSolidsCopySecondOperand(&common, *larger, BooleanOperation::Intersection), 0);
+    EXPECT_NEAR(common.computeVolume(), larger->computeVolume(), 0.01);
+    EXPECT_EQ(booleanSolidsCopySecondOperand(second.get(), *larger, BooleanOperation::Difference), 0);
+    EXPECT_NEAR(second->computeVolume(), 0.0429, 0.01);
+}
