@@ -25,6 +25,7 @@
 #include "Wallix/VWall.h"
 
 #include <algorithm>
+#include <numbers>
 
 namespace {
 constexpr double kNone = -1e30;
@@ -300,6 +301,11 @@ Err computeExtensionToJoinedMember(const FamilyInstance& inst, const FamilyInsta
     const double atEnd = center->getEndParam(end);
     const XYZ point = center->getEnd(end), own = getOutwardTangent(*center, end),
               along = getOutwardTangent(*theirs, otherEnd);
+    // Where two go on almost straight, as rafters at a ridge, the far side is a long way off: both end at the joint.
+    if (vecDot(own, along) < -std::numbers::sqrt3 / 2) {
+        *isBeyond = true;
+        return Err_Success;
+    }
     const GCurve* outer = findOuterEdge(member, point, own, along);
     if (!outer)
         return Err_Failure;

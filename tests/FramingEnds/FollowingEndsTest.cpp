@@ -527,6 +527,16 @@ TEST_F(FollowingEndsTest, OnlyWhatBelongsTogetherMayBeJoined) {
         EXPECT_EQ(DLLAccess_Tarnhold::getInstance()->canAttachElements(first, second, false), expected) << what;
 }
 
+// Of steel, with 1 foot of rise on 20. Each keeps its length.
+TEST_F(FollowingEndsTest, RaftersEndAtALowRidge) {
+    type = BeamFamily{.originAboveBottom = 0.5, .material = StructuralMaterialType::Material1, .name = "Rafter"}.load(
+        &project);
+    const FamilyInstance* rafters[] = {drawLine({0, 0, 20}, {20, 0, 21}), drawLine({40, 0, 20}, {20, 0, 21})};
+    join();
+    for (const FamilyInstance* rafter : rafters)
+        EXPECT_NEAR(volumeOf(rafter), 0.5 * std::sqrt(401), 0.1);
+}
+
 TEST_F(FollowingEndsTest, ASkippedJoinIsToldUntilItIsMade) {
     const FamilyInstance* post = drawColumn(ColumnFamily{0.5}.load(&project), {0, 0, 0});
     FamilyInstance* beam = drawLine({3, 0, 8}, {9, 0, 8});
