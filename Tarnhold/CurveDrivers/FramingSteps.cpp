@@ -9,6 +9,7 @@
 #include "FramingEnds/LogicalEndJoins.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
+#include "JoinCleanup/JoinRecords.h"
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/JoinFailures.h"
 #include "Kernova/Curves/Joins.h"
@@ -354,6 +355,17 @@ struct Nearest {
     bool isFound() const { return way < 1e30; }
 };
 
+// A wall may end below the line of a member that it carries.
+bool restsOnWall(const FamilyInstance& member, int end, const Element& wall) {
+    const GCurve *own = member.getCurveDriver()->getCurve(), *line = wall.getCurveDriver()->getCurve();
+    XYZ at = own->getEnd(end), direction = own->getEnd(1) - own->getEnd(0);
+    at.z = line->getEnd(0).z;
+    direction.z = 0;
+    double param = 0, distance = 0;
+    return !line->closestPoint(at, nullptr, &param, false, &distance) && distance < kJoinReach &&
+           !vecsAreParallel(direction, line->getTangent(param, false)) && doVerticalRangesOverlap(&member, &wall);
+}
+
 }  // namespace
 
 // An end on a wall lies in the middle of it, at its own height.
@@ -375,7 +387,7 @@ Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& w
     }
     if (!nearest.isFound()) {
         // It may pass above or below. But when the wall has turned away, the end lets go of it.
-        if (joinIntersectsElem(&wall, m_drivingEnd, member, m_end, kJoinReach)) {
+        if (restsOnWall(*member, m_end, wall) || joinIntersectsElem(&wall, m_drivingEnd, member, m_end, kJoinReach)) {
             setStepDidNothing();
             return Err_Success;
         }

@@ -407,10 +407,9 @@ void applyConcreteJoinCleanup(ADocument* doc, const CDJoinInfo& join, bool switc
         return;
     kvo::Set<ElementId> ids = changedIds;
     switchJoinMembersToConcreteSteps(doc, join, switchToConcrete, &ids, changed);
-    if (isUserDefinedJoin(doc, join))
-        return;
-    const Arr<EndInfo> ordered =
-        isOnColumn ? orderConcreteJoinByPriority(doc, join, changed) : orderConcreteJoin(doc, join, changed);
+    const Arr<EndInfo> ordered = isUserDefinedJoin(doc, join) ? join.getMembers()
+                                 : isOnColumn                 ? orderConcreteJoinByPriority(doc, join, changed)
+                                                              : orderConcreteJoin(doc, join, changed);
     const auto* member = doc->getElementAs<FamilyInstance>(members[0].getElementId());
     joinMembersInOrder(doc, expandWallSideJoins(*member, ordered, members[0].getEnd()), ids, changed);
 }

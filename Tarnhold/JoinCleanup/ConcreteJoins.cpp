@@ -8,6 +8,7 @@
 #include "JoinCleanup/ConcreteJoinGStep.h"
 #include "JoinCleanup/ConcreteJoinOrder.h"
 #include "JoinCleanup/ConcreteJoinShapes.h"
+#include "JoinCleanup/JoinCuts.h"
 #include "JoinCleanup/JoinsOnColumns.h"
 #include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Curves/Joins.h"
@@ -156,7 +157,12 @@ bool DLLAccess_TarnholdImpl::hasAdjustEndOrConcreteJoinGStep(const Element* elem
 }
 
 void DLLAccess_TarnholdImpl::setUserDefinedJoin(Element* member, int end, bool userDefined) {
-    ConcreteJoinGStep::setUserDefinedJoin(member->getDocument(), member, end, userDefined);
+    ADocument* doc = member->getDocument();
+    ConcreteJoinGStep::setUserDefinedJoin(doc, member, end, userDefined);
+    CDJoinInfo join;
+    bool changed = false;
+    if (userDefined && !ConcreteJoinGStep::getAllElemsAtCDJoin(member, end, &join) && isUserDefinedJoin(doc, join))
+        applyConcreteJoinCleanup(doc, join, false, false, &changed);  // those behind are cut by those before
 }
 
 void DLLAccess_TarnholdImpl::updateJoinCleanupAtEnd(ADocument* doc, Element* instance, int end, ElementId otherId,
@@ -210,10 +216,22 @@ void DLLAccess_TarnholdImpl::applyJoinCleanupAutoJoins(ADocument* doc, const Arr
     applyLegacyAutoJoins(doc, joins, filter, changed);
 }
 
+// No end of a grade beam refers to its footings: it leaves room to those that it runs into.
+static bool isCutByFooting(const FamilyInstance* member, const FamilyInstance* carrier) {
+    return carrier->getStructType() == StructuralType::Footing &&
+           StructJoinCleanup::shouldHaveJoinGeometryCleaned(carrier) &&
+           StructJoinCleanup::shouldHaveJoinGeometryCleaned(member) &&
+           carrier->structMaterial() == member->structMaterial() && mayElementsIntersect(member, carrier);
+}
+
 void StructJoinCleanup::reapplyJoinAtEnd(ADocument* doc, FamilyInstance* carrier, FamilyInstance* member, int end,
                                          bool* changed) {
     CDJoinInfo join;
-    if (!doc || !carrier || !member || !getJoinOnColumn(doc, member, end, &join))
+    if (!doc || !carrier || !member)
+        return;
+    if (!areCut(member, carrier) && isCutByFooting(member, carrier))
+        *changed |= addCut(member, carrier);
+    if (!getJoinOnColumn(doc, member, end, &join))
         return;
     const JoinCleanupKind kind = classifyJoinCleanup(doc, join);
     if (kind.isConcrete()) {

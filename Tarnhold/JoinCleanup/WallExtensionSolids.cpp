@@ -34,7 +34,9 @@ Err sweepWallExtensionSolid(const FamilyInstance* member, int end, const VWall* 
     const JoinSolidParams params(member, end, wall, wallEnd, setback);
     if (params.getStartBeyondEnd() != -1)
         return Err_NotApplicable;
-    const int side = whichSideIsJoinOn(member, end, wall);
+    int side = whichSideIsJoinOn(member, end, wall);
+    if (side == -1 && wallEnd >= 2)
+        side = wallEnd - 2;  // its line lies above or below the wall
     CurveLoop path = params.makePath(*wall->getCurve_(), !hasOtherPart || wallEnd == 2 || wallEnd == 3);
     const double height = GeomPosUtil::getInsertionCurve(member->getCurveDriver())->getEnd(end).z;
     path.transform(Trf::translation({0, 0, height - path.getCurve(0)->getEnd(0).z}));

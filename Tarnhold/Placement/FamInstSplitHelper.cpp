@@ -20,16 +20,21 @@
 #include "Pictal/GLine.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
+#include "Structure/ColumnAttachment.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/SplitInfo.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/PairBaseGStep.h"
 
 #include <cmath>
 
@@ -97,12 +102,18 @@ protected:
         if (!copy)
             return Err_Failure;
         *newId = copy->getId();
+        const Arr<FamilyInstance*> columns = findColumnsBeyond(doc, place);
         const Err err = own.getCurveDriver() ? splitCurve(doc, copy, place) : splitColumn(doc, copy, place);
         if (err) {
             doc->deleteElementAndChildren(copy->getId());
             *newId = ElementId();
             return err;
         }
+        shareAttachments(doc, copy);
+        for (FamilyInstance* column : columns)
+            ColumnAttachment::createASimilarAttachment(doc, column, copy,
+                                                       ColumnAttachment::getColumnAttachment(column, own.getId()));
+        shareCuts(doc, copy);
         structure.onMemberSplit(doc, &own, copy);
         Arr<ElementId> toJoin{own.getId(), copy->getId()};
         leaveOldNeighbors(&own, 1, &toJoin);
@@ -116,6 +127,40 @@ protected:
 
 private:
     FamilyInstance& instance() const { return *static_cast<FamilyInstance*>(getElement()); }
+
+    // Of a column each part keeps what holds its outer end.
+    void shareAttachments(ADocument* doc, FamilyInstance* copy) const {
+        if (const ColumnAttachment* held = ColumnAttachment::getColumnAttachment(&instance(), FamInstBaseOrTop::Top)) {
+            ColumnAttachment::createASimilarAttachment(doc, copy, held->getTarget(), held);
+            ColumnAttachment::removeColumnAttachment(&instance(), FamInstBaseOrTop::Top);
+        }
+        ColumnAttachment::removeColumnAttachment(copy, FamInstBaseOrTop::Base);
+    }
+    // What the whole cut, both parts cut.
+    void shareCuts(ADocument* doc, const FamilyInstance* copy) const {
+        const ElementId own = instance().getId();
+        for (const ElementId id : ElemDepFunctions::updateAndGetElementDependencies(doc).getPartialChildren(own))
+            if (Element* other = doc->getElement(id); other != copy && other->hasGeomSteps())
+                PairBaseGStep::updateJoinGeometryForSubstitution(doc, other, own, {own, copy->getId()});
+    }
+    // Columns that are attached to what becomes the second part.
+    Arr<FamilyInstance*> findColumnsBeyond(ADocument* doc, double place) const {
+        Arr<FamilyInstance*> columns;
+        if (!isFraming())
+            return columns;
+        for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+            auto* column = doc->getElementAs<FamilyInstance>(id);
+            XYZ at;
+            double along = 0.0;
+            if (!ColumnAttachment::getColumnAttachment(column, instance().getId()))
+                continue;
+            column->getInstanceOrigin(&at);
+            if (instance().getCurveDriver()->getCurve()->closestPoint(at, nullptr, &along, true) == Err_Success &&
+                along > place)
+                columns.append(column);
+        }
+        return columns;
+    }
 
     // What held the end before the cut does not reach the new one.
     static void leaveOldNeighbors(FamilyInstance* part, int end, Arr<ElementId>* neighbors) {

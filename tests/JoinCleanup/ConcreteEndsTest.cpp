@@ -1,15 +1,19 @@
 // Where concrete beams meet others, they end in one clean face: no gap stays open, and nothing is counted twice.
+#include "Authoring/NewFamily.h"
 #include "Formex/Solids.h"
 #include "JoinCleanup/AdjustEndGStep.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/StructuralJoins.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
+#include "Trussel/DLLAccess_Trussel.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/HostSolids.h"
 #include "Wallix/VWall.h"
@@ -79,7 +83,7 @@ struct ConcreteEndsTest : FramingWorld {
                                       kvo::Set<ElementId> all;
                                       for (const ElementId id : opened->getAllElementIds())
                                           if (const Element* element = opened->getElement(id);
-                                              element->getCurveDriver())
+                                              element->getCurveDriver() || isStructuralMember(*element))
                                               all.insert(id);
                                       EXPECT_EQ(transformElements(opened.get(), {all.begin(), all.end()},
                                                                   Trf::translation({3, 4, 0})),
@@ -337,6 +341,95 @@ TEST_F(ConcreteEndsTest, ADimensionFollowsTheEnd) {
     expectDistance(&project, 5, "alone again");
     ASSERT_TRUE(project.getTransactions().undo());
     expectDistance(&project, 5.5, "undone");
+}
+
+// They bend by 2 degrees, or fall by 2 percent. Each keeps its length.
+TEST_F(ConcreteEndsTest, BeamsOfTwoSizesGoOnAlmostStraight) {
+    FamilySymbol *usual = type, *wide = load("Wide", {{-1, -2, 0}, {1, -2, 0}, {1, 0, 0}, {-1, 0, 0}}),
+                 *deep = load("Deep", {{-0.5, -3, 0}, {0.5, -3, 0}, {0.5, 0, 0}, {-0.5, 0, 0}});
+    for (FamilySymbol* other : {wide, deep}) {
+        const XYZ bend(0, other == wide ? 0 : 40, 0);
+        type = usual;
+        drawBeam(bend, bend + XYZ(15, 0, 0));
+        type = other;
+        drawBeam(bend, bend + (other == wide ? polar(15, 178) : XYZ(-15, 0, 0.3)));
+    }
+    expectJoined({30, 60, 30.02, 45.054});
+}
+
+// A corner of two beams of 20.
+TEST_F(ConcreteEndsTest, TheBeamThatTheUserChoseGoesThrough) {
+    drawBeam({-20, 0, 0}, {0, 0, 0});
+    drawBeam({0, 0, 0}, {0, 20, 0});
+    expectJoined({41, 39});
+    change([&] { DLLAccess_Trussel::getInstance().makePrimaryAtEnd(project.getElement(beams[1]), 0); });
+    expectVolumes(&project, beams, {39, 41}, "chosen");
+    expectJoined({39, 41});
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    expectJoined({39, 41, 39});
+}
+
+// One goes on into a corner, the other one carries joists on both parts.
+TEST_F(ConcreteEndsTest, BothPartsOfASplitBeamMeetItsNeighbours) {
+    const auto split = [&](ElementId id, const XYZ& at) {
+        ElementId rest;
+        change([&] {
+            EXPECT_EQ(SplitHelper::createHelper(project.getElement(id))
+                          ->splitElem(&project, at, {0, 0, -1}, 0.2, nullptr, &rest),
+                      Err_Success);
+        });
+        beams.push_back(rest);
+    };
+    drawBeam({-20, 0, 0}, {0, 0, 0});
+    drawBeam({0, 0, 0}, {0, 20, 0});
+    drawBeam({40, -15, 0}, {40, 15, 0});
+    for (const double y : {-8, 8})
+        drawBeam({40, y, 0}, {60, y, 0});
+    expectJoined({41, 39, 60, 39, 39});
+    split(beams[0], {-10, 0, 0});
+    split(beams[2], {40, 0, 0});
+    expectVolumes(&project, beams, {20, 41, 30, 39, 39, 19, 30}, "split");
+    expectJoined({20, 41, 30, 39, 39, 19, 30});
+}
+
+// What is below the top of the wall ends at its side, what is above lies on it.
+TEST_F(ConcreteEndsTest, BeamsOnBothSidesOfAWallRestOnIt) {
+    const ElementId wall = drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1);
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    drawBeam({0, 10, 0}, {-20, 10, 0});
+    expectJoined({39, 39});
+    for (const double height : {4, 3}) {
+        change([&] { EXPECT_EQ(project.getElementAs<VWall>(wall)->setHeight(height), Err_Success); });
+        const double volume = height == 4 ? 40 : 41;
+        expectVolumes(&project, beams, {volume, volume}, "lower");
+        expectJoined({volume, volume});
+    }
+}
+
+// Of 4 x 4, below a corner of two grade beams.
+TEST_F(ConcreteEndsTest, GradeBeamsEndAtTheirFootings) {
+    const TempFile file;
+    ADocument drawn;
+    initStyleSettings(&drawn, UnitSystem::Metric);
+    Family* family = createFamilyOfCategory(&drawn, OST_StructuralFoundation, false);
+    World::changeIn(&drawn, [&] {
+        family->setStructMaterialType(StructuralMaterialType::Concrete);
+        Drawing author(&drawn);
+        ExtrusionElem::create(&drawn,
+                              author.addSketch(author.addSketchPlane(author.addPlane(2, 0)),
+                                               {{-2, -2, 0}, {2, -2, 0}, {2, 2, 0}, {-2, 2, 0}}),
+                              -3, 0);
+    });
+    ASSERT_EQ(DocumentFile::saveAs(&drawn, file.path), Err_Success);
+    const FamilySymbol* footing = loadFamily(&project, file.path);
+    Arr<ElementId> footings;
+    for (const XYZ& at : {XYZ(0, 0, 0), XYZ(20, 0, 0)})
+        change([&] { footings.push_back(building.place(footing, at)->getId()); });
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    drawBeam({0, 0, 0}, {0, 20, 0});
+    expectJoined({32, 36});
+    change([&] { EXPECT_EQ(transformElements(&project, {footings[1]}, Trf::translation({3, 0, 0})), Err_Success); });
+    expectVolumes(&project, beams, {36, 36}, "a footing further out");
 }
 
 // Square, and at 30 degrees. Nothing of the beams stays behind the second wall.

@@ -7,6 +7,8 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/Element.h"
 
+#include <cmath>
+
 namespace {
 
 // A member as it looks from above the joint.
@@ -34,6 +36,12 @@ struct FlatMember {
         return center ? getOutermostCurves(edges, center.get(), end, plane.getNorm(), &left, &right) : Err_Failure;
     }
 };
+
+// Where members of different sizes go on almost straight, their sides cross far away. Then both end where half of the
+// turn is made.
+bool isFarFromSquare(const XYZ& across, const XYZ& way) {
+    return vecLength(way) > kVecTolerance && std::fabs(vecDot(across, way)) > 0.5 * vecLength(across) * vecLength(way);
+}
 
 }  // namespace
 
@@ -71,6 +79,13 @@ Err getMiterCorners(const Element* member, int end, const Element* other, int ot
         flat.left && besideLeft && intersectCurvesNearPnt(*flat.left, *besideLeft, point, false, false, &atLeft);
     const bool hasRight =
         flat.right && besideRight && intersectCurvesNearPnt(*flat.right, *besideRight, point, false, false, &atRight);
+    const XYZ way = (end == 0 ? direction : -direction) - (otherEnd == 0 ? otherDirection : -otherDirection);
+    if (isFarFromSquare(atLeft - atRight, way)) {
+        const XYZ half = vecCross(way, plane.getNorm());
+        const bool isLeft = vecDot(half, atLeft - atRight) > 0;
+        atLeft = point + (isLeft ? half : -half);
+        atRight = point + (isLeft ? -half : half);
+    }
     const bool isRightFirst = (angle < 0) == (end == 0);
     corners[0] = isRightFirst ? atRight : atLeft;
     corners[1] = isRightFirst ? atLeft : atRight;
