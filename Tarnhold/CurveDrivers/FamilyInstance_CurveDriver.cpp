@@ -68,8 +68,6 @@ GCurve* FamilyInstance::getCurve(Owner<GCurve>& curve) const {
         for (int end = 0; end < 2; ++end)
             if (const Level* level = between[end] ? between[end] : between[1 - end])
                 heights[end] = level->getElevation();
-        if (heights[0] > heights[1])
-            std::swap(heights[0], heights[1]);
         for (int end = 0; end < 2; ++end) {
             const Owner<ParameterValue> offset =
                 getParameterValue(end == 0 ? FAMILY_BASE_LEVEL_OFFSET_PARAM : FAMILY_TOP_LEVEL_OFFSET_PARAM);

@@ -304,13 +304,12 @@ private:
         if (end == End::Top) {
             if (old == m_instance.getTopAnalyticalPlane() && m_instance.setTopAnalyticalPlane(level, true))
                 A_WARN("Unable to set Top Analytical Plane when Top Level changed");
-        } else if (const ElementId bottom = m_instance.getBottomAnalyticalPlane(); old == bottom || !bottom.isValid()) {
+        } else if (old == m_instance.getBottomAnalyticalPlane()) {
             if (m_instance.setBottomAnalyticalPlane(level, true))
                 A_WARN("Unable to set Bottom Analytical Plane when Base Level changed");
         } else if (AnalyticalModel* model = m_instance.getAnalyticalModelForWrite()) {
             constexpr auto atBase = AnalyticalDirection::ColumnBottom;
-            const ElementId plane = model->getProjectionDatumPlane(atBase);
-            if (plane == old || !plane.isValid())
+            if (model->getProjectionDatumPlane(atBase) == old)
                 model->setProjectionDatumPlane(atBase, level);
         }
     }

@@ -13,6 +13,7 @@
 #include "Ostrel/IsOneOf.h"
 #include "Structure/ColumnAttachment.h"
 #include "Structure/ColumnAttachmentSteps.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -199,6 +200,19 @@ Err ColumnAttachment::createASimilarAttachment(ADocument* doc, FamilyInstance* c
     addColumnAttachment(doc, column, target, end, cutStyle, justification, offset);
     return Err_Success;
 }
+
+// A copy cuts what its original cuts.
+static void cutTargetsOfCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (const ElementId id : copies)
+        if (auto* column = doc->getElementAs<FamilyInstance>(id))
+            findAttachment(column, [&](const ColumnAttachment& one) {
+                Element* target = one.getTarget();
+                if (target && one.getCutStyle() == ColumnAttachmentCutStyle::CutTarget && !asKindOf<RefPlane>(target))
+                    CutPairGStep::addCutPairStep(target, column);
+                return false;
+            });
+}
+static const RegisterCopyRepair kCutTargetsOfCopies(cutTargetsOfCopies);
 
 // ---- Detaching -----------------------------------------------------------------------------------------------------
 

@@ -285,7 +285,7 @@ bool ColumnAttachment::attachmentIsWrong(bool* remove) const {
     }
     double heights[2];
     for (const int end : {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top})
-        heights[end] = getLevelElev(column, end) + getOffset(end) - (end == m_baseOrTop ? m_attachOffset : 0.0);
+        heights[end] = getLevelElev(column, end) + getOffset(end);
     if (almostEqual(heights[0], heights[1]))
         postHeightFailure();
     if (heights[0] > heights[1])

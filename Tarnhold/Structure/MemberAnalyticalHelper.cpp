@@ -42,10 +42,11 @@ const FamilyInstance* findMember(const FamilyInstance& from, ElementId id) {
                                                                                                        : nullptr;
 }
 
-// A column under a beam carries it. It hangs on the beam only when the beam goes on beyond it.
+// A column under a beam carries it. It hangs on the beam only when the beam is there, and goes on beyond it.
 const FamilyInstance* findBeamAbove(const FamilyInstance& column, int end) {
     const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(&column, end);
-    const FamilyInstance* beam = attachment ? findMember(column, attachment->getTargetId()) : nullptr;
+    const FamilyInstance* beam =
+        attachment && !attachment->isDormant() ? findMember(column, attachment->getTargetId()) : nullptr;
     for (int beamEnd = 0; beam && beamEnd < 2; ++beamEnd)
         for (const int slot : {beamEnd, beamEnd + 2})
             if (beam->getStructRef(slot) == column.getId())
@@ -87,6 +88,22 @@ bool hangsOn(const FamilyInstance* from, const FamilyInstance& target, std::unor
         reach(findCarrier(*member, 1));
     }
     return false;
+}
+
+// An end goes to the nearest point of the carrier's line. That of a column goes there along its axis, so that the line
+// stays upright under a rafter.
+bool leadTo(const GCurve& carrier, const FamilyInstance& member, const GCurve& own, XYZ* end) {
+    const auto* axis = member.getStructType() == StructuralType::Column ? asKindOf<const GLine>(&own) : nullptr;
+    XYZ foot, from = *end;
+    for (int i = 0; i < 100; ++i) {
+        if (carrier.closestPoint(from, &foot))
+            return false;
+        const XYZ last = from;
+        if (!axis || axis->projectPoint(foot, &from) || vecAlmostEqual(from, last))
+            break;
+    }
+    *end = foot;
+    return true;
 }
 
 // The planes that are chosen for an end: sideways, and up and down.
@@ -169,7 +186,7 @@ Err MemberAnalyticalHelper::regen(AnalyticalRegenHelper* watcher, GeomStep* step
                 ? MemberAnalyticalHelper(const_cast<FamilyInstance*>(support.member)).getProjectedAnalyticalModel()
                 : nullptr;
         const GCurve* carrier = own ? own.get() : line ? line->getAnalyticalCurve() : nullptr;
-        isLed |= carrier && !carrier->closestPoint(ends[end], &ends[end]);
+        isLed |= carrier && leadTo(*carrier, *member, *curve, &ends[end]);
     }
     if (isLed)
         curve = fitAnalyticalModelCurveToPoints(curve.get(), ends);

@@ -7,7 +7,9 @@
 #include "Formex/Solids.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/Sketch.h"
+#include "Kernova/Sketches/SketchUser.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Validation.h"
 #include "Pictal/GLine.h"
@@ -133,6 +135,44 @@ Err ProfileRoof::setEndParams(double start, double end) {
     m_ends[0] = start;
     m_ends[1] = end;
     markAtomTouched(AtomType::TypeInUse);
+    return Err_Success;
+}
+
+namespace {
+
+// A mirrored roof runs the other way from its profile, which is turned.
+class ProfileRoofMoveHelper : public SketchUserMoveHelper {
+public:
+    using SketchUserMoveHelper::SketchUserMoveHelper;
+
+protected:
+    Err transformSketches(const Trf& trf, Arr<Atom>* atoms) override {
+        auto* roof = static_cast<ProfileRoof*>(getElement());
+        const Sketch* sketch = roof->getSketch();
+        if (!sketch || !sketch->getSketchPlane() || trf.det() > 0)
+            return SketchUserMoveHelper::transformSketches(trf, atoms);
+        Trf back;
+        back.setMirrorTrf(sketch->getSketchPlane()->getFrame().getOrigin(), sketch->getNorm());
+        const Err err = SketchUserMoveHelper::transformSketches(trf * back, atoms);
+        return err || atoms ? err : roof->setEndParams(-roof->getEndParam(1), -roof->getEndParam(0));
+    }
+};
+
+}  // namespace
+
+MoveHelper* ProfileRoof::getMoveHelper() { return makeOnce<ProfileRoofMoveHelper>(m_oMoveHelper, this); }
+
+Err ProfileRoof::move(const double* vector, Arr<Atom>* atoms) {
+    Sketch* sketch = getSketch();
+    if (!sketch)
+        return Err_Failure;
+    const XYZ normal = sketch->getNorm(), way(vector);
+    const double along = vecDot(way, normal);
+    if (const Err err = sketch->transformSketch(Trf::translation(way - along * normal), atoms))
+        return err;
+    if (!atoms)
+        return setEndParams(m_ends[0] + along, m_ends[1] + along);
+    atoms->push_back(Atom(AtomType::TypeInUse, getId()));
     return Err_Success;
 }
 

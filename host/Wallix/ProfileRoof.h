@@ -15,6 +15,8 @@ public:
     Err setEndParams(double start, double end);  // 5, and no change, unless the start lies before the end
 
     // HostObj
+    Err move(const double* vector, Arr<Atom>* atoms) override;  // in the plane of the profile, and square to it
+    MoveHelper* getMoveHelper() override;
     bool makeOtherLikeMe(HostObj* other) const override;
     Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                               const Arr<XYZ>* testPoints = nullptr) const override;

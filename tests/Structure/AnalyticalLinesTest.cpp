@@ -7,6 +7,7 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Structure/AnalyticalStep.h"
+#include "Structure/ColumnAttachment.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
@@ -170,6 +171,46 @@ TEST_F(PortalTest, PartsAndCopiesHaveLinesOfTheirOwn) {
     shift(project.getElement(copies.at(right->getId())), {1, 0, 0});
     expectLine(copy, {5, 20, 8}, {11, 20, 8}, "it follows the copied post");
     expectLine(rest, {5, 0, 8}, {10, 0, 8}, "the original does not");
+}
+
+TEST_F(AnalyticalLinesTest, TheLinesOfASplitColumnMeet) {
+    const FamilyInstance* post = addPost({0, 0, 0});
+    ElementId rest;
+    change([&] {
+        EXPECT_EQ(SplitHelper::createHelper(project.getElement(post->getId()))
+                      ->splitElem(&project, {0, 0, 5}, {0, 1, 0}, 0.2, nullptr, &rest),
+                  Err_Success);
+    });
+    expectLine(post, {0, 0, 0}, {0, 0, 5}, "the lower part");
+    expectLine(project.getElement(rest), {0, 0, 5}, {0, 0, 8}, "the upper part");
+}
+
+// It is attached to a beam that slopes by 45 degrees, and stays alone when that one is moved away.
+TEST_F(AnalyticalLinesTest, TheLineOfAnUprightColumnIsUpright) {
+    FamilyInstance *post = addPost({0, 0, 0}), *rafter = addBeam(new GLine({-4, 0, 8}, {4, 0, 16}), false);
+    change([&] {
+        ColumnAttachment::addColumnAttachment(&project, post, rafter, FamInstBaseOrTop::Top,
+                                              ColumnAttachmentCutStyle::CutColumn,
+                                              ColumnAttachmentJustification::Midpoint, 0);
+    });
+    expectLine(post, {0, 0, 0}, {0, 0, 12}, "under the rafter");
+    shift(rafter, {0, 30, 0});
+    expectLine(post, {0, 0, 0}, {0, 0, 12 - std::sqrt(2)}, "alone");
+}
+
+// Its base refers to the upper level, its top to the lower one.
+TEST_F(AnalyticalLinesTest, TheLineOfAColumnWithCrossedLevelsIsInItsSolid) {
+    FamilyInstance* post = addPost({0, 0, 0});
+    const auto set = [&](ElementId param, const ParameterValue& value) {
+        change([&] { EXPECT_EQ(post->setParameterValue(param, &value), Err_Success); });
+    };
+    set(FAMILY_TOP_LEVEL_OFFSET_PARAM, DoubleParameterValue(15));
+    set(FAMILY_BASE_LEVEL_PARAM, ElementIdParameterValue(top->getId()));
+    set(FAMILY_BASE_LEVEL_OFFSET_PARAM, DoubleParameterValue(-8));
+    set(FAMILY_TOP_LEVEL_PARAM, ElementIdParameterValue(base->getId()));
+    set(FAMILY_TOP_LEVEL_OFFSET_PARAM, DoubleParameterValue(12));
+    expectHeights(post, 0, 12);
+    expectLine(post, {0, 0, 0}, {0, 0, 12}, "crossed");
 }
 
 // One member has no model, as after drawing, the other one without a line, as after placing.

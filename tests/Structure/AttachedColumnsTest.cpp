@@ -2,9 +2,13 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/Exceptions.h"
 #include "Pictal/GLine.h"
+#include "Replico/BaseArray.h"
 #include "Structure/ColumnAttachment.h"
 #include "Structure/ColumnJoinGStep.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SplitHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -212,6 +216,95 @@ TEST_F(AttachedColumnsTest, ACopyOnTheNextStoreyIsAttachedToTheFloorThere) {
     expectState(stateOf(project), {10, 19.5, 9.5}, "the copy");
     states.push_back({10, 19.5, 9.5});
     expectAfter("the upper floor goes up", {10, 20.5, 10.5}, [&] { upper->setHeightAboveLevel(1); });
+}
+
+// Its lower side runs over z = 12 + 0.1 x.
+TEST_F(AttachedColumnsTest, APitchedRoofIsMovedAndMirroredAndCopied) {
+    ProfileRoof* roof = nullptr;
+    expectAfter("under the roof", {0, 12, 11.9875}, [&] {
+        roof = addRoof({{-20, 0, 10}, {20, 0, 14}}, sheet);
+        attach(roof, Top, (place({0, 0, 0}), By::Midpoint));
+    });
+    expectAfter("aside and up", {0, 13.7, 13.6875}, [&] {
+        EXPECT_EQ(transformElements(&project, {roof->getId()}, Trf::translation({3, 4, 2})), Err_Success);
+    });
+    expectAfter("mirrored", {0, 13.9, 13.8875}, [&] {
+        EXPECT_EQ(mirrorElements(&project, {roof->getId()}, Plane({1, 0, 0}, {1, 0, 0})), Err_Success);
+    });
+    Outline box, copied;
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] {
+        ASSERT_EQ(copyElementsInPlace(&project, nullptr, {roof->getId()}, &copies), Err_Success);
+        EXPECT_EQ(transformElements(&project, {copies.at(roof->getId())}, Trf::translation({1, 20, 5})), Err_Success);
+    });
+    ASSERT_TRUE(roof->getBBox(&box) && project.getElement(copies.at(roof->getId()))->getBBox(&copied));
+    EXPECT_TRUE(vecAlmostEqual(copied.getMin(), box.getMin() + XYZ(1, 20, 5), 1e-6));
+    EXPECT_TRUE(vecAlmostEqual(copied.getMax(), box.getMax() + XYZ(1, 20, 5), 1e-6));
+    ASSERT_TRUE(project.getTransactions().undo());
+}
+
+// Each part keeps what holds its outer end.
+TEST_F(AttachedColumnsTest, OnlyTheUpperPartOfASplitColumnFollowsTheRoof) {
+    ProfileRoof* roof = nullptr;
+    ElementId rest;
+    expectAfter("whole", {0, 12, 11.9875}, [&] {
+        roof = addRoof({{-20, 0, 10}, {20, 0, 14}}, sheet);
+        attach(roof, Top, (place({0, 0, 0}), By::Midpoint));
+    });
+    expectAfter("the lower part", {0, 5, 5}, [&] {
+        EXPECT_EQ(SplitHelper::createHelper(column)->splitElem(&project, {0, 0, 5}, {0, 1, 0}, 0.2, nullptr, &rest),
+                  Err_Success);
+    });
+    expectHeights(project.getElementAs<FamilyInstance>(rest), 5, 12);
+    expectAfter("it stays", {0, 5, 5}, [&] { EXPECT_EQ(roof->setHeightAboveLevel(1), Err_Success); });
+    expectHeights(project.getElementAs<FamilyInstance>(rest), 5, 13);
+}
+
+TEST_F(AttachedColumnsTest, AnAttachedColumnIsNotTurnedOver) {
+    expectAfter("below the roof", {0, 11, 11}, [&] {
+        ProfileRoof* roof = addRoof({{-20, 0, 10}, {20, 0, 14}}, sheet);
+        attach(roof, Top, (place({0, 0, 0}), By::Midpoint), Cut::CutColumn, -1);
+    });
+    const DoubleParameterValue above(11.5);
+    EXPECT_NE(World::changeIn(&project, [&] { column->setParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM, &above); }),
+              Err_Success);
+    expectState(stateOf(project), {0, 11, 11}, "refused");
+}
+
+// The column stands under the second part.
+TEST_F(AttachedColumnsTest, AColumnUnderASplitBeamKeepsItsPart) {
+    const FamilySymbol* beamType = BeamFamily{.originAboveBottom = 1}.load(&project);
+    FamilyInstance* beam = nullptr;
+    ElementId rest;
+    expectAfter("under the beam", {0, 11, 11}, [&] {
+        beam = building.draw(FamilyInstance::create(&project, new GLine({-5, 0, 12}, {5, 0, 12}), beamType->getId(),
+                                                    StructuralType::Beam));
+        attach(beam, Top, (place({3, 0, 0}), By::Maximum));
+    });
+    expectAfter("the beam is split", {0, 11, 11}, [&] {
+        EXPECT_EQ(SplitHelper::createHelper(beam)->splitElem(&project, {0, 0, 12}, {0, 0, -1}, 0.2, nullptr, &rest),
+                  Err_Success);
+    });
+    expectAfter("its part goes up", {0, 12, 12}, [&] {
+        EXPECT_EQ(transformElements(&project, {rest, beam->getId()}, Trf::translation({0, 0, 1})), Err_Success);
+    });
+}
+
+TEST_F(AttachedColumnsTest, CopiesOfAColumnCutItsFloorToo) {
+    Floor* floor = nullptr;
+    change([&] {
+        floor = addFloor(10, top);
+        attach(floor, Top, (place({-3, 0, 0}), By::Midpoint), Cut::CutTarget, 1);
+    });
+    EXPECT_NEAR(Drawing::volumeOfAll(floor), 49.5, 1e-6);
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] {
+        EXPECT_EQ(copyElementsInPlace(&project, nullptr, {column->getId()}, &copies), Err_Success);
+        EXPECT_EQ(transformElements(&project, {copies.at(column->getId())}, Trf::translation({3, 0, 0})), Err_Success);
+    });
+    EXPECT_NEAR(Drawing::volumeOfAll(floor), 49, 1e-6);
+    change([&] { BaseArray::create(&project, {column->getId()}, Trf::translation({0, 3, 0}), 2); });
+    EXPECT_NEAR(Drawing::volumeOfAll(floor), 48.5, 1e-6);
 }
 
 // What is refused is named before anything changes. The first fault counts.
