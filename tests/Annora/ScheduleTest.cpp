@@ -1,6 +1,5 @@
 // Schedules list what stands in the building.
 #include "Annora/DBViewSchedule.h"
-#include "Annora/ScheduleInstance.h"
 #include "Kitwise/Assembly.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -80,6 +79,33 @@ TEST_F(ScheduleTest, HasARowForEachComponentWithValuesAndFormulas) {
             EXPECT_EQ(rowsOf(in, list).size(), isChanged ? 8 : 9);
             EXPECT_EQ(rowsOf(in, list)[0][2], area(isChanged ? 12 : 8));
         });
+}
+
+TEST_F(ScheduleTest, ListsTheNotesOfAFamily) {
+    const FamilySymbol* notes[2] = {};
+    for (const char* name : {"Keynote", "Warning"})
+        notes[name[0] == 'W'] = addFamily(name, OST_GenericAnnotation, [&](Family* family) {
+            family->setIsModel(false);
+            family->addUserParam(FURNITURE_WIDTH, name[0] == 'W' ? 2.0 : 1.0);
+        });
+    ScheduleSchema schema("Notes");
+    schema.setNoteFamilyId(notes[0]->getSymbolFamilyId());
+    schema.addField(&doc, FURNITURE_WIDTH);
+    const DBViewSchedule* list = schedule(schema);
+    changeAndBack(
+        [&] {
+            const auto* view = draw(new DBViewDrafting(ElementId(), &doc));
+            for (const FamilySymbol* type : {notes[0], notes[1], notes[0]}) {
+                XYZ at(1, 2, 0);
+                draw(FamilyInstance::create(&doc, at.data(), type->getId()))->setOwnerDBView(view);
+            }
+        },
+        [&](const ADocument& in, bool areDrawn) { EXPECT_EQ(rowsOf(in, list).size(), areDrawn ? 2 : 0); });
+    change([&] {
+        DBViewSchedule::updateAllNoteblocksOnFamilyReloaded_(&doc, notes[0]->getSymbolFamilyId(),
+                                                             notes[1]->getSymbolFamilyId());
+    });
+    EXPECT_EQ(rowsOf(doc, list).size(), 1);
 }
 
 }  // namespace

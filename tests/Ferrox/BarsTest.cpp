@@ -1,4 +1,5 @@
 // Reinforcing bars are bent as their family draws them.
+#include "Annora/DBViewSchedule.h"
 #include "Authoring/NewFamily.h"
 #include "Ferrox/Rebar.h"
 #include "Ferrox/RebarShape.h"
@@ -6,6 +7,7 @@
 #include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/PurgeUnusedUtility.h"
 #include "tests/Instances/FurnishedProject.h"
 
 namespace {
@@ -51,11 +53,22 @@ TEST_F(BarsTest, FollowTheNewVersionOfTheirFamily) {
               }),
               Err_Success);
     EXPECT_NEAR(volumeOf(doc, bar), 0.0550, 5e-5);
+    ScheduleSchema bars("Bars");
+    bars.setCategoryId(OST_Rebar);
+    bars.addField(&doc, REBAR_DIAMETER);
+    bars.addField(&doc, bar->getShape()->getValues()->getNamedParam(0));
+    const DBViewSchedule* list = nullptr;
+    change([&] { list = draw(new DBViewSchedule(ElementId(), &doc, bars)); });
+    const auto say = [&](double length) { return doc.getAUnits_()->format(UnitType::Length, length); };
+    const PurgeUnusedUtility unused(&doc);
+    EXPECT_TRUE(unused.getUnusedFamilies().empty() && unused.getUnusedSymbols().empty());
     drawFamily(9, false);
     changeAndBack([&] { EXPECT_EQ(load(path), Err_Success); },
                   [&](const ADocument& in, bool isLonger) {
                       EXPECT_NEAR(volumeOf(in, bar), isLonger ? 0.0707 : 0.0550, 5e-5);
                       EXPECT_EQ(in.getElementTable().getIds(RebarShape::s_GetARunTimeClass()).size(), 1u);
+                      EXPECT_EQ(in.getElementAs<DBViewSchedule>(list->getId())->getScheduleData().getRows(),
+                                (Arr<Arr<AString>>{{say(0.1), say(isLonger ? 9 : 7)}}));
                   });
 }
 

@@ -63,4 +63,29 @@ TEST_F(AssembliesTest, TurnedAndMirroredOnesAreOfTheSameType) {
     EXPECT_EQ(countTypes(doc), 1);
 }
 
+TEST_F(AssembliesTest, GoWithTheirLastMemberAndLeaveOthersAlone) {
+    const kvo::Set<ElementId> members = dining->getMemberIds();
+    const ElementId tableId = *members.begin();
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] {
+        EXPECT_FALSE(Assembly::create(&doc, {tableId})) << "it is a member already";
+        copyElementsInPlace(&doc, nullptr, {tableId}, &copies);
+    });
+    EXPECT_FALSE(doc.getElement(copies.at(tableId))->getAssemblyInstanceId().isValid()) << "copied alone";
+    changeAndBack([&] { doc.deleteElementsAndChildren(kvo::Set<ElementId>{tableId}); },
+                  [&](const ADocument& in, bool isGone) {
+                      EXPECT_EQ(in.getElementAs<Assembly>(dining->getId())->getMemberIds().size(), isGone ? 2u : 3u);
+                      EXPECT_EQ(countTypes(in), 1);
+                  });
+    changeAndBack([&] { doc.deleteElementsAndChildren(members); },
+                  [&](const ADocument& in, bool areGone) { EXPECT_EQ(!in.getElement(dining->getId()), areGone); });
+    doc.getTransactions().undo();
+    changeAndBack([&] { doc.deleteElementsAndChildren(kvo::Set<ElementId>{dining->getId()}); },
+                  [&](const ADocument& in, bool isGone) {
+                      for (ElementId id : members)
+                          if (const Element* member = in.getElement(id))
+                              EXPECT_EQ(member->getAssemblyInstanceId().isValid(), !isGone);
+                  });
+}
+
 }  // namespace

@@ -51,14 +51,21 @@ PurgeUnusedUtility::PurgeUnusedUtility(const ADocument* doc) : m_doc(doc) {
     const Usage usage(doc);
     const ElementId owner = doc->getOwnerFamilyId();
     const auto isOwn = [&](ElementId id) { return !ElementRecord(doc, doc->getElement(id)).isFromNonOwnerFamily_(); };
+    // The bars of a family use its shape and none of its types.
+    const auto hasBars = [&](ElementId familyId) {
+        const auto* family = doc->getElementAs<FamilyBase>(familyId);
+        const auto* shape =
+            family && family->isRebarShape() ? doc->getElementAs<ElementType>(family->getOwnerSymbolId()) : nullptr;
+        return shape && usage.isUsed(*shape);
+    };
     for (ElementId id : doc->getElementTable().getIds(FamilyBase::s_GetARunTimeClass()))
-        if (id != owner && isOwn(id))
+        if (id != owner && isOwn(id) && !hasBars(id))
             m_families.insert(id);
     for (ElementId id : doc->getElementTable().getIds(ElementType::s_GetARunTimeClass())) {
         const auto* type = doc->getElementAs<ElementType>(id);
         const ElementId familyId = type->getSymbolFamilyId();
         if (type->isASlave() || type->getPurging() == ElementType::Purging::Never || !isOwn(id) ||
-            (familyId.isValid() && familyId == owner))
+            (familyId.isValid() && (familyId == owner || hasBars(familyId))))
             continue;
         if (usage.isUsed(*type))
             m_families.erase(familyId);
