@@ -1,52 +1,29 @@
 // Reinforcing bars are bent as their family draws them.
 #include "Annora/DBViewSchedule.h"
-#include "Authoring/NewFamily.h"
 #include "Ferrox/Rebar.h"
 #include "Ferrox/RebarShape.h"
-#include "Kernova/Sketches/CurveElem.h"
 #include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/PurgeUnusedUtility.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/BarFamily.h"
 
 namespace {
 
-// A family with a leg that is as long as the parameter says, and a hook of 1 at its end.
 struct BarsTest : FurnishedProject {
-    TempFile file;
-    AString path = (file.folder + "/Hook").c_str();
+    BarFamily family;
 
-    void drawFamily(double length, bool hasHook) {
-        ADocument drawn;
-        initStyleSettings(&drawn, UnitSystem::Metric);
-        createFamilyOfCategory(&drawn, OST_RebarShape, false);
-        EXPECT_EQ(World::changeIn(&drawn,
-                                  [&] {
-                                      Drawing drawing(&drawn);
-                                      drawing.addParameter("Leg", length);
-                                      const ElementId plane = drawing.addSketchPlane(drawing.addLevel(0))->getId();
-                                      const auto addLine = [&](const XYZ& from, const XYZ& to) {
-                                          EXPECT_TRUE(CurveElem::create(&drawn, Owner<GCurve>(new GLine(from, to)),
-                                                                        plane, CurveElem::Type::Model));
-                                      };
-                                      if (hasHook)
-                                          addLine({length, 1, 0}, {length, 0, 0});
-                                      addLine({0, 0, 0}, {length, 0, 0});
-                                  }),
-                  Err_Success);
-        EXPECT_EQ(DocumentFile::saveAs(&drawn, path), Err_Success);
-    }
     static double volumeOf(const ADocument& in, const Rebar* bar) {
         return in.getElementAs<Rebar>(bar->getId())->getParameterValue(HOST_VOLUME_COMPUTED)->asDouble();
     }
 };
 
 TEST_F(BarsTest, FollowTheNewVersionOfTheirFamily) {
-    drawFamily(7, false);
+    family.draw(7, false);
     Rebar* bar = nullptr;
     ASSERT_EQ(change([&] {
-                  ASSERT_EQ(load(path), Err_Success);
+                  ASSERT_EQ(load(family.path), Err_Success);
                   const RebarShape* shape = RebarShape::find(&doc, "Hook");
                   ASSERT_TRUE(shape);
                   bar = draw(new Rebar(&doc, shape->getId(), 0.1, Trf::translation({2, 3, 1})));
@@ -62,8 +39,8 @@ TEST_F(BarsTest, FollowTheNewVersionOfTheirFamily) {
     const auto say = [&](double length) { return doc.getAUnits_()->format(UnitType::Length, length); };
     const PurgeUnusedUtility unused(&doc);
     EXPECT_TRUE(unused.getUnusedFamilies().empty() && unused.getUnusedSymbols().empty());
-    drawFamily(9, false);
-    changeAndBack([&] { EXPECT_EQ(load(path), Err_Success); },
+    family.draw(9, false);
+    changeAndBack([&] { EXPECT_EQ(load(family.path), Err_Success); },
                   [&](const ADocument& in, bool isLonger) {
                       EXPECT_NEAR(volumeOf(in, bar), isLonger ? 0.0707 : 0.0550, 5e-5);
                       EXPECT_EQ(in.getElementTable().getIds(RebarShape::s_GetARunTimeClass()).size(), 1u);
@@ -74,10 +51,10 @@ TEST_F(BarsTest, FollowTheNewVersionOfTheirFamily) {
 
 // The line is put in order; a mirrored bar bends the other way.
 TEST_F(BarsTest, AreBentRoundCornersAndGoWhereTheyAreMoved) {
-    drawFamily(7, true);
+    family.draw(7, true);
     Rebar* bar = nullptr;
     change([&] {
-        ASSERT_EQ(load(path), Err_Success);
+        ASSERT_EQ(load(family.path), Err_Success);
         bar = draw(new Rebar(&doc, RebarShape::find(&doc, "Hook")->getId(), 0.1));
     });
     Trf mirror;
@@ -101,23 +78,23 @@ TEST_F(BarsTest, AreBentRoundCornersAndGoWhereTheyAreMoved) {
 }
 
 TEST_F(BarsTest, FollowTheirFamilyWhenItIsTakenOutAndEdited) {
-    drawFamily(7, true);
+    family.draw(7, true);
     Rebar* bar = nullptr;
     change([&] {
-        ASSERT_EQ(load(path), Err_Success);
+        ASSERT_EQ(load(family.path), Err_Success);
         bar = draw(new Rebar(&doc, RebarShape::find(&doc, "Hook")->getId(), 0.1));
     });
     Owner<ADocument> out;
     ProjectRef scratch;
-    const ElementId family = RebarShape::find(&doc, "Hook")->getShapeFamilyId();
-    ASSERT_EQ(LoadedFamilySaver(&doc, family).exec(scratch, true, &out, nullptr), Err_Success);
+    const ElementId familyId = RebarShape::find(&doc, "Hook")->getShapeFamilyId();
+    ASSERT_EQ(LoadedFamilySaver(&doc, familyId).exec(scratch, true, &out, nullptr), Err_Success);
     World::changeIn(out.get(), [&] {
         for (ElementId id : out->getElementTable().getIds(CurveElem::s_GetARunTimeClass()))
             if (out->getElementAs<CurveElem>(id)->getCurve()->getEnd(0).y > 0.5)
                 out->deleteElementsAndChildren(kvo::Set<ElementId>{id});
     });
-    ASSERT_EQ(DocumentFile::saveAs(out.get(), path), Err_Success);
-    changeAndBack([&] { EXPECT_EQ(load(path), Err_Success); },
+    ASSERT_EQ(DocumentFile::saveAs(out.get(), family.path), Err_Success);
+    changeAndBack([&] { EXPECT_EQ(load(family.path), Err_Success); },
                   [&](const ADocument& in, bool isStraight) {
                       EXPECT_NEAR(volumeOf(in, bar), isStraight ? 0.0550 : 0.0628, 1e-3);
                   });

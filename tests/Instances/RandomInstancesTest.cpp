@@ -1,10 +1,14 @@
-// Furniture, a window, a beam and a column are placed, changed, moved, turned, mirrored, copied, split and deleted at
-// random, with and without what carries them. Whatever was done, they stand where they stood after undo, after
-// reopening, and when everything is computed again, and each shows the values that it says. New kinds of edits are rows
-// of `edits`, and more seeds find more.
+// Furniture, a window, a beam, a column and reinforcing bars are placed, assembled, changed, moved, turned, mirrored,
+// copied, split and deleted at random, with and without what carries them. Whatever was done, they stand where they
+// stood after undo, after reopening, and when everything is computed again, and each shows the values that it says. New
+// kinds of edits are rows of `edits`, and more seeds find more.
+#include "Annora/DBViewSchedule.h"
+#include "Ferrox/Rebar.h"
+#include "Ferrox/RebarShape.h"
 #include "Formex/Face.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Sketches/CurveElem.h"
+#include "Kitwise/Assembly.h"
 #include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -14,6 +18,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/BarFamily.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/RandomEdits.h"
@@ -22,6 +27,8 @@ namespace {
 
 struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>, RandomEdits {
     const FamilySymbol *desks = nullptr, *windows = nullptr, *columns = nullptr, *tables = nullptr, *sockets = nullptr;
+    const DBViewSchedule* furniture = nullptr;
+    BarFamily bars;
 
     RandomInstancesTest() : RandomEdits(&doc, GetParam()) {
         VWall* wall = nullptr;
@@ -48,6 +55,10 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
             draw(FamilyInstance::create(&doc, new GLine(XYZ(0, 4, 3), XYZ(8, 4, 3)), beams->getId(),
                                         StructuralType::Beam));
             ColumnFamily::place(this, columns, {9, 7, 0}, floor, upper);
+            ScheduleSchema schema("Furniture");
+            schema.setCategoryId(OST_Furniture);
+            schema.addField(&doc, FURNITURE_WIDTH);
+            furniture = draw(new DBViewSchedule(ElementId(), &doc, schema));
         });
     }
     void drawDesk(Family* family) {
@@ -83,6 +94,10 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         kvo::Set<ElementId> ids;
         for (int i = roll(4); i >= 0; --i)
             addAny<FamilyInstance>(&ids);
+        if (roll(3) == 0)
+            addAny<Rebar>(&ids);
+        if (roll(3) == 0)
+            addAny<Assembly>(&ids);
         if (roll(3) == 0)
             addAny<HostObj>(&ids);
         if (roll(6) == 0)
@@ -164,6 +179,20 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         if (one)
             deletePicks(&doc, {Pick(one->getId())});
     }
+    void assembleSome() {
+        const kvo::Set<ElementId> ids = choose();
+        Arr<ElementId> members;
+        for (const ElementId id : ids)
+            if (Assembly::canBeMember(&doc, id))
+                members.append(id);
+        Assembly::create(&doc, members);
+    }
+    // The family comes for the first time, or again.
+    void placeBar() {
+        bars.draw(2 + roll(3), roll(2));
+        EXPECT_EQ(load(bars.path), Err_Success);
+        draw(new Rebar(&doc, RebarShape::find(&doc, "Hook")->getId(), 0.1, Trf::translation({double(roll(9)), 0, 1})));
+    }
     void flip(FamilyInstance* instance) {
         if (instance)
             roll(2) ? instance->flipX() : instance->flipY();
@@ -182,15 +211,23 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         {"face", [&] { placeOnFace(); }},
         {"drag", [&] { dragOne(); }},
         {"split", [&] { splitOne(); }},
+        {"assemble", [&] { assembleSome(); }},
+        {"bar", [&] { placeBar(); }},
         {"delete", [&] { deleteOne(); }},
     };
 
     void checkDesks() {
+        int count = 0;
         for (const ElementId id : doc.getAllElementIds())
-            if (const auto* desk = doc.getElementAs<FamilyInstance>(id); desk && desk->getTypeId() == desks->getId()) {
+            if (const auto* desk = doc.getElementAs<FamilyInstance>(id);
+                desk && !desk->isInAFamily() && desk->getCategoryId() == OST_Furniture) {
+                ++count;
+                if (desk->getTypeId() != desks->getId())
+                    continue;
                 const double width = desk->getParameterValue(FURNITURE_WIDTH)->asDouble();
                 EXPECT_NEAR(volumeOfAll(desk->getComputedSymbol()), width, 1e-6) << id.getInt();
             }
+        EXPECT_EQ(doc.getElementAs<DBViewSchedule>(furniture->getId())->getListedIds().size(), count);
     }
 };
 
