@@ -161,7 +161,8 @@ private:
     }
     bool isOfOtherTruss(ElementId id) const {
         const FamilyInstance* other = m_inst.isTrussMember() ? getInstance(id) : nullptr;
-        return other && (!other->isTrussMember() || other->getHostId() != m_inst.getHostId());
+        return other && other->getStructType() != StructuralType::Column &&
+               (!other->isTrussMember() || other->getHostId() != m_inst.getHostId());
     }
     // A brace that ends where a beam does also meets what that end is joined to.
     void visitJointOf(ElementId id) {

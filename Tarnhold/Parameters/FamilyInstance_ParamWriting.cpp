@@ -524,10 +524,10 @@ TrueFalseMaybe canChangeHeight(const FamilyInstance& instance, ElementId id) {
 TrueFalseMaybe canChangeByKind(const FamilyInstance& instance, ElementId id) {
     if (isOneOf(id, {FAMILY_WIDTH_PARAM, FAMILY_HEIGHT_PARAM}) && isCurtainPanel(&instance))
         return TrueFalseMaybe::False;
-    bool withJoists = true;
+    bool isHeld = false;
     if (isOneOf(id, {PHASE_CREATED, PHASE_DEMOLISHED}) &&
         (isCurtainPanel(&instance) || isMullion(&instance) || instance.isTrussMember() ||
-         instance.isJoistSystemBeam(&withJoists)))
+         (instance.isJoistSystemBeam(&isHeld) && isHeld)))
         return TrueFalseMaybe::False;
     if (id == LIGHT_UTILIZATION_COEFFICIENT)
         return isUtilizationComputed(instance) ? TrueFalseMaybe::False : kGoOn;

@@ -25,6 +25,7 @@
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
+#include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/SketchedHost.h"
 
@@ -128,6 +129,9 @@ public:
             A_WARN("This function should only only be called for group members");
             return false;
         }
+        if (m_instance->getStructType() == StructuralType::Beam &&
+            DLLAccess_Trussel::getInstance().isConstChild(m_instance, atom))
+            return true;
         if (m_instance->isTrussMember() &&
             (atom.getType() == AtomType::TrussMember || atom.getType() == AtomType::CurveEnd))
             return true;

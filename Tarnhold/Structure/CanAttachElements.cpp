@@ -189,12 +189,16 @@ bool canTrussMembersMeet(const Side& a, int positionA, const Side& b, int positi
     const bool isA = a.instance->isTrussMember(), isB = b.instance->isTrussMember();
     if ((!isA && !isB) || (isA && b.instance->isCurveDrivenColumn()) || (isB && a.instance->isCurveDrivenColumn()))
         return true;
-    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    // It rests on some; what it rests on does not end at it.
+    const auto carriesTrussOf = [](const Side& carrier, const Side& member) {
+        return DLLAccess_Trussel::getInstance().isMemberOfHost(
+            member.element->getDocument()->getElement(member.instance->getHostId()), carrier.element->getId());
+    };
     if (isEndPosition(positionA) && isEndPosition(positionB))
         return isA && isB && a.instance->getHostId() == b.instance->getHostId();
     if (isEndPosition(positionA))
-        return !isB || !structure.isMemberOfHost(a.element, b.instance->getHostId());
-    return !isEndPosition(positionB) || !isA || !structure.isMemberOfHost(b.element, a.instance->getHostId());
+        return !isB || !carriesTrussOf(a, b);
+    return !isEndPosition(positionB) || !isA || !carriesTrussOf(b, a);
 }
 
 bool canBeamsMeet(const Side& a, int positionA, const Side& b, int positionB) {

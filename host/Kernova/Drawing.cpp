@@ -5,6 +5,7 @@
 #include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
+#include "Stepwell/Railing.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
@@ -13,6 +14,8 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
+#include "Trussel/BeamSystem.h"
+#include "Trussel/Truss.h"
 
 Level* Drawing::addLevel(double elevation) {
     return draw(
@@ -84,6 +87,20 @@ ElementType* Drawing::findType(const AString& family, const AString& type) const
 
 Instance* Drawing::place(const ElementType* type, const XYZ& point, const Element* host) {
     return type ? DLLAccess_Tarnhold::getInstance()->placeInstance(paper, type->getId(), point, host) : nullptr;
+}
+
+BeamSystem* Drawing::addJoists(const ElementType* beam, const Level* level, const XYZ& from, const XYZ& to,
+                               const XYZ& direction, double spacing) {
+    return beam && level ? BeamSystem::create(paper, beam->getId(), level->getId(), from, to, direction, spacing)
+                         : nullptr;
+}
+
+Truss* Drawing::addTruss(const ElementType* truss, const ElementType* beam, const XYZ& start, const XYZ& end) {
+    return truss && beam ? Truss::create(paper, truss->getId(), beam->getId(), start, end) : nullptr;
+}
+
+Railing* Drawing::addRailing(const BaseRailingSym* type, const Element* host, const XYZ& start, const XYZ& end) {
+    return host ? Railing::create(paper, type, host->getId(), start, end) : nullptr;
 }
 
 double Drawing::volumeOf(const Element* form) { return form->getGeometry() ? form->getGeometry()->computeVolume() : 0; }

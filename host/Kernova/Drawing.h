@@ -22,8 +22,12 @@
 
 #include <vector>
 
+class BaseRailingSym;
+class BeamSystem;
 class ElementType;
 class Instance;
+class Railing;
+class Truss;
 
 struct Drawing {
     ADocument* paper;
@@ -56,6 +60,14 @@ struct Drawing {
     // A component of the type, as high above the point as its family is drawn: a window at its sill. Doors and windows
     // need the wall that they stand in. Null when it can't be placed.
     Instance* place(const ElementType* type, const XYZ& point, const Element* host = nullptr);
+
+    // What places its members by itself. The types are those of beams, trusses and railings. Null when it can't be
+    // made.
+    BeamSystem* addJoists(const ElementType* beam, const Level* level, const XYZ& from, const XYZ& to,
+                          const XYZ& direction, double spacing);
+    Truss* addTruss(const ElementType* truss, const ElementType* beam, const XYZ& start, const XYZ& end);
+    // On a level, or on a floor; the type names the supports and how far apart they stand.
+    Railing* addRailing(const BaseRailingSym* type, const Element* host, const XYZ& start, const XYZ& end);
 
     static GeomRef refTo(const Element* element) { return element->getWholeElementGeomRef(); }
     double valueOf(const Dimension* dimension) { return dimension->getSegValue(evaluator, 0); }

@@ -6,16 +6,20 @@
 #include "Kernova/Curves/MultilineData.h"
 #include "Kernova/Curves/TrimExtendAdapter.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
+#include "Kernova/Instances/Instance.h"
 #include "Kernova/Views/Controls.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "Trussel/BeamSystem.h"
 #include "Trussel/ColumnEndGStep.h"
 #include "Trussel/StructuralSectionCell.h"
 #include "Trussel/StructuralUserData.h"
+#include "Trussel/Truss.h"
 
 #include <algorithm>
 
@@ -43,6 +47,77 @@ public:
     bool isColumnUserData(const FamInstUserData* data) const override { return asKindOf<const ColumnUserData>(data); }
     bool isFoundationUserData(const FamInstUserData* data) const override {
         return asKindOf<const FoundationUserData>(data);
+    }
+
+    // ---- Floors of joists, and trusses. Members are held while they are locked.
+    bool isJoistSystemBeam(const Element* member, bool* isHeld) const override {
+        return asKindOf<const BeamSystem>(MemberOwner::getOwnerOf(member, isHeld));
+    }
+    bool isMemberOfSystem(const Element* member) const override { return isJoistSystemBeam(member, nullptr); }
+    bool placesItself(const Element* member) const override {
+        bool isHeld = false;
+        return isJoistSystemBeam(member, &isHeld) && isHeld;
+    }
+    bool fixesJustification(const Element* member) const override {
+        bool isHeld = false;
+        return MemberOwner::getOwnerOf(member, &isHeld) && isHeld;
+    }
+    void releaseFromSystem(Element* member, int) override {
+        if (placesItself(member))
+            member->setLocked_(false);
+    }
+    void setBeamSystemMemberLocked(Element* system, ElementId memberId, bool lock) override {
+        takeBack(system, memberId, lock);
+    }
+    void setTrussMemberLocked(Element* truss, ElementId memberId, bool lock) override {
+        takeBack(truss, memberId, lock);
+    }
+    // Their system may place them where a group holds them.
+    bool isConstChild(const Element* member, const Atom& atom) const override {
+        return (atom.getType() == AtomType::BeamSystemMember || atom.getType() == AtomType::BeamSystemPlacement) &&
+               placesItself(member);
+    }
+    void onMemberReplaced(Element* old, Element* by) override {
+        if (MemberOwner* owner = MemberOwner::getOwnerOf(old))
+            owner->replaceMember(old, by);
+    }
+    // Neither half fills the place.
+    void onMemberSplit(ADocument*, Element* member, Element*) override {
+        if (MemberOwner* owner = MemberOwner::getOwnerOf(member))
+            owner->release(member);
+    }
+
+    bool isTrussOwner(const Element* element) const override { return asKindOf<const Truss>(element); }
+    bool isStructuralHost(const Element* element) const override {
+        return asKindOf<const BeamSystem>(element) || asKindOf<const Truss>(element);
+    }
+    bool isMemberOfHost(const Element* host, ElementId id) const override {
+        const auto* truss = asKindOf<const Truss>(host);
+        return truss && truss->restsOn(id);
+    }
+    bool joinsItself(const Element* element) const override { return asKindOf<const Truss>(element); }
+    bool isCurveElement(const Element* element) const override { return asKindOf<const Truss>(element); }
+    bool getPlaneOfCurveElement(const Element* element, XYZOut normal, XYZOut origin) const override {
+        XYZ start, end, across;
+        if (!asKindOf<const Truss>(element) || element->getCurveDriver()->getEnds(&start, &end) ||
+            vecCrossUnit(end - start, {0.0, 0.0, 1.0}, &across))
+            return false;
+        if (normal)
+            normal = across;
+        if (origin)
+            origin = start;
+        return true;
+    }
+    void joinToColumn(ADocument*, Element* element, Element* column, kvo::Set<EndInfo>* joined,
+                      bool* changed) override {
+        auto* truss = asKindOf<Truss>(element);
+        const auto* post = asKindOf<const Instance>(column);
+        int end = 0;
+        if (!truss || !post || !truss->joinToColumn(*post, &end))
+            return;
+        *changed = true;
+        if (joined)
+            joined->insert(EndInfo(truss->getId(), end));
     }
 
     bool isMiterCandidate(const Element* member, int end, bool flag) const override {
@@ -117,6 +192,11 @@ public:
     }
 
 private:
+    static void takeBack(Element* owner, ElementId memberId, bool lock) {
+        auto* system = asKindOf<MemberOwner>(owner);
+        if (Element* member = system && lock ? system->getDocument()->getElement(memberId) : nullptr)
+            system->takeBack(member);
+    }
     static void moveInJoin(Element* member, int end, bool toFront, bool byUser) {
         Arr<EndInfo> members;
         const EndInfo self(member->getId(), end);

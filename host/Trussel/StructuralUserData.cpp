@@ -14,6 +14,7 @@
 #include "TovelDB/Parameters/ParamTable.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
+#include "Trussel/Truss.h"
 
 #include <algorithm>
 
@@ -44,6 +45,26 @@ bool StructuralUserData::updateForDeletionIfNeeded(UpdateForDeletionArgs*, Famil
         m_analyticalModelId = ElementId();
     return false;
 }
+
+// ---- Members of trusses -------------------------------------------------------------------------------------------
+
+static const MemberOwner* findTruss(const FamilyInstance* instance, bool* isHeld) {
+    const Element* member = DLLAccess_Tarnhold::getInstance()->asInstance(instance);
+    return asKindOf<const Truss>(MemberOwner::getOwnerOf(member, isHeld));
+}
+
+bool FramingUserData::isTrussMember(const FamilyInstance* instance, bool* isHeld) const {
+    return findTruss(instance, isHeld) != nullptr;
+}
+
+void FramingUserData::getTrussMemberIds(const FamilyInstance* instance, kvo::Set<ElementId>& ids) const {
+    if (const MemberOwner* truss = findTruss(instance, nullptr))
+        for (const auto& [place, id] : truss->getMembers())
+            if (id.isValid())
+                ids.insert(id);
+}
+
+// ---- The cut ------------------------------------------------------------------------------------------------------
 
 // Members that reach further than a foot to both sides of the section are cut like all else.
 static bool reachesThrough(const Instance& member, const DBView& section) {

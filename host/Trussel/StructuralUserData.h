@@ -36,6 +36,9 @@ class FramingUserData : public StructuralUserData {
     A_CLASS(FramingUserData)
 public:
     FramingUserData() = default;
+    // Held: its truss says where it lies.
+    bool isTrussMember(const FamilyInstance* instance, bool* isHeld) const override;
+    void getTrussMemberIds(const FamilyInstance* instance, kvo::Set<ElementId>& ids) const override;
     bool shouldCreateLocationCurveOffsettingControls(const ADocument*) const override {
         return false;
     }  // grips at the ends

@@ -106,6 +106,8 @@ private:
 
 bool isStructuralMember(const Element& element) {
     const ElementId category = element.getCategoryId();
+    if (category == OST_Truss && element.getCurveDriver())
+        return true;
     return (category == OST_StructuralFraming || category == OST_StructuralColumns ||
             category == OST_StructuralFoundation) &&
            asKindOf<InsertableInst>(&element);

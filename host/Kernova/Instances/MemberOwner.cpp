@@ -1,0 +1,328 @@
+#include "Kernova/Instances/MemberOwner.h"
+
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Instances/Instance.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+
+#include <algorithm>
+
+// ---- The cell of a member -----------------------------------------------------------------------------------------
+
+constexpr int kNoPlace = -1;
+
+class MemberCell : public Cell {
+    A_CLASS(MemberCell)
+public:
+    MemberCell() = default;
+    MemberCell(ElementId ownerId, int place) : m_ownerId(ownerId), m_place(place) {}
+    ElementId getOwnerId() const { return m_ownerId; }
+    int getPlace() const { return m_place; }
+
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+    void getDetermRegenSteps(const Element* member, Arr<RegenStep*>* steps) const override;
+    void getAllAtoms(const Element* member, Arr<Atom>* atoms) const override {
+        if (const MemberOwner* owner = MemberOwner::getOwnerOf(member))
+            atoms->push_back(Atom(owner->getMemberAtomType(), member->getId()));
+    }
+    // Framing knows by itself with what it goes: that is its host.
+    void addDeletionParents(const Element* member, DeletionParentsArgs*, kvo::Set<ElementId>* parents, DependencySets*,
+                            kvo::Set<ElementId>* referenced) const override {
+        if (member->getCategoryId() != OST_StructuralFraming)
+            parents->insert(m_ownerId);
+        else if (referenced)
+            referenced->insert(m_ownerId);
+    }
+    bool updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument*) override {
+        return isDeleted(m_ownerId);
+    }
+
+private:
+    ElementId m_ownerId;
+    int m_place = kNoPlace;
+};
+A_CLASS_DEF(MemberCell, Cell, A_CREATE)
+A_FIELDS(MemberCell, 1, A_F(m_ownerId), A_F(m_place))
+
+A_CLASS_DEF(MemberOwner, Element, A_ABSTRACT)
+A_FIELDS(MemberOwner, 1, A_F(m_members))
+
+namespace {
+
+const MemberCell* findCell(const Element* member) {
+    return member ? member->getCells().getUniqueCell<MemberCell>() : nullptr;
+}
+
+// False: it lies there already.
+bool layInto(const MemberPlace& place, Instance* member) {
+    const CurveDriver* driver = member->getCurveDriver();
+    if (!driver)
+        return DLLAccess_Tarnhold::getInstance()->standInstanceAt(member, place.start, place.end - place.start);
+    XYZ start, end;
+    if (!driver->getEnds(&start, &end) && vecAlmostEqual(start, place.start) && vecAlmostEqual(end, place.end))
+        return false;
+    member->getCurveDriverForWrite()->setLineEnds(member, place.start, place.end);
+    return true;
+}
+
+// Runs before all that decides where a member and its ends lie.
+class KeepMemberInPlaceStep : public RegenStep {
+public:
+    using RegenStep::RegenStep;
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* member = doc->getElementAs<Instance>(getElementId());
+        bool isHeld = false;
+        const MemberOwner* owner = MemberOwner::getOwnerOf(member, &isHeld);
+        MemberPlace place;
+        if (owner && parents)
+            owner->getPlaceParents(parents);
+        else if (!parents &&
+                 !(isHeld && owner->getPlace(findCell(member)->getPlace(), &place) && layInto(place, member)))
+            setStepDidNothing();
+        return Err_Success;
+    }
+};
+
+// What was let go has no owner any more.
+void cutOff(Element* member) {
+    if (const MemberCell* cell = findCell(member))
+        member->removeCell(cell);
+    if (member->isLockedByElement())
+        member->setLocked_(false);
+    member->markAtomTouched(AtomType::CurveSketchPlane);
+}
+
+}  // namespace
+
+void MemberCell::getDetermRegenSteps(const Element* member, Arr<RegenStep*>* steps) const {
+    if (const MemberOwner* owner = MemberOwner::getOwnerOf(member))
+        steps->push_back(new KeepMemberInPlaceStep(owner->getMemberAtomType(), member->getId()));
+}
+
+// ---- Who is a member ----------------------------------------------------------------------------------------------
+
+MemberOwner* MemberOwner::getOwnerOf(const Element* member, bool* isHeld) {
+    const MemberCell* cell = findCell(member);
+    const ADocument* doc = cell ? member->getDocument() : nullptr;
+    auto* owner = doc ? const_cast<MemberOwner*>(doc->getElementAs<MemberOwner>(cell->getOwnerId())) : nullptr;
+    const ElementId* listed = owner ? kvo::find(owner->m_members, cell->getPlace()) : nullptr;
+    const bool isMember = listed && *listed == member->getId();
+    if (isHeld)
+        *isHeld = isMember && member->isLockedByElement();
+    return isMember ? owner : nullptr;
+}
+
+bool MemberOwner::hasMember(ElementId id) const { return getOwnerOf(getDocument()->getElement(id)) == this; }
+
+void MemberOwner::bindMember(Element* member, ElementId ownerId) const {
+    DLLAccess_Tarnhold::getInstance()->setHostId(member, ownerId);
+}
+
+void MemberOwner::release(Element* member) {
+    if (getOwnerOf(member) != this)
+        return;
+    preTouch();
+    m_members[findCell(member)->getPlace()] = ElementId();
+    bindMember(member, ElementId());
+    cutOff(member);
+}
+
+void MemberOwner::replaceMember(Element* former, Element* by) {
+    const MemberCell* cell = findCell(former);
+    if (!cell || cell->getOwnerId() != getId())
+        return;
+    preTouch();
+    m_members[cell->getPlace()] = by->getId();
+    by->addCell(new MemberCell(getId(), cell->getPlace()));
+    bindMember(by, getId());
+}
+
+// ---- Filling the places -------------------------------------------------------------------------------------------
+
+namespace {
+
+class FillPlacesCallback : public AfterExecutionCallback {
+public:
+    explicit FillPlacesCallback(ElementId ownerId) : m_ownerId(ownerId) {}
+    Err operator()(ADocument* doc) const override {
+        auto* owner = doc->getElementAs<MemberOwner>(m_ownerId);
+        return owner ? owner->fillPlaces() : Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const FillPlacesCallback&>(earlier).m_ownerId == m_ownerId;
+    }
+
+private:
+    ElementId m_ownerId;
+};
+
+// Members meet others where the regeneration has laid them.
+class JoinMembersCallback : public AfterExecutionCallback {
+public:
+    explicit JoinMembersCallback(const Arr<ElementId>& ids) : m_ids(ids) {}
+    Err operator()(ADocument* doc) const override {
+        Arr<ElementId> left;
+        for (ElementId id : m_ids)
+            if (doc->getElement(id))
+                left.push_back(id);
+        return left.empty() ? Err_Success : autoJoin(doc, false, left);
+    }
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+
+private:
+    Arr<ElementId> m_ids;
+};
+
+}  // namespace
+
+void MemberOwner::takeBack(Element* member) {
+    member->markAtomTouched(getMemberAtomType());
+    getDocument()->postAfterExecutionCallback(new JoinMembersCallback({member->getId()}), nullptr);
+}
+
+bool MemberOwner::needsFilling() const {
+    const Arr<int> numbers = getPlaceNumbers();
+    return numbers.size() != static_cast<int>(m_members.size()) ||
+           std::any_of(numbers.begin(), numbers.end(), [&](int number) { return !m_members.count(number); });
+}
+
+// What stood in lost places goes, unless the user has put it somewhere.
+void MemberOwner::leavePlaces(const kvo::Set<int>& left) {
+    ADocument* doc = getDocument();
+    Arr<ElementId> leaving;
+    for (const auto& [number, id] : m_members)
+        if (!left.count(number))
+            leaving.push_back(id);
+    for (ElementId id : leaving) {
+        Element* member = doc->getElement(id);
+        if (member && !member->isLockedByElement())
+            release(member);
+        else if (member)
+            doc->deleteElementAndChildren(id);
+    }
+    preTouch();
+    std::erase_if(m_members, [&](const auto& member) { return !left.count(member.first); });
+}
+
+void MemberOwner::addPart(Element* part) { part->addCell(new MemberCell(getId(), kNoPlace)); }
+
+void MemberOwner::clearPlaces() {
+    leavePlaces({});
+    markAtomTouched(AtomType::Finish);
+}
+
+Err MemberOwner::fillPlaces() {
+    if (!needsFilling())
+        return Err_Success;
+    const Arr<int> numbers = getPlaceNumbers();
+    leavePlaces(kvo::Set<int>(numbers.begin(), numbers.end()));
+    Arr<ElementId> added;
+    for (int number : numbers) {
+        MemberPlace place;
+        if (m_members.count(number) || !getPlace(number, &place))
+            continue;
+        Instance* member = makeMember(place);
+        if (!member)
+            return Err_Failure;
+        m_members[number] = member->getId();
+        member->addCell(new MemberCell(getId(), number));
+        bindMember(member, getId());
+        member->setLocked_(true);
+        added.push_back(member->getId());
+    }
+    if (!added.empty())
+        getDocument()->postAfterExecutionCallback(new JoinMembersCallback(added), nullptr);
+    return Err_Success;
+}
+
+int MemberOwner::countPlaces(double length, double spacing) {
+    return static_cast<int>(std::min(length / spacing + kVecTolerance, 1e9)) + 1;
+}
+
+Arr<int> MemberOwner::countUp(int count) {
+    Arr<int> numbers;
+    for (int i = 0; i < count; ++i)
+        numbers.push_back(i);
+    return numbers;
+}
+
+void MemberOwner::changeMemberTypes(ElementId from, ElementId to) {
+    for (const auto& [number, id] : m_members)
+        if (Element* member = getDocument()->getElement(id);
+            member && member->isLockedByElement() && member->getTypeId() == from)
+            member->changeTypeIdInternal(to, nullptr, false);
+}
+
+// ---- Element ------------------------------------------------------------------------------------------------------
+
+void MemberOwner::getAllAtoms(Arr<Atom>* atoms) const {
+    Element::getAllAtoms(atoms);
+    atoms->push_back(Atom(getOwnAtomType(), getId()));
+}
+
+Err MemberOwner::finishOrGetParents(Arr<Atom>* parents) {
+    if (parents)
+        getPlaceParents(parents);
+    else if (needsFilling())
+        getDocument()->postAfterExecutionCallback(new FillPlacesCallback(getId()), nullptr);
+    return Element::finishOrGetParents(parents);
+}
+
+void MemberOwner::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                     DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    if (referenced)
+        for (const auto& [number, id] : m_members)
+            if (id.isValid())
+                referenced->insert(id);
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void MemberOwner::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                    ADocument* doc) {
+    preTouch();
+    for (auto& [number, id] : m_members)
+        if (id.isValid() && isDeleted(id))
+            id = ElementId();
+    Element::updateForDeletion(args, isDeleted, doc);
+}
+
+void MemberOwner::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                  const kvo::Set<ElementId>& copied) const {
+    for (const auto& [number, id] : m_members)
+        if (id.isValid())
+            children->insert(id);
+    Element::addCopyChildren(args, children, copied);
+}
+
+// ---- Copies: a member without its owner is an element like others -------------------------------------------------
+
+struct MemberCopies {
+    static void repair(ADocument* doc, const kvo::Set<ElementId>& copies) {
+        for (ElementId id : copies) {
+            Element* copy = doc->getElement(id);
+            if (auto* owner = asKindOf<MemberOwner>(copy)) {
+                owner->preTouch();
+                std::erase_if(owner->m_members, [&](const auto& member) {
+                    return member.second.isValid() && !copies.count(member.second);
+                });
+            } else if (const MemberCell* cell = findCell(copy); cell && !copies.count(cell->getOwnerId())) {
+                if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
+                    module->setHostId(copy, ElementId());
+                cutOff(copy);
+            }
+        }
+    }
+};
+
+namespace {
+const RegisterCopyRepair kRepair(&MemberCopies::repair);
+}

@@ -1,0 +1,46 @@
+// A handrail along a line. Its type says which supports hold it, and how far apart they stand.
+#pragma once
+
+#include "Kernova/Instances/LevelMemberOwner.h"
+
+class BaseRailingSym;
+
+class Railing : public LevelMemberOwner {
+    A_CLASS(Railing)
+public:
+    // On a level, or on something that belongs to one, such as a floor. The heights of the ends don't count; null when
+    // the line is too short.
+    static Railing* create(ADocument* doc, const BaseRailingSym* type, ElementId hostId, const XYZ& start,
+                           const XYZ& end);
+
+    Err setEnds(const XYZ& start, const XYZ& end);
+    ElementId getHostId() const { return m_hostId; }  // what it stands on
+
+    // MemberOwner
+    Arr<int> getPlaceNumbers() const override;
+    bool getPlace(int number, MemberPlace* place) const override;
+    void getPlaceParents(Arr<Atom>* parents) const override;
+    int getMemberAtomType() const override;
+
+    // Element
+    Err finishOrGetParents(Arr<Atom>* parents) override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+
+protected:
+    Instance* makeMember(const MemberPlace& place) override;
+    void bindMember(Element* member, ElementId ownerId) const override;
+    int getOwnAtomType() const override;
+    Err transformPlan(const Trf& trf) override;
+    Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) override;
+
+private:
+    Railing() = default;
+    explicit Railing(ADocument* doc);
+    const BaseRailingSym* getType() const;
+
+    XYZ m_start, m_end;  // in plan
+    ElementId m_hostId;
+};

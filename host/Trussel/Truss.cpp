@@ -1,0 +1,334 @@
+#include "Trussel/Truss.h"
+
+#include "Kernova/Curves/CDUtil.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Instances/Instance.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+A_CLASS_DEF(Truss, MemberOwner, A_CREATE)
+A_FIELDS(Truss, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_drawingId), A_F(m_beamTypeId), A_F(m_columnIds))
+
+Truss::Truss() : m_oDriver(new CurveDriver) { m_oDriver->setElement_(this); }
+Truss::Truss(ADocument* doc) : MemberOwner(doc), m_oDriver(new CurveDriver) {
+    setCategoryId(OST_Truss);
+    m_oDriver->setElement_(this);
+}
+Truss::~Truss() = default;
+
+namespace {
+
+bool isTypeOf(const ADocument* doc, ElementId typeId, ElementId categoryId) {
+    const auto* type = doc->getElementAs<ElementType>(typeId);
+    return type && type->getCategoryId() == categoryId;
+}
+
+bool canCarryTruss(const XYZ& start, const XYZ& end) { return vecDist2d(start, end) > 0.1; }
+
+}  // namespace
+
+Truss* Truss::create(ADocument* doc, ElementId trussTypeId, ElementId beamTypeId, const XYZ& start, const XYZ& end) {
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    if (!module || !isTypeOf(doc, trussTypeId, OST_Truss) || !isTypeOf(doc, beamTypeId, OST_StructuralFraming) ||
+        !canCarryTruss(start, end))
+        return nullptr;
+    Owner<Truss> made(new Truss(doc));
+    made->m_beamTypeId = beamTypeId;
+    if (made->m_oDriver->setCurve(made.get(), Owner<GCurve>(new GLine(start, end)), true, false))
+        return nullptr;
+    XYZ origin;
+    Owner<Instance> drawing(
+        const_cast<Instance*>(module->asInstance(module->createFamilyInstance(doc, origin.data(), trussTypeId))));
+    if (!drawing)
+        return nullptr;
+    Truss* truss = made.release();
+    doc->addElement(truss);
+    module->setOwnerOfInstance(drawing.get(), truss->getId(), true);
+    truss->addPart(drawing.get());
+    truss->m_drawingId = doc->addElement(drawing.release());
+    return truss;
+}
+
+// ---- The lines of its members -------------------------------------------------------------------------------------
+
+// As the family draws them: x runs along the truss, y upwards.
+struct Truss::Shape {
+    std::map<int, std::pair<XYZ, XYZ>> lines;  // by tag
+    double from = 1e30, to = -1e30;
+};
+
+const Instance* Truss::getDrawing() const { return getDocument()->getElementAs<Instance>(m_drawingId); }
+
+Truss::Shape Truss::getShape() const {
+    Shape shape;
+    const Instance* drawing = getDrawing();
+    const GRep* graphics = drawing ? drawing->getGRepFromSymbol() : nullptr;
+    if (!graphics)
+        return shape;
+    Arr<const GNode*> found;
+    Arr<Trf> trfs;
+    parseForGNodes(
+        graphics,
+        [](const GNode* node) {
+            return asKindOf<const GCurve>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
+        },
+        &found, &trfs);
+    for (int i = 0; i < found.size(); ++i) {
+        const auto* line = asKindOf<const GLine>(found[i]);
+        if (!line || line->isTooShort())
+            continue;
+        const XYZ start = trfs[i].mapPoint(line->getEnd(0)), end = trfs[i].mapPoint(line->getEnd(1));
+        shape.lines[line->getTag()] = {start, end};
+        shape.from = std::min({shape.from, start.x, end.x});
+        shape.to = std::max({shape.to, start.x, end.x});
+    }
+    if (shape.to - shape.from < 0.01)
+        shape.lines.clear();  // it can't be stretched
+    return shape;
+}
+
+Arr<int> Truss::getPlaceNumbers() const {
+    Arr<int> tags;
+    for (const auto& [tag, line] : getShape().lines)
+        tags.push_back(tag);
+    return tags;
+}
+
+bool Truss::getPlace(int number, MemberPlace* place) const {
+    const Shape shape = getShape();
+    const auto line = shape.lines.find(number);
+    XYZ start, end;
+    if (line == shape.lines.end() || m_oDriver->getEnds(&start, &end))
+        return false;
+    const auto stretch = [&](const XYZ& drawn) {
+        return start + (drawn.x - shape.from) / (shape.to - shape.from) * (end - start) + XYZ(0.0, 0.0, drawn.y);
+    };
+    place->start = stretch(line->second.first);
+    place->end = stretch(line->second.second);
+    place->isBrace = std::abs(line->second.first.y - line->second.second.y) > kVecTolerance;
+    return true;
+}
+
+void Truss::getPlaceParents(Arr<Atom>* parents) const {
+    parents->push_back(Atom(AtomType::Curve, getId()));
+    parents->push_back(Atom(AtomType::TrussMember, getId()));
+    if (const Instance* drawing = getDrawing()) {
+        parents->push_back(Atom(AtomType::Finish, m_drawingId));
+        parents->push_back(Atom(AtomType::Finish, drawing->getTypeId()));
+    }
+}
+
+int Truss::getMemberAtomType() const { return AtomType::TrussMember; }
+int Truss::getOwnAtomType() const { return AtomType::TrussMember; }
+
+Instance* Truss::makeMember(const MemberPlace& place) {
+    constexpr int kByOrigin = 2;  // by their middles, posts would lose the chords that they stand between
+    Instance* member = DLLAccess_Tarnhold::getInstance()->createFraming(getDocument(), place.start, place.end,
+                                                                        m_beamTypeId, place.isBrace);
+    const IntegerParameterValue justification(kByOrigin);
+    if (member)
+        member->setParameterValue(Z_JUSTIFICATION, &justification);
+    return member;
+}
+
+// ---- Changing it --------------------------------------------------------------------------------------------------
+
+Err Truss::setEnds(const XYZ& start, const XYZ& end) {
+    if (!canCarryTruss(start, end))
+        return Err_InvalidInput;
+    for (ElementId& column : m_columnIds)
+        column = ElementId();
+    return CDUtil::setLineEnds(this, start, end);
+}
+
+ElementId Truss::getTrussTypeId() const { return getDrawing() ? getDrawing()->getTypeId() : ElementId(); }
+
+Err Truss::setTrussTypeId(ElementId typeId) {
+    Element* drawing = getDocument()->getElement(m_drawingId);
+    const auto* former = getDocument()->getElementAs<ElementType>(getTrussTypeId());
+    const auto* type = getDocument()->getElementAs<ElementType>(typeId);
+    if (!drawing || !former || !isTypeOf(getDocument(), typeId, OST_Truss))
+        return Err_InvalidInput;
+    if (former->getSymbolFamilyId() != type->getSymbolFamilyId())
+        clearPlaces();  // its lines have other meanings
+    const Err err = drawing->changeTypeIdInternal(typeId, nullptr, false);
+    touchPlaces();
+    return err;
+}
+
+Err Truss::setBeamTypeId(ElementId typeId) {
+    if (!isTypeOf(getDocument(), typeId, OST_StructuralFraming))
+        return Err_InvalidInput;
+    const ElementId former = m_beamTypeId;
+    preTouch();
+    m_beamTypeId = typeId;
+    changeMemberTypes(former, typeId);
+    return Err_Success;
+}
+
+// It leaves columns that stay behind.
+Err Truss::transformTruss(const Trf& trf, const kvo::Set<ElementId>& moved, Arr<Atom>* atoms) {
+    if (atoms) {
+        atoms->push_back(Atom(AtomType::Curve, getId()));
+        return Err_Success;
+    }
+    if (!vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0}))
+        return Err_NotApplicable;
+    preTouch();
+    if (!vecIsNull2d(trf.getOrigin()) || !trf.isTranslation())
+        for (ElementId& column : m_columnIds)
+            if (!moved.count(column))
+                column = ElementId();
+    return CDUtil::transformCurve(this, trf);
+}
+
+namespace {
+
+class TrussMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override { return transformWithIds(trf, {}, atoms); }
+    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
+        return static_cast<Truss*>(getElement())->transformTruss(trf, ids, atoms);
+    }
+};
+
+}  // namespace
+
+MoveHelper* Truss::getMoveHelper() { return makeOnce<TrussMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* Truss::getMoveHelper() const { return const_cast<Truss*>(this)->getMoveHelper(); }
+Err Truss::move(const double* vector, Arr<Atom>* atoms) {
+    return transformTruss(Trf::translation(XYZ(vector)), {}, atoms);
+}
+
+// ---- On columns ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+// The ends stay over the axes of the columns that they rest on.
+class StandOnColumnsStep : public RegenStep {
+public:
+    explicit StandOnColumnsStep(ElementId truss) : RegenStep(AtomType::TrussMember, truss) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* truss = doc->getElementAs<Truss>(getElementId());
+        XYZ ends[2];
+        if (!truss || truss->getCurveDriver()->getEnds(&ends[0], &ends[1]))
+            return Err_Success;
+        bool isMoved = false;
+        for (int end : {0, 1}) {
+            const auto* column = doc->getElementAs<Instance>(truss->getColumnId(end));
+            if (column && parents)
+                parents->push_back(Atom(AtomType::InstanceTransform, column->getId()));
+            if (!column || parents)
+                continue;
+            const XYZ axis = column->getTrf().getOrigin();
+            isMoved = isMoved || vecDist2d(axis, ends[end]) > kVecTolerance;
+            ends[end] = {axis.x, axis.y, ends[end].z};
+        }
+        if (isMoved && canCarryTruss(ends[0], ends[1]))
+            truss->getCurveDriverForWrite()->setLineEnds(truss, ends[0], ends[1]);
+        else if (!parents)
+            setStepDidNothing();
+        return Err_Success;
+    }
+};
+
+}  // namespace
+
+bool Truss::joinToColumn(const Instance& column, int* joinedEnd) {
+    XYZ ends[2];
+    Outline box;
+    if (restsOn(column.getId()) || m_oDriver->getEnds(&ends[0], &ends[1]) || !column.getBBox(&box))
+        return false;
+    for (int end : {0, 1}) {
+        const XYZ foot(ends[end].x, ends[end].y, std::clamp(ends[end].z, box.getMin().z, box.getMax().z));
+        if (m_columnIds[end].isValid() || !box.contains(foot))
+            continue;
+        preTouch();
+        m_columnIds[end] = column.getId();
+        touchPlaces();
+        *joinedEnd = end;
+        return true;
+    }
+    return false;
+}
+
+// ---- Element ------------------------------------------------------------------------------------------------------
+
+const CurveDriver* Truss::getCurveDriver() const { return m_oDriver.get(); }
+CurveDriver* Truss::getCurveDriverForWrite() {
+    preTouch();
+    return m_oDriver.get();
+}
+
+void Truss::getAllAtoms(Arr<Atom>* atoms) const {
+    MemberOwner::getAllAtoms(atoms);
+    m_oDriver->getAllAtoms(this, atoms);
+}
+
+void Truss::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    MemberOwner::getDetermRegenSteps(steps);
+    m_oDriver->getDetermRegenSteps(this, steps);
+    steps->push_back(new StandOnColumnsStep(getId()));
+}
+
+void Truss::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                               kvo::Set<ElementId>* referenced) const {
+    parents->insert(m_beamTypeId);
+    parents->insert(m_drawingId);
+    if (referenced)
+        for (ElementId column : m_columnIds)
+            if (column.isValid())
+                referenced->insert(column);
+    m_oDriver->addDeletionParents(this, args, parents, dependencies, referenced);
+    MemberOwner::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void Truss::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                              ADocument* doc) {
+    preTouch();
+    for (ElementId& column : m_columnIds)
+        if (column.isValid() && isDeleted(column))
+            column = ElementId();
+    m_oDriver->updateForDeletion(this, args, isDeleted, doc);
+    MemberOwner::updateForDeletion(args, isDeleted, doc);
+}
+
+void Truss::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                            const kvo::Set<ElementId>& copied) const {
+    children->insert(m_drawingId);
+    MemberOwner::addCopyChildren(args, children, copied);
+}
+
+// A copy rests on the copies of its columns only.
+struct TrussCopies {
+    static void leaveColumns(ADocument* doc, const kvo::Set<ElementId>& copies) {
+        for (ElementId id : copies)
+            if (auto* truss = doc->getElementAs<Truss>(id); truss) {
+                truss->preTouch();
+                for (ElementId& column : truss->m_columnIds)
+                    if (!copies.count(column))
+                        column = ElementId();
+            }
+    }
+};
+static const RegisterCopyRepair kLeaveColumns(&TrussCopies::leaveColumns);
