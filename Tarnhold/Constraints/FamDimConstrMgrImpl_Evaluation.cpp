@@ -146,7 +146,9 @@ int evalGeomRefAlongDir(const ADocument* doc, const GeomRef& gref, const XYZ& di
     if (element && !element->getUnderlyingRefPlane(GeomSegInPlaneRef(gref), direction.data(), &cut, &found, parents))
         return parents ? 0 : answer(vecDot(found.getOrigin(), direction));
     GLine line;
-    if (GeomSegInPlaneRef(gref).getSeg(cut, doc, &line, ElementId()))
+    const GeomSegInPlaneRef segment(gref);  // perhaps a mere point, as the end of a line
+    if (segment.getSeg(cut, doc, &line, ElementId()) &&
+        segment.getSegGivenDimDir(cut, direction, doc, &line, ElementId()))
         return 1;
     if (!parents)
         return answer(vecDot(line.getOrigin(), direction));

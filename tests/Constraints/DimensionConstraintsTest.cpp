@@ -3,11 +3,13 @@
 #include "Constraints/FamDimConstrMgrImpl.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/ObjectText.h"
+#include "Ostrel/ReportSinks.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Parameters/Expression.h"
 #include "TovelDB/Parameters/FormulaHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "tests/Family/BoardFamily.h"
 
@@ -82,6 +84,16 @@ TEST_F(DimensionConstraintsTest, ASecondDimensionRepeatsOrContradictsTheFirst) {
     }
     EXPECT_EQ(set(height, 2), Err_Success);
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
+}
+
+// Their ends are points, which lie on no line that the program could measure from without a direction.
+TEST_F(DimensionConstraintsTest, SlantedLinesThatNobodyDimensionedAreMeasured) {
+    change([&] {
+        ExtrusionElem::create(&doc, addSketch(addSketchPlane(floor), {{5, 0, 0}, {7, 0, 0}, {6, 1, 0}}), 0, 2);
+    });
+    change([&] { addHeight()->setSegParamId(evaluator, 0, addLength("H", 1)); });
+    change([&] { markAllAtomsTouched(&doc); });
+    EXPECT_FALSE(claimReport("Cannot evaluate gref"));
 }
 
 TEST_F(DimensionConstraintsTest, AContradictionIsSolvedByLettingTheDimensionGo) {
