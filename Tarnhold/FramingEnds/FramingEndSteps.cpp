@@ -154,8 +154,10 @@ private:
 
     // Neighbours of the member's own kind may turn about the joint.
     void addCurveOfTwin(const FamilyInstance* other) {
-        if (other && other != &m_member && other->getStructType() == m_member.getStructType())
-            add(AtomType::Curve, other->getId());
+        if (!other || other == &m_member || other->getStructType() != m_member.getStructType())
+            return;
+        add(AtomType::Curve, other->getId());
+        add(AtomType::InsertionCurve, other->getId());  // along which its section lies
     }
     void addForBrace() {
         bool followsColumn = false;

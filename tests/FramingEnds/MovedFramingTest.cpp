@@ -2,6 +2,7 @@
 // what they have left.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Formex/Plane.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
@@ -100,6 +101,23 @@ TEST_F(MovedFramingTest, APastedArchTakesItsLineForTheAnalysisAlong) {
     expectBox(paste(arch, options)->getAnalyticalModel(), {0, 20, 8}, {10, 30, 8}, "pasted");
     while (claimReport("Bending wrong ref plane"))
         continue;
+}
+
+// One goes on past the other at the ridge.
+TEST_F(MovedFramingTest, RaftersKeepTheirLengthWhenTheRoofIsTurned) {
+    const XYZ ridge(12, 0, 12);
+    const FamilyInstance *one = drawLine({0, 0, 8}, ridge), *other = drawLine({24, 0, 8}, ridge);
+    join();
+    const double volumes[] = {volumeOf(one), volumeOf(other)};
+    const kvo::Set<ElementId> ids{one->getId(), other->getId()};
+    const auto expectAsLong = [&](const char* when) {
+        EXPECT_NEAR(volumeOf(one), volumes[0], 1e-6) << when;
+        EXPECT_NEAR(volumeOf(other), volumes[1], 1e-6) << when;
+    };
+    change([&] { EXPECT_EQ(rotateElements(&project, ids, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2), Err_Success); });
+    expectAsLong("turned");
+    change([&] { EXPECT_EQ(mirrorElements(&project, ids, Plane({0.8, 0.6, 0}, {50, 0, 0})), Err_Success); });
+    expectAsLong("mirrored");
 }
 
 TEST_F(MovedFramingTest, ABeamLeavesItsPostsOnlyWhenTheUserAgrees) {
