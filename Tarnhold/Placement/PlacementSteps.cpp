@@ -6,11 +6,13 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
@@ -191,6 +193,37 @@ const Element* findPhasedHost(const FamilyInstance& instance) {
     return named && (structure.isStructuralHost(named) || structure.isTrussOwner(named)) ? named : nullptr;
 }
 
+// An instance was demolished only because its host was, in the same phase: it comes back with the host.
+class GoneWithHost : public Cell {
+    A_CLASS(GoneWithHost)
+public:
+    GoneWithHost() = default;
+    explicit GoneWithHost(ElementId phase) : m_phaseId(phase) {}
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+    // Somebody may have demolished the instance in another phase since.
+    static bool holdsFor(const Element& instance) {
+        const auto* cell = instance.getCells().getUniqueCell<GoneWithHost>();
+        return cell && instance.getDemolishedPhaseId().isValid() && cell->m_phaseId == instance.getDemolishedPhaseId();
+    }
+
+    void addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
+                            kvo::Set<ElementId>* referenced) const override {
+        if (referenced)
+            referenced->insert(m_phaseId);
+    }
+    bool updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override {
+        if (isDeleted(m_phaseId))
+            m_phaseId = AllProjectPhases::getHeir(doc, m_phaseId, isDeleted);
+        return !m_phaseId.isValid();
+    }
+
+private:
+    ElementId m_phaseId;
+};
+A_CLASS_DEF(GoneWithHost, Cell, A_CREATE)
+A_FIELDS(GoneWithHost, 0, A_F(m_phaseId))
+
 class ReconcilePhasesWithHostStep : public RegenStep {
 public:
     ReconcilePhasesWithHostStep(ElementId instance, ElementId phaseParam)
@@ -221,11 +254,20 @@ private:
         ElementId wanted = value;
         if (value.isValid() && !isBefore(from, value))
             wanted = from;
-        if (!created && until.isValid() && (!value.isValid() || !isBefore(value, until)))
+        if (created) {
+            instance->setPhaseCreated_(wanted);
+            return;
+        }
+        const bool goesWithHost = !value.isValid() || GoneWithHost::holdsFor(*instance);
+        if (goesWithHost || (until.isValid() && !isBefore(value, until)))
             wanted = until;  // also when nobody has demolished the instance itself
         if (wanted == value)
             return;
-        created ? instance->setPhaseCreated_(wanted) : instance->setPhaseDemolished_(wanted);
+        instance->setPhaseDemolished_(wanted);
+        if (const auto* former = instance->getCells().getUniqueCell<GoneWithHost>())
+            instance->removeCell(former);
+        if (goesWithHost && wanted.isValid())
+            instance->addCell(new GoneWithHost(wanted));
     }
 
     // Both steps of an instance make both tests before they change anything, so that it does not matter which comes
