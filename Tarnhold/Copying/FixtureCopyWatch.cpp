@@ -14,6 +14,7 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Links/CopyWatchUtil.h"
+#include "TovelDB/Project/DesignOptionRules.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "Types/FamilySymbol.h"
 
@@ -72,6 +73,7 @@ bool FixtureCopyWatchFunctionRegRec::elementFilterFnc(const ADocument* doc, cons
     const auto* link = doc->getElementAs<TvlLinkInstance>(properties->getLinkInstanceId());
     const auto* instance = linked->getElementAs<FamilyInstance>(id);
     if (!link || !link->isTopLevel_() || !instance || instance->getCategoryId() != m_categoryId ||
+        !isMainModelOrPrimaryOption(linked, instance->getDesignOptionId()) ||
         properties->getCopyBehavior(m_categoryId) == CopyBehavior::DontCopy)
         return false;
     const ElementId copyType = properties->getCopyType(ForeignElemRef(instance->getTypeId()));

@@ -78,6 +78,8 @@ void FamilyInstance::hostsChanged(const Arr<ElementId>& former) {
     for (ElementId id : former)
         if (doc->getElement(id))
             doc->needsMakeConsistent(id);
+    if (const Element* host = doc->getElement(m_hostId); host && host->getDesignOptionId().isValid())
+        setDesignOptionId(host->getDesignOptionId());
 }
 
 void FamilyInstance::setHostId(ElementId hostId) {

@@ -13,6 +13,7 @@
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/HostInfill.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallCutoutGStep.h"
@@ -83,7 +84,7 @@ bool holdsInsert(const VWall* wall, const FamilyInstance* insert) {
     return !cut || anyFacesActiveFromGStep(solid, cut);
 }
 
-// The wall in which the insert should stand. Extra hosts that are no walls are forgotten.
+// The wall in which the insert should stand. Extra hosts that are neither walls nor infills are forgotten.
 Err findBestHost(const ADocument* doc, FamilyInstance* insert, const VWall* host, const VWall** best) {
     const VWall* overlapped = nullptr;
     const VWall* holding = nullptr;
@@ -102,6 +103,8 @@ Err findBestHost(const ADocument* doc, FamilyInstance* insert, const VWall* host
         if (const auto* wall = doc->getElementAs<VWall>(id)) {
             consider(wall);
             ++i;
+        } else if (doc->getElementAs<HostInfill>(id)) {
+            ++i;  // where another insert was, which has gone
         } else if (insert->removeExtraHostId(id)) {
             A_WARN("Extra host not found");
             return Err_Failure;

@@ -53,6 +53,14 @@ public:
                 m_instance->markAtomTouched(type);
     }
 
+    ElementId getOwnerForOption() const override {
+        for (const ElementId id :
+             {m_instance->getSuperInstanceId(), m_instance->getOwnerElemId(), m_instance->getHostId()})
+            if (id.isValid())
+                return id;
+        return ElementId();
+    }
+
     Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds,
                               SubstitutionData* data) override {
         const ElementId hostId = m_instance->getHostId();

@@ -153,11 +153,14 @@ ElementId FamilyInstance::getRoomId(RoomRelationType::Enum relation, ElementId /
                                     ElementId* /*other*/) const {
     const ADocument* doc = getDocument();
     const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
+    const Arr<ElementId> options = designOptionId == kAllPotentialOptions
+                                       ? getOrderedListOfPotentialOptions(this, doc->getElementAs<DBView>(viewId))
+                                       : Arr<ElementId>{designOptionId};
     if (relation == RoomRelationType::Side1 || relation == RoomRelationType::Side2) {
         if (!isDoorOrWindow(this))
             return ElementId();
         ElementId beside[2];
-        rooms.findRoomsBeside(this, phaseId, beside);
+        rooms.findRoomsBeside(this, phaseId, beside, options);
         // By the transform: a mirrored type opens to the other side of it.
         const bool isExchanged = flippedFromToRoom() != isMirrored();
         return beside[(relation == RoomRelationType::Side1) != isExchanged ? 1 : 0];
@@ -172,7 +175,7 @@ ElementId FamilyInstance::getRoomId(RoomRelationType::Enum relation, ElementId /
         return ElementId();
     XYZ point;
     getTestPointForRoomRelationChecks(relation, &point);
-    return rooms.findRoomAt(doc, point, phaseId);
+    return rooms.findRoomAt(doc, point, phaseId, options);
 }
 
 bool FamilyInstance::isInRoom(ElementId roomId, bool byOptionOfRoom) const {

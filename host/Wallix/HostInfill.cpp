@@ -4,13 +4,16 @@
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -57,7 +60,7 @@ HostInfill* HostInfill::create(ADocument* doc, const HostObj* host, ElementId in
 HostInfill* HostInfill::find(const ADocument* doc, ElementId hostId, ElementId insertId) {
     for (ElemIter it(*doc, s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* infill = static_cast<HostInfill*>(it.getElement());
-        if (infill->m_hostId == hostId && infill->m_insertId == insertId)
+        if (infill->m_hostId == hostId && (!insertId.isValid() || infill->m_insertId == insertId))
             return infill;
     }
     return nullptr;
@@ -147,6 +150,44 @@ void HostInfill::detach() {
 }
 
 RegenStep* createInfillStep(const HostObj& host) { return new InfillStep(host.getId()); }
+
+namespace {
+
+class InfillRegenHelper : public RegenHelper {
+public:
+    using RegenHelper::RegenHelper;
+    // Other inserts may stand where it fills: they look for it as if their host had changed.
+    void postRegenUpdate(ADocument* doc, const kvo::Set<ElementId>& regenerated) override {
+        RegenHelper::postRegenUpdate(doc, regenerated);
+        const auto* infill = static_cast<const HostInfill*>(getElement());
+        const HostObj* host = regenerated.count(infill->getId()) ? infill->getHost() : nullptr;
+        if (!host || regenerated.count(host->getId()))
+            return;
+        for (const ElementId id : host->findInserts())
+            if (Element* insert = id == infill->getInsertId() ? nullptr : doc->getElement(id))
+                insert->getRegenHelper()->postRegenUpdate(doc, {host->getId()});
+    }
+};
+
+}  // namespace
+
+RegenHelper* HostInfill::getRegenHelper() { return makeOnce<InfillRegenHelper>(m_oRegenHelper, this); }
+const RegenHelper* HostInfill::getRegenHelper() const { return const_cast<HostInfill*>(this)->getRegenHelper(); }
+
+namespace {
+
+class InfillPartitionHelper : public PartitionHelper {
+public:
+    using PartitionHelper::PartitionHelper;
+    ElementId getOwnerForOption() const override { return static_cast<HostInfill*>(getElement())->getInsertId(); }
+};
+
+}  // namespace
+
+PartitionHelper* HostInfill::getPartitionHelper() { return makeOnce<InfillPartitionHelper>(m_oPartitionHelper, this); }
+const PartitionHelper* HostInfill::getPartitionHelper() const {
+    return const_cast<HostInfill*>(this)->getPartitionHelper();
+}
 
 // ---- Hosts --------------------------------------------------------------------------------------------------------
 

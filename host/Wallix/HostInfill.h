@@ -9,7 +9,7 @@ class HostInfill : public HostObj {
 public:
     // Null unless the insert cuts the host.
     static HostInfill* create(ADocument* doc, const HostObj* host, ElementId insertId);
-    static HostInfill* find(const ADocument* doc, ElementId hostId, ElementId insertId);
+    static HostInfill* find(const ADocument* doc, ElementId hostId, ElementId insertId);  // -1: of any insert
 
     ElementId getHostId() const { return m_hostId; }
     ElementId getInsertId() const { return m_insertId; }
@@ -25,6 +25,10 @@ public:
     void addBodyParents(Arr<Atom>* parents) const override;
 
     // Element
+    PartitionHelper* getPartitionHelper() override;
+    const PartitionHelper* getPartitionHelper() const override;
+    RegenHelper* getRegenHelper() override;
+    const RegenHelper* getRegenHelper() const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
 

@@ -23,6 +23,7 @@
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "Wallix/HostBodyGStep.h"
+#include "Wallix/HostInfill.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/WallCurveDriver.h"
 #include "Wallix/WallEndGStep.h"
@@ -236,7 +237,13 @@ public:
         RegenHelper::postRegenUpdate(doc, regenerated);
         if (!regenerated.count(getElement()->getId()))
             return;
-        for (const VWall* neighbor : findNeighborWalls(doc, static_cast<const VWall*>(getElement()))) {
+        const auto* wall = static_cast<const VWall*>(getElement());
+        // An insert that was regenerated before its wall was cut has not seen the infills there.
+        if (HostInfill::find(doc, wall->getId(), ElementId()))
+            for (const ElementId id : wall->findInserts())
+                if (Element* insert = regenerated.count(id) ? nullptr : doc->getElement(id))
+                    insert->getRegenHelper()->postRegenUpdate(doc, {wall->getId()});
+        for (const VWall* neighbor : findNeighborWalls(doc, wall)) {
             if (regenerated.count(neighbor->getId()))
                 continue;
             for (const ElementId id : neighbor->findInserts())

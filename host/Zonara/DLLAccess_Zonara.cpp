@@ -1,6 +1,7 @@
 #include "Zonara/DLLAccess_Zonara.h"
 
 #include "Kernova/Instances/InsertableInst.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "Wallix/HostObj.h"
@@ -12,29 +13,39 @@ namespace {
 
 class RoomInterface : public DLLAccess_Zonara {
 public:
-    // What stands on a floor is in the room above it, not in the one that ends there.
-    ElementId findRoomAt(const ADocument* doc, const XYZ& point, ElementId phase) const override {
-        const ElementId above = findRoomAround(doc, aLittleAbove(point), phase);
-        return above.isValid() ? above : findRoomAround(doc, point, phase);
+    // What stands on a floor is in the room above it, not in the one below that ends there or reaches higher.
+    ElementId findRoomAt(const ADocument* doc, const XYZ& point, ElementId phase,
+                         const Arr<ElementId>& options) const override {
+        for (const XYZ& tested : {point + XYZ(0.0, 0.0, 1e-3), point}) {
+            if (options.empty())
+                if (const ElementId room = findRoomAround(doc, tested, phase, nullptr); room.isValid())
+                    return room;
+            for (const ElementId option : options)
+                if (const ElementId room = findRoomAround(doc, tested, phase, &option); room.isValid())
+                    return room;
+        }
+        return ElementId();
     }
     bool isPointInRoom(const ADocument* doc, ElementId id, const XYZ& point) const override {
         const auto* room = doc->getElementAs<RoomElem>(id);
-        return room && (room->contains(aLittleAbove(point)) ||
-                        (room->contains(point) && !findRoomAround(doc, aLittleAbove(point), ElementId()).isValid()));
+        return room && findRoomAt(doc, point, room->getCreatedPhaseId(), {room->getDesignOptionId()}) == id;
     }
-    static XYZ aLittleAbove(const XYZ& point) { return point + XYZ(0.0, 0.0, 1e-3); }
-    static ElementId findRoomAround(const ADocument* doc, const XYZ& point, ElementId phase) {
-        ElementId found;
+    static ElementId findRoomAround(const ADocument* doc, const XYZ& point, ElementId phase, const ElementId* option) {
+        const RoomElem* found = nullptr;
         for (ElemIter it(*doc, RoomElem::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
             const auto* room = static_cast<const RoomElem*>(it.getElement());
-            if ((phase.isValid() && room->getCreatedPhaseId() != phase) || !room->contains(point))
+            const ElementId own = room->getDesignOptionId();
+            if ((phase.isValid() && room->getCreatedPhaseId() != phase) ||
+                (option && *option != own && (option->getInt() >= 0 || own.getInt() >= 0)) || !room->contains(point))
                 continue;
-            if (!found.isValid() || room->getId() < found)
-                found = room->getId();
+            const double rise = found ? room->getBase() - found->getBase() : 1.0;
+            if (rise > kVecTolerance || (rise > -kVecTolerance && room->getId() < found->getId()))
+                found = room;
         }
-        return found;
+        return found ? found->getId() : ElementId();
     }
-    void findRoomsBeside(const Element* opening, ElementId phase, ElementId (&rooms)[2]) const override {
+    void findRoomsBeside(const Element* opening, ElementId phase, ElementId (&rooms)[2],
+                         const Arr<ElementId>& options) const override {
         constexpr double awayFromWall = 0.5;
         const auto* instance = asKindOf<InsertableInst>(opening);
         if (!instance)
@@ -43,8 +54,8 @@ public:
         const auto* host = doc->getElementAs<HostObj>(instance->getHostId2Cut());
         const Trf trf = instance->getTotalTrf();
         const XYZ way = (0.5 * (host ? host->getHostWidth() : 0.0) + awayFromWall) * trf.getY();
-        rooms[0] = findRoomAt(doc, trf.getOrigin() - way, phase);
-        rooms[1] = findRoomAt(doc, trf.getOrigin() + way, phase);
+        rooms[0] = findRoomAt(doc, trf.getOrigin() - way, phase, options);
+        rooms[1] = findRoomAt(doc, trf.getOrigin() + way, phase, options);
     }
 };
 

@@ -1,6 +1,7 @@
 // Rooms, as other modules reach them. The last object made answers; its end brings the one before it back.
 #pragma once
 
+#include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/XYZ.h"
 
@@ -20,13 +21,17 @@ public:
     // Whether the element bounds rooms at a height, within the tolerance.
     virtual bool isBoundaryAt(const Element*, double /*elevation*/, double /*tolerance*/, bool) const { return true; }
 
-    // Which room of a phase a point lies in; any phase with -1. The lowest id when there are several.
-    virtual ElementId findRoomAt(const ADocument*, const XYZ& /*point*/, ElementId /*phase*/) const {
+    // Which room of a phase a point lies in; any phase with -1. Of several the one with the highest floor, then the
+    // lowest id. The design options are tried in their order, -2 stands for the main model; without any, all rooms
+    // count.
+    virtual ElementId findRoomAt(const ADocument*, const XYZ& /*point*/, ElementId /*phase*/,
+                                 const Arr<ElementId>& /*options*/ = {}) const {
         return ElementId();
     }
     virtual bool isPointInRoom(const ADocument*, ElementId /*room*/, const XYZ& /*point*/) const { return false; }
     // On the two sides of a door or window: behind it, and where it faces.
-    virtual void findRoomsBeside(const Element* /*opening*/, ElementId /*phase*/, ElementId (&/*rooms*/)[2]) const {}
+    virtual void findRoomsBeside(const Element* /*opening*/, ElementId /*phase*/, ElementId (&/*rooms*/)[2],
+                                 const Arr<ElementId>& /*options*/ = {}) const {}
     // What stands for a room in questions of phases.
     virtual ElementId getPhaseElementId(const ADocument*, ElementId room) const { return room; }
 

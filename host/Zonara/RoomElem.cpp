@@ -14,6 +14,7 @@
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 
 #include <cmath>
 
@@ -38,6 +39,8 @@ RoomElem* RoomElem::create(ADocument* doc, Owner<CurveLoop> outline, double heig
     auto* room = new RoomElem(doc, std::move(outline), height);
     doc->addElement(room);
     room->setPhaseCreated_(phaseId);
+    if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
+        options->takeIn(room);
     for (const ElementId text : {ROOM_NUMBER, ROOM_NAME})
         room->setParameterStorage(text, AString());
     ElementId levelId;
@@ -58,9 +61,14 @@ public:
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<RoomElem*>(getElement())->transformRoom(trf, atoms);
     }
-    // Its level takes it up.
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
-        const bool goesWithLevel = ids.count(getElement()->getAssocLevelId()) != 0;
+        return genericTrfImpl(trf, PickIsMemberOfElementIdSet(ids), atoms);
+    }
+
+protected:
+    // Its level takes it up.
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
+        const bool goesWithLevel = moved.isMoved(getElement()->getAssocLevelId());
         return transform(goesWithLevel ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf, atoms);
     }
 };
@@ -134,6 +142,13 @@ Err RoomElem::finishOrGetParents(Arr<Atom>* parents) {
         if (const double way = level->getElevation() + m_heightAboveLevel - getBase(); std::abs(way) > kVecTolerance)
             transformOutline(Trf::translation({0.0, 0.0, way}));
     return Element::finishOrGetParents(parents);
+}
+
+void RoomElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                                  kvo::Set<ElementId>* referenced) const {
+    if (getAssocLevelId().isValid())
+        parents->insert(getAssocLevelId());
+    Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
 void RoomElem::fieldsReplaced_() {

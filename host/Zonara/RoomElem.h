@@ -17,6 +17,7 @@ public:
 
     const CurveLoop& getOutline() const { return *m_oOutline; }
     double getHeight() const { return m_height; }
+    double getBase() const;
     bool contains(const XYZ& point) const;  // also on its boundary
 
     // Element
@@ -25,6 +26,8 @@ public:
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
 
 protected:
     void fieldsReplaced_() override;
@@ -34,7 +37,6 @@ private:
     RoomElem(ADocument* doc, Owner<CurveLoop> outline, double height);
     friend class RoomMoveHelper;
     friend class RoomHeightHelper;
-    double getBase() const;
     Err transformRoom(const Trf& trf, Arr<Atom>* atoms);
     bool transformOutline(const Trf& trf);
 

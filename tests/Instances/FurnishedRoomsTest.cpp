@@ -105,6 +105,57 @@ TEST_F(FurnishedRoomsTest, UpstairsIsAnotherRoom) {
     EXPECT_EQ(roomsOf(), other) << "hand and facing";
 }
 
+// The flat comes from a higher storey than the one above it, so its rooms reach into the attic.
+TEST_F(FurnishedRoomsTest, ARoomGoesUpstairsWithItsFurniture) {
+    const FamilySymbol* chairs = addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
+    Level *upper = nullptr, *attic = nullptr;
+    RoomElem* kitchen = nullptr;
+    VWall* wall = nullptr;
+    const auto addRoom = [&](double z, double height) {
+        return RoomElem::create(&doc, makePolygon({{0, 0, z}, {5, 0, z}, {5, 4, z}, {0, 4, z}}), height);
+    };
+    change([&] {
+        upper = addLevel(4);
+        attic = addLevel(7);
+        kitchen = addRoom(0, 4);
+        wall = addWall({0, 0, 0}, {5, 0, 0}, addLayers(0.2));
+    });
+    const FamilyInstance* chair = place(chairs, {1, 1, 0});
+    const RoomElem* copies[2] = {};  // alone, and with all that is around it
+    for (const bool isWithOthers : {false, true}) {
+        Arr<ElementId> ids{kitchen->getId()}, pasted;
+        if (isWithOthers)
+            ids.append({wall->getId(), chair->getId()});
+        PasteOptions options;
+        options.levelId = upper->getId();
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, ids), Err_Success);
+        change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); });
+        clearClipboards();
+        const FamilyInstance* copiedChair = nullptr;
+        for (const ElementId id : pasted) {
+            if (const auto* room = doc.getElementAs<RoomElem>(id))
+                copies[isWithOthers] = room;
+            if (const auto* instance = doc.getElementAs<FamilyInstance>(id))
+                copiedChair = instance;
+        }
+        ASSERT_TRUE(copies[isWithOthers]);
+        EXPECT_EQ(copies[isWithOthers]->getAssocLevelId(), upper->getId()) << isWithOthers;
+        EXPECT_NEAR(copies[isWithOthers]->getBase(), 4, 1e-9) << isWithOthers;
+        if (isWithOthers)
+            EXPECT_TRUE(copiedChair && copiedChair->isInRoom(copies[0]->getId(), false)) << "the lower id of two";
+    }
+    RoomElem* underRoof = nullptr;
+    FamilyInstance* chairUnderRoof = nullptr;
+    change([&] {
+        underRoof = addRoom(7, 3);
+        XYZ at(1, 1, 0);
+        chairUnderRoof =
+            draw(FamilyInstance::create(&doc, at.data(), chairs->getId(), nullptr, ElementId(), attic->getId()));
+    });
+    EXPECT_TRUE(chairUnderRoof->isInRoom(underRoof->getId(), false));
+    EXPECT_FALSE(chairUnderRoof->isInRoom(copies[0]->getId(), false)) << "which reaches higher than its storey";
+}
+
 TEST_F(FurnishedRoomsTest, AWindowOpensBothLeavesOfACavityWall) {
     VWall *thick = nullptr, *thin = nullptr;
     change([&] {

@@ -20,6 +20,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/OpeningAccessHelper.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Regeneration/GStepType.h"
@@ -88,6 +89,12 @@ private:
     Opening* m_opening;
 };
 
+class OpeningPartitionHelper : public PartitionHelper {
+public:
+    using PartitionHelper::PartitionHelper;
+    ElementId getOwnerForOption() const override { return static_cast<Opening*>(getElement())->getHostId(); }
+};
+
 // Elements without a helper of their own are cut as all are.
 void setCut(Element* host, ElementId sketchId, bool isCut) {
     OpeningAccessHelper ofAll(host);
@@ -110,10 +117,10 @@ Opening* Opening::create(ADocument* doc, ElementId host, Sketch* sketch) {
     if (!element || (!ComplexOpening::isHost(element) && !element->getOpeningAccessHelper()) || !sketch ||
         sketch->isUsed())
         return nullptr;
-    auto* opening = new Opening(doc, ElementId(), sketch->getId());
+    auto* opening = new Opening(doc, host, sketch->getId());
     doc->addElement(opening);
     sketch->setUser(opening->getId());
-    opening->setHostId(host);
+    setCut(element, sketch->getId(), true);
     return opening;
 }
 
@@ -153,6 +160,8 @@ SketchHelper* Opening::getSketchHelper() {
 const SketchHelper* Opening::getSketchHelper() const { return const_cast<Opening*>(this)->getSketchHelper(); }
 PasteHelper* Opening::getPasteHelper() { return makeOnce<OpeningPasteHelper>(m_oPasteHelper, this); }
 const PasteHelper* Opening::getPasteHelper() const { return const_cast<Opening*>(this)->getPasteHelper(); }
+PartitionHelper* Opening::getPartitionHelper() { return makeOnce<OpeningPartitionHelper>(m_oPartitionHelper, this); }
+const PartitionHelper* Opening::getPartitionHelper() const { return const_cast<Opening*>(this)->getPartitionHelper(); }
 MoveHelper* Opening::getMoveHelper() { return makeOnce<SketchUserMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* Opening::getMoveHelper() const { return const_cast<Opening*>(this)->getMoveHelper(); }
 

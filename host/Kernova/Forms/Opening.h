@@ -44,6 +44,8 @@ public:
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
+    PartitionHelper* getPartitionHelper() override;
+    const PartitionHelper* getPartitionHelper() const override;
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,

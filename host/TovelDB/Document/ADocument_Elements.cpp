@@ -4,19 +4,17 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
-#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementDeletion.h"
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Document/ElementTable.h"
-#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/UniqueElementsTracking.h"
 #include "TovelDB/Transactions/DocTransactions.h"
-#include "TovelDB/Views/DBView.h"
 
 #define A_SOURCE "TovelDB\\ADocument"
 
@@ -67,20 +65,18 @@ ElementId ADocument::getNextSequentialId() const { return m_elements->getNextId(
 
 namespace {
 
-// What is built in a project belongs to the phase that is worked on: that of the view, or else the last one.
-void enterPhase(const ADocument* doc, Element* element) {
-    const ElementId last =
-        doc->isLoading() || doc->isFamilyOwned() ? ElementId() : AllProjectPhases::getLastPhaseId(doc);
-    if (!last.isValid() || element->getCreatedPhaseId().isValid() || element->isInAFamily() ||
-        element->isElementViewSpecific() || asKindOf<ElementType>(element))
+// What is built in a project belongs to the phase and the design option that are worked on.
+void enterPhaseAndOption(const ADocument* doc, Element* element) {
+    if (doc->isLoading() || doc->isFamilyOwned())
         return;
-    const BuiltInCategory* category = builtInCategories();
-    while (category->name && !(category->id == element->getCategoryId()))
-        ++category;
-    if (!category->name || category->type != BuiltInCategory::Model)
+    const ElementId phase = AllProjectPhases::getCurrentPhaseId(doc);
+    const DesignOptionMgr* options = DesignOptionMgr::get(doc);
+    if ((!phase.isValid() && !options) || !isPartOfBuilding(*element))
         return;
-    const DBView* view = doc->getDefDBView();
-    element->setPhaseCreated_(view && view->getViewPhaseId().isValid() ? view->getViewPhaseId() : last);
+    if (!element->getCreatedPhaseId().isValid())
+        element->setPhaseCreated_(phase);
+    if (options && !element->getDesignOptionId().isValid())
+        options->takeIn(element);
 }
 
 }  // namespace
@@ -103,7 +99,7 @@ ElementId ADocument::addElement_impl(Element* element, ElementId id) {
     m_dependencies->elementChanged(id);
     m_transactions->elementAdded(id);
     enterFamily(this, element);
-    enterPhase(this, element);
+    enterPhaseAndOption(this, element);
     tellOfAddition(this, *element);
     if (!isLoading()) {  // otherwise the closing regeneration sees to it
         needsMakeConsistent(id);

@@ -18,6 +18,7 @@
 #include "TovelDB/Regeneration/GeomRebuild.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
 
@@ -57,7 +58,21 @@ void Element::setFamilyId(ElementId familyId) { setStoredId(&Element::m_familyId
 void Element::setGroupId(ElementId groupId) { setStoredId(&Element::m_groupId, groupId); }
 void Element::setOwnerDBViewId(ElementId viewId) { setStoredId(&Element::m_ownerViewId, viewId); }
 void Element::setOwnerDBView(const DBView* view) { setOwnerDBViewId(view ? view->getId() : ElementId()); }
-void Element::setDesignOptionId(ElementId optionId) { setStoredId(&Element::m_designOptionId, optionId); }
+
+// What stands in the element goes along, unless it belongs to another option.
+void Element::setDesignOptionId(ElementId optionId) {
+    const ElementId former = m_designOptionId;
+    if (optionId == former)
+        return;
+    setStoredId(&Element::m_designOptionId, optionId);
+    getPartitionHelper()->OnChangeOldElementOption();
+    if (!m_document || m_document->getElement(m_id) != this)
+        return;
+    for (const ElementId id : ElemDepFunctions::getChildren(m_document, m_id))
+        if (Element* child = m_document->getElement(id);
+            child->m_designOptionId == former && child->getPartitionHelper()->getOwnerForOption() == m_id)
+            child->setDesignOptionId(optionId);
+}
 
 void Element::setPhaseCreated_(ElementId phaseId) {
     if (phaseId == m_createdPhaseId)

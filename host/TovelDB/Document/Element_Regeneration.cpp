@@ -116,9 +116,11 @@ void Element::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
         if (id.isValid())
             parents->insert(id);
     }
+    if (m_designOptionId.isValid() && !(args && args->areRequiredElementsAsked()))
+        parents->insert(m_designOptionId);  // goes with it; a copy can do without
     if (referenced) {
-        for (ElementId id : {m_familyId, m_groupId, m_assocLevelId, m_designOptionId, m_createdPhaseId,
-                             m_demolishedPhaseId, m_assemblyId}) {
+        for (ElementId id :
+             {m_familyId, m_groupId, m_assocLevelId, m_createdPhaseId, m_demolishedPhaseId, m_assemblyId}) {
             if (id.isValid())
                 referenced->insert(id);
         }

@@ -96,6 +96,7 @@ public:
     virtual bool elementNeverInDesignOption(FailureDefinitionId*) const { return false; }
     virtual bool elementHidesDesignOptionParameter() const { return false; }
     virtual void OnChangeOldElementOption() {}
+    virtual ElementId getOwnerForOption() const { return ElementId(); }  // with which it goes into an option
 
 private:
     Element* m_element;

@@ -108,6 +108,23 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
     return CopyRelatedContentDocs(destination, source, true).exec();
 }
 
+// By their names. What belongs to a phase that the target lacks counts to the next one.
+void matchPhases(const ADocument& source, const ADocument& destination, IdMap* counterparts) {
+    const AllProjectPhases *phases = AllProjectPhases::get(&source), *others = AllProjectPhases::get(&destination);
+    if (!phases)
+        return;
+    for (const ElementId id : phases->getPhaseIds()) {
+        ElementId same;
+        const auto* phase = source.getElementAs<ProjectPhase>(id);
+        if (phase && others)
+            for (const ElementId other : others->getPhaseIds())
+                if (const auto* candidate = destination.getElementAs<ProjectPhase>(other);
+                    candidate && !same.isValid() && candidate->getName() == phase->getName())
+                    same = other;
+        counterparts->emplace(id, same);
+    }
+}
+
 // Readies copies for a document.
 struct Paster {
     ADocument* source;
@@ -135,6 +152,7 @@ struct Paster {
         IdSet parents;
         held.addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
         parents.erase(ElementId());
+        parents.erase(held.getDesignOptionId());
         return std::all_of(parents.begin(), parents.end(), [this](ElementId id) { return find(id).isValid(); });
     }
 
@@ -157,6 +175,8 @@ struct Paster {
             const DetachedCopyScope detached(source);
             UpdateForDeletionArgs args;
             copy->updateForDeletion(&args, isGone, source);
+            collectElementIds(*copy, &named);  // it may name others in their place
+            named.erase(ElementId());
         }
         IdMap references;
         *isElsewhere = false;
@@ -226,6 +246,7 @@ Err ElementCutting::pasteInto(ADocument* destination, ElementId viewId, const Pa
         if (source != destination) {
             if (source->getOwnerFamilyId().isValid())
                 counterparts.emplace(source->getOwnerFamilyId(), destination->getOwnerFamilyId());
+            matchPhases(*source, *destination, &counterparts);
             IdSet standards = m_retainedParents, leftBehind;
             for (const ElementId id : m_elements)
                 if (isStandard(getCopy(id)))

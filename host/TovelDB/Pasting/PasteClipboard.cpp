@@ -10,6 +10,8 @@
 #include "TovelDB/Pasting/CuttingEnvironment.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/RemapHostObjs.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Transactions/Refusal.h"
 #include "TovelDB/Views/DBView.h"
 
@@ -107,6 +109,21 @@ bool isRefusedByFamily(ADocument* doc, const ElementCutting& cutting, ClipboardT
                                              broughtAlong);
 }
 
+// What is pasted in a view is built in its phase, and all belongs to the design option that is worked on.
+void enterPhaseAndOption(const ADocument* doc, const DBView* view, const Arr<ElementId>& copies) {
+    const ElementId phase = view ? view->getViewPhaseId() : ElementId();
+    const DesignOptionMgr* options = DesignOptionMgr::get(doc);
+    for (const ElementId id : copies) {
+        Element* copy = doc->getElement(id);
+        if (copy && phase.isValid() && copy->getCreatedPhaseId().isValid()) {
+            copy->setPhaseCreated_(phase);
+            copy->setPhaseDemolished_(ElementId());
+        }
+        if (copy && options && isPartOfBuilding(*copy))
+            options->takeIn(copy);
+    }
+}
+
 }  // namespace
 
 Err copyToClipboard(ADocument* doc, const DBView* view, const Arr<ElementId>& ids, CuttingEnvOptionsOut* messages,
@@ -147,6 +164,7 @@ Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options
             if (const Err err = module->remapHostObjsAfterPaste(doc, cutting, &remapping, view))
                 return err;
         removePlaceholders(doc, *cutting);
+        enterPhaseAndOption(doc, view, ids);
         return Err_Success;
     });
     if (err || !pastedIds)

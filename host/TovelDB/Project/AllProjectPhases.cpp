@@ -3,6 +3,10 @@
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
+#include "TovelDB/Views/DBView.h"
 
 A_CLASS_DEF(ProjectPhase, NamedStyleElem, A_CREATE)
 A_FIELDS(ProjectPhase, 0)
@@ -10,6 +14,18 @@ A_CLASS_DEF(AllProjectPhases, Element, A_CREATE)
 A_FIELDS(AllProjectPhases, 0, A_F(m_phaseIds))
 A_CLASS_DEF(AllProjectPhasesInfo, AppInfo, A_CREATE)
 A_FIELDS(AllProjectPhasesInfo, 0, A_F(m_elementId))
+
+bool isPartOfBuilding(const Element& element) {
+    if (element.isInAFamily() || element.isElementViewSpecific() || asKindOf<ElementType>(&element))
+        return false;
+    if (element.allowsPhases_() || element.getDesignOptionId().isValid())
+        return true;
+    const BuiltInCategory* category = builtInCategories();
+    while (category->name && !(category->id == element.getCategoryId()))
+        ++category;
+    return (category->name && category->type == BuiltInCategory::Model) ||
+           element.getPartitionHelper()->getOwnerForOption().isValid();
+}
 
 void AllProjectPhasesInfo::setElementId(ElementId id) {
     preTouchAppInfo();
@@ -40,6 +56,12 @@ void AllProjectPhases::appendPhase(ElementId phaseId) {
 ElementId AllProjectPhases::getLastPhaseId(const ADocument* doc) {
     const AllProjectPhases* phases = get(doc);
     return phases && phases->m_phaseIds.size() > 0 ? phases->m_phaseIds[phases->m_phaseIds.size() - 1] : ElementId();
+}
+
+ElementId AllProjectPhases::getCurrentPhaseId(const ADocument* doc) {
+    const ElementId last = getLastPhaseId(doc);
+    const DBView* view = last.isValid() ? doc->getDefDBView() : nullptr;
+    return view && view->getViewPhaseId().isValid() ? view->getViewPhaseId() : last;
 }
 
 bool AllProjectPhases::isOrderCorrect(const ADocument* doc, ElementId first, ElementId second) {

@@ -25,6 +25,7 @@ public:
     const Arr<ElementId>& getPhaseIds() const { return m_phaseIds; }
     void appendPhase(ElementId phaseId);
     static ElementId getLastPhaseId(const ADocument* doc);
+    static ElementId getCurrentPhaseId(const ADocument* doc);  // in which is built: that of the view, or else the last
     // Whether the first phase is not after the second; true when either is invalid.
     static bool isOrderCorrect(const ADocument* doc, ElementId first, ElementId second);
     // While a phase is being deleted: the one to which what was built and demolished in it counts from now on. The
@@ -43,6 +44,10 @@ private:
     Arr<ElementId> m_phaseIds;
     Arr<ElementId> m_idsBefore;  // not stored: the phases before the last deletion
 };
+
+// Whether the element comes in a phase, and may belong to a design option: it stands in a project, and is neither a
+// type nor drawn in a view.
+bool isPartOfBuilding(const Element& element);
 
 // Knows the element that lists the phases.
 class AllProjectPhasesInfo : public AppInfo {

@@ -13,5 +13,7 @@ bool canReferenceOneWayGivenDesignOptionRules_(const ADocument* doc, ElementId f
 bool canReferenceOneWayGivenDesignOptionRules(const ADocument* doc, const ElemRecAccess& from, const ElemRecAccess& to);
 // Each to the other: both belong to one option, or both to the main model.
 bool canReferenceTwoWayGivenDesignOptionRules(const ADocument* doc, ElementId option, ElementId otherOption);
-// The options in which something in the view can stand: the main model, -2, alone.
+bool isMainModelOrPrimaryOption(const ADocument* doc, ElementId option);
+// The options beside which the element stands: its own, then the main model, -2, then those that the view shows of the
+// other sets; without a view the primary ones.
 Arr<ElementId> getOrderedListOfPotentialOptions(const Element* element, const DBView* view);

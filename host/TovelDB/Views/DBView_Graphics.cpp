@@ -11,11 +11,12 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementType.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ExclusionMgr.h"
 #include "TovelDB/Views/FillPatterns.h"
+#include "TovelDB/Views/KeptGraphics.h"
 #include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/Presence.h"
 #include "TovelDB/Views/RejectedViewRules.h"
 #include "TovelDB/Views/SketchPlaneInfo.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -25,27 +26,13 @@
 
 #include <algorithm>
 
-namespace {
-
-// What was demolished is gone from then on. Without a phase, a view shows all.
-bool isOfPhase(const Element& element, ElementId phaseId) {
-    if (!phaseId.isValid())
-        return true;
-    const ADocument* doc = element.getDocument();
-    return AllProjectPhases::isOrderCorrect(doc, element.getCreatedPhaseId(), phaseId) &&
-           !(element.getDemolishedPhaseId().isValid() &&
-             AllProjectPhases::isOrderCorrect(doc, element.getDemolishedPhaseId(), phaseId));
-}
-
-}  // namespace
-
 bool DBView::isElementVisible(const Element* element) const {
     if (!element || asKindOf<ElementType>(element))
         return false;  // a type is seen where it is placed
     const ElemRecAccess record(element);
     return !isCategoryHidden(element->getCategoryId()) && element->isVisible(this) &&
            (!element->isElementViewSpecific() || element->getOwnerDBViewId() == getId()) &&
-           element->getDesignOptionId().getInt() < 0 && isOfPhase(*element, m_phaseId) &&
+           getPresence(*this, *element) == Presence::There &&
            !element->getRejectedViewRules(&record).getBit(getViewType()) &&
            std::all_of(m_drawFilters.begin(), m_drawFilters.end(),
                        [&](const DrawFilter* filter) { return filter->isShown(*element); });
@@ -122,16 +109,6 @@ std::vector<ViewGraphics> collectViewGraphics(const DBView* view) {
 
 namespace {
 
-// What views left of the same graphics: a user looks at few of them at a time, and mostly at what did not change since.
-struct KeptCuts : GRep::Derived {
-    static constexpr std::size_t kMaxNumber = 3;
-    struct Cut {
-        Arr<Plane> planes;
-        SharedConst<GRep> rest;  // null when nothing is left
-    };
-    std::vector<Cut> cuts;  // the latest one first
-};
-
 bool isSame(const Arr<Plane>& a, const Arr<Plane>& b) {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](const Plane& one, const Plane& other) {
         return one.getNorm() == other.getNorm() && one.getOrigin() == other.getOrigin() && one.getX() == other.getX() &&
@@ -141,21 +118,16 @@ bool isSame(const Arr<Plane>& a, const Arr<Plane>& b) {
 
 Owner<GRep> cutAsItIs(const Element* element, const GenericCutterBase& cutter, const DBView* view) {
     const GRep& grep = *element->getGRep();
-    const auto kept = std::dynamic_pointer_cast<const KeptCuts>(grep.getDerived());
-    if (kept)
-        for (const KeptCuts::Cut& cut : kept->cuts)
+    if (const auto kept = KeptGraphics::get(grep))
+        for (const KeptGraphics::Cut& cut : kept->cuts)
             if (isSame(cut.planes, cutter.getPlanes()))
                 return cut.rest ? Owner<GRep>(static_cast<GRep*>(cut.rest->deepCopy().release())) : nullptr;
 
     DummyFaceFinisher asItIs;
     Owner<GRep> rest = GRepCutVisitor::cutGRep(element, cutter, asItIs, &grep, view);
-    auto cuts = std::make_shared<KeptCuts>();
-    cuts->cuts.push_back(
+    KeptGraphics::add(
+        grep, &KeptGraphics::cuts,
         {cutter.getPlanes(), rest ? SharedConst<GRep>(static_cast<GRep*>(rest->deepCopy().release())) : nullptr});
-    if (kept)
-        for (std::size_t i = 0; i < kept->cuts.size() && cuts->cuts.size() < KeptCuts::kMaxNumber; ++i)
-            cuts->cuts.push_back(kept->cuts[i]);
-    grep.keepDerived(std::move(cuts));
     return rest;
 }
 

@@ -1,0 +1,39 @@
+// What views made of an element's graphics. It is kept with them: a user looks at few views at a time, and mostly at
+// what did not change since.
+#pragma once
+
+#include "Formex/Plane.h"
+#include "Ostrel/Kvo.h"
+#include "Ostrel/SharedConst.h"
+#include "Pictal/GRep.h"
+
+#include <vector>
+
+struct KeptGraphics : GRep::Derived {
+    struct Cut {
+        Arr<Plane> planes;
+        SharedConst<GRep> rest;  // null when nothing is left
+    };
+    // The element without others that joined or cut it.
+    struct State {
+        kvo::Set<ElementId> without;
+        SharedConst<GRep> graphics;
+    };
+    std::vector<Cut> cuts;  // the latest one first
+    std::vector<State> states;
+
+    static std::shared_ptr<const KeptGraphics> get(const GRep& graphics) {
+        return std::dynamic_pointer_cast<const KeptGraphics>(graphics.getDerived());
+    }
+    template <class T>
+    static void add(const GRep& graphics, std::vector<T> KeptGraphics::*list, T latest) {
+        constexpr std::size_t maxNumber = 3;
+        const auto known = get(graphics);
+        auto all = known ? std::make_shared<KeptGraphics>(*known) : std::make_shared<KeptGraphics>();
+        std::vector<T>& kept = (*all).*list;
+        kept.insert(kept.begin(), std::move(latest));
+        if (kept.size() > maxNumber)
+            kept.pop_back();
+        graphics.keepDerived(std::move(all));
+    }
+};

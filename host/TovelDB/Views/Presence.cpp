@@ -1,0 +1,76 @@
+#include "TovelDB/Views/Presence.h"
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/CellInterface.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Views/DBView.h"
+
+namespace {
+
+// The options that were chosen for a view, by their sets.
+class ShownOptions : public Cell {
+    A_CLASS(ShownOptions)
+public:
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+    const kvo::Map<ElementId, ElementId>& get() const { return m_options; }
+    void choose(ElementId set, ElementId option) { m_options[set] = option; }
+
+    void addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
+                            kvo::Set<ElementId>* referenced) const override {
+        for (const auto& [set, option] : m_options)
+            if (referenced)
+                referenced->insert({set, option});
+    }
+    bool updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument*) override {
+        std::erase_if(m_options,
+                      [&](const auto& chosen) { return isDeleted(chosen.first) || isDeleted(chosen.second); });
+        return m_options.empty();
+    }
+
+private:
+    kvo::Map<ElementId, ElementId> m_options;
+};
+A_CLASS_DEF(ShownOptions, Cell, A_CREATE)
+A_FIELDS(ShownOptions, 0, A_F(m_options))
+
+bool isOptionShown(const DBView& view, ElementId optionId) {
+    const auto* option = view.getDocument()->getElementAs<DesignOption>(optionId);
+    return option && getShownOption(view, option->getSetId()) == optionId;
+}
+
+}  // namespace
+
+ElementId getShownOption(const DBView& view, ElementId optionSetId) {
+    const auto* chosen = view.getCells().getUniqueCell<ShownOptions>();
+    const ElementId* option = chosen ? kvo::find(chosen->get(), optionSetId) : nullptr;
+    const auto* set = view.getDocument()->getElementAs<DesignOptionSet>(optionSetId);
+    return option ? *option : set ? set->getPrimaryOptionId() : ElementId();
+}
+
+Err showOption(DBView* view, ElementId optionId) {
+    const auto* option = view->getDocument()->getElementAs<DesignOption>(optionId);
+    if (!option)
+        return Err_InvalidInput;
+    if (!view->getCells().getUniqueCell<ShownOptions>())
+        view->addCell(new ShownOptions);
+    view->getCellsForWrite().getUniqueCellFW<ShownOptions>()->choose(option->getSetId(), optionId);
+    return Err_Success;
+}
+
+// What was demolished is gone from then on. Without a phase, a view shows all.
+Presence::Enum getPresence(const DBView& view, const Element& element) {
+    const ElementId option = element.getDesignOptionId(), phase = view.getViewPhaseId();
+    if (option.getInt() >= 0 && !isOptionShown(view, option))
+        return Presence::InOtherOption;
+    if (!phase.isValid())
+        return Presence::There;
+    const ADocument* doc = view.getDocument();
+    const ElementId gone = element.getDemolishedPhaseId();
+    if (!AllProjectPhases::isOrderCorrect(doc, element.getCreatedPhaseId(), phase))
+        return Presence::NotYetBuilt;
+    return gone.isValid() && AllProjectPhases::isOrderCorrect(doc, gone, phase) ? Presence::Demolished
+                                                                                : Presence::There;
+}

@@ -1,0 +1,138 @@
+// Two kitchens are drawn for one house, and a view shows one of them.
+#include "Formex/CurveTools.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Project/DesignOptionRules.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/Presence.h"
+#include "TovelDB/Views/ViewPicture.h"
+#include "Zonara/RoomElem.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+struct DesignOptionsTest : FurnishedProject {
+    DesignOptionSet* kitchens = nullptr;
+    DesignOption *small = nullptr, *large = nullptr;
+    DBViewPlan* plan = nullptr;
+    VWall* outside = nullptr;
+    ElementId layers;
+    double inFamilies = 0;  // what the plan cuts of them
+    const FamilySymbol* door = addInsertFamily("Door", OST_Doors, {-0.4, 0, 0}, {0.4, 0, 2});
+
+    DesignOptionsTest() {
+        change([&] {
+            kitchens = draw(new DesignOptionSet(&doc, "Kitchens"));
+            small = kitchens->addOption("Small");
+            large = kitchens->addOption("Large");
+            plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+            plan->setCutPlaneOffset(1.2);
+            layers = addLayers(0.3);
+        });
+        inFamilies = ViewPicture(plan).getCutArea();
+        change([&] { outside = addWall({0, 0, 0}, {10, 0, 0}, layers); });
+    }
+    void workOn(ElementId option) {
+        change([&] { EXPECT_EQ(DesignOptionMgr::getOrCreate(&doc)->setActiveOption(option), Err_Success); });
+    }
+    void show(const DesignOption* option) {
+        change([&] { EXPECT_EQ(showOption(plan, option->getId()), Err_Success); });
+    }
+};
+
+TEST_F(DesignOptionsTest, AComponentGoesWithItsHost) {
+    VWall* inside = nullptr;
+    change([&] { inside = addWall({5, 1, 0}, {5, 6, 0}, layers); });
+    FamilyInstance* first = placeIn(door, {5, 2, 0}, inside);
+    const auto expectIn = [&](const ADocument& in, const DesignOption* option) {
+        const ElementId id = option ? option->getId() : ElementId();
+        for (const Element* element : {static_cast<Element*>(inside), static_cast<Element*>(first)})
+            EXPECT_EQ(in.getElement(element->getId())->getDesignOptionId(), id) << element->debugGetClassName();
+    };
+    for (const DesignOption* option : {large, small, static_cast<DesignOption*>(nullptr), large}) {
+        change([&] { inside->setDesignOptionId(option ? option->getId() : ElementId()); });
+        expectIn(doc, option);
+    }
+    expectIn(*reopen(), large);
+    const FamilyInstance* second = placeIn(door, {5, 4, 0}, inside);
+    EXPECT_EQ(second->getDesignOptionId(), large->getId()) << "placed in a wall of the option";
+    for (const DesignOption* shown : {small, large, small}) {
+        show(shown);
+        for (const Element* element : {static_cast<const Element*>(inside), static_cast<const Element*>(first)})
+            EXPECT_EQ(plan->isElementVisible(element), shown == large);
+        EXPECT_TRUE(plan->isElementVisible(outside));
+    }
+    // What belongs to an option goes with it, and another one is the primary one.
+    change([&] { EXPECT_EQ(kitchens->setPrimaryOption(large), Err_Success); });
+    const ElementId gone[] = {inside->getId(), first->getId(), second->getId()};
+    change([&] { doc.deleteElementAndChildren(large->getId()); });
+    for (const ElementId id : gone)
+        EXPECT_FALSE(doc.getElement(id));
+    EXPECT_TRUE(small->isPrimary());
+}
+
+// A door of one kitchen in a wall of the house, and a wall that meets it there.
+TEST_F(DesignOptionsTest, TheMainModelIsWholeWhereTheOptionIsNotShown) {
+    workOn(large->getId());
+    const FamilyInstance* back = placeIn(door, {3, 0, 0}, outside);
+    VWall* side = nullptr;
+    change([&] {
+        side = addWall({10, 0, 0}, {10, 5, 0}, layers);
+        autoJoin(&doc, false, {outside->getId(), side->getId()});
+    });
+    workOn(DesignOptionMgr::kMainModel);
+    EXPECT_EQ(back->getDesignOptionId(), large->getId());
+    EXPECT_EQ(side->getDesignOptionId(), large->getId());
+    EXPECT_NEAR(ViewPicture(plan).getCutArea() - inFamilies, 10 * 0.3, 1e-6) << "the primary one is the other";
+    show(large);
+    EXPECT_GT(ViewPicture(plan).getCutArea() - inFamilies, 4 * 0.3 + 9 * 0.3);
+    EXPECT_TRUE(plan->isElementVisible(back));
+}
+
+TEST_F(DesignOptionsTest, FurnitureIsInTheRoomOfItsOption) {
+    const FamilySymbol* chairs = addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
+    const auto addRoom = [&](const DesignOption* option, double width, const char* number) {
+        workOn(option->getId());
+        change([&] {
+            auto* room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {width, 0, 0}, {width, 4, 0}, {0, 4, 0}}), 3);
+            const StringParameterValue text(number);
+            EXPECT_EQ(room->setParameterValue(ROOM_NUMBER, &text), Err_Success);
+        });
+    };
+    addRoom(small, 3, "Small");
+    addRoom(large, 8, "Large");
+    const FamilyInstance* inLarge = place(chairs, {1, 1, 0});
+    workOn(DesignOptionMgr::kMainModel);
+    const FamilyInstance *here = place(chairs, {1, 1, 0}), *there = place(chairs, {6, 1, 0});
+    const auto roomOf = [](const FamilyInstance* chair) {
+        return std::string(chair->getParameterValue(INSTANCE_ROOM_NUMBER)->asString().c_str());
+    };
+    EXPECT_EQ(roomOf(inLarge), "Large");
+    EXPECT_EQ(roomOf(here), "Small") << "the primary option stands beside the main model";
+    EXPECT_EQ(roomOf(there), "");
+}
+
+TEST_F(DesignOptionsTest, WhatIsPastedBelongsToTheOptionThatIsWorkedOn) {
+    const auto pasteOutside = [&] {
+        Arr<ElementId> copies;
+        PasteOptions options;
+        options.trf = Trf::translation({0, 5, 0});
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {outside->getId()}), Err_Success);
+        change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &copies), Err_Success); });
+        clearClipboards();
+        return doc.getElement(copies[0]);
+    };
+    placeIn(door, {3, 0, 0}, outside);
+    workOn(large->getId());
+    Element* copy = pasteOutside();
+    EXPECT_EQ(copy->getDesignOptionId(), large->getId());
+    for (const ElementId id : asKindOf<VWall>(copy)->findInserts())
+        EXPECT_EQ(doc.getElement(id)->getDesignOptionId(), large->getId());
+    workOn(DesignOptionMgr::kMainModel);
+    EXPECT_FALSE(pasteOutside()->getDesignOptionId().isValid());
+}
+
+}  // namespace
