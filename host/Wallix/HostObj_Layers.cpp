@@ -13,11 +13,16 @@
 #include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/GeomJoinData.h"
+#include "Wallix/HostInView.h"
 #include "Wallix/PairBaseGStep.h"
 #include "Wallix/VWall.h"
 
 GRep* HostObj::generateGRep(const DBView* view, bool* visible) {
-    return makeGraphicsCutByView(this, view, visible).release();
+    const Owner<Element> inView = view ? makeHostInView(*this, *view) : nullptr;
+    Owner<GRep> cut = makeGraphicsCutByView(inView ? inView.get() : this, view, visible);
+    if (cut || !inView || !*visible)
+        return cut.release();
+    return static_cast<GRep*>(inView->getGRep()->deepCopy().release());  // the view cuts nothing
 }
 
 Owner<FillPatternPlacerBase> HostObj::createCutPatternPlacer_() const { return nullptr; }

@@ -228,10 +228,12 @@ Err WallCutoutGStepBase::regen(Element* host) {
     return Err_Success;
 }
 
-// A door that stands beside its wall would otherwise hang in the air unseen. What has several hosts is judged with all.
+// A door that stands beside its wall would otherwise hang in the air unseen. What has several hosts is judged with all,
+// and a copy that a view makes of the host says nothing of it.
 void WallCutoutGStepBase::warnIfBeside(const Element& host, bool hasCutters) const {
     const auto* insert = asKindOf<InsertableInst>(getOtherElement(m_insertId));
-    if (!hasCutters || m_isExplicit || !asKindOf<VWall>(&host) || !insert || insert->getCutElements(-1).size() != 1)
+    if (!hasCutters || m_isExplicit || getOtherElement(host.getId()) != &host || !asKindOf<VWall>(&host) || !insert ||
+        insert->getCutElements(-1).size() != 1)
         return;
     const Arr<const Geometry*> solids = findSolids(*host.getGRep());
     const bool cuts = std::any_of(solids.begin(), solids.end(),

@@ -11,6 +11,7 @@
 #include "TovelDB/Regeneration/InternalSteps.h"
 #include "TovelDB/Regeneration/ParallelizableExecutionData.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocFailures.h"
 
 #define A_SOURCE "TovelDB\\GeomRebuild"
 
@@ -120,6 +121,23 @@ const GRep* GeomRebuild::getStateAfter(Element& element, int list) {
         }
     }
     return known.get(list) ? known.get(list)->get() : nullptr;
+}
+
+bool GeomRebuild::remakeCopy(Element& copy, int list) {
+    const SharedConst<GRep>* before = copy.getGeomSnapshots().get(list - 1);
+    if (!before || !*before)
+        return false;
+    const DocFailures::SetAside silent(*copy.getDocument()->getFailures());  // it was told when the element was made
+    GeomRebuild rebuild(copy);
+    copy.setSharedGRep(*before);
+    copy.getGeomSnapshotsForWrite().forgetFrom(list);
+    rebuild.m_list = list;
+    bool didNothing = false;
+    if (rebuild.runUpTo(GeomStepList::kNumLists + 1, -1, nullptr, &didNothing) || rebuild.m_isGivenUp)
+        return false;
+    copy.getGeomTableForWrite().forgetNodes();
+    copy.getGRep()->keepBBox();
+    return true;
 }
 
 // Brings back the graphics as they were before the list, or before an earlier one if that state is not known. All steps

@@ -24,6 +24,9 @@ public:
     // The graphics as they stood after a list, or in the state GStepType::JoinedEnds. After opening a document that is
     // not known and is worked out again, on a copy of the element. Null when it has no such state.
     static const GRep* getStateAfter(Element& element, int list);
+    // For a copy that stands in no document and has lost some of its steps: makes its graphics anew, from the list on.
+    // False when the state before is not known, or nothing comes of it.
+    static bool remakeCopy(Element& copy, int list);
 
     explicit GeomRebuild(Element& element);
 

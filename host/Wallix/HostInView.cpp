@@ -1,0 +1,76 @@
+#include "Wallix/HostInView.h"
+
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "TovelDB/Copying/DetachedCopyScope.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomRebuild.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/KeptGraphics.h"
+#include "TovelDB/Views/Presence.h"
+#include "Wallix/VWall.h"
+#include "Wallix/WallCutoutGStep.h"
+#include "Wallix/WallEndGStep.h"
+
+namespace {
+
+// What the step works with: an insert, a sketch, or the walls that the end is joined to.
+kvo::Set<ElementId> getOthers(const HostObj& host, const GeomStep& step) {
+    kvo::Set<ElementId> parents, others;
+    step.addDeletionParentsGStep(nullptr, &parents, &others);
+    others.insert(parents.begin(), parents.end());
+    if (const auto* end = asKindOf<WallEndGStep>(&step)) {
+        Arr<EndInfo> members;
+        host.getCurveDriver()->getElemsAtControlJoin(end->getEnd(), &members);
+        for (const EndInfo& member : members)
+            others.insert(member.getElementId());
+    }
+    others.erase(host.getId());
+    return others;
+}
+
+// The hole of an insert that is gone has its infill.
+bool isMissing(const ADocument& doc, const DBView& view, ElementId id, bool hasInfill) {
+    const Element* other = doc.getElement(id);
+    if (const auto* sketch = asKindOf<const Sketch>(other))
+        other = doc.getElement(sketch->getUserId());
+    const Presence::Enum presence = other ? getPresence(view, *other) : Presence::There;
+    return presence != Presence::There && !(presence == Presence::Demolished && hasInfill);
+}
+
+}  // namespace
+
+Owner<Element> makeHostInView(const HostObj& host, const DBView& view) {
+    const ADocument* doc = host.getDocument();
+    if (!host.hasGeomSteps() || !host.getGRep())
+        return nullptr;
+    kvo::Set<ElementId> missing;
+    int firstList = GStepType::Finish;
+    for (const int list : {GStepType::Cut, GStepType::Join})
+        for (const GeomStep* step : host.getGeomSteps().getGList(list))
+            for (const ElementId id : getOthers(host, *step))
+                if (isMissing(*doc, view, id, asKindOf<const WallCutoutGStepBase>(step) != nullptr)) {
+                    missing.insert(id);
+                    firstList = list;
+                }
+    if (missing.empty())
+        return nullptr;
+
+    const DetachedCopyScope detached(doc);
+    const auto kept = KeptGraphics::get(*host.getGRep());
+    for (const KeptGraphics::State& state : kept ? kept->states : std::vector<KeptGraphics::State>())
+        if (state.without == missing) {
+            Owner<Element> copy = doc->copyElement(host.getId());
+            copy->setSharedGRep(state.graphics);
+            return copy;
+        }
+    // Known from now on; the copy takes it along.
+    GeomRebuild::getStateAfter(const_cast<HostObj&>(host), firstList - 1);
+    Owner<Element> copy = doc->copyElement_(host.getId(), [&](ElementId id) { return missing.count(id) != 0; });
+    if (!GeomRebuild::remakeCopy(*copy, firstList))
+        return nullptr;
+    KeptGraphics::add(*host.getGRep(), &KeptGraphics::states, {missing, copy->getSharedGRep()});
+    return copy;
+}

@@ -1,0 +1,206 @@
+// An old house is rebuilt: some of it goes, new parts take its place, and each plan shows what stood in its phase.
+#include "Kernova/Curves/AutoJoin.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewPicture.h"
+#include "Wallix/HostInfill.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+constexpr double kWhole = 10 * 3 * 0.3;  // the wall without openings
+
+struct RebuildingTest : FurnishedProject {
+    ElementId old, now;
+    ElementId layers;
+    DBViewPlan* plan = nullptr;
+    double inFamilies = 0;  // what the plan cuts of them
+    VWall* wall = nullptr;
+    const FamilySymbol* window = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0.8}, {0.5, 0, 2.5});
+    const FamilySymbol* door = addInsertFamily("Door", OST_Doors, {-0.4, 0, 0}, {0.4, 0, 2});
+
+    RebuildingTest() {
+        change([&] {
+            addPhases(&doc, &old, &now);
+            plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+            plan->setCutPlaneOffset(1.2);
+        });
+        inFamilies = ViewPicture(plan).getCutArea();
+        change([&] {
+            layers = addLayers(0.3);
+            wall = addWall({0, 0, 0}, {10, 0, 0}, layers);
+            wall->setPhaseCreated_(old);
+        });
+    }
+    static void addPhases(ADocument* in, ElementId* first, ElementId* second) {
+        for (ElementId* id : {first, second}) {
+            *id = Drawing(in).draw(new ProjectPhase(in, id == first ? "Existing" : "New"))->getId();
+            AllProjectPhases::getOrCreate(in)->appendPhase(*id);
+        }
+    }
+    FamilyInstance* placeOld(const FamilySymbol* type) {
+        FamilyInstance* insert = placeIn(type, {5, 0, 0}, wall);
+        change([&] { insert->setPhaseCreated_(old); });
+        return insert;
+    }
+    static Err demolish(Element* element, ElementId phase) {
+        return element->setParameterValue(PHASE_DEMOLISHED, ParameterValue::create(ParamStorage(phase)).get());
+    }
+    void lookAt(ElementId phase) {
+        change([&] { plan->setViewPhaseId(phase); });
+    }
+    std::vector<ViewPicture::Shape> getShapes() const {
+        std::vector<ViewPicture::Shape> shapes = ViewPicture(plan).getShapes();
+        std::erase_if(shapes, [&](const auto& shape) { return doc.getElement(shape.elementId)->isInAFamily(); });
+        return shapes;
+    }
+    // What the plan cuts in a phase; inserts are cut like the wall that they fill.
+    double cutIn(ElementId phase) {
+        lookAt(phase);
+        return ViewPicture(plan).getCutArea() - inFamilies;
+    }
+};
+
+TEST_F(RebuildingTest, ANewWindowOpensTheWallWhereAnOldOneWas) {
+    const struct {
+        const FamilySymbol* type;
+        bool comesFirst;  // before the old one goes
+        double opening;
+    } cases[] = {
+        {window, false, 1.7 * 0.3}, {window, true, 1.7 * 0.3}, {door, false, 1.6 * 0.3}, {door, true, 1.6 * 0.3}};
+    for (const auto& [type, comesFirst, opening] : cases) {
+        SCOPED_TRACE(testing::Message() << "a door: " << (type == door) << ", comes first: " << comesFirst);
+        FamilyInstance* before = placeOld(window);
+        FamilyInstance* after = comesFirst ? placeIn(type, {5, 0, 0}, wall) : nullptr;
+        change([&] { EXPECT_EQ(demolish(before, now), Err_Success); });
+        if (!after)
+            after = placeIn(type, {5, 0, 0}, wall);
+        const auto expectOpen = [&](const ADocument& in) {
+            const HostInfill* infill = HostInfill::find(&in, wall->getId(), before->getId());
+            ASSERT_TRUE(infill);
+            const double filled = infill->getGeometry() ? infill->getGeometry()->computeVolume() : 0;
+            EXPECT_NEAR(kWhole - in.getElement(wall->getId())->getGeometry()->computeVolume() - filled, opening, 1e-6);
+        };
+        expectOpen(doc);
+        const Owner<ADocument> opened = reopen();
+        World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); });
+        expectOpen(*opened);
+        change([&] { doc.deleteElementsAndChildren(kvo::Set<ElementId>{before->getId(), after->getId()}); });
+    }
+}
+
+TEST_F(RebuildingTest, APlanShowsWhatStoodInItsPhase) {
+    EXPECT_NEAR(cutIn(old), 10 * 0.3, 1e-6);
+    lookAt(now);  // in which is built
+    FamilyInstance* added = placeIn(door, {5, 0, 0}, wall);
+    for (int i = 0; i < 2; ++i)  // the second time from what was kept
+        EXPECT_NEAR(cutIn(old), 10 * 0.3, 1e-6) << "closed where the new door comes";
+    EXPECT_LT(cutIn(now), 10 * 0.3 - 0.2);
+    change([&] { added->setPhaseCreated_(old); });
+    EXPECT_LT(cutIn(old), 10 * 0.3 - 0.2) << "the door was always there";
+
+    // A corner: each wall ends square while the other one is not there.
+    VWall* side = nullptr;
+    lookAt(now);
+    change([&] {
+        side = addWall({10, 0, 0}, {10, 5, 0}, layers);
+        autoJoin(&doc, false, {wall->getId(), side->getId()});
+    });
+    const auto countCorners = [&](ElementId phase) {  // off the square
+        cutIn(phase);
+        int count = 0;
+        for (const ViewPicture::Shape& shape : getShapes())
+            if (shape.elementId == wall->getId() && shape.kind == ViewPicture::Kind::Cut)
+                for (const UV& corner : shape.outlines[0])
+                    count += corner.u > 9 && std::abs(corner.u - 10) > 0.01;
+        return count;
+    };
+    EXPECT_EQ(countCorners(old), 0) << "the other wall is new";
+    EXPECT_GT(countCorners(now), 0) << "they mitre";
+    change([&] {
+        side->setPhaseCreated_(old);
+        EXPECT_EQ(demolish(side, now), Err_Success);
+    });
+    EXPECT_GT(countCorners(old), 0);
+    EXPECT_EQ(countCorners(now), 0) << "the other wall has gone";
+}
+
+TEST_F(RebuildingTest, TheHoleOfANewStairIsNotInTheOldSlab) {
+    Floor* slab = nullptr;
+    DBViewSection* section = nullptr;
+    Opening* hole = nullptr;
+    change([&] {
+        slab = addSlab({0, 0, 0}, {4, 3, 0}, addLayers(0.2), floor);
+        slab->setPhaseCreated_(old);
+        section = draw(new DBViewSection(ElementId(), &doc, ElementId(), DBViewSection::SectionOrElevation::Section));
+        const XYZ origin(0, 1.5, 0), right(1, 0, 0), up(0, 0, 1);
+        section->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
+        hole = Opening::create(&doc, slab->getId(),
+                               addSketch(addSketchPlane(floor), {{1, 1, 0}, {3, 1, 0}, {3, 2, 0}, {1, 2, 0}}));
+    });
+    EXPECT_EQ(hole->getCreatedPhaseId(), now);
+    for (const auto& [phase, width] : {std::pair(old, 4.0), std::pair(now, 2.0)}) {
+        change([&] { section->setViewPhaseId(phase); });
+        EXPECT_NEAR(ViewPicture(section).getCutArea(), 0.2 * width, 1e-6) << "after " << (phase == now);
+    }
+}
+
+// Doors that were demolished only because their wall was.
+TEST_F(RebuildingTest, WhatWentWithItsWallComesBackWithIt) {
+    FamilyInstance* goesAlong = placeOld(door);
+    FamilyInstance* goesAnyway = placeIn(window, {2, 0, 0}, wall);
+    change([&] {
+        goesAnyway->setPhaseCreated_(old);
+        EXPECT_EQ(demolish(goesAnyway, now), Err_Success);
+    });
+    change([&] { EXPECT_EQ(demolish(wall, now), Err_Success); });
+    EXPECT_EQ(goesAlong->getDemolishedPhaseId(), now);
+    const Owner<ADocument> opened = reopen();
+    for (ADocument* in : {&doc, opened.get()}) {
+        World::changeIn(in, [&] { EXPECT_EQ(demolish(in->getElement(wall->getId()), ElementId()), Err_Success); });
+        EXPECT_FALSE(in->getElement(goesAlong->getId())->getDemolishedPhaseId().isValid());
+        EXPECT_TRUE(in->getElement(goesAnyway->getId())->getDemolishedPhaseId().isValid());
+    }
+}
+
+TEST_F(RebuildingTest, CopiesAreBuiltInThePhaseOfTheirPlanAndFindTheSameInAnotherProject) {
+    FamilyInstance* before = placeOld(window);
+    change([&] { EXPECT_EQ(demolish(before, now), Err_Success); });
+    ADocument other;
+    ElementId otherOld, otherNow;
+    World::changeIn(&other, [&] {
+        initStyleSettings(&other, UnitSystem::Metric);
+        Drawing(&other).addLevel(0);
+        Drawing(&other).draw(new ProjectPhase(&other, "Survey"));  // their ids differ
+        addPhases(&other, &otherOld, &otherNow);
+    });
+    const auto paste = [&](ADocument* into, DBView* view) {
+        Arr<ElementId> copies;
+        PasteOptions options;
+        options.trf = Trf::translation({0, 5, 0});
+        EXPECT_EQ(copyToClipboard(&doc, view, {wall->getId(), before->getId()}), Err_Success);
+        World::changeIn(into, [&] { EXPECT_EQ(pasteFromClipboard(into, view, options, &copies), Err_Success); });
+        clearClipboards();
+        return copies;
+    };
+    int numInserts = 0;
+    for (const ElementId id : paste(&other, nullptr)) {
+        const Element* copy = other.getElement(id);
+        if (!copy || asKindOf<HostInfill>(copy))
+            continue;
+        EXPECT_EQ(copy->getCreatedPhaseId(), otherOld) << copy->debugGetClassName();
+        EXPECT_EQ(copy->getDemolishedPhaseId(), asKindOf<FamilyInstance>(copy) ? otherNow : ElementId());
+        numInserts += asKindOf<FamilyInstance>(copy) != nullptr;
+    }
+    EXPECT_EQ(numInserts, 1);
+    change([&] { plan->setViewPhaseId(now); });
+    for (const ElementId id : paste(&doc, plan))
+        if (const Element* copy = doc.getElement(id)) {
+            EXPECT_EQ(copy->getCreatedPhaseId(), now) << copy->debugGetClassName();
+            EXPECT_FALSE(copy->getDemolishedPhaseId().isValid());
+        }
+}
+
+}  // namespace
