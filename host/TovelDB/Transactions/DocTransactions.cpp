@@ -14,6 +14,9 @@
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DrivenTransaction.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/NumberCheck.h"
 #include "TovelDB/Transactions/UndoItems.h"
 
 #include <algorithm>
@@ -38,6 +41,18 @@ std::vector<ElementId> getElementIds(const UndoItemList::Items& items) {
         if (const UndoElement* element = item->getUndoElement())
             ids.push_back(element->getElementId());
     return ids;
+}
+
+// Before anything is computed from them.
+bool refuseBadNumbers(ADocument* doc, const UndoItemList::Items& changes, IFailuresPreprocessor* preprocessor) {
+    const ElementId id = findElementWithBadNumber(*doc, getElementIds(changes));
+    if (!id.isValid())
+        return false;
+    Owner<FailureMessage> message(new FailureMessage(GeneralFailures::GenericError, {id}));
+    message->setMessageString("A number is none, or without end.");
+    doc->getFailures()->post(std::move(message));
+    doc->getFailures()->process(preprocessor);
+    return true;
 }
 
 // The caller's mistake, however deep the change lies that finds it.
@@ -86,7 +101,7 @@ Err DocTransactions::commit(int depth, IFailuresPreprocessor* preprocessor) {
             endInner();
             return Err_Success;
         }
-        if (!rounds.exec()) {
+        if (refuseBadNumbers(m_doc, m_open.back().items, preprocessor) || !rounds.exec()) {
             rollBackLast(nullptr);
             return Err_Failure;
         }
