@@ -52,3 +52,8 @@ DualOwnership::DualOwnership(FunctionId function)
 
 CorruptDataException::CorruptDataException(AString path, AString message, bool newer)
     : ApplicationException("CorruptDataException", FunctionId(), std::move(message), std::move(path)), m_newer(newer) {}
+
+UnknownClassException::UnknownClassException(AString path, const AString& className)
+    : CorruptDataException(std::move(path), "There is no class " + className +
+                                                ": it belongs to a later version, or to a module that is not loaded.") {
+}

@@ -102,3 +102,9 @@ public:
 private:
     bool m_newer;
 };
+
+// The record needs a class that a later version has, or a module that is not loaded.
+class UnknownClassException : public CorruptDataException {
+public:
+    UnknownClassException(AString path, const AString& className);
+};

@@ -243,7 +243,7 @@ void* ObjectReader::readNewObject(const ARuntimeClass* expected) {
         return new UnknownObject(std::string_view(start, m_at - start));
     }
     if (!itsClass)
-        fail("There is no class " + std::string(name) + '.');
+        throw UnknownClassException(getPath(), name);
     if (!itsClass->isDerivedFrom(expected))
         fail("A " + std::string(name) + " cannot stand where a " + expected->getName() + " is expected.");
     NewObject object(itsClass->createObject(), DestroyObject{itsClass});
@@ -436,7 +436,7 @@ void ObjectReader::forget(const AObject* object) {
 
 // ---- Reading: values ---------------------------------------------------------------------------------------------
 
-void ObjectReader::fail(std::string_view text, bool isNewer) const {
+std::string ObjectReader::getPath() const {
     std::string path;
     for (const Place* place = m_place; place; place = place->outer) {
         if (!place->name && place->index < 0)
@@ -444,7 +444,11 @@ void ObjectReader::fail(std::string_view text, bool isNewer) const {
         const std::string step = place->name ? place->name : '[' + std::to_string(place->index) + ']';
         path.insert(0, place->name && place->outer ? '.' + step : step);
     }
-    throw CorruptDataException(path, text, isNewer);
+    return path;
+}
+
+void ObjectReader::fail(std::string_view text, bool isNewer) const {
+    throw CorruptDataException(getPath(), text, isNewer);
 }
 
 char ObjectReader::peek() {

@@ -121,6 +121,7 @@ public:
     void readObject(void* object, const ARuntimeClass* itsClass);
     void* readNewObject(const ARuntimeClass* expected);  // of that class or of the subclass that the text names
     [[noreturn]] void fail(std::string_view text, bool isNewer = false) const;
+    std::string getPath() const;  // of what is just read, within its object
 
 private:
     friend class ArrayReader;

@@ -156,7 +156,7 @@ TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUntouched) {
     const Case cases[] = {
         {"UPDATE elements SET fields = replace(unpack(fields), 'DependentElement', 'Ghost'), class = 'Ghost' WHERE id "
          "= 2",
-         Problem::Damaged, "Element 2 (Ghost)"},
+         Problem::Newer, "Element 2 (Ghost)"},
         {"UPDATE elements SET fields = substr(unpack(fields), 1, 40) WHERE id = 1", Problem::Damaged,
          "Element 1 (DependentElement)"},
         {"UPDATE elements SET id = 4294967299 WHERE id = 2", Problem::Damaged, "out of range"},

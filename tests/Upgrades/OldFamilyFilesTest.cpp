@@ -1,6 +1,6 @@
 // Buildings and family files of old releases: what families were there for still works.
-#include "Ostrel/ObjectText.h"
-#include "TovelDB/Parameters/ParameterValue.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/Loading/Shop.h"
@@ -67,6 +67,17 @@ TEST_F(OldFamilyFilesTest, ACabinetBringsItsSharedKnob) {
                   Err_Success);
         EXPECT_TRUE(findType(building, "Knob:K")) << number;
     }
+}
+
+// By itself, such a file says so as well.
+TEST_F(OldFamilyFilesTest, WhatAFamilyCouldNotKeepIsToldWhenItIsLoaded) {
+    saveOld(desk.doc, "Desk", 2599);
+    const Upgrade upgrade("Throw", 2600, [](ExtrusionElem&) { throw std::runtime_error("No."); });
+    EXPECT_FALSE(DocumentFile::open(pathOf("Desk")).leftOut.empty());
+    EXPECT_EQ(
+        ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, pathOf("Desk"), nullptr, nullptr),
+        Err_Success);
+    EXPECT_NE(takeMessages(), "");
 }
 
 struct OldDrawnFamiliesTest : FamilyProject {};

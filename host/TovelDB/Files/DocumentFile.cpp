@@ -310,6 +310,9 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
                          : result.problem == Problem::Foreign
                              ? AString("The file is no document.")
                              : AString("The file cannot be read as a document: ") + error.what();
+    } catch (const std::bad_alloc&) {
+        result.problem = Problem::Unreadable;
+        result.message = "There is not enough memory to open the file.";
     } catch (const std::exception& error) {
         const auto* refused = dynamic_cast<const FileRefused*>(&error);
         const auto* corrupt = dynamic_cast<const CorruptDataException*>(&error);

@@ -20,10 +20,10 @@ public:
     enum class Problem {
         None,
         Missing,      // there is no such file
-        Unreadable,   // it may not be read, or the disk fails
+        Unreadable,   // it may not be read, the disk fails, or memory is short
         Foreign,      // of another program
         NeedsModule,  // holds families, and the family module is not loaded
-        Newer,        // written by a later version
+        Newer,        // written by a later version, or with another module
         Damaged,
     };
     struct OpenResult {

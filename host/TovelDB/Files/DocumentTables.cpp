@@ -280,6 +280,8 @@ void DocumentTables::readElements(ADocument& doc, int index, ObjectReader& reade
     std::map<const AObject*, ElementId> ids;
     auto reject = [&](int id, std::string_view itsClass, const std::exception& error) {
         const AString text = AString::format("Element %d (%s): ", id, std::string(itsClass).c_str()) + describe(error);
+        if (!leftOut && dynamic_cast<const UnknownClassException*>(&error))
+            throw FileRefused(DocumentFile::Problem::Newer, text);
         if (!leftOut)
             refuse(text);
         leftOut->push_back(text);

@@ -19,6 +19,7 @@
 #include "TovelDB/Views/StyleSettings.h"
 
 #include <algorithm>
+#include <new>
 #include <vector>
 
 #define A_SOURCE "TovelDB\\ManageDocTemplates"
@@ -35,15 +36,33 @@ ElementId findLoadedFamily(ADocument* doc, const AString& name) {
     return family ? family->getId() : ElementId();
 }
 
+void post(ADocument* doc, const FailureDefinitionId& id, const AString& text) {
+    Owner<FailureMessage> message(new FailureMessage(id));
+    message->setMessageString(text);
+    doc->getFailures()->post(std::move(message));
+}
+
+void refuse(ADocument* doc, const AString& reason) {
+    Transaction transaction({A_SOURCE, __LINE__}, doc, "Load Family");
+    post(doc, GeneralFailures::GenericError, reason);
+    doc->getFailures()->process(nullptr);
+    transaction.rollBack();
+}
+
 // What the module refuses leaves no trace, also when the caller has a transaction open.
 Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, const AString& path,
-                     LoadFamAuxData* data, bool import, ElementId* familyId) {
+                     LoadFamAuxData* data, bool import, ElementId* familyId, const std::vector<AString>& leftOut = {}) {
     DLLAccess_FamilySaveUtil* module = DLLAccess_FamilySaveUtil::getInstance();
     if (!doc || !familyDoc || !module)
         return Err_Failure;
     ElementId newFamilyId;
     const auto load = [&] {
-        return module->loadFamilyIntoDocument(doc, familyDoc, &name, &path, &newFamilyId, data, import);
+        try {
+            return module->loadFamilyIntoDocument(doc, familyDoc, &name, &path, &newFamilyId, data, import);
+        } catch (const std::bad_alloc&) {
+            post(doc, GeneralFailures::GenericError, "There is not enough memory to load the family.");
+            return Err_Failure;
+        }
     };
     Err result = Err_Success;
     if (doc->isLoading()) {  // an upgrade brings the family
@@ -52,6 +71,8 @@ Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, 
         Transaction transaction({A_SOURCE, __LINE__}, doc, "Load Family");
         result = load();
         if (result == Err_Success) {
+            for (const AString& text : leftOut)
+                post(doc, GeneralFailures::DocumentWarning, text);
             result = transaction.commit();
         } else {
             doc->getFailures()->process(nullptr);  // shows the user why
@@ -61,15 +82,6 @@ Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, 
     if (result == Err_Success && familyId)
         *familyId = newFamilyId.isValid() ? newFamilyId : findLoadedFamily(doc, name);
     return result;
-}
-
-void refuse(ADocument* doc, const AString& reason) {
-    Transaction transaction({A_SOURCE, __LINE__}, doc, "Load Family");
-    Owner<FailureMessage> message(new FailureMessage(GeneralFailures::GenericError));
-    message->setMessageString(reason);
-    doc->postError(std::move(message));
-    doc->getFailures()->process(nullptr);
-    transaction.rollBack();
 }
 
 // The documents of nested families are read when somebody needs them, which would be too late to refuse.
@@ -139,7 +151,7 @@ Err ManageDocTemplates::loadFamilyDocument(ADocument* doc, const AString& path, 
     }
     const FileUtil::PathParts parts = FileUtil::Split(path);
     const AString folder = parts.folder.isEmpty() ? AString() : parts.folder + AString("\\");
-    return loadIntoDocument(doc, opened.document.get(), parts.name, folder, data, false, familyId);
+    return loadIntoDocument(doc, opened.document.get(), parts.name, folder, data, false, familyId, opened.leftOut);
 }
 
 Err ManageDocTemplates::loadFamilyIntoProject(ProjectRef& familyDoc, ProjectRef& project, ElementId,
