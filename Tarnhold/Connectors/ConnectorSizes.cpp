@@ -13,6 +13,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamElem.h"
@@ -318,6 +319,8 @@ void MEPFamilyConnectorDataModifier::commitDelayedWriteParams() {
             leastDifferences = differences;
         }
     }
-    if (best && best != present)
-        instance->changeTypeIdInternal(best->getId(), nullptr, false);
+    if (!best || best == present)
+        return;
+    instance->changeTypeIdInternal(best->getId(), nullptr, false);
+    instance->markAtomTouched(AtomType::TypeInUse);  // steps that choose types tell it by themselves
 }

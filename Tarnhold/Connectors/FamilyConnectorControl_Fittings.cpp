@@ -7,7 +7,6 @@
 #include "Connectors/MEPFamilyConnectorDataModifier.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Instances/FamilyInstance.h"
-#include "Kernova/Datums/Level.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -154,11 +153,8 @@ private:
             vecsAreOrthogonal(own, {1, 0, 0}) ? m_fitting->flipX() : m_fitting->flipY();
             return;
         }
-        // A component on a level is turned in the level's frame.
-        const Level* level = m_fitting->getAssocLevel();
-        const XYZ below(0, 0, level ? level->getElevation() : 0.0);
         Trf halfTurn;
-        halfTurn.setToRotationAtPoint(centre - below, axis, std::numbers::pi);
+        halfTurn.setToRotationAtPoint(centre, axis, std::numbers::pi);
         m_fitting->getMoveHelper()->transformWithIds(halfTurn, {m_fitting->getId()}, nullptr);
     }
 

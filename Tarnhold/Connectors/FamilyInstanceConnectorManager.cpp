@@ -40,10 +40,12 @@ const FamilyInstance* FamilyInstanceConnectorManager::getInstance() const {
     return asKindOf<FamilyInstance>(getElement_());
 }
 
+// Not as the content of a family. While one is edited in place, the components around it are still those of the
+// project.
 bool FamilyInstanceConnectorManager::isValidFamily() const {
     const FamilyInstance* instance = getInstance();
-    const FamilySymbol* type =
-        instance && getDocument_() && !getDocument_()->isFamilyOwned() ? instance->getComputedSymbol() : nullptr;
+    const bool isContent = instance && instance->isInAFamily() && getDocument_() && getDocument_()->isFamilyOwned();
+    const FamilySymbol* type = instance && getDocument_() && !isContent ? instance->getComputedSymbol() : nullptr;
     return type && DLLAccess_Ductory::getInstance().carriesConnectors(type->getCategoryId());
 }
 

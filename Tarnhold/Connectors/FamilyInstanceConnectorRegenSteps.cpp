@@ -181,8 +181,11 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     const Err seat = findSeat();
 
     XYZ way = target - here;
-    if (isElectrical)
-        way.z = 0.0;  // a wire may hang down to its lamp
+    if (isElectrical) {
+        if (std::abs(way.z) > kJoinTolerance)
+            instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the wire comes down
+        way.z = 0.0;
+    }
     double length = 0.0;
     if (const Seat present(*instance); !sitsOnCurve && findSeatForBranch(present, from, own, &target, &length)) {
         way = target - present.origin;

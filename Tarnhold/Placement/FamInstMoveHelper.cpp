@@ -210,9 +210,10 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     else if (!isHostMoved)
         m_instance->trfPosRelToGrid(trf);
 
-    XYZ origin;
+    XYZ origin, place;
     m_instance->getInstanceOrigin(&origin, !isOnPlane);
-    XYZ step = trf.mapPoint(origin) - origin;
+    m_instance->getInstanceOrigin(&place);  // in space, not above its level
+    XYZ step = trf.mapPoint(place) - place;
     SuppressGenTrfArgs args;
     args.moveVector = step.data();
     args.isMirror = mirror.isReflection;

@@ -1,6 +1,7 @@
 #include "Ductory/MEPCurve.h"
 
 #include "Ductory/ConnectorSteps.h"
+#include "Ductory/ConnectorUpkeepSteps.h"
 #include "Ductory/MEPConnectorCalculation.h"
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "Ostrel/ADDTable.h"
@@ -149,6 +150,8 @@ protected:
         const Arr<Atom> parents{Atom(AtomType::Curve, owner->getId())};
         for (const Connector* connector : getConnectorManager_()->getConnectors(ConnectorType::MaskPhysical))
             steps->append(new HylRsConnectorCoordSystemChangedStep(connector->connectorId(), parents));
+        if (owner->allowsPhases_())
+            steps->append(new HylConnectorCheckPhaseDemolishedStep(owner->getId()));
     }
 };
 A_CLASS_DEF(MEPCurveConnectionBehaviorModifier, MEPConnectionBehaviorModifier, A_CREATE)
@@ -310,7 +313,8 @@ void MEPCurve::setSize(double first, double second) {
     markAtomTouched(AtomType::Finish);
     for (const int end : {0, 1})
         if (const Connector* joined = getDocument() ? getJoined(*getEndConnector(end)) : nullptr)
-            if (auto* data = findConnectorModifier<MEPConnectorDataModifier>(const_cast<Connector*>(joined)))
+            if (auto* data = findConnectorModifier<MEPConnectorDataModifier>(const_cast<Connector*>(joined));
+                data && data->profileType() == m_profile)
                 data->setSize(first, second);
 }
 

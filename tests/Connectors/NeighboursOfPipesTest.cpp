@@ -1,0 +1,117 @@
+// What happens to one piece of a run, and what its neighbours make of it.
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "tests/Connectors/PipedProject.h"
+
+namespace {
+
+using NeighboursOfPipesTest = PipedProject;
+
+// Length and radius belong to the types of the coupling.
+TEST_F(NeighboursOfPipesTest, TheNextPipeFollowsACouplingThatTakesALongerType) {
+    const FamilySymbol* narrow = addFamily("Coupling", OST_PipeFitting, [&](Family* family) {
+        family->addUserParam(FURNITURE_WIDTH, 1.0);
+        family->addUserParam(FURNITURE_HEIGHT, 0.1);
+        addBlock({0, -0.3, -0.3}, {0.5, 0.3, 0.3});
+        const RefPlane* planes[] = {addPlane(0, 0), addPlane(0, 1)};
+        addDimension(planes[0], planes[1], {1, 0, 0})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+        for (const int end : {0, 1}) {
+            const SketchPlane* plane = addSketchPlane(planes[end]);
+            const bool isReversed = (plane->getZVector().x < 0) == (end == 1);
+            ConnectorElem* connector = ConnectorElem::create(&doc, plane->getId(), {double(end), 0, 0},
+                                                             ConnectorDomainType::Piping, isReversed);
+            EXPECT_EQ(PEP::bindProp(connector, CONNECTOR_RADIUS, FURNITURE_HEIGHT), Err_Success);
+        }
+        ConnectorElem::computeAndSetFamilyData(family, family);
+    });
+    const FamilySymbol* wide = nullptr;
+    change([&] {
+        FamilySymbol* type = draw(narrow->getSymbolFamily()->createSymbol());
+        type->setName("Wide");
+        for (const auto& [param, value] : {std::pair{FURNITURE_WIDTH, 2.0}, std::pair{FURNITURE_HEIGHT, 0.2}})
+            EXPECT_EQ(type->setParameterValue(param, ParameterValue::create(ParamStorage(value)).get()), Err_Success);
+        wide = type;
+    });
+    const FamilyInstance* coupling = place(narrow, {10, 5, 0});
+    MEPCurve *before = addPipe({0, 5, 0}, {10, 5, 0}), *behind = addPipe({11, 5, 0}, {20, 5, 0});
+    change([&] {
+        for (MEPCurve* pipe : {before, behind})
+            pipe->setProfile(ConnectorProfileType::Round, 0.1, 0.1);
+    });
+    join(before->getEndConnector(1), getConnector(coupling, 0));
+    join(behind->getEndConnector(0), getConnector(coupling, 1));
+    change([&] { before->setSize(0.2, 0.2); });
+    EXPECT_EQ(coupling->getTypeId(), wide->getId());
+    EXPECT_POINT(behind->getEnd(0), {12, 5, 0});
+    EXPECT_POINT(behind->getEnd(1), {20, 5, 0});
+}
+
+TEST_F(NeighboursOfPipesTest, ARoundFittingIsNotAsWideAsItsRectangularDuct) {
+    const FamilySymbol* type = addFitting("Round", OST_DuctFitting, ConnectorDomainType::Hvac,
+                                          {{{-1, 0, 0}, {-1, 0, 0}, {}, {{CONNECTOR_RADIUS, FURNITURE_WIDTH}}}}, 0,
+                                          PartType::None, {{FURNITURE_WIDTH, 0.5}});
+    const FamilyInstance* piece = place(type, {11, 0, 0});
+    MEPCurve* duct = addCurve(ConnectorDomainType::Hvac, {0, 0, 0}, {10, 0, 0});
+    join(duct->getEndConnector(1), getConnector(piece, 0));
+    change([&] { duct->setProfile(ConnectorProfileType::Rectangular, 3, 1); });
+    EXPECT_NEAR(piece->getParameterValue(FURNITURE_WIDTH)->asDouble(), 0.5, 1e-9);
+}
+
+// A lamp does not rise with its wire.
+TEST_F(NeighboursOfPipesTest, AWireThatIsDraggedUpwardsComesBackToItsLamp) {
+    const FamilySymbol* type =
+        addFitting("Lamp", OST_LightingFixtures, ConnectorDomainType::Electrical, {{{0, 0, 0}, {0, 0, 1}}});
+    const FamilyInstance* lamp = place(type, {3, 4, 0});
+    MEPCurve* wire = addCurve(ConnectorDomainType::Electrical, {3, 4, 0}, {9, 4, 0});
+    join(wire->getEndConnector(0), getConnector(lamp, 0));
+    change([&] { wire->setEnds({3, 5, 2}, {9, 4, 0}); });
+    EXPECT_POINT(getPlace(lamp), {3, 5, 0});
+    EXPECT_POINT(wire->getEnd(0), {3, 5, 0});
+}
+
+struct ElbowInARun : PipedProject {
+    FamilyInstance* elbow = place(addElbow("Elbow", 1), {10, 0, 0});
+    MEPCurve *p = addPipe({0, 0, 0}, {9, 0, 0}), *q = addPipe({10, 1, 0}, {10, 7, 0});
+    ElbowInARun() {
+        join(p->getEndConnector(1), getConnector(elbow, 0));
+        join(q->getEndConnector(0), getConnector(elbow, 1));
+    }
+};
+
+TEST_F(ElbowInARun, WhatIsDemolishedLetsGo) {
+    ElementId phases[2];
+    change([&] {
+        for (ElementId& phase : phases) {
+            phase = draw(new ProjectPhase(&doc, "Phase"))->getId();
+            AllProjectPhases::getOrCreate(&doc)->appendPhase(phase);
+        }
+        for (Element* built : std::initializer_list<Element*>{elbow, p, q})
+            built->setPhaseCreated_(phases[0]);
+    });
+    const ElementIdParameterValue gone(phases[1]);
+    const auto isJoined = [&](const MEPCurve* pipe, int end, int at) {
+        return areJoined(pipe->getEndConnector(end), getConnector(elbow, at));
+    };
+    change([&] { EXPECT_EQ(p->setParameterValue(PHASE_DEMOLISHED, &gone), Err_Success); });
+    EXPECT_TRUE(!isJoined(p, 1, 0) && isJoined(q, 0, 1));
+    undo();
+    change([&] { EXPECT_EQ(elbow->setParameterValue(PHASE_DEMOLISHED, &gone), Err_Success); });
+    EXPECT_FALSE(isJoined(p, 1, 0) || isJoined(q, 0, 1));
+}
+
+TEST_F(ElbowInARun, BecomesATeeWhileSomethingIsDrawnInPlace) {
+    const FamilySymbol* tee =
+        addFitting("Tee", OST_PipeFitting, ConnectorDomainType::Piping,
+                   {{{-1, 0, 0}, {-1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}, {{1, 0, 0}, {1, 0, 0}}}, 0, PartType::Tee);
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    change([&] {
+        EXPECT_FALSE(module->beginNewInPlaceFamily(&doc, OST_Furniture, "Counter"));
+        addBlock({50, 50, 0}, {52, 51, 1});
+    });
+    change([&] { elbow->changeTypeIdInternal(tee->getId(), nullptr, false); });
+    ElementId counter;
+    EXPECT_FALSE(module->finishInPlaceFamily(&doc, &counter));
+    EXPECT_EQ(elbow->getConnectorManager()->numConnectors(), 3);
+}
+
+}  // namespace
