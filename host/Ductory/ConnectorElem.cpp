@@ -15,6 +15,7 @@
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -73,9 +74,15 @@ struct ConnectorIndices {
                 number(copy);
         }
     }
+    // What is made anew in its place, as in an array, is the same connector.
+    static void keepIndex(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
+        const auto* from = asKindOf<ConnectorElem>(&former);
+        if (auto* to = asKindOf<ConnectorElem>(copy); from && to)
+            to->m_connectorIdx = from->m_connectorIdx;
+    }
 };
 
-static const RegisterCopyRepair kSettleCopies(ConnectorIndices::settleCopies);
+static const RegisterCopyRepair kSettleCopies(ConnectorIndices::settleCopies, nullptr, ConnectorIndices::keepIndex);
 
 // ---- Its place ---------------------------------------------------------------------------------------------------
 
@@ -120,20 +127,52 @@ Trf ConnectorElem::getFrame() const {
 }
 
 Err ConnectorElem::move(const double* vector, Arr<Atom>* atoms) {
+    return vector ? transform(Trf::translation(XYZ(vector)), atoms) : Err_Failure;
+}
+
+// It faces as before, out of its plane or into it.
+Err ConnectorElem::transform(const Trf& trf, Arr<Atom>* atoms) {
     if (atoms) {
         atoms->append(Atom(AtomType::Finish, getId()));
         return Err_Success;
     }
     const auto* plane = getDocument()->getElementAs<SketchPlane>(m_sketchPlaneId);
-    if (!vector || !plane)
+    if (!plane)
         return Err_Failure;
-    XYZ step = plane->getFrame().invert().mapVector(XYZ(vector));
-    step.z = 0.0;
+    const Trf moved = plane->getFrame().invert() * trf * plane->getFrame() * m_place;
+    XYZ x = moved.getX(), origin = moved.getOrigin();
+    x.z = origin.z = 0.0;
+    if (vecUnit(&x) != Err_Success)
+        return Err_InvalidInput;
     preTouch();
-    m_place.setOrigin(m_place.getOrigin() + step);
+    m_place = Trf(x, vecCross(m_place.getZ(), x), m_place.getZ(), origin);
     markAtomTouched(AtomType::Finish);
     return Err_Success;
 }
+
+namespace {
+
+class ConnectorMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        return static_cast<ConnectorElem*>(getElement())->transform(trf, atoms);
+    }
+
+protected:
+    // What lies in a plane goes along with it.
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        const auto* connector = static_cast<const ConnectorElem*>(getElement());
+        const auto* plane = connector->getDocument()->getElementAs<SketchPlane>(connector->getWorkPlaneId());
+        return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
+    }
+};
+
+}  // namespace
+
+MoveHelper* ConnectorElem::getMoveHelper() { return makeOnce<ConnectorMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* ConnectorElem::getMoveHelper() const { return const_cast<ConnectorElem*>(this)->getMoveHelper(); }
 
 void ConnectorElem::setWorkPlaneId(ElementId id) {
     preTouch();

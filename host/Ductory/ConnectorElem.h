@@ -43,7 +43,10 @@ public:
     const FamilyHelper* getFamilyHelper() const override;
     SketchHelper* getSketchHelper() override;
     const SketchHelper* getSketchHelper() const override;
-    Err move(const double* vector, Arr<Atom>* atoms) override;  // within its plane
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    Err move(const double* vector, Arr<Atom>* atoms) override;
+    Err transform(const Trf& trf, Arr<Atom>* atoms);  // within its plane
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
