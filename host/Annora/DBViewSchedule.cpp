@@ -8,6 +8,7 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Search/ElemIter.h"
 
 #include <algorithm>
@@ -19,6 +20,9 @@ A_CLASS_DEF(DBViewSchedule, DBView, A_CREATE)
 A_FIELDS(DBViewSchedule, 2, A_F(m_schema), A_F(m_data), A_F(m_listedIds), A_F(m_titleTextTypeId),
          A_F(m_headerTextTypeId), A_F(m_bodyTextTypeId))
 
+// As that of the schedules of a title block, which have their rows from there.
+static constexpr int kRowsAtom = AtomType::TitleBlockSchedules;
+
 DBViewSchedule::DBViewSchedule(ElementId viewTypeId, ADocument* doc, const ScheduleSchema& schema,
                                const ScheduleData& data)
     : DBView(doc, viewTypeId), m_schema(schema), m_data(data) {}
@@ -26,6 +30,8 @@ DBViewSchedule::DBViewSchedule(ElementId viewTypeId, ADocument* doc, const Sched
 void DBViewSchedule::setSchema(const ScheduleSchema& schema) {
     preTouch();
     m_schema = schema;
+    m_isFilled = false;
+    markAtomTouched(kRowsAtom);
     markAtomTouched(AtomType::Finish);
 }
 
@@ -141,6 +147,7 @@ void DBViewSchedule::fill() {
     std::sort(ids.begin(), ids.end());
     for (ElementId id : ids)
         rows.append(RowValues(m_schema, *getDocument()->getElement(id)).getTexts());
+    m_isFilled = true;
     if (ids == m_listedIds && rows == m_data.getRows())
         return;
     preTouch();
@@ -148,20 +155,82 @@ void DBViewSchedule::fill() {
     m_data.setRows(rows);
 }
 
-// Values are touched by themselves, of components and of their types.
-Err DBViewSchedule::finishOrGetParents(Arr<Atom>* parents) {
-    if (m_schema.isFilled() && !parents)
-        fill();
-    else if (m_schema.isFilled())
+void DBViewSchedule::updateRow(ElementId id) {
+    const Element* element = getDocument()->getElement(id);
+    const bool isListed =
+        element && lists(*element) &&
+        std::ranges::any_of(getListedClasses(), [&](const ARuntimeClass* listed) { return element->isKindOf(listed); });
+    const int row = std::lower_bound(m_listedIds.begin(), m_listedIds.end(), id) - m_listedIds.begin();
+    const bool wasListed = row < m_listedIds.size() && m_listedIds[row] == id;
+    const Arr<AString> texts = isListed ? RowValues(m_schema, *element).getTexts() : Arr<AString>();
+    if (isListed == wasListed && (!isListed || texts == m_data.getRows()[row]))
+        return;
+    preTouch();
+    Arr<Arr<AString>>& rows = m_data.getRowsForWrite();
+    if (isListed && wasListed) {
+        rows[row] = texts;
+    } else if (isListed) {
+        m_listedIds.insertAt(row, id);
+        rows.insertAt(row, texts);
+    } else {
+        m_listedIds.removeAt(row);
+        rows.removeAt(row);
+    }
+}
+
+// Looks only at what has changed: a building has thousands of components, and most edits change few.
+class ScheduleRowsStep : public RegenStep {
+public:
+    explicit ScheduleRowsStep(ElementId schedule) : RegenStep(kRowsAtom, schedule) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* schedule = doc->getElementAs<DBViewSchedule>(getElementId());
+        if (!schedule || !schedule->getSchema_().isFilled())
+            return Err_Success;
+        if (parents)
+            addParents(schedule->getSchema_(), parents);
+        else
+            update(schedule);
+        return Err_Success;
+    }
+
+private:
+    // Values are touched by themselves, of components and of their types.
+    void addParents(const ScheduleSchema& schema, Arr<Atom>* parents) const {
+        parents->append(Atom(AtomType::Param, getElementId()));  // its phase and its filters
         for (const ARuntimeClass* listed : getListedClasses()) {
             parents->append(Atom(AtomType::Finish, listed));
-            for (int i = 0; i < m_schema.getFieldCount(); ++i)
-                if (const ElementId paramId = m_schema.getField(i).getParameterId(); paramId.isValid()) {
+            for (int i = 0; i < schema.getFieldCount(); ++i)
+                if (const ElementId paramId = schema.getField(i).getParameterId(); paramId.isValid())
                     parents->append(Atom(AtomType::Param, listed, paramId.getInt()));
-                    parents->append(Atom(AtomType::Param, ElementType::s_GetARunTimeClass(), paramId.getInt()));
-                }
         }
-    return DBView::finishOrGetParents(parents);
+        for (int i = 0; i < schema.getFieldCount(); ++i)
+            if (const ElementId paramId = schema.getField(i).getParameterId(); paramId.isValid())
+                parents->append(Atom(AtomType::Param, ElementType::s_GetARunTimeClass(), paramId.getInt()));
+    }
+    void update(DBViewSchedule* schedule) const {
+        const ADocument* doc = schedule->getDocument();
+        kvo::Set<ElementId> changed;
+        for (const Atom& atom : getRegeneratingAtoms())
+            changed.insert(atom.getElementId());
+        const bool isAnyTypeChanged =
+            std::ranges::any_of(changed, [&](ElementId id) { return doc->getElementAs<ElementType>(id); });
+        const Atom ofView(AtomType::Param, getElementId());
+        if (!schedule->m_isFilled || getRegeneratingAtoms().count(ofView) || isAnyTypeChanged)
+            schedule->fill();
+        else
+            for (ElementId id : changed)
+                schedule->updateRow(id);
+    }
+};
+
+void DBViewSchedule::getAllAtoms(Arr<Atom>* atoms) const {
+    atoms->append(Atom(kRowsAtom, getId()));
+    DBView::getAllAtoms(atoms);
+}
+
+void DBViewSchedule::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    steps->append(new ScheduleRowsStep(getId()));
+    DBView::getDetermRegenSteps(steps);
 }
 
 void DBViewSchedule::updateAllNoteblocksOnFamilyReloaded_(ADocument* doc, ElementId oldFamily, ElementId newFamily) {
@@ -192,15 +261,15 @@ void DBViewSchedule::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
 void DBViewSchedule::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                        ADocument* doc) {
     DBView::updateForDeletion(args, isDeleted, doc);
-    Arr<Arr<AString>> rows = m_data.getRows();
     for (int i = m_listedIds.size() - 1; i >= 0; --i)  // nobody tells when one of a class has gone
         if (isDeleted(m_listedIds[i])) {
             m_listedIds.removeAt(i);
-            rows.removeAt(i);
+            m_data.getRowsForWrite().removeAt(i);
         }
-    m_data.setRows(rows);
-    if (m_schema.updateForDeletion(isDeleted))
-        markAtomTouched(AtomType::Finish);
+    if (m_schema.updateForDeletion(isDeleted)) {
+        m_isFilled = false;
+        markAtomTouched(kRowsAtom);
+    }
     for (ElementId* id : {&m_titleTextTypeId, &m_headerTextTypeId, &m_bodyTextTypeId})
         if (id->getInt() >= 0 && isDeleted(*id))
             *id = ElementId();

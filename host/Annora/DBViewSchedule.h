@@ -15,6 +15,7 @@ public:
     double getColumnWidth(int column) const { return column < m_widths.size() ? m_widths[column] : 0.0; }
     double getHeight() const { return m_height; }
     const Arr<Arr<AString>>& getRows() const { return m_rows; }  // with a text for each column
+    Arr<Arr<AString>>& getRowsForWrite() { return m_rows; }
     void setRows(const Arr<Arr<AString>>& rows) { m_rows = rows; }
 
 private:
@@ -50,14 +51,17 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
-    Err finishOrGetParents(Arr<Atom>* parents) override;
+    void getAllAtoms(Arr<Atom>* atoms) const override;
+    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
 
 protected:
     DBViewSchedule() = default;
 
 private:
+    friend class ScheduleRowsStep;
     bool lists(const Element& element) const;
     void fill();
+    void updateRow(ElementId id);
 
     ScheduleSchema m_schema;
     ScheduleData m_data;
@@ -65,4 +69,5 @@ private:
     ElementId m_titleTextTypeId;
     ElementId m_headerTextTypeId;
     ElementId m_bodyTextTypeId;
+    bool m_isFilled = false;  // not stored: what is read may be of an older release
 };

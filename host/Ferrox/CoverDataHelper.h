@@ -1,4 +1,4 @@
-// The concrete cover of structural elements. There is no reinforcement here, so nothing needs any.
+// The concrete cover of structural elements. Bars lie where they are put, so nothing needs any.
 #pragma once
 
 class ADocument;

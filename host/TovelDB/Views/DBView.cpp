@@ -170,6 +170,7 @@ void DBView::setViewDetailLevel(ViewDetailLevel::Enum level, ElementId categoryI
 void DBView::setViewPhaseId(ElementId phaseId) {
     preTouch();
     m_phaseId = phaseId;
+    markAtomTouched(AtomType::Param);
 }
 
 bool DBView::isCategoryHidden(ElementId categoryId) const {

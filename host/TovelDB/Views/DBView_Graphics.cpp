@@ -8,6 +8,7 @@
 #include "Selvo/GRepCutVisitor.h"
 #include "Selvo/GenericCutterBase.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementType.h"
@@ -41,6 +42,7 @@ bool DBView::isElementVisible(const Element* element) const {
 void DBView::addDrawFilter(Owner<DrawFilter> filter) {
     preTouch();
     m_drawFilters.append(std::move(filter));
+    markAtomTouched(AtomType::Param);
 }
 
 void DBView::setGraphicOverrides(const GraphicOverrides& overrides) {
