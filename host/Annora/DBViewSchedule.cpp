@@ -261,6 +261,7 @@ void DBViewSchedule::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
 void DBViewSchedule::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                        ADocument* doc) {
     DBView::updateForDeletion(args, isDeleted, doc);
+    preTouch();
     for (int i = m_listedIds.size() - 1; i >= 0; --i)  // nobody tells when one of a class has gone
         if (isDeleted(m_listedIds[i])) {
             m_listedIds.removeAt(i);

@@ -152,6 +152,7 @@ void RebarShape::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementI
 
 void RebarShape::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                    ADocument* doc) {
+    preTouch();
     if (std::erase_if(m_curveIds, [&](ElementId id) { return isDeleted(id); }) > 0)
         markAtomTouched(AtomType::Finish);  // followers of a class are not told
     const Atom changed(AtomType::Finish, getId());

@@ -54,6 +54,7 @@ void AssemblyType::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
 
 void AssemblyType::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                      ADocument* doc) {
+    preTouch();
     for (AssemblyComponentDescriptor* member : m_members)
         member->updateForDeletion(isDeleted);
     ElementType::updateForDeletion(args, isDeleted, doc);

@@ -1,6 +1,7 @@
 // Components that are built together, wherever and however often they stand.
 #include "Formex/Plane.h"
 #include "Kitwise/Assembly.h"
+#include "Ostrel/ObjectText.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -29,6 +30,12 @@ struct AssembliesTest : FurnishedProject {
                   }),
                   Err_Success);
         return doc.getElementAs<Assembly>(made.at(dining->getId()));
+    }
+    static std::string textOf(const ADocument& in) {
+        std::string text;
+        for (ElementId id : in.getAllElementIds())
+            text.append(ObjectWriter().write(*in.getElement(id)));
+        return text;
     }
     static int countTypes(const ADocument& in) {
         return in.getElementTable().getIds(AssemblyType::s_GetARunTimeClass()).size();
@@ -77,6 +84,10 @@ TEST_F(AssembliesTest, GoWithTheirLastMemberAndLeaveOthersAlone) {
                       EXPECT_EQ(in.getElementAs<Assembly>(dining->getId())->getMemberIds().size(), isGone ? 2u : 3u);
                       EXPECT_EQ(countTypes(in), 1);
                   });
+    const std::string before = textOf(doc);
+    change([&] { doc.deleteElementsAndChildren(kvo::Set<ElementId>{chair->getSymbolFamilyId()}); });
+    doc.getTransactions().undo();
+    EXPECT_EQ(textOf(doc), before) << "also what the type says of its chairs";
     changeAndBack([&] { doc.deleteElementsAndChildren(members); },
                   [&](const ADocument& in, bool areGone) { EXPECT_EQ(!in.getElement(dining->getId()), areGone); });
     doc.getTransactions().undo();
