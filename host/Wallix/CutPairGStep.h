@@ -38,6 +38,7 @@ public:
 protected:
     // Where ends run into each other, both have what they share until one is cut.
     GStepType::Enum getStateOfOther() const override { return GStepType::JoinedEnds; }
+    OwnerArr<Geometry> makeSolidsOfOther() const override;
     Owner<PairBaseGStep> makeSame(Element* element, ElementId withId) const override {
         return Owner<PairBaseGStep>(new CutPairGStep(element, withId, m_rest, m_isCoping));
     }

@@ -4,10 +4,12 @@
 #include "Formex/Geometry.h"
 #include "Formex/SolidQueries.h"
 #include "Formex/Solids.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
+#include "Pictal/GCurve.h"
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -22,6 +24,7 @@
 #include "Wallix/CutPairGStep.h"
 #include "Wallix/HostSolids.h"
 
+#include <algorithm>
 #include <limits>
 
 A_CLASS_DEF(PairBaseGStep, GeomStep, A_ABSTRACT)
@@ -214,16 +217,100 @@ Owner<Pick> CutPairGStep::getOriginalPickBeforeCut(const ADocument* doc, const P
     return original;
 }
 
+// Where several members run into each other, a piece of one may stay behind the others. It is dropped, and does not cut
+// those that come after it: they fill its room.
+namespace {
+
+bool isBehindAnEnd(const Element& member, const Geometry& body) {
+    const CurveDriver& driver = *member.getCurveDriver();
+    const GCurve* curve = driver.getCurve();
+    for (const int end : {0, 1}) {
+        const XYZ inwards = end == 0 ? curve->getTangent(0) : -curve->getTangent(1);
+        if (driver.isJoinedAtEnd(end) &&
+            body.getReach(inwards).high < vecDot(curve->getEnd(end), inwards) + driver.getJoinWidth(&member))
+            return true;
+    }
+    return false;
+}
+
+// Whether there were some. The largest body always stays.
+bool dropPiecesBehindEnds(const Element& member, Geometry* solid) {
+    OwnerArr<Geometry> bodies;
+    if (!member.getCurveDriver() || !member.getCurveDriver()->getCurve() || findGeomComponents(*solid, &bodies) ||
+        bodies.size() < 2)
+        return false;
+    int largest = 0;
+    for (int i = 1; i < bodies.size(); ++i)
+        if (bodies[i]->computeVolume() > bodies[largest]->computeVolume())
+            largest = i;
+    Arr<int> kept;
+    for (int i = 0; i < bodies.size(); ++i)
+        if (i == largest || !isBehindAnEnd(member, *bodies[i]))
+            kept.push_back(i);
+    if (kept.size() == bodies.size())
+        return false;
+    solid->removeAll();
+    for (int i = kept.size() - 1; i >= 0; --i)
+        solid->acquireGeometry(bodies.release(kept[i]));
+    return true;
+}
+
+// What else cuts a member that meets the element among others. Where fewer than four meet, no room stays empty behind
+// them, and it would cost time to look.
+Arr<const CutPairGStep*> findCutsAtCommonJoint(const Element& element, const Element* member) {
+    const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
+    for (int end = 0; driver && end < 2; ++end) {
+        Arr<EndInfo> joined;
+        driver->getElemsAtControlJoin(end, &joined);
+        const auto isElement = [&](const EndInfo& info) { return info.getElementId() == element.getId(); };
+        if (joined.size() > 3 && std::any_of(joined.begin(), joined.end(), isElement))
+            return CutPairGStep::getAllCutPairSteps(member);
+    }
+    return {};
+}
+
+}  // namespace
+
+OwnerArr<Geometry> CutPairGStep::makeSolidsOfOther() const {
+    OwnerArr<Geometry> solids = PairBaseGStep::makeSolidsOfOther();
+    const Element* other = getOtherElement(getWithId());
+    const Arr<const CutPairGStep*> cuts = findCutsAtCommonJoint(*getElement(), other);
+    if (m_rest != Everything || cuts.empty())
+        return solids;
+    OwnerArr<Geometry> tools, made;
+    for (const CutPairGStep* cut : cuts) {
+        OwnerArr<Geometry> all = cut->PairBaseGStep::makeSolidsOfOther();
+        for (int i = 0; i < all.size(); ++i)
+            tools.append(all.release(i));
+    }
+    for (int i = 0; i < solids.size(); ++i) {
+        Owner<Geometry> whole = solids.release(i), rest(new Geometry(*whole));
+        rest->setGenerator(nullptr);
+        bool isCut = true;
+        for (const Geometry* tool : tools)
+            isCut = isCut && !booleanSolidsCopySecondOperand(rest.get(), *tool, BooleanOperation::Difference) &&
+                    rest->hasFaces();
+        made.append(isCut && dropPiecesBehindEnds(*other, rest.get()) ? std::move(rest) : std::move(whole));
+    }
+    return made;
+}
+
 // A column that is attached to the cutter follows it first, and may end there without a cut.
 void CutPairGStep::getParents(Arr<Atom>* parents) const {
     PairBaseGStep::getParents(parents);
+    for (const CutPairGStep* cut : findCutsAtCommonJoint(*getElement(), getOtherElement(getWithId())))
+        addParentsOfSolids(getOtherElement(cut->getWithId()), parents, GStepType::JoinedEnds);
     if (m_rest != Everything)
         parents->push_back(Atom(AtomType::ColumnAttachment, getElement()->getId(), m_rest == Lower));
 }
 
 Err CutPairGStep::regen(Element* element) {
-    if (m_rest == Everything)
-        return takeOtherAway(element);
+    if (m_rest == Everything) {
+        const kvo::Closure1<Geometry*, void> dropPieces = [&](Geometry* solid) {
+            dropPiecesBehindEnds(*element, solid);
+        };
+        return takeOtherAway(element, &dropPieces);
+    }
     DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
     if (families && families->suppressColumnJoinCut(element, getOtherElement(getWithId())))
         return Err_Success;

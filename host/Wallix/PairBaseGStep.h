@@ -40,7 +40,7 @@ protected:
 
     virtual GStepType::Enum getStateOfOther() const { return GStepType::Element; }
     // Copies in model coordinates.
-    OwnerArr<Geometry> makeSolidsOfOther() const;
+    virtual OwnerArr<Geometry> makeSolidsOfOther() const;
     // The change is made to each solid after the other was taken away from it.
     Err takeOtherAway(Element* element, const kvo::Closure1<Geometry*, void>* change = nullptr);
 
