@@ -25,6 +25,9 @@ namespace {
 constexpr FailureDefinitionId kInvalidColumnOffsets{"B8DE8B68-C6E4-4F16-8F1C-48F1463B65D6"};
 const RegisterFailureDefinition kInvalidColumnOffsetsRegistered = FailureDefinition::createFailureDefinition(
     kInvalidColumnOffsets, FailureSeverity::Error, {"String_Family_InvalidColumnOffsets"}, A_SOURCE, __LINE__);
+constexpr FailureDefinitionId kCrossedColumnLevels{"464F9CA5-CB55-41D0-BB6F-37643BA8B875"};
+const RegisterFailureDefinition kCrossedColumnLevelsRegistered = FailureDefinition::createFailureDefinition(
+    kCrossedColumnLevels, FailureSeverity::Warning, {"String_Family_InvalidColumnOffsets"}, A_SOURCE, __LINE__);
 
 const Family* getFamilyOfComputedType(const FamilyInstance* instance) {
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
@@ -46,21 +49,44 @@ bool insertInInplaceHostUsesAssocLevel(FamHost::FamilyHosts hostType, const Fami
     return hostType == FamHost::Wall && family && family->isElevationFixed();
 }
 
-bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double offset) {
-    ADocument* doc = instance->getDocument();
-    double elevations[2];
+namespace {
+
+// Of its base and its top, with another offset at one end. False when it does not stand between levels.
+bool findHeights(const FamilyInstance& instance, double (&heights)[2], int end = -1, double offset = 0.0) {
     for (int i = 0; i < 2; ++i) {
-        const auto* level = doc->getElementAs<Level>(instance->getRefId(i));
+        const auto* level = instance.getDocument()->getElementAs<Level>(instance.getRefId(i));
         if (!level)
-            return true;
-        elevations[i] = level->getElevation() + (i == end ? offset : instance->getRefLevelOffset(i));
+            return false;
+        heights[i] = level->getElevation() + (i == end ? offset : instance.getRefLevelOffset(i));
     }
-    if (std::abs(elevations[1] - elevations[0]) > kVecTolerance || instance->isCurveDrivenColumn())
+    return true;
+}
+bool isUpsideDown(const double (&heights)[2]) { return heights[0] > heights[1] + kVecTolerance; }
+
+Owner<FailureMessage> makeMessage(const FailureDefinitionId& id, const FamilyInstance& instance) {
+    Owner<FailureMessage> message(new FailureMessage(id));
+    message->setRefsToShow(instance.getId());
+    return message;
+}
+
+}  // namespace
+
+// Columns of older projects may stand upside down, and stay as they are.
+bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double offset) {
+    double before[2], heights[2];
+    if (instance->isCurveDrivenColumn() || !findHeights(*instance, before) ||
+        !findHeights(*instance, heights, end, offset) || heights[1] > heights[0] + kVecTolerance ||
+        (isUpsideDown(heights) && isUpsideDown(before)))
         return true;
-    Owner<FailureMessage> message(new FailureMessage(kInvalidColumnOffsets));
-    message->setRefsToShow(instance->getId());
-    doc->postError(std::move(message));
+    instance->getDocument()->postError(makeMessage(kInvalidColumnOffsets, *instance));
     return false;
+}
+
+void warnIfUpsideDown(const FamilyInstance* instance) {
+    double heights[2];
+    if (!instance->isCurveDrivenColumn() && hasLevelRefs(instance, true) && findHeights(*instance, heights) &&
+        isUpsideDown(heights))
+        instance->getDocument()->postFailure(makeMessage(kCrossedColumnLevels, *instance));
 }
 
 bool familyLoadedBefore1053(const FamilyInstance* instance) {

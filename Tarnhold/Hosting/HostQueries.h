@@ -16,6 +16,8 @@ bool insertInInplaceHostUsesAssocLevel(FamHost::FamilyHosts hostType, const Fami
 // Whether the instance keeps a height between its levels when its offset from the base (0) or the top (1) becomes the
 // value. If not, the user is told.
 bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double offset);
+// The levels of a column may have passed each other, so that its base is above its top.
+void warnIfUpsideDown(const FamilyInstance* instance);
 bool familyLoadedBefore1053(const FamilyInstance* instance);
 
 // An insert may go through several walls; one of them is its host, the others its extra hosts. Makes the host the one

@@ -6,6 +6,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
+#include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Instances/FamInstUserData.h"
@@ -123,6 +124,8 @@ private:
         if (hasLevelRefs(&m_instance, true)) {
             addParams({FAMILY_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM,
                        FAMILY_TOP_LEVEL_OFFSET_PARAM});
+            for (const int end : {0, 1})  // they may pass each other
+                add(AtomType::DatumPlane, m_instance.getRefId(end));
             if (isArchColumn(&m_instance) || isStructColumn(&m_instance))
                 addParams({SCHEDULE_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_TOP_LEVEL_OFFSET_PARAM});
         }
@@ -192,6 +195,7 @@ Err FamilyInstanceGoodSymbolStep::executeOrGetParents(const ControlledDocAccess&
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     const bool isDataReady = !data || data->preGoodSymbol(doc.getDocument(), instance);
     const bool isGridReady = grids.isReadyForTypeChoice(doc.getDocument(), instance, ElementId());
+    warnIfUpsideDown(instance);
     const ElementId before = instance->getComputedSymbolId();
     Outline section;
     XYZ origin;

@@ -2,6 +2,7 @@
 // its own, or, on a column that follows a line, by the beam that drives it.
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/FamilyInstance.h"
+#include "Ostrel/EnumNames.h"
 #include "Structure/ColumnAttachment.h"
 
 using End = FamInstBaseOrTop;
@@ -88,6 +89,8 @@ Err FamilyInstance::getColAttachJustification(int* justification, End::Enum end)
 
 Err FamilyInstance::setColAttachJustification(int value, End::Enum end) {
     const auto justification = static_cast<ColumnAttachmentJustification::Enum>(value);
+    if (!Enum::getNameAsConstChar<ColumnAttachmentJustification::Enum>(justification))
+        return Err_InvalidInput;
     if (ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(this, end))
         attachment->setJustification(justification);
     else if (getRecordOfBeam(this, end))

@@ -107,6 +107,7 @@ void ColumnEndGStep::getParents(Arr<Atom>* parents) const {
             parents->push_back(Atom(type, id, end));
     for (int end = 0; end < 2; ++end)
         parents->push_back(Atom(AtomType::ColumnEndPlane, id, end));
+    parents->push_back(Atom(AtomType::CurveControl, id, m_end));  // on a beam it stays back from the same plane
     for (const ElementId param :
          {getStyleParam(m_end), getExtensionParam(m_end),
           m_end == 0 ? COLUMN_BASE_ATTACHMENT_OFFSET_PARAM : COLUMN_TOP_ATTACHMENT_OFFSET_PARAM})

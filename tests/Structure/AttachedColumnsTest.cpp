@@ -1,4 +1,5 @@
 // Columns whose ends are held by roofs, floors, beams and planes. They are 1 x 1 and stand between levels at 0 and 10.
+#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/Exceptions.h"
 #include "Pictal/GLine.h"
@@ -269,6 +270,41 @@ TEST_F(AttachedColumnsTest, AnAttachedColumnIsNotTurnedOver) {
     EXPECT_NE(World::changeIn(&project, [&] { column->setParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM, &above); }),
               Err_Success);
     expectState(stateOf(project), {0, 11, 11}, "refused");
+    const IntegerParameterValue unknown(17);
+    change([&] {
+        EXPECT_EQ(column->setParameterValue(COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM, &unknown), Err_InvalidInput);
+    });
+}
+
+TEST_F(AttachedColumnsTest, AFreeColumnIsNotTurnedOver) {
+    expectAfter("upright", {0, 10, 10}, [&] { place({0, 0, 0}); });
+    const DoubleParameterValue above(11);
+    EXPECT_NE(World::changeIn(&project, [&] { column->setParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM, &above); }),
+              Err_Success);
+    expectState(stateOf(project), {0, 10, 10}, "by its offset");
+    project.getFailures()->clearShown();
+    change([&] { base->setElevation_(12); });
+    EXPECT_EQ(project.getFailures()->getShown().size(), 1u) << "by its level";
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectAfter("a storey higher, with both levels", {12, 22, 10}, [&] {
+        base->setElevation_(12);
+        top->setElevation_(22);
+    });
+}
+
+// Half an inch above the line of the beam.
+TEST_F(AttachedColumnsTest, ALeaningColumnStandsOnTheEndOfABeam) {
+    const FamilySymbol* beamType = BeamFamily{.originAboveBottom = 0.5}.load(&project);
+    expectAfter("leaning", {10, 20, 10.0499}, [&] {
+        const Level* upper = building.addLevel(20);
+        building.draw(FamilyInstance::create(&project, new GLine({0, 0, 10}, {5, 0, 10}), beamType->getId(),
+                                             StructuralType::Beam));
+        column = building.draw(
+            FamilyInstance::create(&project, new GLine({0, 0, 10}, {0, 1, 20}), type->getId(), StructuralType::Column));
+        column->setRefId(0, top->getId());
+        column->setRefId(1, upper->getId());
+    });
+    expectAfter("joined", {10 + 1.0 / 24, 20, 10.0080}, [&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
 }
 
 // The column stands under the second part.

@@ -5,7 +5,9 @@
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GLine.h"
 #include "Structure/ColumnAttachment.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/ProfileRoof.h"
@@ -97,6 +99,22 @@ struct RandomColumnsTest : ColumnProject, testing::WithParamInterface<int>, Rand
                                                   ColumnAttachmentCutStyle::Enum(roll(3)),
                                                   ColumnAttachmentJustification::Enum(roll(4)), 0.5 * roll(2));
     }
+    void split() {
+        FamilyInstance* column = anyColumn();
+        const Owner<SplitHelper> helper = column ? SplitHelper::createHelper(column) : nullptr;
+        if (!helper)
+            return;
+        const GCurve* axis = column->getCurveDriver() ? column->getCurveDriver()->getCurve() : nullptr;
+        const XYZ foot = column->getTrf().getOrigin();
+        ElementId rest;
+        helper->splitElem(&project, axis ? axis->getPoint(0.5) : XYZ(foot.x, foot.y, 3 + roll(5)), {0, 1, 0}, 0.2,
+                          nullptr, &rest);
+    }
+    void copy(const Element* element) {
+        kvo::Map<ElementId, ElementId> copies;
+        if (element && !copyElementsInPlace(&project, nullptr, {element->getId()}, &copies))
+            shift(project.getElement(copies.at(element->getId())), {roll(3) - 1.0, 2.0, 0});
+    }
     void shift(const Element* element, const XYZ& way) {
         if (element)
             transformElements(&project, {element->getId()}, Trf::translation(way));
@@ -159,6 +177,8 @@ struct RandomColumnsTest : ColumnProject, testing::WithParamInterface<int>, Rand
              if (FamilyInstance* column = anyColumn())
                  column->changeTypeIdInternal((roll(2) ? thin : type)->getId(), nullptr, true);
          }},
+        {"split", [&] { split(); }},
+        {"copy", [&] { copy(roll(2) ? static_cast<Element*>(anyColumn()) : any<RoofBase>()); }},
         {"level", [&] { (roll(3) ? top : base)->setElevation_((roll(3) ? 10 : 0) + roll(3)); }},
         {"delete",
          [&] {
