@@ -485,7 +485,19 @@ Err StructCurveEndPointStep::followMember(ADocument* doc, FamilyInstance* member
     XYZ normal, point;
     if (FamInstUtil::getSketchOrComputedPlaneParams(member, nullptr, &normal, true))
         return Err_Success;
-    return findPoint(*member, driving, normal, &point) ? moveEnd(doc, member, point) : report(doc);
+    if (!findPoint(*member, driving, normal, &point))
+        return report(doc);
+    // What was moved up or down does not go back: it leaves a level member.
+    const bool isOnSide = m_drivingEnd == 2 || m_drivingEnd == 3;
+    const GCurve* line = driving.getCurveDriver()->getCurve();
+    if (m_movedByItself && isOnSide && member->hasComputedSketchPlane() &&
+        almostEqual(line->getEnd(0).z, line->getEnd(1).z) &&
+        std::abs(member->getCurveDriver()->getCurve()->getEnd(m_end).z - point.z) > kJoinReach) {
+        const EndInfo own(member->getId(), m_end);
+        return postUnjoinCallback(doc, own, {own.getElementId(), m_drivingId}, {"IDS_UNJOIN", 10540},
+                                  new SilentUnjoin(own), new UnjoinWalls(own, EndInfo(m_drivingId, m_drivingEnd)));
+    }
+    return moveEnd(doc, member, point);
 }
 
 Err StructCurveEndPointStep::moveEnd(ADocument* doc, FamilyInstance* member, const XYZ& point) {

@@ -152,7 +152,7 @@ public:
         const bool isBrace = member->getStructType() == StructuralType::Brace;
         if ((m_type == StructuralType::Beam && member->getStructType() == StructuralType::Beam) ||
             (m_target.isCurveDrivenColumn() && !isBrace))
-            return;
+            return StructJoinCleanup::cutWhereEndsLieWithin(member, &m_target, m_changed);
         for (int end = 0; end < 2; ++end)
             if (canJoin(*member, end) && (!isBrace || isBetterForBrace(*member, end, references))) {
                 if (!canJoinGivenDesignOptions(m_doc, member->getId(), m_target.getId()) ||

@@ -2,6 +2,7 @@
 #include "JoinCleanup/ConcreteJoins.h"
 
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/TessEpsCntrl.h"
 #include "Instances/FamilyInstance.h"
 #include "JoinCleanup/AdjustEndAutoJoins.h"
 #include "JoinCleanup/AdjustEndGStep.h"
@@ -9,6 +10,7 @@
 #include "JoinCleanup/ConcreteJoinOrder.h"
 #include "JoinCleanup/ConcreteJoinShapes.h"
 #include "JoinCleanup/JoinCuts.h"
+#include "JoinCleanup/JoinRecords.h"
 #include "JoinCleanup/JoinsOnColumns.h"
 #include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Curves/Joins.h"
@@ -16,6 +18,7 @@
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Project/GeomPos.h"
@@ -216,6 +219,31 @@ void DLLAccess_TarnholdImpl::applyJoinCleanupAutoJoins(ADocument* doc, const Arr
     applyLegacyAutoJoins(doc, joins, filter, changed);
 }
 
+// Ends that are joined to something are cut by that. Others may run into a girder higher up or lower down, or into a
+// column that leans.
+void StructJoinCleanup::cutWhereEndsLieWithin(FamilyInstance* member, const FamilyInstance* other, bool* changed) {
+    const CurveDriver *driver = member->getCurveDriver(), *otherDriver = other->getCurveDriver();
+    if (!driver || !driver->getCurve() || !otherDriver || !otherDriver->getCurve() || areCut(member, other) ||
+        !shouldHaveJoinGeometryCleaned(member) || !shouldHaveJoinGeometryCleaned(other) ||
+        member->structMaterial() != other->structMaterial() || !elemsOverlapInHeight(member, other) ||
+        !mayElementsIntersect(member, other))
+        return;
+    const GCurve& line = *otherDriver->getCurve();
+    const bool isLevel = almostEqual(line.getEnd(0).z, line.getEnd(1).z);
+    for (int end = 0; end < 2; ++end) {
+        XYZ at = driver->getCurve()->getEnd(end);
+        double distance = 0.0;
+        if (isLevel)
+            at.z = line.getEnd(0).z;
+        if (!driver->noJoinAtEnd(end) && !line.closestPoint(at, nullptr, nullptr, false, &distance) &&
+            distance < 0.5 * otherDriver->getJoinWidth(other) + TessEpsCntrl().getVertexEps()) {
+            addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(member, false);
+            *changed |= addCut(member, const_cast<FamilyInstance*>(other));
+            return;
+        }
+    }
+}
+
 // No end of a grade beam refers to its footings: it leaves room to those that it runs into.
 static bool isCutByFooting(const FamilyInstance* member, const FamilyInstance* carrier) {
     return carrier->getStructType() == StructuralType::Footing &&
@@ -229,8 +257,10 @@ void StructJoinCleanup::reapplyJoinAtEnd(ADocument* doc, FamilyInstance* carrier
     CDJoinInfo join;
     if (!doc || !carrier || !member)
         return;
-    if (!areCut(member, carrier) && isCutByFooting(member, carrier))
+    if (!areCut(member, carrier) && isCutByFooting(member, carrier)) {
+        addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(member, false);
         *changed |= addCut(member, carrier);
+    }
     if (!getJoinOnColumn(doc, member, end, &join))
         return;
     const JoinCleanupKind kind = classifyJoinCleanup(doc, join);

@@ -11,6 +11,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GLine.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -57,7 +58,7 @@ double getCornerIntersectionOffset(const CornerMember& a, const CornerMember& b,
         return 0.0;
     if (vecDecompose(crossing - point, a.direction, &along, nullptr))
         return 0.0;
-    return vecDot(along, a.direction) < 0 ? -vecLength(along) : vecLength(along);
+    return std::min(vecDot(along, a.direction), 0.0);  // a wide member does not end before its line does
 }
 
 Err buildCornerPrismSolid(const CornerMember& a, const CornerMember& b, double setback, Geometry* target,

@@ -35,6 +35,8 @@ struct StructJoinCleanup {
     // After an end has come to rest on a column or foundation. `changed` is set, never cleared.
     static void reapplyJoinAtEnd(ADocument* doc, FamilyInstance* carrier, FamilyInstance* member, int end,
                                  bool* changed);
+    // The other takes its room out of a member whose end lies in it without being joined to it.
+    static void cutWhereEndsLieWithin(FamilyInstance* member, const FamilyInstance* other, bool* changed);
     static void updateJoinGStepsForSubstitution(FamilyInstance* inst, const Arr<Substitution>* substitutions);
 };
 

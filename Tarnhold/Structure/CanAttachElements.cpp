@@ -8,6 +8,7 @@
 #include "Formex/TessEpsCntrl.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
+#include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -207,7 +208,19 @@ bool canBeamsMeet(const Side& a, int positionA, const Side& b, int positionB) {
         return !isEndPosition(position) ||
                FamInstUtil::doesEndZSpanIntersectBBox(beam.instance, position, other.element, kTolerance, nullptr);
     };
-    return reaches(a, positionA, b) && reaches(b, positionB, a) &&
+    // Concrete joists run into girders higher up or lower down and stay as high as they are.
+    const auto isAtLine = [](const Side& beam, int position, const Side& other, int otherPosition) {
+        if (!isEndPosition(position) || isEndPosition(otherPosition) ||
+            !StructJoinCleanup::shouldHaveJoinGeometryCleaned(beam.instance) ||
+            !StructJoinCleanup::shouldHaveJoinGeometryCleaned(other.instance))
+            return true;
+        const XYZ at = beam.instance->getCurveDriver()->getCurve()->getEnd(position);
+        XYZ foot;
+        return other.instance->getCurveDriver()->getCurve()->closestPoint(at, &foot) ||
+               std::fabs(at.z - foot.z) <= kTolerance;
+    };
+    return isAtLine(a, positionA, b, positionB) && isAtLine(b, positionB, a, positionA) && reaches(a, positionA, b) &&
+           reaches(b, positionB, a) &&
            !(isEndPosition(positionA) && isEndPosition(positionB) &&
              (a.instance->isJoistSystemBeam() || b.instance->isJoistSystemBeam()));
 }

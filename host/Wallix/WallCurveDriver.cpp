@@ -2,8 +2,11 @@
 
 #include "Kernova/Curves/CurveEndParamByIntStep.h"
 #include "Ostrel/ADDTable.h"
+#include "Pictal/GCurve.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallEndGStep.h"
+
+#include <algorithm>
 
 A_CLASS_DEF(WallCurveDriver, CurveDriver, A_CREATE)
 A_FIELDS(WallCurveDriver, 1)
@@ -12,9 +15,17 @@ double WallCurveDriver::getWidth(const Element* element) const {
     return static_cast<const VWall*>(element)->getWidth();
 }
 
-// Walls join on the same level, framing all along their height.
+// Walls join on the same level, framing all along their height, and where a wall ends within its depth.
 bool WallCurveDriver::getJoinHeights(const Element* element, const Element* other, double (&span)[2]) const {
-    return !asKindOf<VWall>(other) && !static_cast<const VWall*>(element)->getZSpan(span);
+    constexpr double leastOverlap = 0.1;
+    if (asKindOf<VWall>(other) || static_cast<const VWall*>(element)->getZSpan(span))
+        return false;
+    const CurveDriver* driver = other ? other->getCurveDriver() : nullptr;
+    Owner<GCurve> lower;
+    if (driver && driver->getCurve() &&
+        !driver->getCenterCurve(other, lower, VCurveShiftDir::Bottom, HCurveShiftDir::None) && lower)
+        span[1] = std::max(span[1], span[1] + driver->getCurve()->getEnd(0).z - lower->getEnd(0).z - leastOverlap);
+    return true;
 }
 
 int WallCurveDriver::getAutoJoinPriority(const Element* element, const Element* other) const {

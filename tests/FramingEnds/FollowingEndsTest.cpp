@@ -130,7 +130,7 @@ TEST_F(FollowingEndsTest, AJoistThatMovesStaysOnItsGirder) {
     } rows[] = {{"along itself", {0, 3, 0}, {5, 0, 8}, {5, 9, 8}},
                 {"across its girder", {0, -1, 0}, {5, 0, 8}, {5, 5, 8}},
                 {"along its girder", {2, 0, 0}, {7, 0, 8}, {7, 6, 8}},
-                {"upwards", {0, 0, 1}, {5, 0, 8}, {5, 6, 9}}};
+                {"upwards", {0, 0, 1}, {5, 0, 9}, {5, 6, 9}}};
     for (const auto& row : rows) {
         move(joist, row.way);
         expectEnd(joist, 0, row.start, row.what);

@@ -124,9 +124,9 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         if (const auto* member = any<FamilyInstance>())
             project.deleteElementAndChildren(member->getId());
     }
-    void moveEnd() {
+    void moveEnd(double height) {
         const int end = roll(2);
-        const XYZ place = anyPlace(8);
+        const XYZ place = anyPlace(height);
         FamilyInstance* member = anyMember();
         if (member && !vecAlmostEqual(member->getCurveDriver()->getCurve()->getEnd(1 - end), place))
             member->getFamInstCurveDriverForWrite()->setCurveEnd(member, end, place, false);
@@ -166,7 +166,8 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         {"split", [&] { split(); }},
         {"copy", [&] { copy(); }},
         {"mirror", [&] { mirror(); }},
-        {"end", [&] { moveEnd(); }},
+        {"end", [&] { moveEnd(8); }},
+        {"slope", [&] { moveEnd(7 + 0.5 * roll(5)); }},
         {"lead",
          [&] {
              if (FamilyInstance* member = anyMember())

@@ -392,6 +392,71 @@ TEST_F(ConcreteEndsTest, BothPartsOfASplitBeamMeetItsNeighbours) {
     expectJoined({20, 41, 30, 39, 39, 19, 30});
 }
 
+// Half a foot higher or lower than the lines of their girders, and still there when the girder moves.
+TEST_F(ConcreteEndsTest, JoistsAreCutByGirdersHigherUpOrLowerDown) {
+    for (const double z : {-0.6, 0.6}) {
+        draw(new GLine({0, 50 * z - 10, 0}, {0, 50 * z + 10, 0}));
+        drawBeam({0, 50 * z, z}, {20, 50 * z, z});
+    }
+    expectJoined({39.3, 39.3});
+}
+
+// Between two girders.
+TEST_F(ConcreteEndsTest, AJoinedJoistIsMovedDown) {
+    for (const double x : {0, 20})
+        draw(new GLine({x, -10, 0}, {x, 10, 0}));
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    expectJoined({38});
+    change([&] { EXPECT_EQ(transformElements(&project, {beams[0]}, Trf::translation({0, 0, -0.5})), Err_Success); });
+    const GCurve* line = project.getElement(beams[0])->getCurveDriver()->getCurve();
+    EXPECT_TRUE(vecAlmostEqual(line->getEnd(0), {0, 0, -0.5}) && vecAlmostEqual(line->getEnd(1), {20, 0, -0.5}));
+    expectJoined({38.5});
+}
+
+// Both beams end at the head of the column.
+TEST_F(ConcreteEndsTest, BeamsLeaveRoomToALeaningColumn) {
+    const TempFile file;
+    ADocument drawn;
+    initStyleSettings(&drawn, UnitSystem::Metric);
+    Family* family = createFamilyOfCategory(&drawn, OST_StructuralColumns, false);
+    World::changeIn(&drawn, [&] {
+        family->setStructMaterialType(StructuralMaterialType::Concrete);
+        drawPost(&drawn, 1);
+    });
+    ASSERT_EQ(DocumentFile::saveAs(&drawn, file.path), Err_Success);
+    FamilySymbol *beamType = type, *post = loadFamily(&project, file.path);
+    type = post;
+    Arr<ElementId> all{draw(new GLine({0, 0, -10}, {3, 0, 0}), StructuralType::Column)->getId()};
+    type = beamType;
+    drawBeam({3, 0, 0}, {23, 0, 0});
+    drawBeam({3, 0, 0}, {3, 20, 0});
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    all.append(beams);
+    expectNoRoomShared(all);
+}
+
+// The wall ends in the middle of the beam's depth before it is drawn.
+TEST_F(ConcreteEndsTest, ABeamIsDrawnOverALowWall) {
+    const ElementId wall = drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1);
+    change([&] { EXPECT_EQ(project.getElementAs<VWall>(wall)->setHeight(4), Err_Success); });
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    expectJoined({40});
+}
+
+// None hangs behind the others, and no room stays empty: all of them fill what one body would.
+TEST_F(ConcreteEndsTest, NoPieceOfABeamStaysBehindOthers) {
+    for (const double degrees : {100, 0, 45, 135, 275})
+        drawBeam({0, 0, 0}, polar(15, degrees));
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    for (const ElementId id : beams) {
+        OwnerArr<Geometry> bodies;
+        for (const Geometry* solid : findSolids(*project.getElement(id)->getGRep()))
+            solid->getComponents(&bodies);
+        EXPECT_EQ(bodies.size(), 1) << id.getInt();
+    }
+    expectNoRoomShared(beams);
+}
+
 // What is below the top of the wall ends at its side, what is above lies on it.
 TEST_F(ConcreteEndsTest, BeamsOnBothSidesOfAWallRestOnIt) {
     const ElementId wall = drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1);
