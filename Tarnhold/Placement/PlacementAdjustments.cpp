@@ -89,8 +89,9 @@ void computeArcWallInsertTrf(const FamilyInstance* instance, const VWall* wall, 
     const double halfChord = 0.25 * width * width;  // squared
     if (vecUnit(&outward) || !(outer * outer > halfChord) || !(inner * inner > halfChord))
         return;
-    // The insert stands on a chord of the face that it looks out of.
-    const double radius = instance->flippedY() ? outer : inner;
+    // The insert stands on a chord of the face that it looks out of. In a mirror the curve runs the other way round.
+    const bool isClockwise = arc->getNorm().z < 0.0;
+    const double radius = instance->flippedY() != isClockwise ? outer : inner;
     *origin = *origin + (std::sqrt(radius * radius - halfChord) - radius) * outward;
     if (std::abs(center) <= kVecTolerance)
         return;

@@ -1,5 +1,8 @@
 // An old house is rebuilt: some of it goes, new parts take its place, and each plan shows what stood in its phase.
+#include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Pictal/GArc.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/AllProjectPhases.h"
@@ -145,6 +148,20 @@ TEST_F(RebuildingTest, TheHoleOfANewStairIsNotInTheOldSlab) {
         change([&] { section->setViewPhaseId(phase); });
         EXPECT_NEAR(ViewPicture(section).getCutArea(), 0.2 * width, 1e-6) << "after " << (phase == now);
     }
+}
+
+TEST_F(RebuildingTest, AWindowInABayIsAsDeepWhenTheHouseIsMirrored) {
+    VWall* bay = nullptr;
+    change([&] {
+        bay = makeNewWall(WallClass::Basic, &doc, GArc({0, 9, 0}, {1, 0, 0}, {0, 1, 0}, 2, M_PI, 2 * M_PI), layers,
+                          floor->getId(), 3);
+    });
+    const FamilyInstance* inBay = placeIn(window, {0, 7, 0}, bay);
+    const XYZ before = inBay->getTrf().getOrigin();
+    change([&] {
+        EXPECT_EQ(mirrorElements(&doc, {bay->getId(), inBay->getId()}, Plane({0, 1, 0}, {0, 0, 0})), Err_Success);
+    });
+    expectAt(inBay, {before.x, -before.y, before.z});
 }
 
 // Doors that were demolished only because their wall was.
