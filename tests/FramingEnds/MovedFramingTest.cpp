@@ -103,6 +103,18 @@ TEST_F(MovedFramingTest, APastedArchTakesItsLineForTheAnalysisAlong) {
         continue;
 }
 
+TEST_F(MovedFramingTest, BeamsAreJoinedInTheChangeThatDrawsThem) {
+    FamilyInstance* beams[2] = {};
+    const GLine lines[] = {GLine({0, 0, 8}, {10, 0, 8}), GLine({10, 0, 8}, {10, 10, 8})};
+    change([&] {
+        for (const int i : {0, 1})
+            beams[i] = building.draw(
+                FamilyInstance::create(&project, lines[i].copy().release(), type->getId(), StructuralType::Beam));
+        EXPECT_EQ(autoJoin(&project, false, {beams[0]->getId(), beams[1]->getId()}), Err_Success);
+    });
+    EXPECT_TRUE(beams[0]->getCurveDriver()->isJoinedAtEnd(1));
+}
+
 // One goes on past the other at the ridge.
 TEST_F(MovedFramingTest, RaftersKeepTheirLengthWhenTheRoofIsTurned) {
     const XYZ ridge(12, 0, 12);

@@ -4,6 +4,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Kernova/Curves/Joins.h"
+#include "Kernova/Curves/StructuralJoins.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
@@ -12,6 +13,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 
 #include <algorithm>
 #include <vector>
@@ -218,6 +220,34 @@ private:
     PlanIndex<int> m_index;
 };
 
+// Beams and columns can't tell how they lie before they have been regenerated for the first time.
+class JoinNewMembers : public AfterExecutionCallback {
+public:
+    explicit JoinNewMembers(const Arr<ElementId>& ids) : m_ids(ids) {}
+    Err operator()(ADocument* doc) const override {
+        Arr<ElementId> left;
+        for (const ElementId id : m_ids)
+            if (doc->getElement(id))
+                left.push_back(id);
+        return DocumentJoinHandler::get(doc)->forceAutojoin(&left);
+    }
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+
+private:
+    Arr<ElementId> m_ids;
+};
+
+Err joinNowAndWhenMade(ADocument* doc, const Arr<ElementId>& ids) {
+    Arr<ElementId> unmade;
+    for (const ElementId id : ids)
+        if (const Element* element = doc->getElement(id);
+            element && !element->getGRep() && isStructuralMember(*element))
+            unmade.push_back(id);
+    if (!unmade.empty())
+        doc->postAfterExecutionCallback(new JoinNewMembers(unmade), nullptr);
+    return DocumentJoinHandler::get(doc)->forceAutojoin(&ids);
+}
+
 }  // namespace
 
 Err joinCurves(ADocument* doc, const Arr<ElementId>& ids, Arr<CDAutoJoin>* made) {
@@ -225,11 +255,9 @@ Err joinCurves(ADocument* doc, const Arr<ElementId>& ids, Arr<CDAutoJoin>* made)
 }
 
 Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool) {
-    DocumentJoinHandler* joins = DocumentJoinHandler::get(doc);
     if (!all)
-        return joins->forceAutojoin(&ids);
+        return joinNowAndWhenMade(doc, ids);
     kvo::Set<ElementId> everything;
-    joins->findAll(&everything);
-    const Arr<ElementId> allIds(everything.begin(), everything.end());
-    return joins->forceAutojoin(&allIds);
+    DocumentJoinHandler::get(doc)->findAll(&everything);
+    return joinNowAndWhenMade(doc, Arr<ElementId>(everything.begin(), everything.end()));
 }
