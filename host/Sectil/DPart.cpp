@@ -2,6 +2,7 @@
 
 #include "Formex/Geometry.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Pictal/GRep.h"
 #include "Sectil/DPartData.h"
 #include "Sectil/PartMaker.h"
@@ -9,6 +10,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -70,6 +72,22 @@ const DPartData* DPart::getData() const {
     const PartMaker* maker = getPartMaker();
     return maker ? maker->findDataOfPart(getId()) : nullptr;
 }
+
+namespace {
+
+class PartPartitionHelper : public PartitionHelper {
+public:
+    using PartitionHelper::PartitionHelper;
+    ElementId getOwnerForOption() const override {
+        const PartMaker* maker = static_cast<const DPart*>(getElement())->getPartMaker();
+        return maker ? maker->getId() : ElementId();
+    }
+};
+
+}  // namespace
+
+PartitionHelper* DPart::getPartitionHelper() { return makeOnce<PartPartitionHelper>(m_oPartitionHelper, this); }
+const PartitionHelper* DPart::getPartitionHelper() const { return const_cast<DPart*>(this)->getPartitionHelper(); }
 
 void DPart::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                kvo::Set<ElementId>* referenced) const {

@@ -15,6 +15,8 @@ public:
     const DPartData* getData() const;  // null when its maker makes it no more
 
     // Element
+    PartitionHelper* getPartitionHelper() override;
+    const PartitionHelper* getPartitionHelper() const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
 

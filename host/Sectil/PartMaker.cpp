@@ -2,10 +2,13 @@
 
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Sectil/DPart.h"
 #include "Sectil/PartMakerMethod.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellList.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Transactions/DeleteSeveralCallback.h"
 
@@ -61,6 +64,9 @@ public:
             return Err_Success;
         method->getParentsForUpdateDPartsStep_(parents);
         for (const HostOrLinkElementId& source : maker->getSourceElementIds_())
+            for (const ElementId phase : {PHASE_CREATED, PHASE_DEMOLISHED})
+                parents->push_back(Atom(AtomType::Param, source.hostId(), phase));
+        for (const HostOrLinkElementId& source : maker->getSourceElementIds_())
             if (const auto* link = doc->getElementAs<TvlLinkInstance>(source.hostId()))
                 link->addAtomsOfContent(parents);
         return Err_Success;
@@ -109,6 +115,7 @@ void PartMaker::updateParts() {
     getDocument()->postAfterExecutionCallback(new AddDPartsCallback(getId()), nullptr);
 }
 
+// They are built and demolished with what they are parts of.
 void PartMaker::addMissingParts() {
     for (DPartData* data : m_parts) {
         if (data->m_partId.isValid() || data->m_isLeftOut)
@@ -116,9 +123,33 @@ void PartMaker::addMissingParts() {
         preTouch();
         data->m_partId = getDocument()->addElement(new DPart(getDocument(), *this));
     }
+    const Element* source = m_sources.empty() ? nullptr : getDocument()->getElement(m_sources.begin()->hostId());
+    for (const ElementId id : getPartIds())
+        if (Element* part = getDocument()->getElement(id); part && source) {
+            part->setPhaseCreated_(source->getCreatedPhaseId());
+            part->setPhaseDemolished_(source->getDemolishedPhaseId());
+        }
 }
 
 // ---- Element ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+class MakerPartitionHelper : public PartitionHelper {
+public:
+    using PartitionHelper::PartitionHelper;
+    ElementId getOwnerForOption() const override {
+        const auto& sources = static_cast<const PartMaker*>(getElement())->getSourceElementIds_();
+        return sources.empty() ? ElementId() : sources.begin()->hostId();
+    }
+};
+
+}  // namespace
+
+PartitionHelper* PartMaker::getPartitionHelper() { return makeOnce<MakerPartitionHelper>(m_oPartitionHelper, this); }
+const PartitionHelper* PartMaker::getPartitionHelper() const {
+    return const_cast<PartMaker*>(this)->getPartitionHelper();
+}
 
 void PartMaker::getAllAtoms(Arr<Atom>* atoms) const {
     atoms->push_back(Atom(AtomType::DivisionProfiles, getId()));

@@ -29,6 +29,8 @@ public:
     const DPartData* findDataOfPart(ElementId partId) const;
 
     // Element
+    PartitionHelper* getPartitionHelper() override;
+    const PartitionHelper* getPartitionHelper() const override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,

@@ -3,6 +3,8 @@
 #include "Sectil/DPart.h"
 #include "Sectil/PartMaker.h"
 #include "Sectil/PartMakerMethodToDivideVolumes.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Kernova/World.h"
@@ -54,6 +56,35 @@ TEST_F(PartsTest, EachBodyIsAPartForAsLongAsItIsThere) {
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_EQ(maker->getPartIds(), ids);
     EXPECT_TRUE(doc.getElement(ids[1]));
+}
+
+TEST_F(PartsTest, PartsComeAndGoWithWhatTheyArePartsOf) {
+    ElementId old, now, option;
+    change([&] {
+        for (ElementId* id : {&old, &now}) {
+            *id = draw(new ProjectPhase(&doc, "Phase"))->getId();
+            AllProjectPhases::getOrCreate(&doc)->appendPhase(*id);
+        }
+        option = draw(new DesignOptionSet(&doc, "Fronts"))->addOption("Low")->getId();
+        wall->setPhaseCreated_(old);
+    });
+    change([&] {
+        draw(new PartMaker(&doc, new PartMakerMethodToDivideVolumes))
+            ->addToSourceElements_(HostOrLinkElementId(wall->getId()));
+    });
+    change([&] {
+        wall->setPhaseDemolished_(now);
+        wall->setDesignOptionId(option);
+    });
+    int numParts = 0;
+    for (const ElementId id : doc.getAllElementIds())
+        if (const auto* part = doc.getElementAs<DPart>(id)) {
+            ++numParts;
+            EXPECT_EQ(part->getCreatedPhaseId(), old);
+            EXPECT_EQ(part->getDemolishedPhaseId(), now);
+            EXPECT_EQ(part->getDesignOptionId(), option);
+        }
+    EXPECT_EQ(numParts, 4) << "those made before there were phases, too";
 }
 
 TEST_F(PartsTest, DeletedPartsStayAway) {
