@@ -82,9 +82,10 @@ public:
             owner->replaceMember(old, by);
     }
     // Neither half fills the place.
-    void onMemberSplit(ADocument*, Element* member, Element*) override {
+    void onMemberSplit(ADocument*, Element* member, Element* copy) override {
         if (MemberOwner* owner = MemberOwner::getOwnerOf(member))
-            owner->release(member);
+            for (Element* half : {member, copy})
+                owner->release(half);
     }
 
     bool isTrussOwner(const Element* element) const override { return asKindOf<const Truss>(element); }

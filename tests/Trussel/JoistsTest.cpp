@@ -1,9 +1,13 @@
 // A floor of joists between girders, drawn, changed and taken apart as one thing.
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Pictal/GLine.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
+#include "TovelDB/Project/AllProjectPhases.h"
 #include "Trussel/BeamSystem.h"
 #include "tests/Positioning/FramingWorld.h"
 
@@ -76,6 +80,92 @@ TEST_F(JoistsTest, JoistsFollowTheirFloorAndTheirGirders) {
     });
     edit("3.00:3.25 5.50:3.25 9.00:3.25 ", [&] { shift(floor->getId(), {1, 0, 0}); });
     edit("3.00:3.25 6.00:3.25 9.00:3.25 ", [&] { lockElement(&project, middle, true); });
+}
+
+TEST_F(JoistsTest, JoistsComeAndGoWithTheirPlaces) {
+    const ElementId first = joist(0), last = joist(2);
+    edit("2.00:2.75 4.00:2.75 6.00:2.75 8.00:2.75 ", [&] { EXPECT_EQ(floor->setSpacing(2), Err_Success); });
+    EXPECT_EQ(joist(0), first);
+    edit("2.00:2.75 4.00:2.75 - 8.00:2.75 ", [&] { project.deleteElementAndChildren(last); });
+    edit("2.00:2.75 4.00:2.75 - 8.00:2.75 10.00:2.75 ", [&] { floor->setCorners({2, 0, 0}, {10, 6, 0}); });
+    // The user has put one elsewhere: it outlives its place.
+    const ElementId free = joist(4), held = joist(3);
+    change([&] { lockElement(&project, free, false); });
+    edit("2.00:2.75 4.00:2.75 ", [&] { floor->setCorners({2, 0, 0}, {5, 6, 0}); });
+    EXPECT_TRUE(project.getElement(free));
+    EXPECT_FALSE(project.getElement(held));
+    edit("2.00:2.75 4.00:2.75 ", [&] { level->setElevation_(10); });
+    for (const double spacing : {0.0, -1.0, 1e-9, std::nan("")})
+        change([&] { EXPECT_EQ(floor->setSpacing(spacing), Err_InvalidInput); });
+    change([&] { project.deleteElementAndChildren(floor->getId()); });
+    EXPECT_TRUE(project.getElement(free));
+    EXPECT_FALSE(project.getElement(first));
+}
+
+TEST_F(JoistsTest, WhatIsTakenOutOfTheFloorIsABeamLikeOthers) {
+    // A copy, and both halves of a joist that was cut
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] {
+        copyElementsInPlace(&project, nullptr, {joist(1)}, &copies);
+        shift(copies.at(joist(1)), {1, 0, 0});
+    });
+    const ElementId copy = copies.at(joist(1)), cut = joist(2);
+    ElementId rest;
+    change([&] {
+        const Owner<SplitHelper> helper = SplitHelper::createHelper(project.getElement(cut));
+        EXPECT_EQ(helper->splitElem(&project, {8, 3, 10}, {0, 0, -1}, 0.1, nullptr, &rest), Err_Success);
+    });
+    EXPECT_EQ(describe(&project, floor), "2.00:2.75 5.00:2.75 - ");
+    for (const ElementId id : {copy, cut, rest}) {
+        const auto* beam = project.getElementAs<FamilyInstance>(id);
+        ASSERT_TRUE(beam);
+        EXPECT_FALSE(beam->isJoistSystemBeam() || beam->getHostId().isValid() || beam->isLocked());
+    }
+    change([&] {
+        EXPECT_EQ(transformElements(&project, {cut, rest}, Trf::translation({0.5, 0, 0})), Err_Success);
+        shift(floor->getId(), {1, 0, 0});
+    });
+    EXPECT_NEAR(project.getElement(rest)->getCurveDriver()->getStart().x, 8.5, 1e-9);
+    change([&] { project.deleteElementAndChildren(floor->getId()); });
+    for (const ElementId id : {copy, cut, rest})
+        EXPECT_TRUE(project.getElement(id));
+}
+
+TEST_F(JoistsTest, AnotherFloorOfJoistsLiesWhereItsGroupIsPlaced) {
+    ElementGroup* group = nullptr;
+    change([&] { group = ElementGroup::create(&project, {floor->getId()}, "Floor"); });
+    ASSERT_TRUE(group);
+    ElementGroup* other = nullptr;
+    change([&] { other = group->place(Trf::translation({20, 0, 0})); });
+    ASSERT_TRUE(other);
+    const BeamSystem* twin = nullptr;
+    for (const auto& [index, id] : other->getMembers())
+        if (const auto* found = project.getElementAs<BeamSystem>(id))
+            twin = found;
+    ASSERT_TRUE(twin);
+    EXPECT_EQ(describe(&project, twin), "22.00:3.00 25.00:3.00 28.00:3.00 ") << "no girders there";
+    const ElementId twinId = twin->getId();
+    edit("2.00:2.75 5.00:2.75 8.00:2.75 ", [&] { shift(other->getId(), {1, 0, 0}); });
+    EXPECT_EQ(describe(&project, project.getElementAs<BeamSystem>(twinId)), "23.00:3.00 26.00:3.00 29.00:3.00 ");
+}
+
+TEST_F(JoistsTest, HeldJoistsAreOfThePhasesOfTheirFloor) {
+    ElementId phases[2];
+    change([&] {
+        for (ElementId& phase : phases) {
+            phase = project.addElement(new ProjectPhase(&project, "Phase"));
+            AllProjectPhases::getOrCreate(&project)->appendPhase(phase);
+        }
+        for (const ElementId id : {floor->getId(), joist(0), joist(1), joist(2)})
+            project.getElement(id)->setPhaseCreated_(phases[0]);
+    });
+    change([&] { lockElement(&project, joist(1), false); });
+    const ElementIdParameterValue last(phases[1]);
+    change([&] { EXPECT_EQ(floor->setParameterValue(PHASE_CREATED, &last), Err_Success); });
+    for (int i : {0, 1, 2}) {
+        EXPECT_EQ(project.getElement(joist(i))->getCreatedPhaseId(), phases[1]) << "not before the floor";
+        EXPECT_EQ(project.getElement(joist(i))->isParameterModifiable(PHASE_CREATED), i == 1) << i;
+    }
 }
 
 }  // namespace

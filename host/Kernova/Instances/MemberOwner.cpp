@@ -128,10 +128,13 @@ void MemberOwner::bindMember(Element* member, ElementId ownerId) const {
 }
 
 void MemberOwner::release(Element* member) {
-    if (getOwnerOf(member) != this)
+    const MemberCell* cell = findCell(member);
+    if (!cell || cell->getOwnerId() != getId())
         return;
-    preTouch();
-    m_members[findCell(member)->getPlace()] = ElementId();
+    if (getOwnerOf(member) == this) {
+        preTouch();
+        m_members[cell->getPlace()] = ElementId();
+    }
     bindMember(member, ElementId());
     cutOff(member);
 }

@@ -32,7 +32,7 @@ public:
 
     // Brings the member back to its place, and joins it to what it meets there.
     void takeBack(Element* member);
-    // From now on it is an element like others. Its place stays empty.
+    // From now on it is an element like others, and so is a copy of a member. Its place stays empty.
     void release(Element* member);
     void replaceMember(Element* former, Element* by);
     Err fillPlaces();

@@ -1,0 +1,72 @@
+// Handrails with supports at equal distances.
+#include "Stepwell/BaseRailingSym.h"
+#include "Stepwell/DLLAccess_Stepwell.h"
+#include "Stepwell/Railing.h"
+#include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/UserMoves.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+// Along x from (1, 2, 0), with supports at 1, 4 and 7.
+struct RailingTest : FurnishedProject {
+    BaseRailingSym* type = nullptr;
+    Railing* railing = nullptr;
+
+    RailingTest() {
+        const FamilySymbol* support = addFamily("Support", OST_RailingSupport, [&](Family*) {
+            addBlock({0, 0, 0}, {0.1, 0.1, 3});
+        });
+        change([&] {
+            type = BaseRailingSym::create(&doc, "Handrail", support->getId(), 3);
+            railing = addRailing(type, floor, {1, 2, 0}, {8, 2, 0});
+        });
+    }
+    void expectSupports(const ADocument& document, const std::vector<XYZ>& places) const {
+        const auto* there = in(document, railing);
+        ASSERT_TRUE(there);
+        ASSERT_EQ(there->getMembers().size(), places.size());
+        for (std::size_t i = 0; i < places.size(); ++i)
+            expectAt(document.getElementAs<FamilyInstance>(there->getMembers().at(int(i))), places[i]);
+    }
+    template <class Work>
+    void expectChange(const std::vector<XYZ>& places, const std::vector<XYZ>& later, Work work) {
+        changeAndBack(work, [&](const ADocument& document, bool isChanged) {
+            expectSupports(document, isChanged ? later : places);
+        });
+        railing = doc.getElementAs<Railing>(railing->getId());
+    }
+};
+
+TEST_F(RailingTest, SupportsFollowTheirRailingItsTypeAndItsLevel) {
+    ASSERT_TRUE(railing);
+    const std::vector<XYZ> drawn = {{1, 2, 0}, {4, 2, 0}, {7, 2, 0}}, moved = {{1, 3, 0}, {4, 3, 0}, {7, 3, 0}},
+                           closer = {{1, 3, 0}, {3, 3, 0}, {5, 3, 0}, {7, 3, 0}},
+                           raised = {{1, 3, 2}, {3, 3, 2}, {5, 3, 2}, {7, 3, 2}};
+    expectChange(drawn, moved, [&] {
+        EXPECT_EQ(transformElements(&doc, {railing->getId()}, Trf::translation({0, 1, 0})), Err_Success);
+    });
+    const ElementId typeId = type->getId();
+    expectChange(moved, closer, [&] { doc.getElementAs<BaseRailingSym>(typeId)->setSpacing(2); });
+    expectChange(closer, raised, [&] { floor->setElevation_(2); });
+}
+
+TEST_F(RailingTest, AHeldSupportGoesOnlyWithItsRailing) {
+    ASSERT_TRUE(railing);
+    const ElementId support = railing->getMembers().at(1);
+    EXPECT_EQ(DLLAccess_Stepwell::getInstance().getHostOfRailingSupport(doc.getElement(support)), floor->getId());
+    change([&] { EXPECT_NE(deletePicks(&doc, {Pick(support)}), Err_Success); });
+    ASSERT_TRUE(doc.getElement(support));
+    change([&] {
+        lockElement(&doc, support, false);
+        EXPECT_EQ(deletePicks(&doc, {Pick(support)}), Err_Success);
+    });
+    EXPECT_FALSE(doc.getElement(support));
+    EXPECT_FALSE(railing->getMembers().at(1).isValid()) << "its place stays empty";
+    const ElementId left = railing->getMembers().at(2);
+    change([&] { EXPECT_EQ(deletePicks(&doc, {Pick(railing->getId())}), Err_Success); });
+    EXPECT_FALSE(doc.getElement(left));
+}
+
+}  // namespace

@@ -1,0 +1,107 @@
+// A truss whose family draws two chords and three posts between them.
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/UserMoves.h"
+#include "Trussel/Truss.h"
+#include "tests/Positioning/FramingWorld.h"
+#include "tests/support/ColumnFamily.h"
+
+namespace {
+
+struct TrussTest : FramingWorld {
+    Drawing building{&project};
+    TempFile file;
+    const AString path = (file.folder + "/Truss").c_str();
+    Level *ground = nullptr, *roof = nullptr;
+    Truss* truss = nullptr;
+
+    void draw(double depth, double length = 8) {
+        ADocument doc;
+        initStyleSettings(&doc, UnitSystem::Metric);
+        ASSERT_TRUE(createFamilyOfCategory(&doc, OST_Truss, false));
+        World::changeIn(&doc, [&] {
+            Drawing drawing(&doc);
+            const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(2, 0));
+            const auto addLine = [&](const XYZ& start, const XYZ& end) {
+                drawing.draw(new CurveElem(&doc, Owner<GCurve>(new GLine(start, end)), plane->getId()));
+            };
+            for (double height : {0.0, depth})
+                addLine({0, height, 0}, {length, height, 0});
+            for (int i = 1; i < 4; ++i)
+                addLine({i * length / 4, 0, 0}, {i * length / 4, depth, 0});
+        });
+        ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    }
+    void build() {
+        draw(3);
+        const FamilySymbol* shape = loadFamily(&project, path);
+        ASSERT_TRUE(shape);
+        change([&] {
+            ground = building.addLevel(0), roof = building.addLevel(10);
+            truss = building.addTruss(shape, type, {0, 0, 10}, {12, 0, 10});
+        });
+        ASSERT_TRUE(truss);
+    }
+    // The members with their places along the truss, and their volumes.
+    static std::string describe(ADocument* doc, ElementId id) {
+        std::vector<std::string> lines;
+        for (const auto& [tag, member] : doc->getElementAs<Truss>(id)->getMembers())
+            if (const auto* beam = doc->getElementAs<FamilyInstance>(member)) {
+                char line[60];
+                std::snprintf(line, sizeof line, "%.2f:%.2f ", beam->getCurveDriver()->getStart().x, volumeOf(beam));
+                lines.push_back(line);
+            }
+        std::sort(lines.begin(), lines.end());
+        std::string text;
+        for (const std::string& line : lines)
+            text += line;
+        return text;
+    }
+    template <class Work>
+    void edit(const std::string& expected, Work work) {
+        const ElementId id = truss->getId();
+        const std::string before = describe(&project, id);
+        change(work);
+        EXPECT_EQ(describe(&project, id), expected);
+        ASSERT_TRUE(project.getTransactions().undo());
+        EXPECT_EQ(describe(&project, id), before);
+        ASSERT_TRUE(project.getTransactions().redo());
+        EXPECT_EQ(describe(&project, id), expected);
+        const Owner<ADocument> opened = reopen();
+        EXPECT_EQ(describe(opened.get(), id), expected);
+        truss = project.getElementAs<Truss>(id);
+    }
+};
+
+TEST_F(TrussTest, PostsReachFromChordToChord) {
+    build();
+    EXPECT_EQ(describe(&project, truss->getId()), "0.00:6.00 0.00:6.00 3.00:1.00 6.00:1.00 9.00:1.00 ");
+    const FamilyInstance* joist = FramingWorld::draw(new GLine({6, 0, 13}, {6, 8, 13}));
+    change([&] { autoJoin(&project, false, {joist->getId()}); });
+    EXPECT_NEAR(volumeOf(joist), 3.875, 1e-6);
+    draw(4);
+    edit("0.00:6.00 0.00:6.00 3.00:1.50 6.00:1.50 9.00:1.50 ", [&] {
+        EXPECT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, path, nullptr, nullptr),
+                  Err_Success);
+    });
+}
+
+TEST_F(TrussTest, ATrussFollowsItsColumnsAndEndsAtThem) {
+    build();
+    const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
+    FamilyInstance* columns[2] = {};
+    change([&] {
+        for (int i : {0, 1})
+            columns[i] = ColumnFamily::place(&building, post, {12.0 * i, 0, 0}, ground, roof, 5);
+    });
+    edit("0.00:5.50 0.00:5.50 3.00:1.00 6.00:1.00 9.00:1.00 ", [&] { autoJoin(&project, true, {}); });
+    const ElementId last = columns[1]->getId();
+    edit("0.00:6.50 0.00:6.50 10.50:1.00 3.50:1.00 7.00:1.00 ", [&] {
+        EXPECT_EQ(transformElements(&project, {last}, Trf::translation({2, 0, 0})), Err_Success);
+    });
+}
+
+}  // namespace
