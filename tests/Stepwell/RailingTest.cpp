@@ -47,6 +47,17 @@ TEST_F(RailingTest, SupportsFollowTheirRailingItsTypeAndItsLevel) {
     expectChange(drawn, moved, [&] {
         EXPECT_EQ(transformElements(&doc, {railing->getId()}, Trf::translation({0, 1, 0})), Err_Success);
     });
+    GLine upright({1, 3, 0}, {1, 3, 1});
+    change([&] { rotateElements(&doc, {railing->getId()}, upright, M_PI / 2); });
+    expectSupports(doc, {{1, 3, 0}, {1, 6, 0}, {1, 9, 0}});
+    const Railing* across = nullptr;
+    change([&] { across = addRailing(type, floor, {20, 0, 0}, {20, 5, 0}); });
+    for (const Railing* each : {static_cast<const Railing*>(railing), across}) {
+        const XYZ along = doc.getElementAs<FamilyInstance>(each->getMembers().at(0))->getTrf().getX();
+        EXPECT_TRUE(vecAlmostEqual(along, {0, 1, 0})) << "supports look along their railing";
+    }
+    ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
+    railing = doc.getElementAs<Railing>(railing->getId());
     const ElementId typeId = type->getId();
     expectChange(moved, closer, [&] { doc.getElementAs<BaseRailingSym>(typeId)->setSpacing(2); });
     expectChange(closer, raised, [&] { floor->setElevation_(2); });

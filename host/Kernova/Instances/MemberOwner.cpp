@@ -240,6 +240,7 @@ Err MemberOwner::fillPlaces() {
         member->addCell(new MemberCell(getId(), number));
         bindMember(member, getId());
         member->setLocked_(true);
+        member->markAtomTouched(getMemberAtomType());  // what stands at a point does not look the right way yet
         added.push_back(member->getId());
     }
     if (!added.empty())
