@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Transactions/Transaction.h"
 
@@ -114,7 +115,7 @@ Err FamilyTypeAPI::deleteCurrentFamilyType(ADocument* doc) {
 }
 
 Err FamilyTypeAPI::renameCurrentFamilyType(ADocument* doc, const AString& name) {
-    if (!doc || name.isEmpty())
+    if (!doc || !NamingHelper::isUsable(name))
         return Err_InvalidInput;
     Family* family = findEditedFamily(doc);
     if (!family)

@@ -18,6 +18,7 @@
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamTypeSpec.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
@@ -79,6 +80,23 @@ void deleteForeignValues(const Family& family, FamilyParams* values) {
         if (const ElementId id = values->getNamedParam_(i, nullptr); !belongsToFamily(family, *values, id))
             foreign.insert(id);
     values->deleteParamsIfPredicated([&](ElementId id) { return foreign.count(id) > 0; });
+}
+
+// A family of the same series calls the same things by the same names.
+void takeValuesAlong(const Family& family, FamilyParams* values) {
+    const ADocument* doc = family.getDocument();
+    const FamilyParams& own = *family.getDefaultParams();
+    kvo::Map<ElementId, ElementId> counterparts;
+    for (int i = 0; i < values->getNumNamedParams(); ++i) {
+        const ElementId id = values->getNamedParam_(i, nullptr);
+        const ParamDef* definition = belongsToFamily(family, *values, id) ? nullptr : getParamDef(doc, id);
+        ElementId other;
+        if (definition && own.lookup(doc, definition->getName(), &other) && own.isInstanceParam(other) &&
+            !values->lookup(other) && paramTypeSpecsAreStrictlyCompatible(definition, getParamDef(doc, other)))
+            counterparts.emplace(id, other);
+    }
+    for (const auto& [id, other] : counterparts)
+        values->replaceParamImpl(doc, id, other);
 }
 
 // What stood on points stays where it is when it loses them.
@@ -179,6 +197,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (newType && m_cachedCategoryId != oldCategory)
         markAtomTouched(AtomType::InstanceCategory);
     if (newFamily) {
+        takeValuesAlong(*newFamily, m_pInstParams.get());
         deleteForeignValues(*newFamily, m_pInstParams.get());
         FamilyHelper::onPossibleListParamChange(this, true);
     }

@@ -29,6 +29,7 @@
 #include "TovelDB/Copying/CoreElementUtils.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/DocumentHistory.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyCategories.h"
@@ -46,6 +47,7 @@
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "Types/FamilySymbol.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace {
@@ -95,6 +97,7 @@ private:
     bool chooseTypes();
     bool matchExistingTypes();
     bool unbindMasterTypesForSharedReload();
+    bool isDescendant() const;
     void replaceEarlierFamily();
     void makeTypes();
     void makeOnlyType();
@@ -362,10 +365,18 @@ bool FamilyLoad::unbindMasterTypesForSharedReload() {
     return true;
 }
 
+// Whether the file goes on from the version that is there.
+bool FamilyLoad::isDescendant() const {
+    const GUIDvalue& version = m_earlier->getFamDocGUID();
+    const auto& episodes = DocumentHistoryAccess(m_familyDoc)->getEpisodes();
+    return version.isValid() && std::any_of(episodes.begin(), episodes.end(),
+                                            [&](const Episode& episode) { return episode.guid() == version; });
+}
+
 void FamilyLoad::replaceEarlierFamily() {
     Arr<ElementId> toDelete;
     mergeFamilyTypesAndParams({m_host, m_loaded, m_earlier, m_existingTypes, &getTypes(), &m_chosenTypes, true,
-                               s_bOverwriteValuesOfLoadedFamily, &toDelete});
+                               s_bOverwriteValuesOfLoadedFamily, &toDelete, isDescendant()});
     if (m_earlier->isRebarShape() && m_earlier->getOwnerSymbolId().isValid())
         toDelete.append(m_earlier->getOwnerSymbolId());  // its bars take the new one
     substituteFamilyAtRuntime(m_host, m_loaded, m_earlier);

@@ -15,6 +15,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/FormulaHelper.h"
@@ -82,6 +83,7 @@ public:
         for (ElementId id : m_loserTypes)
             if (auto* type = m_doc->getElementAs<FamilySymbol>(id); A_ASSERT(type))
                 updateType(type, &toOverwrite);
+        renameInInstances();
         if (m_newWins)
             adoptOldElements();
         overwriteTypeParamsFromTable(m_doc, toOverwrite, *m_types);
@@ -100,6 +102,7 @@ private:
         bool m_isInstance, m_isReporting;
     };
 
+    void findSameParams();
     void matchParams();
     bool findCounterpart(const FamilyParams& params, ElementId id, ElementId* counterpart) const;
     void matchLoserParam(ElementId id, ElementId winnerId);
@@ -107,6 +110,8 @@ private:
     void addRecord(const FamilyParams& params, ElementId id);
     void moveTypes();
     void updateType(FamilySymbol* type, Arr<ElementId>* toOverwrite);
+    void renameInInstances();
+    ParamStorage getNewValue(const FamilySymbol& type, ElementId id) const;
     void bringParamsInLine(FamilySymbol* type, FamilyParams* params);
     void takeOverRecords(FamilySymbol* type, FamilyParams* params);
     void adoptOldElements();
@@ -115,6 +120,7 @@ private:
     Family* m_winner;
     Family* m_loser;
     Arr<ElementId> m_winnerOnly, m_loserOnly;
+    IdMap m_sameParams;  // one element in the documents of both versions, whatever it is called: both ways
     IdMap m_paramPairs;  // parameters of users that both have: at first from the winner's to the loser's
     IdMap m_renamed;     // other parameters that have another id in the winner
     IdSet m_nestedValues, m_unmatchedValues;  // of the loser's family-type parameters
@@ -125,7 +131,23 @@ private:
 
 // ---- Who is who ----------------------------------------------------------------------------------------------------
 
+// The documents of both versions number their elements alike when one was made out of the other.
+void Merge::findSameParams() {
+    const FamilyDocument *before = m_oldFamily->getFamilyDocument(), *now = m_newFamily->getFamilyDocument();
+    if (!m_isDescendant || !before || !now)
+        return;
+    for (const auto& [small, oldId] : before->getSmall2BigMap()) {
+        const ElementId* newId = kvo::find(now->getSmall2BigMap(), small);
+        if (newId && *newId != oldId && m_doc->getElementAs<ParamElemFamily>(oldId) &&
+            m_doc->getElementAs<ParamElemFamily>(*newId)) {
+            m_sameParams[oldId] = *newId;
+            m_sameParams[*newId] = oldId;
+        }
+    }
+}
+
 void Merge::matchParams() {
+    findSameParams();
     FamilyParams loserParams = *m_loser->getDefaultParams();
     const FamilyTypeTable& loserTypes = *m_loser->getFamilyTypeTable();
     for (int row = 0; row < loserTypes.size(); ++row)  // some have parameters of their own
@@ -149,13 +171,16 @@ void Merge::matchParams() {
     }
 }
 
-// The same id, else the same name; and the same kind of value.
+// The same element, else the same name; and the same kind of value.
 bool Merge::findCounterpart(const FamilyParams& params, ElementId id, ElementId* counterpart) const {
     const ParamDef* definition = getParamDef(m_doc, id);
     if (!A_ASSERT(definition))
         return false;
     *counterpart = id;
-    if (!params.lookup(id) && !params.lookup(m_doc, definition->getName(), counterpart))
+    if (const ElementId* same = kvo::find(m_sameParams, id); same && params.lookup(*same))
+        *counterpart = *same;
+    else if (!params.lookup(id) &&
+             (!params.lookup(m_doc, definition->getName(), counterpart) || m_sameParams.count(*counterpart)))
         return false;
     return paramDefToParamType(definition) == paramDefToParamType(getParamDef(m_doc, *counterpart));
 }
@@ -229,13 +254,42 @@ void Merge::updateType(FamilySymbol* type, Arr<ElementId>* toOverwrite) {
     type->markTouchedAfterParamChange();
 }
 
+// Their own values go along, as when a parameter of the family has become a shared one.
+void Merge::renameInInstances() {
+    if (m_renamed.empty())
+        return;
+    for (ElementId instanceId : m_doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        auto* instance = m_doc->getElementAs<FamilyInstance>(instanceId);
+        const ElementId familyId = instance->getFamInstFamilyId();
+        if (familyId != m_winner->getId() && familyId != m_loser->getId())
+            continue;
+        for (const auto& [id, winnerId] : m_renamed)
+            if (instance->getInstanceParams().lookup(id) && !instance->getInstanceParams().lookup(winnerId))
+                instance->replaceInstanceFamParam(id, winnerId);
+    }
+}
+
+// Of a parameter that the type did not have: as the winner has the type, else as it has the family.
+ParamStorage Merge::getNewValue(const FamilySymbol& type, ElementId id) const {
+    ParamStorage value = m_records.at(id).m_value;
+    AString name;
+    int row = -1;
+    if (m_types->exists(type.getName(&name), &row))
+        (*m_types)[row].m_params.getParam(m_doc, id, &value);
+    const ElementId* nested = m_newWins && value.getStorageType() == StorageTypeEnum::STU_ELEMENTID
+                                  ? kvo::find(m_nestedPairs, value.getElemId())
+                                  : nullptr;
+    return nested ? ParamStorage(*nested) : value;
+}
+
 void Merge::bringParamsInLine(FamilySymbol* type, FamilyParams* params) {
     params->clearAllFormulas();
     for (ElementId id : m_loserOnly)
         if (params->lookup(id) && params->deleteParam(id, false) != Err_Success)
             A_WARN("Can't delete old param");
-    for (ElementId id : m_winnerOnly)
-        if (!params->lookup(id) && params->addParam(m_doc, id, m_records.at(id).m_value) != Err_Success)
+    for (ElementId id : m_winnerOnly)  // whose name may be that of a parameter that is called otherwise from now on
+        if (!params->lookup(id) &&
+            params->addParam(m_doc, id, getNewValue(*type, id), enIgnoreDuplicateNamesWarning::Ignore) != Err_Success)
             A_WARN("Can't add new param");
     for (const auto& [id, winnerId] : m_renamed)
         if (params->lookup(id))

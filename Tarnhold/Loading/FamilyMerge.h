@@ -18,8 +18,9 @@ struct FamilyMerge {
     const FamilyTypeTable* m_types;      // the winner's types and their values
     FamilyTypeTable* m_otherTypes;       // further rows of the caller, whose ids follow; may be null
     bool m_newWins;
-    bool m_overwritesValues;     // types that the winner has too take its values
-    Arr<ElementId>* m_toDelete;  // receives what the caller deletes afterwards, besides the loser
+    bool m_overwritesValues;      // types that the winner has too take its values
+    Arr<ElementId>* m_toDelete;   // receives what the caller deletes afterwards, besides the loser
+    bool m_isDescendant = false;  // the new version was made out of the old one: their documents number elements alike
 };
 // Where both versions have a parameter of the user or a nested type, the old element stays, with the new content. The
 // map, which may be null, leads from ids of the new version to those of the old one.

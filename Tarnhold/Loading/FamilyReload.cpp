@@ -3,6 +3,7 @@
 
 #include "Family/Family.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Loading/FamilyLoadFailures.h"
 #include "Loading/FamilySaving.h"
 #include "Module/FamilySwitches.h"
 #include "Module/UserInterfaceHooks.h"
@@ -12,6 +13,7 @@
 #include "TovelDB/Families/ConfirmFamilyReload.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
 #include "TovelDB/Helpers/PartitionTableInterface.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 
 thread_local bool s_bOverwriteValuesOfLoadedFamily = false;
@@ -39,45 +41,70 @@ bool haveCompatibleDummyRefCounts(const Family* a, const Family* b) {
            isOwnerFamilyAdaptiveComponent(a, nullptr, nullptr) && isOwnerFamilyAdaptiveComponent(b, nullptr, nullptr);
 }
 
-using Report = void (*)(const AString&);
+// How the user is told. Where no user interface does so, the document's failures have the reason.
+struct Refusal {
+    using Report = void (*)(const AString&);
+    Report (*getHook)(bool useDefault);
+    ResourceId reason;
+};
+
+const Refusal kBodyIsNoPointer{getUIIFunInst_reportNoSwitchingElevMarkBody2Pointer, "IDS_RELOAD_MARK_BODY"},
+    kStaysShared{getUIIFunInst_reportCannotStopSharingFamily, "IDS_RELOAD_SHARED"},
+    kTagOfOthers{getUIIFunInst_reportFamilyExistsIncompatible, "IDS_RELOAD_TAG"},
+    kNoMass{getUIIFunInst_reportNoSwitchingToMass, "IDS_RELOAD_TO_MASS"},
+    kOnlyMass{getUIIFunInst_reportNoSwitchingFromMass, "IDS_RELOAD_FROM_MASS"},
+    kNeedsHost{getUIIFunInst_reportFamilyIncompatibleHosted1, "IDS_RELOAD_NEEDS_HOST"},
+    kStandsAlone{getUIIFunInst_reportFamilyIncompatibleHosted2, "IDS_RELOAD_STANDS_ALONE"},
+    kOtherPoints{getUIIFunInst_reportFamilyExistsIncompatible, "IDS_RELOAD_OTHER_POINTS"},
+    kNotFlat{getUIIFunInst_reportFamilyIncompatible2D1, "IDS_RELOAD_NOT_FLAT"},
+    kFlat{getUIIFunInst_reportFamilyIncompatible2D2, "IDS_RELOAD_FLAT"},
+    kNoModel{getUIIFunInst_reportFamilyIncompatibleModel1, "IDS_RELOAD_ANNOTATION"},
+    kModel{getUIIFunInst_reportFamilyIncompatibleModel2, "IDS_RELOAD_MODEL"},
+    kNoLine{getUIIFunInst_reportFamilyIncompatibleCrvDriven1, "IDS_RELOAD_AT_POINT"},
+    kLine{getUIIFunInst_reportFamilyIncompatibleCrvDriven2, "IDS_RELOAD_ALONG_LINE"};
 
 // What is wrong with the new version, whatever uses the old one. Null when nothing is.
-Report findChangeOfKind(const ADocument* doc, const Family* existing, bool isInUse, const Family* incoming,
-                        bool silent) {
+const Refusal* findChangeOfKind(const ADocument* doc, const Family* existing, bool isInUse, const Family* incoming) {
     const ElementId from = existing->getFamilyCategoryId(), to = incoming->getFamilyCategoryId();
     if (from == OST_ElevationMarks && to == OST_ElevationMarks &&
         existing->isElevationMarkBody() != incoming->isElevationMarkBody())
-        return getUIIFunInst_reportNoSwitchingElevMarkBody2Pointer(silent);
+        return &kBodyIsNoPointer;
     if (existing->isShared() && !incoming->isShared() && !mustBeShared(incoming, doc))
-        return getUIIFunInst_reportCannotStopSharingFamily(silent);
+        return &kStaysShared;
     if (from == to)
         return nullptr;
     if (isTag(doc, existing) || isTag(doc, incoming))
-        return getUIIFunInst_reportFamilyExistsIncompatible(silent);
+        return &kTagOfOthers;
     if (isInUse && to == OST_Mass)
-        return getUIIFunInst_reportNoSwitchingToMass(silent);
+        return &kNoMass;
     if (isInUse && from == OST_Mass)
-        return getUIIFunInst_reportNoSwitchingFromMass(silent);
+        return &kOnlyMass;
     return nullptr;
 }
 
 // What instances of the old version could not follow.
-Report findChangeOfShape(const Family* existing, const Family* incoming, bool silent) {
+const Refusal* findChangeOfShape(const Family* existing, const Family* incoming) {
     if (existing->isStandAlone() != incoming->isStandAlone())
-        return existing->isStandAlone() ? getUIIFunInst_reportFamilyIncompatibleHosted1(silent)
-                                        : getUIIFunInst_reportFamilyIncompatibleHosted2(silent);
+        return existing->isStandAlone() ? &kNeedsHost : &kStandsAlone;
     if (!haveCompatibleDummyRefCounts(existing, incoming))
-        return getUIIFunInst_reportFamilyExistsIncompatible(silent);
+        return &kOtherPoints;
     if (existing->is2d() != incoming->is2d())
-        return existing->is2d() ? getUIIFunInst_reportFamilyIncompatible2D1(silent)
-                                : getUIIFunInst_reportFamilyIncompatible2D2(silent);
+        return existing->is2d() ? &kNotFlat : &kFlat;
     if (existing->isModel() != incoming->isModel())
-        return existing->isModel() ? getUIIFunInst_reportFamilyIncompatibleModel1(silent)
-                                   : getUIIFunInst_reportFamilyIncompatibleModel2(silent);
+        return existing->isModel() ? &kNoModel : &kModel;
     if (existing->isCrvDriven() != incoming->isCrvDriven())
-        return existing->isCrvDriven() ? getUIIFunInst_reportFamilyIncompatibleCrvDriven1(silent)
-                                       : getUIIFunInst_reportFamilyIncompatibleCrvDriven2(silent);
+        return existing->isCrvDriven() ? &kNoLine : &kLine;
     return nullptr;
+}
+
+void tell(ADocument* doc, const Refusal& refusal, const AString& family, bool silent) {
+    const Refusal::Report report = refusal.getHook(silent);
+    report(family);
+    if (report != refusal.getHook(true))
+        return;
+    Owner<FailureMessage> failure(new FailureMessage(FamilyLoadFailures::DoesNotFit));
+    failure->setMessageStrings(family, AString::loadStr(refusal.reason));
+    doc->postFailure(std::move(failure));
 }
 
 bool makeEditable(ADocument* doc, const Family* family, bool silent) {
@@ -93,11 +120,11 @@ bool makeEditable(ADocument* doc, const Family* family, bool silent) {
 bool canReloadFamily(ADocument* doc, Family* existing, bool isInUse, const Family* incoming, LoadFamAuxData* options,
                      const Family* outerFamily) {
     const bool silent = APICallDepthManager::isTovelInAPIMode();
-    Report report = findChangeOfKind(doc, existing, isInUse, incoming, silent);
-    if (!report && isInUse && !isTag(doc, incoming))
-        report = findChangeOfShape(existing, incoming, silent);
-    if (report) {
-        report(existing->getName());
+    const Refusal* refusal = findChangeOfKind(doc, existing, isInUse, incoming);
+    if (!refusal && isInUse && !isTag(doc, incoming))
+        refusal = findChangeOfShape(existing, incoming);
+    if (refusal) {
+        tell(doc, *refusal, existing->getName(), silent);
         return false;
     }
 

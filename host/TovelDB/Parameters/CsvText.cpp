@@ -1,15 +1,32 @@
 #include "TovelDB/Parameters/CsvText.h"
 
+#include <algorithm>
 #include <string>
+
+namespace {
+// 900,5 is 900.5. Names, which come first, and all other texts stay.
+void putPointIntoNumber(std::string* cell) {
+    const auto isPart = [](char c) { return (c >= '0' && c <= '9') || c == ',' || c == '-'; };
+    const size_t comma = cell->find(',');
+    if (comma != cell->npos && comma == cell->rfind(',') && cell->size() > 2 &&
+        std::all_of(cell->begin(), cell->end(), isPart))
+        (*cell)[comma] = '.';
+}
+}  // namespace
 
 Arr<Arr<AString>> readCsv(std::string_view text) {
     if (text.starts_with("\xEF\xBB\xBF"))
         text.remove_prefix(3);
+    // Where the comma is for decimals, spreadsheets put semicolons between the cells.
+    const std::string_view header = text.substr(0, text.find('\n'));
+    const char separator = header.find(',') == header.npos && header.find(';') != header.npos ? ';' : ',';
     Arr<Arr<AString>> rows;
     Arr<AString> row;
     std::string cell;
     bool isQuoted = false;
     auto endCell = [&] {
+        if (separator == ';' && !row.empty())
+            putPointIntoNumber(&cell);
         row.append(AString(cell));
         cell.clear();
     };
@@ -31,7 +48,7 @@ Arr<Arr<AString>> readCsv(std::string_view text) {
                 isQuoted = false;
         } else if (c == '"') {
             isQuoted = true;
-        } else if (c == ',') {
+        } else if (c == separator) {
             endCell();
         } else if (c == '\n') {
             endRow();

@@ -1,5 +1,5 @@
 // Tables as comma-separated text. A cell in quotes may hold commas, line ends and doubled quotes; empty lines are left
-// out.
+// out. Without a comma in the first line, semicolons part the cells, and numbers may have a decimal comma.
 #pragma once
 
 #include "Ostrel/AString.h"

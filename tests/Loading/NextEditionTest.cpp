@@ -1,0 +1,143 @@
+// What the next edition of a family does to the components and types of a project: the project keeps what it had set,
+// whatever the author has renamed, added or taken away.
+#include "Authoring/FamilyTypeAPI.h"
+#include "Ostrel/FileUtil.h"
+#include "TovelDB/Families/FileOpenFamilyData.h"
+#include "TovelDB/Families/LoadFamAuxData.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Parameters/UnitsElem.h"
+#include "tests/Loading/Shop.h"
+
+namespace {
+
+struct NextEditionTest : Shop {
+    Desk desk;
+    FamilyInstance* placed[3] = {};  // 2, 3 and 4 wide
+
+    NextEditionTest() {
+        for (int i = 0; i < 3; ++i)
+            desk.addSize(nameOf(i).c_str(), 2 + i);
+        EXPECT_EQ(load(desk, "Desk"), Err_Success);
+        for (int i = 0; i < 3; ++i)
+            placed[i] = place(("Desk:" + nameOf(i)).c_str(), XYZ(0, 10 * i, 0));
+    }
+    static std::string nameOf(int size) { return std::to_string(2 + size) + " wide"; }
+    void loadNext() {
+        setFamilyReloadAnswer({true, false, std::nullopt});  // types keep the project's values
+        EXPECT_EQ(load(desk, "Desk"), Err_Success) << takeMessages();
+    }
+    void expectWidths(const std::vector<double>& widths) const {
+        for (int i = 0; i < 3; ++i)
+            EXPECT_NEAR(sizeOf(placed[i]).x, widths[i], 1e-6) << i;
+    }
+    ElementId makeShared(const char* name, const char* guid) {
+        auto* element = new ParamElemExternal(&desk.doc, GUIDvalue(guid));
+        const ElementId id = desk.doc.addElement(element);
+        auto* definition = new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Kind0);
+        definition->setId_(id);
+        definition->setName_(name);
+        element->acquireParamDef(definition);
+        return id;
+    }
+};
+
+}  // namespace
+
+TEST_F(NextEditionTest, RenamedParametersKeepTheValuesOfTypesAndComponents) {
+    EXPECT_EQ(set(findType("Desk:2 wide"), "Width", 5.0), Err_Success);
+    EXPECT_EQ(set(placed[0], "Height", 7.0), Err_Success);
+    desk.change([&] {
+        EXPECT_EQ(desk.family->removeType(1), Err_Success);  // the project has one of it
+        EXPECT_EQ(desk.family->renameParam(desk.width, "Breadth"), Err_Success);
+        EXPECT_EQ(desk.family->renameParam(desk.height, "Overall height"), Err_Success);
+        desk.addLength("Height", 0.5, true);  // the old name means something else now
+    });
+    loadNext();
+    expectWidths({5, 3, 4});
+    EXPECT_NEAR(read(placed[0], "Overall height"), 7, 1e-9);
+    EXPECT_NEAR(read(placed[0], "Height"), 0.5, 1e-9);
+    EXPECT_NEAR(sizeOf(placed[0]).z, 7, 1e-6);
+    expectSound("renamed");
+}
+
+TEST_F(NextEditionTest, ParametersThatBecomeSharedOnesKeepTheirValues) {
+    EXPECT_EQ(set(findType("Desk:2 wide"), "Width", 5.0), Err_Success);
+    EXPECT_EQ(set(placed[0], "Height", 7.0), Err_Success);
+    desk.change([&] {
+        for (const auto& [name, guid] : {std::pair("Width", "11111111-2222-3333-4444-555555555555"),
+                                         std::pair("Height", "11111111-2222-3333-4444-555555555556")})
+            EXPECT_EQ(desk.family->replaceParam(desk.find(name), makeShared(name, guid)), Err_Success);
+    });
+    loadNext();
+    expectWidths({5, 3, 4});
+    EXPECT_NEAR(sizeOf(placed[0]).z, 7, 1e-6);
+    expectSound("shared");
+}
+
+TEST_F(NextEditionTest, ANewParameterHasTheValueOfEachType) {
+    desk.change([&] {
+        const ElementId price = desk.addLength("Price", 1);
+        for (int i = 0; i < 3; ++i) {
+            EXPECT_EQ(desk.family->setCurrentType(i), Err_Success);
+            EXPECT_EQ(desk.family->setValue(price, 100.0 + i), Err_Success);
+        }
+    });
+    loadNext();
+    for (int i = 0; i < 3; ++i)
+        EXPECT_NEAR(read(placed[i]->getMasterFamilySymbol(), "Price"), 100 + i, 1e-9) << i;
+}
+
+TEST_F(NextEditionTest, AnotherFamilyOfTheSeriesTakesOwnValuesOver) {
+    Desk bold;
+    bold.addType("Bold");
+    EXPECT_EQ(load(bold, "Bold"), Err_Success);
+    EXPECT_EQ(set(placed[0], "Height", 7.0), Err_Success);
+    ElementId now;
+    EXPECT_EQ(change([&] {
+                  EXPECT_EQ(placed[0]->changeTypeIdInternal(findType("Bold:Bold")->getId(), &now, false), Err_Success);
+              }),
+              Err_Success);
+    EXPECT_NEAR(sizeOf(placed[0]).z, 7, 1e-6);
+}
+
+TEST_F(NextEditionTest, ARefusalSaysWhy) {
+    const auto expectRefused = [&](const char* reason) {
+        takeMessages();
+        EXPECT_NE(load(desk, "Desk"), Err_Success);
+        EXPECT_TRUE(AString(takeMessages().c_str()).contains(reason)) << reason;
+    };
+    setFamilyReloadAnswer({true, false, std::nullopt});
+    desk.change([&] { desk.family->setFamilyCategoryId(OST_Mass); });
+    expectRefused("can't become masses");
+    desk.change([&] { desk.family->setFamilyCategoryId(OST_CurtainWallMullions); });
+    expectRefused("need something to stand in");
+    desk.change([&] { desk.family->setFamilyCategoryId(OST_Furniture); });
+    desk.change([&] { UnitsElem::find(&desk.doc)->setUnits(AUnits(UnitSystem::Imperial)); });
+    expectRefused("Give the family metric units");
+    desk.change([&] { UnitsElem::find(&desk.doc)->setUnits(AUnits(UnitSystem::Metric)); });
+    loadNext();
+    expectWidths({2, 3, 4});
+}
+
+TEST_F(NextEditionTest, TypesHaveNamesThatCanBeRead) {
+    for (const char* name : {"", "  ", "two\nlines"})
+        desk.change([&] { EXPECT_NE(FamilyTypeAPI::renameCurrentFamilyType(&desk.doc, name), Err_Success) << name; });
+}
+
+// As spreadsheets write it where the comma is for decimals.
+TEST_F(NextEditionTest, ACatalogueMayHaveSemicolons) {
+    const AString path = (files.folder + "/Desk.txt").c_str();
+    ASSERT_EQ(FileUtil::stringToFile(path, ";Width [Length mm];Depth [Length mm]\nA;2400;900,5\nB;3000;1200\n"),
+              Err_Success);
+    FileOpenFamilyData catalogue;
+    ASSERT_EQ(catalogue.read(path), Err_Success);
+    LoadFamAuxData options;
+    options.fileOpenData = &catalogue;
+    EXPECT_EQ(load(&project, desk.doc, "Listed", &options), Err_Success);
+    const FamilySymbol *a = findType("Listed:A"), *b = findType("Listed:B");
+    ASSERT_TRUE(a && b);
+    EXPECT_NEAR(read(a, "Width") * 304.8, 2400, 1e-6);
+    EXPECT_NEAR(read(a, "Depth") * 304.8, 900.5, 1e-6);
+    EXPECT_NEAR(read(b, "Depth") * 304.8, 1200, 1e-6);
+}
