@@ -9,10 +9,13 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/ObjectText.h"
+#include "Ostrel/Validation.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/MissingElements.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
@@ -21,6 +24,7 @@
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
@@ -291,4 +295,37 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
     if (m_countParamId.isValid() && isDeleted(m_countParamId))
         setCountParam(ElementId());
     Element::updateForDeletion(args, isDeleted, doc);
+}
+
+// ---- Properties ---------------------------------------------------------------------------------------------------
+
+// How far a member is from the next one; 0 for a step that turns.
+static double getDistance(const Trf& step) { return step.isTranslation() ? vecLength(step.getOrigin()) : 0.0; }
+
+Err BaseArray::listParams(Arr<ElementId>* ids) const {
+    if (getDistance(m_step) > kVecTolerance)
+        ids->push_back(ARRAY_DISTANCE);
+    return Element::listParams(ids);
+}
+
+Owner<ParameterValue> BaseArray::getParameterValueImpl(ElementId paramId) const {
+    const double distance = getDistance(m_step);
+    return paramId == ARRAY_DISTANCE && distance > kVecTolerance
+               ? Owner<ParameterValue>(new DoubleParameterValue(distance))
+               : Element::getParameterValueImpl(paramId);
+}
+
+Err BaseArray::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
+    if (paramId != ARRAY_DISTANCE)
+        return Element::setParameterValueImpl(paramId, value);
+    const double before = getDistance(m_step), now = value && value->isDouble() ? value->asDouble() : 0.0;
+    if (now <= kVecTolerance || before <= kVecTolerance || !DoubleValidation::isLength_(now))
+        return Err_InvalidInput;
+    if (almostEqual(before, now))
+        return Err_Success;
+    preTouch();
+    m_step = Trf::translation(now / before * m_step.getOrigin());
+    m_firstMember = 0;  // the copies are behind
+    markAtomTouched(AtomType::Finish);
+    return Err_Success;
 }

@@ -53,6 +53,10 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
+    // How far members are from each other, when the step is a shift: a family's parameter can drive it.
+    Err listParams(Arr<ElementId>* ids) const override;
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 
 protected:
     void fieldsReplaced_() override;

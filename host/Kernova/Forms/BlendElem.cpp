@@ -1,6 +1,129 @@
 #define A_SOURCE "Kernova\\BlendElem"
 #include "Kernova/Forms/BlendElem.h"
 
+#include "Formex/CurveLoop.h"
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
+#include "Formex/Loft.h"
+#include "Formex/Plane.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 
-A_CLASS_DEF(BlendElem, GenSweep, A_KIND_ONLY)
+A_CLASS_DEF(BlendElem, GenSweep, A_CREATE)
+A_FIELDS(BlendElem, 1, A_F(m_endSketchId), A_F(m_endParams))
+
+namespace {
+constexpr int kSideFaceKind = 202;  // then the tags of both curves
+
+// The outline of a sketch, carried along the normal to a height above a plane.
+Owner<CurveLoop> getOutlineAt(const Sketch& sketch, const Plane& plane, double height) {
+    const CurveLoop& loop = *sketch.getCurveLoops()[0];
+    const double own = vecDot(loop.getCurve(0)->getEnd(0) - plane.getOrigin(), plane.getNorm());
+    return loop.transformLoop(Trf::translation((height - own) * plane.getNorm()));
+}
+}  // namespace
+
+BlendElem* BlendElem::create(ADocument* doc, Sketch* startOutline, Sketch* endOutline, double start, double end,
+                             bool isVoid) {
+    if (!startOutline || !endOutline || startOutline == endOutline || startOutline->isUsed() || endOutline->isUsed() ||
+        !areEnds(start, end) || !vecsAreParallel(startOutline->getNorm(), endOutline->getNorm()))
+        return nullptr;
+    auto* form = new BlendElem(doc, startOutline->getId(), endOutline->getId(), start, end, isVoid);
+    doc->addElement(form);
+    startOutline->setUser(form->getId());
+    endOutline->setUser(form->getId());
+    return form;
+}
+
+Sketch* BlendElem::getEndSketch() const {
+    return getDocument() ? getDocument()->getElementAs<Sketch>(m_endSketchId) : nullptr;
+}
+
+Err BlendElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const {
+    const Sketch *from = getSketch(), *to = getEndSketch();
+    if (!from || !to || !from->getSketchPlane() || from->getCurveLoops().size() != 1 ||
+        to->getCurveLoops().size() != 1 || !areEnds(m_endParams[0], m_endParams[1]))
+        return Err_Failure;
+    Plane plane;
+    from->getSketchPlane()->getPlane(&plane);
+    const Owner<CurveLoop> low = getOutlineAt(*from, plane, m_endParams[0]),
+                           high = getOutlineAt(*to, plane, m_endParams[1]);
+    Owner<Geometry> solid(new Geometry);
+    solid->setGenerator(generator);
+    const XYZ way = m_endParams[1] > m_endParams[0] ? plane.getNorm() : -plane.getNorm();
+    const Err err = low && high ? loftLoops(solid.get(), *low, *high, way) : Err_Failure;
+    if (err == Err_Success)
+        *out = std::move(solid);
+    return err;
+}
+
+void BlendElem::addSolidParents(Arr<Atom>* atoms) const { atoms->push_back(Sketch::getResultAtom(m_endSketchId)); }
+
+Err BlendElem::setWorkPlaneId(ElementId sketchPlane) {
+    const Err err = GenSweep::setWorkPlaneId(sketchPlane);
+    if (Sketch* other = getEndSketch(); other && !err)
+        other->setSketchPlaneId(sketchPlane);
+    return err;
+}
+
+Err BlendElem::transformForm(const Trf& trf, Arr<Atom>* atoms) {
+    Sketch* other = getEndSketch();
+    const Err err = other ? other->transformSketch(trf, atoms) : Err_Failure;
+    return err ? err : GenSweep::transformForm(trf, atoms);
+}
+
+// ---- Faces ----------------------------------------------------------------------------------------------------------
+
+int BlendElem::getSideFaceId(int curveTag) const {
+    const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    const Sketch* other = getEndSketch();
+    int face = -1;
+    for (int i = 0; step && other && face < 0 && i < other->getNumCurveElems(); ++i)
+        face =
+            step->getFaceId(FaceHist(kSideFaceKind, curveTag, other->getTagOfCurveElement(other->getCurveElemId(i))));
+    return face;
+}
+
+int BlendElem::getCurveTagOfSideFace(int faceId) const {
+    FaceHist history;
+    const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    return step && step->getFaceHistForIdAndType(faceId, kSideFaceKind, &history) ? history[1] : -1;
+}
+
+// Sides lean: only the solid knows how.
+Err BlendElem::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
+    if (getCurveTagOfSideFace(ref.getGeomTag()) < 0)
+        return GenSweep::getPlaneFromGeomRef(ref, plane, parents);
+    if (parents) {
+        parents->push_back(Atom(AtomType::GeomStep, getId(), getGeomSteps().firstBRepGStep()));
+        return Err_Success;
+    }
+    const auto* face = asKindOf<Face>(getGeometryFromId(ref.getGeomTag()));
+    const auto* surface = face ? asKindOf<Plane>(face->getSurface()) : nullptr;
+    if (!surface)
+        return Err_Failure;
+    if (plane)
+        *plane = *surface;
+    return Err_Success;
+}
+
+// ---- Element --------------------------------------------------------------------------------------------------------
+
+void BlendElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                   DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    parents->insert(m_endSketchId);
+    GenSweep::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void BlendElem::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                const kvo::Set<ElementId>& copied) const {
+    children->insert(m_endSketchId);
+    GenSweep::addCopyChildren(args, children, copied);
+}

@@ -1,9 +1,39 @@
-// A form between two outlines. Blends are not built here; references to ends of forms only know the class.
+// A form between two outlines: straight lines lead from the one at its start to the other at its end. Both are drawn in
+// the form's work plane, or in planes along it.
 #pragma once
-#include "Kernova/Forms/GenSweep.h"
+#include "Kernova/Forms/FormBetweenEnds.h"
 
-class BlendElem : public GenSweep {
+class BlendElem : public FormBetweenEnds {
     A_CLASS(BlendElem)
-protected:
-    using GenSweep::GenSweep;
+public:
+    // Null when a sketch has a user already, the sketches are not parallel, or start and end are the same. Each sketch
+    // holds one loop: a hole is a void of its own.
+    static BlendElem* create(ADocument* doc, Sketch* startOutline, Sketch* endOutline, double start, double end,
+                             bool isVoid = false);
+
+    Sketch* getEndSketch() const;
+
+    // GenSweep: a side face belongs to a curve of each outline.
+    int getSideFaceId(int curveTag) const override;  // one of those that begin at the curve of the start outline
+    int getCurveTagOfSideFace(int faceId) const override;
+    Err createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const override;
+    void addSolidParents(Arr<Atom>* atoms) const override;
+    Err setWorkPlaneId(ElementId sketchPlane) override;
+    Err transformForm(const Trf& trf, Arr<Atom>* atoms) override;
+
+    // Element
+    Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
+
+private:
+    BlendElem() = default;
+    BlendElem(ADocument* doc, ElementId startOutline, ElementId endOutline, double start, double end, bool isVoid)
+        : FormBetweenEnds(doc, startOutline, isVoid), m_endSketchId(endOutline), m_endParams{start, end} {}
+    double& endParam(int end) override { return m_endParams[end]; }
+
+    ElementId m_endSketchId;
+    double m_endParams[2] = {0.0, 1.0};
 };

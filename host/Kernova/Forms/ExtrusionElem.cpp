@@ -11,22 +11,16 @@
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
-#include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
-
-#include <cmath>
 
 A_CLASS_DEF(ExtrusionElem, GenSweep, A_CREATE)
 A_FIELDS(ExtrusionElem, 1, A_F(m_endParams))
 
 namespace {
 constexpr int kSideFaceKind = 202;  // then the tag of the sketch curve
-constexpr double kMinThickness = 1e-3;
 
 class ExtrusionElemHelper : public ExtrusionHelper {
 public:
@@ -53,12 +47,11 @@ private:
 
 ExtrusionElem::ExtrusionElem() = default;
 ExtrusionElem::ExtrusionElem(ADocument* doc, ElementId sketch, double start, double end, bool isVoid)
-    : GenSweep(doc, sketch, isVoid), m_endParams{start, end} {}
+    : FormBetweenEnds(doc, sketch, isVoid), m_endParams{start, end} {}
 ExtrusionElem::~ExtrusionElem() = default;
 
 ExtrusionElem* ExtrusionElem::create(ADocument* doc, Sketch* sketch, double start, double end, bool isVoid) {
-    if (!sketch || sketch->isUsed() || !DoubleValidation::isLength_(start) || !DoubleValidation::isLength_(end) ||
-        std::abs(end - start) < kMinThickness)
+    if (!sketch || sketch->isUsed() || !areEnds(start, end))
         return nullptr;
     auto* form = new ExtrusionElem(doc, sketch->getId(), start, end, isVoid);
     doc->addElement(form);
@@ -66,27 +59,12 @@ ExtrusionElem* ExtrusionElem::create(ADocument* doc, Sketch* sketch, double star
     return form;
 }
 
-double ExtrusionElem::getEndParam(int end) const { return m_endParams[end == 1 ? 1 : 0]; }
-
-ElementId ExtrusionElem::getEndParamId(int end) { return end == 1 ? FORM_END_OFFSET : FORM_START_OFFSET; }
-
-Err ExtrusionElem::setEndParam(int end, double value) {
-    if (end < 0 || end > 1 || !DoubleValidation::isLength_(value))
-        return Err_InvalidInput;
-    if (value == m_endParams[end])
-        return Err_Success;
-    preTouch();
-    m_endParams[end] = value;
-    markAtomTouched(AtomType::Param, getEndParamId(end));
-    return Err_Success;
-}
-
 // ---- Form -----------------------------------------------------------------------------------------------------------
 
 // The ends come first, whichever of them is higher; the side of each curve has its tag from the form's history.
 Err ExtrusionElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const {
     const Sketch* sketch = getSketch();
-    if (!sketch || sketch->getCurveLoops().empty() || std::abs(m_endParams[1] - m_endParams[0]) < kMinThickness)
+    if (!sketch || sketch->getCurveLoops().empty() || !areEnds(m_endParams[0], m_endParams[1]))
         return Err_Failure;
     Owner<Geometry> solid(new Geometry);
     solid->setGenerator(generator);
@@ -95,33 +73,6 @@ Err ExtrusionElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* out
     if (err == Err_Success)
         *out = std::move(solid);
     return err;
-}
-
-void ExtrusionElem::getDrivableParams(Arr<ElementId>* params) const {
-    params->push_back(getEndParamId(0));
-    params->push_back(getEndParamId(1));
-}
-
-void ExtrusionElem::getEndPlane(int end, Plane* plane) const {
-    const Sketch* sketch = getSketch();
-    if (!sketch || !sketch->getSketchPlane())
-        return;  // of a damaged file
-    sketch->getSketchPlane()->getPlane(plane);
-    const XYZ origin = plane->getOrigin() + m_endParams[end] * plane->getNorm();
-    plane->setVecs(nullptr, nullptr, nullptr, &origin);
-}
-
-void ExtrusionElem::addEndAtoms(int end, Arr<Atom>* atoms) const {
-    atoms->push_back(Atom(AtomType::Param, getId(), getEndParamId(end)));
-    atoms->push_back(SketchPlane::atom_(getWorkPlaneId()));
-}
-
-Err ExtrusionElem::moveEnd(int end, double distance, Arr<Atom>* atoms) {
-    if (atoms) {
-        atoms->push_back(Atom(AtomType::Param, getId(), getEndParamId(end)));
-        return Err_Success;
-    }
-    return setEndParam(end, m_endParams[end] + distance);
 }
 
 // ---- Faces ----------------------------------------------------------------------------------------------------------
@@ -142,23 +93,4 @@ int ExtrusionElem::getCurveTagOfSideFace(int faceId) const {
 
 const ExtrusionHelper* ExtrusionElem::getExtrusionHelper() const {
     return makeOnce<ExtrusionElemHelper>(m_oExtrusionHelper, this);
-}
-
-Err ExtrusionElem::listParams(Arr<ElementId>* ids) const {
-    getDrivableParams(ids);
-    return GenSweep::listParams(ids);
-}
-
-Owner<ParameterValue> ExtrusionElem::getParameterValueImpl(ElementId paramId) const {
-    for (int end = 0; end < 2; ++end)
-        if (paramId == getEndParamId(end))
-            return Owner<ParameterValue>(new DoubleParameterValue(m_endParams[end]));
-    return GenSweep::getParameterValueImpl(paramId);
-}
-
-Err ExtrusionElem::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
-    for (int end = 0; end < 2; ++end)
-        if (paramId == getEndParamId(end))
-            return value && value->isDouble() ? setEndParam(end, value->asDouble()) : Err_InvalidInput;
-    return GenSweep::setParameterValueImpl(paramId, value);
 }

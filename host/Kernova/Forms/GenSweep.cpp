@@ -7,6 +7,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/FamGeomCommon.h"
+#include "Kernova/Forms/FormMaterial.h"
 #include "Kernova/Forms/GenSweepFamilyHelper.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/SweepGStep.h"
@@ -284,17 +285,21 @@ void GenSweep::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* c
 }
 
 Err GenSweep::listParams(Arr<ElementId>* ids) const {
-    ids->push_back(IS_VISIBLE_PARAM);
+    ids->append({IS_VISIBLE_PARAM, FORM_MATERIAL});
     return Element::listParams(ids);
 }
 
 Owner<ParameterValue> GenSweep::getParameterValueImpl(ElementId paramId) const {
     if (paramId == IS_VISIBLE_PARAM)
         return Owner<ParameterValue>(new IntegerParameterValue(m_visible));
+    if (paramId == FORM_MATERIAL)
+        return getMaterialValue(*this);
     return Element::getParameterValueImpl(paramId);
 }
 
 Err GenSweep::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
+    if (paramId == FORM_MATERIAL)
+        return setMaterialValue(this, value);
     if (paramId != IS_VISIBLE_PARAM)
         return Element::setParameterValueImpl(paramId, value);
     if (!value || !value->isInteger())

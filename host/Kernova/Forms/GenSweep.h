@@ -17,7 +17,7 @@ public:
     ElementId getSketchId() const { return m_sketchId; }
     Sketch* getSketch() const;
     ElementId getWorkPlaneId() const;
-    Err setWorkPlaneId(ElementId sketchPlane);
+    virtual Err setWorkPlaneId(ElementId sketchPlane);
 
     // A void cuts: in a combination, in an opening, or whatever the family's instances stand in.
     bool isVoid() const { return m_void; }

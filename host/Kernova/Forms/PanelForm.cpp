@@ -7,6 +7,7 @@
 #include "Formex/Solids.h"
 #include "Kernova/FamilyContent/FamSymContributions.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
+#include "Kernova/Forms/FormMaterial.h"
 #include "Kernova/Forms/FormSolid.h"
 #include "Kernova/Sketches/CurveByPointsData.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -301,7 +302,7 @@ void PanelForm::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* 
 }
 
 Err PanelForm::listParams(Arr<ElementId>* ids) const {
-    ids->append({getThicknessParamId(), IS_VISIBLE_PARAM});
+    ids->append({getThicknessParamId(), IS_VISIBLE_PARAM, FORM_MATERIAL});
     return Element::listParams(ids);
 }
 
@@ -310,12 +311,16 @@ Owner<ParameterValue> PanelForm::getParameterValueImpl(ElementId paramId) const 
         return Owner<ParameterValue>(new DoubleParameterValue(m_thickness));
     if (paramId == IS_VISIBLE_PARAM)
         return Owner<ParameterValue>(new IntegerParameterValue(m_visible));
+    if (paramId == FORM_MATERIAL)
+        return getMaterialValue(*this);
     return Element::getParameterValueImpl(paramId);
 }
 
 Err PanelForm::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
     if (paramId == getThicknessParamId())
         return value && value->isDouble() ? setThickness(value->asDouble()) : Err_InvalidInput;
+    if (paramId == FORM_MATERIAL)
+        return setMaterialValue(this, value);
     if (paramId != IS_VISIBLE_PARAM)
         return Element::setParameterValueImpl(paramId, value);
     if (!value || !value->isInteger())

@@ -39,7 +39,7 @@ public:
                            ADocument* doc) override;
     void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                          const kvo::Set<ElementId>& copied) const override;
-    // Its thickness and whether it shows can follow parameters of the family.
+    // Its thickness and material, and whether it shows, can follow parameters of the family.
     Err listParams(Arr<ElementId>* ids) const override;
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;

@@ -8,6 +8,7 @@
 #include "Kernova/FamilyContent/FamSymContributions.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Kernova/Forms/BlockLetters.h"
+#include "Kernova/Forms/FormMaterial.h"
 #include "Kernova/Forms/FormSolid.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
@@ -220,7 +221,7 @@ void Text3dElem::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
 }
 
 Err Text3dElem::listParams(Arr<ElementId>* ids) const {
-    ids->append({FORM_END_OFFSET, IS_VISIBLE_PARAM});
+    ids->append({FORM_END_OFFSET, IS_VISIBLE_PARAM, FORM_TEXT, FORM_MATERIAL});
     return Element::listParams(ids);
 }
 
@@ -229,12 +230,20 @@ Owner<ParameterValue> Text3dElem::getParameterValueImpl(ElementId paramId) const
         return Owner<ParameterValue>(new DoubleParameterValue(m_depth));
     if (paramId == IS_VISIBLE_PARAM)
         return Owner<ParameterValue>(new IntegerParameterValue(m_visible));
+    if (paramId == FORM_TEXT)
+        return Owner<ParameterValue>(new StringParameterValue(m_text));
+    if (paramId == FORM_MATERIAL)
+        return getMaterialValue(*this);
     return Element::getParameterValueImpl(paramId);
 }
 
 Err Text3dElem::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
     if (paramId == FORM_END_OFFSET)
         return value && value->isDouble() ? setDepth(value->asDouble()) : Err_InvalidInput;
+    if (paramId == FORM_TEXT)
+        return value && value->isString() ? setText(value->asString()) : Err_InvalidInput;
+    if (paramId == FORM_MATERIAL)
+        return setMaterialValue(this, value);
     if (paramId != IS_VISIBLE_PARAM)
         return Element::setParameterValueImpl(paramId, value);
     if (!value || !value->isInteger())

@@ -1,6 +1,8 @@
 // The tables behind the built-in ids.
 #include "TovelDB/Document/BuiltInIds.h"
 
+#include "TovelDB/Document/FormParamIds.h"
+
 static constexpr BuiltInParam kParams[] = {
     {"ALL_MODEL_COST", ALL_MODEL_COST, BuiltInParam::Double},
     {"ALL_MODEL_DESCRIPTION", ALL_MODEL_DESCRIPTION, BuiltInParam::None},
@@ -525,6 +527,9 @@ static constexpr BuiltInParam kParams[] = {
     {"STRUCT_AUTO_JOIN_PARAM_2563", STRUCT_AUTO_JOIN_PARAM_2563, BuiltInParam::None},
     {"FORM_START_OFFSET", FORM_START_OFFSET, BuiltInParam::Double},
     {"FORM_END_OFFSET", FORM_END_OFFSET, BuiltInParam::Double},
+    {"FORM_MATERIAL", FORM_MATERIAL, BuiltInParam::ElementId},
+    {"ARRAY_DISTANCE", ARRAY_DISTANCE, BuiltInParam::Double},
+    {"FORM_TEXT", FORM_TEXT, BuiltInParam::Text},
     {nullptr, ElementId(), BuiltInParam::None},
 };
 
