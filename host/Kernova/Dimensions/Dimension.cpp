@@ -161,7 +161,10 @@ bool Dimension::tiesContentToDatum(ElementEvaluator& evaluator, int seg) const {
     for (int i = seg; i <= seg + 1 && i < getNumWitnessRefs(evaluator); ++i) {
         const Ref* ref = getWitnessRef(evaluator, i);
         const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
-        numDatums += gref && getDocument() && getDocument()->getElementAs<DatumPlane>(gref->getElementId());
+        const FamilyBase* family = getFamilyOf(this);
+        numDatums += gref && getDocument() &&
+                     (getDocument()->getElementAs<DatumPlane>(gref->getElementId()) ||
+                      (family && family->isDummyRefId(gref->getElementId())));  // what later hosts stand for
     }
     return numDatums == 1;
 }

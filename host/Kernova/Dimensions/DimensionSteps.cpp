@@ -13,6 +13,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 FamilyBase* getFamilyOf(const Element* element) {
@@ -53,6 +54,33 @@ void postContradiction(ADocument* doc, const kvo::Set<ElementId>& dimensions) {
     doc->postError(std::move(message));
 }
 
+// Somebody has dragged what a label of a family holds: the parameter follows. One with a formula keeps its value, and
+// what was dragged comes back.
+class TakeDraggedValueCallback : public AfterExecutionCallback {
+public:
+    TakeDraggedValueCallback(ElementId dimension, int seg) : m_dimensionId(dimension), m_seg(seg) {}
+    Err operator()(ADocument* doc) const override {
+        auto* dimension = doc->getElementAs<Dimension>(m_dimensionId);
+        FamilyBase* family = dimension ? getFamilyOf(dimension) : nullptr;
+        ElementEvaluator evaluator(dimension);
+        double measured = 0.0;
+        if (!family || m_seg >= dimension->getNumSegs(evaluator) || dimension->measureSeg(m_seg, &measured) ||
+            almostEqual(measured, dimension->getSegValue(evaluator, m_seg)))
+            return Err_Success;
+        if (family->setValue(dimension->getSegParamId(evaluator, m_seg), measured) != Err_Success)
+            return family->applyDefaultParams();
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        const auto& other = static_cast<const TakeDraggedValueCallback&>(earlier);
+        return other.m_dimensionId == m_dimensionId && other.m_seg == m_seg;
+    }
+
+private:
+    ElementId m_dimensionId;
+    int m_seg;
+};
+
 RefreshDimensionStep::RefreshDimensionStep(ElementId dimension) : RegenStep(AtomType::DimensionRefs, dimension) {}
 
 Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
@@ -80,6 +108,13 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
             isSettled =
                 bringToSegValue(*dimension, seg, getRegeneratingAtoms()) || family;  // planes follow in families
         double driven = 0.0, measured = 0.0;
+        if (isSettled && family && dimension->getSegParamId(evaluator, seg).isValid() &&
+            !dimension->getSketchAnyId().isValid() && family->getId() == doc->getOwnerFamilyId() &&
+            getRegeneratingAtoms().count(Dimension::valueAtom(getElementId())) == 0 &&
+            dimension->measureSeg(seg, &measured) == Err_Success &&
+            !almostEqual(measured, dimension->getSegValue(evaluator, seg)))
+            doc->postAfterExecutionCallback(
+                Owner<AfterExecutionCallback>(new TakeDraggedValueCallback(getElementId(), seg)), nullptr);
         if (isSettled ||
             (family && family->evalDrivenDimSeg(getElementId(), seg, &driven, nullptr, nullptr) == Err_Success))
             continue;

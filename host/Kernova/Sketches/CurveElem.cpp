@@ -11,6 +11,7 @@
 #include "Kernova/FamilyContent/FamSymContributions.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Kernova/Sketches/CurveByPointsData.h"
+#include "Kernova/Sketches/MovedCurves.h"
 #include "Kernova/Sketches/VarSketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
@@ -370,7 +371,13 @@ Err CurveElem::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms
         atoms->push_back(Atom(AtomType::CurveEnd, getId(), end));
         return Err_Success;
     }
-    const Err err = m_oDriver->setLineEnd(this, end, getCurve()->getEnd(end) + XYZ(vector), false);
+    Err err = Err_Success;
+    XYZ ends[2] = {getCurve()->getEnd(0), getCurve()->getEnd(1)}, normal;
+    ends[end] += XYZ(vector);
+    if (asKindOf<GLine>(getCurve()) || getPlaneNorm(&normal))
+        err = m_oDriver->setLineEnd(this, end, ends[end], false);
+    else
+        err = setCurve(moveCurveToEnds(getCurve(), ends, normal));
     if (err == Err_Success) {
         markAtomTouched(AtomType::Curve);
         markAtomTouched(AtomType::CurveEnd, end);

@@ -9,6 +9,7 @@
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/MovedCurves.h"
 #include "Kernova/Sketches/SketchSystem.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Exceptions.h"
@@ -242,8 +243,6 @@ private:
     std::vector<const LinearConstraint*> m_dimensions;
 };
 
-namespace {
-// A line takes its new ends; other curves are shifted, turned and scaled to theirs.
 Owner<GCurve> moveCurveToEnds(const GCurve* curve, const XYZ (&ends)[2], const XYZ& normal) {
     Owner<GCurve> moved = curve->copy();
     if (auto* line = asKindOf<GLine>(moved.get())) {
@@ -262,7 +261,6 @@ Owner<GCurve> moveCurveToEnds(const GCurve* curve, const XYZ (&ends)[2], const X
     moved->transform(now * old.invert());
     return moved;
 }
-}  // namespace
 
 // ---- Solving --------------------------------------------------------------------------------------------------------
 
