@@ -25,6 +25,8 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/AUnits.h"
+#include "TovelDB/Parameters/LightParams.h"
+#include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -286,6 +288,7 @@ void addOriginPlanes(ADocument* doc, Form::Enum form, ElementId planViewId, cons
 
     auto* frontBack = new RefPlane(doc, planViewId, ElementId(), z, -extent * x, extent * x);
     frontBack->setReferenceName(RefName::CenterFrontBack);
+    frontBack->setDefinesOrigin(true);  // what is drawn before its wall stands before it
     if (form == Form::Flexible) {
         giveSquareSurface(frontBack, z, x);
         frontBack->setUseConstVForDatumLine3dRep(false);
@@ -297,6 +300,7 @@ void addOriginPlanes(ADocument* doc, Form::Enum form, ElementId planViewId, cons
 
     auto* leftRight = new RefPlane(doc, planViewId, ElementId(), z, -extent * y, extent * y);
     leftRight->setReferenceName(RefName::CenterLeftRight);
+    leftRight->setDefinesOrigin(true);
     if (form == Form::Flexible)
         giveSquareSurface(leftRight, y, z);
     addPlane(leftRight);
@@ -369,6 +373,14 @@ private:
     Transaction m_transaction;
 };
 
+void addLightValues(Family* lamp) {
+    for (const ElementId id : LightSrcParamIds::getParamIdSet()) {
+        ParamStorage value;
+        isLumarinLightParam(id, &value, nullptr);
+        lamp->addUserParam(id, value);
+    }
+}
+
 // Columns bring a base level of their own.
 bool deleteAllLevels(ADocument* doc) {
     Arr<ElementId> levels;
@@ -396,6 +408,8 @@ Family* createFamilyOfCategory(ADocument* doc, ElementId categoryId, bool flexib
     if (!family->isProfile() && family->is2d())
         FilledRegionAttributes::addDefault(doc, !family->isModel());
     addFormContent(doc, *family, form);
+    if (categoryId == OST_LightingFixtures)
+        addLightValues(family);
 
     const Err result = doc->regenerate(RegenerateOptions("createFamilyOfCategory"));
     return A_ASSERT(result == Err_Success) && transaction.commit() ? family : nullptr;

@@ -40,7 +40,7 @@ XYZ getLightDirection(const FamilySymbol& type, const TypeCentre& centre) {
         case FamHost::Wall:
         case FamHost::ArcWall:
             return -centre.normals[TypeCentre::Depth];
-        case FamHost::Floor:
+        case FamHost::Ceiling:
             return -centre.normals[TypeCentre::Height];
         default:
             return centre.normals[TypeCentre::Height];

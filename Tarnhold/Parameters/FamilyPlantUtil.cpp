@@ -86,8 +86,11 @@ void applyPlantHeightScale(const ControlledConstDocAccess& doc, const FamilyPara
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
     if (!family || !isRenderablePlantFamily(family))
         return;
-    double wanted = kDefaultHeight, own = 0;
-    findHeight(doc, params, &wanted);
+    double wanted = 0, own = 0;
+    if (!findHeight(doc, params, &wanted) && !params.lookup(RENDER_PLANT_HEIGHT))
+        return;  // nobody has said how high it should be
+    if (!(wanted > kVecTolerance))
+        wanted = kDefaultHeight;
     XYZ low, high;
     if (type->getBBox(&low, &high) && high.z - low.z > kVecTolerance)
         own = high.z - low.z;

@@ -9,6 +9,7 @@
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -133,6 +134,8 @@ Err FamilyBase::writeValues(const kvo::Map<ElementId, ParamStorage>& values, Std
             return Err_Failure;
         }
     }
+    for (const auto& [id, value] : values)
+        recalcLumarinParams(doc, &params, getLightSourceDefBits(), id);
     getDefaultParamsForWrite()->assign(params);
     FamilyTypeTable& types = *getFamilyTypeTableForWrite();
     for (int row = 0; row < types.size(); ++row) {

@@ -1,0 +1,240 @@
+// What authors of families do every day: forms that follow parameters in all that they have, outlines with arcs, rows
+// at even distances, blends, and parts that are dragged where a label holds them.
+#include "Kernova/Forms/BlendElem.h"
+#include "Kernova/Forms/Text3dElem.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Pictal/GArc.h"
+#include "Pictal/Pick.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/UserMoves.h"
+#include "TovelDB/Parameters/LightParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "tests/Loading/Shop.h"
+
+#include <numbers>
+
+namespace {
+
+struct AuthorsFormsTest : Shop {
+    FamilyDraft draft;
+    ADocument& doc = draft.doc;
+    Drawing& author = draft.author;
+
+    ElementId add(const char* name, ParamDef* definition, const ParamStorage& value) {
+        definition->setName_(name);
+        return draft.family->createParam(Owner<ParamDef>(definition), value);
+    }
+    void give(ElementId param, const ParamStorage& value) {
+        draft.change([&] { EXPECT_EQ(draft.family->setValue(param, value), Err_Success); });
+    }
+    static XYZ boxOf(const Element* element) {
+        Outline box;
+        EXPECT_TRUE(element->getBBox(&box));
+        return box.getSize();
+    }
+    // Locks an end of a curve to a plane.
+    void hold(const RefPlane* plane, const CurveElem* curve, int end, int axis) {
+        auto* lock = LinearConstraint::create(&doc, {Drawing::refTo(plane), GeomRef(curve->getId(), -1, end)},
+                                              vecGetBasis(axis), {0, 0, 1});
+        ASSERT_TRUE(lock);
+        lock->setSegLocked(author.evaluator, 0, true);
+    }
+};
+
+}  // namespace
+
+TEST_F(AuthorsFormsTest, MaterialsAndTextsFollowParameters) {
+    ElementId wood, article;
+    Text3dElem* letters = nullptr;
+    draft.change([&] {
+        const ElementId oak = author.draw(new MaterialElem(&doc, "Oak"))->getId(),
+                        pine = author.draw(new MaterialElem(&doc, "Pine"))->getId();
+        wood = add("Wood", new ParamDefMaterialBrowse, oak);
+        article = add("Article", new ParamDefString, "I");
+        auto* board = ExtrusionElem::create(
+            &doc, author.addSketch(draft.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+        letters = Text3dElem::create(&doc, draft.floor, {0, 3, 0}, "I", 1, 0.1);
+        EXPECT_EQ(PEP::bindProp(board, FORM_MATERIAL, wood), Err_Success);
+        EXPECT_EQ(PEP::bindProp(letters, FORM_MATERIAL, wood), Err_Success);
+        EXPECT_EQ(PEP::bindProp(letters, FORM_TEXT, article), Err_Success);
+        EXPECT_EQ(author.addType("Oak", {{wood, oak}}), Err_Success);
+        EXPECT_EQ(author.addType("Pine", {{wood, pine}, {article, "III"}}), Err_Success);
+    });
+    ASSERT_EQ(load(draft, "Board"), Err_Success);
+    double widths[2] = {};
+    for (const char* name : {"Oak", "Pine"}) {
+        const FamilyInstance* placed = place((std::string("Board:") + name).c_str());
+        const auto& materials = placed->getComputedSymbol()->getGeomTag2MaterialIdMap();
+        EXPECT_FALSE(materials.empty());
+        for (const auto& [tag, id] : materials) {
+            AString material;
+            ASSERT_TRUE(project.getElementAs<MaterialElem>(id));
+            EXPECT_EQ(project.getElement(id)->getName(&material), name);
+        }
+        widths[*name == 'P'] = Drawing::volumeOfAll(placed) - 1;
+    }
+    EXPECT_NEAR(widths[1], 3 * widths[0], 1e-9) << "three letters for one";
+}
+
+// The quarter of a circle on which a door opens.
+TEST_F(AuthorsFormsTest, AnArcFollowsWhatItsEndsAreLockedTo) {
+    ElementId width;
+    CurveElem* swing = nullptr;
+    draft.change([&] {
+        width = draft.addLength("Width", 3);
+        const RefPlane *hinge = author.addPlane(0, 0), *edge = author.addPlane(0, 3), *wall = author.addPlane(1, 0),
+                       *open = author.addPlane(1, 3);
+        author.addDimension(hinge, edge, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
+        author.addDimension(wall, open, {0, 1, 0})->setSegParamId(author.evaluator, 0, width);
+        swing = CurveElem::create(&doc,
+                                  Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 3, 0, std::numbers::pi / 2)),
+                                  draft.floor->getId(), CurveElem::Type::Symbolic);
+        ASSERT_TRUE(swing);
+        hold(edge, swing, 0, 0);
+        hold(wall, swing, 0, 1);
+        hold(hinge, swing, 1, 0);
+        hold(open, swing, 1, 1);
+    });
+    for (const double size : {4.0, 2.5}) {
+        give(width, size);
+        EXPECT_LT(vecDist(swing->getCurve()->getEnd(0), {size, 0, 0}), 1e-6);
+        EXPECT_LT(vecDist(swing->getCurve()->getEnd(1), {0, size, 0}), 1e-6);
+        EXPECT_NEAR(swing->getCurve()->approxLength(), size * std::numbers::pi / 2, 1e-6);
+    }
+}
+
+TEST_F(AuthorsFormsTest, ARowSharesAHeightEvenly) {
+    ElementId height, count;
+    BaseArray* shelves = nullptr;
+    draft.change([&] {
+        height = draft.addLength("Height", 6);
+        count = add("Shelves", new ParamDefInt, 4);
+        const ElementId between = draft.addLength("Between", 2);
+        EXPECT_EQ(draft.family->setFormula(between, "Height / (Shelves - 1)"), Err_Success);
+        const auto* shelf = ExtrusionElem::create(
+            &doc, author.addSketch(draft.floor, {{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 1, 0}}), 0, 0.1);
+        shelves = BaseArray::create(&doc, {shelf->getId()}, Trf::translation({0, 0, 2}), 4);
+        shelves->setCountParam(count);
+        EXPECT_EQ(PEP::bindProp(shelves, ARRAY_DISTANCE, between), Err_Success);
+    });
+    for (const auto& [high, number] : {std::pair(6.0, 3), std::pair(9.0, 7), std::pair(1.5, 2)}) {
+        draft.change([&] {
+            StdMessage message;
+            EXPECT_EQ(draft.family->setValues({{height, high}, {count, number}}, &message), Err_Success);
+        });
+        ASSERT_EQ(shelves->getCount(), number);
+        for (int i = 0; i < number; ++i) {
+            Outline box;
+            ASSERT_TRUE(doc.getElement(shelves->getMember(i)[0])->getBBox(&box));
+            EXPECT_NEAR(box.getMin().z, i * high / (number - 1), 1e-6) << high << ", " << number;
+        }
+    }
+}
+
+// A hood: 4 x 2 below, and above it a square or a circle.
+TEST_F(AuthorsFormsTest, ABlendJoinsTwoOutlines) {
+    for (const bool isRound : {false, true}) {
+        SCOPED_TRACE(isRound);
+        FamilyDraft hood;
+        ElementId height;
+        BlendElem* form = nullptr;
+        const XYZ middle(2, 1, 0);
+        hood.change([&] {
+            height = hood.addLength("Height", 3);
+            VarSketch* below = hood.author.addSketch(hood.floor, {{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}});
+            VarSketch* above = isRound ? hood.author.draw(new VarSketch(&hood.doc, hood.floor->getId()))
+                                       : hood.author.addSketch(
+                                             hood.floor, {{1.5, 0.5, 0}, {2.5, 0.5, 0}, {2.5, 1.5, 0}, {1.5, 1.5, 0}});
+            for (const double from : {0.0, std::numbers::pi})
+                if (isRound)
+                    above->addCurve(
+                        Owner<GCurve>(new GArc(middle, {1, 0, 0}, {0, 1, 0}, 0.5, from, from + std::numbers::pi)));
+            EXPECT_FALSE(BlendElem::create(&hood.doc, below, below, 0, 3));
+            EXPECT_FALSE(BlendElem::create(&hood.doc, below, above, 3, 3));
+            form = BlendElem::create(&hood.doc, below, above, 0, 3);
+            ASSERT_TRUE(form);
+            EXPECT_EQ(PEP::bindProp(form, BlendElem::getEndParamId(1), height), Err_Success);
+        });
+        ASSERT_TRUE(form && form->getGeometry());
+        AString reason;
+        EXPECT_TRUE(form->getGeometry()->validate({}, &reason)) << reason;
+        // Straight lines from corner to corner: the section grows as a square does.
+        const double perHeight = (4 * 2 + 1 * 1 + (4 * 1 + 2 * 1) / 2.0) / 3;
+        const auto expectVolume = [&](double high, const char* when) {
+            const double volume = Drawing::volumeOf(form);
+            EXPECT_NEAR(boxOf(form).z, high, 1e-6) << when;
+            if (isRound) {
+                EXPECT_GT(volume, 0.9 * high * perHeight) << when;
+                EXPECT_LT(volume, high * perHeight) << when;
+            } else {
+                EXPECT_NEAR(volume, high * perHeight, 1e-6) << when;
+            }
+        };
+        expectVolume(3, "drawn");
+        hood.change([&] { EXPECT_EQ(hood.family->setValue(height, 5.0), Err_Success); });
+        expectVolume(5, "higher");
+        hood.change([&] { Drawing::move(form, {1, 0, 0}); });
+        expectVolume(5, "moved");
+        Outline box;
+        ASSERT_TRUE(form->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, 1, 1e-6);
+        hood.addType("Hood");
+        ASSERT_EQ(load(hood, isRound ? "Round" : "Square"), Err_Success);
+        const FamilyInstance* placed = place(isRound ? "Round:Hood" : "Square:Hood");
+        EXPECT_NEAR(Drawing::volumeOfAll(placed), Drawing::volumeOf(form), 1e-6);
+        expectSound(hood.doc, "the hood");
+    }
+}
+
+TEST_F(AuthorsFormsTest, WhatIsDraggedAndItsParametersAgree) {
+    Desk desk;
+    ExtrusionElem* box = nullptr;
+    RefPlane* right = nullptr;
+    for (const ElementId id : desk.doc.getAllElementIds()) {
+        if (auto* form = desk.doc.getElementAs<ExtrusionElem>(id))
+            box = form;
+        if (auto* plane = desk.doc.getElementAs<RefPlane>(id);
+            plane && vecsAreParallel(plane->getNrmVec(), {1, 0, 0}) && std::fabs(plane->getOrigin().x - 2) < 1e-9)
+            right = plane;
+    }
+    ASSERT_TRUE(box && right);
+    const auto expect = [&](const XYZ& size, const char* when) {
+        EXPECT_LT(vecDist(boxOf(box), size), 1e-6) << when;
+        const ElementId params[] = {desk.width, desk.depth, desk.height};
+        for (int axis = 0; axis < 3; ++axis) {
+            ParamStorage value;
+            desk.family->getDefaultParams()->getParam_(params[axis], &value);
+            EXPECT_NEAR(value.getDbl(), size[axis], 1e-6) << when << ", " << axis;
+        }
+    };
+    desk.change([&] { Drawing::move(right, {0.5, 0, 0}); });
+    expect({2.5, 1, 3}, "a plane");
+    desk.change([&] {
+        Pick top;
+        ASSERT_TRUE(box->convertGeomRefToPick(GeomRef(box->getId(), box->getEndFaceId(1)), &top));
+        EXPECT_EQ(dragPick(&desk.doc, top, {0, 0, 0.25}), Err_Success);
+    });
+    expect({2.5, 1, 3.25}, "a face");
+    desk.change([&] { EXPECT_EQ(desk.family->setValue(desk.depth, 1.5), Err_Success); });
+    expect({2.5, 1.5, 3.25}, "another value");
+    desk.change([&] { EXPECT_EQ(desk.family->setFormula(desk.width, "Depth * 2"), Err_Success); });
+    desk.change([&] { Drawing::move(right, {0.5, 0, 0}); });
+    expect({3, 1.5, 3.25}, "what a formula holds comes back");
+}
+
+TEST_F(AuthorsFormsTest, ANewLampKnowsItsLight) {
+    FamilyDraft lamp(OST_LightingFixtures);
+    for (const ElementId id : LightSrcParamIds::getParamIdSet())
+        EXPECT_TRUE(lamp.family->getDefaultParams()->lookup(id)) << id.getInt();
+    const auto give = [&](ElementId id, const ParamStorage& value) {
+        lamp.change([&] { EXPECT_EQ(lamp.family->setValue(id, value), Err_Success); });
+    };
+    give(QRZ_LIGHT_INITIAL_INTENSITY_INPUT_METHOD, 0);
+    give(QRZ_LIGHT_WATTAGE, 60.0);
+    give(QRZ_LIGHT_EFFICACY, 100.0);
+    ParamStorage flux;
+    lamp.family->getDefaultParams()->getParam_(QRZ_LIGHT_LIMUNOUS_FLUX, &flux);
+    EXPECT_NEAR(flux.getDbl(), 6000, 1e-6);
+}
