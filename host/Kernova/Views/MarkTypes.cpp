@@ -54,3 +54,19 @@ void InteriorElevAttributes::setElevationSymbolId(ElementId id) {
     preTouch();
     m_elevationSymbolId = id;
 }
+
+void MarkedType::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    ElementType::addDeletionParents(args, parents, dependencies, referenced);
+    if (const ElementId mark = const_cast<MarkedType*>(this)->getMark(); referenced && mark.isValid())
+        referenced->insert(mark);
+}
+
+void MarkedType::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                   ADocument* doc) {
+    ElementType::updateForDeletion(args, isDeleted, doc);
+    if (getMark().isValid() && isDeleted(getMark())) {
+        preTouch();
+        getMark() = ElementId();
+    }
+}

@@ -5,57 +5,75 @@
 #include "Ostrel/Kvo.h"
 #include "TovelDB/Document/ElementType.h"
 
-class GridAttributes : public ElementType {
+// Keeps its mark in use, and stays without one when that goes.
+class MarkedType : public ElementType {
+public:
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+
+protected:
+    using ElementType::ElementType;
+    MarkedType() = default;
+    virtual ElementId& getMark() = 0;
+};
+
+class GridAttributes : public MarkedType {
     A_CLASS(GridAttributes)
 public:
-    using ElementType::ElementType;
+    using MarkedType::MarkedType;
     ElementId getFamilyTagId() const { return m_familyTagId; }
     void setFamilyTagId(ElementId id);
 
 protected:
     GridAttributes() = default;
+    ElementId& getMark() override { return m_familyTagId; }
 
 private:
     ElementId m_familyTagId;
 };
 
-class LevelAttributes : public ElementType {
+class LevelAttributes : public MarkedType {
     A_CLASS(LevelAttributes)
 public:
-    using ElementType::ElementType;
+    using MarkedType::MarkedType;
     ElementId getFamilyTagId() const { return m_familyTagId; }
     void setFamilyTagId(ElementId id);
 
 protected:
     LevelAttributes() = default;
+    ElementId& getMark() override { return m_familyTagId; }
 
 private:
     ElementId m_familyTagId;
 };
 
-class SectionAttributes : public ElementType {
+class SectionAttributes : public MarkedType {
     A_CLASS(SectionAttributes)
 public:
-    using ElementType::ElementType;
+    using MarkedType::MarkedType;
     ElementId getSectionTailFamilyTagId() const { return m_sectionTailFamilyTagId; }
     void setSectionTailFamilyTagId(ElementId id);
 
 protected:
     SectionAttributes() = default;
+    ElementId& getMark() override { return m_sectionTailFamilyTagId; }
 
 private:
     ElementId m_sectionTailFamilyTagId;
 };
 
-class InteriorElevAttributes : public ElementType {
+class InteriorElevAttributes : public MarkedType {
     A_CLASS(InteriorElevAttributes)
 public:
-    using ElementType::ElementType;
+    using MarkedType::MarkedType;
     ElementId getElevationSymbolId() const { return m_elevationSymbolId; }
     void setElevationSymbolId(ElementId id);
 
 protected:
     InteriorElevAttributes() = default;
+    ElementId& getMark() override { return m_elevationSymbolId; }
 
 private:
     ElementId m_elevationSymbolId;
