@@ -98,7 +98,9 @@ Err FamilyInstancePasteHelper::updateAfterPasteInto(ADocument* doc, const kvo::S
     const FamilySymbol* type = m_instance->getComputedSymbol();
     const bool isOnSheet = view && view->getViewType() == ViewType::Sheet && type && type->isTitleblock();
     const bool isOnSpan = isSpanSymbol(m_instance) && isSpanSymbol(doc->getElement(m_instance->getOwnerElemId()));
-    if (view && category != OST_GenericAnnotation && category != OST_ElevationMarks && !isOnSpan && !isOnSheet) {
+    const bool mayStandAlone =  // tags do in any view, without an element that they name
+        isOneOf(category, {OST_GenericAnnotation, OST_ElevationMarks}) || isTagCategory(category);
+    if (view && !mayStandAlone && !isOnSpan && !isOnSheet) {
         const CategoryInfo* info = getCategoryInfo(doc, category);
         if (info && info->m_type == CategoryType::Annotation && view->getViewType() != ViewType::Legend &&
             !copied.count(m_instance->getOwnerDBViewId()))

@@ -70,26 +70,6 @@ FamilyInstance* Module::createFamilyInstance(ADocument* doc, double* origin, Ele
     return FamilyInstance::create(doc, origin, typeId);
 }
 
-Instance* Module::placeInstance(ADocument* doc, ElementId typeId, const XYZ& point, const Element* host) {
-    const auto* type = doc->getElementAs<FamilySymbol>(typeId);
-    const bool needsHost = type && !type->isStandAlone();
-    if (!type || (needsHost && !host) ||
-        (needsHost && type->getFamilyHostType(0) == FamHost::Wall && !asKindOf<VWall>(host)))
-        return nullptr;
-    ElementId levelId = host ? host->getAssocLevelId() : ElementId();
-    bool isFound = false;
-    if (!levelId.isValid())
-        findLevelNear(doc, point.z, 0.0, kVecTolerance, false, &levelId, &isFound, ElementId(), ElementId());
-    XYZ at = point + XYZ(0.0, 0.0, type->getDefaultElevation());
-    FamilyInstance* instance =
-        FamilyInstance::create(doc, at.data(), typeId, nullptr, host ? host->getId() : ElementId(), levelId);
-    if (!instance)
-        return nullptr;
-    doc->addElement(instance);
-    instance->setInstanceOrigin(at, false);  // what stands on a level or a floor counts its height from there
-    return instance;
-}
-
 const Instance* Module::asInstance(const FamilyInstance* instance) { return instance; }
 
 bool Module::isFamilyInstance(const Element* element) { return find(element) != nullptr; }

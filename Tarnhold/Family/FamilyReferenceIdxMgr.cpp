@@ -104,7 +104,7 @@ int FamilySymbol::getRefGeomTagFromIndex(int refIndex) const {
         return -1;
     if (isPositional(type))
         return step->getFaceId(FaceHist(FaceHistoryKind::ReferenceFace, type));
-    const int face = step->getFaceId(FaceHist(FaceHistoryKind::CopiedFace, refIndex));
+    const int face = step->getFaceId(FaceHist(FaceHistoryKind::CopiedFace, 0, refIndex));
     return face >= 0 ? face : step->getCurveId(CurveHist(CurveHistoryKind::ReferenceCurve, refIndex));
 }
 
@@ -121,7 +121,7 @@ int FamilySymbol::getRefIndexFromGeomTag(int geomTag) const {
             references->getIndicesOfType(static_cast<FamilyInstanceReferenceType::Enum>(history[1]), &indices);
             return indices.size() == 1 ? indices[0] : -1;
         }
-        return step->getFaceHistForIdAndType(geomTag, FaceHistoryKind::CopiedFace, &history) ? history[1] : -1;
+        return step->getFaceHistForIdAndType(geomTag, FaceHistoryKind::CopiedFace, &history) ? history[2] : -1;
     }
     CurveHist history;
     const bool isReference =

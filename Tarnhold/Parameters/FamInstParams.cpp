@@ -39,6 +39,21 @@ bool isWorkPlaneVertical(const FamilyInstance& instance) {
     return std::abs(vecDot(frame.getZ(), XYZ(0, 0, 1))) < kVecTolerance;
 }
 
+// A value that no shape follows, such as a price: components share their type whatever it is, so each works it out from
+// what its type has measured and its own values.
+Err computeParam(const FamilyInstance& instance, const FamilySymbol& type, ElementId paramId, ParamStorage* value) {
+    FamilyParams params(type.getParams());
+    const FamilyParams& own = instance.getInstanceParams();
+    for (int i = 0; i < own.getNumNamedParams(); ++i) {
+        ParamStorage stored;
+        const ElementId id = own.getNamedParam_(i, &stored);
+        if (!params.isReportingParam(id) && !params.isReportingParamRelated(id))
+            params.setParam(id, stored);
+    }
+    params.updateParamsForFormulas(instance.getDocument(), ElementId(), type.getSymbolFamilyId(), nullptr);
+    return params.getParam_(paramId, value) ? Err_NotApplicable : Err_Success;
+}
+
 }  // namespace
 
 Err getInstanceParam(const FamilyInstance* instance, ElementId paramId, ParamStorage* value) {
@@ -48,7 +63,10 @@ Err getInstanceParam(const FamilyInstance* instance, ElementId paramId, ParamSto
     const FamilyParams& params = type->getParams();
     if (!params.isInstanceParam(paramId))
         return Err_NotInstanceParameter;
-    const bool isMeasured = params.isReportingParam(paramId) || params.isReportingParamRelated(paramId);
+    const bool isFromMeasured = params.isReportingParamRelated(paramId);
+    if (isFromMeasured && type->getSymbolFamily() && type->getSymbolFamily()->isParamIdTrivial(paramId))
+        return computeParam(*instance, *type, paramId, value);
+    const bool isMeasured = isFromMeasured || params.isReportingParam(paramId);
     if (!isMeasured && !instance->getInstanceParams().getParam_(paramId, value))
         return Err_Success;
     return params.getParam_(paramId, value) ? Err_NotApplicable : Err_Success;

@@ -537,7 +537,7 @@ TrueFalseMaybe canChangeByKind(const FamilyInstance& instance, ElementId id) {
         const Owner<ParameterValue> file = type->getParameterValue(QRZ_LIGHT_PHOTOMETRIC_FILE);
         return is((cache && !cache->asString().empty()) || (file && hasPhotometricFile(file->asString())));
     }
-    return id == ROOF_SLOPE ? TrueFalseMaybe::False : kGoOn;
+    return isOneOf(id, {ROOF_SLOPE, SHEET_SCALE, SHEET_WIDTH, SHEET_HEIGHT}) ? TrueFalseMaybe::False : kGoOn;
 }
 
 }  // namespace

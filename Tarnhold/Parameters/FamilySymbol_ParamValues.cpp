@@ -12,6 +12,7 @@
 #include "Thermion/DLLAccess_Thermion.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Families/FamilyThermalProperties.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyParamsOrderCell.h"
@@ -126,7 +127,13 @@ bool FamilySymbol::isParameterModifiableImpl(ElementId paramId) const {
         getAllFamilyParams(family, &familyParams, true, false, true, false);
         return !familyParams.contains(paramId) || family->isInPlace();
     }
-    return InsertableObj::isParameterModifiableImpl(paramId);
+    if (InsertableObj::isParameterModifiableImpl(paramId))
+        return true;
+    // The host does not know what the author of the family gave it.
+    const auto refuses = [&](const CellInterface& cell) {
+        return cell.isParameterModifiable_(paramId) == TrueFalseMaybe::False;
+    };
+    return m_pParams->lookup(paramId) && !visitCellsUntil(getCells(), refuses);
 }
 
 bool FamilySymbol::isValidParameterValueImpl(ElementId paramId, const ParameterValue* value,

@@ -333,8 +333,10 @@ Err FreeInstCreator::checkCurve() const {
     Plane plane;
     if (sketchPlane && !sketchPlane->getOriginFromPlaneRef(&origin) && !sketchPlane->getNormFromPlaneRef(&normal))
         plane = Plane(normal, origin);
-    else
+    else {
         A_WARN_SEVERITY(5, "QX_FIC2 no good sp on creation");
+        return Err_InvalidInput;  // it would stand at the origin
+    }
     const auto* line = asKindOf<GLine>(m_oCurve.get());
     if (line && !vecsAreOrthogonal(line->getTangent(0.0), plane.getNorm())) {
         A_WARN_SEVERITY(5, "QX_FIC2 validation failed: line is not parallel to the plane");

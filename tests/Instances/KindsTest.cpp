@@ -1,0 +1,349 @@
+// What a project does with families of each kind: where they stand, what they measure, and what only one category has,
+// such as light, plants, tags and heads.
+#include "Annora/IndependentTag.h"
+#include "Annora/TagNote.h"
+#include "Kernova/FamilyContent/ImposterLight.h"
+#include "Kernova/Views/MarkTypes.h"
+#include "Pictal/GText.h"
+#include "TovelDB/Parameters/LightParams.h"
+#include "TovelDB/Project/PurgeUnusedUtility.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "tests/Instances/Kinds.h"
+
+namespace {
+
+struct KindsTest : KindProject, testing::Test {
+    // A component of the family's first type.
+    ElementId placeOne(KindFamily& family, Template kind = Template::Plain, DBView* view = nullptr) {
+        EXPECT_EQ(load(family.doc), "");
+        FamilyInstance* placed = nullptr;
+        EXPECT_EQ(change(doc,
+                         [&] {
+                             if (view)
+                                 FreeInstCreator::create2dInstanceAtPoint(&doc, view, type("Small")->getId(), at(0, 0),
+                                                                          &placed);
+                             else
+                                 placed =
+                                     asKindOf<FamilyInstance>(d.place(type("Small"), pointFor(kind), hostFor(kind)));
+                         }),
+                  0)
+            << told();
+        return placed ? placed->getId() : ElementId();
+    }
+    static ParamFormatting part(ElementId param, const char* before) {
+        ParamFormatting part;
+        part.m_paramId = param;
+        part.m_prefix = before;
+        return part;
+    }
+    static double number(const FamilyParams& params, ElementId id) {
+        ParamStorage value;
+        return params.getParam(nullptr, id, &value) ? -1 : value.getDbl();
+    }
+    // From the new family's own planes: a box between two depths, in a wall 200 mm thick whose middle is y = 0.
+    void expectDepths(ElementId category, bool ownWall, double from, double to) {
+        KindFamily f;
+        initStyleSettings(&f.doc, UnitSystem::Metric);
+        ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&f.doc, AString(), category));
+        ASSERT_FALSE(change(f.doc, [&] {
+            if (!ownWall) {
+                const ElementId type = f.draw(new BasicWallType(&f.doc, 200 * kMm, WallFunction::Exterior))->getId();
+                ASSERT_TRUE(makeNewWall(WallClass::Basic, &f.doc, GLine(at(-2000, 0), at(2000, 0)), type,
+                                        f.level()->getId(), 3000 * kMm));
+            }
+            ASSERT_TRUE(ExtrusionElem::create(
+                &f.doc,
+                f.addSketch(f.addSketchPlane(f.level()), {at(-300, from), at(300, from), at(300, to), at(-300, to)}), 0,
+                500 * kMm));
+        })) << told();
+        if (!ownWall)
+            ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&f.doc, "Template", ElementId()));
+        ASSERT_EQ(load(f.doc), "");
+        FamilyInstance* placed = nullptr;
+        ASSERT_FALSE(change(doc, [&] {
+            placed = asKindOf<FamilyInstance>(d.place(type("Kind"), at(4000, 500), wall));
+        })) << told();
+        ASSERT_TRUE(placed);
+        Outline box;
+        ASSERT_TRUE(placed->getBBox(&box));
+        const double low = box.getMin().y / kMm - 500, high = box.getMax().y / kMm - 500;
+        // Either side of the wall may be the outer one.
+        EXPECT_TRUE((std::fabs(low - from) < 0.01 && std::fabs(high - to) < 0.01) ||
+                    (std::fabs(low + to) < 0.01 && std::fabs(high + from) < 0.01))
+            << "drawn from " << from << " to " << to << ", placed from " << low << " to " << high;
+    }
+};
+
+}  // namespace
+
+TEST_F(KindsTest, TheValuesOfTypesCanBeChanged) {
+    KindFamily desk;
+    ASSERT_EQ(desk.make(OST_Furniture, Template::Plain), "");
+    placeOne(desk);
+    const FamilySymbol* small = type("Small");
+    EXPECT_TRUE(small->isParameterModifiable(small->getParams().lookup_(&doc, "Width")));
+}
+
+TEST_F(KindsTest, LampsShineAwayFromTheirHost) {
+    for (const auto& [kind, up] : {std::pair(Template::Ceiling, -1), std::pair(Template::Floor, 1)}) {
+        KindProject room;
+        KindFamily lamp;
+        ASSERT_EQ(lamp.make(OST_LightingFixtures, kind), "");
+        ASSERT_EQ(room.load(lamp.doc), "");
+        const Element* placed = nullptr;
+        change(room.doc, [&] { placed = room.d.place(room.type("Small"), pointFor(kind), room.hostFor(kind)); });
+        XYZ centre, direction;
+        ASSERT_EQ(DLLAccess_Tarnhold::getInstance()->getLightSourceCenter(placed, &centre, &direction, nullptr),
+                  Err_Success);
+        EXPECT_NEAR(direction.z, up, 1e-9) << int(kind);
+    }
+}
+
+// 60 W at 100 lm/W are 6000 lm, half of which is lost.
+TEST_F(KindsTest, WattsAndLumensAgreeInTheFamily) {
+    KindFamily lamp;
+    ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Plain), "");
+    change(lamp.doc, [&] { lamp.draw(new ImposterLight(&lamp.doc, 0, Trf())); });
+    for (const auto& [id, value] :
+         {std::pair(QRZ_LIGHT_INITIAL_INTENSITY_INPUT_METHOD, ParamStorage(0)),
+          std::pair(QRZ_LIGHT_WATTAGE, ParamStorage(60.0)), std::pair(QRZ_LIGHT_EFFICACY, ParamStorage(100.0)),
+          std::pair(QRZ_LIGHT_TEMPERATURE_LOSS, ParamStorage(0.5))})
+        change(lamp.doc, [&] { EXPECT_EQ(lamp.family->setValue(id, value), Err_Success); });
+    ASSERT_EQ(load(lamp.doc), "");
+    for (const FamilyParams* params : {lamp.family->getDefaultParams(), &type("Large")->getParams()}) {
+        EXPECT_NEAR(number(*params, QRZ_LIGHT_LIMUNOUS_FLUX), 6000, 1e-6);
+        EXPECT_NEAR(number(*params, QRZ_LIGHT_LIMUNOUS_INTENSITY), 6000 / (4 * M_PI), 1e-6);
+        EXPECT_NEAR(number(*params, QRZ_LIGHT_TOTAL_LIGHT_LOSS), 0.5, 1e-9);
+    }
+}
+
+// A shrub, 500 mm high, 3 m beside the bed that it belongs to.
+TEST_F(KindsTest, ShrubsInABedKeepTheirSize) {
+    KindFamily shrub, bed;
+    ASSERT_EQ(shrub.make(OST_Planting, Template::Plain), "");
+    const AString path = (files.folder + "/Shrub.family").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&shrub.doc, path), Err_Success);
+    ASSERT_EQ(bed.make(OST_Planting, Template::Plain), "");
+    ASSERT_EQ(bed.load(path), Err_Success);
+    change(bed.doc, [&] { EXPECT_TRUE(bed.place(bed.findType("Shrub", "Small"), at(3000, 0))); });
+    EXPECT_EQ(boxOf(doc.getElement(placeOne(bed)), at(4000, 4000)), "0 0 0 .. 4000 300 500");
+}
+
+TEST_F(KindsTest, HeadsThatLevelsAndGridsUseAreInUse) {
+    KindFamily head;
+    ASSERT_EQ(head.make(OST_LevelHeads, Template::Plain), "");
+    ASSERT_EQ(load(head.doc), "");
+    const ElementId id = type("Small")->getId();
+    change(doc, [&] {
+        d.draw(new LevelAttributes(&doc))->setFamilyTagId(id);
+        d.draw(new GridAttributes(&doc))->setFamilyTagId(id);
+    });
+    EXPECT_FALSE(PurgeUnusedUtility(&doc).getUnusedSymbols().count(id));
+}
+
+TEST_F(KindsTest, AColumnCountsItsHeightFromItsLevel) {
+    for (const ElementId category : {OST_Columns, OST_StructuralColumns}) {
+        KindProject hall;
+        KindFamily column;
+        ASSERT_EQ(column.make(category, Template::Plain), "");
+        ASSERT_EQ(hall.load(column.doc), "");
+        const Element* placed = nullptr;
+        change(hall.doc, [&] { placed = hall.d.place(hall.type("Small"), at(4000, 4000, 3400)); });
+        EXPECT_EQ(boxOf(placed, at(4000, 4000)), "0 0 3400 .. 1000 300 3900");
+        change(hall.doc, [&] { transformElements(&hall.doc, {hall.upper->getId()}, Trf::translation(at(0, 0, 300))); });
+        EXPECT_EQ(boxOf(placed, at(4000, 4000)), "0 0 3700 .. 1000 300 4200");
+    }
+}
+
+// A tag of a window goes with it, copied, pasted and grouped, and says what that window says.
+TEST_F(KindsTest, ATagReadsItsOwnWindow) {
+    KindFamily window, tag;
+    ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");
+    ASSERT_EQ(tag.make(OST_WindowTags, Template::Plain), "");
+    change(tag.doc, [&] {
+        tag.draw(new TagNote(&tag.doc))
+            ->setParamFormattingArr({part(ALL_MODEL_TYPE_MARK, ""), part(INSTANCE_SILL_HEIGHT_PARAM, " at ")});
+    });
+    const ElementId id = placeOne(window, Template::Wall);
+    ASSERT_EQ(load(tag.doc, "Tag"), "");
+    ElementId tagId;
+    const StringParameterValue mark("W1");
+    change(doc, [&] {
+        tagId = d.draw(new IndependentTag(&doc, plan->getId(), HostOrLinkElementId(id), at(4000, 2000), true, 0,
+                                          type("Small", "Tag")->getId()))
+                    ->getId();
+        type("Small")->setParameterValue(ALL_MODEL_TYPE_MARK, &mark);
+    });
+    const auto textOfTag = [&](ElementId tag) {
+        return std::string(DLLAccess_Tarnhold::getInstance()
+                               ->getTagTextForIndependentTag(doc.getElementAs<IndependentTag>(tag))
+                               .c_str());
+    };
+    EXPECT_EQ(textOfTag(tagId), "W1 at 0 mm");
+    kvo::Map<ElementId, ElementId> copies;
+    change(doc, [&] { EXPECT_EQ(copyElementsInPlace(&doc, plan, {id, tagId}, &copies), Err_Success); });
+    const DoubleParameterValue sill(900 * kMm);
+    change(doc, [&] {
+        transformElements(&doc, {copies[id], copies[tagId]}, Trf::translation(at(3000, 0)));
+        EXPECT_EQ(doc.getElement(copies[id])->setParameterValue(INSTANCE_SILL_HEIGHT_PARAM, &sill), Err_Success);
+    });
+    EXPECT_EQ(textOfTag(copies[tagId]), "W1 at 900 mm");
+    EXPECT_EQ(textOfTag(tagId), "W1 at 0 mm");
+    change(doc, [&] { doc.deleteElementAndChildren(id); });
+    EXPECT_FALSE(doc.getElement(tagId));
+}
+
+TEST_F(KindsTest, NotesStandInViewsOnly) {
+    for (const ElementId category : {OST_TitleBlocks, OST_GenericAnnotation, OST_WindowTags}) {
+        KindProject project;
+        KindFamily note;
+        ASSERT_EQ(note.make(category, Template::Plain), "");
+        ASSERT_EQ(project.load(note.doc), "");
+        change(project.doc, [&] { EXPECT_FALSE(project.d.place(project.type("Small"), at(4000, 4000))); });
+        EXPECT_TRUE(AString(told()).contains("belongs into a view")) << category.getInt() << told();
+    }
+}
+
+// What is drawn in or before the sample wall stands so in the building.
+TEST_F(KindsTest, WindowsKeepTheirDepthInTheWall) { expectDepths(OST_Windows, true, -50, 200); }
+TEST_F(KindsTest, ShelvesKeepTheirPlaceBeforeTheWall) { expectDepths(OST_Furniture, false, 100, 400); }
+
+TEST_F(KindsTest, WhatHangsNeedsSomethingToHangOn) {
+    for (const auto& [kind, reason] :
+         {std::pair(Template::Ceiling, "needs a ceiling"), std::pair(Template::Roof, "needs a roof"),
+          std::pair(Template::Wall, "needs a wall")}) {
+        KindProject room;
+        KindFamily lamp;
+        ASSERT_EQ(lamp.make(OST_LightingFixtures, kind), "");
+        ASSERT_EQ(room.load(lamp.doc), "");
+        for (const Element* host : {static_cast<const Element*>(nullptr), static_cast<const Element*>(room.floor)}) {
+            change(room.doc, [&] { EXPECT_FALSE(room.d.place(room.type("Small"), at(4000, 4000), host)); });
+            EXPECT_TRUE(AString(told()).contains(reason)) << told();
+        }
+        change(room.doc, [&] { EXPECT_TRUE(room.d.place(room.type("Small"), pointFor(kind), room.hostFor(kind))); });
+    }
+    KindFamily mullion;
+    ASSERT_EQ(mullion.make(OST_CurtainWallMullions, Template::Plain), "");
+    ASSERT_EQ(load(mullion.doc, "Mullion"), "");
+    change(doc, [&] { EXPECT_FALSE(d.place(type("Small", "Mullion"), at(4000, 500), wall)); });
+    EXPECT_TRUE(AString(told()).contains("grid of a curtain wall")) << told();
+}
+
+TEST_F(KindsTest, ATagThatStandsAloneIsCopied) {
+    KindFamily tag;
+    ASSERT_EQ(tag.make(OST_WindowTags, Template::Plain), "");
+    const ElementId id = placeOne(tag, Template::Plain, plan);
+    ASSERT_TRUE(id.isValid());
+    Arr<ElementId> pasted;
+    ResourceId message;
+    change(doc, [&] { EXPECT_EQ(copyToClipboard(&doc, plan, {id}), Err_Success); });
+    EXPECT_EQ(change(doc, [&] { EXPECT_EQ(pasteFromClipboard(&doc, plan, {}, &pasted), Err_Success); }), 0) << told();
+    EXPECT_EQ(pasted.size(), 1);
+    clearClipboards();
+}
+
+TEST_F(KindsTest, NobodyChangesTheSizeOfASheet) {
+    KindFamily block;
+    ASSERT_EQ(block.make(OST_TitleBlocks, Template::Plain), "");
+    const Element* placed = doc.getElement(placeOne(block, Template::Plain, sheet));
+    for (const ElementId id : {SHEET_SCALE, SHEET_WIDTH, SHEET_HEIGHT})
+        EXPECT_FALSE(placed->isParameterModifiable(id)) << id.getInt();
+    EXPECT_TRUE(placed->isParameterModifiable(SHEET_NUMBER));
+}
+
+// The lining of a window reaches through its wall, and is paid by the thickness.
+TEST_F(KindsTest, WhatReachesThroughAWallFollowsItsThickness) {
+    KindFamily window;
+    initStyleSettings(&window.doc, UnitSystem::Metric);
+    ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&window.doc, AString(), OST_Windows));
+    window.family = asKindOf<Family>(window.doc.getOwnerFamilyBase());
+    ASSERT_EQ(
+        change(
+            window.doc,
+            [&] {
+                const ElementId depth = window.length("Wall depth", 100, true), price = window.length("Price", 1, true);
+                auto* wall = window.doc.getElementAs<VWall>(window.family->getDummyRefId(0));
+                const SketchPlane* plane = window.addSketchPlane(window.find(FamilyPredefRef::CenterFrontBack));
+                const std::vector<XYZ> hole = {at(-500, 0, 900), at(500, 0, 900), at(500, 0, 1900), at(-500, 0, 1900)};
+                ASSERT_TRUE(Opening::create(&window.doc, wall->getId(), window.addSketch(plane, hole)));
+                const double half = wall->getHostWidth() / 2;
+                ExtrusionElem* lining = ExtrusionElem::create(&window.doc, window.addSketch(plane, hole), -half, half);
+                window.doc.regenerate(RegenerateOptions("KindsTest"));
+                GeomRef sides[2];
+                for (const int side : {0, 1}) {
+                    Plane face, end;
+                    sides[side] = wall->getGeomRefForGeomTag(wall->getSideFaceId(side, true));
+                    wall->getPlaneFromGeomRef(sides[side], &face, nullptr);
+                    lining->getEndPlane(0, &end);
+                    const int held = std::fabs(end.getOrigin().y - face.getOrigin().y) > 1e-6;
+                    auto* lock = LinearConstraint::create(
+                        &window.doc, {sides[side], GeomRef(lining->getId(), lining->getEndFaceId(held))}, {0, 1, 0},
+                        {0, 0, 1});
+                    ASSERT_TRUE(lock);
+                    lock->setSegLocked(window.evaluator, 0, true);
+                }
+                EXPECT_EQ(window.family->getDefaultParamsForWrite()->setReportingParam(depth, true), Err_Success);
+                LinearConstraint* across =
+                    LinearConstraint::create(&window.doc, {sides[0], sides[1]}, {0, 1, 0}, {0, 0, 1});
+                ASSERT_TRUE(across);
+                EXPECT_EQ(across->setSegParamId(window.evaluator, 0, depth), Err_Success);
+                EXPECT_EQ(window.family->setFormula(price, "Wall depth * 2"), Err_Success);
+            }),
+        0)
+        << told();
+    ASSERT_EQ(load(window.doc), "");
+    const Element* placed = nullptr;
+    change(doc, [&] { placed = d.place(type("Kind"), at(4000, 500), wall); });
+    ASSERT_TRUE(placed);
+    const auto expectDepth = [&](double depth) {
+        Outline box;
+        ASSERT_TRUE(placed->getBBox(&box));
+        EXPECT_NEAR(box.getSize().y / kMm, depth, 0.01);
+        const Owner<ParameterValue> price = placed->getParameterValue(type("Kind")->getParams().lookup_(&doc, "Price"));
+        ASSERT_TRUE(price && price->isDouble());
+        EXPECT_NEAR(price->asDouble() / kMm, 2 * depth, 0.01);
+    };
+    expectDepth(200);
+    change(doc, [&] {
+        auto* wallType = doc.getElementAs<BasicWallType>(layers);
+        CompoundStructure structure = wallType->getCompoundStructure();
+        structure.getLayersForWrite()[0].m_width = 450 * kMm;
+        EXPECT_EQ(wallType->setCompoundStructure(structure), Err_Success);
+    });
+    expectDepth(450);
+}
+
+// A dimension of the project holds on to a plane of the family, through another size and another edition.
+TEST_F(KindsTest, DimensionsFindStrongReferences) {
+    KindFamily desk;
+    ASSERT_EQ(desk.make(OST_Furniture, Template::Plain), "");
+    RefPlane* right = nullptr;
+    change(desk.doc, [&] {
+        for (const ElementId id : desk.doc.getAllElementIds())
+            if (auto* plane = desk.doc.getElementAs<RefPlane>(id);
+                plane && std::fabs(plane->getOrigin().x - KindFamily::Wide * kMm) < 1e-6)
+                right = plane;
+        ASSERT_TRUE(right);
+        right->setReferenceName(FamilyPredefRef::StrongReference);
+    });
+    const ElementId id = placeOne(desk);
+    const auto* placed = doc.getElementAs<FamilyInstance>(id);
+    const auto strong = placed->getReferences(FamilyInstanceReferenceType::StrongReference);
+    ASSERT_EQ(strong.size(), 1);
+    LinearConstraint* distance = nullptr;
+    change(doc, [&] {
+        GeomRef ref;
+        ASSERT_TRUE(placed->convertPickToGeomRef(*strong[0], &ref));
+        distance = LinearConstraint::create(&doc, {Drawing::refTo(d.addPlane(0, 0)), ref}, {1, 0, 0}, {0, 0, 1});
+        ASSERT_TRUE(distance);
+    });
+    EXPECT_NEAR(d.valueOf(distance) / kMm, 5000, 1e-3);
+    change(desk.doc, [&] {
+        desk.addPlane(0, 100 * kMm)->setReferenceName(FamilyPredefRef::StrongReference);
+        EXPECT_EQ(desk.addType("Another", {}), Err_Success);
+    });
+    ASSERT_EQ(load(desk.doc), "");
+    const DoubleParameterValue wider(1500 * kMm);
+    change(doc, [&] { type("Small")->setParameterValue(type("Small")->getParams().lookup_(&doc, "Width"), &wider); });
+    EXPECT_NEAR(d.valueOf(distance) / kMm, 5500, 1e-3);
+}
