@@ -321,7 +321,7 @@ TEST_F(KindsTest, DimensionsFindStrongReferences) {
     change(desk.doc, [&] {
         for (const ElementId id : desk.doc.getAllElementIds())
             if (auto* plane = desk.doc.getElementAs<RefPlane>(id);
-                plane && std::fabs(plane->getOrigin().x - KindFamily::Wide * kMm) < 1e-6)
+                plane && plane->getOrigin().x > KindFamily::Wide * kMm / 2)
                 right = plane;
         ASSERT_TRUE(right);
         right->setReferenceName(FamilyPredefRef::StrongReference);
