@@ -3,6 +3,7 @@
 #include "Kernova/Forms/BlendElem.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Kernova/Sketches/CurveElem.h"
+#include "Ostrel/StdMessage.h"
 #include "Pictal/GArc.h"
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"

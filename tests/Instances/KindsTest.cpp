@@ -56,8 +56,9 @@ struct KindsTest : KindProject, testing::Test {
                 f.addSketch(f.addSketchPlane(f.level()), {at(-300, from), at(300, from), at(300, to), at(-300, to)}), 0,
                 500 * kMm));
         })) << told();
-        if (!ownWall)
+        if (!ownWall) {
             ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&f.doc, "Template", ElementId()));
+        }
         ASSERT_EQ(load(f.doc), "");
         FamilyInstance* placed = nullptr;
         ASSERT_FALSE(change(doc, [&] {
