@@ -7,9 +7,9 @@
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Views/Presence.h"
 
 #include <algorithm>
 #include <vector>
@@ -116,20 +116,12 @@ const std::vector<const ARuntimeClass*>& getListedClasses() {
     return kClasses;
 }
 
-bool standsInPhase(const Element& element, ElementId phaseId) {
-    const ADocument* doc = element.getDocument();
-    return !phaseId.isValid() || (AllProjectPhases::isOrderCorrect(doc, element.getCreatedPhaseId(), phaseId) &&
-                                  !(element.getDemolishedPhaseId().isValid() &&
-                                    AllProjectPhases::isOrderCorrect(doc, element.getDemolishedPhaseId(), phaseId)));
-}
-
 }  // namespace
 
 bool DBViewSchedule::lists(const Element& element) const {
     const ADocument* doc = getDocument();
     if (element.getFamilyId() != doc->getOwnerFamilyId() || element.isTransient() || element.isDummy() ||
-        element.isMoribund() || element.isUnplaced_() || element.getDesignOptionId().isValid() ||
-        !standsInPhase(element, getViewPhaseId()) ||
+        element.isMoribund() || element.isUnplaced_() || getPresence(*this, element) != Presence::There ||
         !std::ranges::all_of(getDrawFilters(), [&](const DrawFilter* filter) { return filter->isShown(element); }))
         return false;
     const auto* type = doc->getElementAs<ElementType>(element.getTypeId());

@@ -1,7 +1,7 @@
 // A reinforcing bar: a round solid along the line of its shape, which is its type.
 //
-//     const RebarShape* shape = RebarShape::find(&doc, "Stirrup");  // came with the family
-//     drawing.draw(new Rebar(&doc, shape->getId(), 0.05, Trf::translation({8, 0, 1})));
+//     drawing.load("Stirrup.family");
+//     drawing.addBar("Stirrup", 0.05, Trf::translation({8, 0, 1}));
 #pragma once
 
 #include "Ostrel/Trf.h"

@@ -16,7 +16,7 @@
 #include <vector>
 
 A_CLASS_DEF(RebarShape, ElementType, A_CREATE)
-A_FIELDS(RebarShape, 1, A_F(m_line), A_F(m_curveIds), A_F(m_shapeFamilyId), A_F(m_types))
+A_FIELDS(RebarShape, 1, A_F(m_line), A_F(m_shapeFamilyId), A_F(m_types))
 
 namespace {
 
@@ -122,18 +122,19 @@ void RebarShape::takeLine() {
         getDocument()->postError(std::move(message));
         line = m_line;
     }
-    if (ids == m_curveIds && ObjectWriter().write(line) == ObjectWriter().write(m_line))
+    if (ObjectWriter().write(line) == ObjectWriter().write(m_line))
         return;
     preTouch();
     m_line = line;
-    m_curveIds = ids;
 }
 
 Err RebarShape::finishOrGetParents(Arr<Atom>* parents) {
-    if (isBeingDrawn() && parents)
+    if (isBeingDrawn() && parents) {
         parents->append(Atom(AtomType::Finish, CurveElem::s_GetARunTimeClass()));
-    else if (isBeingDrawn())
+        parents->append(Atom(AtomType::FamilyContents, getDocument()->getOwnerFamilyId()));  // a curve has gone
+    } else if (isBeingDrawn()) {
         takeLine();
+    }
     return ElementType::finishOrGetParents(parents);
 }
 
@@ -144,8 +145,6 @@ void RebarShape::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementI
     ElementType::addDeletionParents(args, parents, dependencies, referenced);
     if (m_shapeFamilyId.isValid() && !isBeingDrawn())  // a family that is loaded becomes another one
         parents->insert(m_shapeFamilyId);
-    if (referenced)
-        referenced->insert(m_curveIds.begin(), m_curveIds.end());
     for (int row = 0; row < m_types.size(); ++row)
         m_types[row].m_params.addDeletionParentsOrCheck(referenced);
 }
@@ -153,8 +152,6 @@ void RebarShape::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementI
 void RebarShape::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                    ADocument* doc) {
     preTouch();
-    if (std::erase_if(m_curveIds, [&](ElementId id) { return isDeleted(id); }) > 0)
-        markAtomTouched(AtomType::Finish);  // followers of a class are not told
     const Atom changed(AtomType::Finish, getId());
     for (int row = 0; row < m_types.size(); ++row)
         if (m_types[row].m_params.addDeletionParentsOrCheck(nullptr, &isDeleted))

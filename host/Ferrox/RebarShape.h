@@ -47,7 +47,6 @@ private:
     void takeLine();
 
     CurveLoop m_line;
-    kvo::Set<ElementId> m_curveIds;  // that it was taken from, in the document of the family
     ElementId m_shapeFamilyId;
     FamilyTypeTable m_types;
 };

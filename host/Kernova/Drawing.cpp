@@ -1,6 +1,10 @@
 #include "Kernova/Drawing.h"
 
+#include "Annora/DBViewSchedule.h"
+#include "Ferrox/Rebar.h"
+#include "Ferrox/RebarShape.h"
 #include "Formex/Geometry.h"
+#include "Kitwise/Assembly.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
@@ -14,6 +18,7 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/DBViewType.h"
 #include "Trussel/BeamSystem.h"
 #include "Trussel/Truss.h"
 
@@ -40,6 +45,10 @@ VarSketch* Drawing::addSketch(const SketchPlane* plane, const std::vector<XYZ>& 
     for (size_t i = 0; i < points.size(); ++i)
         sketch->addCurve(Owner<GCurve>(new GLine(points[i], points[(i + 1) % points.size()])));
     return sketch;
+}
+
+CurveElem* Drawing::addLine(const SketchPlane* plane, const XYZ& from, const XYZ& to) {
+    return CurveElem::create(paper, Owner<GCurve>(new GLine(from, to)), plane->getId(), CurveElem::Type::Model);
 }
 
 LinearConstraint* Drawing::addDimension(const Element* first, const Element* second, const XYZ& dir,
@@ -101,6 +110,25 @@ Truss* Drawing::addTruss(const ElementType* truss, const ElementType* beam, cons
 
 Railing* Drawing::addRailing(const BaseRailingSym* type, const Element* host, const XYZ& start, const XYZ& end) {
     return host ? Railing::create(paper, type, host->getId(), start, end) : nullptr;
+}
+
+Rebar* Drawing::addBar(const AString& family, double diameter, const Trf& place) {
+    const RebarShape* shape = RebarShape::find(paper, family);
+    return shape ? draw(new Rebar(paper, shape->getId(), diameter, place)) : nullptr;
+}
+
+Assembly* Drawing::addAssembly(const std::vector<const Element*>& members) {
+    Arr<ElementId> ids;
+    for (const Element* member : members)
+        ids.append(member->getId());
+    return Assembly::create(paper, ids);
+}
+
+DBViewSchedule* Drawing::addSchedule(const ScheduleSchema& schema) {
+    const ElementId viewType = DBViewType::getDefDBViewTypeId(paper, ViewFamily::Schedule, true);
+    auto* schedule = draw(new DBViewSchedule(viewType, paper, schema));
+    schedule->setName_(schema.getAltScheduleTitle_());
+    return schedule;
 }
 
 double Drawing::volumeOf(const Element* form) { return form->getGeometry() ? form->getGeometry()->computeVolume() : 0; }

@@ -22,11 +22,16 @@
 
 #include <vector>
 
+class Assembly;
 class BaseRailingSym;
 class BeamSystem;
+class DBViewSchedule;
 class ElementType;
 class Instance;
 class Railing;
+class Rebar;
+class ScheduleSchema;
+class Trf;
 class Truss;
 
 struct Drawing {
@@ -47,6 +52,8 @@ struct Drawing {
     SketchPlane* addSketchPlane(const DatumPlane* plane);
     // A closed outline of lines. The first goes from the first point to the second.
     VarSketch* addSketch(const SketchPlane* plane, const std::vector<XYZ>& points);
+    // A line that stands alone, as bar shapes are made of. Null when it does not lie in the plane.
+    CurveElem* addLine(const SketchPlane* plane, const XYZ& from, const XYZ& to);
     LinearConstraint* addDimension(const Element* first, const Element* second, const XYZ& dir,
                                    const Sketch* sketch = nullptr, bool locked = false);
     // Lengths, and types with values of their own, of the family that the document is about.
@@ -68,6 +75,12 @@ struct Drawing {
     Truss* addTruss(const ElementType* truss, const ElementType* beam, const XYZ& start, const XYZ& end);
     // On a level, or on a floor; the type names the supports and how far apart they stand.
     Railing* addRailing(const BaseRailingSym* type, const Element* host, const XYZ& start, const XYZ& end);
+
+    // Bent as the loaded family of bar shapes says. Null when there is none of that name.
+    Rebar* addBar(const AString& family, double diameter, const Trf& place);
+    // Components that are built together. Null when one of them can't be a member.
+    Assembly* addAssembly(const std::vector<const Element*>& members);
+    DBViewSchedule* addSchedule(const ScheduleSchema& schema);
 
     static GeomRef refTo(const Element* element) { return element->getWholeElementGeomRef(); }
     double valueOf(const Dimension* dimension) { return dimension->getSegValue(evaluator, 0); }

@@ -30,7 +30,7 @@ struct ScheduleTest : FurnishedProject {
     }
     DBViewSchedule* schedule(const ScheduleSchema& schema) {
         DBViewSchedule* made = nullptr;
-        change([&] { made = draw(new DBViewSchedule(ElementId(), &doc, schema)); });
+        change([&] { made = addSchedule(schema); });
         return made;
     }
     static const Rows& rowsOf(const ADocument& in, const DBViewSchedule* schedule) {

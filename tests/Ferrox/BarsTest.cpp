@@ -24,9 +24,8 @@ TEST_F(BarsTest, FollowTheNewVersionOfTheirFamily) {
     Rebar* bar = nullptr;
     ASSERT_EQ(change([&] {
                   ASSERT_EQ(load(family.path), Err_Success);
-                  const RebarShape* shape = RebarShape::find(&doc, "Hook");
-                  ASSERT_TRUE(shape);
-                  bar = draw(new Rebar(&doc, shape->getId(), 0.1, Trf::translation({2, 3, 1})));
+                  bar = addBar("Hook", 0.1, Trf::translation({2, 3, 1}));
+                  ASSERT_TRUE(bar);
               }),
               Err_Success);
     EXPECT_NEAR(volumeOf(doc, bar), 0.0550, 5e-5);
@@ -35,7 +34,7 @@ TEST_F(BarsTest, FollowTheNewVersionOfTheirFamily) {
     bars.addField(&doc, REBAR_DIAMETER);
     bars.addField(&doc, bar->getShape()->getValues()->getNamedParam(0));
     const DBViewSchedule* list = nullptr;
-    change([&] { list = draw(new DBViewSchedule(ElementId(), &doc, bars)); });
+    change([&] { list = addSchedule(bars); });
     const auto say = [&](double length) { return doc.getAUnits_()->format(UnitType::Length, length); };
     const PurgeUnusedUtility unused(&doc);
     EXPECT_TRUE(unused.getUnusedFamilies().empty() && unused.getUnusedSymbols().empty());
@@ -55,7 +54,7 @@ TEST_F(BarsTest, AreBentRoundCornersAndGoWhereTheyAreMoved) {
     Rebar* bar = nullptr;
     change([&] {
         ASSERT_EQ(load(family.path), Err_Success);
-        bar = draw(new Rebar(&doc, RebarShape::find(&doc, "Hook")->getId(), 0.1));
+        bar = addBar("Hook", 0.1, Trf());
     });
     Trf mirror;
     EXPECT_EQ(mirror.setMirrorTrf({0, 2, 0}, {0, 1, 0}), Err_Success);
@@ -82,7 +81,7 @@ TEST_F(BarsTest, FollowTheirFamilyWhenItIsTakenOutAndEdited) {
     Rebar* bar = nullptr;
     change([&] {
         ASSERT_EQ(load(family.path), Err_Success);
-        bar = draw(new Rebar(&doc, RebarShape::find(&doc, "Hook")->getId(), 0.1));
+        bar = addBar("Hook", 0.1, Trf());
     });
     Owner<ADocument> out;
     ProjectRef scratch;

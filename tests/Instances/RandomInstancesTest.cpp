@@ -4,7 +4,6 @@
 // kinds of edits are rows of `edits`, and more seeds find more.
 #include "Annora/DBViewSchedule.h"
 #include "Ferrox/Rebar.h"
-#include "Ferrox/RebarShape.h"
 #include "Formex/Face.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -58,7 +57,7 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
             ScheduleSchema schema("Furniture");
             schema.setCategoryId(OST_Furniture);
             schema.addField(&doc, FURNITURE_WIDTH);
-            furniture = draw(new DBViewSchedule(ElementId(), &doc, schema));
+            furniture = addSchedule(schema);
         });
     }
     void drawDesk(Family* family) {
@@ -191,7 +190,7 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
     void placeBar() {
         bars.draw(2 + roll(3), roll(2));
         EXPECT_EQ(load(bars.path), Err_Success);
-        draw(new Rebar(&doc, RebarShape::find(&doc, "Hook")->getId(), 0.1, Trf::translation({double(roll(9)), 0, 1})));
+        addBar("Hook", 0.1, Trf::translation({double(roll(9)), 0, 1}));
     }
     void flip(FamilyInstance* instance) {
         if (instance)

@@ -3,7 +3,6 @@
 #pragma once
 
 #include "Authoring/NewFamily.h"
-#include "Kernova/Sketches/CurveElem.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "tests/Kernova/World.h"
@@ -19,13 +18,10 @@ struct BarFamily {
         const auto drawLines = [&] {
             Drawing drawing(&doc);
             drawing.addParameter("Leg", length);
-            const ElementId plane = drawing.addSketchPlane(drawing.addLevel(0))->getId();
-            const auto addLine = [&](const XYZ& from, const XYZ& to) {
-                CurveElem::create(&doc, Owner<GCurve>(new GLine(from, to)), plane, CurveElem::Type::Model);
-            };
+            const SketchPlane* plane = drawing.addSketchPlane(drawing.addLevel(0));
             if (hasHook)
-                addLine({length, 1, 0}, {length, 0, 0});
-            addLine({0, 0, 0}, {length, 0, 0});
+                drawing.addLine(plane, {length, 1, 0}, {length, 0, 0});
+            drawing.addLine(plane, {0, 0, 0}, {length, 0, 0});
         };
         ASSERT_EQ(World::changeIn(&doc, drawLines), Err_Success);
         ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
