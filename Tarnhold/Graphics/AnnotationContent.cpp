@@ -1,7 +1,6 @@
 #define A_SOURCE "Elem\\FamInstGRepUtil"
 #include "Graphics/AnnotationContent.h"
 
-#include "Annora/AnnotationFamilyToGGroupOptions.h"
 #include "Annora/Leader.h"
 #include "Annora/NoteGraphics.h"
 #include "Annora/TextNoteData.h"
@@ -17,6 +16,7 @@
 #include "Regeneration/FamSymRegenServices.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Views/AnnotationFamilyToGGroupOptions.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/ViewEnvironment.h"
@@ -32,10 +32,21 @@ struct TextRotation {
         decodeTextRotationMode(family.getTextRotationMode(), &movesOrigin, &rotates, &isPerNote, &mirrors,
                                &staysReadable);
     }
-    bool keepsReadable(const TextNoteData& note) const { return isPerNote ? !note.m_keepUnrotated : rotates; }
+    bool turns(const TextNoteData& note) const { return isPerNote ? !note.m_keepUnrotated : rotates; }
     // Plain texts of other families are part of the type's graphics.
     bool drawsTexts() const { return !rotates || mirrors; }
-    bool draws(const TextNoteData& note) const { return mirrors || !keepsReadable(note); }
+    bool draws(const TextNoteData& note) const { return mirrors || !turns(note); }
+    // A note that does not turn lies level in the view; its origin goes where the annotation takes it.
+    Trf place(const TextNoteData& note, const Trf& trf, const DBView* view) const {
+        if (turns(note) || !view)
+            return trf;
+        XYZ right, up, eye;
+        view->getViewDirections(&right, &up, &eye);
+        const double scale = vecLength(trf.getX());
+        Trf level(scale * right, scale * up, scale * eye, {});
+        level.setOrigin(trf.mapPoint(note.getOrig()) - level.mapVector(note.getOrig()));
+        return level;
+    }
 
     bool movesOrigin = true, rotates = false, isPerNote = false, mirrors = false, staysReadable = false;
 };
@@ -117,12 +128,12 @@ void addAnnotationContentToGRep(const FamilyInstance* instance, GGroup* graphics
     const Trf noteTrf = getNoteTrf(*instance, *type, rotation, view);
     const OwnerArr<TagNoteData>& labels = type->getTagNotes();
     for (int i = 0; i < labels.size(); ++i)
-        if (addTagNoteToGGroup(doc, labels[i], i, view, noteTrf, HostOrLinkElementId(tagged), graphics,
-                               rotation.keepsReadable(*labels[i])) != Err_Success)
+        if (addTagNoteToGGroup(doc, labels[i], i, view, rotation.place(*labels[i], noteTrf, view),
+                               HostOrLinkElementId(tagged), graphics, rotation.staysReadable) != Err_Success)
             A_WARN("Couldn't add tag note to ggroup");
     for (const TextNoteData* note : type->getTextNotes())
         if (rotation.drawsTexts() && rotation.draws(*note) &&
-            addTextNoteToGGroup(doc, note, view, instance->getTrf(), graphics, rotation.keepsReadable(*note), false,
+            addTextNoteToGGroup(doc, note, view, rotation.place(*note, noteTrf, view), graphics,
                                 rotation.staysReadable) != Err_Success)
             A_WARN("Couldn't add text note to ggroup");
     addLeaders(*instance, view, graphics);
@@ -206,13 +217,15 @@ private:
     Err addNotes(GGroup* graphics) {
         const OwnerArr<TagNoteData>& labels = m_type.getTagNotes();
         for (int i = 0; i < labels.size(); ++i)
-            if (addTagNoteToGGroup(m_doc, labels[i], i, m_options.m_view, getNoteTrf(), m_options.m_taggedElement,
-                                   graphics, m_rotation.keepsReadable(*labels[i])) != Err_Success)
+            if (addTagNoteToGGroup(m_doc, labels[i], i, m_options.m_view,
+                                   m_rotation.place(*labels[i], getNoteTrf(), m_options.m_view),
+                                   m_options.m_taggedElement, graphics, m_rotation.staysReadable) != Err_Success)
                 return Err_Failure;
         for (const TextNoteData* note : m_type.getTextNotes())
             if (m_rotation.drawsTexts() && m_rotation.draws(*note) &&
-                addTextNoteToGGroup(m_doc, note, m_options.m_view, getNoteTrf(), graphics,
-                                    m_rotation.keepsReadable(*note), false, m_rotation.staysReadable) != Err_Success)
+                addTextNoteToGGroup(m_doc, note, m_options.m_view,
+                                    m_rotation.place(*note, getNoteTrf(), m_options.m_view), graphics,
+                                    m_rotation.staysReadable) != Err_Success)
                 A_WARN("Couldn't add text note to ggroup");
         return Err_Success;
     }

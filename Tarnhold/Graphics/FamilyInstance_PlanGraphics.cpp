@@ -1,6 +1,5 @@
 // How plans show an instance: as seen from above, cut by the view's plane, or not at all.
 #define A_SOURCE "Elem\\FamInstGRepUtil"
-#include "Annora/AnnotationFamilyToGGroupOptions.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Family/Family.h"
 #include "Formex/Plane.h"
@@ -23,6 +22,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/DetailrepHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/AnnotationFamilyToGGroupOptions.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"

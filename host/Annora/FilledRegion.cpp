@@ -18,6 +18,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Views/FillPatterns.h"
 #include "TovelDB/Views/StyleSettings.h"
 
 A_CLASS_DEF(FilledRegionAttributes, ElementType, A_CREATE)
@@ -81,7 +82,9 @@ Owner<Geometry> makeArea(const FilledRegion* region) {
     Face* face = area->addFace(plane, sketch->getCurveLoops());
     if (!face)
         return Owner<Geometry>();
-    face->setGStyleId(region->getTypeId());
+    const auto* type = region->getDocument()->getElementAs<FilledRegionAttributes>(region->getTypeId());
+    applyFillPattern(face, region->getDocument(), region->isMasking() ? ElementId() : region->getFillPatternId(),
+                     type ? type->getColor() : 0, OST_DetailComponents);
     return area;
 }
 
@@ -169,6 +172,7 @@ void FilledRegion::setMasking(bool isMasking) {
 Err FilledRegion::finishOrGetParents(Arr<Atom>* parents) {
     if (parents) {
         parents->push_back(Sketch::getResultAtom(m_sketchId));
+        parents->push_back(Atom(AtomType::Appearance, getTypeId()));
         return Element::finishOrGetParents(parents);
     }
     if (Owner<Geometry> area = makeArea(this)) {

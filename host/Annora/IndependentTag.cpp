@@ -7,13 +7,18 @@
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/Validation.h"
+#include "Pictal/GRep.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Views/AnnotationFamilyToGGroupOptions.h"
+#include "TovelDB/Views/DBView.h"
 
 A_CLASS_DEF(IndependentTag, Element, A_CREATE)
-A_FIELDS(IndependentTag, 1, A_F(m_tagged), A_F(m_head), A_F(m_orientation), A_F(m_oLeader))
+A_FIELDS(IndependentTag, 1, A_F(m_tagged), A_F(m_head), A_F(m_orientation), A_F(m_oLeader), A_F(m_anchor),
+         A_F(m_hasAnchor))
 A_CLASS_DEF(KeynoteTag, IndependentTag, A_KIND_ONLY)
 
 IndependentTag::IndependentTag() = default;
@@ -60,6 +65,7 @@ Err IndependentTag::transformTag(const Trf& trf, Arr<Atom>* atoms) {
         return Err_InvalidInput;
     preTouch();
     m_head = head;
+    m_moved = trf.mapPoint(m_anchor + m_moved) - m_anchor;
     if (m_oLeader)
         m_oLeader->transform(trf);
     markAtomTouched(AtomType::Finish);  // the leader goes back to the element
@@ -78,12 +84,22 @@ Err IndependentTag::moveLeaderEnd(const XYZ& vector) {
 namespace {
 
 // What the leader reaches of a component is the module's to say. The link, if any, leads from the component's document.
-XYZ getLeaderEnd(const IndependentTag& tag, const Element& tagged, const Trf& link) {
+// Between the leaf and the swing of a door there is nothing: it is reached where it stands in its wall.
+XYZ getPlaceOf(const IndependentTag& tag, const Element& tagged, const Trf& link) {
     Outline box;
+    const DBView* view = tag.getOwnerDBView();
     const XYZ head = link.invert().mapPoint(tag.getHead());
     XYZ point = tagged.getBBox(&box) ? 0.5 * (box.getMin() + box.getMax()) : head;
-    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
-        module->getModelTestPointForIndependentTag(tag.getOwnerDBView(), &tagged, head, &point);
+    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance()) {
+        module->getModelTestPointForIndependentTag(view, &tagged, head, &point);
+        XYZ inWall, eye;
+        if (tagged.getCategoryId() == OST_Doors && view && view->getViewType() == ViewType::FloorPlan &&
+            module->getDefHeadPosForDoorWindowTag(tagged.getDocument(), HostOrLinkElementId(tagged.getId()), view,
+                                                  &inWall, false, 0.0) == Err_Success) {
+            view->getViewDirections(nullptr, nullptr, &eye);
+            point = inWall + vecDot(head - inWall, eye) * eye;
+        }
+    }
     return link.mapPoint(point);
 }
 
@@ -92,18 +108,56 @@ XYZ getLeaderEnd(const IndependentTag& tag, const Element& tagged, const Trf& li
 Err IndependentTag::finishOrGetParents(Arr<Atom>* parents) {
     const auto* link = m_tagged.isLinked() ? getDocument()->getElementAs<TvlLinkInstance>(m_tagged.hostId()) : nullptr;
     const Element* tagged = getElementFromCorrectDocument(getDocument(), m_tagged);
-    if (parents && m_oLeader && link) {
+    if (parents && link) {
         link->addAtomsOfContent(parents);
-    } else if (parents && m_oLeader && tagged) {
+    } else if (parents && tagged) {
         parents->push_back(Atom(AtomType::Finish, tagged->getId()));
-    } else if (m_oLeader && tagged && m_oLeader->isAttached()) {
-        const XYZ end = getLeaderEnd(*this, *tagged, link ? link->getTrf() : Trf());
-        if (vecDist(end, m_oLeader->getEnd()) > kVecTolerance) {
+    } else if (!parents && tagged) {
+        const XYZ place = getPlaceOf(*this, *tagged, link ? link->getTrf() : Trf());
+        if (!m_oLeader) {
+            followTagged(place);
+        } else if (m_oLeader->isAttached() && vecDist(place, m_oLeader->getEnd()) > kVecTolerance) {
             preTouch();
-            m_oLeader->setEnd(end);
+            m_oLeader->setEnd(place);
         }
     }
     return Element::finishOrGetParents(parents);
+}
+
+// A tag without a leader goes with its element, unless it was moved together with that.
+void IndependentTag::followTagged(const XYZ& place) {
+    const bool stays = !m_hasAnchor || vecDist(place, m_anchor) <= kVecTolerance;
+    const XYZ way = stays ? XYZ() : place - m_anchor - m_moved;
+    if (m_hasAnchor && stays && vecIsNull(m_moved))
+        return;
+    preTouch();
+    m_head = m_head + way;
+    m_anchor = place;
+    m_moved = XYZ();
+    m_hasAnchor = true;
+}
+
+ElementId IndependentTag::getCategoryId() const {
+    const Element* type = getDocument() ? getDocument()->getElement(getTypeId()) : nullptr;
+    return type ? type->getCategoryId() : Element::getCategoryId();
+}
+
+GRep* IndependentTag::generateGRep(const DBView* view, bool* visible) {
+    AnnotationFamilyToGGroupOptions options;
+    options.m_view = view;
+    options.m_anchor = m_head;
+    options.m_taggedElement = m_tagged;
+    Owner<GRep> graphics(createBaseGRep());
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    if (!view || !module || !getTypeId().isValid() ||
+        module->addAnnotationFamilyToGGroup(getDocument(), getTypeId(), options, graphics.get(), nullptr) !=
+            Err_Success) {
+        *visible = false;
+        return nullptr;
+    }
+    if (m_oLeader)
+        m_oLeader->addToCommonGRep(graphics.get(), view, this, true);
+    return graphics.release();
 }
 
 void IndependentTag::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,

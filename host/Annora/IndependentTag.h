@@ -21,10 +21,12 @@ public:
     Err moveLeaderEnd(const XYZ& vector);  // 7 without a leader
 
     // Element
+    ElementId getCategoryId() const override;  // of its type
     Err move(const double* vector, Arr<Atom>* atoms) override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
+    GRep* generateGRep(const DBView* view, bool* visible) override;  // its type, with the values of the element
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
 
@@ -34,9 +36,14 @@ protected:
 private:
     friend class TagMoveHelper;
     Err transformTag(const Trf& trf, Arr<Atom>* atoms);
+    void followTagged(const XYZ& place);
 
     HostOrLinkElementId m_tagged;
     XYZ m_head;
     int m_orientation = 0;
+    // Where the element was when the tag was last brought up to date, and how far the tag has been moved since.
+    XYZ m_anchor;
+    XYZ m_moved;
+    bool m_hasAnchor = false;
     Owner<Leader> m_oLeader;
 };

@@ -2,10 +2,12 @@
 
 #include "Annora/TextNoteAttributes.h"
 #include "Annora/TextNoteData.h"
+#include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Pictal/GGroup.h"
 #include "Pictal/GText.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
@@ -38,6 +40,7 @@ Owner<GText> placeText(const ADocument* doc, const TextNoteData& note, const DBV
                                 view ? view->getViewScale_() : 1.0));
     text->setCoord(origin);
     text->setOrientation(base, upward);
+    text->setKeptReadable(keepReadable);
     return text;
 }
 
@@ -51,7 +54,7 @@ Owner<ParameterValue> readValue(const Element& element, ElementId paramId) {
 }  // namespace
 
 Err addTextNoteToGGroup(const ControlledConstDocAccess& doc, const TextNoteData* note, const DBView* view,
-                        const Trf& trf, GGroup* group, bool keepReadable, bool, bool) {
+                        const Trf& trf, GGroup* group, bool keepReadable) {
     Owner<GText> text = note && group ? placeText(doc, *note, view, trf, keepReadable) : nullptr;
     if (!text)
         return Err_InvalidInput;
@@ -76,7 +79,9 @@ void TagFormatting::getParamValueForTag(AString* value, const ControlledConstDoc
     const Element* element = getElementFromCorrectDocument(doc, tagged);
     const ParamDef* definition = getParamDef(doc, part.m_paramId);
     const Owner<ParameterValue> read = element && definition ? readValue(*element, part.m_paramId) : nullptr;
-    if (read && getErrFromParameterValue(read) == Err_Success)  // an id means an element beside the tagged one
+    if (part.m_paramId == DATUM_TEXT && asKindOf<DatumPlane>(element))
+        *value = static_cast<const DatumPlane*>(element)->getDatumName();  // heads name their plane
+    else if (read && getErrFromParameterValue(read) == Err_Success)  // an id means an element beside the tagged one
         definition->formatString(read->isElementId() ? element->getDocument() : doc.getDocument(), read->asStorage(),
                                  value);
 }
@@ -114,7 +119,7 @@ Owner<TextNoteData> createTextNoteData(const ControlledConstDocAccess& doc, cons
         TagFormatting::formatTagText(doc, tagged, label->getParamFormattingArr(), &note->m_text) != Err_Success)
         return nullptr;
     static_cast<TextData&>(*note) = *label;
-    TextNoteAttributes::measure(note->m_text, TextNoteAttributes::getTextSizeOf(doc, label->m_attributesId),
-                                &note->m_lineWidth, &note->m_height);
+    GText::measure(note->m_text, TextNoteAttributes::getTextSizeOf(doc, label->m_attributesId), &note->m_lineWidth,
+                   &note->m_height);
     return note;
 }

@@ -20,7 +20,7 @@ struct ParamFormatting;
 // A text that is kept readable is turned back when the transform has turned it upside down; seen from the view, or from
 // above without one. No text is ever mirrored.
 Err addTextNoteToGGroup(const ControlledConstDocAccess& doc, const TextNoteData* note, const DBView* view,
-                        const Trf& trf, GGroup* group, bool keepReadable, bool = false, bool = false);
+                        const Trf& trf, GGroup* group, bool keepReadable);
 // The same for a label, with the values that the tagged element has now. The node's tag is the label's place.
 Err addTagNoteToGGroup(const ControlledConstDocAccess& doc, const TagNoteData* label, int index, const DBView* view,
                        const Trf& trf, const HostOrLinkElementId& tagged, GGroup* group, bool keepReadable);

@@ -193,7 +193,7 @@ private:
     }
     static double getWidth(const AString& text, double size) {
         double width = 0.0, height = 0.0;
-        TextNoteAttributes::measure(text, size, &width, &height);
+        GText::measure(text, size, &width, &height);
         return width + 2 * kMargin * size;
     }
     void addLine(const XYZ& from, const XYZ& to) { m_graphics->attachSubNode(Owner<GNode>(new GLine(from, to))); }

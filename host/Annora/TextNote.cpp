@@ -1,5 +1,6 @@
 #include "Annora/TextNote.h"
 
+#include "Annora/NoteGraphics.h"
 #include "Annora/TagNote.h"
 #include "Annora/TextNoteAttributes.h"
 #include "Annora/TextNoteData.h"
@@ -8,9 +9,14 @@
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/Validation.h"
+#include "Pictal/GRep.h"
+#include "Pictal/GText.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Views/ElementDrawer.h"
 
 #include <algorithm>
 
@@ -41,6 +47,11 @@ public:
         if (asKindOf<TagNote>(m_note)) {
             if (auto* labels = args->getTagNoteData())
                 labels->append(static_cast<TagNoteData*>(data.release()));
+        } else if (isPartOfModel()) {
+            GGroup holder;
+            if (const Err err = addTextNoteToGGroup(m_note->getDocument(), data.get(), nullptr, Trf(), &holder, true))
+                return err;
+            args->appendPlanar(holder.detachSubNode(0), FamElemVisibility(false), 2);
         } else if (auto* texts = args->getTextNoteData()) {
             texts->append(std::move(data));
         }
@@ -48,8 +59,23 @@ public:
     }
 
 private:
+    // Details and furniture have no notes of their own: there a text is drawn as the lines are.
+    bool isPartOfModel() const {
+        const auto* family = m_note->getDocument()->getElementAs<FamilyBase>(m_note->getFamilyId());
+        return family && family->isModel();
+    }
+
     const TextNote* m_note;
 };
+
+Owner<GRep> drawText(const Element& text, const DBView& view) {
+    Owner<GRep> graphics(new GRep);
+    const Owner<TextNoteData> note = static_cast<const TextNote&>(text).makeData();
+    return addTextNoteToGGroup(text.getDocument(), note.get(), &view, Trf(), graphics.get(), false)
+               ? nullptr
+               : std::move(graphics);
+}
+const ElementDrawer kTexts(TextNote::s_GetARunTimeClass(), drawText);
 
 }  // namespace
 
@@ -82,8 +108,8 @@ void TextNote::fillData(TextNoteData* data) const {
     data->m_baseVec = m_baseVec;
     data->m_attributesId = getTypeId();
     data->m_keepUnrotated = m_keepUnrotated;
-    TextNoteAttributes::measure(m_text, TextNoteAttributes::getTextSizeOf(getDocument(), getTypeId()),
-                                &data->m_lineWidth, &data->m_height);
+    GText::measure(m_text, TextNoteAttributes::getTextSizeOf(getDocument(), getTypeId()), &data->m_lineWidth,
+                   &data->m_height);
 }
 
 Owner<TextNoteData> TextNote::makeData() const {

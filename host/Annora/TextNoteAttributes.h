@@ -14,8 +14,6 @@ public:
 
     // Of a type, or the default for an id that names none.
     static double getTextSizeOf(const ADocument* doc, ElementId typeId);
-    // How far a text reaches: letters are taken to be equally wide.
-    static void measure(const AString& text, double textSize, double* lineWidth, double* height);
 
 protected:
     TextNoteAttributes() = default;

@@ -20,7 +20,12 @@ public:
     }
     int getAlignment() const { return m_alignment; }  // see TextAlign
     void setAlignment(int alignment) { m_alignment = alignment; }
-    double getSize() const { return m_size; }
+    double getSize() const { return m_size; }  // of its letters on paper
+    // Turned back wherever a view would show it upside down.
+    bool isKeptReadable() const { return m_isKeptReadable; }
+    void setKeptReadable(bool isKept) { m_isKeptReadable = isKept; }
+    // How far a text reaches: letters are taken to be equally wide.
+    static void measure(const AString& text, double size, double* lineWidth, double* height);
     // Its size is then that on the screen, whatever the view's scale.
     void setTextFixedScreenSize(int mode) { m_fixedScreenSize = mode; }
 
@@ -38,6 +43,7 @@ private:
     double m_size = 1, m_viewScale = 1;
     XYZ m_coord, m_baseVec = {1, 0, 0}, m_upVec = {0, 1, 0};
     int m_alignment = 0, m_fixedScreenSize = 0;
+    bool m_isKeptReadable = false;
 };
 
 class GText : public GTextNode {

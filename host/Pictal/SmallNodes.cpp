@@ -12,9 +12,11 @@
 #include "Pictal/GPolyMesh.h"
 #include "Pictal/GRichText.h"
 
+#include <algorithm>
+
 A_CLASS_DEF(GTextNode, GNode, A_ABSTRACT)
 A_FIELDS(GTextNode, 1, A_F(m_text), A_F(m_size), A_F(m_viewScale), A_F(m_coord), A_F(m_baseVec), A_F(m_upVec),
-         A_F(m_alignment), A_F(m_fixedScreenSize))
+         A_F(m_alignment), A_F(m_fixedScreenSize), A_F(m_isKeptReadable))
 A_CLASS_DEF(GText, GTextNode, A_CREATE)
 A_FIELDS(GText, 1)
 A_CLASS_DEF(GRichText, GTextNode, A_CREATE)
@@ -66,6 +68,18 @@ Err GTextNode::transform(const Trf& trf) {
 }
 
 void GTextNode::addToBBox(Outline* box) const { box->addPoint(m_coord); }
+
+void GTextNode::measure(const AString& text, double size, double* lineWidth, double* height) {
+    constexpr double letterWidth = 0.6, lineHeight = 1.5;  // times the size
+    int letters = 0, longest = 0, lines = 1;
+    for (const char* at = text.c_str(); *at; ++at) {
+        lines += *at == '\n';
+        letters = *at == '\n' ? 0 : letters + ((*at & 0xC0) != 0x80);  // a letter can be several bytes
+        longest = std::max(longest, letters);
+    }
+    *lineWidth = longest * letterWidth * size;
+    *height = (1.0 + (lines - 1) * lineHeight) * size;
+}
 
 // ---- Points -------------------------------------------------------------------------------------------------------
 

@@ -13,6 +13,7 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ElementDrawer.h"
 #include "TovelDB/Views/ExclusionMgr.h"
 #include "TovelDB/Views/FillPatterns.h"
 #include "TovelDB/Views/KeptGraphics.h"
@@ -27,8 +28,14 @@
 
 #include <algorithm>
 
+// What families of a project are made of is seen in their components.
+static bool isContentOfComponents(const Element& element) {
+    const ElementId familyId = element.getFamilyId();
+    return familyId.isValid() && familyId != element.getDocument()->getOwnerFamilyId();
+}
+
 bool DBView::isElementVisible(const Element* element) const {
-    if (!element || asKindOf<ElementType>(element))
+    if (!element || asKindOf<ElementType>(element) || isContentOfComponents(*element))
         return false;  // a type is seen where it is placed
     const ElemRecAccess record(element);
     return !isCategoryHidden(element->getCategoryId()) && element->isVisible(this) &&
@@ -82,6 +89,8 @@ Owner<GenericCutterBase> DBView::getConstCutter() const {
 Owner<GRep> DBView::getGRep(const Element* element) const {
     if (!isElementVisible(element))
         return nullptr;
+    if (const ElementDrawer::Draw draw = ElementDrawer::find(*element))
+        return draw(*element, *this);
     bool isVisible = true;
     Owner<GRep> own(const_cast<Element*>(element)->generateGRep(this, &isVisible));
     if (own || !isVisible || !element->getGRep())
