@@ -15,6 +15,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Views/ViewGraphics.h"
 
 #include <algorithm>
 
@@ -332,4 +333,8 @@ Err MEPCurve::finishOrGetParents(Arr<Atom>* parents) {
         addGRep(std::move(graphics));
     }
     return Element::finishOrGetParents(parents);
+}
+
+GRep* MEPCurve::generateGRep(const DBView* view, bool* visible) {
+    return makeGraphicsCutByView(this, view, visible).release();
 }

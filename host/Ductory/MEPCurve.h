@@ -49,6 +49,7 @@ public:
     Err move(const double* vector, Arr<Atom>* atoms) override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
+    GRep* generateGRep(const DBView* view, bool* visible) override;  // cut where the view cuts it
 
 protected:
     MEPCurve() = default;

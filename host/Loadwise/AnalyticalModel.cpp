@@ -11,6 +11,7 @@
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Views/DBView.h"
 
 #include <algorithm>
 
@@ -119,6 +120,8 @@ Err AnalyticalModel::finishOrGetParents(Arr<Atom>* parents) {
     }
     return Element::finishOrGetParents(parents);
 }
+
+bool AnalyticalModel::isVisible(const DBView* view) const { return !view || view->getViewType() == ViewType::ThreeD; }
 
 Err AnalyticalModel::listParams(Arr<ElementId>* ids) const {
     ids->push_back(ANALYTICAL_MODEL_LENGTH);

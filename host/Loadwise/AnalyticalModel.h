@@ -56,6 +56,7 @@ public:
     // Element: it belongs to the category of the lines of its physical element, and shows its curves.
     ElementId getCategoryId() const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
+    bool isVisible(const DBView* view) const override;  // drawings of the building leave it out
     Err listParams(Arr<ElementId>* ids) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;

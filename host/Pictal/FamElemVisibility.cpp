@@ -79,10 +79,11 @@ Owner<GFilter> FamElemVisibility::createCutGFilterForGeom(bool positive, const G
     return filter;
 }
 
-Owner<GFilter> FamElemVisibility::createViewDirSpecificGFilterInSym(const XYZ& direction, int kind, double rangeMin,
-                                                                    double rangeMax) const {
+// A symbol stands for its component wherever that is seen, also where the view cuts above it: it has no range.
+Owner<GFilter> FamElemVisibility::createViewDirSpecificGFilterInSym(const XYZ& direction, int kind, double,
+                                                                    double) const {
     Owner<GFilter> filter = createDetailLevelOnlyGFilter();
-    filter->addCondition(GConditionDir(kind, direction).cloneWithRange(rangeMin, rangeMax));
+    filter->addCondition(Owner<GCondition>(new GConditionDir(kind, direction)));
     return filter;
 }
 

@@ -2,6 +2,7 @@
 #define A_SOURCE "Wallix\\HostObj_Layers"
 #include "Formex/FaceTools.h"
 #include "Formex/GenericFaceFinisherBase.h"
+#include "Formex/Geometry.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
@@ -17,9 +18,30 @@
 #include "Wallix/PairBaseGStep.h"
 #include "Wallix/VWall.h"
 
+#include <algorithm>
+
+// The layers are drawn as one, which is hatched as the core.
+static void hatchCuts(const HostObj& host, const FillPatternPlacerBase* placer, GRep* graphics) {
+    const ADocument* doc = host.getDocument();
+    Geometry* solid = graphics->getGeometry();
+    const CompoundStructure* structure = solid ? host.getCompoundStructure_() : nullptr;
+    ElementId pattern;
+    int color = 0;
+    if (!structure ||
+        std::none_of(structure->getLayers().begin(), structure->getLayers().end(), [&](const auto& layer) {
+            return layer.m_isCore && getCutPatternIdAndColor(doc, layer.m_materialId, &pattern, &color);
+        }))
+        return;
+    for (int i = 0; i < solid->getNumFaces(); ++i)
+        if (CutFaceTags::contains(solid->getFace(i)->getTag()))
+            applyFillPattern(solid->getFace(i), doc, pattern, color, OST_WallsCutPattern, placer);
+}
+
 GRep* HostObj::generateGRep(const DBView* view, bool* visible) {
     const Owner<Element> inView = view ? makeHostInView(*this, *view) : nullptr;
     Owner<GRep> cut = makeGraphicsCutByView(inView ? inView.get() : this, view, visible);
+    if (cut)
+        hatchCuts(*this, createCutPatternPlacer_().get(), cut.get());
     if (cut || !inView || !*visible)
         return cut.release();
     return static_cast<GRep*>(inView->getGRep()->deepCopy().release());  // the view cuts nothing

@@ -108,8 +108,11 @@ Viewer* DBView::getViewerForWrite() {
 
 void DBView::setViewFrameInfo(double scale, const XYZ* origin, const XYZ* right, const XYZ* up, const XYZ* target) {
     preTouch();
-    if (scale > 0.0 && std::isfinite(scale))
+    if (scale > 0.0 && std::isfinite(scale) && scale != m_scale) {
         m_scale = scale;
+        if (getId().isValid())
+            markAtomTouched(AtomType::Param, VIEW_SCALE);  // annotations keep their size on paper
+    }
     if (origin)
         m_origin = *origin;
     if (right && up) {

@@ -14,6 +14,7 @@ public:
     void setLinePatternId(ElementId id);
     int getColor() const { return m_color; }
     void setColor(int color);
+    int getLineWeight() const { return m_lineWeight; }
     void setLineWeight(int weight);
 
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,

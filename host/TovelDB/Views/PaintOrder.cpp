@@ -141,6 +141,16 @@ bool isBehind(const PaintedShape& a, const PaintedShape& b) {
 
 }  // namespace
 
+double getArea(const std::vector<std::vector<UV>>& outlines) {
+    double twice = 0.0;
+    for (const std::vector<UV>& outline : outlines)
+        for (size_t i = 0; i < outline.size(); ++i) {
+            const UV &a = outline[i], &b = outline[(i + 1) % outline.size()];
+            twice += a.u * b.v - a.v * b.u;
+        }
+    return std::fabs(twice / 2);
+}
+
 // By their farthest points; but before a shape come those that begin before it ends and lie behind it where they meet.
 std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes) {
     std::vector<int> byDistance(shapes.size()), order, path;

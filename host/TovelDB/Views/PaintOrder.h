@@ -16,5 +16,8 @@ struct PaintedShape {
     double farthest = 0.0, nearest = 0.0;
 };
 
+// What outlines enclose; those of holes run the other way round.
+double getArea(const std::vector<std::vector<UV>>& outlines);
+
 // The indices, farthest first. Shapes that cover each other in a ring come in any order.
 std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes);

@@ -1,6 +1,7 @@
 #define A_SOURCE "Style\\StyleElements"
 #include "TovelDB/Views/StyleElements.h"
 
+#include "Formex/GeometryEnumerations.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -75,7 +76,10 @@ void CategoryElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
 }
 
 GStyleElem::GStyleElem(ADocument* doc, ElementId styledCategoryId, int styleType)
-    : NamedStyleElem(doc, AString()), m_styledCategoryId(styledCategoryId), m_styleType(styleType) {}
+    : NamedStyleElem(doc, AString()), m_styledCategoryId(styledCategoryId), m_styleType(styleType) {
+    if (styleType == GStyleType::Cut)
+        m_lineWeight = 4;  // what is cut stands out
+}
 
 void GStyleElem::setMaterialId(ElementId id) {
     preTouch();

@@ -1,5 +1,5 @@
-// What a view shows, drawn on its plane: the outlines of the faces that look at the eye, cuts and lines. The farthest
-// come first, so that each covers what is behind it.
+// What a view shows, drawn on its plane: the outlines of the faces that look at the eye, cuts, lines and texts. The
+// farthest come first, so that each covers what is behind it; what was drawn in the view itself lies over the model.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -13,12 +13,29 @@ class DBView;
 
 class ViewPicture {
 public:
-    enum class Kind { Face, Cut, Line };
+    enum class Kind { Face, Cut, Line, Text };
+    struct Pen {
+        int weight = 1;      // 1 is the finest
+        unsigned color = 0;  // 0x00BBGGRR
+    };
+    // Without a pattern faces are white and cuts grey.
+    struct Fill {
+        ElementId patternId;
+        unsigned color = 0;
+        bool isSolid = false;
+        bool growsWithModel = false;  // the lines of others are as far apart on every paper
+    };
     struct Shape {
         Kind kind = Kind::Face;
         ElementId elementId;
-        double distance = 0.0;                  // towards the eye, of its middle
-        std::vector<std::vector<UV>> outlines;  // in feet, to the right and up; a line has one, which is open
+        double distance = 0.0;  // towards the eye, of its middle
+        // In feet, to the right and up. A line has one, which is open; a text the box of its letters, which begins at
+        // their upper left corner and leads along the first line.
+        std::vector<std::vector<UV>> outlines;
+        Pen pen;
+        Fill fill;
+        AString text;
+        double letterSize = 0.0;  // in feet
     };
 
     explicit ViewPicture(const DBView* view);
@@ -27,8 +44,10 @@ public:
     void getBox(UV* min, UV* max) const;  // both (0, 0) when nothing is shown
     double getCutArea() const;            // of all cuts; holes do not count
 
+    // As large as the scale of the view says.
     Err writeSvg(const AString& path) const;
 
 private:
     std::vector<Shape> m_shapes;
+    double m_scale = 0.01;  // paper over model
 };

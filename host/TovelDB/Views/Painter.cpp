@@ -1,0 +1,283 @@
+#include "TovelDB/Views/Painter.h"
+
+#include "Formex/CurveTools.h"
+#include "Formex/Geometry.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GText.h"
+#include "Selvo/CutFaceTags.h"
+#include "Selvo/GenericCutterBase.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/GStyleElem.h"
+#include "TovelDB/Views/PatternElem.h"
+#include "TovelDB/Views/StyleSettings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <numbers>
+#include <utility>
+
+namespace {
+
+// Lines lie on the faces that they belong to.
+constexpr double kLineLead = 1e-3;
+// 1 mm beside a wall with a radius of 3 m.
+constexpr double kChordAngle = std::numbers::pi / 60;
+
+bool isOfPlan(const DBView& view) { return asKindOf<DBViewPlan>(&view); }
+
+// Furniture and the like is never cut: the view has chosen what of it is near enough. What a view shows beyond its cut
+// plane, it shows as well.
+bool isShownWhole(const DBView& view, const Element& element) {
+    const auto* plan = asKindOf<DBViewPlan>(&view);
+    const auto* type = plan ? element.getDocument()->getElementAs<ElementType>(element.getTypeId()) : nullptr;
+    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+    return family && (!family->isCuttable() || plan->getViewCondition(&element) == PlanViewCondition::BelowOrAbove);
+}
+
+// Levels are marked in sections.
+bool isAnnotation(const CategoryInfo& category) {
+    return category.m_type == CategoryType::Annotation || category.m_id == OST_Levels;
+}
+
+}  // namespace
+
+Painter::Painter(const DBView& view) : m_view(view) {
+    view.getProjectionPlane(&m_origin, &m_right, &m_up, &m_towardsEye);
+    if (const Owner<GenericCutterBase> cutter = isOfPlan(view) ? view.getConstCutter() : nullptr)
+        m_cut = vecDot(cutter->getPlanes()[0].getOrigin() - m_origin, m_towardsEye);
+}
+
+UV Painter::project(const XYZ& point) const {
+    return UV(vecDot(point - m_origin, m_right), vecDot(point - m_origin, m_up));
+}
+
+// ---- Elements and styles -------------------------------------------------------------------------------------------
+
+void Painter::begin(const Element& element) {
+    const CategoryTableInterface& categories = *m_view.getDocument()->getStyleSettings()->getCategoryTable();
+    const CategoryInfo* category = categories.getCategoryInfo(element.getCategoryId());
+    m_elementId = element.getId();
+    m_elementStyleId = categories.getGStyleId(element.getCategoryId(), GStyleType::Projection);
+    m_isWhole = isShownWhole(m_view, element);
+    const bool isOfView = element.isElementViewSpecific();
+    const bool isNote = category ? isAnnotation(*category) : isOfView;  // texts have no category
+    m_layer = isNote ? Layer::Annotations : isOfView ? Layer::Details : Layer::Model;
+    m_pens = &findPens(m_elementStyleId);
+}
+
+bool Painter::setStyle(ElementId styleId) {
+    m_pens = &findPens(styleId.isValid() ? styleId : m_elementStyleId);
+    return !m_pens->isHidden;
+}
+
+const Painter::Pens& Painter::findPens(ElementId styleId) {
+    const auto [known, isNew] = m_pensOfStyles.try_emplace(styleId);
+    const ADocument* doc = m_view.getDocument();
+    const auto* seen = isNew ? doc->getElementAs<GStyleElem>(styleId) : nullptr;
+    if (!seen)
+        return known->second;
+    const CategoryTableInterface& categories = *doc->getStyleSettings()->getCategoryTable();
+    const ElementId categoryId = seen->getStyledCategoryId();
+    const CategoryInfo* category = categories.getCategoryInfo(categoryId);
+    const auto* cut = doc->getElementAs<GStyleElem>(categories.getGStyleId(categoryId, GStyleType::Cut));
+    const auto getPen = [](const GStyleElem& style) {
+        return ViewPicture::Pen{style.getLineWeight(), unsigned(style.getColor())};
+    };
+    Pens& pens = known->second;
+    pens.seen = getPen(*seen);
+    pens.cut = getPen(cut ? *cut : *seen);
+    pens.isHidden = m_view.isCategoryHidden(categoryId);
+    pens.isAnnotation = category && isAnnotation(*category);
+    return pens;
+}
+
+// ---- Solids, curves and texts --------------------------------------------------------------------------------------
+
+void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
+    for (int i = 0; i < solid.getNumFaces(); ++i) {
+        const Face* face = solid.getFace(i);
+        const bool isCut = CutFaceTags::contains(face->getTag());
+        if (!isCut && looksAway(*face, trf))
+            continue;
+        start(isCut ? ViewPicture::Kind::Cut : ViewPicture::Kind::Face);
+        if (face->isPlanar() && face->getNumLoops()) {
+            const XYZ point = face->getLoop(0)->getUses()[0].start();
+            setPlane(trf.mapPoint(point), trf.mapVector(face->getNormal(point)));
+        }
+        for (int loop = 0; loop < face->getNumLoops(); ++loop) {
+            m_points.clear();
+            for (const EdgeUse& use : face->getLoop(loop)->getUses())
+                addCurve(*use.edge->convertToCrv(face));
+            endOutline(trf);
+        }
+        if (isPiece && m_farthest > m_cut - 1e-6)
+            m_shape.kind = ViewPicture::Kind::Cut;
+        if ((!isPiece && !m_isWhole && m_farthest > m_cut + 1e-6) || getArea(m_shape.outlines) <= kVecTolerance)
+            continue;
+        fill(*face);
+        end();
+    }
+}
+
+// A round face looks away when it does so all along its edges.
+bool Painter::looksAway(const Face& face, const Trf& trf) const {
+    const auto isTurnedAway = [&](const XYZ& point) {
+        return vecDot(trf.mapVector(face.getNormal(point)), m_towardsEye) < 1e-6;
+    };
+    if (!face.getNumLoops())
+        return false;
+    if (face.isPlanar())
+        return isTurnedAway(face.getLoop(0)->getUses()[0].start());
+    for (int loop = 0; loop < face.getNumLoops(); ++loop)
+        for (const EdgeUse& use : face.getLoop(loop)->getUses()) {
+            Arr<XYZ> points{use.start()};
+            tessellateCurve(*use.edge->convertToCrv(&face), TessellationTols(), &points);
+            if (!std::all_of(points.begin(), points.end(), isTurnedAway))
+                return false;
+        }
+    return true;
+}
+
+void Painter::fill(const Face& face) {
+    const GFilling* filling = face.getFilling();
+    const auto* pattern =
+        filling ? m_view.getDocument()->getElementAs<FillPatternElement>(filling->getPatternId()) : nullptr;
+    if (pattern)
+        m_shape.fill = {pattern->getId(), unsigned(filling->getColor()), pattern->isSolidFill(),
+                        pattern->isModelPattern()};
+}
+
+void Painter::paint(const GCurve& curve, const Trf& trf) {
+    start(ViewPicture::Kind::Line);
+    m_points.clear();
+    addCurve(curve);
+    endOutline(trf);
+    end();
+}
+
+// Letters are as large on every paper. They are never mirrored, and not drawn where they are seen from the side.
+void Painter::paint(const GTextNode& text, const Trf& trf) {
+    XYZ along = trf.mapVector(text.getBaseVec()), upward = trf.mapVector(text.getUpVec());
+    if (text.getText().isEmpty() || vecUnit(&along) != Err_Success || vecUnit(&upward) != Err_Success)
+        return;
+    const double side = vecDot(vecCross(along, upward), m_towardsEye);
+    if (std::fabs(side) < 0.5)
+        return;
+    start(ViewPicture::Kind::Text);
+    m_shape.pen = m_pens->seen;
+    m_shape.text = text.getText();
+    m_shape.letterSize = text.getSize() / m_view.getViewScale_();
+    double width = 0.0, height = 0.0;
+    GTextNode::measure(text.getText(), m_shape.letterSize, &width, &height);
+    XYZ corner = trf.mapPoint(text.getCoord());
+    if (side < 0.0) {
+        corner = corner + width * along;
+        along = -along;
+    }
+    if (text.isKeptReadable() && isUpsideDown(along)) {
+        corner = corner + width * along - height * upward;
+        along = -along;
+        upward = -upward;
+    }
+    const XYZ low = corner - height * upward;
+    m_shape.outlines = {{project(corner), project(corner + width * along), project(low + width * along), project(low)}};
+    m_shape.distance = vecDot(corner - m_origin, m_towardsEye);
+    m_inFront[1].push_back(std::move(m_shape));
+}
+
+// Upright texts are read from the right.
+bool Painter::isUpsideDown(const XYZ& along) const {
+    const double rightward = vecDot(along, m_right);
+    return rightward < -kVecTolerance || (rightward <= kVecTolerance && vecDot(along, m_up) < 0.0);
+}
+
+// ---- One shape -----------------------------------------------------------------------------------------------------
+
+void Painter::start(ViewPicture::Kind kind) {
+    m_shape = Shape();
+    m_shape.elementId = m_elementId;
+    m_shape.kind = kind;
+    m_place = PaintedShape();
+    m_place.isLine = kind == ViewPicture::Kind::Line;
+    m_isPlane = false;
+    m_nearest = -1e30;
+    m_farthest = 1e30;
+}
+
+void Painter::setPlane(const XYZ& point, const XYZ& normal) {
+    const double towardsEye = vecDot(normal, m_towardsEye);
+    m_isPlane = std::fabs(towardsEye) > 1e-6;
+    if (!m_isPlane)
+        return;
+    m_place.at[0] = vecDot(normal, point - m_origin) / towardsEye;
+    m_place.at[1] = -vecDot(normal, m_right) / towardsEye;
+    m_place.at[2] = -vecDot(normal, m_up) / towardsEye;
+}
+
+void Painter::addCurve(const GCurve& curve) {
+    Arr<XYZ> points;
+    TessellationTols fine;
+    fine.maxAngle = kChordAngle;
+    if (!curve.isBounded() || tessellateCurve(curve, fine, &points))
+        return;
+    for (const XYZ& point : points)
+        if (m_points.empty() || vecDist(m_points.back(), point) > kVecTolerance)
+            m_points.push_back(point);
+}
+
+void Painter::endOutline(const Trf& trf) {
+    std::vector<UV> outline;
+    for (const XYZ& point : m_points) {
+        const XYZ moved = trf.mapPoint(point);
+        const double distance = vecDot(moved - m_origin, m_towardsEye) + (m_place.isLine ? kLineLead : 0.0);
+        m_nearest = std::max(m_nearest, distance);
+        m_farthest = std::min(m_farthest, distance);
+        outline.push_back(project(moved));
+        if (m_place.isLine)
+            m_place.alongLine.push_back(distance);
+    }
+    if (outline.size() > 1)
+        m_shape.outlines.push_back(std::move(outline));
+}
+
+void Painter::end() {
+    if (m_shape.outlines.empty())
+        return;
+    m_shape.pen = m_shape.kind == ViewPicture::Kind::Cut ? m_pens->cut : m_pens->seen;
+    m_shape.distance = (m_nearest + m_farthest) / 2 - (m_place.isLine ? kLineLead : 0.0);
+    if (m_pens->isAnnotation || m_layer != Layer::Model) {
+        m_inFront[m_pens->isAnnotation || m_layer == Layer::Annotations].push_back(std::move(m_shape));
+        return;
+    }
+    if (!m_isPlane)
+        m_place.at[0] = m_shape.distance;  // round faces count as if they were flat
+    m_place.farthest = m_farthest;
+    m_place.nearest = m_nearest;
+    m_shapes.push_back(std::move(m_shape));
+    m_places.push_back(std::move(m_place));
+}
+
+// ---- What covers what ----------------------------------------------------------------------------------------------
+
+std::vector<ViewPicture::Shape> Painter::takeShapes() {
+    for (size_t i = 0; i < m_shapes.size(); ++i)
+        m_places[i].outlines = &m_shapes[i].outlines;
+    std::vector<int> order = getPaintOrder(m_places);
+    std::stable_partition(order.begin(), order.end(),
+                          [&](int i) { return m_shapes[i].kind != ViewPicture::Kind::Cut; });
+    std::vector<Shape> sorted;
+    for (const int i : order)
+        sorted.push_back(std::move(m_shapes[i]));
+    for (std::vector<Shape>& shapes : m_inFront) {  // elements lie in their order, with their areas below their lines
+        std::stable_sort(shapes.begin(), shapes.end(), [](const Shape& a, const Shape& b) {
+            return std::pair(a.elementId, a.kind) < std::pair(b.elementId, b.kind);
+        });
+        std::move(shapes.begin(), shapes.end(), std::back_inserter(sorted));
+    }
+    return sorted;
+}

@@ -1,0 +1,74 @@
+// Lays solids, curves and texts on the plane of a view, in the style of their category, and finds out what covers what.
+#pragma once
+
+#include "Ostrel/Kvo.h"
+#include "Ostrel/XYZ.h"
+#include "TovelDB/Views/PaintOrder.h"
+#include "TovelDB/Views/ViewPicture.h"
+
+class DBView;
+class Element;
+class Face;
+class GCurve;
+class GTextNode;
+class Geometry;
+class Trf;
+
+class Painter {
+public:
+    explicit Painter(const DBView& view);
+
+    // Everything up to the next call belongs to this element.
+    void begin(const Element& element);
+    // False when its category is hidden in the view. An invalid one stands for that of the element.
+    bool setStyle(ElementId styleId);
+
+    // A type may have pieces of its own for plans, which end at the cut plane or, where nothing may hide them, above
+    // it.
+    void paint(const Geometry& solid, const Trf& trf, bool isPiece);
+    void paint(const GCurve& curve, const Trf& trf);
+    void paint(const GTextNode& text, const Trf& trf);
+
+    // The farthest first, then what is cut, then what was drawn in the view itself: details before annotations.
+    std::vector<ViewPicture::Shape> takeShapes();
+
+private:
+    using Shape = ViewPicture::Shape;
+    struct Pens {
+        ViewPicture::Pen seen, cut;
+        bool isHidden = false, isAnnotation = false;
+    };
+    enum class Layer { Model, Details, Annotations };
+
+    const Pens& findPens(ElementId styleId);
+    UV project(const XYZ& point) const;
+    bool looksAway(const Face& face, const Trf& trf) const;
+    bool isUpsideDown(const XYZ& along) const;
+    void start(ViewPicture::Kind kind);
+    void setPlane(const XYZ& point, const XYZ& normal);
+    void addCurve(const GCurve& curve);
+    void endOutline(const Trf& trf);
+    void fill(const Face& face);
+    void end();
+
+    const DBView& m_view;
+    XYZ m_origin, m_right, m_up, m_towardsEye;
+    double m_cut = 1e30;  // distance of the cut plane: nothing is seen before it
+
+    ElementId m_elementId, m_elementStyleId;
+    Layer m_layer = Layer::Model;
+    bool m_isWhole = false;  // also seen above the cut plane
+    const Pens* m_pens = nullptr;
+    kvo::Map<ElementId, Pens> m_pensOfStyles;
+
+    std::vector<Shape> m_shapes;  // of the model
+    std::vector<PaintedShape> m_places;
+    std::vector<Shape> m_inFront[2];  // details and annotations
+
+    // The shape that is being made.
+    Shape m_shape;
+    PaintedShape m_place;
+    bool m_isPlane = false;  // a plane that is seen
+    std::vector<XYZ> m_points;
+    double m_nearest = 0.0, m_farthest = 0.0;
+};
