@@ -1,5 +1,5 @@
-// The types of grids, levels, sections and interior elevations say which annotations mark them. No view draws these;
-// the types come with older documents, which had sizes in place of annotations.
+// The types of grids, levels, sections and interior elevations say which annotations mark them. Views draw those of
+// grids and levels. Older documents had sizes in place of annotations.
 #pragma once
 
 #include "Ostrel/Kvo.h"

@@ -1,0 +1,151 @@
+// Levels and grids in the views that see them from the side: a line, and at its end the head that their type names.
+// Without one a grid has its name in a circle, a level its name and height.
+#include "Formex/Plane.h"
+#include "Kernova/Datums/Grid.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Views/MarkTypes.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GText.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Parameters/AUnits.h"
+#include "TovelDB/Views/AnnotationFamilyToGGroupOptions.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ElementDrawer.h"
+#include "TovelDB/Views/StyleSettings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+// On paper.
+constexpr double kGap = 3.0 / 304.8, kLength = 15.0 / 304.8;
+
+// The building itself, without what is drawn in views, and what types are made of.
+Outline findBuilding(const ADocument& doc) {
+    Outline building;
+    for (const ElementId id : doc.getAllElementIds()) {
+        const Element* element = doc.getElement(id);
+        Outline box;
+        if (!element || asKindOf<ElementType>(element) || element->isElementViewSpecific() ||
+            element->getFamilyId() != doc.getOwnerFamilyId() || !element->getBBox(&box))
+            continue;
+        const CategoryInfo* category = getCategoryInfo(&doc, element->getCategoryId());
+        if (category && category->m_type == CategoryType::Model)
+            building.addOutline(box);
+    }
+    return building;
+}
+
+class DatumDrawer {
+public:
+    DatumDrawer(const DatumPlane& datum, const DBView& view)
+        : m_datum(datum), m_doc(datum.getDocument()), m_view(view), m_graphics(new GRep) {
+        view.getViewDirections(&m_right, &m_up, &m_eye);
+        m_textSize = annotationSetting(m_doc, AnnotationSetting::LevelAndTextSetting);
+    }
+
+    Owner<GRep> draw(ElementId headTypeId) {
+        m_along = vecCross(m_eye, m_datum.getNrmVec());
+        if (std::fabs(vecDot(m_eye, m_datum.getNrmVec())) > 1e-6 || vecUnit(&m_along) != Err_Success || !findEnds())
+            return nullptr;
+        if (!drawHeadOfType(headTypeId))
+            drawPlainHead();
+        m_graphics->attachSubNode(Owner<GNode>(new GLine(m_tail, m_head)), 0);
+        return std::move(m_graphics);
+    }
+
+private:
+    // A grid is as long in plans as it was drawn. All else is marked beside the building, to the right or above it.
+    bool findEnds() {
+        if (vecDot(m_along, m_right) + 1e-3 * vecDot(m_along, m_up) < 0.0)
+            m_along = -m_along;
+        m_datum.getDatumPlane(nullptr, &m_head, &m_tail);
+        if (asKindOf<Grid>(&m_datum) && std::fabs(vecDot(m_head - m_tail, m_along)) > kVecTolerance) {
+            m_along = (m_head - m_tail).unit();
+            return true;
+        }
+        const Outline building = findBuilding(*m_doc);
+        if (building.isEmpty())
+            return false;
+        const XYZ middle = building.getCenter(), half = 0.5 * building.getSize(), normal = m_datum.getNrmVec();
+        const double reach = std::fabs(half.x * m_along.x) + std::fabs(half.y * m_along.y) +
+                             std::fabs(half.z * m_along.z) + kGap / m_view.getViewScale_();
+        m_tail = middle - vecDot(middle - m_datum.getOrigin(), normal) * normal + reach * m_along;
+        m_head = m_tail + std::max(kLength / m_view.getViewScale_(), getWidth(m_datum.getDatumName())) * m_along;
+        return true;
+    }
+
+    // The line ends where the head begins.
+    bool drawHeadOfType(ElementId typeId) {
+        AnnotationFamilyToGGroupOptions options;
+        options.m_anchor = m_head;
+        options.m_view = &m_view;
+        options.m_taggedElement = HostOrLinkElementId(m_datum.getId());
+        XYZ points[4];
+        DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+        if (!typeId.isValid() || !module ||
+            module->addAnnotationFamilyToGGroup(m_doc, typeId, options, m_graphics.get(), &points) != Err_Success)
+            return false;
+        double nearest = 0.0;
+        for (const XYZ& point : points)
+            nearest = std::min(nearest, vecDot(point - m_head, m_along));
+        m_head = m_head + nearest * m_along;
+        return true;
+    }
+
+    void drawPlainHead() {
+        const double size = m_textSize / m_view.getViewScale_();
+        if (asKindOf<Grid>(&m_datum)) {
+            const double radius = 1.6 * size;
+            const XYZ centre = m_head + radius * m_along;
+            m_graphics->attachSubNode(Owner<GNode>(new GArc(centre, m_right, m_up, radius, 0.0, 2 * std::numbers::pi)));
+            addText(m_datum.getDatumName(), centre + 0.5 * size * m_up, 0.5);
+            return;
+        }
+        addText(m_datum.getDatumName(), m_tail + 1.4 * size * m_up, 0.0);
+        const double height = m_datum.getOrigin().z;
+        addText((height > kVecTolerance ? "+" : "") + getAUnits(m_doc)->format(UnitType::Length, height),
+                m_tail - 0.4 * size * m_up, 0.0);
+    }
+
+    double getWidth(const AString& text) const {
+        double width = 0.0, height = 0.0;
+        GText::measure(text, m_textSize / m_view.getViewScale_(), &width, &height);
+        return width;
+    }
+    // The share of the text that stands to the left of the point.
+    void addText(const AString& text, const XYZ& point, double share) {
+        Owner<GText> node(new GText(text, m_textSize, m_view.getViewScale_()));
+        node->setCoord(point - share * getWidth(text) * m_right);
+        node->setOrientation(m_right, m_up);
+        m_graphics->attachSubNode(std::move(node));
+    }
+
+    const DatumPlane& m_datum;
+    const ADocument* m_doc;
+    const DBView& m_view;
+    Owner<GRep> m_graphics;
+    XYZ m_right, m_up, m_eye;
+    XYZ m_along, m_head, m_tail;  // towards the head
+    double m_textSize = 0.0;      // on paper
+};
+
+template <class Type>
+Owner<GRep> drawDatum(const Element& datum, const DBView& view) {
+    if (view.getViewType() == ViewType::ThreeD)
+        return nullptr;
+    const auto* type = datum.getDocument()->getElementAs<Type>(datum.getTypeId());
+    return DatumDrawer(static_cast<const DatumPlane&>(datum), view).draw(type ? type->getFamilyTagId() : ElementId());
+}
+
+const ElementDrawer kLevels(Level::s_GetARunTimeClass(), drawDatum<LevelAttributes>);
+const ElementDrawer kGrids(Grid::s_GetARunTimeClass(), drawDatum<GridAttributes>);
+
+}  // namespace
