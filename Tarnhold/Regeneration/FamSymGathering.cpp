@@ -23,6 +23,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/StyleSettings.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -36,6 +37,14 @@ bool readInt(const Element& element, ElementId paramId, int* value) {
         return false;
     *value = stored.getInt();
     return true;
+}
+
+// Built-in categories of members say what they are, not how they look in the family.
+ElementId getStyleOfSubcategory(const Element& member) {
+    const ElementId id = member.getCategoryId();
+    return id.getInt() < 0
+               ? ElementId()
+               : member.getDocument()->getStyleSettings()->getCategoryTable()->getGStyleId(id, GStyleType::Projection);
 }
 }  // namespace
 
@@ -283,6 +292,7 @@ Err FamSymGathering::generate(Element& element) {
     if (!helper)
         return Err_Success;
     m_args.m_memberIdx = m_histories.getEffectiveIdx(element.getId());
+    m_args.m_memberStyleId = getStyleOfSubcategory(element);
     m_args.m_userCreated = true;
     const Err result = helper->generateModelGNodes4FamSym(&m_args);
     if (result == Err_Success || result == Err_Skipped) {

@@ -62,6 +62,11 @@ Err addSolidToFamSym(FamSymRegenArgs* args, const Geometry& member, const FamEle
     Owner<Geometry> solid = copyForFamSym(*args, member), below, above;
     if (!solid)
         return Err_Failure;
+    if (args->m_memberStyleId.isValid())
+        solid->setGStyleId(args->m_memberStyleId);
+    for (int i = 0; materialId.isValid() && i < solid->getNumFaces(); ++i)  // cuts are hatched as the faces around them
+        if (!solid->getFace(i)->getRenderStyleId().isValid())
+            solid->getFace(i)->setRenderStyleId(materialId);
     if (args->m_cuttable && !isNeverCut) {
         below = getCutPiece(*solid, args->m_cutPlaneHeights[0], true);
         above = getCutPiece(*solid, args->m_cutPlaneHeights[1], false);
@@ -91,9 +96,11 @@ Err addCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve, const FamElemVi
         return Err_Failure;
     }
     copy->setTag(args->m_memberIdx);  // for the time being
+    if (args->m_memberStyleId.isValid())
+        copy->setGStyleId(args->m_memberStyleId);
     copy->addToBBox(&args->m_outline);
     copy->addToBBox(symbolicNormal ? &args->m_planarBox : &args->m_modelBox);
-    if (symbolicNormal)
+    if (symbolicNormal || !visibility.hasAllDetailLevels())
         args->appendPlanar(std::move(copy), visibility, axis);
     else
         args->m_curves[kModelCurves].append(std::move(copy));

@@ -30,7 +30,8 @@ A_FIELDS(FamSymRegenArgs, 1, A_F(m_outline), A_F(m_modelBox), A_F(m_planarBox), 
          A_F(m_loadedAfter1324), A_F(m_loadedAfter2060), A_F(m_preview), A_F(m_hostBased), A_F(m_nestedFamily),
          A_F(m_mayBeStretchable), A_F(m_mirrorTrf), A_F(m_direction), A_F(m_dummyCurveRefs), A_F(m_hostFaceOrientation),
          A_F(m_hostFacePlane), A_F(m_hostCentre), A_F(m_cantBeStretched), A_F(m_headOn), A_F(m_layerClosures),
-         A_F(m_memberIdx), A_F(m_invisible), A_F(m_leftOut), A_F(m_userCreated), A_F(m_visProcessed))
+         A_F(m_memberIdx), A_F(m_memberStyleId), A_F(m_invisible), A_F(m_leftOut), A_F(m_userCreated),
+         A_F(m_visProcessed))
 
 FamSymRegenArgs::FamSymRegenArgs() = default;
 FamSymRegenArgs::~FamSymRegenArgs() = default;

@@ -197,6 +197,7 @@ public:
 
     // ---- The member that is being gathered
     int m_memberIdx = -1;
+    ElementId m_memberStyleId;  // of its subcategory; invalid when it has that of the family
     bool m_invisible = false;
     bool m_leftOut = false;
     bool m_userCreated = false;

@@ -93,6 +93,18 @@ public:
         return m_curve->getCurveElementType() == CurveElem::Type::Model ? FamElemVisType::Model
                                                                         : FamElemVisType::Planar;
     }
+    // Few lines have one of their own.
+    FamElemVisibility getFamElemVisibility() const override {
+        ParamStorage bits;
+        const bool isModel = m_curve->getCurveElementType() == CurveElem::Type::Model;
+        return m_curve->getParameterStorage(CURVE_VISIBILITY_PARAM, &bits) ? FamElemVisibility(bits.getInt())
+                                                                           : FamElemVisibility(isModel);
+    }
+    void setFamElemVisibility(const FamElemVisibility& visibility, bool) override {
+        auto* curve = const_cast<CurveElem*>(m_curve);
+        curve->addParamInt(CURVE_VISIBILITY_PARAM, int(visibility.getBits()));
+        curve->markAtomTouched(AtomType::Appearance);
+    }
     Err getPlaneNorm(double (&normal)[3]) const override {
         XYZ up;
         const Err err = m_curve->getPlaneNorm(&up);
@@ -154,7 +166,7 @@ Err CurveElemFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     }
     const bool isModel = m_curve->getCurveElementType() == CurveElem::Type::Model;
     if (!args->m_invisible && (isModel || m_curve->getPlaneNorm(&normal) == Err_Success))
-        return addCurveToFamSym(args, *m_curve->getCurve(), FamElemVisibility(isModel), isModel ? nullptr : &normal);
+        return addCurveToFamSym(args, *m_curve->getCurve(), getFamElemVisibility(), isModel ? nullptr : &normal);
     return Err_Success;
 }
 
