@@ -42,10 +42,10 @@ void addTag(const FamilyInstance& instance, const DBView& view, ElementId tagTyp
         new IndependentTag(doc, view.getId(), HostOrLinkElementId(instance.getId()), head, false, 0, tagTypeId));
 }
 
-// Not every category has tags of its own.
+// Documents as old as these have no tags that are for doors alone.
 FamilySymbol* findTagType(const ADocument& doc, const SymbolIdMgr& defaults, ElementId category) {
-    const ElementId own = getTagForCategory(category);
-    return doc.getElementAs<FamilySymbol>(defaults.getDefFamilySymId(own.isValid() ? own : OST_MultiCategoryTags));
+    const ElementId tags = category == OST_Doors ? OST_MultiCategoryTags : getTagForCategory(category);
+    return doc.getElementAs<FamilySymbol>(defaults.getDefFamilySymId(tags));
 }
 
 }  // namespace

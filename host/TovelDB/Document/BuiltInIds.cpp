@@ -1,4 +1,6 @@
 // The tables behind the built-in ids.
+#include "TovelDB/Views/DoorTags.h"
+
 #include "TovelDB/Document/BuiltInIds.h"
 
 #include "TovelDB/Document/FormParamIds.h"
@@ -681,6 +683,7 @@ static constexpr BuiltInCategory kCategories[] = {
     {"OST_Windows", OST_Windows, BuiltInCategory::Model, ElementId()},
     {"OST_Dimensions", OST_Dimensions, BuiltInCategory::Annotation, ElementId()},
     {"OST_Grids", OST_Grids, BuiltInCategory::Annotation, ElementId()},
+    {"OST_DoorTags", OST_DoorTags, BuiltInCategory::Annotation, ElementId()},
     {nullptr, ElementId(), BuiltInCategory::Other, ElementId()},
 };
 

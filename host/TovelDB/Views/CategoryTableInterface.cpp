@@ -9,6 +9,7 @@
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Search/ElementTracking.h"
 #include "TovelDB/Views/CategoryElem.h"
+#include "TovelDB/Views/DoorTags.h"
 #include "TovelDB/Views/GStyleElem.h"
 #include "TovelDB/Views/StyleSettings.h"
 
@@ -23,15 +24,11 @@ struct TagRow {
     ElementId m_tagged;
 };
 constexpr TagRow kTags[] = {
-    {OST_WindowTags, OST_Windows},
-    {OST_FloorTags, OST_Floors},
-    {OST_StructuralFramingTags, OST_StructuralFraming},
-    {OST_AreaTags, ElementId()},
-    {OST_BeamSystemTags, ElementId()},
-    {OST_KeynoteTags, ElementId()},
-    {OST_MEPSpaceTags, ElementId()},
-    {OST_MaterialTags, ElementId()},
-    {OST_MultiCategoryTags, ElementId()},
+    {OST_DoorTags, OST_Doors},       {OST_WindowTags, OST_Windows},
+    {OST_FloorTags, OST_Floors},     {OST_StructuralFramingTags, OST_StructuralFraming},
+    {OST_AreaTags, ElementId()},     {OST_BeamSystemTags, ElementId()},
+    {OST_KeynoteTags, ElementId()},  {OST_MEPSpaceTags, ElementId()},
+    {OST_MaterialTags, ElementId()}, {OST_MultiCategoryTags, ElementId()},
     {OST_RoomTags, ElementId()},
 };
 
