@@ -117,8 +117,8 @@ Err DBViewCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCreateL
     for (const ElementId id : mapping->getUnmappedParents()) {
         if (isHandledByBase(id))
             continue;
-        if (doc == source && doc->getElementAs<DBView>(id)) {
-            mapping->addMapping(id, id);
+        if (source->getElementAs<DBView>(id) && (doc == source || view)) {
+            mapping->addMapping(id, doc == source ? id : view->getId());  // another project has views of its own
             continue;
         }
         ADumpContext& out = dbgOut(dbgPasteOutputCode());

@@ -126,7 +126,8 @@ bool FamilyInstance::familyInstanceIsVisible(const DBView* view) const {
         return false;
     if (asKindOf<DBViewDrafting>(view)) {
         const FamilySymbol* type = getComputedSymbol();
-        return type && type->isForDrafting();
+        const Family* family = type ? type->getSymbolFamily() : nullptr;
+        return family && (type->isForDrafting() || family->is2d());  // details count as parts of the model
     }
     bool pretags = false;
     if (view && getVisTypeOfFamInst(this, &pretags) == FamElemVisType::Planar)

@@ -24,6 +24,7 @@
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewEnvironment.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
@@ -104,6 +105,8 @@ Err FreeInstCreator::initialize() {
         plane->setDummy(true);
         m_initialPlaneId = m_pDoc->addElement(plane);
         setSketchPlaneId(m_initialPlaneId);
+    } else if (m_familyPlacementType == PlacementType::CurveBasedDetail && m_pView) {
+        setSketchPlaneId(getCurOrDefaultSketchPlaneIdInEnv(m_pDoc, m_pView));  // a detail lies in its view
     } else if (m_familyPlacementType == PlacementType::Invalid) {
         A_WARN_SEVERITY(10, "unknown freeInstType");
     }

@@ -1,6 +1,7 @@
 // Mirrored types regenerate as their master does and are then mirrored as a whole, so that each part has the id that it
 // has in the master.
 #define A_SOURCE "Elem\\FamSymRegen"
+#include "Annora/TextNoteData.h"
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/Face.h"
@@ -68,6 +69,13 @@ void transformAll(const Items& items, const Trf& trf) {
 }
 }  // namespace
 
+// Letters are never mirrored: the text begins at the upper left corner of its mirrored box.
+static void mirrorNote(TextNoteData* note, const Trf& trf) {
+    note->m_origin = trf.mapPoint(note->m_origin - note->m_height * note->m_upVec);
+    note->m_baseVec = trf.mapVector(note->m_baseVec);
+    note->m_upVec = -trf.mapVector(note->m_upVec);
+}
+
 void FamilySymbol::mirror() {
     const Family* family = getSymbolFamily();
     GRep* grep = getGRepForWrite();
@@ -85,6 +93,13 @@ void FamilySymbol::mirror() {
         transformAll(m_arrProfileLoops, trf);
     transformAll(m_arrFamSymRegenData, trf);
     transformAll(m_controlIcons, trf);
+    for (TextNoteData* note : m_textNoteData)
+        mirrorNote(note, trf);
+    for (TagNoteData* label : m_tagNoteData)
+        mirrorNote(label, trf);
+    transformAll(m_pretaggingGNodes, trf);
+    for (XYZ& place : m_pretaggingTranslations)
+        place = trf.mapPoint(place);
     for (Face* face : m_refFaces)
         if (face && face->transformIsolatedFace(trf) != Err_Success)
             A_WARN("transformIsolatedFace failed in FamilySymbol::mirror.");

@@ -1,0 +1,389 @@
+// What is drawn in the views themselves: texts, tags, symbols, details, hatchings, dimensions.
+#include "Annora/FilledRegion.h"
+#include "Annora/IndependentTag.h"
+#include "Annora/Leader.h"
+#include "Kernova/Datums/Grid.h"
+#include "Placement/FreeInstCreator.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Views/CategoryElem.h"
+#include "TovelDB/Views/DoorTags.h"
+#include "TovelDB/Views/GStyleElem.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/PatternElem.h"
+#include "Wallix/CompoundStructure.h"
+#include "app/house/InsertFamily.h"
+#include "tests/Graphics/DrawingOffice.h"
+
+#include <fstream>
+#include <sstream>
+
+namespace {
+
+struct DrawnInViewsTest : DrawingOffice {
+    ~DrawnInViewsTest() override { clearClipboards(); }
+
+    FamilySymbol* loadNorth() {
+        return load("North", OST_GenericAnnotation, [](FamilyAuthor& author) {
+            author.addLine({0, 0, 0}, {0, 10, 0});
+            author.addText("N", {-1, 15, 0});
+        });
+    }
+    FamilySymbol* loadBrick() {
+        return load("Brick", OST_DetailComponents, [](FamilyAuthor& author) {
+            author.addLine({0, 0, 0}, {240, 0, 0});
+        });
+    }
+    FamilySymbol* loadChair() {
+        return load("Chair", OST_Furniture, [](FamilyAuthor& author) { author.addBlock({0, 0, 0}, {500, 400, 450}); });
+    }
+    FamilyInstance* placeDoor() {
+        ADocument family;
+        World::changeIn(
+            &family, [&] { InsertFamily(&family, OST_Doors, 900 * kMm, 2100 * kMm, 0, 50 * kMm).addType("Door", {}); });
+        EXPECT_EQ(DocumentFile::saveAs(&family, getPath("Door")), Err_Success);
+        const FamilySymbol* type = loadFamily(&doc, getPath("Door"));
+        const VWall* wall = addWall(at(0, 0), at(6000, 0));
+        Instance* door = nullptr;
+        change([&] { door = Drawing::place(type, at(3000, 0), wall); });
+        return asKindOf<FamilyInstance>(door);
+    }
+    IndependentTag* addTag(const Element* element, const XYZ& head, bool withLeader, const FamilySymbol* type) {
+        IndependentTag* tag = nullptr;
+        change([&] {
+            tag = draw(new IndependentTag(&doc, plans[0]->getId(), HostOrLinkElementId(element->getId()), head,
+                                          withLeader, 0, type->getId()));
+        });
+        return tag;
+    }
+    static void setText(Element* element, ElementId param, const char* text) {
+        const StringParameterValue value(text);
+        EXPECT_EQ(element->setParameterValue(param, &value), Err_Success);
+    }
+    void setScale(DBView* view, int oneTo) {
+        const IntegerParameterValue scale(oneTo);
+        change([&] { EXPECT_EQ(view->setParameterValue(VIEW_SCALE, &scale), Err_Success); });
+    }
+};
+
+TEST_F(DrawnInViewsTest, ATagShowsWhatItsDoorSays) {
+    FamilyInstance* door = placeDoor();
+    const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) {
+        author.addLabel({DOOR_NUMBER}, {-5, 5, 0});
+        author.addLine({-5, 0, 0}, {5, 0, 0});
+    });
+    change([&] { setText(door, DOOR_NUMBER, "T-12"); });
+    const IndependentTag* tag = addTag(door, at(3000, 1000), false, type);
+    everywhere([&](const ADocument& in) {
+        const Seen seen = look(in, plans[0], tag);
+        EXPECT_EQ(seen.getTexts(), "T-12");
+        EXPECT_TRUE(seen.hasLine(2500, 1000, 3500, 1000));
+        EXPECT_TRUE(look(in, plans[1], tag).isEmpty());
+    });
+    setScale(plans[0], 50);
+    EXPECT_TRUE(Seen(plans[0], tag).hasLine(2750, 1000, 3250, 1000));
+}
+
+// Moved together with it, a tag does not go twice as far.
+TEST_F(DrawnInViewsTest, TagsAndLeadersStayWithTheirDoor) {
+    FamilyInstance* door = placeDoor();
+    const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) { author.addLabel({DOOR_NUMBER}); });
+    IndependentTag *beside = addTag(door, at(3000, 1000), false, type),
+                   *away = addTag(door, at(4000, 2000), true, type);
+    const auto expect = [&](double x, double headOfAway) {
+        EXPECT_NEAR(beside->getHead().x / kMm, x, 0.01);
+        EXPECT_NEAR(beside->getHead().y / kMm, 1000, 0.01);
+        EXPECT_NEAR(away->getHead().x / kMm, headOfAway, 0.01);
+        EXPECT_NEAR(away->getLeader()->getEnd().x / kMm, x, 0.01);
+        EXPECT_NEAR(away->getLeader()->getEnd().y / kMm, 0, 0.01) << "in the wall, not between leaf and swing";
+    };
+    expect(3000, 4000);
+    change([&] { Drawing::move(door, at(500, 0)); });
+    expect(3500, 4000);
+    change([&] {
+        transformElements(&doc, {door->getId(), beside->getId(), away->getId()}, Trf::translation(at(500, 0)));
+    });
+    expect(4000, 4500);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    change([&] { Drawing::move(beside, at(0, 0)); });
+    change([&] { Drawing::move(door, at(-500, 0)); });
+    expect(3000, 4000);
+}
+
+TEST_F(DrawnInViewsTest, AViewShowsTheTextsLinesAndHatchingsDrawnInIt) {
+    Element *text = nullptr, *line = nullptr, *model = nullptr, *region = nullptr;
+    ElementId pattern;
+    change([&] {
+        SketchPlane* plane = addSketchPlane(levels[0]);
+        const auto newLine = [&](double y, CurveElem::Type::Enum type) {
+            return CurveElem::create(&doc, Owner<GCurve>(new GLine(at(0, y), at(1000, y))), plane->getId(), type);
+        };
+        text = draw(new TextNote(&doc, ElementId(), "Kitchen <1 & 2>", at(1000, 1000)));
+        line = newLine(0, CurveElem::Type::Detail);
+        model = newLine(500, CurveElem::Type::Model);
+        pattern = draw(new FillPatternElement(&doc, "Earth", false))->getId();
+        region = FilledRegion::create(&doc, draw(new FilledRegionAttributes(&doc, "Earth", pattern))->getId(),
+                                      addSketch(plane, {at(0, 0), at(300, 0), at(300, 100), at(0, 100)}));
+        for (Element* drawn : {text, line, region})
+            drawn->setOwnerDBViewId(plans[0]->getId());
+    });
+    everywhere([&](const ADocument& in) {
+        EXPECT_EQ(look(in, plans[0], text).getTexts(), "Kitchen <1 & 2>");
+        EXPECT_TRUE(look(in, plans[0], line).hasLine(0, 0, 1000, 0));
+        EXPECT_TRUE(look(in, plans[0], model).hasLine(0, 500, 1000, 500));
+        const Seen area = look(in, plans[0], region);
+        ASSERT_EQ(area.areas.size(), 1u);
+        EXPECT_EQ(area.areas[0].fill.patternId, pattern);
+        for (const Element* drawn : {text, line, model, region})
+            EXPECT_TRUE(look(in, plans[1], drawn).isEmpty());
+    });
+    const std::string path = folder.folder + "/Plan.svg";
+    ASSERT_EQ(ViewPicture(plans[0]).writeSvg(path.c_str()), Err_Success);
+    std::ostringstream written;
+    written << std::ifstream(path).rdbuf();
+    for (const char* part : {">Kitchen &lt;1 &amp; 2><", "url(#hatch0)", "<pattern id=\"hatch0\""})
+        EXPECT_NE(written.str().find(part), std::string::npos) << part;
+}
+
+TEST_F(DrawnInViewsTest, DetailsShowInAllViewsThatTheyAreDrawnIn) {
+    const FamilySymbol* brick = load("Brick", OST_DetailComponents, [](FamilyAuthor& author) {
+        author.addLine({0, 0, 0}, {240, 0, 0});
+        FamElemVisibility fine(false);
+        fine.setCoarse(false);
+        author.addLine({0, 50, 0}, {240, 50, 0})->getFamilyHelper()->setFamElemVisibility(fine, true);
+        author.addText("brick", {0, 100, 0});
+    });
+    DBView* views[] = {plans[0], nullptr, nullptr};
+    change([&] {
+        views[1] = draw(new DBViewDrafting(ElementId(), &doc));
+        views[2] = draw(new DBViewLegend(ElementId(), &doc));
+    });
+    for (DBView* view : views) {
+        const FamilyInstance* placed = place(brick, {1000, 2000, 0}, view);
+        EXPECT_TRUE(Seen(view, placed).hasLine(1000, 2000, 1240, 2000));
+        EXPECT_TRUE(Seen(view, placed).hasLine(1000, 2050, 1240, 2050));
+        EXPECT_EQ(Seen(view, placed).getTexts(), "brick");
+        change([&] { view->setViewDetailLevel(ViewDetailLevel::Coarse); });
+        EXPECT_EQ(Seen(view, placed).lines.size(), 1u);
+    }
+}
+
+// 300 mm above the floor: the plan cuts 1.2 m above it. In a mirrored flat the symbol lies before its wall again.
+TEST_F(DrawnInViewsTest, TheSymbolOfASocketShowsInItsPlan) {
+    save("Symbol", OST_GenericAnnotation, [](FamilyAuthor& author) {
+        author.addLine({0, 0, 0}, {3, 0, 0});
+        author.addText("S", {0, 5, 0});
+    });
+    const FamilySymbol* type = load("Socket", OST_ElectricalFixtures, [&](FamilyAuthor& author) {
+        author.addBlock({-40, 0, 300}, {40, 20, 380});
+        XYZ before = at(0, 100);
+        const FamilySymbol* symbol = loadFamily(author.paper, getPath("Symbol"));
+        author.draw(FamilyInstance::create(author.paper, before.data(), symbol->getId()));
+    });
+    const FamilyInstance *socket = place(type, {1000, 1000, 0}),
+                         *upstairs = place(type, {1000, 1000, 0}, nullptr, {0, 1, 0}, 1);
+    everywhere([&](const ADocument& in) {
+        EXPECT_TRUE(look(in, plans[0], socket).hasLine(1000, 1100, 1300, 1100));
+        EXPECT_EQ(look(in, plans[0], socket).getTexts(), "S");
+        EXPECT_TRUE(look(in, plans[1], socket).isEmpty());
+        EXPECT_TRUE(look(in, plans[1], upstairs).hasLine(900, 1000, 900, 1300));
+        EXPECT_EQ(look(in, section, socket).getTexts(), "");
+    });
+    Trf mirror;
+    mirror.setMirrorTrf({0, 0, 0}, {0, 1, 0});
+    change([&] { EXPECT_EQ(transformElements(&doc, {socket->getId()}, mirror), Err_Success); });
+    EXPECT_TRUE(Seen(plans[0], socket).hasLine(1000, -1100, 1300, -1100));
+}
+
+// A wall of brick and a cupboard of wood.
+TEST_F(DrawnInViewsTest, WhatIsCutIsHatchedAsItsMaterial) {
+    const auto addMaterial = [](Drawing& in, const char* name) {
+        auto* material = in.draw(new MaterialElem(in.paper, name));
+        material->setCutPatternId(in.draw(new FillPatternElement(in.paper, name, false))->getId());
+        return material->getId();
+    };
+    const FamilySymbol* type = load("Cupboard", OST_Casework, [&](FamilyAuthor& author) {
+        author.addBlock({0, 0, 0}, {600, 600, 2100})->setMaterialId(addMaterial(author, "Wood"));
+    });
+    const FamilyInstance* cupboard = place(type, {1000, 2000, 0});
+    change([&] {
+        auto* wallType = doc.getElementAs<BasicWallType>(layers);
+        CompoundStructure structure = wallType->getCompoundStructure();
+        structure.getLayersForWrite()[0].m_materialId = addMaterial(*this, "Brick");
+        EXPECT_EQ(wallType->setCompoundStructure(structure), Err_Success);
+    });
+    const VWall* wall = addWall(at(0, 0), at(6000, 0));
+    for (const auto& [element, name] : {std::pair<const Element*, const char*>(cupboard, "Wood"), {wall, "Brick"}}) {
+        const Seen seen(plans[0], element);
+        ASSERT_EQ(seen.areas.size(), 1u);
+        const auto* pattern = doc.getElementAs<FillPatternElement>(seen.areas[0].fill.patternId);
+        EXPECT_TRUE(pattern && pattern->getName() == name) << name;
+    }
+}
+
+// A family brings a subcategory for its legs, drawn heavily, and one for its back.
+TEST_F(DrawnInViewsTest, SubcategoriesHaveTheirOwnStyleAndCanBeHidden) {
+    const FamilySymbol* type = load("Chair", OST_Furniture, [](FamilyAuthor& author) {
+        const auto addSubcategory = [&](const char* name, int weight) {
+            const ElementId id = author.draw(new CategoryElem(author.paper, name, OST_Furniture))->getId();
+            author.draw(new GStyleElem(author.paper, id, GStyleType::Projection))->setLineWeight(weight);
+            return id;
+        };
+        author.addBlock({0, 0, 0}, {500, 400, 450});
+        author.addBlock({0, 400, 0}, {500, 450, 900})->setCategoryId(addSubcategory("Back", 3));
+        author.addLine({0, 0, 0}, {500, 0, 0}, CurveElem::Type::Symbolic)->setCategoryId(addSubcategory("Legs", 5));
+        author.addLine({0, 400, 0}, {500, 400, 0}, CurveElem::Type::Symbolic);
+    });
+    const FamilyInstance* chair = place(type, {5000, 2000, 0});
+    const Seen whole(plans[0], chair);
+    ASSERT_EQ(whole.lines.size(), 2u);
+    ASSERT_EQ(whole.areas.size(), 2u);
+    const auto sumOf = [](const std::vector<ViewPicture::Shape>& shapes) {
+        return shapes[0].pen.weight + shapes[1].pen.weight;
+    };
+    EXPECT_EQ(sumOf(whole.lines), 1 + 5);
+    EXPECT_EQ(sumOf(whole.areas), 1 + 3);
+    const CategoryTableInterface& categories = *doc.getStyleSettings()->getCategoryTable();
+    for (const char* name : {"Legs", "Back"})
+        change([&] { plans[0]->hideCategoryTemporary(categories.findCategory(name, OST_Furniture)); });
+    EXPECT_EQ(Seen(plans[0], chair).lines.size(), 1u);
+    EXPECT_EQ(Seen(plans[0], chair).areas.size(), 1u);
+}
+
+TEST_F(DrawnInViewsTest, WhatIsDrawnInAViewIsPastedIntoAnotherProject) {
+    const FamilyInstance *north = place(loadNorth(), {1000, 2000, 0}, plans[0]),
+                         *brick = place(loadBrick(), {3000, 2000, 0}, plans[0]);
+    ASSERT_EQ(copyToClipboard(&doc, plans[0], {north->getId(), brick->getId()}), Err_Success);
+    ADocument other;
+    Drawing there(&other);
+    DBViewPlan* plan = nullptr;
+    World::changeIn(&other, [&] {
+        initStyleSettings(&other, UnitSystem::Metric);
+        plan = there.draw(new DBViewPlan(&other, ElementId(), there.addLevel(0)->getId()));
+    });
+    Arr<ElementId> pasted;
+    EXPECT_EQ(World::changeIn(&other, [&] { EXPECT_EQ(pasteFromClipboard(&other, plan, {}, &pasted), Err_Success); }),
+              Err_Success);
+    int found = 0;
+    for (const ElementId id : pasted) {
+        const Seen seen(plan, other.getElement(id));
+        found += seen.hasLine(1000, 2000, 1000, 3000) && seen.getTexts() == "N";
+        found += seen.hasLine(3000, 2000, 3240, 2000);
+    }
+    EXPECT_EQ(found, 2);
+}
+
+// Its family says whether notes turn with the annotation, and whether they may stand on their heads.
+TEST_F(DrawnInViewsTest, NotesTurnAsTheirFamilySays) {
+    for (const auto& [mode, isLevel] : {std::pair(TextRotationMode::Rotate, false),
+                                        {TextRotationMode::RotateKeepReadable, true},
+                                        {TextRotationMode::TRM_NoRotate, true}}) {
+        SCOPED_TRACE(mode);
+        const FamilySymbol* type =
+            load(("Mark" + std::to_string(mode)).c_str(), OST_GenericAnnotation, [&, m = mode](FamilyAuthor& author) {
+                author.family->setTextRotationMode(m);
+                author.addLine({0, 0, 0}, {10, 0, 0});
+                author.addText("12", {10, 0, 0});
+            });
+        const Seen seen(plans[0], place(type, {1000, 2000, 0}, plans[0], {-1, 0, 0}));
+        EXPECT_TRUE(seen.hasLine(1000, 2000, 0, 2000));
+        ASSERT_EQ(seen.getTexts(), "12");
+        EXPECT_EQ(Seen::isLevel(seen.texts[0]), isLevel);
+    }
+}
+
+TEST_F(DrawnInViewsTest, SymbolsKeepTheirSizeOnPaperHoweverTheScaleIsSet) {
+    const FamilyInstance* north = place(loadNorth(), {1000, 2000, 0}, plans[0]);
+    setScale(plans[0], 50);
+    EXPECT_TRUE(Seen(plans[0], north).hasLine(1000, 2000, 1000, 2500));
+    change([&] { plans[0]->setViewFrameInfo(0.05, nullptr, nullptr, nullptr, nullptr); });
+    const Seen seen(plans[0], north);
+    EXPECT_TRUE(seen.hasLine(1000, 2000, 1000, 2200));
+    ASSERT_EQ(seen.texts.size(), 1u);
+    EXPECT_NEAR(seen.texts[0].letterSize / kMm, 3 * 20, 1e-6);
+}
+
+// It lies in its view, whether or not somebody says in which plane.
+TEST_F(DrawnInViewsTest, ADetailIsDrawnAlongItsLine) {
+    save("Edge", OST_DetailComponents, [](FamilyAuthor& author) {
+        author.family->setCurveBased(true);
+        author.family->addUserParam(FAMILY_LINE_LENGTH_PARAM, 1000 * kMm);
+        author.family->getDefaultParamsForWrite()->setInstanceParam(FAMILY_LINE_LENGTH_PARAM, true);
+        author.addLine({0, 0, 0}, {1000, 0, 0}, CurveElem::Type::Reference);
+        RefPlane *start = author.addPlane(0, 0), *end = author.addPlane(0, 1000 * kMm);
+        start->setReferenceName(FamilyPredefRef::Left);
+        end->setReferenceName(FamilyPredefRef::Right);
+        author.addDimension(start, end, {1, 0, 0})->setSegParamId(author.evaluator, 0, FAMILY_LINE_LENGTH_PARAM);
+        author.addLine({0, 0, 0}, {0, 60, 0});
+    });
+    {
+        const Owner<ADocument> family = DocumentFile::open(getPath("Edge")).document;
+        EXPECT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(family.get(), "Template", ElementId()));
+        EXPECT_EQ(DocumentFile::saveAs(family.get(), getPath("Edge")), Err_Success);
+    }
+    const FamilySymbol* type = loadFamily(&doc, getPath("Edge"));
+    for (const bool withPlane : {false, true}) {
+        FamilyInstance* edge = nullptr;
+        change([&] {
+            FreeInstCreator creator(&doc, plans[0], type->getId(), true);
+            EXPECT_EQ(creator.initialize(), Err_Success);
+            if (withPlane)
+                EXPECT_EQ(creator.setSketchPlaneId(addSketchPlane(levels[0])->getId()), Err_Success);
+            EXPECT_EQ(creator.setCurve(new GLine(at(1000, 2000), at(1000, 4500))), Err_Success);
+            EXPECT_EQ(creator.createFamilyInstance(&edge, FreeInstCreator::Permanent), Err_Success);
+            EXPECT_EQ(FreeInstCreator::finishFamilyInstance(&doc, edge, FreeInstCreator::Permanent, false),
+                      Err_Success);
+        });
+        EXPECT_TRUE(Seen(plans[0], edge).hasLine(1000, 2000, 940, 2000)) << withPlane;
+    }
+}
+
+// ---- Dimensions, grids and levels
+// ------------------------------------------------------------------------------------
+
+TEST_F(DrawnInViewsTest, ADimensionShowsItsValues) {
+    LinearConstraint* dimension = nullptr;
+    RefPlane* last = nullptr;
+    change([&] {
+        last = addPlane(0, 4500 * kMm);
+        dimension = LinearConstraint::create(&doc, {refTo(addPlane(0, 0)), refTo(addPlane(0, 3000 * kMm)), refTo(last)},
+                                             {1, 0, 0}, {0, 0, 1});
+        dimension->setOwnerDBViewId(plans[0]->getId());
+        Drawing::move(dimension, at(0, -1000));
+    });
+    const auto expect = [&](const ADocument& in, const char* texts, double end) {
+        const Seen seen = look(in, plans[0], dimension);
+        EXPECT_EQ(seen.getTexts(), texts);
+        EXPECT_TRUE(seen.hasLine(-200, -1000, end + 200, -1000));
+        for (const ViewPicture::Shape& text : seen.texts)
+            EXPECT_GT(Seen::getCorner(text).v, -1000);
+        EXPECT_TRUE(look(in, plans[1], dimension).isEmpty());
+        EXPECT_TRUE(look(in, section, dimension).isEmpty());
+    };
+    everywhere([&](const ADocument& in) { expect(in, "1500|3000", 4500); });
+    change([&] { Drawing::move(last, at(250, 0)); });
+    expect(doc, "1750|3000", 4750);
+}
+
+TEST_F(DrawnInViewsTest, GridsAndLevelsHaveHeads) {
+    const VWall* wall = addWall(at(0, 0), at(6000, 0));
+    ASSERT_TRUE(wall);
+    Grid* grid = nullptr;
+    change([&] {
+        grid = draw(new Grid(&doc, at(1000, 5000), at(1000, -1000), "A"));
+        levels[1]->setDatumName("First floor");
+    });
+    everywhere([&](const ADocument& in) {
+        const Seen seen = look(in, plans[0], grid), level = look(in, section, levels[1]);
+        EXPECT_EQ(seen.getTexts(), "A");
+        EXPECT_TRUE(seen.hasLine(1000, 5000, 1000, -1000));
+        EXPECT_GT(Seen::getCorner(seen.texts[0]).v, 5000);
+        EXPECT_EQ(level.getTexts(), "+3000 mm|First floor");
+        EXPECT_EQ(level.lines.size(), 1u);
+        EXPECT_TRUE(look(in, plans[0], levels[1]).isEmpty());
+    });
+}
+
+}  // namespace

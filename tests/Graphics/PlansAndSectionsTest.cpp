@@ -1,0 +1,119 @@
+// What a builder sees in the drawings of a building with two storeys: each shows what belongs to it, and nothing else.
+#include "Ductory/MEPCurve.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Pictal/GArc.h"
+#include "TovelDB/Views/PaintOrder.h"
+#include "app/house/InsertFamily.h"
+#include "tests/Graphics/DrawingOffice.h"
+#include "tests/support/ColumnFamily.h"
+
+#include <numbers>
+
+namespace {
+
+struct PlansAndSectionsTest : DrawingOffice {
+    FamilySymbol* loadInsert(const char* name, ElementId category, double sill) {
+        ADocument family;
+        EXPECT_EQ(World::changeIn(&family,
+                                  [&] {
+                                      InsertFamily(&family, category, 900 * kMm, 2100 * kMm - sill * kMm, sill * kMm,
+                                                   50 * kMm)
+                                          .addType(name, {});
+                                  }),
+                  Err_Success);
+        EXPECT_EQ(DocumentFile::saveAs(&family, getPath(name)), Err_Success);
+        return loadFamily(&doc, getPath(name));
+    }
+    const MEPCurve* addPipe(const XYZ& from, const XYZ& to) {
+        const MEPCurve* pipe = nullptr;
+        change([&] { pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, from, to)); });
+        return pipe;
+    }
+    DBViewSection* addView(const XYZ& origin, DBViewSection::SectionOrElevation::Enum kind) {
+        DBViewSection* view = nullptr;
+        change([&] { view = addSection(origin, {1, 0, 0}, kind); });
+        return view;
+    }
+    static constexpr auto kSection = DBViewSection::SectionOrElevation::Section;
+    static constexpr auto kElevation = DBViewSection::SectionOrElevation::Elevation;
+};
+
+TEST_F(PlansAndSectionsTest, DoorsAndWindowsAreCutInThePlanOfEachStorey) {
+    for (const auto& [name, category, sill] :
+         {std::tuple("Door", OST_Doors, 0.0), std::tuple("Window", OST_Windows, 900.0)}) {
+        const FamilySymbol* type = loadInsert(name, category, sill);
+        ASSERT_TRUE(type);
+        int cuts[2] = {};
+        for (const int storey : {0, 1}) {
+            const VWall* wall = addWall(at(0, 0, storey * 3000), at(6000, 0, storey * 3000), storey);
+            const Element* insert = nullptr;
+            change([&] { insert = Drawing::place(type, at(3000, 0, storey * 3000), wall); });
+            cuts[storey] = Seen(plans[storey], insert).countCuts();
+            EXPECT_TRUE(Seen(plans[1 - storey], insert).isEmpty());
+        }
+        EXPECT_GT(cuts[0], 0) << name;
+        EXPECT_EQ(cuts[1], cuts[0]) << name;
+    }
+}
+
+TEST_F(PlansAndSectionsTest, PipesShowOnTheirStoreyAndBehindASection) {
+    for (const int storey : {0, 1}) {
+        const MEPCurve* pipe = addPipe(at(0, 500, storey * 3000 + 300), at(5000, 500, storey * 3000 + 300));
+        EXPECT_EQ(Seen(plans[storey], pipe).lines.size(), 1u);
+        EXPECT_TRUE(Seen(plans[1 - storey], pipe).isEmpty());
+        EXPECT_EQ(Seen(addView(at(0, 0), kSection), pipe).lines.size(), 1u);
+        EXPECT_TRUE(Seen(addView(at(0, 1000), kSection), pipe).isEmpty());
+    }
+}
+
+// The post has a line by which it is analysed. In the section it would stand before the cut.
+TEST_F(PlansAndSectionsTest, DrawingsLeaveOutTheLinesByWhichTheFrameIsAnalysed) {
+    const FamilySymbol* type = ColumnFamily{.width = 150 * kMm}.load(&doc);
+    const FamilyInstance* post = nullptr;
+    change([&] { post = ColumnFamily::place(this, type, at(1000, -1000), levels[0], levels[1]); });
+    const DBView *behind = addView(at(0, 0), kSection), *before = addView(at(0, -2000), kSection);
+    EXPECT_TRUE(Seen(behind, post).isEmpty());
+    EXPECT_FALSE(Seen(before, post).isEmpty());
+    EXPECT_EQ(Seen(plans[0], post).countCuts(), 1);
+    for (const DBView* view : {behind, before, static_cast<const DBView*>(plans[0])}) {
+        const ViewPicture picture(view);
+        for (const ViewPicture::Shape& shape : picture.getShapes())
+            EXPECT_TRUE(shape.elementId == post->getId() || doc.getElementAs<Level>(shape.elementId));
+    }
+}
+
+// Higher than the cut, which leaves furniture whole: a box in coarse drawings, and what is in it in fine ones.
+TEST_F(PlansAndSectionsTest, AWardrobeShowsInItsPlanAtEachLevelOfDetail) {
+    const FamilySymbol* type = load("Wardrobe", OST_Furniture, [&](FamilyAuthor& author) {
+        FamElemVisibility coarse(true), fine(true);
+        coarse.setFine(false);
+        fine.setCoarse(false);
+        author.addBlock({0, 0, 0}, {1000, 600, 2000})->setVisibility(coarse);
+        author.addBlock({0, 0, 0}, {500, 600, 1800})->setVisibility(fine);
+    });
+    const FamilyInstance* wardrobe = place(type, {0, 3000, 0});
+    for (const auto& [level, width] :
+         {std::pair(ViewDetailLevel::Coarse, 1000.0), std::pair(ViewDetailLevel::Detailed, 500.0)}) {
+        change([&] { plans[0]->setViewDetailLevel(level); });
+        const Seen seen(plans[0], wardrobe);
+        ASSERT_EQ(seen.areas.size(), 1u);
+        EXPECT_NEAR(getArea(seen.areas[0].outlines) / kMm / kMm, width * 600, 1);
+    }
+}
+
+// Half a circle, and a straight wall that goes on behind.
+TEST_F(PlansAndSectionsTest, ARoundWallIsDrawnRoundAndFromOneSide) {
+    const VWall* round = nullptr;
+    change([&] {
+        const auto add = [&](const GCurve& curve) {
+            return makeNewWall(WallClass::Basic, &doc, curve, layers, levels[0]->getId(), 3000 * kMm);
+        };
+        round = add(GArc(at(3000, 0), {1, 0, 0}, {0, 1, 0}, 3000 * kMm, std::numbers::pi, 2 * std::numbers::pi));
+        autoJoin(&doc, false, {round->getId(), add(GLine(at(6000, 0), at(6000, 5000)))->getId()});
+    });
+    const double area = (std::numbers::pi * 3000 + 5000) * 300 * kMm * kMm;
+    EXPECT_NEAR(ViewPicture(plans[0]).getCutArea() / area, 1, 0.001);
+    EXPECT_EQ(Seen(addView(at(0, -9000), kElevation), round).areas.size(), 1u);  // its inner side looks away
+}
+
+}  // namespace
