@@ -360,27 +360,6 @@ void HouseStory::refuseBadInput() {
     expect(refused && contentAsText(m_doc) == before, "an unchanged house");
 }
 
-void HouseStory::drawPictures() {
-    DBViewSection* section = nullptr;
-    DBViewSection* front = nullptr;
-    expect(!change(m_doc, "Views",
-                   [&] {
-                       const XYZ right(1, 0, 0), up(0, 0, 1);
-                       using Kind = DBViewSection::SectionOrElevation;
-                       section = m_drawing.draw(new DBViewSection(ElementId(), &m_doc, ElementId(), Kind::Section));
-                       const XYZ middle(0, Depth / 2 * kMillimetre, 0);
-                       section->setViewFrameInfo(0.01, &middle, &right, &up, nullptr);
-                       front = m_drawing.draw(new DBViewSection(ElementId(), &m_doc, ElementId(), Kind::Elevation));
-                       const XYZ before(0, -Depth * kMillimetre, 0);
-                       front->setViewFrameInfo(0.01, &before, &right, &up, nullptr);
-                   }),
-           "the views");
-    // Walls; frames and leaves; posts. Then walls, slabs, and the wide door.
-    showPicture("Plan.svg", "The plan of the ground floor", *m_plans[0], 10600, 11375, 4 + 3 * 2 + 3);
-    showPicture("Section.svg", "A section through the middle", *section, 10600, 8800, 6 + 4 + 2);
-    showPicture("Front.svg", "The front", *front, 10600, 8800, 0);
-}
-
 void HouseStory::addLeanTo() {
     constexpr double Middle = 3500, Wall = Depth + 200, Eaves = Wall + 3000, At = Wall + 2500;
     constexpr double kHigh = 2700, Low = 2200, Height = kHigh - (kHigh - Low) * (At - Wall) / (Eaves - Wall),
@@ -570,26 +549,36 @@ double HouseStory::volumeOfWalls() const {
     return sum;
 }
 
-// The leaf is the thinnest part.
-double HouseStory::findLeaf(const FamilyInstance* insert) const {
+std::vector<Outline> HouseStory::getSolids(const FamilyInstance* insert) {
     Arr<const Geometry*> solids;
     Arr<Trf> ways;
     parseForGeometry(insert->getGRep(), GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, 3), &solids, &ways);
-    double thickness = 1e9, place = 0;
+    std::vector<Outline> boxes(solids.size());
     for (int i = 0; i < solids.size(); ++i) {
-        Outline box;
-        solids[i]->addToBBox(&box);
+        solids[i]->addToBBox(&boxes[i]);
+        boxes[i].transform(ways[i]);
+    }
+    return boxes;
+}
+
+// The leaf is the thinnest part.
+double HouseStory::findLeaf(const FamilyInstance* insert) const {
+    double thickness = 1e9, place = 0;
+    for (const Outline& box : getSolids(insert)) {
         if (box.getSize().y >= thickness)
             continue;
         thickness = box.getSize().y;
-        place = (ways[i].mapPoint(box.getCenter()).y - insert->getTrf().getOrigin().y) / kMillimetre;
+        place = (box.getCenter().y - insert->getTrf().getOrigin().y) / kMillimetre;
     }
     return place;
 }
 
 void HouseStory::showInsert(const char* what, const FamilyInstance* insert, double width, double height) {
-    Outline box;
-    if (!insert || !insert->getBBox(&box)) {
+    Outline box;  // without the swing
+    if (insert)
+        for (const Outline& solid : getSolids(insert))
+            box.addOutline(solid);
+    if (box.isEmpty()) {
         expect(false, "something to see of it");
         return;
     }

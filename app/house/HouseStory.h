@@ -3,9 +3,11 @@
 #pragma once
 
 #include "Kernova/Drawing.h"
+#include "Ostrel/Outline.h"
 #include "Story.h"
 
 class DBViewPlan;
+class DBViewSection;
 class FamilyInstance;
 class FamilySymbol;
 class VWall;
@@ -30,7 +32,7 @@ private:
     void measureBeams();
     void deleteWall();
     void refuseBadInput();
-    void drawPictures();
+    void drawPictures();  // HouseStory_Drawings.cpp
     void addLeanTo();
     void saveAndReopen();
     void openOld();
@@ -39,6 +41,10 @@ private:
     void saveFamily(const char* name, ElementId category, const std::vector<std::pair<const char*, double>>& types,
                     double height, double sill, double frameWidth);
     void saveKnobFamily();
+    void saveRoomTagFamily();
+    void addRooms();
+    void addDimensions();
+    DBViewSection* addView(int kind, double y);
     void saveFrameFamily(const char* name, ElementId category);
     void loadFamily(ADocument& doc, const char* name);
     // Null when it cannot stand there.
@@ -47,7 +53,8 @@ private:
     void showBeam(const FamilyInstance* beam, double length);
     FamilySymbol* findType(const char* family, const char* type) const;
     int countOfferedTypes() const;
-    double volumeOfWalls() const;                         // in cubic metres, as all volumes
+    double volumeOfWalls() const;  // in cubic metres, as all volumes
+    static std::vector<Outline> getSolids(const FamilyInstance* insert);
     double findLeaf(const FamilyInstance* insert) const;  // where it stands, from the middle of the wall to the north
     void showInsert(const char* what, const FamilyInstance* insert, double width, double height);
     void showPicture(const char* file, const char* what, const DBView& view, double width, double height, int cuts);
@@ -59,6 +66,7 @@ private:
     std::vector<VWall*> m_walls;         // south, east, north, west; first the ground floor's
     std::vector<VarSketch*> m_outlines;  // of the floors and the roof, each from its southern edge on
     ElementId m_upperFloor, m_slabType;
+    ElementId m_groundCategory;              // of the line that the house stands on
     std::vector<FamilyInstance*> m_inserts;  // door, wide door, window, window upstairs
     double m_solidWalls = 0;                 // before anything opened them
 };

@@ -51,6 +51,8 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
     m_edges[1] = addPlane(0, right, "Right");
     m_edges[2] = addPlane(2, top, "Top");
     m_edges[3] = addPlane(0, left, "Left");
+    m_edges[1]->setReferenceName(FamilyPredefRef::Right);  // dimensions reach for the sides of the opening
+    m_edges[3]->setReferenceName(FamilyPredefRef::Left);
     const XYZ corners[] = {{left, 0, sill}, {right, 0, sill}, {right, 0, top}, {left, 0, top}};
     std::copy(corners, corners + 4, m_corners);
     const Arr<GeomRef> across = {refTo(m_edges[3]), refTo(middle), refTo(m_edges[1])};

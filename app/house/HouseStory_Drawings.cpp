@@ -1,0 +1,161 @@
+// The drawings of the house: what a drawing office adds to a plan, a section and a front, and the files that they go
+// to.
+#include "Annora/IndependentTag.h"
+#include "Annora/TagNote.h"
+#include "Annora/TextNoteAttributes.h"
+#include "Authoring/NewFamily.h"
+#include "Family/Family.h"
+#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
+#include "HouseStory.h"
+#include "Instances/FamilyInstance.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/CategoryElem.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/GStyleElem.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "TovelDB/Views/ViewPicture.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "Zonara/RoomElem.h"
+
+namespace {
+
+constexpr double kScale = 0.02;                                   // 1:50
+constexpr double kWidth = 10000, kFront = -1000, kBack = 8000;    // the lines of the outer walls, in millimetres
+constexpr double kInside = 200, kPartition = 6400, kBeside = 58;  // half the thickness of walls, and of the inner one
+
+}  // namespace
+
+void HouseStory::drawPictures() {
+    addRooms();
+    addDimensions();
+    DBViewSection* section = nullptr;
+    DBViewSection* front = nullptr;
+    expect(!change(m_doc, "Views",
+                   [&] {
+                       using Kind = DBViewSection::SectionOrElevation;
+                       section = addView(Kind::Section, 4000);
+                       front = addView(Kind::Elevation, -8000);
+                   }),
+           "the views");
+    // Walls; frames and leaves; posts. Then walls, slabs, and the wide door.
+    showPicture("Plan.svg", "The plan of the ground floor", *m_plans[0], 10600, 13200, 5 + 3 * 2 + 3);
+    showPicture("Section.svg", "A section through the middle", *section, 13000, 8800, 7 + 4 + 2);
+    showPicture("Front.svg", "The front", *front, 13000, 8800, 0);
+}
+
+// ---- The plan ------------------------------------------------------------------------------------------------------
+
+// A wall divides the ground floor. Each side of it is a room, whose tag says what it is called.
+void HouseStory::addRooms() {
+    saveRoomTagFamily();
+    loadFamily(m_doc, "RoomTag");
+    struct Row {
+        const char *number, *name;
+        double from, to;
+    };
+    const Row rows[] = {{"1", "Living room", kInside, kPartition - kBeside},
+                        {"2", "Kitchen", kPartition + kBeside, kWidth - kInside}};
+    const double low = kFront + kInside, high = kBack - kInside;
+    const auto at = [](double x, double y) { return kMillimetre * XYZ(x, y, 0); };
+    const int result = change(m_doc, "Rooms", [&] {
+        m_plans[0]->setViewFrameInfo(kScale, nullptr, nullptr, nullptr, nullptr);
+        const auto* type = m_drawing.draw(new BasicWallType(&m_doc, 2 * kBeside * kMillimetre, WallFunction::Interior));
+        makeNewWall(WallClass::Basic, &m_doc, GLine(at(kPartition, low + 1200), at(kPartition, high)), type->getId(),
+                    m_floors[0]->getId(), 2600 * kMillimetre);
+        for (const Row& row : rows) {
+            RoomElem* room = RoomElem::create(
+                &m_doc, makePolygon({at(row.from, low), at(row.to, low), at(row.to, high), at(row.from, high)}),
+                2600 * kMillimetre);
+            const StringParameterValue number(row.number), name(row.name);
+            expect(room && !room->setParameterValue(ROOM_NUMBER, &number) && !room->setParameterValue(ROOM_NAME, &name),
+                   row.name);
+            m_drawing.draw(new IndependentTag(&m_doc, m_plans[0]->getId(), HostOrLinkElementId(room->getId()),
+                                              at((row.from + row.to) / 2 - 700, 3500), false, 0,
+                                              findType("RoomTag", "RoomTag")->getId()));
+        }
+    });
+    expect(!result, "the rooms");
+}
+
+void HouseStory::saveRoomTagFamily() {
+    ADocument doc;
+    listenTo(doc);
+    initStyleSettings(&doc, UnitSystem::Metric);
+    Drawing drawing(&doc);
+    const auto addLabel = [&](ElementId param, double size, double below) {
+        const auto* letters = drawing.draw(new TextNoteAttributes(&doc, "Letters", size * kMillimetre));
+        auto* label = drawing.draw(new TagNote(&doc, letters->getId(), {0, -below * kMillimetre, 0}));
+        ParamFormatting shown;
+        shown.m_paramId = param;
+        label->setParamFormattingArr({shown});
+    };
+    const auto draw = [&] {
+        addLabel(ROOM_NAME, 4, 0);
+        addLabel(ROOM_NUMBER, 2.5, 6);
+    };
+    expect(createFamilyOfCategory(&doc, OST_RoomTags, false) && !change(doc, "RoomTag", draw), "the tag of rooms");
+    expect(!DocumentFile::saveAs(&doc, (m_folder + "/RoomTag.family").c_str()), "the tag's file");
+}
+
+// Along the front: from corner to corner, and over the door and the window between them.
+void HouseStory::addDimensions() {
+    const auto refToSide = [](const FamilyInstance* insert, FamilyInstanceReferenceType::Enum side) {
+        GeomRef ref;
+        const OwnerArr<Pick> found = insert->getReferences(side);
+        if (!found.empty())
+            insert->convertPickToGeomRef(*found[0], &ref);
+        return ref;
+    };
+    const int result = change(m_doc, "Dimensions", [&] {
+        const GeomRef corners[] = {GeomRef(m_walls[3]->getId(), m_walls[3]->getSideFaceId(1, true)),
+                                   GeomRef(m_walls[1]->getId(), m_walls[1]->getSideFaceId(1, true))};
+        Arr<GeomRef> openings = {corners[0], corners[1]};
+        for (const int insert : {0, 2})
+            for (const auto side : {FamilyInstanceReferenceType::Left, FamilyInstanceReferenceType::Right})
+                openings.append(refToSide(m_inserts[insert], side));
+        double away = 3300;
+        for (const Arr<GeomRef>& refs : {openings, Arr<GeomRef>{corners[0], corners[1]}}) {
+            LinearConstraint* dimension = LinearConstraint::create(&m_doc, refs, {1, 0, 0}, {0, 0, 1});
+            expect(dimension, "a dimension");
+            if (!dimension)
+                return;
+            dimension->setOwnerDBViewId(m_plans[0]->getId());
+            Drawing::move(dimension, kMillimetre * XYZ(0, kFront - away, 0));
+            away += 500;
+        }
+    });
+    expect(!result, "the dimensions");
+}
+
+// ---- Section and front ---------------------------------------------------------------------------------------------
+
+// Both stand on the ground, which is drawn as a heavy line.
+DBViewSection* HouseStory::addView(int kind, double y) {
+    auto* view = m_drawing.draw(new DBViewSection(ElementId(), &m_doc, ElementId(),
+                                                  static_cast<DBViewSection::SectionOrElevation::Enum>(kind)));
+    const XYZ origin(0, y * kMillimetre, 0), right(1, 0, 0), up(0, 0, 1);
+    view->setViewFrameInfo(kScale, &origin, &right, &up, nullptr);
+    if (!m_groundCategory.isValid()) {
+        m_groundCategory = m_drawing.draw(new CategoryElem(&m_doc, "Ground", OST_Lines))->getId();
+        m_drawing.draw(new GStyleElem(&m_doc, m_groundCategory, GStyleType::Projection))->setLineWeight(7);
+        const char* const names[] = {"Ground floor", "Canopy", "First floor", "Second floor", "Roof"};
+        Arr<ElementId> levels;
+        findAllLevels(&m_doc, &levels, ElementId(), ElementId());
+        for (int i = 0; i < levels.size() && i < 5; ++i)
+            m_doc.getElementAs<Level>(levels[i])->setDatumName(names[i]);
+    }
+    const SketchPlane* plane = m_drawing.addSketchPlane(m_drawing.addPlane(1, origin.y));
+    const auto at = [&](double x) { return XYZ(x * kMillimetre, origin.y, -200 * kMillimetre); };
+    CurveElem* ground = CurveElem::create(&m_doc, Owner<GCurve>(new GLine(at(-1500), at(kWidth + 1500))),
+                                          plane->getId(), CurveElem::Type::Detail);
+    ground->setCategoryId(m_groundCategory);
+    ground->setOwnerDBViewId(view->getId());
+    return view;
+}
