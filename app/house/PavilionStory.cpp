@@ -52,6 +52,7 @@ void PavilionStory::build() {
     const int result = change(m_doc, "Pavilion", [&] {
         initStyleSettings(&m_doc, UnitSystem::Metric);
         m_ground = m_drawing.addLevel(0);
+        m_ground->setDatumName("Ground");
         const auto* type = m_drawing.draw(new BasicWallType(&m_doc, Thickness * kMillimetre, WallFunction::Exterior));
         Arr<ElementId> ids;
         for (int i = 0; i < 4; ++i) {
@@ -85,7 +86,7 @@ void PavilionStory::build() {
         auto* view = m_drawing.draw(
             new DBViewSection(ElementId(), &m_doc, ElementId(), DBViewSection::SectionOrElevation::Elevation));
         const XYZ before = at(0, -2 * Depth, 0), right(1, 0, 0), up(0, 0, 1);
-        view->setViewFrameInfo(0.01, &before, &right, &up, nullptr);
+        view->setViewFrameInfo(0.02, &before, &right, &up, nullptr);
         m_view = view;
     });
     expect(!result, "the pavilion");

@@ -202,6 +202,7 @@ TEST_F(ContributionsTest, NotesGoIntoTheTypeAndDetailIsOrdered) {
     FilledRegion* region = nullptr;
     DBView* view = nullptr;
     change([&] {
+        doc.getOwnerFamilyBase()->setIsModel(false);
         text = draw(new TextNote(&doc, ElementId(), "Seat", {1, 2, 0}));
         label = draw(new TagNote(&doc, ElementId(), {0, 1, 0}));
         ParamFormatting width;

@@ -110,10 +110,18 @@ TEST_F(HouseFileTest, AdviceNamesTheTypeOfADeletedDoor) {
     EXPECT_TRUE(advise().empty());
 }
 
-// With a wall, the door and the window in it and the door's knob go; its neighbours forget it.
+// With a wall, the door and the window in it and the door's knob go; its neighbours forget it, and a dimension the
+// door.
 TEST_F(HouseFileTest, ALostWallTakesOnlyWhatStoodInIt) {
     const Owner<ADocument> whole = open();
     ASSERT_TRUE(whole);
+    World::changeIn(whole.get(), [&] {  // dimensions would be measured anew, and all that hangs on them
+        for (const ElementId id :
+             FilteredElementCollector(whole.get()).ofClass(LinearConstraint::s_GetARunTimeClass()).getIds())
+            if (whole->getElement(id)->isElementViewSpecific())
+                whole->deleteElementAndChildren(id);
+    });
+    ASSERT_EQ(DocumentFile::save(whole.get()), Err_Success);
     const auto doors = FilteredElementCollector(whole.get())
                            .wherePasses(FamilyInstanceFilter(whole.get(), findType(*whole, "900 x 2100")->getId()))
                            .getIds();
