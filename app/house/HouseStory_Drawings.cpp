@@ -44,8 +44,8 @@ void HouseStory::drawPictures() {
                        front = addView(Kind::Elevation, -8000);
                    }),
            "the views");
-    // Walls; frames and leaves; posts. Then walls, slabs, and the wide door.
-    showPicture("Plan.svg", "The plan of the ground floor", *m_plans[0], 10600, 13200, 5 + 3 * 2 + 3);
+    // Walls; the frames of the doors; frame and pane of the window; posts. Then walls, slabs, and the wide door.
+    showPicture("Plan.svg", "The plan of the ground floor", *m_plans[0], 10600, 13200, 5 + 2 + 2 + 3);
     showPicture("Section.svg", "A section through the middle", *section, 13000, 8800, 7 + 4 + 2);
     showPicture("Front.svg", "The front", *front, 13000, 8800, 0);
 }

@@ -5,6 +5,7 @@
 #include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Kernova/Forms/Opening.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -14,11 +15,18 @@
 #include "TovelDB/Views/StyleSettings.h"
 
 #include <cmath>
+#include <numbers>
 
 namespace {
 constexpr double kMillimetre = 1 / 304.8;
 constexpr double kFrameDepth = 150 * kMillimetre, LeafDepth = 40 * kMillimetre;
 constexpr double kKnobInset = 120 * kMillimetre, KnobHeight = 1000 * kMillimetre;
+// Plans show the open door.
+FamElemVisibility getAllButPlans() {
+    FamElemVisibility visibility(true);
+    visibility.set(FamElemVisibility::Bit::Plan, false);
+    return visibility;
+}
 }  // namespace
 
 void drawKnobFamily(ADocument* doc) {
@@ -66,7 +74,7 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
     const XYZ dx(frameWidth, 0, 0), dz(0, 0, frameWidth), low = m_isDoor ? XYZ() : dz;
     VarSketch* leaf =
         addOutline(plane, {corners[0] + dx + low, corners[1] - dx + low, corners[2] - dx - dz, corners[3] + dx - dz});
-    ExtrusionElem::create(doc, leaf, kFrameDepth / 2 - LeafDepth, kFrameDepth / 2);
+    m_leaf = ExtrusionElem::create(doc, leaf, kFrameDepth / 2 - LeafDepth, kFrameDepth / 2);
 }
 
 RefPlane* InsertFamily::findPlane(FamilyPredefRef::RefName name) const {
@@ -113,10 +121,40 @@ void InsertFamily::addLoop(VarSketch* sketch, const std::vector<XYZ>& corners) {
 void InsertFamily::addKnob(const ElementType* type) {
     const XYZ at(m_corners[1].x - kKnobInset, 0, KnobHeight);
     auto* knob = asKindOf<FamilyInstance>(place(type, at));
+    if (knob)
+        knob->setVisibility(getAllButPlans());
     paper->regenerate(RegenerateOptions("InsertFamily"));  // or its type has no planes yet
     GeomRef middle;
     if (knob &&
         knob->convertPickToGeomRef(*knob->getReferences(FamilyInstanceReferenceType::CenterLeftRight)[0], &middle))
         LinearConstraint::create(paper, {refTo(m_edges[1]), middle}, {1, 0, 0}, {0, 0, 1})
             ->setSegLocked(evaluator, 0, true);
+}
+
+void InsertFamily::addSwing(double frameWidth) {
+    m_leaf->setVisibility(getAllButPlans());
+
+    // A plane as far before the wall as the door is wide holds the end of the open leaf.
+    const double left = m_edges[3]->getOrigin().x, out = m_edges[1]->getOrigin().x - left, face = kFrameDepth / 2,
+                 reach = out - 2 * frameWidth;
+    const RefPlane* front = addPlane(1, out, "Swing");
+    addDimension(findPlane(FamilyPredefRef::CenterFrontBack), front, {0, 1, 0})->setSegParamId(evaluator, 0, width);
+    const XYZ hinge(left + frameWidth, face, 0), shut = hinge + XYZ(reach, 0, 0), open = hinge + XYZ(0, reach, 0);
+    const SketchPlane* floor = addSketchPlane(addPlane(2, 0));
+    const auto addCurve = [&](GCurve* curve) {
+        return CurveElem::create(paper, Owner<GCurve>(curve), floor->getId(), CurveElem::Type::Model)->getId();
+    };
+    const ElementId leaf = addCurve(new GLine(hinge, open));
+    const ElementId arc = addCurve(new GArc(hinge, {1, 0, 0}, {0, 1, 0}, reach, 0, std::numbers::pi / 2));
+    const auto hold = [&](const RefPlane* plane, ElementId curve, int end, const XYZ& way) {
+        LinearConstraint::create(paper, {refTo(plane), GeomRef(curve, -1, end)}, way, {0, 0, 1})
+            ->setSegLocked(evaluator, 0, true);
+    };
+    const XYZ along(1, 0, 0), away(0, 1, 0);
+    for (const int end : {0, 1})
+        hold(m_edges[3], leaf, end, along);
+    hold(front, leaf, 1, away);
+    hold(m_edges[1], arc, 0, along);
+    hold(m_edges[3], arc, 1, along);
+    hold(front, arc, 1, away);
 }

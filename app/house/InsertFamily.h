@@ -5,6 +5,8 @@
 
 #include "Kernova/Drawing.h"
 
+class ExtrusionElem;
+
 // Draws a door knob, whose family is shared: in a project each one is an element of its own. The document is empty.
 void drawKnobFamily(ADocument* doc);
 
@@ -17,6 +19,9 @@ struct InsertFamily : Drawing {
     // At the edge of the leaf, at the height of a hand. The knob's family is loaded into this document.
     void addKnob(const ElementType* type);
 
+    // Plans show the open leaf and the arc on which it swings, in place of the closed one. Both are as wide as it.
+    void addSwing(double frameWidth);
+
 private:
     RefPlane* findPlane(FamilyPredefRef::RefName name) const;
     void addFrame(const SketchPlane* plane, double frameWidth);
@@ -26,4 +31,5 @@ private:
     bool m_isDoor;         // without a threshold
     RefPlane* m_edges[4];  // bottom, right, top, left
     XYZ m_corners[4];      // of the opening, from the lower left one
+    ExtrusionElem* m_leaf;
 };

@@ -56,6 +56,28 @@ TEST_F(PlansAndSectionsTest, DoorsAndWindowsAreCutInThePlanOfEachStorey) {
     }
 }
 
+// Arcs follow what holds their ends, as lines do.
+TEST_F(PlansAndSectionsTest, TheSwingOfADoorIsAsWideAsItsType) {
+    ADocument family;
+    World::changeIn(&family, [&] {
+        InsertFamily door(&family, OST_Doors, 900 * kMm, 2100 * kMm, 0, 50 * kMm);
+        door.addSwing(50 * kMm);
+        for (const auto& [name, width] : {std::pair("900", 900.0), {"1200", 1200.0}})
+            EXPECT_EQ(door.addType(name, {{door.width, ParamStorage(width * kMm)}}), Err_Success);
+    });
+    ASSERT_EQ(DocumentFile::saveAs(&family, getPath("Door")), Err_Success);
+    loadFamily(&doc, getPath("Door"));
+    const VWall* wall = addWall(at(0, 0), at(6000, 0));
+    for (const auto& [name, half] : {std::pair("900", 400.0), {"1200", 550.0}}) {
+        const Element* door = nullptr;
+        change([&, type = name] { door = Drawing::place(findType("Door", type), at(2 * half * 3, 0), wall); });
+        const double x = 6 * half;
+        const Seen seen(plans[0], door);
+        EXPECT_TRUE(seen.hasLine(x - half, 75, x - half, 75 + 2 * half));
+        EXPECT_TRUE(seen.hasLine(x + half, 75, x - half, 75 + 2 * half)) << "the ends of the arc";
+    }
+}
+
 TEST_F(PlansAndSectionsTest, PipesShowOnTheirStoreyAndBehindASection) {
     for (const int storey : {0, 1}) {
         const MEPCurve* pipe = addPipe(at(0, 500, storey * 3000 + 300), at(5000, 500, storey * 3000 + 300));
