@@ -3,6 +3,7 @@
 #include "Annora/IndependentTag.h"
 #include "Annora/Leader.h"
 #include "Kernova/Datums/Grid.h"
+#include "Kernova/Views/MarkTypes.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -383,6 +384,31 @@ TEST_F(DrawnInViewsTest, GridsAndLevelsHaveHeads) {
         EXPECT_EQ(level.getTexts(), "+3000 mm|First floor");
         EXPECT_EQ(level.lines.size(), 1u);
         EXPECT_TRUE(look(in, plans[0], levels[1]).isEmpty());
+    });
+}
+
+TEST_F(DrawnInViewsTest, TheTypeOfALevelNamesItsHead) {
+    ASSERT_TRUE(addWall(at(0, 0), at(6000, 0)));
+    const FamilySymbol* head = load("Head", OST_LevelHeads, [](FamilyAuthor& author) {
+        author.addLine({0, 0, 0}, {4, 3, 0});
+        author.addLabel({DATUM_TEXT}, {5, 0, 0});
+    });
+    const Level* attic = nullptr;
+    change([&] {
+        auto* type = draw(new LevelAttributes(&doc));
+        type->setFamilyTagId(head->getId());
+        attic = Level::create(&doc, ElementId(), type->getId(), {0, 1, 0}, at(0, 0, 2500), at(9000, 0, 2500), "Attic",
+                              0, false);
+    });
+    everywhere([&](const ADocument& in) {
+        const Seen seen = look(in, section, attic);
+        EXPECT_EQ(seen.getTexts(), "Attic");
+        ASSERT_EQ(seen.lines.size(), 2u);
+        const bool isHeadFirst = seen.lines[0].outlines[0].back().v / kMm > 2600;
+        const std::vector<UV>&ofHead = seen.lines[!isHeadFirst].outlines[0],
+              &line = seen.lines[isHeadFirst].outlines[0];
+        EXPECT_NEAR(ofHead.front().u, line.back().u, 1e-6);
+        EXPECT_NEAR((ofHead.back().v - ofHead.front().v) / kMm, 300, 1e-6);
     });
 }
 
