@@ -1,5 +1,6 @@
 // Draws, joins and changes beams, braces, columns and walls at random. Members are as long as they would be if
-// everything were computed anew. New kinds of edits are rows of `edits`, and more seeds find more.
+// everything were computed anew. New kinds of edits are rows of `edits`, and more seeds find more. The last ones also
+// draw floors of joists and trusses, and change them and their members.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -11,14 +12,18 @@
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
+#include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "Trussel/BeamSystem.h"
 #include "Trussel/DLLAccess_Trussel.h"
+#include "Trussel/Truss.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 #include "tests/Positioning/FramingWorld.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/RandomEdits.h"
+#include "tests/support/TrussFamily.h"
 
 namespace {
 
@@ -28,6 +33,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
     const FamilySymbol *thin = nullptr, *thick = nullptr, *deep = nullptr;
     Arr<ElementId> types;
     ElementId wallType;
+    const FamilySymbol* truss = nullptr;
 
     RandomFramingTest() : RandomEdits(&project, GetParam()) {
         change([&] {
@@ -43,6 +49,12 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
             type->getId(),
             BeamFamily{.width = 1.0, .height = 2.0, .material = concrete, .name = "square"}.load(&project)->getId(),
             BeamFamily{.width = 1.0, .material = concrete, .isRound = true, .name = "round"}.load(&project)->getId()};
+        if (GetParam() >= kFirstWithOwners) {
+            const TrussFamily family;
+            family.draw(2);
+            truss = loadFamily(&project, family.path);
+            edits.insert(edits.end(), editsOfOwners.begin(), editsOfOwners.end());
+        }
         answer = [](FailuresAccessor& failures) { return World::Agree().preprocessFailures_(&failures); };
     }
 
@@ -128,7 +140,8 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         const int end = roll(2);
         const XYZ place = anyPlace(height);
         FamilyInstance* member = anyMember();
-        if (member && !vecAlmostEqual(member->getCurveDriver()->getCurve()->getEnd(1 - end), place))
+        if (member && !member->isLocked() &&
+            !vecAlmostEqual(member->getCurveDriver()->getCurve()->getEnd(1 - end), place))
             member->getFamInstCurveDriverForWrite()->setCurveEnd(member, end, place, false);
     }
     void justify() {
@@ -144,7 +157,41 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         if (FamilyInstance* member = anyMember(); member && member->getParameterValue(param))
             member->setParameterValue(param, &value);
     }
-    const std::vector<Kind> edits = {
+    // ---- What places its members
+    void stretch() {
+        if (auto* floor = roll(2) ? any<BeamSystem>() : nullptr)
+            roll(2) ? floor->setSpacing(1.5 + roll(3)) : floor->setCorners(anyPlace(0), anyPlace(0));
+        else if (auto* drawn = any<Truss>())
+            drawn->setEnds(anyPlace(8), anyPlace(8));
+    }
+    void lock(bool lock) {
+        const auto* owner = any<MemberOwner>();
+        if (!owner || owner->getMembers().empty())
+            return;
+        auto member = owner->getMembers().begin();
+        std::advance(member, roll(static_cast<int>(owner->getMembers().size())));
+        lockElement(&project, member->second, lock);
+    }
+    static constexpr int kFirstWithOwners = 5;
+    const std::vector<Kind> editsOfOwners = {
+        {"joists",
+         [&] { building.addJoists(type, roof, anyPlace(0), anyPlace(0), roll(2) ? XYZ(1, 0, 0) : XYZ(0, 1, 0), 2.5); }},
+        {"truss", [&] { building.addTruss(truss, type, anyPlace(8), anyPlace(8)); }},
+        {"stretch", [&] { stretch(); }},
+        {"lock", [&] { lock(true); }},
+        {"unlock", [&] { lock(false); }},
+        {"move owner",
+         [&] {
+             if (const auto* owner = any<MemberOwner>())
+                 transformElements(&project, {owner->getId()}, Trf::translation({roll(3) - 1.0, roll(3) - 1.0, 0}));
+         }},
+        {"delete owner",
+         [&] {
+             if (const auto* owner = any<MemberOwner>())
+                 project.deleteElementAndChildren(owner->getId());
+         }},
+    };
+    std::vector<Kind> edits = {
         {"beam", [&] { draw(anyPlace(8), anyPlace(8), StructuralType::Beam); }},
         {"beam", [&] { draw(anyPlace(8), anyPlace(8), StructuralType::Beam); }},
         {"arch", [&] { drawArch(); }},
@@ -195,7 +242,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         World::changeIn(
             opened.get(), [&] { markAllAtomsTouched(opened.get()); }, true);
         for (const ElementId id : project.getAllElementIds())
-            if (const auto* member = project.getElementAs<FamilyInstance>(id)) {
+            if (const auto* member = project.getElementAs<FamilyInstance>(id); member && !member->isInvisible()) {
                 const auto* anew = opened->getElementAs<FamilyInstance>(id);
                 ASSERT_TRUE(anew) << id.getInt();
                 EXPECT_GT(volumeOf(member), 0) << id.getInt() << " has lost its solid";
@@ -220,6 +267,6 @@ TEST_P(RandomFramingTest, MembersAreAsLongAsTheyShouldBe) {
     while (claimReport("Bending wrong ref plane"))  // planes along an arch are none any more
         continue;
 }
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomFramingTest, testing::Range(1, 5));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomFramingTest, testing::Range(1, 7));
 
 }  // namespace

@@ -1,43 +1,25 @@
 // A truss whose family draws two chords and three posts between them.
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
-#include "Kernova/Sketches/CurveElem.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "Trussel/Truss.h"
 #include "tests/Positioning/FramingWorld.h"
 #include "tests/support/ColumnFamily.h"
+#include "tests/support/TrussFamily.h"
 
 namespace {
 
 struct TrussTest : FramingWorld {
     Drawing building{&project};
-    TempFile file;
-    const AString path = (file.folder + "/Truss").c_str();
+    TrussFamily family;
     Level *ground = nullptr, *roof = nullptr;
     Truss* truss = nullptr;
 
-    void draw(double depth, double length = 8) {
-        ADocument doc;
-        initStyleSettings(&doc, UnitSystem::Metric);
-        ASSERT_TRUE(createFamilyOfCategory(&doc, OST_Truss, false));
-        World::changeIn(&doc, [&] {
-            Drawing drawing(&doc);
-            const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(2, 0));
-            const auto addLine = [&](const XYZ& start, const XYZ& end) {
-                drawing.draw(new CurveElem(&doc, Owner<GCurve>(new GLine(start, end)), plane->getId()));
-            };
-            for (double height : {0.0, depth})
-                addLine({0, height, 0}, {length, height, 0});
-            for (int i = 1; i < 4; ++i)
-                addLine({i * length / 4, 0, 0}, {i * length / 4, depth, 0});
-        });
-        ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
-    }
     void build() {
-        draw(3);
-        const FamilySymbol* shape = loadFamily(&project, path);
+        family.draw(3);
+        const FamilySymbol* shape = loadFamily(&project, family.path);
         ASSERT_TRUE(shape);
         change([&] {
             ground = building.addLevel(0), roof = building.addLevel(10);
@@ -82,10 +64,11 @@ TEST_F(TrussTest, PostsReachFromChordToChord) {
     const FamilyInstance* joist = FramingWorld::draw(new GLine({6, 0, 13}, {6, 8, 13}));
     change([&] { autoJoin(&project, false, {joist->getId()}); });
     EXPECT_NEAR(volumeOf(joist), 3.875, 1e-6);
-    draw(4);
+    family.draw(4);
     edit("0.00:6.00 0.00:6.00 3.00:1.50 6.00:1.50 9.00:1.50 ", [&] {
-        EXPECT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, path, nullptr, nullptr),
-                  Err_Success);
+        EXPECT_EQ(
+            ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, family.path, nullptr, nullptr),
+            Err_Success);
     });
 }
 
