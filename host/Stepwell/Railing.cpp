@@ -67,10 +67,9 @@ Err Railing::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) {
 
 // ---- Its supports -------------------------------------------------------------------------------------------------
 
-// A type that is read from a damaged file, or was changed, may ask for more than there can be.
 Arr<int> Railing::getPlaceNumbers() const {
     const BaseRailingSym* type = getType();
-    return type ? countUp(std::min(countPlaces(vecDist(m_start, m_end), type->getSpacing()), kMaxMembers)) : Arr<int>();
+    return type ? countUp(countPlaces(vecDist(m_start, m_end), type->getSpacing())) : Arr<int>();
 }
 
 bool Railing::getPlace(int number, MemberPlace* place) const {

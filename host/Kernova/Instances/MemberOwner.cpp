@@ -249,12 +249,13 @@ Err MemberOwner::fillPlaces() {
 }
 
 int MemberOwner::countPlaces(double length, double spacing) {
-    return static_cast<int>(std::min(length / spacing + kVecTolerance, 1e9)) + 1;
+    const double count = spacing > 0.0 ? length / spacing + kVecTolerance : 0.0;
+    return count > 0.0 ? static_cast<int>(std::min<double>(count, kMaxMembers)) + 1 : 1;
 }
 
 Arr<int> MemberOwner::countUp(int count) {
     Arr<int> numbers;
-    for (int i = 0; i < count; ++i)
+    for (int i = 0; i < std::min(count, kMaxMembers); ++i)
         numbers.push_back(i);
     return numbers;
 }

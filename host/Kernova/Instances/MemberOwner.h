@@ -64,7 +64,7 @@ protected:
     // An atom of the owner that is touched when its places have changed.
     virtual int getOwnAtomType() const = 0;
     void touchPlaces() const { markAtomTouched(getOwnAtomType()); }
-    // For places at equal distances, the first at 0.
+    // For places at equal distances, the first at 0. More than there may be are counted as one too many, and left out.
     static int countPlaces(double length, double spacing);
     static Arr<int> countUp(int count);
     void addPart(Element* part);  // what is no member and goes along all the same
