@@ -354,6 +354,7 @@ TEST(OldType, IsReadIntoTodaysPlacesAndRepaired) {
         return value ? value->asStorage() : ParamStorage();
     };
     EXPECT_EQ(valueOf(ElementId(SYMBOL_USER_PARAM_FIRST.getInt() - 1)), ParamStorage(AString("oak")));
+    EXPECT_NE(valueOf(UNIFORMAT_CODE), ParamStorage(AString("oak")));
     EXPECT_EQ(valueOf(ALL_MODEL_COST), ParamStorage(3.5));
     EXPECT_EQ(valueOf(ALL_MODEL_TYPE_MARK), ParamStorage(AString("T1")));
     EXPECT_EQ(type->getParams().getNumNamedParams(), 0);

@@ -92,7 +92,7 @@ inline constexpr ElementId DOOR_HEIGHT{-9000040};
 inline constexpr ElementId DOOR_NUMBER{-9000041};
 inline constexpr ElementId DOOR_OPERATION_TYPE{-9000042};
 inline constexpr ElementId DOOR_WIDTH{-9000043};
-inline constexpr ElementId ELEMENT_USER_PARAM_FIRST{-9000044};
+inline constexpr ElementId ELEMENT_USER_PARAM_FIRST{-9010000};  // and those below it
 inline constexpr ElementId ELEM_PARTITION_PARAM{-9000045};
 inline constexpr ElementId ELEM_ROOM_ID{-1002061};
 inline constexpr ElementId ELEM_TYPE_LABEL{-9000046};
@@ -458,7 +458,7 @@ inline constexpr ElementId STRUCTURAL_REFERENCE_LEVEL_ELEVATION{-9000208};
 inline constexpr ElementId STRUCT_FRAM_JOIN_STATUS{-1152383};
 inline constexpr ElementId SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM{-9000209};
 inline constexpr ElementId SYMBOL_FAMILY_NAME_PARAM{-9000210};
-inline constexpr ElementId SYMBOL_USER_PARAM_FIRST{-9000211};
+inline constexpr ElementId SYMBOL_USER_PARAM_FIRST{-9020000};  // and those below it
 inline constexpr ElementId TILE_PATTERN_FAMREF_COMPONENT_EXTENTS{-1150202};
 inline constexpr ElementId TYPE_WALL_CLOSURE{-1001390};
 inline constexpr ElementId UNIFORMAT_CODE{-9000212};
