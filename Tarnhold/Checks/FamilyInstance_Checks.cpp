@@ -5,7 +5,6 @@
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/Opening.h"
-#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyCategories.h"
@@ -48,8 +47,6 @@ Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<Elemen
         return Err_Failure;
     }
     if (const Err err = makeHosts2CutConsistent(doc, this, ids))
-        return err;
-    if (const Err err = DLLAccess_Mullara::getInstance().makeConsistent(doc, this))
         return err;
     return followWorkPlaneOfFamily(doc, this);
 }

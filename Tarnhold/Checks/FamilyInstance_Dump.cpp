@@ -2,10 +2,10 @@
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/FamRef.h"
+#include "Family/GridFamRef.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
-#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
@@ -56,17 +56,15 @@ void dumpHosts(const FamilyInstance& instance, ADumpContext& out) {
 }
 
 void dumpGridPlace(const FamilyInstance& instance, ADumpContext& out) {
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    const FamilyRef* ref = instance.getFamilyRef(0);
-    if ((!isMullion(&instance) && !isCurtainPanel(&instance)))
-        return;
+    const GridPlace* place = getGridPlace(instance.getFamilyRef(0));
     if (isMullion(&instance)) {
-        if (ref && grids.isMullionRef(ref))
-            out.printf("Driver Id = %d, Edge Tag = %d\n", grids.getHostOfRef(ref).getInt(),
-                       grids.getMullionGridLine(ref));
-    } else if (ref && grids.isPanelRef(ref)) {
-        out.printf("Driver id = %d; Gridlines : isConstV=0 -> %d, isConstV=1 -> %d\n", grids.getHostOfRef(ref).getInt(),
-                   grids.getPanelGridLine(ref, false), grids.getPanelGridLine(ref, true));
+        if (place)
+            out.printf("Driver Id = %d, Edge Tag = %d\n", place->hostId.getInt(), place->getLineTag());
+    } else if (!isCurtainPanel(&instance)) {
+        return;
+    } else if (place) {
+        out.printf("Driver id = %d; Gridlines : isConstV=0 -> %d, isConstV=1 -> %d\n", place->hostId.getInt(),
+                   place->lines.first, place->lines.second);
     } else {
         A_WARN("Unexpected fam ref type for a curtain panel");
     }

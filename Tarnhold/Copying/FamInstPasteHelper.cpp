@@ -1,5 +1,6 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
 #include "Copying/FamInstPasteHelper.h"
+#include "Family/GridFamRef.h"
 
 #include "Copying/ColumnWatchRule.h"
 #include "Copying/FixtureWatchRules.h"
@@ -194,16 +195,14 @@ void FamilyInstancePasteHelper::addDummyParents(kvo::Set<ElementId>* ids, const 
     if (const FamInstUserData* data = m_instance->getFamInstUserData())
         data->addDesiredRefsOrDummyParentsForPasteHelper(ids, true);
 
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    if (grids.isGridMember(m_instance))
-        addValid(grids.getPanelCarrierId(m_instance), ids);
+    const GridPlace* place = getGridPlace(m_instance->getFamilyRef(0));
+    if (place)
+        addValid(place->hostId, ids);
     if (args.m_withHostsOfPanels && (isCurtainPanel(m_instance) || isMullion(m_instance))) {
         addValid(m_instance->getHostId(), ids);
-        const FamilyRef* ref = m_instance->getFamilyRef(0);
-        if (ref && (grids.isPanelRef(ref) || grids.isMullionRef(ref))) {
-            addValid(grids.getHostOfRef(ref), ids);
-            addValid(grids.getElementOfRef(ref), ids);
-        }
+        if (place)
+            for (const int direction : {GridDirection::Upright, GridDirection::Level})
+                addValid(DLLAccess_Mullara::getInstance().getLineId(*place, m_instance->getDocument(), direction), ids);
     }
     addValid(m_instance->getAnalyticalModelId(), ids);
     PasteHelper::addDummyParents(ids, args);

@@ -4,7 +4,7 @@
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
 #include "Kernova/Datums/Level.h"
-#include "Mullara/DLLAccess_Mullara.h"
+#include "Mullara/CurtainIds.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/ResourceId.h"
 #include "TovelDB/Document/ADocument.h"
@@ -28,16 +28,14 @@ constexpr double kNoHost = -1e30;    // thickness or height of a family without 
 // ---- New types -------------------------------------------------------------------------------------------------
 
 FamilySymbol* Family::createSymbol() const {
-    const bool hasUserContent = !getContents().isEmpty() && isFamilyUserCreated(this);
-    if (!hasUserContent && !isInPlace()) {
-        const DLLAccess_Mullara& curtainGrids = DLLAccess_Mullara::getInstance();
-        FamilySymbol* type = isCurtainPanel() ? curtainGrids.createCurtainPanelType(this)
-                             : getFamilyCategoryId() == OST_CurtainWallMullions ? curtainGrids.createMullionType(this)
-                                                                                : nullptr;
-        if (type)
-            return type;
+    auto* type = new FamilySymbol(this, ElementId(), false, false);
+    if (getFamilyCategoryId() == OST_CurtainWallMullions) {
+        type->addParamInt(MULLION_IS_CORNER, 0);
+        type->addParamElementId(MULLION_PROFILE, ElementId());
+        for (const ElementId param : {MULLION_PROFILE_ACROSS, MULLION_PROFILE_ALONG, MULLION_PROFILE_ANGLE})
+            type->addParamDouble(param, 0.0);
     }
-    return new FamilySymbol(this, ElementId(), false, false);
+    return type;
 }
 
 FamilySymbol* Family::createNewDefaultSymbol() {

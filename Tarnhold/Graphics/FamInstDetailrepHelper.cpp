@@ -1,6 +1,7 @@
 // The detail that is drawn for the profile of a mullion. One helper serves all instances: it has nothing of its own.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstDetailrepHelper"
 #include "Family/Family.h"
+#include "Family/GridFamRef.h"
 #include "Formex/CurveLoop.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -22,8 +23,7 @@ bool showsProfiles(const DBView* view) {
 }
 
 bool hasProfile(const DLLAccess_Mullara& grids, const Element* type) {
-    return grids.isMullionType(type) && !grids.isCornerMullionType(type) && !grids.isMullionTypeWithoutProfile(type) &&
-           grids.getProfileTypeId(type).isValid();
+    return grids.isMullionType(type) && !grids.isCornerMullionType(type) && grids.getProfileTypeId(type).isValid();
 }
 
 Trf turnAbout(const XYZ& axis, double angle) {
@@ -63,26 +63,24 @@ public:
         }
         const bool wantsType = *source == element;
         *source = family;
-        const FamilyRef* ref = type->getFamilyRef(0);
-        if (!grids.isMullionRef(ref) || !showsProfiles(view))
+        if (!isShapedByGrid(type->getFamilyRefs()) || !showsProfiles(view))
             return Err_Failure;
-        const GCurve* curve = grids.getProfileCurve(ref);
+        Owner<GCurve> curve = grids.getProfileCurve(type);
         if (!curve) {
             A_WARN("Wasn't able to handle this mullion - has to find what's wtong with it");
             return Err_Success;
         }
-        const bool isFlipped = grids.isFlipped(instance), isMirrored = grids.hasMirroredHand(instance);
+        const bool isFlipped = grids.isFlipped(instance), isMirrored = instance->flippedX();
         double across = 0.0, along = 0.0;
-        Owner<GCurve> moved = curve->copy();
-        if (grids.getProfileOffset(type, &across, &along))
-            moved->transform(Trf::translation(XYZ(across, 0, 0)));
+        grids.getProfileOffset(type, &across, &along);
+        curve->transform(Trf::translation(XYZ(across, 0, 0)));
         const Trf place = instance->getTrf() * Trf::translation(XYZ(0, isMirrored ? along : -along, 0));
         Owner<CurveLoop> loop(new CurveLoop);
-        loop->append(std::move(moved));
+        loop->append(std::move(curve));
         loop->transform(place);
         loops->append(std::move(loop));
 
-        *trf = place * getTurn(grids, *ref, *view, place, isFlipped, isMirrored);
+        *trf = place * getTurn(grids.getProfileAngle(type), *view, place, isFlipped, isMirrored);
         trf->setOrigin(XYZ());
         if (wantsType) {
             *source = profile;
@@ -93,15 +91,13 @@ public:
 
 private:
     // The profile turned as in its mullion, and over for each time that it is seen from its other side.
-    static Trf getTurn(const DLLAccess_Mullara& grids, const FamilyRef& ref, const DBView& view, const Trf& place,
-                       bool isFlipped, bool isMirrored) {
+    static Trf getTurn(double angle, const DBView& view, const Trf& place, bool isFlipped, bool isMirrored) {
         bool isSeenFromBehind = view.getViewType() == ViewType::CeilingPlan;
         if (view.getViewType() == ViewType::Section) {
             XYZ towards;
             view.getViewDirections(nullptr, nullptr, &towards);
             isSeenFromBehind = (vecDot(place.getZ(), towards) < 0.0) != isFlipped;
         }
-        const double angle = grids.getProfileAngle(&ref);
         Trf turn = turnAbout({0, 0, 1}, isSeenFromBehind != isMirrored ? -angle : angle);
         if (isMirrored)
             turn = turn * turnAbout({1, 0, 0}, M_PI);

@@ -1,6 +1,7 @@
 // What an instance shows in a view: nothing, its stored representation, or graphics made for the view.
 #define A_SOURCE "Elem\\FamInstGRepUtil"
 #include "Family/Family.h"
+#include "Family/GridFamRef.h"
 #include "Formex/Edge.h"
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
@@ -38,7 +39,7 @@ bool areAllRefsHidden(const FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
     for (int i = 0; i < instance.getNumRefs(); ++i) {
         const FamilyRef* ref = instance.getFamilyRef(i);
-        if (ref && !grids.isHidden(doc, ref) && !ref->wasSuspendedOnFail())
+        if (ref && !grids.isHidden(doc, getGridPlace(ref)) && !ref->wasSuspendedOnFail())
             return false;
     }
     return instance.getNumRefs() > 0;

@@ -444,8 +444,7 @@ public:
     using AssemblyHelper::AssemblyHelper;
 
     bool canBeComponentOfAssembly_(ElementId) const override {
-        const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-        return !(grids.isGridMember(getElement()));
+        return !DLLAccess_Mullara::getInstance().isGridHeldPanel(getElement());
     }
     Owner<AssemblyComponentDescriptor> createAssemblyComponentDescriptor_() const override {
         const auto* instance = asKindOf<const FamilyInstance>(getElement());

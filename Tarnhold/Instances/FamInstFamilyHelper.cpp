@@ -27,6 +27,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Views/DBView.h"
@@ -363,7 +364,8 @@ public:
     bool allowFamilyChange() const override {
         const bool isOfSystem =
             isCurtainPanel(m_instance) || isMullion(m_instance) || FamilyUtil::isRailingSupport(m_instance);
-        return !m_instance->getSuperInstanceId().isValid() && !(isOfSystem && m_instance->isLocked());
+        return !m_instance->getSuperInstanceId().isValid() &&
+               !(isOfSystem && (m_instance->isLocked() || m_instance->getMoveHelper()->queryCurtainGridLock(nullptr)));
     }
     bool allowTypeChange() const override { return allowFamilyChange(); }
     ElementId getFamilyIdForEditing() const override {

@@ -4,6 +4,7 @@
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
+#include "Family/GridFamRef.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -199,18 +200,14 @@ void FamilyInstance::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
 
 namespace {
 
-// A panel goes with its grid, or with the lines that bound it.
-bool goesWithGrid(const FamilyInstance& panel, const DLLAccess_Mullara& grids, const PickPredicate& isDeleted) {
-    bool isFirst = true;
-    for (int i = 0; i < panel.getNumRefs(); ++i) {
-        const FamilyRef* ref = panel.getFamilyRef(i);
-        if (!ref || !grids.isPanelRef(ref))
-            continue;
-        if ((isFirst && isDeleted(Pick(grids.getHostOfRef(ref)))) || isDeleted(Pick(grids.getElementOfRef(ref))))
+// Panels and mullions go with their host, or with the lines that they are known by.
+bool goesWithGrid(const FamilyInstance& instance, const GridPlace& place, const PickPredicate& isDeleted) {
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    for (const int direction : {GridDirection::Upright, GridDirection::Level})
+        if (const ElementId lineId = grids.getLineId(place, instance.getDocument(), direction);
+            lineId.isValid() && isDeleted(Pick(lineId)))
             return true;
-        isFirst = false;
-    }
-    return false;
+    return isDeleted(Pick(place.hostId));
 }
 
 }  // namespace
@@ -224,9 +221,10 @@ bool FamilyInstance::canDeletePick(const Pick& pick, const PickPredicate& isDele
     A_ASSERT(pick.getElemId() == getId());
     if (!pick.isElement())
         return true;
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    if (isCurtainPanel(this) && (grids.isGridMember(this) || grids.isGridHeldPanel(this)))
-        return goesWithGrid(*this, grids, isDeleted);
+    // What the grid puts there would come back. An unlocked mullion may go.
+    const GridPlace* place = getGridPlace(getFamilyRef(0));
+    if (place && (place->isCell() || DLLAccess_Mullara::getInstance().isControlledByCurtainGrid(this)))
+        return goesWithGrid(*this, *place, isDeleted);
     if (FamilyUtil::isRailingSupport(this))
         return isDeleted(m_ownerElemId) || !isLocked();
     return true;

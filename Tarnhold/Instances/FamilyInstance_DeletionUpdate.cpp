@@ -13,7 +13,6 @@
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/OffsetPosInfo.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
-#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Terrane/DLLAccess_Terrane.h"
 #include "TovelDB/Document/ADocument.h"
@@ -78,9 +77,6 @@ void leaveFramingEnds(FamilyInstance* instance, const IsDeleted& isDeleted) {
 
 void leaveReferences(FamilyInstance* instance, UpdateForDeletionArgs* args, const IsDeleted& isDeleted,
                      ADocument* doc) {
-    DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    if (FamilyRef* ref = instance->getFamilyRef(0); ref && isMullion(instance))
-        grids.updateForDeletion(ref, isDeleted, doc, instance->getId());
     const Family* family = instance->getFamInstFamily();
     for (int i = instance->getNumRefs() - 1; i >= 0; --i) {
         if (!instance->getFamilyRef(i) || instance->getRefId(i).getInt() < 0)

@@ -4,6 +4,7 @@
 #include "Annora/Leader.h"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
+#include "Family/GridFamRef.h"
 #include "Graphics/AnnotationContent.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -111,8 +112,8 @@ bool isHiddenWithPanel(const FamilyInstance& instance) {
     ADocument* doc = instance.getDocument();
     bool isHidden = instance.getNumRefs() > 0;
     for (int i = 0; i < instance.getNumRefs() && isHidden; ++i)
-        isHidden =
-            grids.isHidden(doc, instance.getFamilyRef(i)) || thisRefPanelIsInvisible(doc, instance.getFamilyRef(i));
+        isHidden = grids.isHidden(doc, getGridPlace(instance.getFamilyRef(i))) ||
+                   thisRefPanelIsInvisible(doc, instance.getFamilyRef(i));
     const FamilyInstance* outer = instance.getSuperInstance();
     return isHidden || (outer && isHiddenWithPanel(*outer));
 }

@@ -3,6 +3,9 @@
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
 #include "Family/FamilyReferenceIdxMgr.h"
+#include "Family/GridFamRef.h"
+#include "Formex/Edge.h"
+#include "Formex/Face.h"
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -10,13 +13,16 @@
 #include "Kernova/FamilyContent/ContentSwitches.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Loadwise/DLLAccess_Loadwise.h"
-#include "Mullara/DLLAccess_Mullara.h"
+#include "Mullara/CGDriver.h"
+#include "Mullara/CurtainGridLine.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/EntryPoint.h"
+#include "Pictal/GCurve.h"
 #include "Pictal/Pick.h"
 #include "Placement/SnapReferences.h"
 #include "TovelDB/Document/ADocument.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
 
 FamilyRef* FamilyInstance::getFamilyRef(int index) const {
     return index >= 0 && index < m_refs.size() ? m_refs[index] : nullptr;
@@ -206,18 +212,48 @@ void addPickOf(ElementId id, OwnerArr<Pick>* picks) {
         picks->append(new Pick(id));
 }
 
+// Whoever picks an edge of a panel may mean the line there, or the end of its wall.
+void addPicksAtEdge(const FamilyInstance& panel, const GridPlace& place, const Pick& pick, OwnerArr<Pick>* picks) {
+    const FamilySymbol* type = panel.getComputedSymbol();
+    const auto* edge = type && pick.numTags() ? asKindOf<Edge>(type->getGeometryFromId(pick.getTag())) : nullptr;
+    const Owner<GCurve> curve = edge ? edge->convertToCrv() : nullptr;
+    const auto* host = panel.getDocument()->getElementAs<HostObj>(place.hostId);
+    const CGDriver* grid = host ? host->getCGDriverByTag_(0) : nullptr;
+    if (!curve || !grid)
+        return;
+    const XYZ middle = panel.getTrf().mapPoint(curve->getPoint(0.5));
+    if (const auto* wall = asKindOf<VWall>(host))
+        for (const Face* end : {wall->getEndFace_(0), wall->getEndFace_(1), wall->getTopOrBottomEndFace_(false),
+                                wall->getTopOrBottomEndFace_(true)}) {
+            UV uv;
+            double distance = 0.0;
+            if (!end || end->projectPntToSurf(middle, &uv, &distance) || distance >= 1.0)
+                continue;
+            addPickOf(host->getId(), picks);
+            (*picks)[picks->size() - 1]->pushTag(end->getTag());
+            (*picks)[picks->size() - 1]->setSurface();
+        }
+    const ElementId lineId = grid->getGridLineId(grid->getCurtainGrid().getLineNear(place, middle));
+    if (const auto* line = panel.getDocument()->getElementAs<CurtainGridLine>(lineId)) {
+        addPickOf(lineId, picks);
+        addPickOf(lineId, picks);
+        (*picks)[picks->size() - 1]->pushTag(line->getFullGCurveTag());
+        (*picks)[picks->size() - 1]->setLinear();
+    }
+}
+
 }  // namespace
 
 // What is selected together with an instance: the panel's cell, the truss of a member, the analytical model.
-void FamilyInstance::addAssociatedPicks(const DBView&, const Pick&, OwnerArr<Pick>* picks) const {
+void FamilyInstance::addAssociatedPicks(const DBView&, const Pick& pick, OwnerArr<Pick>* picks) const {
     const FamilyRef* first = getFamilyRef(0);
     if (!first)
         return;
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    if ((grids.isPanelRef(first) || grids.isMullionRef(first))) {
-        addPickOf(grids.getElementOfRef(first), picks);
-        if (grids.isPanelRef(first))
-            return;
+    if (const GridPlace* place = getGridPlace(first)) {
+        addPickOf(place->hostId, picks);
+        if (place->isCell())
+            addPicksAtEdge(*this, *place, pick, picks);
+        return;
     }
     if (m_oFamInstUserData && m_oFamInstUserData->isTrussMember(this, nullptr))
         addPickOf(getHostId(), picks);

@@ -152,17 +152,12 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     const auto* hostObject = asKindOf<HostObj>(target);
     if (hostObject)
         target = doc->getElement(hostObject->getTypeId());
-    ElementId gridId;
+    ElementId wallTypeId;
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    FailureDefinitionId refusal;
     if (target)
-        target = grids.getTypeForChange(this, target, &gridId, &refusal);
-    if (!target && refusal != FailureDefinitionId()) {
-        doc->postFailure(Owner<FailureMessage>(new FailureMessage(refusal, {getId()})));
-        return Err_Success;
-    }
+        target = grids.getTypeForChange(this, target, &wallTypeId);
     auto* newType = asKindOf<FamilySymbol>(target);
-    if (!target || (!newType && !gridId.isValid()))
+    if (!newType)
         return Err_Failure;
 
     const Family* newFamily = newType ? newType->getSymbolFamily() : nullptr;
@@ -203,8 +198,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     }
     if (m_pConnectorManager)
         m_pConnectorManager->createDefaultConnectors();
-    if (gridId.isValid())
-        DLLAccess_Mullara::getInstance().onTypeChanged(this, hostObject ? hostObject->getId() : gridId, out);
+    if (wallTypeId.isValid())
+        grids.onTypeChanged(this, wallTypeId, out);
     return Err_Success;
 }
 
@@ -216,11 +211,9 @@ bool FamilyInstance::isValidTypeImpl(const ElemRecAccess& candidate) const {
     for (const FamilyRef* ref : m_refs)
         if (const Owner<SymbolPredicate> accepts = ref ? ref->getSymbolPredicate(this) : nullptr)
             return (*accepts)(candidate, doc);
-    if (isCurtainPanel(this)) {
-        if (asKindOf<VWall>(getHostElem()))
-            return WallSymbolPredicate()(candidate, doc);
-        return FamilySymbolPredicate(OST_CurtainWallPanels, false, true)(candidate, doc);
-    }
+    if (isCurtainPanel(this))  // in a wall another wall may fill the cell
+        return FamilySymbolPredicate(OST_CurtainWallPanels, false, true)(candidate, doc) ||
+               (asKindOf<VWall>(getHostElem()) && WallSymbolPredicate()(candidate, doc));
     const ElementId category = getCategoryId();
     if (!category.isValid())
         return false;

@@ -2,14 +2,15 @@
 // the slave type that fits the instance's host, references, values and flips.
 #define A_SOURCE "Elem\\FamInst"
 #include "Family/Family.h"
+#include "Family/GridFamRef.h"
 #include "Hosting/InplaceFamHostRef.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InappropriateFamSymWarning.h"
 #include "Instances/InstanceKinds.h"
 #include "Module/FamilySwitches.h"
-#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/Journal.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -35,7 +36,15 @@ bool FamilyInstance::hasActiveSymbolImpl() const {
     return type && type->isActive();
 }
 
-void FamilyInstance::setMasterSymbolId(ElementId id) { store(&FamilyInstance::m_masterSymbolId, id); }
+// How far a mullion reaches decides where its neighbours begin.
+void FamilyInstance::setMasterSymbolId(ElementId id) {
+    if (id == m_masterSymbolId)
+        return;
+    store(&FamilyInstance::m_masterSymbolId, id);
+    const GridPlace* place = getGridPlace(getFamilyRef(0));
+    if (ADocument* doc = getDocument(); doc && place && !place->isCell())
+        doc->markAtomTouched(Atom(AtomType::CurtainGridMargin, place->hostId, 0));
+}
 
 void FamilyInstance::makeMasterSymbolIdConsistent() {
     if (const FamilySymbol* type = getComputedSymbol())
@@ -116,7 +125,6 @@ bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<Fam
         refs->append(std::move(cooked));
     }
     bool dormant = false, mayChoose = true;
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     for (FamilyRef* ref : m_refs) {
         if (!ref)
             continue;
@@ -138,7 +146,7 @@ bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<Fam
         }
         if (cooked) {
             refs->append(std::move(cooked));
-        } else if (const HostObj* host = getHost(); host && grids.mustExist(host, ref)) {
+        } else if (getGridPlace(ref)) {
             if (!isMoribund())
                 reportInvalidRefs(doc, !isTransient());
             mayChoose = false;

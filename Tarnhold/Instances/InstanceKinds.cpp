@@ -3,6 +3,7 @@
 
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
+#include "Family/GridFamRef.h"
 #include "Instances/FamilyInstance.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
@@ -131,14 +132,13 @@ bool isCurtainPanelSymbol(const ControlledConstDocAccess&, const ElemRecAccess& 
 bool isHiddenByGrid(const FamilyInstance& instance) {
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     for (int i = 0; i < instance.getNumRefs(); ++i)
-        if (!grids.isHidden(instance.getDocument(), instance.getFamilyRef(i)))
+        if (!grids.isHidden(instance.getDocument(), getGridPlace(instance.getFamilyRef(i))))
             return false;
     return instance.getNumRefs() > 0;
 }
 
 bool isStandaloneCurtainPanel(const FamilyInstance* instance) {
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    return isCurtainPanel(instance) && !((grids.isGridMember(instance) || grids.isGridHeldPanel(instance)));
+    return isCurtainPanel(instance) && !DLLAccess_Mullara::getInstance().isGridHeldPanel(instance);
 }
 
 // ---- Families and types ----------------------------------------------------------------------------------------

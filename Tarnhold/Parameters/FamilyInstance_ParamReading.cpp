@@ -353,12 +353,14 @@ Value readBuiltIn(const FamilyInstance& instance, ElementId id) {
 Value readPanelSize(const FamilyInstance& instance, ElementId id) {
     const bool isWidth = id == CURTAIN_WALL_PANELS_WIDTH || id == FAMILY_WIDTH_PARAM;
     const bool isPanelParam = id == CURTAIN_WALL_PANELS_WIDTH || id == CURTAIN_WALL_PANELS_HEIGHT;
+    const bool isLength = id == CURVE_ELEM_LENGTH && isMullion(&instance);
     const bool isFamilyParam = id == FAMILY_WIDTH_PARAM || id == FAMILY_HEIGHT_PARAM;
-    if (!isPanelParam && !(isFamilyParam && isCurtainPanel(&instance)))
+    if (!isPanelParam && !isLength && !(isFamilyParam && isCurtainPanel(&instance)))
         return Value();
     double width = 0.0, height = 0.0;
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    return grids.getPanelSize(&instance, &width, &height) ? give(isWidth ? width : height) : refuse(Err_Failure);
+    return grids.getPanelSize(&instance, &width, &height) ? give(isWidth || isLength ? width : height)
+                                                          : refuse(Err_Failure);
 }
 
 }  // namespace

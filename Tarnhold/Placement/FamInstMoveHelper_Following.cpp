@@ -45,15 +45,9 @@ public:
     void keepInPlan() const { m_args->moveVector[2] = 0.0; }
     bool isLifted(ElementId levelId) const { return hasVector() && isMoved(levelId); }
 
-    bool isPlacedBySystem(const Pick* pick) const {
-        if (!isMullion(&m_instance))
-            return false;
-        const Pick whole = m_instance.getWholeElementPick();
-        Arr<Pick> picks;
-        if (const Arr<const Pick*>* all = m_moved.getMovedPicks())
-            for (const Pick* other : *all)
-                picks.append(*other);
-        return DLLAccess_Mullara::getInstance().shouldSuppressMullionTrf(&m_instance, picks, pick ? *pick : whole);
+    bool isPlacedBySystem() const {
+        return isMullion(&m_instance) &&
+               DLLAccess_Mullara::getInstance().shouldSuppressMullionTrf(&m_instance, m_moved);
     }
     bool isPartOfMoved() const { return isMoved(m_instance.getSuperInstanceId()); }
 
@@ -148,7 +142,7 @@ bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const 
                 return true;
     const Followed followed(*m_instance, *family, moved, args);
     const bool isMirror = followed.isMirror();
-    if (followed.isPlacedBySystem(pick) || followed.isPartOfMoved() || (!isMirror && followed.isHostMoved()) ||
+    if (followed.isPlacedBySystem() || followed.isPartOfMoved() || (!isMirror && followed.isHostMoved()) ||
         followed.isDrawnOnMoved())
         return true;
     if (m_instance->getPointOnFaceDriver())

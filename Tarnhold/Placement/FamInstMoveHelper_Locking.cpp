@@ -5,27 +5,21 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/Joins.h"
 #include "Loadwise/AnalyticalModel.h"
-#include "Mullara/CGDriver.h"
-#include "Mullara/CurtainGrid.h"
 #include "Mullara/DLLAccess_Mullara.h"
-#include "Ostrel/DbgWarn.h"
 #include "Placement/FamInstMoveHelper.h"
 #include "Stepwell/DLLAccess_Stepwell.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
-#include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Parameters/ParameterValue.h"
 #include "Trussel/DLLAccess_Trussel.h"
-#include "Wallix/VWall.h"
 
 bool FamilyInstanceMoveHelper::usesElementLock() const {
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    return !m_instance || !((grids.isGridHeldPanel(m_instance)) || isMullion(m_instance));
+    return !m_instance || !(DLLAccess_Mullara::getInstance().isGridHeldPanel(m_instance) || isMullion(m_instance));
 }
 
 bool FamilyInstanceMoveHelper::queryCurtainGridLock(bool* flag) const {
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    return grids.isControlledByCurtainGrid(m_instance, flag);
+    if (flag)
+        *flag = false;
+    return DLLAccess_Mullara::getInstance().isControlledByCurtainGrid(m_instance);
 }
 
 bool FamilyInstanceMoveHelper::isSystemControlled() const {
@@ -46,49 +40,11 @@ void rejoin(ADocument* doc, FamilyInstance* member, int atomType) {
     member->markAtomTouched(atomType);
 }
 
-// What the type of the host chooses for its panels.
-void giveTypeOfGrid(FamilyInstance* panel) {
-    const Element* host = panel->getHostElem();
-    const Element* hostType = host ? host->getDocument()->getElement(host->getTypeId()) : nullptr;
-    const ElementId param = asKindOf<const VWall>(host) ? AUTO_PANEL_WALL : AUTO_PANEL;
-    const Owner<ParameterValue> type = hostType ? hostType->getParameterValue(param) : Owner<ParameterValue>();
-    if (!type || !type->isElementId())
-        A_WARN("Strange. Panel's host is not aware about any panel type driving parameter.");
-    else if (type->asElementId().isValid())
-        panel->changeTypeIdInternal(type->asElementId(), nullptr, true);
-}
-
 }  // namespace
 
 // The grid holds the lock of its panels and mullions.
 bool FamilyInstanceMoveHelper::setLocked(bool lock) {
-    DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    HostObj* host = m_instance->getHost();
-    const bool isMullionInstance = isMullion(m_instance);
-    if (!host || (!isMullionInstance && !grids.isGridHeldPanel(m_instance)))
-        return false;
-    const FamilyRef* ref = isMullionInstance ? grids.getMullionFamRef(m_instance) : m_instance->getFamilyRef(0);
-    if (!ref) {
-        if (isMullionInstance)
-            A_WARN("Mullion has an invakid MullionFamRef");
-        return false;
-    }
-    const int line = isMullionInstance ? grids.getMullionGridLine(ref) : -1;
-    CGDriver* driver = host->getCGDriverForWriteByTag_(isMullionInstance ? grids.getGridTagOfMullionRef(ref)
-                                                                         : grids.getGridTagOfPanelRef(ref));
-    CurtainGrid* grid = driver ? driver->getCurtainGridForWrite() : nullptr;
-    if (!grid || !(isMullionInstance ? driver->isTypeDrivenMullionsEnabled(line) : driver->isTypeDrivenPanelsEnabled()))
-        return false;
-    const bool isUnlocked =
-        isMullionInstance ? grid->isMullionUnlocked(line) : grid->isPanelUnlocked(m_instance->getId());
-    if (isUnlocked != lock)
-        return true;
-    host->preTouch();
-    if (isMullionInstance)
-        grid->lockMullion(lock, line);
-    else
-        grid->lockPanel(lock, m_instance->getId());
-    return true;
+    return DLLAccess_Mullara::getInstance().setLocked(m_instance, lock);
 }
 
 void FamilyInstanceMoveHelper::notifyOnLock(ADocument* doc, Element* element, bool lock, bool* out) {
@@ -109,9 +65,10 @@ void FamilyInstanceMoveHelper::notifyOnLock(ADocument* doc, Element* element, bo
     } else if (FamilyUtil::isRailingSupport(m_instance)) {
         DLLAccess_Stepwell::getInstance().setRailingSupportLocked(doc, m_instance->getId(), lock);
     } else if (!usesElementLock()) {
-        bool isFree = false;
-        if (lock && queryCurtainGridLock(&isFree) && !isFree && !isMullion(m_instance))
-            giveTypeOfGrid(m_instance);
+        // Back to what the type of the host chooses.
+        const ElementId typeId = DLLAccess_Mullara::getInstance().getDrivingTypeId(m_instance);
+        if (lock && typeId.isValid())
+            m_instance->changeTypeIdInternal(typeId, nullptr, true);
     } else {
         InstanceMoveHelper::notifyOnLock(doc, element, lock, out);
     }

@@ -10,15 +10,6 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
-namespace {
-
-bool isFlippedInGrid(const FamilyInstance* instance) {
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    return grids.isFlipped(instance);
-}
-
-}  // namespace
-
 // ---- Reading ---------------------------------------------------------------------------------------------------
 
 // Panels turn with their wall, mullions with their grid.
@@ -26,7 +17,7 @@ bool FamilyInstance::flippedY() const {
     const auto* wall = isCurtainPanel(this) ? asKindOf<VWall>(getHost()) : nullptr;
     if (wall && !isStandaloneCurtainPanel(this))
         return wall->isFlipped_(true) != m_flippedY;
-    return isMullion(this) ? isFlippedInGrid(this) != m_flippedY : m_flippedY;
+    return isMullion(this) ? DLLAccess_Mullara::getInstance().isFlipped(this) != m_flippedY : m_flippedY;
 }
 
 // Where the family says which rooms a component belongs to, flipping has no say.
@@ -67,9 +58,9 @@ bool FamilyInstance::isFlippedAgainstCurtainHost(bool facingFlip) const {
     const HostObj* host = getHost();
     const auto* wall = asKindOf<const VWall>(host);
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    if (wall && !(grids.isGridMember(this)))
+    if (wall && !grids.isGridHeldPanel(this))
         return wall->isFlipped_() != facingFlip;
-    return (wall || asKindOf<const CurtaSystem>(host)) && isFlippedInGrid(this) != facingFlip;
+    return (wall || asKindOf<const CurtaSystem>(host)) && grids.isFlipped(this) != facingFlip;
 }
 
 // ---- Flipping --------------------------------------------------------------------------------------------------

@@ -119,14 +119,13 @@ bool FamilyInstance::isImmobile() const { return isCurtainPanel(this); }
 Err FamilyInstance::move(const double* vector, Arr<Atom>* atoms) {
     if (isImmobile())
         return Err_Success;
-    DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     if (!isMullion(this))
         return movePick(vector, getWholeElementPick(), atoms);
     if (!atoms && vector) {
         trfRefPnt(Trf::translation(vector));
         trfPosRelToGrid(Trf::translation(vector));
     }
-    return grids.moveMullion(this, vector, atoms);
+    return DLLAccess_Mullara::getInstance().moveMullion(this, vector, atoms);
 }
 
 Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) {

@@ -268,16 +268,15 @@ void FamilyInstance::computeTrf(Trf* trf, Arr<Atom>* parents, bool postFailure) 
 
     const FamilySymbol* type = getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
-    if (trf && DLLAccess_Mullara::getInstance().computesTrf(this)) {
-        DLLAccess_Mullara::getInstance().computeTrf(this, trf, parents);
-        if (m_flippedX)
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    if (trf && (grids.computesTrf(this) || isMullion(this))) {
+        // One that has no room, or belongs to no grid, stays where it is.
+        if (grids.computeTrf(this, trf) == Err_Success && m_flippedX)
             *trf = *trf * Trf({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, XYZ());
     } else if (isStandaloneCurtainPanel(this)) {
         if (trf)
             trf->setToIdentity();
         return;
-    } else if (trf && isMullion(this)) {
-        DLLAccess_Mullara::getInstance().computeTrf(this, trf, parents);
     } else if (const FamilyRef* ref = trf ? getPlacingRef(*this, family) : nullptr) {
         ref->computeTrfOrGetParents(family, trf, nullptr);
     } else if (trf) {

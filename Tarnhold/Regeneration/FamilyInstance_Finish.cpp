@@ -15,7 +15,6 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Loadwise/DLLAccess_Loadwise.h"
-#include "Mullara/DLLAccess_Mullara.h"
 #include "Pictal/GRep.h"
 #include "Structure/AnalyticalStep.h"
 #include "TovelDB/Document/ADocument.h"
@@ -175,11 +174,6 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
     // What was asked for has been taken over, or refused.
     if (const FamilyParams nothing; !m_pInputInstParams->areParamsEqual(getDocument(), nothing, false))
         getInputInstanceParamsForWrite()->assign(nothing);
-    DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    if (const FamilySymbol* type = isCurtainPanel(this) ? getComputedSymbol() : nullptr)
-        if (grids.isCurtainPanelType(type))
-            grids.onTypeUsed(type, getId());
-
     if (InsertableInst::finishOrGetParents(nullptr))
         return Err_Failure;
     if (GRep* graphics = getGRepForWrite()) {

@@ -19,7 +19,6 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/OffsetPositions.h"
-#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/CircularInstParams.h"
 #include "Parameters/FamInstValueSteps.h"
@@ -38,16 +37,6 @@
 namespace {
 
 using Steps = Arr<RegenStep*>;
-
-void addCurtainGridStep(const FamilyInstance& instance, Steps* steps) {
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    const ElementId category = instance.getCategoryId();
-    const bool mayBePanelInWall =
-        (category == OST_Doors || category == OST_Windows) && asKindOf<VWall>(instance.getHostElem());
-    if (grids.isGridMember(&instance) || (mayBePanelInWall && grids.isGridHeldPanel(&instance)))
-        if (RegenStep* step = grids.createRegenStep(instance.getId()))
-            steps->append(step);
-}
 
 void addReferenceSteps(const FamilyInstance& instance, Steps* steps) {
     for (int i = 0; i < instance.getNumRefs(); ++i)
@@ -182,10 +171,10 @@ void addValueCheckSteps(const FamilyInstance& instance, Steps* steps) {
 // In the order in which they are listed. Where steps do not depend on each other, they also run in it. Of two for one
 // atom the first counts: the line of a part follows the component around it.
 constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
-    &addCurtainGridStep,     &addReferenceSteps, &addSubInstanceSteps,  &addCurveDriverSteps, &addTypeSteps,
-    &addOffsetPositionSteps, &addPhaseStep,      &addFaceSteps,         &addColumnStep,       &addScheduleStep,
-    &addFittingSteps,        &addFamilySteps,    &addValueSteps,        &addUserDataSteps,    &addCutOrderStep,
-    &addTransformStep,       &addHostCheckSteps, &addTypeFollowUpSteps, &addValueCheckSteps,
+    &addReferenceSteps, &addSubInstanceSteps,  &addCurveDriverSteps, &addTypeSteps,    &addOffsetPositionSteps,
+    &addPhaseStep,      &addFaceSteps,         &addColumnStep,       &addScheduleStep, &addFittingSteps,
+    &addFamilySteps,    &addValueSteps,        &addUserDataSteps,    &addCutOrderStep, &addTransformStep,
+    &addHostCheckSteps, &addTypeFollowUpSteps, &addValueCheckSteps,
 };
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
+#include "Family/GridFamRef.h"
 #include "Formex/TessEpsCntrl.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -26,7 +27,7 @@ DebugModes::DebugMode s_strictInGroups("UseDoubleEPSForGroupFamInstCheck", 5, ""
 
 bool isInGrid(const FamilyInstance& instance) {
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    return grids.isGridMember(&instance);
+    return grids.isGridHeldPanel(&instance);
 }
 
 // Curtain grids place their members anew in each group.
@@ -34,8 +35,7 @@ bool doesGridAnswer(const FamilyInstance& instance) {
     if (!isInGrid(instance))
         return false;
     const auto* host = asKindOf<HostObj>(instance.getHostElem());
-    return !instance.getComputedSymbol() || DLLAccess_Mullara::getInstance().isPanelRef(instance.getFamilyRef(0)) ||
-           (host && host->isStackedWall());
+    return !instance.getComputedSymbol() || getGridPlace(instance.getFamilyRef(0)) || (host && host->isStackedWall());
 }
 
 // Few points leave open how the instance is turned.

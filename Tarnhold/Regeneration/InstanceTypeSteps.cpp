@@ -11,7 +11,6 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Module/FamilySwitches.h"
-#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GCurve.h"
@@ -167,6 +166,16 @@ private:
 
 }  // namespace
 
+namespace {
+
+// Without a type that could be made for its references, it is not shown.
+bool isAsleep(const FamilyInstance& instance) {
+    const FamilyRef* ref = instance.getFamilyRef(0);
+    return ref && ref->wasSuspendedOnFail();
+}
+
+}  // namespace
+
 void FamilyInstanceGoodSymbolStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
     const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
@@ -192,11 +201,10 @@ Err FamilyInstanceGoodSymbolStep::executeOrGetParents(const ControlledDocAccess&
         return Err_Success;
     }
     FamInstUserData* data = instance->getFamInstUserData();
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     const bool isDataReady = !data || data->preGoodSymbol(doc.getDocument(), instance);
-    const bool isGridReady = grids.isReadyForTypeChoice(doc.getDocument(), instance, ElementId());
     warnIfUpsideDown(instance);
     const ElementId before = instance->getComputedSymbolId();
+    const bool wasAsleep = isAsleep(*instance);
     Outline section;
     XYZ origin;
     const bool isPositioned = GeomPosUtil::isGeomJustificationEnabledForElement(instance) &&
@@ -209,7 +217,8 @@ Err FamilyInstanceGoodSymbolStep::executeOrGetParents(const ControlledDocAccess&
         GeomPosUtil::checkInsertionLineCalculationNecessity(instance, origin, dy, dz);
     }
     const bool lacksPoints = isValidFamInstForFlexGeomFamRef(instance) && !isFlexGeomFamRefUpToDate(instance);
-    if (!changed && !lacksPoints && isDataReady && isGridReady && !DebugModes::GoodSymbolStepDidNothingOFF)
+    if (!changed && wasAsleep == isAsleep(*instance) && !lacksPoints && isDataReady &&
+        !DebugModes::GoodSymbolStepDidNothingOFF)
         setStepDidNothing();
     // In a host of its own shape the place comes before the type, which fits the host there: it is looked at once more.
     if (changed && asKindOf<FamilyInstance>(instance->getHostElem()))

@@ -49,13 +49,6 @@ bool FamilySymbolPredicateBase::mergeImpl(const SymbolPredicate& other) {
     return same && same->m_categoryId == m_categoryId;
 }
 
-// Grids keep some types of panels to themselves.
-bool FamilySymbolPredicate::operator()(const ElemRecAccess& type, const ControlledConstDocAccess& doc) const {
-    return FamilySymbolPredicateBase::operator()(type, doc) &&
-           !(getCategoryId() == OST_CurtainWallPanels &&
-             DLLAccess_Mullara::getInstance().isReservedPanelType(type.getElement()));
-}
-
 // Building systems give their types categories by rules of their own.
 void FamilySymbolPredicate::getAllSymbols(const ADocument& doc, kvo::Set<ElementId>* types) const {
     kvo::Set<ElementId> ofSystems;

@@ -33,7 +33,6 @@ public:
     using FamilySymbolPredicateBase::FamilySymbolPredicateBase;
 
     // SymbolPredicate
-    bool operator()(const ElemRecAccess& type, const ControlledConstDocAccess& doc) const override;
     void getAllSymbols(const ADocument& doc, kvo::Set<ElementId>* types) const override;
     Owner<SymbolPredicate> copy() const override;  // also takes types that follow no curve
 };

@@ -2,6 +2,7 @@
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Adaptive/FlexGeomFamRefBase.h"
 #include "Family/Family.h"
+#include "Family/GridFamRef.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
@@ -133,6 +134,9 @@ bool areHostLayerFlipsCompatible(const FamilySymbol& type, const Family& family,
     return true;
 }
 
+// By points that place the instance, or by the room in a curtain grid.
+bool isShapedByPlace(const OwnerArr<FamilyRef>& refs) { return isShapedByPoints(refs) || isShapedByGrid(refs); }
+
 // Whether an instance is built from the type, besides one that asks for itself.
 bool isUsedByOthers(const FamilySymbol& type, bool byOneThatAsks) {
     constexpr int kMaxOthers = 8;  // defaults and the like refer to few types
@@ -221,7 +225,7 @@ bool FamilySymbol::becomeAppropriate(OwnerArr<FamilyRef>& refs, const FamilyPara
     if (!orientationOk || !family)  // the sides of a type never change
         return false;
     const bool needsHandles = family->shouldHaveGeomRefHandles();
-    const bool takesRefs = !refs.empty() && (m_refs.empty() || isShapedByPoints(refs));
+    const bool takesRefs = !refs.empty() && (m_refs.empty() || isShapedByPlace(refs));
     if (!takesRefs && params.getNumNamedParams() == 0 && !needsHandles)
         return false;
     for (int i = 0; i < params.getNumNamedParams(); ++i)
@@ -258,9 +262,9 @@ struct FamilySymbol::TypeSearch {
 
     // Types without own values take what is wanted, unless others use them.
     const bool mayAdapt = doc && params.getNumNamedParams() == 0;
-    const bool isByPoints = isShapedByPoints(refs);
+    const bool isByPlace = isShapedByPlace(refs);
     const bool looksAtItselfFirst =
-        &master != &asking && !isByPoints &&
+        &master != &asking && !isByPlace &&
         (asking.getCategoryId() == OST_CurtainWallMullions || isSymbolCurtainWallPanel(&asking));
 
     Owner<kvo::Set<ElementId>> found = {};
@@ -312,7 +316,7 @@ struct FamilySymbol::TypeSearch {
         const bool seeksPrototype = master.getMayBeStretchable() && !(prototype && prototype->getStretchCount() == 0);
         // Those with references keep them. A master may have thousands of these, so most are told apart by the first
         // one.
-        const bool takesOver = mayAdapt && !isByPoints && (type.m_refs.empty() || hasHandles);
+        const bool takesOver = mayAdapt && !isByPlace && (type.m_refs.empty() || hasHandles);
         const bool isComparable =
             !type.m_preview && mirrored == type.m_mirrored && !refs.empty() && refs.size() == type.m_refs.size();
         if (isComparable && !seeksPrototype && !takesOver && !refs[0]->isAppropriate(type.m_refs[0], family, false))
@@ -338,11 +342,11 @@ struct FamilySymbol::TypeSearch {
         return failed == invalid.end() ? nullptr : *failed;
     }
 
-    // Each new place of a point would leave a type behind. So the one of the instance that asks takes the new shape, if
-    // no other instance is built from it, or one that is left over.
+    // Each new place of a point, and each move of a line in a grid, would leave a type behind. So the one of the
+    // instance that asks takes the new shape, if no other instance is built from it, or one that is left over.
     FamilySymbol* reshapeOne() {
         const ModifyingExistingSymbol scope;
-        FamilySymbol* type = isByPoints ? findTypeToReshape() : nullptr;
+        FamilySymbol* type = isByPlace ? findTypeToReshape() : nullptr;
         return type && becomesFit(*type) ? type : nullptr;
     }
     FamilySymbol* findTypeToReshape() const {
@@ -350,7 +354,7 @@ struct FamilySymbol::TypeSearch {
             return &asking;
         for (ElementId id : *hidden) {
             auto* type = asking.getDocument()->getElementAs<FamilySymbol>(id);
-            if (type && isShapedByPoints(type->getFamilyRefs()) && type->isMirrored() == mirrored &&
+            if (type && isShapedByPlace(type->getFamilyRefs()) && type->isMirrored() == mirrored &&
                 !isUsedByOthers(*type, false))
                 return type;
         }

@@ -11,6 +11,7 @@
 #include "Pictal/GRep.h"
 #include "Stepwell/Railing.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -74,6 +75,40 @@ Err Drawing::addType(const AString& name, const kvo::Map<ElementId, ParamStorage
         return Err_NotApplicable;
     const Err err = family->addType(name);
     return err == Err_Success ? family->setValues(values) : err;
+}
+
+namespace {
+
+// The planes take the place of whatever else the components attach to.
+Err setOuterPlanes(ADocument* doc, ElementId categoryId, const std::vector<const RefPlane*>& planes) {
+    FamilyBase* family = doc->getOwnerFamilyBase();
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    if (!family || !module)
+        return Err_NotApplicable;
+    family->setFamilyCategoryId(categoryId);
+    kvo::Set<ElementId> former;
+    module->getDummyRefIds(doc, family->getId(), &former);
+    for (const ElementId id : former)
+        module->removeDummyRefId(doc, id, family->getId());
+    for (const RefPlane* plane : planes)
+        module->addDummyRefId(doc, plane->getId(), family->getId());
+    return Err_Success;
+}
+
+}  // namespace
+
+Err Drawing::makePanel(const RefPlane* left, const RefPlane* right, const RefPlane* bottom, const RefPlane* top) {
+    FamilyBase* family = paper->getOwnerFamilyBase();
+    if (!family)
+        return Err_NotApplicable;
+    const ElementId category = family->getFamilyCategoryId();
+    family->setCurtainPanel(true);
+    return setOuterPlanes(paper, category == OST_Doors || category == OST_Windows ? category : OST_CurtainWallPanels,
+                          {left, right, bottom, top});
+}
+
+Err Drawing::makeMullion(const RefPlane* bottom, const RefPlane* top) {
+    return setOuterPlanes(paper, OST_CurtainWallMullions, {bottom, top});
 }
 
 Err Drawing::load(const AString& path, AString* message) {

@@ -60,6 +60,12 @@ struct Drawing {
     ElementId addParameter(const AString& name, double value);
     Err addType(const AString& name, const kvo::Map<ElementId, ParamStorage>& values);
 
+    // Makes the document's family one for curtain grids, drawn as seen from in front, Z up. A panel fills its cell: the
+    // grid moves the planes at its left, right, lower and upper edge. Its category may be doors or windows. A mullion
+    // runs upwards from the first plane to the second. 7 outside families.
+    Err makePanel(const RefPlane* left, const RefPlane* right, const RefPlane* bottom, const RefPlane* top);
+    Err makeMullion(const RefPlane* bottom, const RefPlane* top);
+
     // A family file, in a transaction of its own or within the open one. The message, which may be null, says why not.
     Err load(const AString& path, AString* message = nullptr);
     // Null when there is none.

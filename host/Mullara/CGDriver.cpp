@@ -1,7 +1,342 @@
-#include "Mullara/CGridDivideFaceGStep.h"
-#include "Mullara/WallCGDriver.h"
-#include "Ostrel/ARuntimeClass.h"
+#include "Mullara/CGDriver.h"
 
-A_CLASS_DEF(CGDriver, AObject, A_KIND_ONLY)
-A_CLASS_DEF(WallCGDriver, CGDriver, A_KIND_ONLY)
-A_CLASS_DEF(CGridDivideFaceGStep, GeomStep, A_KIND_ONLY)
+#include "Mullara/CurtainGridLine.h"
+#include "Mullara/CurtainHostAttr.h"
+#include "Mullara/CurtainIds.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+
+A_CLASS_DEF(CGDriver, Cell, A_CREATE)
+A_FIELDS(CGDriver, 1, A_F(m_lineIds), A_F(m_nextTag), A_F(m_isReversed), A_F(m_shift), A_F(m_memberIds),
+         A_F(m_unlockedIds), A_F(m_wallIds), A_F(m_frameOfWalls), A_F(m_grid))
+
+HostObj* CGDriver::getHost() const { return static_cast<HostObj*>(getElement_()); }
+
+const CurtainHostAttr* CGDriver::getType() const {
+    return getHost() ? asKindOf<CurtainHostAttr>(getHost()->getHostObjAttr()) : nullptr;
+}
+
+void CGDriver::layAnew() const { getHost()->markAtomTouched(AtomType::CurtainGrid, 0); }
+
+bool CGDriver::getFace(Trf* frame, double (*spans)[2]) const {
+    if (!getHost()->getGridFace(frame, spans))
+        return false;
+    const double side = m_isReversed ? -1.0 : 1.0;
+    const double ends[] = {side * (spans[0][0] - m_shift), side * (spans[0][1] - m_shift)};
+    spans[0][0] = std::min(ends[0], ends[1]);
+    spans[0][1] = std::max(ends[0], ends[1]);
+    frame->setOrigin(frame->getOrigin() + m_shift * frame->getX());
+    frame->setVec(0, side * frame->getX());
+    return true;
+}
+
+void CGDriver::onReversed(const Trf& before) {
+    Trf now;
+    double spans[2][2];
+    if (!getHost()->getGridFace(&now, spans))
+        return;
+    preTouchElement();
+    m_isReversed = !m_isReversed;
+    m_shift = vecDot(before.getOrigin() + m_shift * before.getX() - now.getOrigin(), now.getX());
+    layAnew();
+}
+
+// ---- Lines --------------------------------------------------------------------------------------------------------
+
+ElementId CGDriver::getGridLineId(int tag) const {
+    const ElementId* id = kvo::find(m_lineIds, tag);
+    return id ? *id : ElementId();
+}
+
+Arr<ElementId> CGDriver::getGridLineIds() const {
+    Arr<ElementId> ids;
+    for (const auto& [tag, id] : m_lineIds)
+        ids.push_back(id);
+    return ids;
+}
+
+void CGDriver::addGridLine(ElementId lineId) {
+    preTouchElement();
+    m_lineIds[m_nextTag++] = lineId;
+    layAnew();
+}
+
+// ---- Panels and mullions ------------------------------------------------------------------------------------------
+
+ElementId CGDriver::getMemberId(const GridPlace& place) const {
+    const ElementId* id = kvo::find(m_memberIds[place.kind], place.lines);
+    return id ? *id : ElementId();
+}
+
+ElementId CGDriver::getTypeParam(const GridPlace& place) const {
+    if (place.isCell())
+        return getType() ? getType()->getPanelParam() : ElementId();
+    return place.isOnBorder() ? AUTO_MULLION_BORDER : AUTO_MULLION_LINE;
+}
+
+ElementId CGDriver::getDrivingTypeId(const GridPlace& place) const {
+    return getType() ? getType()->getMemberTypeId(getTypeParam(place)) : ElementId();
+}
+
+void CGDriver::setUnlocked(ElementId memberId, bool isUnlocked) {
+    preTouchElement();
+    if (isUnlocked)
+        m_unlockedIds.insert(memberId);
+    else
+        m_unlockedIds.erase(memberId);
+}
+
+namespace {
+
+// The type that was chosen for the member, not one that is made for its size.
+ElementId getMasterTypeId(const ADocument* doc, ElementId memberId) {
+    const Element* member = doc->getElement(memberId);
+    const auto* type = member ? doc->getElementAs<ElementType>(member->getTypeId()) : nullptr;
+    kvo::Set<ElementId> masters;
+    if (type)
+        type->getAllMasterIds(&masters);
+    return masters.empty() ? ElementId() : *masters.begin();
+}
+
+}  // namespace
+
+struct CGDriver::Change {
+    GridPlace place;
+    ElementId memberId;  // -1: one is missing
+    ElementId typeId;    // -1: there is one too many
+};
+
+Arr<CGDriver::Change> CGDriver::findChanges() const {
+    Arr<Change> changes;
+    const ElementId hostId = getHost()->getId();
+    const ADocument* doc = getHost()->getDocument();
+    for (int kind = 0; kind < 3; ++kind)
+        for (const auto& [lines, id] : m_memberIds[kind]) {
+            const GridPlace place(hostId, static_cast<GridPlace::Kind>(kind), lines);
+            const ElementId wanted = getDrivingTypeId(place);
+            if (!m_grid.hasLines(place))
+                changes.push_back({place, id, ElementId()});
+            else if (!isUnlocked(id) && getMasterTypeId(doc, id) != wanted)
+                changes.push_back({place, id, wanted});
+        }
+    for (const GridPlace& place : m_grid.getPlaces(hostId, false))
+        if (const ElementId wanted = getDrivingTypeId(place); wanted.isValid() && !getMemberId(place).isValid())
+            changes.push_back({place, ElementId(), wanted});
+    return changes;
+}
+
+Err CGDriver::fillWithMembers() {
+    ADocument* doc = getHost()->getDocument();
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    const Arr<Change> changes = findChanges();
+    if (!areWallsInPlace())
+        layWalls();
+    if (changes.empty() || !module)
+        return Err_Success;
+    Arr<ElementId> lost;
+    for (const Change& change : changes)
+        if (!change.typeId.isValid())
+            lost.push_back(change.memberId);
+    if (!lost.empty())
+        doc->deleteElementsAndChildren(lost);
+    preTouchElement();
+    for (const Change& change : changes) {
+        if (!change.typeId.isValid())
+            continue;
+        if (Element* member = doc->getElement(change.memberId)) {
+            if (const Err err = member->changeTypeIdInternal(change.typeId, nullptr, true))
+                return err;
+            continue;
+        }
+        const ElementId id = module->createGridMember(doc, change.place, change.typeId);
+        if (!id.isValid())
+            return Err_Failure;
+        m_memberIds[change.place.kind][change.place.lines] = id;
+    }
+    layAnew();
+    return Err_Success;
+}
+
+void CGDriver::deleteAll() {
+    Arr<ElementId> ids = getGridLineIds();
+    for (const auto& members : m_memberIds)
+        for (const auto& [lines, id] : members)
+            ids.push_back(id);
+    if (!ids.empty())
+        getHost()->getDocument()->deleteElementsAndChildren(ids);
+}
+
+// ---- Regeneration -------------------------------------------------------------------------------------------------
+
+CurtainGrid CGDriver::makeGrid() const {
+    const HostObj* host = getHost();
+    const CurtainHostAttr* type = getType();
+    Trf frame;
+    double spans[2][2] = {};
+    if (!type || !getFace(&frame, spans))
+        return CurtainGrid();
+    const ADocument* doc = host->getDocument();
+    const auto* wall = asKindOf<VWall>(host);
+    CurtainGrid grid(frame, spans, type->getThroughDirection(), wall && wall->isFlipped_(), m_isReversed);
+    for (const auto& [tag, id] : m_lineIds)
+        if (const auto* line = doc->getElementAs<CurtainGridLine>(id))
+            grid.getAxisForWrite(line->getDirection()).addLine(line->getDistance(), tag);
+    for (const GridPlace& place : grid.getPlaces(host->getId(), true)) {
+        if (place.isCell())
+            continue;
+        // The type that fits the length depends on the grid, and the grid on this one.
+        const ElementId memberId = getMemberId(place);
+        const Element* master =
+            doc->getElement(memberId.isValid() ? getMasterTypeId(doc, memberId) : getDrivingTypeId(place));
+        Outline box;
+        if (master && master->getBBox(&box))
+            grid.setReach(place, {box.getMin().x, box.getMax().x});
+    }
+    return grid;
+}
+
+void CGDriver::addGridParents(Arr<Atom>* parents) const {
+    const HostObj* host = getHost();
+    const ADocument* doc = host->getDocument();
+    host->addBodyParents(parents);
+    parents->push_back(Atom(AtomType::TypeInUse, host->getId()));
+    parents->push_back(Atom(AtomType::CurtainGridMargin, host->getId(), 0));
+    for (const auto& [tag, id] : m_lineIds)
+        parents->push_back(Atom(AtomType::Curve, id));
+    const CurtainHostAttr* type = getType();
+    if (!type)
+        return;
+    kvo::Set<ElementId> mullionTypes = {type->getMemberTypeId(AUTO_MULLION_BORDER),
+                                        type->getMemberTypeId(AUTO_MULLION_LINE)};
+    for (const int kind : {GridPlace::OnUpright, GridPlace::OnLevel})
+        for (const auto& [lines, id] : m_memberIds[kind])
+            mullionTypes.insert(getMasterTypeId(doc, id));
+    for (const ElementId id : mullionTypes)
+        if (id.isValid())
+            parents->push_back(Atom(AtomType::Finish, id));
+    addFinishParents(host, parents);
+}
+
+bool CGDriver::setGrid(const CurtainGrid& grid) {
+    if (grid.isEqual(m_grid))
+        return false;
+    preTouchElement();
+    m_grid = grid;
+    return true;
+}
+
+namespace {
+
+class LayGridStep : public RegenStep {
+public:
+    explicit LayGridStep(ElementId hostId) : RegenStep(AtomType::CurtainGrid, hostId, 0) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* host = doc->getElementAs<HostObj>(getElementId());
+        const CGDriver* driver = host ? host->getCGDriverByTag_(0) : nullptr;
+        if (driver && parents)
+            driver->addGridParents(parents);
+        else if (driver && !const_cast<CGDriver*>(driver)->setGrid(driver->makeGrid()))
+            setStepDidNothing();
+        return Err_Success;
+    }
+};
+
+class FillWithMembersCallback : public AfterExecutionCallback {
+public:
+    explicit FillWithMembersCallback(ElementId hostId) : m_hostId(hostId) {}
+    Err operator()(ADocument* doc) const override {
+        auto* host = doc->getElementAs<HostObj>(m_hostId);
+        CGDriver* driver = host ? host->getCGDriverForWriteByTag_(0) : nullptr;
+        return driver ? driver->fillWithMembers() : Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const FillWithMembersCallback&>(earlier).m_hostId == m_hostId;
+    }
+
+private:
+    ElementId m_hostId;
+};
+
+}  // namespace
+
+void CGDriver::getAllAtoms(const Element* host, Arr<Atom>* atoms) const {
+    for (const int type : {AtomType::CurtainGrid, AtomType::CurtainGridCells})
+        atoms->push_back(Atom(type, host->getId(), 0));
+}
+
+void CGDriver::getDetermRegenSteps(const Element* host, Arr<RegenStep*>* steps) const {
+    steps->push_back(new LayGridStep(host->getId()));
+    Owner<DoNothingStep> cells(new DoNothingStep(Atom(AtomType::CurtainGridCells, host->getId(), 0)));
+    cells->addParent(Atom(AtomType::CurtainGrid, host->getId(), 0));
+    steps->push_back(cells.release());
+}
+
+// What the host's type puts into the cells.
+void CGDriver::addFinishParents(const Element* host, Arr<Atom>* parents) const {
+    for (const ElementId param : {AUTO_PANEL, AUTO_PANEL_WALL, AUTO_MULLION_BORDER, AUTO_MULLION_LINE,
+                                  AUTO_JOIN_CONDITION, AUTO_JOIN_CONDITION_WALL})
+        parents->push_back(Atom(AtomType::Param, host->getTypeId(), param.getInt()));
+}
+
+Err CGDriver::onFinishStep(Element* host) {
+    if (!areWallsInPlace() || !findChanges().empty())
+        host->getDocument()->postAfterExecutionCallback(new FillWithMembersCallback(host->getId()), nullptr);
+    return Err_Success;
+}
+
+// ---- Deletion and copying -----------------------------------------------------------------------------------------
+
+void CGDriver::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
+                                  kvo::Set<ElementId>* referenced) const {
+    if (!referenced)
+        return;
+    for (const auto& [tag, id] : m_lineIds)
+        referenced->insert(id);
+    for (const auto& members : m_memberIds)
+        for (const auto& [lines, id] : members)
+            referenced->insert(id);
+    for (const auto& [panelId, wallId] : m_wallIds)
+        referenced->insert(wallId);
+}
+
+// A cell that lost its panel gets another one.
+bool CGDriver::updateForDeletion(Element* host, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                 ADocument* doc) {
+    const auto isGone = [&](const auto& entry) { return isDeleted(entry.second); };
+    preTouchElement();
+    auto count = std::erase_if(m_lineIds, isGone);
+    for (auto& members : m_memberIds)
+        count += std::erase_if(members, isGone);
+    std::erase_if(m_unlockedIds, [&](ElementId id) { return isDeleted(id); });
+    std::erase_if(m_wallIds, [&](const auto& entry) {
+        Element* panel = doc->getElement(entry.first);
+        if (panel && isDeleted(entry.second))
+            panel->markAtomTouched(AtomType::Finish);  // it shows again
+        return isDeleted(entry.first) || isDeleted(entry.second);
+    });
+    if (count) {
+        layAnew();
+        host->markAtomTouched(AtomType::Finish);
+    }
+    return false;
+}
+
+void CGDriver::addCopyChildren(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>* children,
+                               const kvo::Set<ElementId>&) const {
+    for (const auto& [tag, id] : m_lineIds)
+        children->insert(id);
+    for (const auto& members : m_memberIds)
+        for (const auto& [lines, id] : members)
+            children->insert(id);
+    for (const auto& [panelId, wallId] : m_wallIds)
+        children->insert(wallId);
+}

@@ -1,24 +1,86 @@
-// Divides a face of its host by a curtain grid. Curtain grids are not built here: no host has a driver.
+// Divides its host by a curtain grid, and keeps who stands where. The lines are elements of their own; panels and
+// mullions are instances of the types that the host's type names, unless they were unlocked and have one of their own.
+//
+// A regeneration step lays the grid anew when the face, a line, a mullion or the type changes, and panels and mullions
+// follow that. Afterwards cells get the panels that they lack.
 #pragma once
 
-#include "Ostrel/AObject.h"
-#include "Ostrel/ElementId.h"
+#include "Mullara/CurtainGrid.h"
+#include "TovelDB/Document/CellInterface.h"
 
-class CGridDivideFaceGStep;
-class CurtainGrid;
-class Element;
+class CurtainGridLine;
+class CurtainHostAttr;
+class HostObj;
+class HostObjAttr;
+class VWall;
 
-class CGDriver : public AObject {
+class CGDriver : public Cell {
     A_CLASS(CGDriver)
 public:
-    const CurtainGrid* getCurtainGrid() const { return nullptr; }
-    CurtainGrid* getCurtainGridForWrite() { return nullptr; }
-    const CGridDivideFaceGStep* getGridDivideFaceGeomStep() const { return nullptr; }
-    bool getGridLineTagForEdgeTag(int /*edge*/, int* /*gridLine*/) const { return false; }
-    ElementId getGridLineIdForEdgeTag(int /*edge*/) const { return ElementId(); }
-    // Whether the host's type chooses the panels or the mullions.
-    bool isTypeDrivenPanelsEnabled() const { return false; }
-    bool isTypeDrivenMullionsEnabled(int /*line*/, const Element* /*host*/ = nullptr, bool = false) const {
-        return false;
-    }
+    CGDriver() = default;
+    HostObj* getHost() const;
+    const CurtainHostAttr* getType() const;
+    const CurtainGrid& getCurtainGrid() const { return m_grid; }
+    void layAnew() const;  // with the next regeneration
+    // The face of the host in the frame from which the distances of lines count. It stays when the curve of a wall is
+    // reversed; the one before is told then.
+    bool getFace(Trf* frame, double (*spans)[2]) const;
+    void onReversed(const Trf& hostFrameBefore);
+
+    // ---- Lines --------------------------------------------------------------------------------------------------
+    ElementId getGridLineId(int tag) const;  // -1 for the border
+    Arr<ElementId> getGridLineIds() const;
+    void addGridLine(ElementId lineId);
+
+    // ---- Panels and mullions ------------------------------------------------------------------------------------
+    ElementId getMemberId(const GridPlace& place) const;  // -1 when there is none
+    // The parameter of the host's type that names the type at the place.
+    ElementId getTypeParam(const GridPlace& place) const;
+    ElementId getDrivingTypeId(const GridPlace& place) const;
+    // Unlocked ones keep their type when the host's changes.
+    bool isUnlocked(ElementId memberId) const { return m_unlockedIds.count(memberId) != 0; }
+    void setUnlocked(ElementId memberId, bool isUnlocked);
+
+    // ---- Walls that fill a cell in the stead of its panel (WallsInCells.cpp) --------------------------------------
+    ElementId getWallInCell(ElementId panelId) const;  // -1 when there is none
+    // Null for the type of the wall that is there: the panel shows again. Fails when the cell has no room.
+    Err fillCellWithWall(const GridPlace& place, const HostObjAttr* wallType);
+
+    // ---- Regeneration -------------------------------------------------------------------------------------------
+    CurtainGrid makeGrid() const;
+    void addGridParents(Arr<Atom>* parents) const;
+    bool setGrid(const CurtainGrid& grid);  // false when it is the same
+    Err fillWithMembers();
+    void deleteAll();  // lines, panels and mullions
+
+    // Cell
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+    void getAllAtoms(const Element* host, Arr<Atom>* atoms) const override;
+    void getDetermRegenSteps(const Element* host, Arr<RegenStep*>* steps) const override;
+    void addFinishParents(const Element* host, Arr<Atom>* parents) const override;
+    Err onFinishStep(Element* host) override;
+    void addDeletionParents(const Element* host, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                            DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
+    bool updateForDeletion(Element* host, UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+    void addCopyChildren(const Element* host, DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
+
+private:
+    struct Change;
+    Arr<Change> findChanges() const;  // by which the members come to be as the grid and the host's type want them
+    struct Seat;
+    bool getSeat(const GridPlace& place, Seat* seat) const;
+    bool areWallsInPlace() const;
+    void layWalls();
+
+    kvo::Map<int, ElementId> m_lineIds;  // by tag
+    int m_nextTag = GridLineTag::FirstDrawn;
+    bool m_isReversed = false;                             // the host's frame has turned round
+    double m_shift = 0.0;                                  // from its origin, along its X axis
+    kvo::Map<GridPlace::Lines, ElementId> m_memberIds[3];  // by kind of place
+    kvo::Set<ElementId> m_unlockedIds;
+    kvo::Map<ElementId, ElementId> m_wallIds;  // by panel
+    Trf m_frameOfWalls;                        // of the grid, when they were laid
+    CurtainGrid m_grid;
 };

@@ -1,10 +1,27 @@
-// Faces that are divided by curtain grids. They are not built here: the class is only known by its kind.
+// A curtain grid on a rectangular, plane face of another element: a roof light, a sloping front.
 #pragma once
 
+#include "TovelDB/Document/GeomRef.h"
 #include "Wallix/HostObj.h"
 
 class CurtaSystem : public HostObj {
     A_CLASS(CurtaSystem)
-protected:
-    using HostObj::HostObj;
+public:
+    // Null unless the reference is such a face and the type one with a grid.
+    static CurtaSystem* create(ADocument* doc, const GeomRef& face, ElementId typeId);
+    const GeomRef& getFaceRef() const { return m_face; }
+
+    // HostObj
+    bool getGridFace(Trf* frame, double (*spans)[2]) const override;
+    void addBodyParents(Arr<Atom>* parents) const override;
+
+    // Element
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+private:
+    CurtaSystem() = default;
+    CurtaSystem(ADocument* doc, const GeomRef& face, ElementId typeId);
+
+    GeomRef m_face;
 };

@@ -1,13 +1,40 @@
-// A line of a curtain grid. They are not built here: the class is only known by its kind.
+// A line that divides the curtain grid of its host from edge to edge. It keeps its distance from the host's frame, so
+// it stays where it is when an end of the host is dragged.
 #pragma once
 
+#include "Mullara/GridPlace.h"
 #include "TovelDB/Document/Element.h"
+
+class CGDriver;
+class HostObj;
 
 class CurtainGridLine : public Element {
     A_CLASS(CurtainGridLine)
 public:
-    ElementId getHostId() const { return ElementId(); }
+    // Null when the host has no grid, or no room there between its other lines.
+    static CurtainGridLine* create(HostObj* host, GridDirection::Enum direction, double distance);
 
-protected:
-    using Element::Element;
+    ElementId getHostId() const { return m_hostId; }
+    HostObj* getHost() const;
+    GridDirection::Enum getDirection() const { return m_direction; }
+    double getDistance() const { return m_distance; }  // along the host's frame, or up in it
+    Err setDistance(double distance);                  // 5, and no change, unless it stays between its neighbours
+    int getFullGCurveTag() const;                      // -1 before it was regenerated
+
+    // Element
+    Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
+    MoveHelper* getMoveHelper() override;  // it goes where its host goes
+    const MoveHelper* getMoveHelper() const override;
+    void getAllAtoms(Arr<Atom>* atoms) const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+
+private:
+    CurtainGridLine() = default;
+    CurtainGridLine(const HostObj* host, GridDirection::Enum direction, double distance);
+    bool hasRoomAt(double distance) const;
+
+    ElementId m_hostId;
+    GridDirection::Enum m_direction = GridDirection::Upright;
+    double m_distance = 0.0;
 };

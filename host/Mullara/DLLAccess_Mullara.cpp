@@ -1,7 +1,226 @@
 #include "Mullara/DLLAccess_Mullara.h"
 
-DLLAccess_Mullara* DLLAccess_Mullara::s_pInstance = nullptr;
+#include "Mullara/CGDriver.h"
+#include "Mullara/CurtainGridLine.h"
+#include "Mullara/CurtainIds.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/HostPanelInfo.h"
+#include "Wallix/VWall.h"
+
+const DLLAccess_Mullara& DLLAccess_Mullara::getInstance() {
+    static const DLLAccess_Mullara instance;
+    return instance;
+}
 
 namespace {
-DLLAccess_Mullara s_interface;
+
+const GridPlace* findPlace(const Element* instance) {
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    return module && instance ? module->getGridPlace(instance) : nullptr;
+}
+
+CGDriver* findDriver(const ADocument* doc, const GridPlace* place) {
+    auto* host = place && doc ? doc->getElementAs<HostObj>(place->hostId) : nullptr;
+    return const_cast<CGDriver*>(host ? host->getCGDriverByTag_(0) : nullptr);
+}
+CGDriver* findDriver(const Element* instance) {
+    return instance ? findDriver(instance->getDocument(), findPlace(instance)) : nullptr;
+}
+
+ElementId getMasterId(const Element* type) {
+    kvo::Set<ElementId> masters;
+    if (type)
+        type->getAllMasterIds(&masters);
+    return masters.empty() ? ElementId() : *masters.begin();
+}
+
+// Types that are made for a length have no values of their own.
+Owner<ParameterValue> read(const Element* type, ElementId param) {
+    const Element* master = type && type->getDocument() ? type->getDocument()->getElement(getMasterId(type)) : nullptr;
+    return master ? master->getParameterValue(param) : nullptr;
+}
+double readDouble(const Element* type, ElementId param) {
+    const Owner<ParameterValue> value = read(type, param);
+    return value && value->isDouble() ? value->asDouble() : 0.0;
+}
+
+}  // namespace
+
+// ---- Types --------------------------------------------------------------------------------------------------------
+
+bool DLLAccess_Mullara::isCurtainPanelType(const Element* element) const {
+    const auto* type = asKindOf<const ElementType>(element);
+    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+    return family && family->isCurtainPanel();
+}
+
+bool DLLAccess_Mullara::isMullionType(const Element* element) const {
+    const auto* type = asKindOf<const ElementType>(element);
+    return type && type->getCategoryId() == OST_CurtainWallMullions;
+}
+
+bool DLLAccess_Mullara::isCornerMullionType(const Element* type) const {
+    const Owner<ParameterValue> value = read(type, MULLION_IS_CORNER);
+    return value && value->isInteger() && value->asInteger() != 0;
+}
+
+ElementId DLLAccess_Mullara::getProfileTypeId(const Element* mullionType) const {
+    const Owner<ParameterValue> value = read(mullionType, MULLION_PROFILE);
+    return value && value->isElementId() ? value->asElementId() : ElementId();
+}
+
+void DLLAccess_Mullara::getProfileOffset(const Element* mullionType, double* across, double* along) const {
+    *across = readDouble(mullionType, MULLION_PROFILE_ACROSS);
+    *along = readDouble(mullionType, MULLION_PROFILE_ALONG);
+}
+
+double DLLAccess_Mullara::getProfileAngle(const Element* mullionType) const {
+    return readDouble(mullionType, MULLION_PROFILE_ANGLE);
+}
+
+Owner<GCurve> DLLAccess_Mullara::getProfileCurve(const Element* mullionType) const {
+    Outline box;
+    if (!mullionType->getBBox(&box) || box.getMax().x <= box.getMin().x)
+        return nullptr;
+    return Owner<GCurve>(new GLine({box.getMin().x, 0, 0}, {box.getMax().x, 0, 0}));
+}
+
+// ---- Changes of type ----------------------------------------------------------------------------------------------
+
+// A locked one takes the type of its grid only.
+Element* DLLAccess_Mullara::getTypeForChange(const Element* instance, Element* target, ElementId* wallTypeId) const {
+    const CGDriver* driver = findDriver(instance);
+    const ADocument* doc = instance->getDocument();
+    if (!driver)
+        return asKindOf<HostObjAttr>(target) ? nullptr : target;
+    if (doc->getRegenStepRepository()->getRunningElementId() == instance->getId())
+        return target;  // one that fits the size, and nobody's choice
+    if (asKindOf<HostObjAttr>(target)) {
+        if (!asKindOf<BasicWallType>(target) || !placesInGridCell(instance) || isControlledByCurtainGrid(instance))
+            return nullptr;
+        *wallTypeId = target->getId();
+        return doc->getElement(instance->getTypeId());  // the panel stays, hidden
+    }
+    if (const Element* wall = doc->getElement(driver->getWallInCell(instance->getId())))
+        *wallTypeId = wall->getId();
+    if (!isControlledByCurtainGrid(instance))
+        return target;
+    return getMasterId(target) == getDrivingTypeId(instance) ? target : nullptr;
+}
+
+void DLLAccess_Mullara::onTypeChanged(Element* instance, ElementId wallTypeId, ElementId* wallId) const {
+    const GridPlace* place = findPlace(instance);
+    CGDriver* driver = findDriver(instance);
+    if (!driver)
+        return;
+    driver->fillCellWithWall(*place, instance->getDocument()->getElementAs<HostObjAttr>(wallTypeId));
+    if (wallId)
+        *wallId = driver->getWallInCell(instance->getId());
+}
+
+// ---- Where panels and mullions stand ------------------------------------------------------------------------------
+
+bool DLLAccess_Mullara::placesInGridCell(const Element* instance) const {
+    const GridPlace* place = findPlace(instance);
+    return place && place->isCell() && instance->getDocument()->getElementAs<VWall>(place->hostId);
+}
+
+Err DLLAccess_Mullara::getGridCellAxis(const Element* instance, XYZOut origin, XYZOut x, Arr<Atom>* parents) const {
+    if (parents) {
+        parents->push_back(Atom(AtomType::CurtainGridCells, findPlace(instance)->hostId, 0));
+        return Err_Success;
+    }
+    Trf placement;
+    if (const Err err = computeTrf(instance, &placement))
+        return err;
+    if (origin)
+        origin = placement.getOrigin();
+    if (x)
+        x = placement.getX();
+    return Err_Success;
+}
+
+bool DLLAccess_Mullara::computesTrf(const Element* instance) const {
+    return findPlace(instance) && !placesInGridCell(instance);
+}
+
+Err DLLAccess_Mullara::computeTrf(const Element* instance, Trf* trf) const {
+    const CGDriver* driver = findDriver(instance);
+    return driver && driver->getCurtainGrid().getPlacement(*findPlace(instance), trf) ? Err_Success : Err_Failure;
+}
+
+bool DLLAccess_Mullara::isFlipped(const Element* instance) const {
+    const CGDriver* driver = findDriver(instance);
+    return driver && driver->getCurtainGrid().isFlipped();
+}
+
+bool DLLAccess_Mullara::getPanelSize(const Element* instance, double* width, double* height) const {
+    const CGDriver* driver = findDriver(instance);
+    return driver && driver->getCurtainGrid().getSize(*findPlace(instance), width, height);
+}
+
+Err DLLAccess_Mullara::moveMullion(const Element* mullion, const double* vector, Arr<Atom>* atoms) const {
+    const GridPlace* place = findPlace(mullion);
+    const CGDriver* driver = findDriver(mullion);
+    Element* line = driver ? mullion->getDocument()->getElement(driver->getGridLineId(place->getLineTag())) : nullptr;
+    return line ? line->move(vector, atoms) : Err_Success;  // those of the border stay there
+}
+
+bool DLLAccess_Mullara::shouldSuppressMullionTrf(const Element* mullion, const MovePickPredicate& moved) const {
+    const GridPlace* place = findPlace(mullion);
+    const CGDriver* driver = findDriver(mullion);
+    const ElementId lineId = driver ? driver->getGridLineId(place->getLineTag()) : ElementId();
+    return place && (moved.isMoved(place->hostId) || (lineId.isValid() && moved.isMoved(lineId)));
+}
+
+// ---- Who belongs to a grid ----------------------------------------------------------------------------------------
+
+bool DLLAccess_Mullara::isGridHeldPanel(const Element* instance) const {
+    const GridPlace* place = findPlace(instance);
+    return place && place->isCell();
+}
+
+bool DLLAccess_Mullara::isControlledByCurtainGrid(const Element* instance) const {
+    const CGDriver* driver = findDriver(instance);
+    return driver && !driver->isUnlocked(instance->getId()) && getDrivingTypeId(instance).isValid();
+}
+
+bool DLLAccess_Mullara::setLocked(const Element* instance, bool lock) const {
+    if (!getDrivingTypeId(instance).isValid())
+        return false;
+    findDriver(instance)->setUnlocked(instance->getId(), !lock);
+    return true;
+}
+
+ElementId DLLAccess_Mullara::getDrivingTypeId(const Element* instance) const {
+    const CGDriver* driver = findDriver(instance);
+    return driver ? driver->getDrivingTypeId(*findPlace(instance)) : ElementId();
+}
+
+ElementId DLLAccess_Mullara::getPanelCarrierId(const HostObj* hostPanel) const {
+    const HostPanelInfo* info = hostPanel->getHostPanelInfo_();
+    return info ? info->getCarrierId() : ElementId();
+}
+
+ElementId DLLAccess_Mullara::getLineId(const GridPlace& place, const ADocument* doc, int direction) const {
+    const CGDriver* driver = findDriver(doc, &place);
+    return !driver ? ElementId() : driver->getGridLineId(direction ? place.lines.second : place.lines.first);
+}
+
+bool DLLAccess_Mullara::isHidden(const ADocument* doc, const GridPlace* place) const {
+    const CGDriver* driver = findDriver(doc, place);
+    double width = 0.0, height = 0.0;
+    return driver && (driver->getWallInCell(driver->getMemberId(*place)).isValid() ||
+                      !driver->getCurtainGrid().getSize(*place, &width, &height));
 }

@@ -60,7 +60,8 @@ Err HostBodyGStep::regen(Element* element) {
         return Err_Success;  // nothing was written, so the last good solid stays
     }
     GRep* graphics = element->getOrCreateAndAddBaseGRep();
-    graphics->attachSubNode(solid.release(), -1);
+    if (solid)
+        graphics->attachSubNode(solid.release(), -1);
     if (hidden) {
         hidden->setDisplayCode(DisplayCode::Hidden);
         graphics->attachSubNode(hidden.release(), -1);

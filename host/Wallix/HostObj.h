@@ -25,14 +25,19 @@ public:
     // Kinds of hosts that are made of others, or stand in them.
     virtual bool isStackedWall() const { return false; }
     virtual bool isInfill_() const { return false; }
-    virtual bool isHostPanel_(bool = true, ElementId* /*panel*/ = nullptr) const { return false; }
+    virtual bool isHostPanel_(bool = true, ElementId* /*carrier*/ = nullptr) const { return false; }
     bool isInfill() const { return isInfill_(); }
     bool isHostPanel() const { return isHostPanel_(); }
     virtual const HostPanelInfo* getHostPanelInfo_() const { return nullptr; }
-    virtual bool shouldHaveCGDriver() const { return false; }  // divided by a curtain grid
-    virtual bool hasCurtainGridDriver_() const { return false; }
-    virtual const CGDriver* getCGDriverByTag_(int /*gridTag*/) const { return nullptr; }
-    virtual CGDriver* getCGDriverForWriteByTag_(int /*gridTag*/) { return nullptr; }
+
+    // ---- Curtain grids (HostObj_Grid.cpp): the type says whether one divides the host -----------------------------
+    bool shouldHaveCGDriver() const;
+    bool hasCurtainGridDriver_() const { return getCGDriverByTag_(0); }
+    const CGDriver* getCGDriverByTag_(int gridTag) const;  // a host has one grid, with the tag 0
+    CGDriver* getCGDriverForWriteByTag_(int gridTag);
+    // What a grid can divide: a plane rectangle. Distances count from the frame, along its X and its Z axis. False for
+    // hosts that have no such face.
+    virtual bool getGridFace(Trf* /*frame*/, double (* /*spans*/)[2]) const { return false; }
 
     // Gives the other object this one's type and place. False when it is of another class, or cannot follow.
     virtual bool makeOtherLikeMe(HostObj* other) const;
@@ -93,6 +98,7 @@ public:
     Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
 
 protected:
+    Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) override;
     // A frame that goes where the host goes as a whole, and stays when an edge or an end is dragged: places on the
     // faces count from it. Left-handed when the host was mirrored. False for hosts that have none; there they count
     // from the first corner.

@@ -25,6 +25,7 @@ public:
     explicit HostObjAttr(ADocument* doc) : ElementType(doc) {}
 
     virtual bool needsCompoundStructure() const { return true; }
+    virtual bool hasCurtainGrid() const { return false; }  // its hosts are divided and have no solid
     const CompoundStructure& getCompoundStructure() const { return m_structure; }
     Err setCompoundStructure(const CompoundStructure& structure);  // 5, and no change, for widths that are none
     double getTotalLayersWidth() const { return m_structure.getTotalWidth(); }

@@ -1,9 +1,19 @@
-// A wall that fills a cell of a curtain grid, and the panel in whose stead it stands. No wall does here.
+// What a wall knows that fills a cell of a curtain grid: the panel in whose stead it stands, and the host of the grid.
 #pragma once
 
+#include "Ostrel/AObject.h"
 #include "Ostrel/ElementId.h"
 
-class HostPanelInfo {
+class HostPanelInfo : public AObject {
+    A_CLASS(HostPanelInfo)
 public:
-    ElementId getPanelId_() const { return ElementId(); }
+    HostPanelInfo(ElementId panelId, ElementId carrierId) : m_panelId(panelId), m_carrierId(carrierId) {}
+    ElementId getPanelId_() const { return m_panelId; }
+    ElementId getCarrierId() const { return m_carrierId; }
+
+private:
+    HostPanelInfo() = default;
+
+    ElementId m_panelId;
+    ElementId m_carrierId;
 };

@@ -25,6 +25,7 @@
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostInfill.h"
 #include "Wallix/HostObjAttr.h"
+#include "Wallix/HostPanelInfo.h"
 #include "Wallix/WallCurveDriver.h"
 #include "Wallix/WallEndGStep.h"
 #include "Wallix/WallNeighbors.h"
@@ -33,7 +34,9 @@
 
 A_CLASS_DEF(VWall, HostObj, A_ABSTRACT)
 A_FIELDS(VWall, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_height), A_F(m_isFlipped), A_F(m_isStructural),
-         A_F(m_structuralUsage), A_F(m_isMirrored))
+         A_F(m_structuralUsage), A_F(m_isMirrored), A_F(m_heightAboveLevel), A_F(m_oPanelInfo))
+A_CLASS_DEF(HostPanelInfo, AObject, A_CREATE)
+A_FIELDS(HostPanelInfo, 1, A_F(m_panelId), A_F(m_carrierId))
 A_CLASS_DEF(SWall, VWall, A_CREATE)
 A_FIELDS(SWall, 1)
 A_CLASS_DEF(ArcWall, VWall, A_CREATE)
@@ -82,7 +85,45 @@ const Level* VWall::getLevel_() const {
     return getDocument() ? getDocument()->getElementAs<Level>(getBaseLevelId()) : nullptr;
 }
 
-double VWall::getBaseElevation_() const { return getLevel_() ? getLevel_()->getElevation() : 0.0; }
+double VWall::getBaseElevation_() const {
+    return (getLevel_() ? getLevel_()->getElevation() : 0.0) + m_heightAboveLevel;
+}
+
+bool VWall::getHeightAboveLevel(double* height) const {
+    *height = m_heightAboveLevel;
+    return true;
+}
+
+void VWall::setHeightAboveLevel(double height) {
+    if (height == m_heightAboveLevel)
+        return;
+    preTouch();
+    m_heightAboveLevel = height;
+    markAtomTouched(AtomType::Curve);
+}
+
+bool VWall::getGridFace(Trf* frame, double (*spans)[2]) const {
+    const auto* line = asKindOf<GLine>(getCurve());
+    if (!line || !getBodyFrame(frame))
+        return false;
+    for (const int end : {0, 1}) {
+        spans[0][end] = line->getEndParam(end);
+        spans[1][end] = end * m_height;
+    }
+    return true;
+}
+
+bool VWall::isHostPanel_(bool, ElementId* carrierId) const {
+    if (carrierId)
+        *carrierId = m_oPanelInfo ? m_oPanelInfo->getCarrierId() : ElementId();
+    return m_oPanelInfo.get();
+}
+
+void VWall::setHostPanelInfo(Owner<HostPanelInfo> info) {
+    preTouch();
+    m_oPanelInfo = std::move(info);
+    markAtomTouched(AtomType::HostPanel);
+}
 
 // From where its curve counts: the ends can be dragged along the curve.
 bool VWall::getBodyFrame(Trf* frame) const {
@@ -171,6 +212,7 @@ bool VWall::makeOtherLikeMe(HostObj* other) const {
         return false;
     wall->setAssocLevelId_Internal(getBaseLevelId());
     wall->setFlipped(m_isFlipped);
+    wall->setHeightAboveLevel(m_heightAboveLevel);
     if (wall->m_isMirrored != m_isMirrored)
         wall->exchangeSides();
     return wall->setHeight(m_height) == Err_Success &&
@@ -190,6 +232,11 @@ namespace {
 class WallMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
+
+    // In the cell of a curtain grid it follows that.
+    bool canMovePickImpl(const Pick&) const override {
+        return !static_cast<const VWall*>(getElement())->isHostPanel_();
+    }
 
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         auto* wall = static_cast<VWall*>(getElement());
@@ -377,6 +424,8 @@ void VWall::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* p
     parents->insert(getTypeId());
     if (getBaseLevelId().isValid())
         parents->insert(getBaseLevelId());
+    if (m_oPanelInfo)
+        parents->insert({m_oPanelInfo->getPanelId_(), m_oPanelInfo->getCarrierId()});
     m_oDriver->addDeletionParents(this, args, parents, dependencies, referenced);
     HostObj::addDeletionParents(args, parents, dependencies, referenced);
 }
@@ -419,19 +468,34 @@ void appendLine(CurveLoop* loop, const XYZ& start, const XYZ& end, int tag) {
     appendCurve(loop, Owner<GCurve>(new GLine(start, end)), tag);
 }
 
+Face* addRectangle(Geometry* geometry, const XYZ& origin, const XYZ& x, const XYZ& y, const FaceHist& history) {
+    CurveLoop loop;
+    appendLine(&loop, origin, origin + x, 0);
+    appendLine(&loop, origin + x, origin + x + y, 1);
+    appendLine(&loop, origin + x + y, origin + y, 2);
+    appendLine(&loop, origin + y, origin, 3);
+    return geometry->addFace(Plane(x.unit(), y.unit(), vecCross(x, y).unit(), origin), loop, &history);
+}
+
+// The four ends of a wall that a grid divides. It has no layers that would say how deep they are.
+void addHiddenEnds(Geometry* geometry, const GCurve& curve, double height) {
+    constexpr double kDepth = 0.5;
+    const XYZ start = curve.getEnd(0), along = curve.getEnd(1) - start, up = height * kUp;
+    const XYZ across = kDepth * vecCross(kUp, along).unit(), right = start - 0.5 * across;
+    for (Face* face : {addRectangle(geometry, right + across, -across, up, {FaceHistoryKind::SweepSide, kEndTag}),
+                       addRectangle(geometry, right + along, across, up, {FaceHistoryKind::SweepSide, kEndTag + 1}),
+                       addRectangle(geometry, right, across, along, {FaceHistoryKind::SweepCap, 0}),
+                       addRectangle(geometry, right + up, along, across, {FaceHistoryKind::SweepCap, 1})})
+        if (face)
+            face->setDisplayCode(DisplayCode::Hidden);
+}
+
 // Along the wall from end to end and from bottom to top, whatever is cut out of it.
 bool addHiddenSide(Geometry* geometry, int side, const GCurve& curve, double height) {
     const FaceHist history(HostBodyGStep::kUncutSide, side);
     Face* face = nullptr;
     if (asKindOf<GLine>(&curve)) {
-        const XYZ start = curve.getEnd(0), end = curve.getEnd(1);
-        CurveLoop loop;
-        appendLine(&loop, start, end, 0);
-        appendLine(&loop, end, end + height * kUp, 1);
-        appendLine(&loop, end + height * kUp, start + height * kUp, 2);
-        appendLine(&loop, start + height * kUp, start, 3);
-        const XYZ along = (end - start).unit();
-        face = geometry->addFace(Plane(along, kUp, vecCross(along, kUp), start), loop, &history);
+        face = addRectangle(geometry, curve.getEnd(0), curve.getEnd(1) - curve.getEnd(0), height * kUp, history);
     } else {
         CurveLoop loop;
         appendCurve(&loop, curve.copy(), kFirstHiddenTag + side);
@@ -470,7 +534,8 @@ Owner<GCurve> VWall::makeCurveBeside(double distance) const {
 
 Err VWall::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const {
     const Owner<GCurve> left = makeSideCurve(0), right = makeSideCurve(1);
-    if (!left || !right || getWidth() <= 0.0 || !getDocument()->getElementAs<Level>(getBaseLevelId()))
+    const bool isDivided = shouldHaveCGDriver();
+    if (!left || !right || (getWidth() <= 0.0 && !isDivided) || !getDocument()->getElementAs<Level>(getBaseLevelId()))
         return Err_Failure;
 
     // Sides and ends are named by the tags of the outline: 0 and 1 the sides, 2 and 3 the ends.
@@ -481,16 +546,20 @@ Err VWall::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owne
     appendCurve(outline[0], left->copy(), 0);
     appendLine(outline[0], left->getEnd(1), right->getEnd(0), 2);
 
-    Owner<Geometry> body(new Geometry), sides(new Geometry);
-    body->setGenerator(generator);
+    Owner<Geometry> body(isDivided ? nullptr : new Geometry), sides(new Geometry);
     sides->setGenerator(generator);
-    if (const Err err = extrudeLoops(body.get(), outline, kUp, 0.0, getHeight()))
-        return err;
+    if (body) {
+        body->setGenerator(generator);
+        if (const Err err = extrudeLoops(body.get(), outline, kUp, 0.0, getHeight()))
+            return err;
+    }
     if (!addHiddenSide(sides.get(), 0, *left, getHeight()) || !addHiddenSide(sides.get(), 1, *right, getHeight()))
         return Err_Failure;
     const Owner<GCurve> middle = makeCurveBeside(0.0);
     if (!middle || !addHiddenSide(sides.get(), Middle, *middle, getHeight()))
         return Err_Failure;
+    if (isDivided)
+        addHiddenEnds(sides.get(), *middle, getHeight());
     if (const double offset = getCoreOffset(); std::fabs(offset) > kVecTolerance)
         if (const Owner<GCurve> core = makeCurveBeside(offset))
             addHiddenSide(sides.get(), MiddleOfCore, *core, getHeight());
@@ -530,7 +599,8 @@ VWall* makeNewWall(WallClass::Enum wallClass, ADocument* doc, const GCurve& curv
     const auto* arc = asKindOf<GArc>(&curve);
     if (wallClass != WallClass::Basic || (!line && !arc) || curve.isTooShort() || (arc && arc->isClosed()) ||
         !doc->getElementAs<HostObjAttr>(typeId) || !doc->getElementAs<Level>(levelId) ||
-        !DoubleValidation::isLength_(height) || height <= 0.0)
+        !DoubleValidation::isLength_(height) || height <= 0.0 ||
+        (arc && doc->getElementAs<HostObjAttr>(typeId)->hasCurtainGrid()))
         return nullptr;
     VWall* wall = line ? static_cast<VWall*>(new SWall(doc, *line, typeId, levelId, height))
                        : new ArcWall(doc, *arc, typeId, levelId, height);

@@ -36,6 +36,8 @@ public:
     ElementId getBaseLevelId() const { return getAssocLevelId(); }
     const Level* getLevel_() const;
     double getBaseElevation_() const;
+    bool getHeightAboveLevel(double* height) const override;  // of its bottom
+    void setHeightAboveLevel(double height);
     // From its bottom to its top, and further by the extension at both.
     Err getZSpan(double (&span)[2], double extension = 0.0) const;
     // Whether it has a curve, a height and a type. The message (may be null) says what is missing.
@@ -48,7 +50,7 @@ public:
     Err transformWall(const Trf& trf);
     // Turns the exterior to the other side. With an array it only names what would be touched.
     void flip_(ADocument* doc, Arr<Atom>* atoms = nullptr, bool = true, bool = false, bool = true);
-    virtual bool hasCurtainWallType_() const { return false; }
+    bool hasCurtainWallType_() const { return shouldHaveCGDriver(); }
     bool isStructural_(bool = true) const { return m_isStructural; }  // carries loads
     void setStructurallySignificant_(bool significant);
     void setWallStructuralUsage(int usage);
@@ -89,7 +91,13 @@ public:
     // not. The layers end at openings: resolveOpeningsCaps takes them round.
     Owner<GRep> generateGRepExt_(const DBView* view, const AuxClosureInfo* closures, bool* visible) const;
 
+    // A wall may stand in the cell of a curtain grid, in the stead of a panel.
+    bool isHostPanel_(bool = true, ElementId* carrierId = nullptr) const override;
+    const HostPanelInfo* getHostPanelInfo_() const override { return m_oPanelInfo.get(); }
+    void setHostPanelInfo(Owner<HostPanelInfo> info);
+
     // HostObj
+    bool getGridFace(Trf* frame, double (*spans)[2]) const override;  // straight walls
     bool makeOtherLikeMe(HostObj* other) const override;
     Owner<FillPatternPlacerBase> createCutPatternPlacer_() const override;
     Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
@@ -133,6 +141,8 @@ private:
     bool m_isStructural = false;
     int m_structuralUsage = 0;  // 0: not bearing; 1: bearing
     bool m_isMirrored = false;
+    double m_heightAboveLevel = 0.0;
+    Owner<HostPanelInfo> m_oPanelInfo;
 
     void exchangeSides();  // the faces of both keep their ids, and what stands on them its side
     const Face* getBodyFace(const FaceHist& history) const;

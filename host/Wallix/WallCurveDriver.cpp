@@ -1,6 +1,7 @@
 #include "Wallix/WallCurveDriver.h"
 
 #include "Kernova/Curves/CurveEndParamByIntStep.h"
+#include "Mullara/CGDriver.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GCurve.h"
 #include "Wallix/VWall.h"
@@ -13,6 +14,20 @@ A_FIELDS(WallCurveDriver, 1)
 
 double WallCurveDriver::getWidth(const Element* element) const {
     return static_cast<const VWall*>(element)->getWidth();
+}
+
+// The lines of a curtain grid count from where the curve does. They stay when it is reversed.
+Err WallCurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch) {
+    auto* wall = static_cast<VWall*>(element);
+    CGDriver* grid = wall->getCGDriverForWriteByTag_(0);
+    Trf before;
+    double spans[2][2];
+    const XYZ along = getCurve() ? getCurve()->getTangent(0) : XYZ();
+    const bool hadFrame = grid && wall->getGridFace(&before, spans);
+    const Err err = CurveDriver::setLineEnds(element, start, end, touch);
+    if (err == Err_Success && hadFrame && vecsAreParallel(getCurve()->getTangent(0), along) == -1)
+        grid->onReversed(before);
+    return err;
 }
 
 // Walls join on the same level, framing all along their height, and where a wall ends within its depth.

@@ -7,6 +7,7 @@ class WallCurveDriver : public CurveDriver {
     A_CLASS(WallCurveDriver)
 public:
     // CurveDriver
+    Err setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch = true) override;
     double getWidth(const Element* element) const override;
     bool getJoinHeights(const Element* element, const Element* other, double (&span)[2]) const override;
     int getAutoJoinPriority(const Element* element, const Element* other) const override;

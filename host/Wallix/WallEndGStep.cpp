@@ -80,8 +80,8 @@ Owner<Surface> findTarget(const ADocument& doc, const VWall& wall, int end) {
     Arr<WallAt> corner;
     for (const EndInfo& info : members) {
         const auto* member = doc.getElementAs<VWall>(info.getElementId());
-        if (!member || !member->getCurve())
-            continue;
+        if (!member || !member->getCurve() || member->hasCurtainWallType_())
+            continue;  // without a solid there is nothing to meet
         if (info.getEnd() < 2) {
             corner.push_back({member, info.getEnd()});
             continue;

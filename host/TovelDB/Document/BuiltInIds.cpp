@@ -3,6 +3,7 @@
 
 #include "TovelDB/Document/BuiltInIds.h"
 
+#include "Mullara/CurtainIds.h"
 #include "TovelDB/Document/FormParamIds.h"
 
 static constexpr BuiltInParam kParams[] = {
@@ -45,8 +46,10 @@ static constexpr BuiltInParam kParams[] = {
     {"ANALYTIC_CONSTRUCTION_LOOKUP_TABLE", ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, BuiltInParam::Text},
     {"ARROW_SIZE", ARROW_SIZE, BuiltInParam::Double},
     {"ARROW_TYPE", ARROW_TYPE, BuiltInParam::Integer},
-    {"AUTO_JOIN_CONDITION", AUTO_JOIN_CONDITION, BuiltInParam::None},
-    {"AUTO_JOIN_CONDITION_WALL", AUTO_JOIN_CONDITION_WALL, BuiltInParam::None},
+    {"AUTO_JOIN_CONDITION", AUTO_JOIN_CONDITION, BuiltInParam::Integer},
+    {"AUTO_JOIN_CONDITION_WALL", AUTO_JOIN_CONDITION_WALL, BuiltInParam::Integer},
+    {"AUTO_MULLION_BORDER", AUTO_MULLION_BORDER, BuiltInParam::ElementId},
+    {"AUTO_MULLION_LINE", AUTO_MULLION_LINE, BuiltInParam::ElementId},
     {"AUTO_PANEL", AUTO_PANEL, BuiltInParam::ElementId},
     {"AUTO_PANEL_WALL", AUTO_PANEL_WALL, BuiltInParam::ElementId},
     {"BEAM_H_JUSTIFICATION", BEAM_H_JUSTIFICATION, BuiltInParam::Integer},
@@ -310,6 +313,11 @@ static constexpr BuiltInParam kParams[] = {
     {"LEADER_ARROW_WIDTH", LEADER_ARROW_WIDTH, BuiltInParam::Double},
     {"LIGHTING_FIXTURE_LIGHT_EMITTER", LIGHTING_FIXTURE_LIGHT_EMITTER, BuiltInParam::None},
     {"LIGHTING_FIXTURE_ON", LIGHTING_FIXTURE_ON, BuiltInParam::Integer},
+    {"MULLION_IS_CORNER", MULLION_IS_CORNER, BuiltInParam::Integer},
+    {"MULLION_PROFILE", MULLION_PROFILE, BuiltInParam::ElementId},
+    {"MULLION_PROFILE_ACROSS", MULLION_PROFILE_ACROSS, BuiltInParam::Double},
+    {"MULLION_PROFILE_ALONG", MULLION_PROFILE_ALONG, BuiltInParam::Double},
+    {"MULLION_PROFILE_ANGLE", MULLION_PROFILE_ANGLE, BuiltInParam::Double},
     {"OMNICLASS_CODE", OMNICLASS_CODE, BuiltInParam::None},
     {"OMNICLASS_DESCRIPTION", OMNICLASS_DESCRIPTION, BuiltInParam::None},
     {"PHASE_CREATED", PHASE_CREATED, BuiltInParam::ElementId},
@@ -560,6 +568,8 @@ static constexpr BuiltInCategory kCategories[] = {
     {"OST_CommunicationDevices", OST_CommunicationDevices, BuiltInCategory::Model, ElementId()},
     {"OST_ConduitFitting", OST_ConduitFitting, BuiltInCategory::Model, ElementId()},
     {"OST_Coupler", OST_Coupler, BuiltInCategory::Model, ElementId()},
+    {"OST_CurtaSystem", OST_CurtaSystem, BuiltInCategory::Model, ElementId()},
+    {"OST_CurtainGridLines", OST_CurtainGridLines, BuiltInCategory::Model, ElementId()},
     {"OST_CurtainWallMullions", OST_CurtainWallMullions, BuiltInCategory::Model, ElementId()},
     {"OST_CurtainWallPanels", OST_CurtainWallPanels, BuiltInCategory::Model, ElementId()},
     {"OST_DataDevices", OST_DataDevices, BuiltInCategory::Model, ElementId()},

@@ -1,0 +1,59 @@
+// References of panels and mullions. An instance knows its place in the curtain grid; its type keeps the size that
+// there is room for, so that equal cells share a type.
+#pragma once
+
+#include "Family/FamRef.h"
+#include "Mullara/GridPlace.h"
+
+class GridInstFamRef : public FamilyRef {
+    A_CLASS(GridInstFamRef)
+public:
+    explicit GridInstFamRef(const GridPlace& place) : m_place(place) {}
+    const GridPlace& getPlace() const { return m_place; }
+
+    // FamilyRef
+    void dump(ADumpContext& out) const override;
+    ElementId getRefId() const override { return ElementId(); }
+    FamilyRef* getCookedRef(const Family* family, ElementId ownerId) const override;  // null when there is no room
+    void addFamInstParentAtoms(const Family* family, Arr<Atom>* atoms) const override;
+    // Without room the instance is not shown, and keeps its type. It comes back with its cell.
+    bool suspendOnFailure(const ControlledDocAccess& doc) const override;
+    bool wasSuspendedOnFail() const override { return m_isAsleep; }
+    void setSuspendedOnFail(bool isAsleep) override { m_isAsleep = isAsleep; }
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
+    void addDeletionParents(DeletionParentsArgs* args, const ControlledDocAccess& doc, kvo::Set<ElementId>* parents,
+                            DependencySets* dependencies, kvo::Set<ElementId>* secondary) const override;
+
+private:
+    GridInstFamRef() = default;
+
+    GridPlace m_place;
+    bool m_isAsleep = false;
+};
+
+class GridSymbFamRef : public FamilyRef {
+    A_CLASS(GridSymbFamRef)
+public:
+    GridSymbFamRef(double width, double height) : m_width(width), m_height(height) {}
+
+    // FamilyRef
+    void dump(ADumpContext& out) const override;
+    void updateRef(Family* family, int index) const override;  // moves the outer planes of the family
+    ElementId getRefId() const override { return ElementId(); }
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
+    void addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&, kvo::Set<ElementId>*, DependencySets*,
+                            kvo::Set<ElementId>*) const override {}
+
+private:
+    GridSymbFamRef() = default;
+
+    double m_width = 0.0;
+    double m_height = 0.0;  // 0 for mullions, whose width is their length
+};
+
+// Null for other references.
+const GridPlace* getGridPlace(const FamilyRef* ref);
+// Whether a type with these references is shaped by the grid. The family has planes in its stead.
+bool isShapedByGrid(const OwnerArr<FamilyRef>& refs);

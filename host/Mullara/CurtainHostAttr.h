@@ -1,0 +1,41 @@
+// The type of walls and curtain systems that a grid divides: it names what stands in the cells and on the lines.
+#pragma once
+
+#include "Mullara/GridPlace.h"
+#include "Wallix/HostObjAttr.h"
+
+class CurtainHostAttr : public HostObjAttr {
+    A_CLASS(CurtainHostAttr)
+public:
+    CurtainHostAttr(ADocument* doc, ElementId categoryId);  // OST_Walls or OST_CurtaSystem
+
+    // By parameter: AUTO_PANEL_WALL or AUTO_PANEL, AUTO_MULLION_BORDER and AUTO_MULLION_LINE. -1: none is put there.
+    ElementId getMemberTypeId(ElementId paramId) const;
+    Err setMemberTypeId(ElementId paramId, ElementId typeId);  // 5, and no change, for types that can't stand there
+    ElementId getPanelParam() const;
+    // The mullions that run from edge to edge; the others end at them.
+    GridDirection::Enum getThroughDirection() const { return m_through; }
+    void setThroughDirection(GridDirection::Enum direction);
+
+    // HostObjAttr
+    bool needsCompoundStructure() const override { return false; }
+    bool hasCurtainGrid() const override { return true; }
+
+    // Element
+    Err listParams(Arr<ElementId>* ids) const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
+
+protected:
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
+
+private:
+    CurtainHostAttr() = default;
+    ElementId getThroughParam() const;
+
+    kvo::Map<ElementId, ElementId> m_memberTypeIds;
+    GridDirection::Enum m_through = GridDirection::Upright;
+};

@@ -1,0 +1,17 @@
+// Ids of the parameters and categories of curtain grids. BuiltInIds.cpp lists them with all others.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+
+// Of the type of a host: the mullions that stand on its border and on its lines
+inline constexpr ElementId AUTO_MULLION_BORDER{-9000460};
+inline constexpr ElementId AUTO_MULLION_LINE{-9000461};
+// Of a type of mullions
+inline constexpr ElementId MULLION_IS_CORNER{-9000462};
+inline constexpr ElementId MULLION_PROFILE{-9000463};
+inline constexpr ElementId MULLION_PROFILE_ACROSS{-9000464};
+inline constexpr ElementId MULLION_PROFILE_ALONG{-9000465};
+inline constexpr ElementId MULLION_PROFILE_ANGLE{-9000466};
+
+inline constexpr ElementId OST_CurtaSystem{-9000467};
+inline constexpr ElementId OST_CurtainGridLines{-9000468};

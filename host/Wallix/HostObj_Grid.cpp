@@ -1,0 +1,39 @@
+// The curtain grid of a host comes and goes with its type.
+#include "Mullara/CGDriver.h"
+#include "Ostrel/Trf.h"
+#include "TovelDB/Document/ADocument.h"
+#include "Wallix/HostObj.h"
+#include "Wallix/HostObjAttr.h"
+
+bool HostObj::shouldHaveCGDriver() const {
+    const HostObjAttr* type = getHostObjAttr();
+    return type && type->hasCurtainGrid();
+}
+
+const CGDriver* HostObj::getCGDriverByTag_(int gridTag) const {
+    return gridTag == 0 ? getCells().getUniqueCell<CGDriver>() : nullptr;
+}
+
+CGDriver* HostObj::getCGDriverForWriteByTag_(int gridTag) {
+    return gridTag == 0 && hasCurtainGridDriver_() ? getCellsForWrite().getUniqueCellFW<CGDriver>() : nullptr;
+}
+
+// What stands in a hole of the solid would lose it. A new host has no face yet: whoever makes it looks at the type.
+Err HostObj::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) {
+    const auto* type = getDocument() ? getDocument()->getElementAs<HostObjAttr>(newTypeId) : nullptr;
+    const bool isDivided = type && type->hasCurtainGrid();
+    Trf frame;
+    double spans[2][2];
+    if (isDivided && getId().isValid() && !shouldHaveCGDriver() &&
+        (!getGridFace(&frame, spans) || !findInserts().empty()))
+        return Err_InvalidInput;
+    if (const Err err = Element::changeTypeIdImpl(newTypeId, out, flag))
+        return err;
+    if (CGDriver* driver = isDivided ? nullptr : getCGDriverForWriteByTag_(0)) {
+        driver->deleteAll();
+        removeCell(driver);
+    } else if (isDivided && !hasCurtainGridDriver_()) {
+        addCell(new CGDriver);
+    }
+    return Err_Success;
+}

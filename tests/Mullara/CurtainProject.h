@@ -1,0 +1,112 @@
+// A front of glass: a wall from (10, 5, 0) to (22, 5, 0), 6 high, whose type has a grid. Its panels are 0.1 thick.
+#pragma once
+
+#include "Mullara/CGDriver.h"
+#include "Mullara/CurtaSystem.h"
+#include "Mullara/CurtainGridLine.h"
+#include "Mullara/CurtainHostAttr.h"
+#include "Mullara/CurtainIds.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Helpers/UserMoves.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "tests/Adaptive/PanelProject.h"
+
+struct CurtainProject : PanelProject {
+    CurtainHostAttr* curtain = nullptr;
+    VWall* front = nullptr;
+    FamilySymbol* glass = loadPanelFamily("Glass", OST_CurtainWallPanels, 0.1);
+
+    CurtainProject() {
+        change([&] {
+            curtain = draw(new CurtainHostAttr(&doc, OST_Walls));
+            EXPECT_EQ(curtain->setMemberTypeId(AUTO_PANEL_WALL, glass->getId()), Err_Success);
+        });
+        change([&] {
+            front =
+                makeNewWall(WallClass::Basic, &doc, GLine({10, 5, 0}, {22, 5, 0}), curtain->getId(), floor->getId(), 6);
+        });
+    }
+
+    // Drawn 2 by 2, in the middle of its planes.
+    FamilySymbol* loadPanelFamily(const char* name, ElementId category, double thickness) {
+        return loadDrawnFamily(&doc, name, OST_GenericModel, [&](ADocument* drawn) {
+            Drawing drawing(drawn);
+            drawn->getOwnerFamilyBase()->setFamilyCategoryId(category);
+            const RefPlane* planes[] = {drawing.addPlane(0, -1), drawing.addPlane(0, 1), drawing.addPlane(2, 0),
+                                        drawing.addPlane(2, 2)};
+            drawBetween(drawing, {-1, 0, 0}, {1, 0, 2}, thickness, {planes[0], planes[1], planes[2], planes[3]});
+            EXPECT_EQ(drawing.makePanel(planes[0], planes[1], planes[2], planes[3]), Err_Success);
+        });
+    }
+    FamilySymbol* loadMullionFamily(const char* name, double width, double depth) {
+        return loadDrawnFamily(&doc, name, OST_GenericModel, [&](ADocument* drawn) {
+            Drawing drawing(drawn);
+            const RefPlane *bottom = drawing.addPlane(2, 0), *top = drawing.addPlane(2, 2);
+            drawBetween(drawing, {-0.5 * width, 0, 0}, {0.5 * width, 0, 2}, depth, {nullptr, nullptr, bottom, top});
+            EXPECT_EQ(drawing.makeMullion(bottom, top), Err_Success);
+        });
+    }
+    // A plate in the XZ plane, whose edges follow the planes: left, right, bottom and top.
+    static void drawBetween(Drawing& drawing, const XYZ& low, const XYZ& high, double thickness,
+                            const std::vector<const RefPlane*>& planes) {
+        VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(1, 0)),
+                                               {low, {high.x, 0, low.z}, high, {low.x, 0, high.z}});
+        constexpr int kEdges[] = {3, 1, 0, 2};
+        for (int i = 0; i < 4; ++i)
+            if (planes[i])
+                drawing.addDimension(planes[i], outline->getCurveElem(kEdges[i]), vecGetBasis(i < 2 ? 0 : 2), outline,
+                                     true);
+        ExtrusionElem::create(drawing.paper, outline, -0.5 * thickness, 0.5 * thickness);
+    }
+
+    const CGDriver* getGrid(const HostObj* host) const { return host->getCGDriverByTag_(0); }
+    CurtainGridLine* addLine(HostObj* host, GridDirection::Enum direction, double distance) {
+        CurtainGridLine* line = CurtainGridLine::create(host, direction, distance);
+        EXPECT_TRUE(line) << distance;
+        return line;
+    }
+    static FamilyInstance* getMember(const HostObj* host, GridPlace::Kind kind, GridPlace::Lines lines) {
+        const CGDriver* grid = host->getCGDriverByTag_(0);
+        const ElementId id = grid ? grid->getMemberId({host->getId(), kind, lines}) : ElementId();
+        return host->getDocument()->getElementAs<FamilyInstance>(id);
+    }
+    static double getVisibleVolume(const Element* element) {
+        return element->getGRep()->getDisplayCode() == DisplayCode::Hidden ? 0 : volumeOfAll(element);
+    }
+    // What can be seen of the panels or the mullions of a host, in ascending order.
+    static std::vector<double> getVolumes(const HostObj* host, bool ofMullions = false) {
+        std::vector<double> volumes;
+        for (const ElementId id : host->getDocument()->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+            const auto* member = host->getDocument()->getElementAs<FamilyInstance>(id);
+            if (member->getHostId() != host->getId() ||
+                (member->getCategoryId() == OST_CurtainWallMullions) != ofMullions)
+                continue;
+            if (const double volume = getVisibleVolume(member))
+                volumes.push_back(std::round(1e6 * volume) / 1e6);
+        }
+        std::sort(volumes.begin(), volumes.end());
+        return volumes;
+    }
+    // How many types are made for the sizes of one.
+    static int countHiddenTypes(const FamilySymbol* type) {
+        Arr<ElementId> ids;
+        type->getSlaveIds(&ids);
+        return ids.size();
+    }
+    // Also after undo, after doing it again, and in the file.
+    template <class Work>
+    void changeTo(const char* what, const std::vector<double>& expected, Work work, bool ofMullions = false) {
+        SCOPED_TRACE(what);
+        const std::vector<double> before = getVolumes(front, ofMullions);
+        EXPECT_EQ(change(work), Err_Success);
+        EXPECT_EQ(getVolumes(front, ofMullions), expected);
+        const Owner<ADocument> opened = reopen();
+        EXPECT_EQ(getVolumes(opened->getElementAs<VWall>(front->getId()), ofMullions), expected) << "in the file";
+        EXPECT_TRUE(doc.getTransactions().undo());
+        EXPECT_EQ(getVolumes(front, ofMullions), before) << "undone";
+        EXPECT_TRUE(doc.getTransactions().redo());
+        EXPECT_EQ(getVolumes(front, ofMullions), expected) << "done again";
+    }
+    void TearDown() override { expectSamePlacesInFile(doc); }
+};

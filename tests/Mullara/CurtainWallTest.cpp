@@ -1,0 +1,219 @@
+// Lines divide a wall, and panels fill its cells.
+#include "Formex/Plane.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Pictal/GArc.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "tests/Mullara/CurtainProject.h"
+
+namespace {
+
+using CurtainWallTest = CurtainProject;
+
+TEST_F(CurtainWallTest, PanelsFollowTheWallAndItsLines) {
+    EXPECT_FALSE(front->getGeometry() && front->getGeometry()->computeVolume()) << "it has no solid";
+    EXPECT_EQ(getVolumes(front), std::vector<double>{7.2});
+
+    CurtainGridLine *four = nullptr, *eight = nullptr;
+    changeTo("lines", std::vector<double>(6, 1.2), [&] {
+        four = addLine(front, GridDirection::Upright, 4);
+        eight = addLine(front, GridDirection::Upright, 8);
+        addLine(front, GridDirection::Level, 3);
+    });
+    EXPECT_EQ(countHiddenTypes(glass), 1);
+    const FamilyInstance* first = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
+    ASSERT_TRUE(first);
+    EXPECT_TRUE(vecAlmostEqual(first->getTrf().getOrigin(), {12, 5, 0}, 1e-9));
+
+    changeTo("line 4 goes to 5", {0.9, 0.9, 1.2, 1.2, 1.5, 1.5}, [&] { four->setDistance(5); });
+    changeTo("the wall gets longer", {0.9, 0.9, 1.5, 1.5, 1.8, 1.8}, [&] {
+        front->getCurveDriverForWrite()->setLineEnd(front, 1, {24, 5, 0});
+    });
+    changeTo("line 8 goes", {1.5, 1.5, 2.7, 2.7}, [&] { deletePicks(&doc, {Pick(eight->getId())}); });
+}
+
+TEST_F(CurtainWallTest, APanelTakesItsOwnTypeFromSizeToSize) {
+    for (const double height : {5.0, 4.0, 7.0, 8.0})
+        EXPECT_EQ(change([&] { front->setHeight(height); }), Err_Success);
+    EXPECT_EQ(getVolumes(front), std::vector<double>{9.6});
+    EXPECT_EQ(countHiddenTypes(glass), 1);
+}
+
+TEST_F(CurtainWallTest, AnUnlockedPanelCanBecomeADoor) {
+    const FamilySymbol* door = loadPanelFamily("Door", OST_Doors, 0.2);
+    change([&] {
+        addLine(front, GridDirection::Upright, 4);
+        addLine(front, GridDirection::Upright, 8);
+        addLine(front, GridDirection::Level, 3);
+    });
+    FamilyInstance* panel = getMember(front, GridPlace::Cell, {GridLineTag::FirstDrawn, GridLineTag::Bottom});
+    ASSERT_TRUE(panel);
+    const auto retype = [&](const FamilySymbol* type) {
+        Err err = Err_Success;
+        change([&] { err = panel->changeTypeIdInternal(type->getId(), nullptr, true); });
+        return err;
+    };
+    const auto lock = [&](bool isLocked) { lockElement(&doc, panel->getId(), isLocked); };
+    EXPECT_EQ(retype(door), Err_Failure) << "it is locked";
+    const std::vector<double> withDoor = {1.2, 1.2, 1.2, 1.2, 1.2, 2.4};
+    changeTo("door", withDoor, [&] {
+        lock(false);
+        EXPECT_TRUE(panel->isValidType(ElemRecAccess(&doc, door->getId())));
+        EXPECT_EQ(panel->changeTypeIdInternal(door->getId(), nullptr, true), Err_Success);
+    });
+    for (const auto& [param, value] :
+         {std::pair(HOST_AREA_COMPUTED, 12.0), {FAMILY_WIDTH_PARAM, 4.0}, {CURTAIN_WALL_PANELS_HEIGHT, 3.0}}) {
+        const Owner<ParameterValue> found = panel->getParameterValue(param);
+        EXPECT_TRUE(found && found->isDouble() && almostEqual(found->asDouble(), value)) << value;
+    }
+    change([&] { EXPECT_NE(deletePicks(&doc, {Pick(panel->getId())}), Err_Success); });
+    EXPECT_EQ(getVolumes(front), withDoor);
+    changeTo("locked", std::vector<double>(6, 1.2), [&] { lock(true); });
+}
+
+TEST_F(CurtainWallTest, AWallCanFillACell) {
+    const BasicWallType* brick = nullptr;
+    change([&] { brick = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior)); });
+    change([&] {
+        addLine(front, GridDirection::Upright, 4);
+        addLine(front, GridDirection::Upright, 8);
+        addLine(front, GridDirection::Level, 3);
+    });
+    FamilyInstance* panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::FirstDrawn + 2});
+    ASSERT_TRUE(panel);
+    ElementId wallId;
+    changeTo("a wall", std::vector<double>(5, 1.2), [&] {
+        lockElement(&doc, panel->getId(), false);
+        EXPECT_TRUE(panel->isValidType(ElemRecAccess(&doc, brick->getId())));
+        EXPECT_EQ(panel->changeTypeIdInternal(brick->getId(), &wallId, true), Err_Success);
+    });
+    const auto getWall = [&] { return doc.getElementAs<VWall>(wallId); };
+    ASSERT_TRUE(getWall());
+    EXPECT_NEAR(volumeOfAll(getWall()), 3.6, 1e-9);
+    EXPECT_TRUE(getWall()->isHostPanel());
+    EXPECT_NEAR(getWall()->getBaseElevation_(), 3, 1e-9);
+
+    EXPECT_EQ(change([&] { front->setHeight(8); }), Err_Success);
+    EXPECT_NEAR(volumeOfAll(getWall()), 6.0, 1e-9);
+    EXPECT_EQ(change([&] { move(front, {0, 7, 0}); }), Err_Success);
+    EXPECT_TRUE(vecAlmostEqual(getWall()->getCurve()->getEnd(0), {10, 12, 0}, 1e-9));
+    EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(wallId)}); }), Err_Success);
+    EXPECT_EQ(getVolumes(front), (std::vector<double>{1.2, 1.2, 1.2, 2, 2, 2})) << "the panel is back";
+}
+
+// The cell that it loses keeps its panel, asleep.
+TEST_F(CurtainWallTest, APanelComesBackWithItsCell) {
+    change([&] { addLine(front, GridDirection::Upright, 8); });
+    const FamilyInstance* last = getMember(front, GridPlace::Cell, {GridLineTag::FirstDrawn, GridLineTag::Bottom});
+    const auto setEnd = [&](double x) { front->getCurveDriverForWrite()->setLineEnd(front, 1, {x, 5, 0}); };
+    changeTo("shorter", {4.2}, [&] { setEnd(17); });
+    changeTo("longer", {3.0, 4.8}, [&] { setEnd(23); });
+    EXPECT_EQ(getMember(front, GridPlace::Cell, {GridLineTag::FirstDrawn, GridLineTag::Bottom}), last);
+    changeTo("without the line", {7.8}, [&] { deletePicks(&doc, {Pick(getGrid(front)->getGridLineIds()[0])}); });
+}
+
+TEST_F(CurtainWallTest, LinesStayBetweenTheirNeighboursAndGoWithTheirWall) {
+    CurtainGridLine *four = nullptr, *eight = nullptr;
+    change([&] {
+        four = addLine(front, GridDirection::Upright, 4);
+        eight = addLine(front, GridDirection::Upright, 8);
+        for (const double distance : {-1.0, 0.0, 4.0, 12.0, 13.0, double(NAN)})
+            EXPECT_FALSE(CurtainGridLine::create(front, GridDirection::Upright, distance)) << distance;
+        EXPECT_EQ(four->setDistance(8.5), Err_InvalidInput);
+        EXPECT_EQ(four->setDistance(NAN), Err_InvalidInput);
+    });
+    EXPECT_EQ(change([&] { move(four, {-1, 3, 7}); }), Err_Success);
+    EXPECT_EQ(getVolumes(front), (std::vector<double>{1.8, 2.4, 3.0}));
+
+    // Lines, panels and sizes stay as they are, whatever is done to the wall as a whole.
+    const FamilyInstance* first = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
+    const auto expectAt = [&](const char* what, const XYZ& place, const XYZ& x, auto work) {
+        SCOPED_TRACE(what);
+        EXPECT_EQ(change(work), Err_Success);
+        EXPECT_EQ(getVolumes(front), (std::vector<double>{1.8, 2.4, 3.0}));
+        const Trf& trf = first->getTrf();
+        EXPECT_TRUE(vecAlmostEqual(trf.getOrigin(), place, 1e-9)) << trf.getOrigin().x << ' ' << trf.getOrigin().y;
+        EXPECT_TRUE(vecAlmostEqual(trf.getX(), x, 1e-9)) << trf.getX().x << ' ' << trf.getX().y;
+    };
+    expectAt("moved", {12.5, 7, 0}, {1, 0, 0}, [&] {
+        transformElements(&doc, {front->getId(), four->getId(), first->getId()}, Trf::translation({1, 2, 0}));
+    });
+    expectAt("reversed", {12.5, 7, 0}, {-1, 0, 0}, [&] {
+        front->getCurveDriverForWrite()->setLineEnds(front, {23, 7, 0}, {11, 7, 0});
+    });
+    expectAt("back", {12.5, 7, 0}, {1, 0, 0}, [&] {
+        front->getCurveDriverForWrite()->setLineEnds(front, {11, 7, 0}, {23, 7, 0});
+    });
+    expectAt("turned", {11, 8.5, 0}, {0, 1, 0}, [&] {
+        rotateElements(&doc, {front->getId()}, GLine({11, 7, 0}, {11, 7, 1}), M_PI / 2);
+    });
+    expectAt("mirrored", {-11, 8.5, 0}, {0, 1, 0},
+             [&] { mirrorElements(&doc, {front->getId()}, Plane(XYZ(1, 0, 0), XYZ())); });
+}
+
+TEST_F(CurtainWallTest, ACopyHasLinesAndPanelsOfItsOwn) {
+    CurtainGridLine* four = nullptr;
+    change([&] { four = addLine(front, GridDirection::Upright, 4); });
+    const VWall* copy = nullptr;
+    EXPECT_EQ(change([&] {
+                  kvo::Map<ElementId, ElementId> copies;
+                  EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {front->getId()}, &copies), Err_Success);
+                  copy = doc.getElementAs<VWall>(copies[front->getId()]);
+                  kvo::Set<ElementId> moved;
+                  for (const auto& [original, id] : copies)
+                      moved.insert(id);
+                  transformElements(&doc, moved, Trf::translation({0, 20, 0}));
+              }),
+              Err_Success);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(getVolumes(copy), (std::vector<double>{2.4, 4.8}));
+    change([&] { four->setDistance(6); });
+    EXPECT_EQ(getVolumes(front), (std::vector<double>{3.6, 3.6}));
+    EXPECT_EQ(getVolumes(copy), (std::vector<double>{2.4, 4.8}));
+    const FamilyInstance* panel = getMember(copy, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
+    ASSERT_TRUE(panel);
+    EXPECT_TRUE(vecAlmostEqual(panel->getTrf().getOrigin(), {12, 25, 0}, 1e-9));
+}
+
+// What the wall is otherwise: with a solid that can be cut, or without.
+TEST_F(CurtainWallTest, TheGridComesAndGoesWithTheTypeOfTheWall) {
+    BasicWallType* brick = nullptr;
+    change([&] {
+        brick = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));
+        addLine(front, GridDirection::Upright, 4);
+    });
+    const size_t numBefore = doc.getAllElementIds().size();
+    EXPECT_EQ(change([&] { EXPECT_EQ(front->changeTypeIdInternal(brick->getId(), nullptr, false), Err_Success); }),
+              Err_Success);
+    EXPECT_NEAR(volumeOfAll(front), 21.6, 1e-9);
+    EXPECT_TRUE(getVolumes(front).empty());
+    EXPECT_LE(doc.getAllElementIds().size(), numBefore - 3);
+    EXPECT_EQ(change([&] { EXPECT_EQ(front->changeTypeIdInternal(curtain->getId(), nullptr, false), Err_Success); }),
+              Err_Success);
+    EXPECT_EQ(getVolumes(front), std::vector<double>{7.2});
+
+    change([&] {
+        EXPECT_FALSE(makeNewWall(WallClass::Basic, &doc, GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 5, 0, 1),
+                                 curtain->getId(), floor->getId(), 6));
+        VWall* round = makeNewWall(WallClass::Basic, &doc, GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 5, 0, 1),
+                                   brick->getId(), floor->getId(), 6);
+        EXPECT_EQ(round->changeTypeIdInternal(curtain->getId(), nullptr, false), Err_InvalidInput);
+    });
+}
+
+TEST_F(CurtainWallTest, WallsEndSquareWhereTheyMeetOne) {
+    VWall* side = nullptr;
+    change([&] {
+        auto* brick = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior));
+        side = makeNewWall(WallClass::Basic, &doc, GLine({22, 5, 0}, {22, 15, 0}), brick->getId(), floor->getId(), 6);
+    });
+    change([&] { autoJoin(&doc, true, {}); });
+    EXPECT_NEAR(volumeOfAll(side), 30, 1e-9);
+}
+
+}  // namespace

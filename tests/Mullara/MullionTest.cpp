@@ -1,0 +1,78 @@
+// Mullions stand on the border of a grid and on its lines, and panels begin beside those of the border.
+#include "Formex/CurveLoop.h"
+#include "TovelDB/Helpers/DetailrepHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/DBView.h"
+#include "tests/Mullara/CurtainProject.h"
+
+namespace {
+
+struct MullionTest : CurtainProject {
+    FamilySymbol* bar = loadMullionFamily("Bar", 0.2, 0.2);
+
+    MullionTest() {
+        change([&] {
+            addLine(front, GridDirection::Upright, 6);
+            addLine(front, GridDirection::Level, 3);
+        });
+        change([&] {
+            for (const ElementId param : {AUTO_MULLION_BORDER, AUTO_MULLION_LINE})
+                EXPECT_EQ(curtain->setMemberTypeId(param, bar->getId()), Err_Success);
+        });
+    }
+    static std::vector<double> join(std::vector<double> some, int count, double more) {
+        some.insert(some.end(), count, more);
+        return some;
+    }
+};
+
+TEST_F(MullionTest, SomeRunThroughAndOthersEndAtThem) {
+    EXPECT_EQ(getVolumes(front, true), join(std::vector<double>(6, 0.228), 3, 0.24));
+    EXPECT_EQ(getVolumes(front), std::vector<double>(4, 1.624));
+
+    FamilyInstance* left = getMember(front, GridPlace::OnUpright, {GridLineTag::Left, GridLineTag::Bottom});
+    ASSERT_TRUE(left);
+    const FamilySymbol* wide = loadMullionFamily("Wide", 0.4, 0.2);
+    changeTo("the left one gets wider", {1.568, 1.568, 1.624, 1.624}, [&] {
+        lockElement(&doc, left->getId(), false);
+        EXPECT_EQ(left->changeTypeIdInternal(wide->getId(), nullptr, true), Err_Success);
+    });
+    EXPECT_TRUE(doc.getTransactions().undo());
+
+    changeTo(
+        "level ones run through", join(std::vector<double>(6, 0.108), 3, 0.48),
+        [&] { curtain->setThroughDirection(GridDirection::Level); }, true);
+    EXPECT_EQ(getVolumes(front), std::vector<double>(4, 1.624));
+}
+
+// The detail of a profile lies in plans as the mullion does.
+TEST_F(MullionTest, AProfileStandsForThemInPlans) {
+    const FamilySymbol* profile = loadMullionFamily("Detail", 0.1, 0.1);
+    const DBView* plan = nullptr;
+    change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
+    const FamilyInstance* mullion =
+        getMember(front, GridPlace::OnUpright, {GridLineTag::FirstDrawn, GridLineTag::Bottom});
+    ASSERT_TRUE(mullion);
+    const DetailrepHelper* details = mullion->getDetailrepHelper();
+    EXPECT_FALSE(details->hasCustomProfile(mullion, plan));
+    change([&] {
+        const ElementIdParameterValue type(profile->getId());
+        EXPECT_EQ(bar->setParameterValue(MULLION_PROFILE, &type), Err_Success);
+        for (const auto& [param, value] :
+             {std::pair(MULLION_PROFILE_ACROSS, 0.2), {MULLION_PROFILE_ALONG, 0.1}, {MULLION_PROFILE_ANGLE, 0.3}}) {
+            const DoubleParameterValue number(value);
+            EXPECT_EQ(bar->setParameterValue(param, &number), Err_Success);
+        }
+    });
+    EXPECT_TRUE(details->hasCustomProfile(mullion, plan));
+    OwnerArr<CurveLoop> loops;
+    Trf trf;
+    const Element* source = nullptr;
+    ASSERT_EQ(details->getCustomProfilePlacement(mullion, plan, &loops, &trf, &source), Err_Success);
+    EXPECT_EQ(source, profile->getSymbolFamily());
+    ASSERT_EQ(loops.size(), 1);
+    EXPECT_TRUE(vecAlmostEqual(loops[0]->getCurve(0)->getEnd(1), {16.3, 4.9, 0}, 1e-9));
+    EXPECT_TRUE(vecAlmostEqual(trf.mapPoint({1, 0, 0}), {std::cos(0.3), std::sin(0.3), 0}, 1e-9));
+}
+
+}  // namespace
