@@ -5,7 +5,6 @@
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
-#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
@@ -110,11 +109,6 @@ void DLLAccess_TarnholdImpl::upgradeInstanceRefs(ADocument* doc) {
             removeRefsToFamilies(refs, doc, &dummies);
         if (!instance.getFamilyId().isValid())
             deleteObsoleteParams(instance, doc);
-        // Panels of a grid turn the other way round.
-        if (instance.flippedX() && DLLAccess_Mullara::getInstance().isFlipped(&instance)) {
-            instance.setFlippedX(false);
-            instance.setFlippedY(!instance.getRawFlippedY());
-        }
     });
     doc->deleteElementsAndChildren(dummies);
 }

@@ -223,7 +223,8 @@ void CGDriver::addGridParents(Arr<Atom>* parents) const {
     for (const ElementId id : mullionTypes)
         if (id.isValid())
             parents->push_back(Atom(AtomType::Finish, id));
-    addFinishParents(host, parents);
+    parents->push_back(Atom(AtomType::Param, type->getId(), AUTO_JOIN_CONDITION.getInt()));
+    parents->push_back(Atom(AtomType::Param, type->getId(), AUTO_JOIN_CONDITION_WALL.getInt()));
 }
 
 bool CGDriver::setGrid(const CurtainGrid& grid) {
@@ -285,6 +286,10 @@ void CGDriver::addFinishParents(const Element* host, Arr<Atom>* parents) const {
     for (const ElementId param : {AUTO_PANEL, AUTO_PANEL_WALL, AUTO_MULLION_BORDER, AUTO_MULLION_LINE,
                                   AUTO_JOIN_CONDITION, AUTO_JOIN_CONDITION_WALL})
         parents->push_back(Atom(AtomType::Param, host->getTypeId(), param.getInt()));
+    // Walls in cells go back where they belong.
+    for (const auto& [panelId, wallId] : m_wallIds)
+        if (const auto* wall = host->getDocument()->getElementAs<VWall>(wallId))
+            wall->addBodyParents(parents);
 }
 
 Err CGDriver::onFinishStep(Element* host) {
