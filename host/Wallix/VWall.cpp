@@ -90,6 +90,8 @@ double VWall::getBaseElevation_() const {
 }
 
 bool VWall::getHeightAboveLevel(double* height) const {
+    if (m_heightAboveLevel == 0.0)
+        return false;
     *height = m_heightAboveLevel;
     return true;
 }
