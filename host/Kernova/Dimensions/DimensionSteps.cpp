@@ -62,9 +62,11 @@ public:
     Err operator()(ADocument* doc) const override {
         auto* dimension = doc->getElementAs<Dimension>(m_dimensionId);
         FamilyBase* family = dimension ? getFamilyOf(dimension) : nullptr;
+        if (!family)
+            return Err_Success;
         ElementEvaluator evaluator(dimension);
         double measured = 0.0;
-        if (!family || m_seg >= dimension->getNumSegs(evaluator) || dimension->measureSeg(m_seg, &measured) ||
+        if (m_seg >= dimension->getNumSegs(evaluator) || dimension->measureSeg(m_seg, &measured) ||
             almostEqual(measured, dimension->getSegValue(evaluator, m_seg)))
             return Err_Success;
         if (family->setValue(dimension->getSegParamId(evaluator, m_seg), measured) != Err_Success)
