@@ -5,6 +5,7 @@
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
+#include "Kernova/Curves/CurveEndParamByIntStep.h"
 #include "Kernova/Curves/Joins.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GArc.h"
@@ -49,8 +50,18 @@ Owner<Surface> makeSurfaceOfSide(const VWall& wall, int side) {
     return Owner<Surface>(new Plane(vecCross(curve->getTangent(0), kUp), curve->getEnd(0)));
 }
 
+// Not when one of them was turned away.
+bool canMeet(const WallAt& a, const WallAt& b) {
+    const GCurve &curveA = *a.wall->getCurve(), &curveB = *b.wall->getCurve();
+    XYZ crossing;
+    return !intersectCurvesNearPnt(curveA, curveB, a.getPoint(), false, false, &crossing) ||
+           (canEndAt(curveA, a.end, crossing) && canEndAt(curveB, b.end, crossing));
+}
+
 // The upright plane through both corners, the inner and the outer one. Null for walls that go straight on.
 Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
+    if (!canMeet(a, b))
+        return nullptr;
     XYZ corners[2];
     for (int i = 0; i < 2; ++i) {
         const Owner<GCurve> sideA = a.wall->makeSideCurve(a.getSide(i == 0));

@@ -2,6 +2,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/SplitCurve.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/CompoundStructure.h"
 #include "Wallix/VWall.h"
@@ -224,6 +225,31 @@ TEST_F(WallJoinTest, ADividedWallHandsOnWhatIsJoinedBehindTheCut) {
     EXPECT_TRUE(behind->getCurveDriver()->isAttachedAtEndTo(0, rest->getId()));
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_EQ(membersAt(wall, 1), membersAt(corner, 0));
+}
+
+// The corner of two walls, 10 and 8 long. The first is turned about its far end.
+TEST_F(WallJoinTest, AWallThatIsTurnedAwayLeavesItsCorner) {
+    for (const double degrees : {10, 35, 60, 85, 90, 95, 120, 180}) {
+        VWall *first = nullptr, *second = nullptr;
+        change([&] {
+            first = addWall({0, 0, 0}, {10, 0, 0}), second = addWall({10, 0, 0}, {10, 8, 0});
+            autoJoin(&doc, true, {});
+        });
+        change([&] { rotateElements(&doc, {first->getId()}, GLine({0, 0, 0}, {0, 0, 1}), degrees * M_PI / 180); });
+        const bool canMeet = degrees < 38;  // further on, the second would have to turn round
+        EXPECT_EQ(membersAt(first, 1).size(), canMeet ? 2 : 0) << degrees;
+        EXPECT_EQ(membersAt(second, 0).size(), canMeet ? 2 : 0) << degrees;
+        change([&] { move(first, {0, 0.1, 0}); });
+        change([&] { rotateElements(&doc, {first->getId()}, GLine({0, 0, 0}, {0, 0, 1}), -degrees * M_PI / 180); });
+        for (const VWall* wall : {first, second}) {
+            const double length = wall->getCurve()->exactLengthSlowlyComputed();
+            EXPECT_LT(length, 25) << degrees;
+            EXPECT_NEAR(volumeOf(wall), 5 * length, 2.5) << degrees << ", it ends where its line does";
+        }
+        if (!canMeet)
+            EXPECT_NEAR(second->getCurve()->exactLengthSlowlyComputed(), 8, 1e-9) << degrees;
+        change([&] { doc.deleteElementsAndChildren(Arr<ElementId>{first->getId(), second->getId()}); });
+    }
 }
 
 }  // namespace

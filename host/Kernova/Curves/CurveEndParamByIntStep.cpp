@@ -2,10 +2,15 @@
 
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/Joins.h"
+#include "Kernova/KernovaFailures.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 
 #include <cmath>
 
@@ -13,20 +18,65 @@ CurveEndParamByIntStep::CurveEndParamByIntStep(ElementId element, int end, const
                                                bool)
     : RegenStep(AtomType::CurveEndPoint, element, end), m_end(end), m_neighbors(neighbors) {}
 
+bool canEndAt(const GCurve& curve, int end, const XYZ& point) {
+    double param = 0.0;
+    if (!asKindOf<const GLine>(&curve) || curve.projectPoint(point, nullptr, &param))
+        return true;
+    return end == 0 ? param < curve.getEndParam(1) - kVecTolerance : param > curve.getEndParam(0) + kVecTolerance;
+}
+
 namespace {
 
+enum class Crossing { None, Behind, Found };  // behind: one of the two would have to turn round
+
 // Where the curve meets those of the neighbours. Members that go straight on do not cross; then the next one decides.
-bool findCrossing(const ADocument& doc, const GCurve& curve, int end, const Arr<ElementId>& neighbors, double* param) {
+Crossing findCrossing(const Element& element, int end, const Arr<ElementId>& neighbors, double* param) {
+    const CurveDriver& driver = *element.getCurveDriver();
+    const GCurve& curve = *driver.getCurve();
+    Crossing result = Crossing::None;
     for (ElementId id : neighbors) {
-        const Element* neighbor = doc.getElement(id);
+        const Element* neighbor = element.getDocument()->getElement(id);
         const CurveDriver* other = neighbor ? neighbor->getCurveDriver() : nullptr;
+        if (!other || !other->getCurve())
+            continue;
         XYZ crossing;
-        if (other && other->getCurve() &&
-            intersectCurvesNearPnt(curve, *other->getCurve(), curve.getEnd(end), false, false, &crossing, param))
-            return true;
+        int otherEnd = 0;
+        bool isAtSide = false;
+        const bool isBetweenEnds = driver.isAttachedAtEndTo(end, id, &otherEnd, &isAtSide) && !isAtSide && otherEnd < 2;
+        if (!intersectCurvesNearPnt(curve, *other->getCurve(), curve.getEnd(end), false, false, &crossing, param)) {
+            const double reach = driver.getJoinWidth(&element) + other->getJoinWidth(neighbor);
+            if (isBetweenEnds && vecDist(curve.getEnd(end), other->getCurve()->getEnd(otherEnd)) > reach)
+                result = Crossing::Behind;  // side by side
+            continue;
+        }
+        if (canEndAt(curve, end, crossing) && (!isBetweenEnds || canEndAt(*other->getCurve(), otherEnd, crossing)))
+            return Crossing::Found;
+        result = Crossing::Behind;
     }
-    return false;
+    return result;
 }
+
+// An end that was turned away from its corner leaves it, or it would jump there when they cross again. By the end of
+// the change the other end may have made way.
+class LeaveCorner : public AfterExecutionCallback {
+public:
+    explicit LeaveCorner(const EndInfo& end) : m_end(end) {}
+    Err operator()(ADocument* doc) const override {
+        const Element* element = doc->getElement(m_end.getElementId());
+        const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
+        Arr<ElementId> neighbors;
+        double param = 0.0;
+        if (!driver || !driver->getCurve() || !driver->isEndDetermByNbrs(element, m_end.getEnd(), &neighbors) ||
+            findCrossing(*element, m_end.getEnd(), neighbors, &param) != Crossing::Behind)
+            return Err_Success;
+        doc->postFailure(
+            Owner<FailureMessage>(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, {m_end.getElementId()})));
+        return unjoinEnd(doc, m_end);
+    }
+
+private:
+    EndInfo m_end;
+};
 
 bool isElsewhere(double param, const GCurve& curve, int end) {
     return std::fabs(param - curve.getEndParam(end)) > kVecTolerance;
@@ -45,15 +95,17 @@ Err CurveEndParamByIntStep::executeOrGetParents(const ControlledDocAccess& doc, 
         return Err_Success;
     }
     double param = 0.0;
-    if (!findCrossing(*doc, *driver->getCurve(), m_end, m_neighbors, &param) ||
-        !isElsewhere(param, *driver->getCurve(), m_end) ||
+    const Crossing crossing = findCrossing(*element, m_end, m_neighbors, &param);
+    if (crossing == Crossing::Behind)
+        element->getDocument()->postAfterExecutionCallback(new LeaveCorner({getElementId(), m_end}), nullptr);
+    if (crossing != Crossing::Found || !isElsewhere(param, *driver->getCurve(), m_end) ||
         element->getCurveDriverForWrite()->setCurveEndParam(element, m_end, param, false) != Err_Success)
         return Err_Success;
     // This end may have been in the way of the other one.
     const int other = 1 - m_end;
     Arr<ElementId> neighbors;
     if (driver->isEndDetermByNbrs(element, other, &neighbors) &&
-        findCrossing(*doc, *driver->getCurve(), other, neighbors, &param) &&
+        findCrossing(*element, other, neighbors, &param) == Crossing::Found &&
         isElsewhere(param, *driver->getCurve(), other))
         element->markAtomTouched(AtomType::CurveEndPoint, other);
     return Err_Success;

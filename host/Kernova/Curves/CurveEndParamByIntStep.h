@@ -5,6 +5,9 @@
 #include "Ostrel/Arr.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
+class GCurve;
+struct XYZ;
+
 class CurveEndParamByIntStep : public RegenStep {
 public:
     CurveEndParamByIntStep(ElementId element, int end, const Arr<ElementId>& neighbors, ElementId = ElementId(),
@@ -15,3 +18,6 @@ private:
     int m_end;
     Arr<ElementId> m_neighbors;
 };
+
+// Whether the curve reaches the point with that end, and does not have to turn round.
+bool canEndAt(const GCurve& curve, int end, const XYZ& point);
