@@ -14,6 +14,9 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Links/CopyWatchUtil.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/DesignOptionRules.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "Types/FamilySymbol.h"
@@ -126,6 +129,23 @@ Err copyType(ADocument* doc, const ADocument* linked, const FamilyInstance& orig
     return Err_Success;
 }
 
+// What is set on the original, and not on its type, wherever the copy's family knows it by the same name.
+void copyOwnValues(const FamilyInstance& original, FamilyInstance* copy) {
+    const FamilyBase *from = original.getFamInstFamilyBase(), *to = copy->getFamInstFamilyBase();
+    const ADocument *linked = original.getDocument(), *doc = copy->getDocument();
+    const auto findSame = [&](ElementId id) {
+        const ParamDef* definition = id.getInt() < 0 ? nullptr : getParamDef(linked, id);
+        return definition ? to->getDefaultParams()->lookup_(doc, definition->getName()) : id;
+    };
+    for (const ElementId id : from->getDefaultParams()->listFamParams(false, true)) {
+        const ElementId same = findSame(id);
+        const Owner<ParameterValue> value = original.getParameterValue(id);
+        if (value && !getErrFromParameterValue(value) && !value->isElementId() &&
+            to->getDefaultParams()->lookup(same) && copy->isParameterModifiable(same))
+            copy->setParameterValue(same, value.get());
+    }
+}
+
 Err copyFixture(ADocument* doc, const ADocument* linked, const FamilyInstance& original, const Trf& link,
                 ElementId typeId, FamilyInstance** copy) {
     const auto* type = doc->getElementAs<FamilySymbol>(typeId);
@@ -143,6 +163,7 @@ Err copyFixture(ADocument* doc, const ADocument* linked, const FamilyInstance& o
     if (!isOnFace)
         made->setHeightAboveLevel(placement.height);
     doc->addElement(made);
+    copyOwnValues(original, made);
     for (const int axis : {0, 1, 2})
         made->markAtomTouched(AtomType::OriginCoordinate, axis);
     made->markAtomTouched(AtomType::RefDirection);

@@ -20,9 +20,11 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
+#include <algorithm>
+
 A_CLASS_DEF(MaintainFixturePositionRule, WatchRule, A_CREATE)
 A_FIELDS(MaintainFixturePositionRule, 5, A_F(m_storedBasePos), A_F(m_storedChildPos), A_F(m_origBasePos),
-         A_F(m_origChildPos), A_F(m_needsUpgradeFixturePositions),
+         A_F(m_origChildPos), A_F(m_acceptedTurns), A_F(m_storedTurns), A_F(m_needsUpgradeFixturePositions),
          A_UPGRADER(4, [](MaintainFixturePositionRule& rule, const ClassUpgradeContext&) {
              rule.m_needsUpgradeFixturePositions = true;
          }))
@@ -78,8 +80,14 @@ public:
             if (const Err err = getCopiedFixtureDirections(*now.original, *now.copy->getFamInstFamily(), now.link,
                                                            &direction, &normal))
                 return err;
-            offset =
-                getTurn(*driver, doc, direction, normal).mapVector(offset);  // the accepted offset turns with the copy
+            FixturePlacement due;
+            if (!isFlippedOver(now))
+                offset = getTurn(*driver, doc, direction, normal).mapVector(offset);  // it turns with the copy
+            else if (const Err err = computeCopiedFixturePlacement(now.linked, *now.original, doc,
+                                                                   *now.copy->getFamInstFamily(), now.link, &due))
+                return err;
+            else
+                offset = due.origin - now.getOriginalPosition();
             Owner<PointOnFaceDriver> there =
                 makeFreeDriver(doc, now.getOriginalPosition() + offset, direction, normal, false);
             if (const Err err = now.copy->setPointOnFaceDriver(there))
@@ -94,6 +102,10 @@ public:
             const XYZ way = now.getOriginalPosition() + offset - now.getCopyPosition();
             now.copy->move(way.data(), nullptr);
         }
+        if (now.copy->flippedX() != (now.original->flippedX() != (now.link.det() < 0.0)))
+            now.copy->flipX();
+        if (now.copy->flippedY() != now.original->flippedY())
+            now.copy->flipY();
         cell.preTouchElement();
         rule->recomputeRule(now.getOriginalPosition(), now.getOriginalPosition() + offset);
         return Err_Success;
@@ -104,6 +116,11 @@ private:
         AString name;
         getShortStatusPromptElemName(&name, watch.getWatchingElement(), true);
         return name;
+    }
+    // Then it stands on the other side, where nobody has accepted a distance.
+    static bool isFlippedOver(const WatchedInstance& now) {
+        return now.copy->flippedY() != now.original->flippedY() ||
+               (now.link.det() > 0.0 && now.copy->flippedX() != now.original->flippedX());
     }
     static Trf getTurn(const PointOnFaceDriver& driver, const ADocument* doc, const XYZ& direction, const XYZ& normal) {
         Trf before, turn;
@@ -146,16 +163,32 @@ MaintainFixturePositionRule::MaintainFixturePositionRule(const Element* copy, co
     const WatchedInstance now(copy, *original);
     *isSetUp = bool(now);
     if (now)
-        accept(now);
+        recomputeRule(now.getOriginalPosition(), now.getCopyPosition());
 }
 
 void MaintainFixturePositionRule::accept(const WatchedInstance& now) {
     recomputeRule(now.getOriginalPosition(), now.getCopyPosition());
+    m_acceptedTurns = getTurns(now);
 }
 
 void MaintainFixturePositionRule::recomputeRule(const XYZ& original, const XYZ& copy) {
     m_origBasePos = m_storedBasePos = original;
     m_origChildPos = m_storedChildPos = copy;
+}
+
+// In a mirror the copy has its hand flipped and is not mirrored itself.
+Arr<Trf> MaintainFixturePositionRule::getTurns(const WatchedInstance& now) {
+    const bool isMirrored = now.link.det() < 0.0;
+    const Trf due = now.link * now.original->getTrf(), own = now.copy->getTrf();
+    const XYZ dueFlips(now.original->flippedX() != isMirrored, now.original->flippedY(), 0.0),
+        ownFlips(now.copy->flippedX(), now.copy->flippedY(), 0.0);
+    return {Trf(due.getX(), (isMirrored ? -1.0 : 1.0) * due.getY(), due.getZ(), dueFlips),
+            Trf(own.getX(), own.getY(), own.getZ(), ownFlips)};
+}
+
+static bool areSame(const Arr<Trf>& a, const Arr<Trf>& b) {
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                      [](const Trf& one, const Trf& other) { return one.isEqual(other, 1e-6); });
 }
 
 // Older documents kept where the families have their origins, and not where the components stand.
@@ -183,19 +216,24 @@ Err MaintainFixturePositionRule::checkRuleInternal(const MonitorRelationshipCell
     if (now && m_needsUpgradeFixturePositions)
         upgradeAfterLinkLoading(now);
     const XYZ original = now ? now.getOriginalPosition() : XYZ(), copy = now ? now.getCopyPosition() : XYZ();
-    if (!now || vecDist(original, copy) <= kVecTolerance ||
-        (vecDist(original, m_origBasePos) <= kVecTolerance && vecDist(copy, m_origChildPos) <= kVecTolerance)) {
+    const Arr<Trf> turns = now ? getTurns(now) : Arr<Trf>();
+    const bool isPlaceRight =
+        vecDist(original, copy) <= kVecTolerance ||
+        (vecDist(original, m_origBasePos) <= kVecTolerance && vecDist(copy, m_origChildPos) <= kVecTolerance);
+    if (!now || (isPlaceRight && (areSame(turns, m_acceptedTurns) || turns[0].isEqual(turns[1], 1e-6)))) {
         *status = WatchRuleStatus::Holds;
         if (now)
             recomputeRule(original, copy);
         return Err_Success;
     }
     *message = {"String_Family_FixturePosChanged", 6323};
-    if (vecAlmostEqual(m_storedBasePos, original) && vecAlmostEqual(m_storedChildPos, copy))
+    if (vecAlmostEqual(m_storedBasePos, original) && vecAlmostEqual(m_storedChildPos, copy) &&
+        areSame(m_storedTurns, turns))
         return Err_Success;
     *status = WatchRuleStatus::Broken;
     m_storedBasePos = original;
     m_storedChildPos = copy;
+    m_storedTurns = turns;
     return Err_Failure;
 }
 

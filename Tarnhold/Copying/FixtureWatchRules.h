@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Ostrel/ForeignElemRef.h"
+#include "Ostrel/Trf.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Helpers/CopyWatchHelper.h"
 #include "TovelDB/Links/WatchRule.h"
@@ -35,11 +36,15 @@ protected:
 
 private:
     void upgradeAfterLinkLoading(const WatchedInstance& now);
+    // How the copy is due to be turned and flipped after its original, and how it is.
+    static Arr<Trf> getTurns(const WatchedInstance& now);
 
     XYZ m_storedBasePos;
     XYZ m_storedChildPos;
     XYZ m_origBasePos;
     XYZ m_origChildPos;
+    Arr<Trf> m_acceptedTurns;  // none: the copy is turned as its original
+    Arr<Trf> m_storedTurns;
     bool m_needsUpgradeFixturePositions = false;  // when the linked document can be read
 };
 

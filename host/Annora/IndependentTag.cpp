@@ -1,6 +1,7 @@
 #include "Annora/IndependentTag.h"
 
 #include "Annora/KeynoteTag.h"
+#include "Kernova/Instances/LinkedCopies.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
@@ -35,6 +36,11 @@ IndependentTag::IndependentTag(ADocument* doc, ElementId viewId, const HostOrLin
         m_oLeader->pointTo(doc->getElement(tagged.hostId()));
     }
 }
+
+static void findTagged(const Element& tag, Arr<HostOrLinkElementId>* referenced) {
+    referenced->push_back(static_cast<const IndependentTag&>(tag).getTaggedElementId());
+}
+static const RegisterLinkedReferences kTagged(IndependentTag::s_GetARunTimeClass(), findTagged);
 
 bool IndependentTag::isTaggingLink_() const { return m_tagged.isLinked(); }
 

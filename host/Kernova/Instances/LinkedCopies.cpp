@@ -1,5 +1,8 @@
 #include "Kernova/Instances/LinkedCopies.h"
 
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Copying/CopyRelatedContentDocs.h"
@@ -78,6 +81,8 @@ LinkedCopies copyFromLink(ADocument* doc, CopyWatchProperties* properties, const
     const auto* link = doc->getElementAs<TvlLinkInstance>(properties->getLinkInstanceId());
     const ADocument* linked = link ? link->getOtherADoc() : nullptr;
     for (const ElementId original : originals) {
+        if (properties->getCopy(ForeignElemRef(original)).isValid())
+            continue;  // its copy is there
         Arr<ElementId> copies;
         const auto copy = [&] {
             kvo::Map<ElementId, ElementId> originalOf;
@@ -149,6 +154,44 @@ static bool canBeRead(const ADocument& doc, const Pick& watched) {
     return !watched.isNull() && (!watched.isForeign() || (link && link->getOtherADoc()));
 }
 
+static std::vector<const RegisterLinkedReferences*>& registeredReferences() {
+    static auto* all = new std::vector<const RegisterLinkedReferences*>;
+    return *all;
+}
+RegisterLinkedReferences::RegisterLinkedReferences(const ARuntimeClass* kind, Find find) : kind(kind), find(find) {
+    registeredReferences().push_back(this);
+}
+RegisterLinkedReferences::~RegisterLinkedReferences() { std::erase(registeredReferences(), this); }
+
+static void findMeasured(const Element& element, Arr<HostOrLinkElementId>* referenced) {
+    const auto& dimension = static_cast<const Dimension&>(element);
+    ElementEvaluator evaluator;
+    for (int i = 0; i < dimension.getNumWitnessRefs(evaluator); ++i)
+        if (const Ref* ref = dimension.getWitnessRef(evaluator, i); ref && ref->getDefiningGeomRef())
+            referenced->push_back(getReferencedElement(*ref->getDefiningGeomRef()));
+}
+static const RegisterLinkedReferences kMeasured(Dimension::s_GetARunTimeClass(), findMeasured);
+
+static void findLostReferences(const ADocument& doc, std::vector<WatchedDifference>* found) {
+    for (const RegisterLinkedReferences* references : registeredReferences())
+        for (const ElementId id : doc.getElementTable().getIds(references->kind)) {
+            Arr<HostOrLinkElementId> referenced;
+            references->find(*doc.getElement(id), &referenced);
+            for (const HostOrLinkElementId& each : referenced) {
+                const Pick pick = each.isLinked() ? makeLinkedPick(each.hostId(), each.linkedElement()) : Pick();
+                const Element* element = nullptr;
+                Trf trf;
+                if (!canBeRead(doc, pick) || !getElementAndTrfForCopyWatch(&doc, pick, &element, &trf))
+                    continue;
+                WatchedDifference difference;
+                difference.message = AString::loadStr(HostInLinkStillExistsRule().getNameId());
+                difference.copyId = id;
+                difference.original = pick;
+                found->push_back(std::move(difference));
+            }
+        }
+}
+
 std::vector<WatchedDifference> findWatchedDifferences(ADocument* doc) {
     std::vector<WatchedDifference> found;
     const auto check = [&](Element* owner, ElementId watchingId) {
@@ -177,5 +220,6 @@ std::vector<WatchedDifference> findWatchedDifferences(ADocument* doc) {
             check(doc->getElement(id), watch->getWatchingId());
     for (const ElementId id : doc->getElementTable().getIds(Instance::s_GetARunTimeClass()))
         check(doc->getElement(id), id);
+    findLostReferences(*doc, &found);
     return found;
 }

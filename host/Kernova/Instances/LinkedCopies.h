@@ -1,6 +1,7 @@
 // Copies elements out of linked documents, and tells later what has become of the originals.
 #pragma once
 
+#include "Ostrel/HostOrLinkElementId.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Links/WatchRule.h"
 
@@ -54,9 +55,21 @@ protected:
                           WatchRuleStatus::Enum* status) override;
 };
 
+// What elements of a kind refer to in links, other than by watching it: tags, dimensions.
+class RegisterLinkedReferences {
+public:
+    using Find = void (*)(const Element& element, Arr<HostOrLinkElementId>* referenced);
+    RegisterLinkedReferences(const ARuntimeClass* kind, Find find);
+    ~RegisterLinkedReferences();
+    RegisterLinkedReferences(const RegisterLinkedReferences&) = delete;
+    RegisterLinkedReferences& operator=(const RegisterLinkedReferences&) = delete;
+    const ARuntimeClass* const kind;
+    const Find find;
+};
+
 struct WatchedDifference {
     AString message;
-    ElementId copyId;
+    ElementId copyId;  // or the tag or dimension whose original has gone; that has no rule, and nothing is offered
     Pick original;
     MonitorRelationshipCell* cell = nullptr;
     WatchRule* rule = nullptr;

@@ -3,7 +3,9 @@
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 
 #include <filesystem>
@@ -11,7 +13,7 @@
 namespace fs = std::filesystem;
 
 A_CLASS_DEF(TvlLinkSymbol, ElementType, A_CREATE)
-A_FIELDS(TvlLinkSymbol, 1, A_F(m_path), A_F(m_relativePath))
+A_FIELDS(TvlLinkSymbol, 1, A_F(m_path), A_F(m_relativePath), A_F(m_fileState))
 
 TvlLinkSymbol::TvlLinkSymbol() = default;
 TvlLinkSymbol::TvlLinkSymbol(ADocument* doc, const AString& path) : ElementType(doc) { setPath(path); }
@@ -41,10 +43,36 @@ AString TvlLinkSymbol::getPath() const {
     return folder.empty() || exists(former) || !exists(neighbour) ? m_path : AString(neighbour.string().c_str());
 }
 
+namespace {
+
+// While a linked document is read. What that links in its turn is not followed.
+class Reading {
+public:
+    Reading() { ++s_depth; }
+    ~Reading() { --s_depth; }
+    Reading(const Reading&) = delete;
+    static bool isGoingOn() { return s_depth > 0; }
+
+private:
+    static inline thread_local int s_depth = 0;
+};
+
+// Size and time; empty when there is no such file.
+AString describeFile(const AString& path) {
+    std::error_code error;
+    const auto size = fs::file_size(path.c_str(), error);
+    const auto time = error ? fs::file_time_type() : fs::last_write_time(path.c_str(), error);
+    return error ? AString()
+                 : AString((std::to_string(size) + " " + std::to_string(time.time_since_epoch().count())).c_str());
+}
+
+}  // namespace
+
 const ADocument* TvlLinkSymbol::getOtherADoc() const {
     if (m_isRead)
         return m_oOther.get();
     m_isRead = true;
+    const Reading reading;
     const AString path = getPath(), own = DocumentFile::getPath(getDocument());
     std::error_code error;
     if (own.isEmpty() || !fs::equivalent(path.c_str(), own.c_str(), error))
@@ -52,9 +80,34 @@ const ADocument* TvlLinkSymbol::getOtherADoc() const {
     return m_oOther.get();
 }
 
+// Another path may be back.
+void TvlLinkSymbol::fieldsReplaced_() {
+    m_oOther.reset();
+    m_isRead = false;
+    ElementType::fieldsReplaced_();
+}
+
+bool TvlLinkSymbol::followSavedFile() {
+    const AString state = describeFile(getPath());
+    if (state.isEmpty() || state == m_fileState)
+        return false;
+    preTouch();
+    reload();
+    return true;
+}
+
+static bool followSavedFiles(ADocument* doc) {
+    if (!Reading::isGoingOn())
+        for (const ElementId id : doc->getElementTable().getIds(TvlLinkSymbol::s_GetARunTimeClass()))
+            doc->getElementAs<TvlLinkSymbol>(id)->followSavedFile();
+    return false;  // nothing was wrong
+}
+static const RegisterLoadRepair kFollowSavedFiles(followSavedFiles);
+
 void TvlLinkSymbol::reload() {
     m_oOther.reset();
     m_isRead = false;
+    m_fileState = describeFile(getPath());
     if (getId().isValid())
         markAtomTouched(AtomType::LinkedDocument);
 }

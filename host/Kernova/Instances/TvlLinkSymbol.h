@@ -17,16 +17,20 @@ public:
     // Null when there is no such file, it is damaged, or it is this document's own.
     const ADocument* getOtherADoc() const;
     void reload();  // reads the file anew
+    // What refers to the file follows when that has been saved again while this document was closed. True when it was.
+    bool followSavedFile();
 
     // By name. No phase stands for no phase.
     ElementId getEquivalentPhaseInOtherDoc(ElementId phaseId) const;
 
 protected:
     TvlLinkSymbol();
+    void fieldsReplaced_() override;
 
 private:
     AString m_path;
     AString m_relativePath;  // to this document's file; empty when there was none
+    AString m_fileState;     // of the file when it was last followed
     mutable Owner<ADocument> m_oOther;
     mutable bool m_isRead = false;
 };
