@@ -10,6 +10,8 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -86,6 +88,19 @@ Err CutBorderTileGStepBase::regen(Element* element) {
     }
     m_failedLastTime = hasFailed;
     return Err_Success;
+}
+
+// The type shows faces beside its solids, which are as large as the whole.
+void setBoxOfTrimmedPanel(FamilyInstance* panel) {
+    for (const GeomStep* step : panel->getGeomSteps().getGList(GStepType::Join)) {
+        Outline box;
+        if (!asKindOf<CutBorderTileGStepBase>(step))
+            continue;
+        getPanelGeometries(*step, panel, &box);
+        if (GRep* graphics = box.isEmpty() ? nullptr : panel->getGRepForWrite())
+            graphics->setBBox(box);
+        return;
+    }
 }
 
 // ---- Of a panel ----------------------------------------------------------------------------------------------------

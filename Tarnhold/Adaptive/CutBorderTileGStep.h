@@ -32,6 +32,9 @@ private:
     bool m_failedLastTime = false;
 };
 
+// When its graphics are complete. Others keep the box that they have.
+void setBoxOfTrimmedPanel(FamilyInstance* panel);
+
 // On the panel.
 class CutBorderTileGStep : public CutBorderTileGStepBase {
     A_CLASS(CutBorderTileGStep)

@@ -178,6 +178,8 @@ public:
         Trf fit;
         if (computeFlexGeomRigidBodyTrf(m_from, m_to, true, &fit) != Err_Success)
             return Err_Failure;
+        if (m_ref.usesMirroredSymbol(m_doc))  // its content lies on the other side of its points
+            fit = fit * Trf({1, 0, 0}, {0, 1, 0}, {0, 0, -1}, XYZ());
         for (const auto& [given, driving] : m_adopted) {
             PointElementReferenceUtil::copyTrfAndHostingInfo(given, driving);
             addDetermStepsToRegen(driving, m_doc, nullptr);

@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamInstRegen"
 #include "Instances/HandleSteps.h"
 
+#include "Adaptive/FlexGeomFamRefBase.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Family/Family.h"
 #include "Formex/Plane.h"
@@ -165,7 +166,9 @@ private:
 bool propagateAlignInstWithHandleSteps(const FamilyInstance* instance, int handle, RegenStepRepository* repository) {
     GeomRef ref;
     const FamilySymbol* type = instance->getComputedSymbol();
-    if (!type || isAlongCurve(*instance, handle, &ref))
+    const bool isOnPoints =
+        asKindOf<const FlexGeomInstFamRefBase>(instance->getFamilyRef(0));  // they say where it stands
+    if (!type || isOnPoints || isAlongCurve(*instance, handle, &ref))
         return false;
     if (instance->getGenFamInstCurveDriver()) {
         HandlePlace wanted;

@@ -86,13 +86,15 @@ FamilyInstanceMoveHelper::MirrorTest FamilyInstanceMoveHelper::testMirror(const 
     bool mirrored = false;
     test.isReflection = trf->isConformal(nullptr, &mirrored) && mirrored;
     const Family* family = m_instance->getFamInstFamily();
+    if (family && family->isInPlace() && ids.contains(family->getId()) && !trf->isTranslation()) {
+        const Trf own = m_instance->getTrf();  // its content goes by itself
+        *trf = *trf * own * trf->invert() * own.invert();
+        return test;
+    }
     if (!test.isReflection || !family)
         return test;
     if (!family->isInPlace()) {
         test.flips = m_instance->getCategoryId() != OST_Truss;
-    } else if (ids.contains(family->getId())) {
-        const Trf own = m_instance->getTrf();
-        *trf = *trf * own * trf->invert() * own.invert();
     } else {
         test.flips = true;
     }
@@ -122,10 +124,12 @@ Err FamilyInstanceMoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredi
         return InstanceMoveHelper::genericTrfImpl(trf, moved, atoms);
     if (isReflection(trf) && ref->mirror(m_instance, atoms) != Err_Success)
         A_WARN("Could not mirror the FamilyInstance");
-    for (PointElement* point : getPointsThatPlace(m_instance))
-        if (!moved.isMoved(point->getId()))
-            if (const Err err = point->getMoveHelper()->transform(trf, atoms))
+    for (PointElement* point : getPointsThatPlace(m_instance)) {
+        MoveHelper* helper = point->getMoveHelper();
+        if (!moved.isMoved(point->getId()) && !helper->shouldSuppressGenTrf(nullptr, moved, nullptr))
+            if (const Err err = helper->transform(trf, atoms))
                 return err;
+    }
     return Err_Success;
 }
 

@@ -69,7 +69,8 @@ public:
     // A placeholder gives way to what is there when the copy has arrived. It carries nobody.
     bool isFaceMoved() const {
         const Element* carrier = m_doc.getElement(m_instance.getPointOnFaceDriver()->getGeomRef().getElementId());
-        return carrier && !carrier->isPlaceholder() && isMoved(carrier->getId());
+        return m_instance.isWorkPlaneBasedAttached() && carrier && !carrier->isPlaceholder() &&
+               isMoved(carrier->getId());
     }
 
     // True: the plane takes it along. One on a level only lifts it.
@@ -78,6 +79,8 @@ public:
         const bool hasLineInPlane = driver && !m_instance.hasComputedSketchPlane();
         if (!hasLineInPlane && !(m_instance.isWorkPlaneBasedInst() && m_args))
             return false;
+        if (!hasLineInPlane && !m_instance.isWorkPlaneBasedAttached())
+            return false;  // it was moved by itself, and has not come back to its plane yet
         const auto* plane = m_doc.getElementAs<SketchPlane>(hasLineInPlane ? m_instance.getAssocSketchPlaneId()
                                                                            : m_instance.getFreeFamilyHostId());
         if (!plane)

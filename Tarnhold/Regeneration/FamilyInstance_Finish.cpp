@@ -1,4 +1,5 @@
 // The last step of an instance: it completes its graphics and drops what served one regeneration only.
+#include "Adaptive/CutBorderTileGStep.h"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Annora/Leader.h"
 #include "Annora/NoteGraphics.h"
@@ -189,6 +190,7 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
             if (Owner<GGroup> steering = driver->generateGraphicsForControlData(this))
                 graphics->attachSubNode(Owner<GNode>(steering.release()));
         addVoidGraphics(*this, graphics);
+        setBoxOfTrimmedPanel(this);
     }
     setHideAnalyticalCurvesInInPlaceFamilies();
     requestAnalyticalModel(*this);

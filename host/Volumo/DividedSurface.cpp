@@ -31,7 +31,7 @@
 A_CLASS_DEF(DividedSurface, Element, A_CREATE)
 A_FIELDS(DividedSurface, 1, A_F(m_face), A_F(m_patternId), A_F(m_tileSize), A_F(m_borderMode), A_F(m_isMirrored),
          A_F(m_isTurnedOver), A_F(m_panelTypeId), A_F(m_showComponents), A_F(m_panelIds), A_F(m_grid), A_F(m_sides),
-         A_OBSOLETE("m_corners"))
+         A_F(m_place), A_OBSOLETE("m_corners"))
 A_CLASS_DEF(DividedSurfaceCellGStep, GeomStep, A_CREATE)
 A_FIELDS(DividedSurfaceCellGStep, 1, A_F(m_tiles), A_F(m_shape))
 A_RECORD_DEF(DividedSurfaceTile)
@@ -416,6 +416,11 @@ void DividedSurface::layGrid(const Face& face, bool isNew) {
     for (const auto& [tag, middle] : middles)
         sides.push_back(middle);
     const XYZ normal = face.getNormal(corners[0]);
+    Plane own;
+    const Element* host = getDocument()->getElement(getHostId());
+    Arr<Trf> place;
+    if (host && host->getPlaneFromGeomRef(m_face, &own, nullptr) == Err_Success)
+        place.push_back(own.getFrame());
     Trf move;
     if (isNew) {
         m_grid = makeGrid(corners, findDirection(corners, normal), normal);
@@ -428,7 +433,9 @@ void DividedSurface::layGrid(const Face& face, bool isNew) {
             getDocument()->postAfterExecutionCallback(new SyncFlipsCallback(getId()), nullptr);
         }
     } else {
-        // The shape has changed. Nodes stay where they are, as far as they lie in the face.
+        // The shape has changed. Nodes stay where they are on their host, as far as they lie in the face.
+        if (!m_place.empty() && !place.empty() && (m_place[0].det() < 0) == (place[0].det() < 0))
+            m_grid = place[0] * m_place[0].invert() * m_grid;
         XYZ x = m_grid.getX() - vecDot(m_grid.getX(), normal) * normal;
         if (vecUnit(&x) != Err_Success)
             x = findDirection(corners, normal);
@@ -436,6 +443,7 @@ void DividedSurface::layGrid(const Face& face, bool isNew) {
         m_grid = Trf(x, (m_grid.det() < 0 ? -1 : 1) * vecCross(normal, x), normal, origin);
     }
     m_sides = Arr<XYZ>(sides.begin(), sides.end());
+    m_place = place;
 }
 
 // ---- The step ------------------------------------------------------------------------------------------------------

@@ -100,6 +100,7 @@ private:
     kvo::Map<int, ElementId> m_panelIds;
     Trf m_grid;        // X and Y along its cells, Z out of the face; left-handed once the face was mirrored
     Arr<XYZ> m_sides;  // the middles of the face's sides, when the grid was laid
+    Arr<Trf> m_place;  // and what its host answered for the place of the face; none when it has no answer
     mutable Owner<Face> m_oFace;
 };
 

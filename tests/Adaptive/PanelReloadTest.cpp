@@ -2,7 +2,10 @@
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "TovelDB/Families/ConfirmFamilyReload.h"
 #include "TovelDB/Families/LoadedFamilySaver.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Adaptive/PanelProject.h"
+
+#include <numbers>
 
 namespace {
 
@@ -83,6 +86,28 @@ TEST_F(PanelReloadTest, ThePointsOfAPanelFollowWhatIsDrawnInItsFamily) {
     // Used for placement again, it is held by nothing.
     reloadWith([](ADocument*, const std::vector<PointElement*>& points) { points[3]->setFlexiblePoint(true, true); });
     EXPECT_FALSE(corner(panel, 4)->getPointElementReference());
+}
+
+TEST_F(PanelReloadTest, ANewHandleStandsAboveMirroredAndTurnedPanelsToo) {
+    const FamilyInstance *mirrored = place(type), *turned = place(type);
+    change([&] {
+        mirrorElements(&doc, {mirrored->getId()}, Plane(XYZ(1, 0, 0), XYZ(20, 0, 0)));
+        rotateElements(&doc, {turned->getId()}, GLine({0, 30, 0}, {0, 30, 1}), std::numbers::pi);
+    });
+    reloadWith([](ADocument* out, const std::vector<PointElement*>&) {
+        ReferencePoint* added =
+            ReferencePoint::create(out, Trf::translation({1, 1, 2}), 0, nullptr, nullptr, ElementId());
+        addNewElementToFamily(out, out->getOwnerFamilyBase(), added->getId());
+        added->setFlexiblePoint(true, false);
+    });
+    const std::pair<const FamilyInstance*, XYZ> rows[] = {
+        {panel, {1, 1, 2}}, {mirrored, {39, 1, 2}}, {turned, {-1, 59, 2}}};
+    for (const auto& [each, at] : rows) {
+        Arr<ElementId> handles;
+        EXPECT_EQ(Utils::getInstanceShapeHandlePointElementRefIds(each, &handles), Err_Success);
+        ASSERT_EQ(handles.size(), 1);
+        EXPECT_LT(vecDist(doc.getElementAs<PointElement>(handles[0])->getPosition(), at), 1e-6);
+    }
 }
 
 }  // namespace

@@ -2,7 +2,9 @@
 // at random, with and without the floor below them. Whatever was done, they lie between their points, also after undo
 // and after reopening. A damaged file of them can still be used.
 #include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "Pictal/Pick.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Helpers/DeletePicks.h"
@@ -49,6 +51,24 @@ struct RandomPanelsTest : TerraceProject, testing::WithParamInterface<int>, Rand
         for (const auto& [id, copy] : copies)
             copied.insert(copy);
         transformElements(&doc, copied, Trf::translation(rollPlace()));
+    }
+    // With the floor that they hang on, or without.
+    void repeat() {
+        const kvo::Set<ElementId> ids = choose();
+        const Arr<ElementId> all(ids.begin(), ids.end());
+        const Trf way = Trf::translation(rollPlace() + XYZ(10, 0, 0));
+        if (roll(2))
+            BaseArray::create(&doc, all, way, 2 + roll(2));
+        else if (auto* group = ElementGroup::create(&doc, all, "Group"))
+            group->place(way);
+    }
+    void editGroup() {
+        auto* group = any<ElementGroup>();
+        if (!group || group->getMembers().empty())
+            return;
+        group->beginModification();
+        transformElements(&doc, {group->getMembers().begin()->second}, Trf::translation(rollPlace()));
+        group->finishModification();
     }
     void retype() {
         auto* instance = any<FamilyInstance>();
@@ -100,6 +120,8 @@ struct RandomPanelsTest : TerraceProject, testing::WithParamInterface<int>, Rand
          }},
         {"mirror", [&] { mirrorElements(&doc, choose(), Plane(roll(2) ? XYZ(1, 0, 0) : XYZ(0, 1, 0), rollPlace())); }},
         {"copy", [&] { copySome(); }},
+        {"repeat", [&] { repeat(); }},
+        {"edit group", [&] { editGroup(); }},
         {"retype", [&] { retype(); }},
         {"terrace", [&] { changeTerrace(); }},
         {"delete", [&] { deleteOne(); }},

@@ -186,8 +186,8 @@ TEST_F(SunshadeTest, AShadeIsMovedTurnedMirroredAndCopiedWithItsCorners) {
     EXPECT_EQ(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size(), 5u);
 }
 
-// The points that only the copy had go when it follows its original again.
-TEST_F(SunshadeTest, ACopyInAnArrayLosesThePointsOfItsOwnType) {
+// It follows its original with the corners that both have.
+TEST_F(SunshadeTest, ACopyInAnArrayKeepsTheTypeThatItWasGiven) {
     const FamilyInstance* shade = place(type);
     const FamilySymbol* larger = loadPanel("Larger", {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {2, 6, 0}, {0, 4, 0}});
     BaseArray* array = nullptr;
@@ -199,8 +199,9 @@ TEST_F(SunshadeTest, ACopyInAnArrayLosesThePointsOfItsOwnType) {
     EXPECT_EQ(change([&] { copy()->changeTypeIdInternal(larger->getId(), nullptr, false); }), Err_Success);
     EXPECT_EQ(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size(), 11u);
     EXPECT_EQ(moveCorner(shade, 3, {6, 7, 0}), Err_Success);
-    EXPECT_EQ(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size(), 10u);
-    EXPECT_NEAR(volumeOfAll(copy()), 2.6, 1e-6);
+    EXPECT_EQ(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size(), 11u) << "none is there twice";
+    EXPECT_EQ(copy()->getTypeId(), larger->getId());
+    EXPECT_LT(vecDist(corner(copy(), 3)->getPosition(), {15, 7, 0}), 1e-9);
 }
 
 TEST_F(SunshadeTest, AShadeBecomesAnOrdinaryComponentAndBack) {

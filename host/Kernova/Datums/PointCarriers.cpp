@@ -43,19 +43,22 @@ const Face* findFace(const ControlledConstDocAccess& doc, const GeomRef& ref, Tr
     return element && !ref.isWholeElement() ? asKindOf<Face>(getGNodeFromGeomRef(element, ref, placement)) : nullptr;
 }
 
-// A face, or a plane that an element answers for without having a face there. Null for neither.
-Owner<Surface> findSurface(const ControlledConstDocAccess& doc, const GeomRef& ref) {
-    Trf placement;
-    if (const Face* face = findFace(doc, ref, &placement)) {
-        Owner<Surface> surface = face->getSurface()->copy();
-        surface->transform(placement);
-        return surface;
-    }
+// A plane that an element answers for, whose axes go with the element and turn over with it, or a face. Null for
+// neither.
+Owner<Surface> findSurface(const ControlledConstDocAccess& doc, const GeomRef& ref, bool* isReversed = nullptr) {
     const Element* element = doc->getElement(ref.getElementId());
     Owner<Plane> plane(new Plane);
     if (element && !ref.isWholeElement() && element->getPlaneFromGeomRef(ref, plane.get(), nullptr) == Err_Success)
         return plane;
-    return nullptr;
+    Trf placement;
+    const Face* face = findFace(doc, ref, &placement);
+    if (!face)
+        return nullptr;
+    if (isReversed)
+        *isReversed = face->isReversed();
+    Owner<Surface> surface = face->getSurface()->copy();
+    surface->transform(placement);
+    return surface;
 }
 
 Trf makeFrameAlong(const XYZ& point, const XYZ& tangent) {
@@ -116,13 +119,13 @@ Err PointOnFaceRef::setData(const ControlledConstDocAccess& doc, const GeomRef& 
 }
 
 Err PointOnFaceRef::evaluate(const ControlledConstDocAccess& doc, Trf* frame) const {
-    const Owner<Surface> surface = findSurface(doc, m_ref);
+    bool isReversed = false;
+    const Owner<Surface> surface = findSurface(doc, m_ref, &isReversed);
     if (!surface)
         return Err_Failure;
     XYZ point, normal, x;
     surface->evaluate({m_u, m_v}, &point, &normal, &x);
-    Trf placement;
-    if (const Face* face = findFace(doc, m_ref, &placement); face && face->isReversed())
+    if (isReversed)
         normal = -normal;
     x = x - vecDot(x, normal) * normal;
     if (vecUnit(&x) != Err_Success)

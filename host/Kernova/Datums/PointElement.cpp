@@ -150,8 +150,13 @@ Err PointElement::setPointElementReference(Owner<PointElementReference> referenc
         return Err_Success;
     Trf frame;
     const bool place = reference && !keepPosition;
-    if (reference)
+    Arr<ElementId> hosts;
+    if (reference) {
         reference->setElement_(this);
+        reference->getHosts(&hosts);
+    }
+    if (ElementId ownerId; isFlexGeomRefMember(&ownerId) && hosts.contains(ownerId))
+        return Err_InvalidInput;  // what hangs on the point can't carry it
     if (place && reference->getTrf(&frame) != Err_Success)
         return Err_InvalidInput;
     preTouch();

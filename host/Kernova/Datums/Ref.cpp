@@ -1,6 +1,8 @@
 #define A_SOURCE "Kernova\\Ref"
 #include "Kernova/Datums/Ref.h"
 
+#include "Formex/Edge.h"
+#include "Formex/Face.h"
 #include "Formex/Plane.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -169,6 +171,24 @@ Err getPositionAlongDir(const ControlledConstDocAccess& doc, const SegInPlaneRef
     return err;
 }
 
+namespace {
+
+// Solids are made anew, and their edges may run the other way then. The faces keep their tags: the curve runs as the
+// loop of the first of them does, but in a mirrored host as it did before.
+Owner<GCurve> getCurveOfEdge(const Element& element, const Edge& edge) {
+    const Face *first = edge.getFace(0), *second = edge.getFace(1);
+    if (!first || (second && second->getTag() < first->getTag()))
+        first = second;
+    Owner<GCurve> curve = edge.convertToCrv(first);
+    Plane plane;
+    if (curve && first && !element.getPlaneFromGeomRef(GeomRef(element.getId(), first->getTag()), &plane, nullptr) &&
+        plane.isLeftHanded())
+        curve->flip();
+    return curve;
+}
+
+}  // namespace
+
 Owner<GCurve> getCurveOfGeomRef(const ControlledConstDocAccess& doc, const GeomRef& ref) {
     const Element* element = doc->getElement(ref.getElementId());
     if (!element)
@@ -176,14 +196,19 @@ Owner<GCurve> getCurveOfGeomRef(const ControlledConstDocAccess& doc, const GeomR
     const CurveDriver* driver = element->getCurveDriver();
     const GCurve* curve = nullptr;
     Trf placement;
-    if (ref.isWholeElement())
+    Owner<GCurve> copy;
+    if (ref.isWholeElement()) {
         curve = driver ? driver->getCurve() : nullptr;
-    else
-        curve = asKindOf<GCurve>(getGNodeFromGeomRef(element, ref, &placement));
-    if (!curve)
-        return nullptr;
-    Owner<GCurve> copy = curve->copy();
-    copy->transform(placement);
+    } else {
+        const GNode* node = getGNodeFromGeomRef(element, ref, &placement);
+        curve = asKindOf<GCurve>(node);
+        if (const auto* edge = asKindOf<Edge>(node))
+            copy = getCurveOfEdge(*element, *edge);
+    }
+    if (curve)
+        copy = curve->copy();
+    if (copy)
+        copy->transform(placement);
     return copy;
 }
 

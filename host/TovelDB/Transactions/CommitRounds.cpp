@@ -13,6 +13,8 @@
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/RegisterCommitCheck.h"
+#include "TovelDB/Transactions/UndoItemList.h"
 
 #define A_SOURCE "TovelDB\\CommitRounds"
 
@@ -27,6 +29,7 @@ bool isCut(const Element* element) {
 }  // namespace
 
 bool CommitRounds::exec() {
+    RegisterCommitCheck::callAll(m_doc);
     while (m_numRounds < kMaxRounds) {
         Err result = Err_Success;
         if (!bringUpToDate(&result))
@@ -49,6 +52,15 @@ bool CommitRounds::exec() {
     if (!finishWithoutCallbacks() || judgeFailures() == Next::RollBack || m_doc->getFailures()->isAnyErrorLeft())
         return false;
     return finishWithoutCallbacks();
+}
+
+kvo::Map<ElementId, const Element*> CommitRounds::getFormerElements(const ADocument& doc) {
+    kvo::Map<ElementId, const Element*> former;
+    for (const DocTransactions::Open& transaction : doc.getTransactions().m_open)
+        for (const auto& item : transaction.items)
+            if (const UndoElement* element = item->getUndoElement())
+                former.emplace(element->getElementId(), element->getElement());  // the first one counts
+    return former;
 }
 
 // False when the transaction must be rolled back. The result is that of the regeneration.

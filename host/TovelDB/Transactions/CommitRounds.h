@@ -2,11 +2,13 @@
 // and judging failures, until nothing is left to do.
 #pragma once
 
+#include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 #include "TovelDB/Document/Atom.h"
 
 class ADocument;
+class Element;
 class IFailuresPreprocessor;
 
 class CommitRounds {
@@ -18,6 +20,9 @@ public:
     // outer one.
     void execInner();
     bool isAnythingWaiting() const;
+
+    // What the open transactions have changed, as it was before. Null for what is new.
+    static kvo::Map<ElementId, const Element*> getFormerElements(const ADocument& doc);
 
 private:
     enum class Next { AnotherRound, Stands, RollBack };

@@ -1,0 +1,40 @@
+// A component on points needs room between them: it is not made when all are put on one spot.
+#define A_SOURCE "Elem\\Adaptive\\PointsOnOneSpot"
+#include "Adaptive/FlexGeomFamRef.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/PointElement.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterCommitCheck.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr FailureDefinitionId kOnOneSpot{"0E9B61D2-77C4-4B0A-9A0E-3D5C41F8B6A7"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kOnOneSpot, FailureSeverity::Error, {"String_Family_PointsOnOneSpot", 60612}, A_SOURCE, __LINE__);
+
+bool areOnOneSpot(const Arr<PointElement*>& points) {
+    return points.size() > 1 && std::all_of(points.begin(), points.end(), [&](const PointElement* point) {
+               return vecAlmostEqual(point->getPosition(), points[0]->getPosition());
+           });
+}
+
+void checkPoints(ADocument* doc) {
+    kvo::Set<ElementId> owners;
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
+        const auto* point = doc->getElementAs<PointElement>(id);
+        if (ElementId owner; point && point->isFlexGeomRefMember(&owner))
+            owners.insert(owner);
+    }
+    for (const ElementId id : owners)
+        if (const auto* instance = doc->getElementAs<FamilyInstance>(id);
+            instance && areOnOneSpot(getPointsThatPlace(instance)))
+            doc->postError(Owner<FailureMessage>(new FailureMessage(kOnOneSpot, {id})));
+}
+const RegisterCommitCheck kCheck(checkPoints);
+
+}  // namespace

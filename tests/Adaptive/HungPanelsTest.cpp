@@ -1,0 +1,266 @@
+// Panels whose corners lie on walls go with them, once, however these are moved, copied or repeated.
+#include "Formex/Geometry.h"
+#include "Gathra/ElementGroup.h"
+#include "Kernova/Sketches/TilePatternType.h"
+#include "Pictal/Pick.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "Types/FamilySymbol.h"
+#include "Volumo/DividedSurface.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "tests/Adaptive/PanelProject.h"
+
+#include <algorithm>
+
+namespace {
+
+struct HungPanelsTest : PanelProject {
+    FamilySymbol* type = loadPanel("Awning", kSquare, 0.1);
+    VWall* wall = nullptr;
+    FamilyInstance* panel = nullptr;
+
+    VWall* drawWall(const XYZ& from, const XYZ& to, double height) {
+        change([&] {
+            const auto* layers = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));
+            wall = makeNewWall(WallClass::Basic, &doc, GLine(from, to), layers->getId(), floor->getId(), height);
+        });
+        return wall;
+    }
+    static XYZ getPlace(int number) { return XYZ(32, 20.15, 1) + XYZ(kSquare[number - 1].x, 0, kSquare[number - 1].y); }
+    // All corners lie on the side of a wall.
+    void hangOnWall() {
+        drawWall({30, 20, 0}, {50, 20, 0}, 8);
+        panel = place(type);
+        change([&] {
+            const GeomRef face(wall->getId(), wall->getSideFaceId(0, true));
+            for (int i = 1; i <= 4; ++i)
+                putOn(panel, i, face, getPlace(i));
+        });
+    }
+    Err putOn(const FamilyInstance* of, int number, const GeomRef& ref, const XYZ& at) {
+        return corner(of, number)
+            ->setPointElementReference(PointElementReferenceUtil::createNewHostCell(&doc, ref, at), nullptr, false);
+    }
+    void expectCorners(const FamilyInstance* of, const Trf& way, const std::string& when) {
+        for (int i = 1; i <= 4; ++i)
+            EXPECT_LT(vecDist(corner(of, i)->getPosition(), way.mapPoint(getPlace(i))), 1e-6)
+                << when << ", corner " << i;
+    }
+    DividedSurface* divide(double size) {
+        DividedSurface* surface = nullptr;
+        change([&] {
+            TilePatternType::createHardcodedTilePatternTypes(&doc);
+            surface = DividedSurface::create(&doc, GeomRef(wall->getId(), wall->getSideFaceId(0, true)),
+                                             TilePatternType::find(&doc, 1)->getId(), size);
+            EXPECT_EQ(surface->setPanelTypeId(type->getId()), Err_Success);
+        });
+        return surface;
+    }
+};
+
+TEST_F(HungPanelsTest, APanelGoesWithItsWallOnce) {
+    hangOnWall();
+    const Arr<ElementId> both{wall->getId(), panel->getId()};
+    const kvo::Set<ElementId> set(both.begin(), both.end());
+    const Trf shift = Trf::translation({3, 5, 0});
+    Trf turn, mirror;
+    turn.setToRotationAtPoint({30, 20, 0}, {0, 0, 1}, 0.5);
+    mirror.setMirrorTrf({60, 0, 0}, {1, 0, 0});
+    const auto expectAndUndo = [&](const Trf& way, const char* how) {
+        expectCorners(panel, way, how);
+        EXPECT_TRUE(doc.getTransactions().undo());
+    };
+    change([&] { transformElements(&doc, set, shift); });
+    expectAndUndo(shift, "moved");
+    change([&] { rotateElements(&doc, set, GLine({30, 20, 0}, {30, 20, 1}), 0.5); });
+    expectAndUndo(turn, "turned");
+    change([&] { mirrorElements(&doc, set, Plane(XYZ(1, 0, 0), XYZ(60, 0, 0))); });
+    expectAndUndo(mirror, "mirrored");
+    for (const Trf& way : {Trf::translation({3, 30, 0}), Trf::translation({0, 40, 0}) * turn}) {
+        kvo::Map<ElementId, ElementId> copies;
+        change([&] {
+            copyElementsInPlace(&doc, nullptr, both, &copies);
+            transformElements(&doc, {copies.at(both[0]), copies.at(both[1])}, way);
+        });
+        expectCorners(doc.getElementAs<FamilyInstance>(copies.at(both[1])), way, "copied");
+        ElementId inRow;
+        change([&] { inRow = BaseArray::create(&doc, both, way, 2)->getMember(1)[1]; });
+        expectCorners(doc.getElementAs<FamilyInstance>(inRow), way, "in a row");
+        EXPECT_TRUE(doc.getTransactions().undo());
+    }
+    ElementGroup *group = nullptr, *second = nullptr;
+    change([&] {
+        group = ElementGroup::create(&doc, both, "Bay");
+        second = group->place(Trf::translation({0, 30, 0}) * mirror);
+    });
+    const auto findPanel = [&](const ElementGroup* in) {
+        for (const auto& [index, id] : in->getMembers())
+            if (const auto* member = doc.getElementAs<FamilyInstance>(id))
+                return member;
+        return static_cast<const FamilyInstance*>(nullptr);
+    };
+    expectCorners(findPanel(second), Trf::translation({0, 30, 0}) * mirror, "in a second group");
+    change([&] { transformElements(&doc, {group->getId()}, shift); });
+    expectCorners(panel, shift, "with its group");
+}
+
+TEST_F(HungPanelsTest, ACornerOnTheEdgeOfAWallRisesWithIt) {
+    drawWall({30, 20, 0}, {50, 20, 0}, 8);
+    panel = place(type);
+    change([&] { transformElements(&doc, {panel->getId()}, Trf::translation({32, 20.15, 8})); });
+    GeomRef top;
+    for (int i = 0; i < wall->getGeometry()->getNumEdges(); ++i)
+        if (const Edge* edge = wall->getGeometry()->getEdge(i);
+            vecDist(0.5 * (edge->getVertex(0) + edge->getVertex(1)), {40, 20.15, 8}) < 1e-6)
+            top = GeomRef(wall->getId(), edge->getTag());
+    change([&] {
+        for (int i : {1, 2})
+            EXPECT_EQ(putOn(panel, i, top, corner(panel, i)->getPosition()), Err_Success);
+    });
+    change([&] { EXPECT_EQ(wall->setHeight(9), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(corner(panel, 1)->getPosition(), {32, 20.15, 9}, 1e-6));
+    EXPECT_TRUE(vecAlmostEqual(corner(panel, 2)->getPosition(), {36, 20.15, 9}, 1e-6));
+    EXPECT_NEAR(corner(panel, 3)->getPosition().z, 8, 1e-6);
+}
+
+// The edges of a panel are made anew with it, and may then run the other way.
+TEST_F(HungPanelsTest, ACornerOnTheEdgeOfATileStaysAtItsEnd) {
+    drawWall({30, 20, 0}, {46, 20, 0}, 8);
+    const DividedSurface* front = divide(4);
+    const auto* tile = doc.getElementAs<FamilyInstance>(front->getPanels().begin()->second);
+    const Geometry* solid = tile->getComputedSymbol()->getGeometry();
+    panel = place(type);
+    for (int i = 0; i < solid->getNumEdges(); ++i) {
+        const Edge* edge = solid->getEdge(i);
+        const XYZ at = tile->getTrf().mapPoint(0.75 * edge->getVertex(0) + 0.25 * edge->getVertex(1));
+        const ElementId tileId = tile->getId();
+        if (change([&] { EXPECT_EQ(putOn(panel, 1, GeomRef(tileId, edge->getTag(), true), at), Err_Success); }))
+            continue;
+        const XYZ before = corner(panel, 1)->getPosition();
+        EXPECT_LT(vecDist(before, at), 1e-6) << i;
+        change([&] { markAllAtomsTouched(&doc); });
+        EXPECT_LT(vecDist(corner(panel, 1)->getPosition(), before), 1e-6) << i;
+        change([&] { wall->setHeight(7); });
+        change([&] { wall->setHeight(8); });
+        change([&] { markAllAtomsTouched(&doc); });
+        EXPECT_LT(vecDist(corner(panel, 1)->getPosition(), before), 1e-6) << i << ", after another height";
+        tile = doc.getElementAs<FamilyInstance>(tileId);
+        solid = tile->getComputedSymbol()->getGeometry();
+    }
+}
+
+TEST_F(HungPanelsTest, TilesOfGroupsAndRowsAreAlike) {
+    const auto measure = [&](const DividedSurface* surface) {
+        std::vector<double> areas;
+        const DividedSurfaceCellGStep* cells = DividedSurfaceCellGStep::getCellGStep(surface, nullptr);
+        for (int tag : cells->getTileTags())
+            areas.push_back(cells->getTileArea(tag));
+        std::sort(areas.begin(), areas.end());
+        return areas;
+    };
+    const auto expectAlike = [&](const DividedSurface* front, const auto& ids) {
+        const std::vector<double> due = measure(front);
+        for (const ElementId id : ids)
+            if (const auto* surface = doc.getElementAs<DividedSurface>(id)) {
+                const std::vector<double> found = measure(surface);
+                ASSERT_EQ(found.size(), due.size());
+                for (std::size_t i = 0; i < due.size(); ++i)
+                    EXPECT_NEAR(found[i], due[i], 1e-4) << i;
+            }
+    };
+    drawWall({112, 47, 0}, {129, 57, 0}, 10);
+    const DividedSurface* front = divide(4);
+    ElementGroup *group = nullptr, *second = nullptr;
+    change([&] {
+        group = ElementGroup::create(&doc, {wall->getId(), front->getId()}, "Facade");
+        second = group->place(Trf::translation({50, 0, 0}));
+    });
+    change([&] {
+        group->beginModification();
+        wall->setHeight(9);
+        group->finishModification();
+    });
+    Arr<ElementId> members;
+    for (const auto& [index, id] : second->getMembers())
+        members.push_back(id);
+    expectAlike(front, members);
+
+    drawWall({112, 147, 0}, {129, 157, 0}, 10);
+    const DividedSurface* next = divide(4);
+    BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {wall->getId(), next->getId()}, Trf::translation({5, 50, 0}), 3); });
+    change([&] { wall->setHeight(9); });
+    for (int i : {1, 2})
+        expectAlike(next, row->getMember(i));
+}
+
+// It has a block with a width as well. The side of that is dragged, as that of any component.
+TEST_F(HungPanelsTest, ASideOfAComponentOnPointsIsDragged) {
+    const FamilySymbol* planter = loadDrawnFamily(&doc, "Planter", OST_GenericModel, [&](ADocument* drawn) {
+        drawPanel(drawn, kSquare, 0.1);
+        Drawing drawing(drawn);
+        const ElementId wide = drawing.addParameter("Width", 2);
+        drawn->getOwnerFamilyBase()->getDefaultParamsForWrite()->setInstanceParam(wide, true);
+        const RefPlane *left = drawing.addPlane(0, 0), *right = drawing.addPlane(0, 2);
+        VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(drawing.addLevel(0)),
+                                               {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}});
+        drawing.addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        drawing.addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        drawing.addDimension(left, right, {1, 0, 0})->setSegParamId(drawing.evaluator, 0, wide);
+        ExtrusionElem::create(drawn, outline, 1, 2);
+    });
+    const ElementId width = planter->getSymbolFamily()->getDefaultParams()->listFamParams(true, true)[0];
+    panel = place(planter);
+    Pick side(panel->getId());
+    for (int i = 0; i < panel->getComputedSymbol()->getNumHandles() && side.numTags() == 0; ++i) {
+        GeomRef ref;
+        Plane plane;
+        if (panel->getHandle(i, &ref, &plane, nullptr, nullptr) || std::abs(plane.signedDistance({2, 0, 0})) > 1e-9)
+            continue;
+        side.pushTag(ref.getGeomTag());
+        side.setInstance();
+        side.setSurface();
+    }
+    ASSERT_EQ(side.numTags(), 1);
+    const XYZ step(0.5, 0, 0);
+    EXPECT_EQ(change([&] { EXPECT_EQ(panel->movePick(step.data(), side, nullptr), Err_Success); }), Err_Success)
+        << doc.getFailures()->getRefusal();
+    EXPECT_NEAR(panel->getParameterValue(width)->asDouble(), 2.5, 1e-9);
+    EXPECT_NEAR(volumeOfAll(panel), 1.6 + 2.5, 1e-6);
+    EXPECT_EQ(change([&] { markAllAtomsTouched(&doc); }), Err_Success) << doc.getFailures()->getRefusal();
+}
+
+TEST_F(HungPanelsTest, WhatMakesNoPanelIsRefused) {
+    panel = place(type);
+    const Geometry* solid = panel->getComputedSymbol()->getGeometry();
+    for (int i = 0; i < solid->getNumFaces(); ++i) {
+        const GeomRef own(panel->getId(), solid->getFace(i)->getTag(), true);
+        change([&] { EXPECT_NE(putOn(panel, 3, own, {4, 4, 0}), Err_Success) << "it would hang on itself"; });
+    }
+    EXPECT_FALSE(corner(panel, 3)->getPointElementReference());
+    EXPECT_NE(change([&] {
+                  for (int i = 1; i <= 4; ++i)
+                      corner(panel, i)->setPosition({1, 1, 0});
+              }),
+              Err_Success)
+        << "all corners on one spot";
+    EXPECT_FALSE(doc.getFailures()->getRefusal().isEmpty());
+    EXPECT_LT(vecDist(corner(panel, 3)->getPosition(), {4, 4, 0}), 1e-9);
+}
+
+TEST_F(HungPanelsTest, TheBoxOfACutPanelEndsWhereThePanelEnds) {
+    drawWall({30, 20, 0}, {50, 20, 0}, 6);
+    for (const auto& [tile, id] : divide(4)->getPanels()) {
+        Outline box;
+        doc.getElement(id)->getBBox(&box);
+        EXPECT_LT(box.getMax().z, 6.2) << tile;  // panels reach a little beyond the border
+    }
+}
+
+}  // namespace
