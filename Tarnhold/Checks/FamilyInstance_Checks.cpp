@@ -9,11 +9,29 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyCategories.h"
 #include "TovelDB/Families/FamilyKinds.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 
 namespace {
+
+// What it keeps its distance from may have been moved with it, and stands there when it is regenerated.
+class FindDistances : public AfterExecutionCallback {
+public:
+    explicit FindDistances(ElementId instance) : m_instance(instance) {}
+    Err operator()(ADocument* doc) const override {
+        if (auto* instance = doc->getElementAs<FamilyInstance>(m_instance))
+            instance->updateOffsetPos(doc, false, nullptr);
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const FindDistances&>(earlier).m_instance == m_instance;
+    }
+
+private:
+    ElementId m_instance;
+};
 
 // An instance goes on or off work planes with its family. If it cannot, the user is told why.
 Err followWorkPlaneOfFamily(ADocument* doc, FamilyInstance* instance) {
@@ -36,10 +54,9 @@ Err followWorkPlaneOfFamily(ADocument* doc, FamilyInstance* instance) {
 }  // namespace
 
 Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids) {
+    clearOffsetPos();
     if (m_useOffsetPos)
-        updateOffsetPos(doc, false, nullptr);
-    else
-        clearOffsetPos();
+        doc->postAfterExecutionCallback(new FindDistances(getId()), nullptr);
     if (InsertableInst::makeConsistentGivenSet(doc, ids))
         return Err_Failure;
     if (!getMasterFamilySymbol()) {

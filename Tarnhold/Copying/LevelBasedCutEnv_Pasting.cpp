@@ -92,11 +92,13 @@ private:
 
 }  // namespace
 
-// Levels that stand for those of the copies count as moved too: what keeps its height above them stays as it is.
+// Levels that stand for those of the copies count as moved too: what keeps its height above them stays as it is. Copies
+// that go up or down on their own levels do not.
 Err LevelBasedCutEnv::translateElements(ADocument* doc, const DBView* view, const XYZ& shift) {
     IdSet moving(getIdArr().begin(), getIdArr().end());
+    const bool isOnSameLevel = std::fabs(getElevDelta(doc)) <= kVecTolerance && std::fabs(shift.z) > kVecTolerance;
     for (const LevelCutLevelInfo& level : m_levelInfos)
-        if (level.m_mappedLevelId.isValid())
+        if (level.m_mappedLevelId.isValid() && !isOnSameLevel)
             moving.insert(level.m_mappedLevelId);
     OwnerArr<Pick> owned;
     Arr<const Pick*> picks;

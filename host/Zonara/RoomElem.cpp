@@ -8,15 +8,21 @@
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 
+#include <algorithm>
 #include <cmath>
+#include <set>
+#include <string>
 
 A_CLASS_DEF(RoomElem, Element, A_CREATE)
 A_FIELDS(RoomElem, 1, A_F(m_oOutline), A_F(m_height), A_F(m_heightAboveLevel))
@@ -52,6 +58,51 @@ RoomElem* RoomElem::create(ADocument* doc, Owner<CurveLoop> outline, double heig
     }
     return room;
 }
+
+// In groups and rows each room has its own number.
+static void keepOwnNumber(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
+    const Owner<ParameterValue> number =
+        asKindOf<const RoomElem>(&former) ? former.getParameterValue(ROOM_NUMBER) : nullptr;
+    if (number && asKindOf<RoomElem>(copy))
+        copy->setParameterStorage(ROOM_NUMBER, number->asStorage());
+}
+static const RegisterCopyRepair kKeepOwnNumber(nullptr, nullptr, keepOwnNumber);
+
+static std::string getNumber(const Element& room) {
+    const Owner<ParameterValue> number = room.getParameterValue(ROOM_NUMBER);
+    return number && number->isString() ? number->asString().c_str() : "";
+}
+
+// 101 becomes 102, 1.9 becomes 1.10, and what has no number at its end gets one.
+static std::string getNextNumber(const std::string& number) {
+    const size_t end = number.find_last_not_of("0123456789") + 1;
+    const std::string digits = number.substr(end);
+    if (digits.empty() || digits.size() > 9)
+        return number + " 2";
+    const std::string next = std::to_string(std::stoi(digits) + 1);
+    return number.substr(0, end) + std::string(digits.size() - std::min(digits.size(), next.size()), '0') + next;
+}
+
+// No two rooms have the same number: copies get the next ones that are free.
+static void numberAnew(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    std::set<std::string> taken;
+    Arr<RoomElem*> rooms;
+    for (const ElementId id : copies)
+        if (auto* room = doc->getElementAs<RoomElem>(id); room && !getNumber(*room).empty())
+            rooms.push_back(room);
+    if (rooms.empty())
+        return;
+    for (const ElementId id : doc->getElementTable().getIds(RoomElem::s_GetARunTimeClass()))
+        if (!copies.count(id))
+            taken.insert(getNumber(*doc->getElement(id)));
+    for (RoomElem* room : rooms) {
+        std::string number = getNumber(*room);
+        while (!taken.insert(number).second)
+            number = getNextNumber(number);
+        room->setParameterStorage(ROOM_NUMBER, ParamStorage(number.c_str()));
+    }
+}
+static const RegisterCopyRepair kNumberAnew(numberAnew, nullptr, nullptr, RegisterCopyRepair::For::NewCopies);
 
 // ---- Moving -------------------------------------------------------------------------------------------------------
 

@@ -1,6 +1,9 @@
 // Columns reach from one level to another.
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Placement/FreeInstCreator.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbolPredicate.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -109,6 +112,38 @@ TEST_F(ColumnTest, KeepsItsHeightWithoutTheLevelAtItsTop) {
     expectHeights(column, 10, 13.5);
     change([&] { project.deleteElementAndChildren(base->getId()); });
     EXPECT_TRUE(project.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).empty());
+}
+
+// A column that is clicked keeps its distances to walls. Copied with its wall, it finds them where that stands then.
+TEST_F(ColumnTest, StandsInACopiedHallAsInTheFirst) {
+    for (const double distance : {2.0, 775 / 304.8, 3.0, 4.1}) {
+        WeakPointer<FamilyInstance> column;
+        const VWall* wall = nullptr;
+        change([&] {
+            const auto* layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior));
+            wall = makeNewWall(WallClass::Basic, &project, GLine({0, -distance, 10}, {20, -distance, 10}),
+                               layers->getId(), base->getId(), 3);
+            FreeInstCreator creator(&project, nullptr, type->getId(), true);
+            creator.initialize();
+            EXPECT_EQ(creator.setColumnLevelData(base->getId(), top->getId(), false, 0), Err_Success);
+            creator.setInsertionPoint({10, 0, 10});
+            ASSERT_EQ(creator.createFamilyInstance(&column, FreeInstCreator::Permanent), Err_Success);
+            FreeInstCreator::finishFamilyInstance(&project, column, FreeInstCreator::Permanent, false);
+        });
+        const ElementId ids[] = {column->getId(), wall->getId()};
+        kvo::Map<ElementId, ElementId> copies;
+        change([&] {
+            EXPECT_EQ(copyElementsInPlace(&project, nullptr, {ids[0], ids[1]}, &copies), Err_Success);
+            EXPECT_EQ(transformElements(&project, {copies[ids[0]], copies[ids[1]]}, Trf::translation({0, 65.6168, 0})),
+                      Err_Success);
+        });
+        const XYZ at = project.getElementAs<FamilyInstance>(copies[ids[0]])->getTrf().getOrigin();
+        EXPECT_TRUE(vecAlmostEqual(at, {10, 65.6168, at.z}, 1e-6)) << distance << ": " << at.x << ' ' << at.y;
+        change([&] {
+            for (const ElementId id : {ids[0], ids[1], copies[ids[0]], copies[ids[1]]})
+                project.deleteElementAndChildren(id);
+        });
+    }
 }
 
 }  // namespace

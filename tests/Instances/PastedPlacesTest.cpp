@@ -1,12 +1,15 @@
 // Copies stand where they are pasted as their originals stood: on another storey, in another wall, in another view.
 #include "Copying/LevelBasedCutEnv.h"
 #include "Family/Family.h"
+#include "Formex/CurveTools.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GRep.h"
 #include "Placement/FreeInstCreator.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "Wallix/SketchedHost.h"
+#include "Zonara/RoomElem.h"
 #include "app/house/PlacementTool.h"
 #include "tests/Instances/DoorWorld.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -134,6 +137,52 @@ TEST_F(StoreyTest, WhatStandsOnLevelsAndSlabsGoesUpWithThem) {
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_EQ(doc.getAllElementIds(), before);
     ASSERT_TRUE(doc.getTransactions().redo());
+}
+
+// Beside themselves, higher on their own level, and on another one.
+TEST_F(StoreyTest, SlabsAndRoomsLieWhereTheyArePasted) {
+    RoomElem* room = nullptr;
+    Ceiling* ceiling = nullptr;
+    change([&] {
+        ceiling = Ceiling::create(&doc, slabs[0]->getTypeId(),
+                                  addSketch(addSketchPlane(levels[0]), {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}));
+        ceiling->setAssocLevelId_Internal(levels[0]->getId());
+        ceiling->setHeightAboveLevel(2);
+        room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}), 3);
+        const StringParameterValue number("101");
+        EXPECT_EQ(room->setParameterValue(ROOM_NUMBER, &number), Err_Success);
+    });
+    const auto lowOf = [](const Element* element) {
+        Outline box;
+        EXPECT_TRUE(element->getBBox(&box));
+        return box.getMin();
+    };
+    const struct {
+        XYZ way;
+        int level;
+        const char* number;
+    } rows[] = {{{20, 0, 0}, 0, "102"}, {{20, 20, 1}, 0, "103"}, {{0, 20, 3.5}, 1, "104"}};
+    for (const auto& [way, level, number] : rows) {
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {slabs[0]->getId(), ceiling->getId(), room->getId()}), Err_Success);
+        PasteOptions options;
+        options.trf = Trf::translation(way);
+        if (level)
+            options.levelId = levels[level]->getId();
+        Arr<ElementId> pasted;
+        EXPECT_EQ(change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); }),
+                  Err_Success);
+        int numSlabs = 0;
+        for (const ElementId id : pasted) {
+            if (const auto* slab = doc.getElementAs<SketchedHost>(id)) {
+                const Element* original = asKindOf<Ceiling>(slab) ? static_cast<Element*>(ceiling) : slabs[0];
+                EXPECT_LT(vecDist(lowOf(slab), lowOf(original) + way), 1e-6) << number << slab->debugGetClassName();
+                ++numSlabs;
+            } else if (const auto* copy = doc.getElementAs<RoomElem>(id)) {
+                EXPECT_EQ(copy->getParameterValue(ROOM_NUMBER)->asString(), AString(number)) << "no two are alike";
+            }
+        }
+        EXPECT_EQ(numSlabs, 2);
+    }
 }
 
 // ---- Along a wall ------------------------------------------------------------------------------------------------

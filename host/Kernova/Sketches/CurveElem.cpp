@@ -12,6 +12,7 @@
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Kernova/Sketches/CurveByPointsData.h"
 #include "Kernova/Sketches/MovedCurves.h"
+#include "Kernova/Sketches/SketchUser.h"
 #include "Kernova/Sketches/VarSketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
@@ -68,20 +69,6 @@ protected:
         const SketchPlane* plane = curve->getSketchPlane();
         return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays &&
                !goesInPlanByItself(*plane, moved, args);
-    }
-
-private:
-    // A pasted line finds its level in place: that takes it up and down only.
-    static bool goesInPlanByItself(const SketchPlane& plane, const MovePickPredicate& moved, SuppressGenTrfArgs* args) {
-        const auto* level = asKindOf<const Level>(plane.getRefElem_());
-        const Arr<const Pick*>* picks = moved.getMovedPicks();
-        if (!level || !picks || !args->moveVector ||
-            std::hypot(args->moveVector[0], args->moveVector[1]) <= kVecTolerance ||
-            std::any_of(picks->begin(), picks->end(),
-                        [&](const Pick* pick) { return pick->getElemId() == level->getId(); }))
-            return false;
-        args->moveVector[2] = 0.0;
-        return true;
     }
 };
 

@@ -293,8 +293,12 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
         }
         return Err_Success;
     }
-    if (trf.det() < 0)
-        return Err_InvalidInput;
+    if (trf.det() < 0) {  // mirrored within its plane, and then moved with it
+        Trf mirror;
+        mirror.setMirrorTrf(plane->getFrame().getOrigin(), plane->getFrame().getX());
+        const Err err = transformSketch(mirror, atoms);
+        return err ? err : transformSketch(trf * mirror, atoms);
+    }
     if (atoms)
         atoms->push_back(getPlaneModifiedAtom(getId()));
     else if (SketchPlane* own = findOwnFreePlane(*this)) {

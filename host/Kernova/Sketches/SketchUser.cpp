@@ -1,8 +1,26 @@
 #include "Kernova/Sketches/SketchUser.h"
 
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/Pick.h"
+
+#include <algorithm>
+#include <cmath>
+
+bool goesInPlanByItself(const SketchPlane& plane, const MovePickPredicate& moved, SuppressGenTrfArgs* args) {
+    const auto* level = asKindOf<const Level>(plane.getRefElem_());
+    const Arr<const Pick*>* picks = moved.getMovedPicks();
+    if (!level || !picks || !args->moveVector ||
+        std::hypot(args->moveVector[0], args->moveVector[1]) <= kVecTolerance ||
+        std::any_of(picks->begin(), picks->end(),
+                    [&](const Pick* pick) { return pick->getElemId() == level->getId(); }))
+        return false;
+    args->moveVector[2] = 0.0;
+    return true;
+}
 
 Sketch* SketchUserMoveHelper::getSketch() const {
     const SketchHelper* helper = getElement()->getSketchHelper();
@@ -22,5 +40,6 @@ bool SketchUserMoveHelper::shouldSuppressGenTrfImpl(const Pick*, const MovePickP
                                                     SuppressGenTrfArgs* args) const {
     const Sketch* sketch = getSketch();
     const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
-    return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
+    return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays &&
+           !goesInPlanByItself(*plane, moved, args);
 }

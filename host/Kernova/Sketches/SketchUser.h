@@ -3,6 +3,11 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 
+class SketchPlane;
+
+// What is pasted finds its level in place: that takes it up and down only, and it goes its own way in plan.
+bool goesInPlanByItself(const SketchPlane& plane, const MovePickPredicate& moved, SuppressGenTrfArgs* args);
+
 // Names the sketch of a class that has a getSketch.
 template <class User>
 class SketchOf : public SketchHelper {

@@ -7,15 +7,16 @@ static std::vector<const RegisterCopyRepair*>& registered() {
     return *all;
 }
 
-RegisterCopyRepair::RegisterCopyRepair(Repair repair, Preparation preparation, Succession succession)
-    : m_repair(repair), m_preparation(preparation), m_succession(succession) {
+RegisterCopyRepair::RegisterCopyRepair(Repair repair, Preparation preparation, Succession succession, For copies)
+    : m_repair(repair), m_preparation(preparation), m_succession(succession), m_for(copies) {
     registered().push_back(this);
 }
 RegisterCopyRepair::~RegisterCopyRepair() { std::erase(registered(), this); }
 
-void RegisterCopyRepair::callAll(ADocument* doc, const kvo::Set<ElementId>& copies) {
+void RegisterCopyRepair::callAll(ADocument* doc, const kvo::Set<ElementId>& copies, bool areNew) {
     for (const RegisterCopyRepair* one : registered())
-        one->m_repair(doc, copies);
+        if (one->m_repair && (areNew || one->m_for == For::AllCopies))
+            one->m_repair(doc, copies);
 }
 
 void RegisterCopyRepair::prepare(Element* copy, const kvo::Set<ElementId>& originals) {

@@ -19,12 +19,15 @@ public:
     using Preparation = void (*)(Element* copy, const kvo::Set<ElementId>& originals);
     // The twins are the copies that are made anew together.
     using Succession = void (*)(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
-    explicit RegisterCopyRepair(Repair repair, Preparation preparation = nullptr, Succession succession = nullptr);
+    // A repair for new copies only leaves alone what others were given later. It may be null.
+    enum class For { AllCopies, NewCopies };
+    explicit RegisterCopyRepair(Repair repair, Preparation preparation = nullptr, Succession succession = nullptr,
+                                For copies = For::AllCopies);
     ~RegisterCopyRepair();
     RegisterCopyRepair(const RegisterCopyRepair&) = delete;
     RegisterCopyRepair& operator=(const RegisterCopyRepair&) = delete;
 
-    static void callAll(ADocument* doc, const kvo::Set<ElementId>& copies);
+    static void callAll(ADocument* doc, const kvo::Set<ElementId>& copies, bool areNew = true);
     static void prepare(Element* copy, const kvo::Set<ElementId>& originals);
     static void handOver(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
 
@@ -32,4 +35,5 @@ private:
     Repair m_repair;
     Preparation m_preparation;
     Succession m_succession;
+    For m_for;
 };
