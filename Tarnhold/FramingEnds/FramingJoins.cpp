@@ -306,6 +306,24 @@ void leaveOtherSupports(ADocument* doc, const kvo::Set<ElementId>& copies) {
         if (auto* member = doc->getElementAs<FamilyInstance>(id); member && member->getFamInstCurveDriver())
             leaveOtherSupports(member, copies);
 }
-const RegisterCopyRepair kLeaveOtherSupports(leaveOtherSupports);
+
+// In a row the far end of a beam is carried by the next post, which is a copy of its own: each beam keeps the one that
+// it has.
+void nameOnlyOriginals(Element* copy, const kvo::Set<ElementId>& originals) {
+    if (auto* member = asKindOf<FamilyInstance>(copy); member && member->getFamInstCurveDriver())
+        leaveOtherSupports(member, originals);
+}
+void keepOwnSupports(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
+    const auto* before = asKindOf<const FamilyInstance>(&former);
+    auto* member = asKindOf<FamilyInstance>(copy);
+    if (!before || !before->getFamInstCurveDriver() || !member || !member->getFamInstCurveDriver())
+        return;
+    for (int slot = 0; slot < 4; ++slot)
+        if (const ElementId id = before->getFamInstCurveDriver()->getStructRef(slot);
+            id.isValid() && !twins.count(id) && !member->getFamInstCurveDriver()->getStructRef(slot).isValid())
+            member->getFamInstCurveDriverForWrite()->setStructRef(member, id, slot);
+}
+const RegisterCopyRepair kLeaveOtherSupports(leaveOtherSupports, nameOnlyOriginals, keepOwnSupports,
+                                             RegisterCopyRepair::For::NewCopies);
 
 }  // namespace

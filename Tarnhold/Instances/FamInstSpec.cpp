@@ -5,6 +5,7 @@
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/Upgrade.h"
@@ -72,6 +73,18 @@ Err FamInstDoor::setParameterValue(ElementId paramId, const ParameterValue* valu
     getInst()->markAtomTouched(AtomType::Param, DOOR_NUMBER);
     return Err_Success;
 }
+
+// In groups and rows each door has its own.
+static void keepOwnNumber(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
+    const auto specOf = [](const Element* element) {
+        const auto* instance = asKindOf<const FamilyInstance>(element);
+        return instance ? asKindOf<FamInstDoor>(instance->getFamInstSpec()) : nullptr;
+    };
+    FamInstDoor *before = specOf(&former), *now = specOf(copy);
+    if (before && now)
+        now->takeNumberOf(*before);
+}
+static const RegisterCopyRepair kKeepOwnNumber(nullptr, nullptr, keepOwnNumber);
 
 // ---- Title blocks ------------------------------------------------------------------------------------------------
 

@@ -42,6 +42,7 @@ public:
     using FamInstSpec::FamInstSpec;
     Owner<ParameterValue> getParameterValue(ElementId paramId) const override;
     Err setParameterValue(ElementId paramId, const ParameterValue* value) override;
+    void takeNumberOf(const FamInstDoor& other) { m_doorNumber = other.m_doorNumber; }
 
 private:
     AString m_doorNumber;

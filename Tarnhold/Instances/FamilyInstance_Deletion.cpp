@@ -9,6 +9,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Instances/RelToGridPosInfo.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/FamInstUserData.h"
@@ -176,6 +177,9 @@ void FamilyInstance::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
             children->insert(master->getId());
         children->insert(family->getId());
     }
+    if (const auto* plane = getDocument()->getElementAs<SketchPlane>(getFreeFamilyHostId());
+        plane && copied.count(plane->getRefElemId_()))
+        children->insert(plane->getId());  // or the copy would stand on the original's wall
     const StructuralType::Enum use = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
     const bool mayBeOpened =
         use == StructuralType::Beam || use == StructuralType::Brace || getStructType() == StructuralType::Column;

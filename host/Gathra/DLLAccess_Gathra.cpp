@@ -32,7 +32,7 @@ public:
             return Err_Failure;
         const kvo::Map<int, ElementId> members = group->getMembers();
         for (const auto& [index, member] : members)
-            group->removeMember(member);
+            group->forgetMember(member);
         doc->deleteElementAndChildren(id);
         return Err_Success;
     }

@@ -2,6 +2,7 @@
 #include "Gathra/ElementGroup.h"
 
 #include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/Dimension.h"
@@ -11,6 +12,7 @@
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Copying/ElementTwins.h"
+#include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -20,14 +22,19 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/Placement.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterCommitCheck.h"
+
+#include <utility>
 
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
 A_FIELDS(GroupType, 1, A_F(m_nextIndex))
 A_CLASS_DEF(ElementGroup, Element, A_CREATE)
-A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_trf), A_F(m_lastMembers))
+A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_trf), A_F(m_aboveLevels), A_F(m_lastMembers))
 
 int GroupType::takeNextIndex() {
     preTouch();
@@ -68,6 +75,22 @@ public:
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<ElementGroup*>(getElement())->transformGroup(trf, atoms);
     }
+};
+
+}  // namespace
+
+namespace {
+
+// The group changes its members itself.
+class Opened {
+public:
+    explicit Opened(bool* flag) : m_flag(flag), m_before(std::exchange(*flag, true)) {}
+    ~Opened() { *m_flag = m_before; }
+    Opened(const Opened&) = delete;
+    Opened& operator=(const Opened&) = delete;
+
+private:
+    bool *m_flag, m_before;
 };
 
 }  // namespace
@@ -119,7 +142,10 @@ bool ElementGroup::addMember(ElementId id) {
     return true;
 }
 
-bool ElementGroup::removeMember(ElementId id) {
+// Taken out of one group only, it would be missing there, and come back with the next change of another.
+bool ElementGroup::removeMember(ElementId id) { return m_isBeingModified && forgetMember(id); }
+
+bool ElementGroup::forgetMember(ElementId id) {
     const int index = getGroupHelper()->getMemberIndex(id);
     if (index < 0)
         return false;
@@ -137,7 +163,7 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
     ADocument* doc = getDocument();
     auto* group = new ElementGroup(doc, getTypeId(), trf * m_trf);
     doc->addElement(group);
-    if (group->follow(*this) == Err_Success)
+    if (group->follow(*this, {}) == Err_Success)
         return group;
     kvo::Set<ElementId> halfMade{group->getId()};
     group->getGroupHelper()->insertMemberIds(&halfMade);
@@ -153,7 +179,7 @@ static bool repairNesting(ADocument* doc) {
             outer[it.elementId()] = id;
     const auto cut = [&](ElementId id) {
         if (auto* around = doc->getElementAs<ElementGroup>(outer[id]))
-            around->removeMember(id);
+            around->forgetMember(id);
         doc->getElement(id)->setGroupId(ElementId());
     };
     return cutLinkRings(outer, cut, "groups that contain each other");
@@ -164,6 +190,35 @@ static bool forgetMissingMembers(ADocument* doc) {
     return forgetMissingElements(doc, ElementGroup::s_GetARunTimeClass(), "groups");
 }
 static const RegisterLoadRepair kForgetMissingMembers(forgetMissingMembers);
+
+// ---- Members are alike ------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr FailureDefinitionId kMembersAreAlike{"5C7D3F0E-2A6B-4E0B-8C1D-60B3A95E7F14"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kMembersAreAlike, FailureSeverity::Error, {"String_Gathra_MembersAreAlike", 60611}, A_SOURCE, __LINE__);
+
+// What is set on members of groups that nobody modifies would be lost with the next change of another group.
+void checkMembers(ADocument* doc) {
+    const auto former = CommitRounds::getFormerElements(*doc);
+    kvo::Set<ElementId> changed;
+    for (const auto& [id, before] : former) {
+        const Element* member = doc->getElement(id);
+        const ElementId groupId = member ? member->getGroupId() : ElementId();
+        if (!before || !groupId.isValid() || member->isInAFamily() || before->getGroupId() != groupId ||
+            former.count(groupId) || !doc->getElement(before->getTypeId()))
+            continue;
+        if (RegisterSettings::areOthers({*before, *member, {}}))
+            changed.insert(id);
+    }
+    if (!changed.empty())
+        doc->postError(Owner<FailureMessage>(new FailureMessage(kMembersAreAlike, changed)));
+}
+
+const RegisterCommitCheck kCheckMembers(checkMembers);
+
+}  // namespace
 
 // ---- Changes ------------------------------------------------------------------------------------------------------
 
@@ -201,11 +256,14 @@ Err ElementGroup::finishModification() {
 }
 
 Err ElementGroup::letOthersFollow(bool alsoHeld) {
+    const auto former = CommitRounds::getFormerElements(*getDocument());
+    if (!getFamilyId().isValid())  // what follows a changed member is a member, too
+        getDocument()->regenerate(RegenerateOptions("ElementGroup::letOthersFollow"));
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* other = static_cast<ElementGroup*>(it.getElement());
         if (other == this || other->getTypeId() != getTypeId() || (!alsoHeld && other->isHeldFromOutside()))
             continue;
-        if (const Err err = other->follow(*this))
+        if (const Err err = other->follow(*this, former))
             return err;
     }
     return Err_Success;
@@ -276,8 +334,9 @@ Err ElementGroup::finishOrGetParents(Arr<Atom>* parents) {
 }
 
 // Takes over the other group's members: those that are here keep their ids.
-Err ElementGroup::follow(const ElementGroup& source) {
+Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former) {
     ADocument* doc = getDocument();
+    const Opened opened(&m_isBeingModified);
     preTouch();
     Arr<ElementId> gone;
     for (const auto& [index, id] : m_members)
@@ -285,6 +344,8 @@ Err ElementGroup::follow(const ElementGroup& source) {
             gone.push_back(id);
     doc->deleteElementsAndChildren(gone);
 
+    const kvo::Map<ElementId, ElementId> twins = findTwins(source);
+    const LevelPartners levels = findLevelPartners(*doc, twins, former);
     const Trf toHere = m_trf * source.m_trf.invert();
     if (const Err err = followInnerGroups(source, toHere))
         return err;
@@ -295,7 +356,26 @@ Err ElementGroup::follow(const ElementGroup& source) {
     for (int index : m_drawn)
         if (!doc->getElementAs<ElementGroup>(m_members[index]))
             moved.insert(m_members[index]);
-    return transformToStorey(doc, moved, toHere);
+    const double above = m_aboveLevels - source.m_aboveLevels;
+    if (const Err err = transformToStorey(doc, moved, toHere, levels, above))
+        return err;
+    if (twins.empty())
+        m_aboveLevels = source.m_aboveLevels + toHere.getOrigin().z - source.getRiseOfLevels(findTwins(source));
+    return Err_Success;
+}
+
+kvo::Map<ElementId, ElementId> ElementGroup::findTwins(const ElementGroup& source) const {
+    kvo::Map<ElementId, ElementId> twins;
+    for (const auto& [index, id] : source.m_members)
+        if (const ElementId* twin = kvo::find(m_members, index))
+            twins[id] = *twin;
+    return twins;
+}
+
+// Between members and their twins: as far as the first that stand on levels.
+double ElementGroup::getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const {
+    const LevelPartners levels = findLevelPartners(*getDocument(), twins, {});
+    return levels.empty() ? 0.0 : getRise(*getDocument(), levels.begin()->first, levels.begin()->second);
 }
 
 // Groups inside have members and twins of their own; only their place is this group's business.
@@ -346,7 +426,25 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) {
         preTouch();
         m_trf = trf * m_trf;
     }
-    return atoms ? transformTwins(getDocument(), ids, trf, atoms) : transformToStorey(getDocument(), ids, trf);
+    if (atoms)
+        return transformTwins(getDocument(), ids, trf, atoms);
+    const Opened opened(&m_isBeingModified);
+    const Element* first = findMemberOnLevel();
+    const ElementId level = first ? first->getAssocLevelId() : ElementId();
+    if (const Err err = transformToStorey(getDocument(), ids, trf))
+        return err;
+    if (first)
+        m_aboveLevels += trf.getOrigin().z - getRise(*getDocument(), level, first->getAssocLevelId());
+    return Err_Success;
+}
+
+const Element* ElementGroup::findMemberOnLevel() const {
+    for (const auto& [index, id] : m_members)
+        if (const Element* member = getDocument()->getElement(id);
+            member && getDocument()->getElementAs<Level>(member->getAssocLevelId()) &&
+            getGroupHelper()->getMemberIndex(member->getAssocLevelId()) < 0)
+            return member;
+    return nullptr;
 }
 
 MoveHelper* ElementGroup::getMoveHelper() { return makeOnce<ElementGroupMoveHelper>(m_oMoveHelper, this); }

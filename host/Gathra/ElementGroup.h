@@ -41,10 +41,14 @@ public:
     // Another group of the type, away from this one by the transform. Null when the members cannot be copied.
     ElementGroup* place(const Trf& trf);
 
-    const Trf& getTrf() const { return m_trf; }  // from the first group of the type to this one
+    const Trf& getTrf() const {
+        return m_trf;
+    }  // from the first group of the type to this one, unless
+       // levels were raised since
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
     bool addMember(ElementId id);
-    bool removeMember(ElementId id);
+    bool removeMember(ElementId id);  // while it is modified
+    bool forgetMember(ElementId id);  // at any time: the other groups do not hear of it
 
     // Between the two, members may be changed, added and deleted; then the other groups of the type follow. Begun
     // twice, or finished without a beginning, it is refused.
@@ -82,13 +86,17 @@ private:
     std::map<int, std::string> describeMembers() const;
     bool isHeldFromOutside() const;
     Err letOthersFollow(bool alsoHeld);
-    Err follow(const ElementGroup& source);
+    Err follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former);
+    kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
+    double getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const;
+    const Element* findMemberOnLevel() const;
     Err followInnerGroups(const ElementGroup& source, const Trf& toHere);
     Err copyMembers(const ElementGroup& source);
 
     kvo::Map<int, ElementId> m_members;  // by index
     kvo::Set<int> m_drawn;               // those that take the others along when they are moved
     Trf m_trf;
+    double m_aboveLevels = 0.0;      // what levels do not account for of the way up
     std::int64_t m_lastMembers = 0;  // a sum of what they were when the others followed
     mutable Owner<GroupHelper> m_oGroupHelper;
 

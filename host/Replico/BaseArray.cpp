@@ -5,6 +5,7 @@
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
@@ -13,6 +14,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Copying/ElementTwins.h"
+#include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/FormParamIds.h"
@@ -26,9 +28,11 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 #include <algorithm>
+#include <vector>
 
 A_RECORD_DEF(ArrayCopy)
 A_FIELDS(ArrayCopy, 1, A_F(m_place), A_F(m_twins))
@@ -83,6 +87,11 @@ public:
         array->m_step = trf * array->m_step * trf.invert();
         return Err_Success;
     }
+
+protected:
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate&, Arr<Atom>* atoms) override {
+        return transform(trf, atoms);
+    }
 };
 
 MoveHelper* BaseArray::getMoveHelper() { return makeOnce<BaseArrayMoveHelper>(m_oMoveHelper, this); }
@@ -121,11 +130,47 @@ Err BaseArray::addMember() {
         ++index;
     m_copies.insertAt(index, {index + 1, {}});
     m_members.insertAt(index + 1, {});
-    return updateCopy(index + 1, withCopyChildren(*getDocument(), m_members[0]));
+    return updateCopy(index + 1, withCopyChildren(*getDocument(), m_members[0]), {});
 }
 
-Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals) {
+namespace {
+
+// What was set on a copy by itself, while that is made anew.
+class OwnSettings {
+public:
+    OwnSettings(ADocument* doc, const kvo::Map<ElementId, ElementId>& twins,
+                const kvo::Map<ElementId, const Element*>& former)
+        : m_doc(doc), m_twins(twins) {
+        for (const auto& [id, twin] : twins) {
+            const Element* const* found = kvo::find(former, id);
+            const Element *original = found && *found ? *found : doc->getElement(id), *copy = doc->getElement(twin);
+            if (original && copy && !copy->isInAFamily() && RegisterSettings::areOthers({*original, *copy, twins}))
+                m_settings.push_back({twin, copyObject(*original), doc->copyElement(twin)});
+        }
+    }
+    void giveBack() const {
+        for (const Setting& each : m_settings)
+            if (Element* copy = m_doc->getElement(each.id))
+                RegisterSettings::takeOver({*each.original, *each.own, m_twins}, copy);
+    }
+
+private:
+    struct Setting {
+        ElementId id;
+        Owner<Element> original, own;
+    };
+    ADocument* m_doc;
+    const kvo::Map<ElementId, ElementId>& m_twins;
+    std::vector<Setting> m_settings;
+};
+
+}  // namespace
+
+Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements& former) {
     ADocument* doc = getDocument();
+    const kvo::Map<ElementId, ElementId> before = m_copies[index - 1].m_twins;
+    const LevelPartners levels = findLevelPartners(*doc, before, former);
+    const OwnSettings own(doc, before, former);
     if (const Err err = updateTwins(doc, originals, &m_copies[index - 1].m_twins))
         return err;
     // What the copy has no more goes last: by now nothing of it hangs on that.
@@ -149,7 +194,34 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals) {
     Trf way;
     for (int i = 0; i < m_copies[index - 1].m_place; ++i)
         way = m_step * way;
-    return transformToStorey(doc, kvo::Set<ElementId>(m_members[index].begin(), m_members[index].end()), way);
+    const kvo::Set<ElementId> members(m_members[index].begin(), m_members[index].end());
+    if (const Err err = transformToStorey(doc, members, way, levels))
+        return err;
+    own.giveBack();
+    return Err_Success;
+}
+
+// What carries all members, such as a wall, may have been turned, and they with it: then the row has turned, too. Moved
+// as a whole, it knows that already.
+void BaseArray::followCarrier(const FormerElements& former) {
+    const Element* const* self = kvo::find(former, getId());
+    if (self && *self && !static_cast<const BaseArray*>(*self)->m_step.isEqual(m_step))
+        return;
+    const auto findWay = [&](const Arr<ElementId>& member, Trf* way) {
+        const auto* now = member.empty() ? nullptr : getDocument()->getElementAs<Instance>(member[0]);
+        const Element* const* before = now ? kvo::find(former, now->getId()) : nullptr;
+        if (!before || !*before)
+            return false;  // it is no component, or stands where it stood
+        *way = now->getTrf() * static_cast<const Instance*>(*before)->getTrf().invert();
+        return true;
+    };
+    Trf way;
+    if (!findWay(m_members[0], &way))
+        return;
+    for (int i = 1; i < getCount(); ++i)
+        if (Trf other; !findWay(m_members[i], &other) || !other.isEqual(way, 1e-6))
+            return;
+    m_step = way * m_step * way.invert();
 }
 
 Err BaseArray::updateCopies() {
@@ -159,8 +231,11 @@ Err BaseArray::updateCopies() {
     preTouch();
     m_firstMember = now;
     const kvo::Set<ElementId> originals = withCopyChildren(*getDocument(), m_members[0]);
+    FormerElements former = CommitRounds::getFormerElements(*getDocument());
+    followCarrier(former);
+    std::erase_if(former, [&](const auto& pair) { return originals.count(pair.first) == 0; });
     for (int i = 1; i < getCount(); ++i)
-        if (const Err err = updateCopy(i, originals))
+        if (const Err err = updateCopy(i, originals, former))
             return err;
     if (const FamilyBase* family = getFamilyOf(this))
         family->markAtomTouched(AtomType::FamilyParametricity);  // labels may have gone from the copies too

@@ -66,7 +66,10 @@ private:
     BaseArray() = default;
     BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step);
     Err addMember();
-    Err updateCopy(int index, const kvo::Set<ElementId>& originals);
+    // The originals that have changed, as they were when the copies were like them.
+    using FormerElements = kvo::Map<ElementId, const Element*>;
+    void followCarrier(const FormerElements& former);
+    Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements& former);
     std::int64_t describeFirstMember() const;
 
     Arr<Arr<ElementId>> m_members;

@@ -2,6 +2,7 @@
 
 #include "TovelDB/Document/Element.h"
 #include "Wallix/CutPairGStep.h"
+#include "Wallix/VWall.h"
 
 DLLAccess_Wallix* DLLAccess_Wallix::s_pInstance = nullptr;
 
@@ -22,6 +23,7 @@ public:
         return element && cutter && CutPairGStep::removeCutPairStep(element, cutter->getId()) ? Err_Success
                                                                                               : Err_NotFound;
     }
+    bool isBoundToLevel(const Element* element) const override { return asKindOf<VWall>(element) != nullptr; }
 };
 
 HostInterface s_interface;

@@ -16,6 +16,8 @@ public:
     // The first element gets, or loses, a cut by the second. `added` is set when it had none.
     virtual Err addCutBetween(Element*, Element* /*cutter*/, bool* /*added*/ = nullptr) { return Err_Success; }
     virtual Err removeCutBetween(Element*, Element* /*cutter*/) { return Err_Success; }
+    // It has no height of its own above its level.
+    virtual bool isBoundToLevel(const Element*) const { return false; }
 
 private:
     static DLLAccess_Wallix* s_pInstance;

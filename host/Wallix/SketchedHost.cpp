@@ -85,7 +85,8 @@ private:
 };
 
 XYZ getUpwards(const Sketch& sketch) {
-    const XYZ normal = sketch.getResultNorm();
+    // Just drawn, it has no result yet.
+    const XYZ normal = vecIsNull(sketch.getResultNorm()) ? sketch.getNorm() : sketch.getResultNorm();
     return normal.z < 0.0 ? -normal : normal;
 }
 

@@ -33,12 +33,13 @@ constexpr int kNumSteps = 40;
 struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
     using Texts = std::map<ElementId, std::string>;
     std::mt19937 random{GetParam()};
-    ElementId type, level, plane;
+    ElementId type, level, upper, plane;
 
     RandomChangesTest() {
         change([&] {
             auto* ground = addLevel(0);
             level = ground->getId();
+            upper = addLevel(8)->getId();
             plane = addSketchPlane(ground)->getId();
             type = World::draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId();
         });
@@ -122,7 +123,7 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
         auto* host = anyOf<HostObj>();
         auto* element = anyOf<Element>();
         auto* door = anyOf<Insert>();
-        switch (wall ? any(23) : 0) {
+        switch (wall ? any(26) : 0) {
             case 0:
             case 1:
                 drawWall();
@@ -191,6 +192,16 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
                 break;
             case 22:
                 paste(host);
+                break;
+            case 23:
+                if (auto* group = anyOf<ElementGroup>())
+                    group->place(Trf::translation({0, 0, 8}));
+                break;
+            case 24:
+                BaseArray::create(&doc, {host->getId()}, Trf::translation({0, 5, 8}), 2);
+                break;
+            case 25:
+                doc.getElementAs<Level>(upper)->setElevation_(7 + any(5));
         }
     }
     void paste(const Element* element) {

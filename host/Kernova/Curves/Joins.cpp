@@ -117,6 +117,27 @@ public:
         for (CDJoinInfo& join : driver->m_sideJoins)
             rename(join);
     }
+    static void takeJoinsWithOthers(const CurveDriver& former, CurveDriver* copy, const kvo::Set<ElementId>& twins) {
+        const auto among = [&](const Arr<EndInfo>& members) {
+            Arr<EndInfo> found;
+            for (const EndInfo& member : members)
+                if (twins.count(member.getElementId()))
+                    found.push_back(member);
+            std::sort(found.begin(), found.end());
+            return found;
+        };
+        for (const auto& [control, join] : former.m_controlJoins) {
+            const Arr<EndInfo> own = among(join.getMembers());
+            const auto now = copy->m_controlJoins.find(control);
+            const Arr<EndInfo> inCopy =
+                now == copy->m_controlJoins.end() ? Arr<EndInfo>() : among(now->second.getMembers());
+            if (own.size() < join.numElemsAtJoin() && (inCopy == own || (inCopy.empty() && own.size() == 1)))
+                copy->m_controlJoins[control] = join;
+        }
+        for (const CDJoinInfo& join : former.m_sideJoins)
+            if (among(join.getMembers()).size() == 1)
+                copy->m_sideJoins.push_back(join);
+    }
     // False when it is not there any more.
     static bool forget(ADocument* doc, const List& list) {
         Element* element = doc->getElement(list.owner.getElementId());
@@ -215,7 +236,7 @@ Err detachAll(ADocument* doc, Element* element, bool, kvo::Set<ElementId>*) {
     return Err_Success;
 }
 
-void leaveOtherJoins(ADocument* doc, const kvo::Set<ElementId>& elements) {
+static void leaveJoins(ADocument* doc, const kvo::Set<ElementId>& elements, bool keepMutual) {
     for (ElementId id : elements) {
         const Element* element = doc->getElement(id);
         Arr<CDJoins::List> lists;
@@ -223,10 +244,19 @@ void leaveOtherJoins(ADocument* doc, const kvo::Set<ElementId>& elements) {
             CDJoins::addLists(id, *element->getCurveDriver(), &lists);
         for (const CDJoins::List& list : lists) {
             Arr<EndInfo> staying, leaving;
-            for (const EndInfo& member : list.members)
-                (elements.count(member.getElementId()) ? staying : leaving).push_back(member);
-            if (leaving.empty())
+            bool hasOthers = false;
+            for (const EndInfo& member : list.members) {
+                const bool isOther = !elements.count(member.getElementId());
+                const bool stays =
+                    !isOther || (keepMutual && CDJoins::findList(doc, member, list.members) == list.members);
+                hasOthers = hasOthers || (isOther && stays);
+                (stays ? staying : leaving).push_back(member);
+            }
+            if (leaving.empty()) {
+                if (hasOthers)  // the element may have lost the step that ends it there
+                    CDJoins::setList(doc, list.owner, list.members, list.members);
                 continue;
+            }
             // A copy names others that do not name it.
             for (const EndInfo& other : leaving) {
                 Arr<EndInfo> theirs = CDJoins::findList(doc, other, list.members);
@@ -241,6 +271,8 @@ void leaveOtherJoins(ADocument* doc, const kvo::Set<ElementId>& elements) {
     }
 }
 
+void leaveOtherJoins(ADocument* doc, const kvo::Set<ElementId>& elements) { leaveJoins(doc, elements, false); }
+
 void forgetJoins(Element* element) {
     if (CurveDriver* driver = element->getCurveDriverForWrite())
         CDJoins::forgetAll(driver);
@@ -250,7 +282,13 @@ static void nameOnlyOriginals(Element* copy, const kvo::Set<ElementId>& original
     if (CurveDriver* driver = copy->getCurveDriverForWrite())
         CDJoins::nameOnly(driver, originals);
 }
-static const RegisterCopyRepair kLeaveOtherJoins(leaveOtherJoins, nameOnlyOriginals);
+// A copy that is made anew like its original stays in the corners that it has with others.
+static void keepOwnJoins(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
+    if (former.getCurveDriver() && copy->getCurveDriver())
+        CDJoins::takeJoinsWithOthers(*former.getCurveDriver(), copy->getCurveDriverForWrite(), twins);
+}
+static void leaveOneWayJoins(ADocument* doc, const kvo::Set<ElementId>& copies) { leaveJoins(doc, copies, true); }
+static const RegisterCopyRepair kLeaveOtherJoins(leaveOneWayJoins, nameOnlyOriginals, keepOwnJoins);
 
 // ---- Damaged files --------------------------------------------------------------------------------------------------
 

@@ -1,13 +1,25 @@
+#define A_SOURCE "Kernova\\Storeys"
 #include "Kernova/Datums/Storeys.h"
 
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/HeightHelper.h"
+#include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "Wallix/DLLAccess_Wallix.h"
 
 #include <cmath>
+
+double getRise(const ADocument& doc, ElementId from, ElementId to) {
+    const Level *lower = doc.getElementAs<Level>(from), *upper = doc.getElementAs<Level>(to);
+    return lower && upper ? upper->getElevation() - lower->getElevation() : 0.0;
+}
 
 namespace {
 
@@ -21,37 +33,107 @@ ElementId findLevelAbove(const ADocument* doc, ElementId id, double rise) {
     return isThere ? found : ElementId();
 }
 
-// True: the levels take the element up.
-bool changeStorey(ADocument* doc, Element* element, double rise) {
-    const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
-    if (!heights || heights->getNumLevels() < 2) {
-        const ElementId level = findLevelAbove(doc, element->getAssocLevelId(), rise);
-        // Slabs lie where their sketches are, walls and beams where their lines are.
-        return level.isValid() && element->setAssocLevelIdIfSupported(level) == Err_Success && heights &&
-               !element->getCurveDriver();
-    }
-    // The top may reach beyond the last level.
-    for (int i = 0; i < heights->getNumLevels(); ++i)
-        if (const ElementId level = findLevelAbove(doc, heights->getLevelId(i), rise); level.isValid())
-            heights->setLevelId(doc, i, level);
-        else
-            heights->changeOffset(doc, i == 0, heights->getLevelOffset(i == 0) + rise);
+// The outline of a slab that was drawn on one level goes over to the other. False when it lies in another plane.
+bool raiseSketch(ADocument* doc, const Element& element, ElementId from, ElementId to, double rise) {
+    const SketchHelper* helper = element.getSketchHelper();
+    Sketch* sketch = helper ? helper->getSketch() : nullptr;
+    const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
+    if (!plane || plane->getRefElemId_() != from)
+        return false;
+    const Trf wanted = Trf::translation({0.0, 0.0, rise}) * plane->getFrame();
+    for (const ElementId id : doc->getElementTable().getIds(SketchPlane::s_GetARunTimeClass()))
+        if (const auto* own = doc->getElementAs<SketchPlane>(id); own && own->getSketchId_() == sketch->getId() &&
+                                                                  own->getRefElemId_() == to &&
+                                                                  own->getFrame().isEqual(wanted, kVecTolerance)) {
+            sketch->setSketchPlaneId(id);
+            return true;
+        }
+    Owner<SketchPlane> raised(new SketchPlane(doc, newOnDatumPlaneRef(doc->getElementAs<Level>(to)), sketch->getId()));
+    if (!raised->getFrame().isEqual(wanted, kVecTolerance))
+        return false;
+    sketch->setSketchPlaneId(doc->addElement(raised.release()));
     return true;
 }
 
+// How far its levels take the element up. `partners` has the levels that twins of others have gone over to.
+double changeStorey(ADocument* doc, Element* element, double rise, const LevelPartners& partners) {
+    const auto findLevel = [&](ElementId id) {
+        const ElementId* partner = kvo::find(partners, id);
+        return partner ? *partner : findLevelAbove(doc, id, rise);
+    };
+    const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
+    if (!heights || heights->getNumLevels() < 2) {
+        const ElementId former = element->getAssocLevelId(), level = findLevel(former);
+        if (!level.isValid() || element->setAssocLevelIdIfSupported(level) != Err_Success)
+            return 0.0;
+        const double up = getRise(*doc, former, level);
+        // Walls and beams lie where their lines are.
+        return raiseSketch(doc, *element, former, level, up) || (heights && !element->getCurveDriver()) ? up : 0.0;
+    }
+    // The top may reach beyond the last level.
+    for (int i = 0; i < heights->getNumLevels(); ++i) {
+        const ElementId former = heights->getLevelId(i), level = findLevel(former);
+        const double left = rise - getRise(*doc, former, level);
+        if (level.isValid())
+            heights->setLevelId(doc, i, level);
+        if (std::abs(left) > kVecTolerance)
+            heights->changeOffset(doc, i == 0, heights->getLevelOffset(i == 0) + left);
+    }
+    return rise;
+}
+
+constexpr FailureDefinitionId kNoLevelThere{"B4D0A1C6-5B0E-4C37-9A53-1E7C0B8E2F41"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kNoLevelThere, FailureSeverity::Error, {"String_Kernova_NoLevelForWalls", 60610}, A_SOURCE, __LINE__);
+
 }  // namespace
 
-Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf) {
+LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, ElementId>& twins,
+                                const kvo::Map<ElementId, const Element*>& former) {
+    LevelPartners partners;
+    const auto add = [&](ElementId from, ElementId to) {
+        if (doc.getElementAs<Level>(from) && doc.getElementAs<Level>(to))
+            partners.emplace(from, to);
+    };
+    for (const auto& [id, twinId] : twins) {
+        Element *original = doc.getElement(id), *twin = doc.getElement(twinId);
+        if (!original || !twin)
+            continue;
+        const Element* const* before = kvo::find(former, id);
+        add((before && *before ? *before : original)->getAssocLevelId(), twin->getAssocLevelId());
+        const Owner<HeightHelper> from = HeightHelper::createHelper(original), to = HeightHelper::createHelper(twin);
+        if (from && to && from->getNumLevels() == 2 && to->getNumLevels() == 2)
+            add(from->getLevelId(1), to->getLevelId(1));
+    }
+    return partners;
+}
+
+Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, const LevelPartners& partners,
+                      double aboveLevels) {
     const double rise = trf.getOrigin().z;
     const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});
-    kvo::Set<ElementId> raised, others;
+    // By themselves elements go up by what their levels leave.
+    kvo::Map<double, kvo::Set<ElementId>> ways;
     for (const ElementId id : ids) {
         Element* element = doc->getElement(id);
-        const bool isRaised = element && isUpright && std::abs(rise) > kVecTolerance &&
-                              !ids.count(element->getAssocLevelId()) && changeStorey(doc, element, rise);
-        (isRaised ? raised : others).insert(id);
+        const ElementId level = element ? element->getAssocLevelId() : ElementId(),
+                        *partner = kvo::find(partners, level);
+        const bool isElsewhere = partner && *partner != level;
+        const double own = isElsewhere ? getRise(*doc, level, *partner) + aboveLevels : rise;
+        if (!element || !isUpright || std::abs(own) <= kVecTolerance || ids.count(level)) {
+            ways[rise].insert(id);
+            continue;
+        }
+        const double done = changeStorey(doc, element, own, partners);
+        if (!partner && element->getAssocLevelId() == level &&
+            DLLAccess_Wallix::getInstance().isBoundToLevel(element)) {
+            doc->postError(Owner<FailureMessage>(new FailureMessage(kNoLevelThere)));
+            return Err_Forbidden;
+        }
+        ways[own - done].insert(id);
     }
-    if (const Err err = transformTwins(doc, others, trf, nullptr, &ids))
-        return err;
-    return transformTwins(doc, raised, Trf::translation({0.0, 0.0, -rise}) * trf, nullptr, &ids);
+    for (const auto& [left, some] : ways)
+        if (const Err err = transformTwins(doc, some, Trf::translation({0.0, 0.0, left - rise}) * trf, nullptr, &ids))
+            return err;
+    return Err_Success;
 }

@@ -1,5 +1,6 @@
 #include "TovelDB/Copying/ElementTwins.h"
 
+#include "Ostrel/Trf.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
@@ -7,6 +8,7 @@
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/PickPredicate.h"
@@ -53,7 +55,29 @@ static void forgetMembersWithoutTwin(FamilyBase* copy, const kvo::Set<ElementId>
             copy->getContentsForWrite()->erase(id);
 }
 
+// Groups among the twins have members that stand for those of the original groups.
+static void addTwinsInGroups(const ADocument& doc, kvo::Map<ElementId, ElementId>* twins) {
+    Arr<ElementId> toAsk;
+    for (const auto& [id, twin] : *twins)
+        toAsk.push_back(id);
+    while (!toAsk.empty()) {
+        const ElementId id = toAsk[toAsk.size() - 1];
+        toAsk.pop_back();
+        const Element *original = doc.getElement(id), *twin = doc.getElement(twins->at(id));
+        const GroupHelper *group = original ? original->getGroupHelper() : nullptr,
+                          *other = twin ? twin->getGroupHelper() : nullptr;
+        kvo::Set<ElementId> members;
+        if (group && other && original->getTypeId() == twin->getTypeId())
+            group->insertMemberIds(&members);
+        for (const ElementId member : members)
+            if (const ElementId found = other->getMemberIdFromIndex(group->getMemberIndex(member));
+                found.isValid() && twins->emplace(member, found).second)
+                toAsk.push_back(member);
+    }
+}
+
 Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins) {
+    addTwinsInGroups(*doc, twins);
     Arr<ElementId> toCopy, toReplace;
     for (ElementId id : originals)
         if (doc->getElement(id))  // else a damaged file names what is not there
@@ -73,7 +97,7 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         all.insert(twin);
         withTwins.insert(id);
     }
-    RegisterCopyRepair::callAll(doc, all);
+    RegisterCopyRepair::callAll(doc, all, false);
     for (ElementId id : toReplace) {
         Owner<Element> twin = doc->copyElement(id);
         RegisterCopyRepair::prepare(twin.get(), withTwins);
@@ -87,7 +111,7 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         if (const Err err = doc->replaceElement(twins->at(id), twin.release()))
             return err;
     }
-    RegisterCopyRepair::callAll(doc, all);
+    RegisterCopyRepair::callAll(doc, all, false);
     for (const Arr<ElementId>* ids : {&toCopy, &toReplace})
         for (ElementId id : *ids)
             addDetermStepsToRegen(doc->getElement(twins->at(id)), doc, nullptr);
@@ -101,6 +125,7 @@ Err transformTwins(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& tr
     for (ElementId id : ids) {
         SuppressGenTrfArgs args;
         args.trf = &trf;
+        args.isMirror = trf.det() < 0.0;
         Element* element = doc->getElement(id);
         MoveHelper* helper = element ? element->getMoveHelper() : nullptr;
         if (!helper || helper->shouldSuppressGenTrf(nullptr, moved, &args))

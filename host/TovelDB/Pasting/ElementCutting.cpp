@@ -2,6 +2,7 @@
 #include "TovelDB/Pasting/ElementCutting.h"
 
 #include "Pictal/Pick.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -59,7 +60,7 @@ void addWhatStandsInHosts(const ADocument& doc, IdSet* copied) {
         for (const ElementId id : ElemDepFunctions::getChildren(&doc, host->getId())) {
             const Element* child = doc.getElement(id);
             if (copied->count(id) || child->isElementViewSpecific() || child->getCategoryId() == OST_Dimensions ||
-                !host->getPasteHelper()->isAllowedOptionalChild(id))
+                DLLAccess_Replico::getInstance().isArray(child) || !host->getPasteHelper()->isAllowedOptionalChild(id))
                 continue;
             const IdSet needs = findNeeds(*child, *copied);
             const bool isKeptBack = std::any_of(needs.begin(), needs.end(), [&](ElementId need) {
@@ -74,6 +75,8 @@ void addWhatStandsInHosts(const ADocument& doc, IdSet* copied) {
                     toAsk.push_back(together);
         }
     }
+    DLLAccess_Replico::getInstance().addArraysOf(&doc,
+                                                 copied);  // one that lacks members would take those of the original
 }
 
 }  // namespace

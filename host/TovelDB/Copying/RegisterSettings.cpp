@@ -1,0 +1,47 @@
+#include "TovelDB/Copying/RegisterSettings.h"
+
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
+
+#include <algorithm>
+#include <vector>
+
+static std::vector<const RegisterSettings*>& registered() {
+    static auto* all = new std::vector<const RegisterSettings*>;
+    return *all;
+}
+
+RegisterSettings::RegisterSettings(TakeOver takeOver) : m_takeOver(takeOver) { registered().push_back(this); }
+RegisterSettings::~RegisterSettings() { std::erase(registered(), this); }
+
+bool RegisterSettings::areOthers(const Comparison& comparison) {
+    return std::any_of(registered().begin(), registered().end(),
+                       [&](const RegisterSettings* one) { return one->m_takeOver(comparison, nullptr); });
+}
+
+void RegisterSettings::takeOver(const Comparison& comparison, Element* target) {
+    for (const RegisterSettings* one : registered())
+        one->m_takeOver(comparison, target);
+}
+
+// Values that elements of all kinds store, such as names and remarks. A number belongs to the one thing anyway.
+static bool takeOverValues(const RegisterSettings::Comparison& comparison, Element* target) {
+    Arr<ElementId> ids;
+    comparison.own.getIntParams().listParams(&ids);
+    comparison.own.getDoubleParams().listParams(&ids);
+    comparison.own.getAStringParams().listParams(&ids);
+    bool isOther = false;
+    for (const ElementId id : ids) {
+        ParamStorage own, original;
+        comparison.own.getParameterStorage(id, &own);
+        if (id == ROOM_NUMBER || (comparison.original.getParameterStorage(id, &original) && original == own))
+            continue;
+        isOther = true;
+        if (target)
+            target->setParameterStorage(id, own);
+    }
+    return isOther;
+}
+static const RegisterSettings kValues(takeOverValues);

@@ -1,0 +1,47 @@
+// What is set on single walls, floors, ceilings and roofs.
+#include "TovelDB/Copying/RegisterSettings.h"
+#include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
+
+namespace {
+
+bool takeOverType(const RegisterSettings::Comparison& comparison, Element* target) {
+    const ElementId own = comparison.own.getTypeId();
+    if (!asKindOf<const HostObj>(&comparison.own) || own == comparison.twinOf(comparison.original.getTypeId()))
+        return false;
+    if (target)
+        target->changeTypeIdInternal(own, nullptr, false);
+    return true;
+}
+const RegisterSettings kType(takeOverType);
+
+bool takeOverWall(const RegisterSettings::Comparison& comparison, Element* target) {
+    const auto *original = asKindOf<const VWall>(&comparison.original), *own = asKindOf<const VWall>(&comparison.own);
+    if (!original || !own)
+        return false;
+    const bool isAsHigh = own->getHeight() == original->getHeight(),
+               isTurnedAlike = own->isFlipped_() == original->isFlipped_();
+    if (auto* wall = asKindOf<VWall>(target)) {
+        if (!isAsHigh)
+            wall->setHeight(own->getHeight());
+        if (!isTurnedAlike && wall->isFlipped_() != own->isFlipped_())
+            wall->flip_(wall->getDocument());
+    }
+    return !isAsHigh || !isTurnedAlike;
+}
+const RegisterSettings kWall(takeOverWall);
+
+bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* target) {
+    const auto *original = asKindOf<const SketchedHost>(&comparison.original),
+               *own = asKindOf<const SketchedHost>(&comparison.own);
+    double due = 0.0, height = 0.0;
+    if (!original || !own || !original->getHeightAboveLevel(&due) || !own->getHeightAboveLevel(&height) ||
+        due == height)
+        return false;
+    if (auto* host = asKindOf<SketchedHost>(target))
+        host->setHeightAboveLevel(height);
+    return true;
+}
+const RegisterSettings kHeight(takeOverHeight);
+
+}  // namespace

@@ -1,0 +1,434 @@
+// Flats are groups that stand on several storeys, rooms are repeated in rows. Whatever is done to one of them or to the
+// building, each twin stands where its group or row puts it, on its own walls and its own storey.
+#include "Formex/CurveTools.h"
+#include "Gathra/ElementGroup.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Instances/InstanceParams.h"
+#include "Ostrel/Outline.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "Zonara/RoomElem.h"
+#include "tests/Instances/FurnishedProject.h"
+#include "tests/support/BeamFamily.h"
+#include "tests/support/ColumnFamily.h"
+
+#include <functional>
+#include <numbers>
+
+namespace {
+
+struct RepeatedFlatsTest : FurnishedProject {
+    ElementGroup *first = nullptr, *second = nullptr;
+
+    template <class Work>
+    void must(Work work) {
+        ASSERT_EQ(change(work), Err_Success) << doc.getFailures()->getRefusal().c_str();
+    }
+    VWall* drawWall(const XYZ& from, const XYZ& to) {
+        VWall* wall = nullptr;
+        must([&] { wall = addWall(from, to, addLayers(0.3)); });
+        return wall;
+    }
+    FamilySymbol* addBench() {
+        return addFamily("Bench", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
+    }
+    // As long as each is told to be.
+    FamilySymbol* addDesk() {
+        return addFamily("Desk", OST_Furniture, [&](Family* family) {
+            family->addUserParam(FURNITURE_WIDTH, 2.0);
+            family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
+            const RefPlane *left = addPlane(0, 0), *right = addPlane(0, 2);
+            VarSketch* outline = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}});
+            addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
+            addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
+            addDimension(left, right, {1, 0, 0})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+            ExtrusionElem::create(paper, outline, 0, 1);
+        });
+    }
+    template <class T>
+    T* twinOf(const T* member) const {
+        return doc.getElementAs<T>(
+            second->getGroupHelper()->getMemberIdFromIndex(first->getGroupHelper()->getMemberIndex(member->getId())));
+    }
+    template <class Work>
+    void modify(Work work) {
+        EXPECT_EQ(change([&] {
+                      first->beginModification();
+                      work();
+                      EXPECT_EQ(first->finishModification(), Err_Success);
+                  }),
+                  Err_Success);
+    }
+    static Outline boxOf(const Element* element) {
+        Outline box;
+        EXPECT_TRUE(element && element->getBBox(&box));
+        return box;
+    }
+    static XYZ lowOf(const Element* element) { return boxOf(element).getMin(); }
+    static double widthOf(const Element* element) { return boxOf(element).getMax().x - lowOf(element).x; }
+    size_t countPlaced() const { return doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size(); }
+};
+
+TEST_F(RepeatedFlatsTest, AFlatStaysOnItsStoreyWhenThatIsRaised) {
+    const ElementId columnType = ColumnFamily().load(&doc)->getId();
+    FamilyInstance* bench = place(addBench(), {1, 2, 0});
+    VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    Level* upper = nullptr;
+    Element *slab = nullptr, *column = nullptr;
+    ElementGroup* podium = nullptr;
+    must([&] {
+        upper = addLevel(10), addLevel(20);
+        slab = addSlab({0, 0, 0}, {9, 5, 0}, addLayers(0.2), floor);
+        column = ColumnFamily::place(this, doc.getElementAs<FamilySymbol>(columnType), {8, 2, 0}, floor, upper);
+        first = ElementGroup::create(&doc, {wall->getId(), bench->getId(), slab->getId(), column->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 0, 10}));
+    });
+    const FamilyInstance* stool = place(addBench(), {30, 0, 0});
+    must([&] { podium = ElementGroup::create(&doc, {stool->getId()}, "Stool")->place(Trf::translation({0, 0, 10})); });
+    must([&] { EXPECT_EQ(transformElements(&doc, {podium->getId()}, Trf::translation({0, 0, 0.5})), Err_Success); });
+    const auto expectAbove = [&](double rise, const char* when) {
+        for (const Element* member : {static_cast<Element*>(wall), static_cast<Element*>(bench), slab, column})
+            EXPECT_NEAR(lowOf(twinOf(member)).z - lowOf(member).z, rise, 1e-6)
+                << when << ", " << member->debugGetClassName();
+        EXPECT_NEAR(lowOf(doc.getElement(podium->getMembers().begin()->second)).z, rise + 0.5, 1e-6) << when;
+    };
+    expectAbove(10, "placed");
+    must([&] { upper->setElevation_(11); });
+    modify([&] { move(bench, {1, 0, 0}); });
+    must([&] {
+        auto* group = doc.getElementAs<ElementGroup>(stool->getGroupId());
+        group->beginModification();
+        move(doc.getElement(stool->getId()), {1, 0, 0});
+        group->finishModification();
+    });
+    expectAbove(11, "raised, and changed below");
+    must([&] { markAllAtomsTouched(&doc); });
+    expectAbove(11, "computed anew");
+}
+
+// Walls stand on levels: they would stand inside the first ones.
+TEST_F(RepeatedFlatsTest, WallsAreNotRepeatedWhereThereIsNoLevel) {
+    const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    const Trf way = Trf::translation({0, 0, 5});
+    const std::function<void()> ways[] = {
+        [&] { EXPECT_FALSE(ElementGroup::create(&doc, {wall->getId()}, "Wall")->place(way)); },
+        [&] { EXPECT_FALSE(BaseArray::create(&doc, {wall->getId()}, way, 2)); },
+        [&] { ElementGroup::create(&doc, {wall->getId()}, "Wall")->transformGroup(way, nullptr); }};
+    for (const auto& work : ways) {
+        EXPECT_NE(change(work), Err_Success);
+        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("Walls stand on levels"));
+    }
+}
+
+TEST_F(RepeatedFlatsTest, ARowOfGroupsInAGroupKeepsItsBenches) {
+    const FamilyInstance* bench = place(addBench(), {1, 1, 0});
+    BaseArray* row = nullptr;
+    must([&] { first = ElementGroup::create(&doc, {bench->getId()}, "One"); });
+    must([&] { row = BaseArray::create(&doc, {first->getId()}, Trf::translation({0, 10, 0}), 2); });
+    const ElementId next = doc.getElementAs<ElementGroup>(row->getMember(1)[0])->getMembers().begin()->second;
+    must([&] {
+        ElementGroup::create(&doc, {first->getId(), row->getMember(1)[0], row->getId()}, "Both")
+            ->place(Trf::translation({20, 0, 0}));
+    });
+    EXPECT_TRUE(doc.getElement(next));
+    modify([&] { move(doc.getElement(bench->getId()), {0.5, 0, 0}); });
+    EXPECT_EQ(countPlaced(), 4u);
+}
+
+TEST_F(RepeatedFlatsTest, SocketsStandOnTheirOwnWall) {
+    const FamilySymbol* type = addSocketFamily();
+    Trf way;
+    way.setToRotationAtPoint({0, 0, 0}, {0, 0, 1}, std::numbers::pi / 6);
+    way = Trf::translation({0, 30, 0}) * way;
+    for (const std::string how : {"copied", "in a row", "in a group"}) {
+        const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+        const FamilyInstance* socket = placeOn(type, wall, wall->getSideFaceId(0, true), {4, 0.15, 1}, {1, 0, 0});
+        const Arr<ElementId> both{wall->getId(), socket->getId()};
+        ElementId twin, twinWall;
+        must([&] {
+            if (how == "copied") {
+                kvo::Map<ElementId, ElementId> copies;
+                copyElementsInPlace(&doc, nullptr, both, &copies);
+                twinWall = copies[both[0]], twin = copies[both[1]];
+                transformElements(&doc, {twinWall, twin}, way);
+            } else if (how == "in a row") {
+                const BaseArray* row = BaseArray::create(&doc, both, way, 2);
+                twinWall = row->getMember(1)[0], twin = row->getMember(1)[1];
+            } else {
+                first = ElementGroup::create(&doc, both, "Wall");
+                second = first->place(way);
+                twinWall = twinOf(wall)->getId(), twin = twinOf(socket)->getId();
+            }
+        });
+        const auto* copy = doc.getElementAs<FamilyInstance>(twin);
+        EXPECT_TRUE(copy->getTrf().isEqual(way * socket->getTrf(), 1e-6)) << how;
+        EXPECT_EQ(copy->getWorkPlaneRefId(), twinWall) << how;
+    }
+    const auto* socket = doc.getElementAs<FamilyInstance>(first->getMembers().begin()->second);
+    for (const auto& [index, id] : first->getMembers())
+        if (const auto* member = doc.getElementAs<FamilyInstance>(id))
+            socket = member;
+    modify([&] { transformElements(&doc, {socket->getId()}, Trf::translation({1, 0, 0.5})); });
+    EXPECT_TRUE(twinOf(socket)->getTrf().isEqual(way * socket->getTrf(), 1e-6));
+}
+
+TEST_F(RepeatedFlatsTest, EachHasItsOwnNumbers) {
+    const FamilySymbol* doorType = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});
+    const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    FamilyInstance *door = placeIn(doorType, {2, 0, 0}, wall), *bench = place(addBench(), {1, 3, 0});
+    const FamilyInstance* single = placeIn(doorType, {2, -30, 0}, drawWall({0, -30, 0}, {20, -30, 0}));
+    RoomElem* room = nullptr;
+    BaseArray* row = nullptr;
+    must([&] {
+        room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {0, 5, 0}}), 3);
+        first = ElementGroup::create(&doc, {wall->getId(), door->getId(), bench->getId(), room->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+        row = BaseArray::create(&doc, {single->getId()}, Trf::translation({4, 0, 0}), 2);
+    });
+    const struct {
+        ElementId id, param;
+        const char* number;
+    } rows[] = {{door->getId(), DOOR_NUMBER, "1"},   {twinOf(door)->getId(), DOOR_NUMBER, "2"},
+                {room->getId(), ROOM_NUMBER, "101"}, {twinOf(room)->getId(), ROOM_NUMBER, "201"},
+                {single->getId(), DOOR_NUMBER, "3"}, {row->getMember(1)[0], DOOR_NUMBER, "4"}};
+    for (const auto& [id, param, number] : rows)
+        EXPECT_EQ(change([&] {
+                      const StringParameterValue value(number);
+                      EXPECT_EQ(doc.getElement(id)->setParameterValue(param, &value), Err_Success);
+                  }),
+                  Err_Success);
+    modify([&] { move(bench, {0.5, 0, 0}); });
+    must([&] { move(doc.getElement(single->getId()), {0.5, 0, 0}); });
+    for (const auto& [id, param, number] : rows)
+        EXPECT_EQ(doc.getElement(id)->getParameterValue(param)->asString(), AString(number)) << id.getInt();
+}
+
+TEST_F(RepeatedFlatsTest, AMirroredSlabStandsOnTheNextStorey) {
+    Floor* slab = nullptr;
+    Trf mirror;
+    mirror.setMirrorTrf({20, 0, 0}, {1, 0, 0});
+    must([&] {
+        addLevel(10);
+        slab = addSlab({0, 0, 0}, {9, 5, 0}, addLayers(0.2), floor);
+        first = ElementGroup::create(&doc, {slab->getId()}, "Slab");
+        second = first->place(Trf::translation({0, 0, 10}) * mirror);
+    });
+    ASSERT_TRUE(second);
+    EXPECT_LT(vecDist(lowOf(twinOf(slab)), {31, 0, lowOf(slab).z + 10}), 1e-6);
+}
+
+// Walls of a group and of a row end in corners with walls that belong to nobody.
+TEST_F(RepeatedFlatsTest, CornersWithOtherWallsStayClosed) {
+    FamilyInstance* bench = place(addBench(), {3, 3, 0});
+    VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *lone = drawWall({40, 0, 0}, {50, 0, 0});
+    BaseArray* row = nullptr;
+    must([&] {
+        first = ElementGroup::create(&doc, {wall->getId(), bench->getId()}, "Wall and bench");
+        second = first->place(Trf::translation({0, 20, 0}));
+        row = BaseArray::create(&doc, {lone->getId()}, Trf::translation({0, 20, 0}), 2);
+        for (const double x : {10, 50})
+            for (const double y : {0, 20})
+                addWall({x, y, 0}, {x, y + 8, 0}, lone->getTypeId());
+    });
+    must([&] { autoJoin(&doc, true, {}); });
+    modify([&] { move(bench, {0.5, 0, 0}); });
+    must([&] { lone->setHeight(4); });
+    for (const Element* each : {static_cast<Element*>(twinOf(wall)), doc.getElement(row->getMember(1)[0])}) {
+        EXPECT_TRUE(each->getCurveDriver()->isJoinedAtControl(1));
+        EXPECT_NEAR(boxOf(each).getMax().x, lowOf(each).x + 10.15, 1e-6) << "its outer corner";
+    }
+}
+
+// Each of these would be lost with the next change of another flat.
+TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
+    const FamilySymbol *desks = addDesk(), *benches = addBench(),
+                       *doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});
+    FamilyInstance* desk = place(desks, {1, 2, 0});
+    VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *other = drawWall({0, 5, 0}, {10, 5, 0});
+    FamilyInstance* door = placeIn(doors, {3, 0, 0}, wall);
+    Ceiling* ceiling = nullptr;
+    must([&] {
+        ceiling = Ceiling::create(&doc, wall->getTypeId(),
+                                  addSketch(addSketchPlane(floor), {{0, 0, 0}, {9, 0, 0}, {9, 5, 0}, {0, 5, 0}}));
+        first = ElementGroup::create(
+            &doc, {desk->getId(), wall->getId(), other->getId(), door->getId(), ceiling->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"value",
+         [&] {
+             const DoubleParameterValue wide(3.5);
+             desk->setParameterValue(FURNITURE_WIDTH, &wide);
+         }},
+        {"hand", [&] { desk->flipX(); }},
+        {"facing", [&] { door->flipY(); }},
+        {"height of a wall", [&] { wall->setHeight(7); }},
+        {"sides of a wall", [&] { wall->flip_(&doc); }},
+        {"height of a ceiling", [&] { ceiling->setHeightAboveLevel(3); }},
+        {"type", [&] { desk->changeTypeIdInternal(benches->getId(), nullptr, false); }},
+        {"host", [&] { door->changeHost(other->getId(), 5); }},
+    };
+    for (const auto& [name, work] : edits) {
+        EXPECT_NE(change(work), Err_Success) << name;
+        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("Edit the group")) << name;
+    }
+    for (const auto& [name, work] : edits)
+        modify(work);
+    EXPECT_EQ(twinOf(desk)->getTypeId(), benches->getId());
+    EXPECT_EQ(twinOf(door)->getHostId(), twinOf(other)->getId());
+    EXPECT_EQ(twinOf(wall)->getHeight(), 7);
+
+    // Taken out, it would stand there twice after the next change.
+    must([&] { EXPECT_FALSE(second->removeMember(twinOf(desk)->getId())); });
+    const size_t before = countPlaced();
+    modify([&] { move(desk, {0, 1, 0}); });
+    EXPECT_EQ(countPlaced(), before);
+}
+
+TEST_F(RepeatedFlatsTest, WhatIsSetOnACopyInARowStaysItsOwn) {
+    const FamilySymbol *desks = addDesk(), *benches = addBench();
+    FamilyInstance* first = place(desks, {1, 1, 0});
+    VWall* wall = drawWall({0, 20, 0}, {10, 20, 0});
+    BaseArray *row = nullptr, *walls = nullptr;
+    must([&] {
+        row = BaseArray::create(&doc, {first->getId()}, Trf::translation({6, 0, 0}), 4);
+        walls = BaseArray::create(&doc, {wall->getId()}, Trf::translation({0, 6, 0}), 2);
+    });
+    const auto copy = [&](int index) { return doc.getElementAs<FamilyInstance>(row->getMember(index)[0]); };
+    const auto set = [&](FamilyInstance* desk, double width) {
+        const DoubleParameterValue value(width);
+        EXPECT_EQ(desk->setParameterValue(FURNITURE_WIDTH, &value), Err_Success);
+    };
+    EXPECT_EQ(change([&] {
+                  set(copy(1), 4);
+                  copy(2)->flipX();
+                  copy(3)->changeTypeIdInternal(benches->getId(), nullptr, false);
+                  doc.getElementAs<VWall>(walls->getMember(1)[0])->setHeight(7);
+              }),
+              Err_Success);
+    const XYZ flipped = lowOf(copy(2));
+    must([&] {
+        transformElements(&doc, {first->getId()}, Trf::translation({0, 1, 0}));
+        set(first, 3);
+        wall->setFlipped(true);
+    });
+    must([&] { markAllAtomsTouched(&doc); });
+    EXPECT_NEAR(widthOf(copy(1)), 4, 1e-6);
+    EXPECT_NEAR(widthOf(copy(2)), 3, 1e-6) << "all others follow";
+    EXPECT_LT(vecDist(lowOf(copy(2)), flipped + XYZ(-1, 1, 0)), 1e-6);
+    EXPECT_EQ(copy(3)->getTypeId(), benches->getId());
+    const auto* second = doc.getElementAs<VWall>(walls->getMember(1)[0]);
+    EXPECT_EQ(second->getHeight(), 7);
+    EXPECT_TRUE(second->isFlipped_());
+    EXPECT_EQ(change([&] { EXPECT_EQ(row->setCount(5), Err_Success); }), Err_Success);
+    EXPECT_NEAR(widthOf(copy(1)), 4, 1e-6);
+    EXPECT_NEAR(widthOf(copy(4)), 3, 1e-6);
+}
+
+// Six benches round a tree.
+struct RingTest : RepeatedFlatsTest {
+    const FamilyInstance* bench = place(addBench(), {5, 0, 0});
+    BaseArray* ring = nullptr;
+    RingTest() {
+        must([&] { ring = BaseArray::create(&doc, {bench->getId()}, turn(std::numbers::pi / 3), 6); });
+    }
+    ~RingTest() override { clearClipboards(); }
+    static Trf turn(double angle) {
+        Trf trf;
+        trf.setToRotationAtPoint({0, 0, 0}, {0, 0, 1}, angle);
+        return trf;
+    }
+    void expectRing(const BaseArray* of, const XYZ& centre) {
+        for (int i = 0; i < 6; ++i)
+            expectAt(doc.getElementAs<FamilyInstance>(of->getMember(i)[0]),
+                     centre + turn(i * std::numbers::pi / 3).mapPoint({5, 0, 0}));
+    }
+    const BaseArray* paste(const Arr<ElementId>& ids) {
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, ids), Err_Success);
+        PasteOptions options;
+        options.trf = Trf::translation({30, 0, 0});
+        Arr<ElementId> pasted;
+        EXPECT_EQ(change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); }),
+                  Err_Success);
+        const BaseArray* found = nullptr;
+        for (const ElementId id : pasted)
+            if (const auto* array = doc.getElementAs<BaseArray>(id))
+                found = array;
+        return found;
+    }
+};
+
+TEST_F(RingTest, ARingStaysWhenOneBenchIsCopiedAndIsPastedAsAWhole) {
+    EXPECT_FALSE(paste({bench->getId()}));
+    expectRing(ring, {0, 0, 0});
+    Arr<ElementId> all;
+    for (int i = 0; i < 6; ++i)
+        all.push_back(ring->getMember(i)[0]);
+    const BaseArray* copy = paste(all);
+    ASSERT_TRUE(copy);
+    expectRing(ring, {0, 0, 0});
+    expectRing(copy, {30, 0, 0});
+}
+
+TEST_F(RepeatedFlatsTest, RowsGoWithTheWallThatCarriesThem) {
+    const FamilySymbol *windows = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1}),
+                       *sockets = addSocketFamily();
+    Trf way;
+    way.setToRotationAtPoint({0, 5, 0}, {0, 0, 1}, 0.35);
+    for (const int count : {2, 4}) {
+        const VWall* wall = drawWall({0, 0, 0}, {12, 0, 0});
+        const FamilyInstance* members[] = {
+            placeIn(windows, {1, 0, 1}, wall),
+            placeOn(sockets, wall, wall->getSideFaceId(0, true), {2, 0.15, 0.5}, {1, 0, 0})};
+        BaseArray* rows[2] = {};
+        must([&] {
+            for (int i : {0, 1})
+                rows[i] = BaseArray::create(&doc, {members[i]->getId()}, Trf::translation({3, 0, 0}), count);
+        });
+        const XYZ starts[] = {members[0]->getTrf().getOrigin(), members[1]->getTrf().getOrigin()};
+        must([&] { EXPECT_EQ(transformElements(&doc, {wall->getId()}, way), Err_Success); });
+        for (int i : {0, 1})
+            for (int k = 0; k < count; ++k) {
+                const XYZ at = doc.getElementAs<FamilyInstance>(rows[i]->getMember(k)[0])->getTrf().getOrigin();
+                EXPECT_LT(vecDist(at, way.mapPoint(starts[i] + XYZ(3.0 * k, 0, 0))), 1e-6)
+                    << count << ", row " << i << ", member " << k;
+            }
+        must([&] { doc.deleteElementAndChildren(wall->getId()); });
+    }
+}
+
+// Each beam lies on its own post and on the next one.
+TEST_F(RepeatedFlatsTest, APergolaIsRepeatedWithItsPosts) {
+    const ElementId posts = ColumnFamily{.width = 0.5}.load(&doc)->getId(), beams = BeamFamily().load(&doc)->getId();
+    BaseArray* row = nullptr;
+    must([&] {
+        const Element* post =
+            ColumnFamily::place(this, doc.getElementAs<FamilySymbol>(posts), {0, 0, 0}, floor, addLevel(8));
+        const Element* beam =
+            draw(FamilyInstance::create(&doc, new GLine({0, 0, 8}, {6, 0, 8}), beams, StructuralType::Beam));
+        row = BaseArray::create(&doc, {post->getId(), beam->getId()}, Trf::translation({6, 0, 0}), 4);
+    });
+    const auto expectLengths = [&](const char* when) {
+        for (int i = 0; i < 4; ++i)
+            EXPECT_NEAR(volumeOfAll(doc.getElement(row->getMember(i)[1])), 0.5 * (6 - (i < 3 ? 0.5 : 0.25)), 1e-6)
+                << when << ", beam " << i;
+    };
+    must([&] { autoJoin(&doc, true, {}); });
+    expectLengths("joined");
+    must([&] { transformElements(&doc, {row->getMember(0)[0]}, Trf::translation({0, 0, 0})); });
+    must([&] { markAllAtomsTouched(&doc); });
+    expectLengths("computed anew");
+}
+
+}  // namespace
