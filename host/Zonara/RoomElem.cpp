@@ -16,8 +16,8 @@
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamStorage.h"
-#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 
 #include <algorithm>
 #include <cmath>
