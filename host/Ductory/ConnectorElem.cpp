@@ -202,6 +202,15 @@ const SketchHelper* ConnectorElem::getSketchHelper() const {
     return const_cast<ConnectorElem*>(this)->getSketchHelper();
 }
 
+// On the copy of what it stands on.
+void ConnectorElem::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                    const kvo::Set<ElementId>& copied) const {
+    if (const auto* plane = getDocument()->getElementAs<SketchPlane>(m_sketchPlaneId);
+        plane && copied.count(plane->getRefElemId_()))
+        children->insert(plane->getId());
+    Element::addCopyChildren(args, children, copied);
+}
+
 void ConnectorElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                        DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     Element::addDeletionParents(args, parents, dependencies, referenced);

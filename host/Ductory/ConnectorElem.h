@@ -47,6 +47,8 @@ public:
     const MoveHelper* getMoveHelper() const override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
     Err transform(const Trf& trf, Arr<Atom>* atoms);  // within its plane
+    void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;

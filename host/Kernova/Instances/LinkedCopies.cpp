@@ -10,7 +10,6 @@
 #include "TovelDB/Copying/XDocCopyFamElems.h"
 #include "TovelDB/Document/CellList.h"
 #include "TovelDB/Document/ElementTable.h"
-#include "TovelDB/Document/NamedStyleElem.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Helpers/CopyWatchHelper.h"
@@ -19,33 +18,15 @@
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Links/WatchElem.h"
 #include "TovelDB/Transactions/DocTransactions.h"
-#include "TovelDB/Views/CategoryElem.h"
-#include "TovelDB/Views/DBViewType.h"
 
 A_CLASS_DEF(CopyWatchSettingsFncRegRec, AObject, A_ABSTRACT)
 A_FIELDS(CopyWatchSettingsFncRegRec, 1)
 
 // ---- Copying -----------------------------------------------------------------------------------------------------
 
-namespace {
-
-// Categories first: what else there is belongs to one.
-kvo::Map<ElementId, ElementId> findStandards(const ADocument& doc, const ADocument& linked) {
-    kvo::Map<ElementId, ElementId> found;
-    for (const ARuntimeClass* kind :
-         {CategoryElem::s_GetARunTimeClass(), NamedStyleElem::s_GetARunTimeClass(), DBViewType::s_GetARunTimeClass()})
-        for (const ElementId id : linked.getElementTable().getIds(kind))
-            if (const Element* element = found.count(id) ? nullptr : linked.getElement(id))
-                if (const ElementId same = findCounterpart(doc, *element, &found); same.isValid())
-                    found.emplace(id, same);
-    return found;
-}
-
-}  // namespace
-
 Err copyWatchCopyElementsFunction(ADocument* doc, const ADocument* linked, const Arr<ElementId>& ids,
                                   Arr<ElementId>* newIds, kvo::Map<ElementId, ElementId>* originals) {
-    kvo::Map<ElementId, ElementId> copies = findStandards(*doc, *linked);
+    kvo::Map<ElementId, ElementId> copies = findCounterpartsOfStandards(*doc, *linked);
     const kvo::Map<ElementId, ElementId> standards = copies;
     if (const Err err = XDocCopyFamElems::go(linked, kvo::Set<ElementId>(ids.begin(), ids.end()), ElementId(), &copies,
                                              doc, true, nullptr))

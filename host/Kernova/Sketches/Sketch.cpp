@@ -436,7 +436,8 @@ void Sketch::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* chi
         for (const auto& [tag, id] : *map)
             own.insert(id);
     children->insert(own.begin(), own.end());
-    if (const SketchPlane* plane = getSketchPlane(); plane && plane->getSketchId_() == getId())
+    if (const SketchPlane* plane = getSketchPlane();
+        plane && (plane->getSketchId_() == getId() || copied.count(plane->getRefElemId_())))
         children->insert(plane->getId());
     for (ElementId id : m_dimIds) {
         const auto* dimension = getDocument()->getElementAs<Dimension>(id);

@@ -5,6 +5,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Document/NamedStyleElem.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Views/CategoryElem.h"
 #include "TovelDB/Views/DBViewType.h"
@@ -83,6 +84,18 @@ ElementId findCounterpart(const ADocument& doc, const Element& element, const kv
             return id;
     }
     return {};
+}
+
+// Categories first: what else there is belongs to one.
+kvo::Map<ElementId, ElementId> findCounterpartsOfStandards(const ADocument& doc, const ADocument& source) {
+    kvo::Map<ElementId, ElementId> found;
+    for (const ARuntimeClass* kind :
+         {CategoryElem::s_GetARunTimeClass(), NamedStyleElem::s_GetARunTimeClass(), DBViewType::s_GetARunTimeClass()})
+        for (const ElementId id : source.getElementTable().getIds(kind))
+            if (const Element* element = found.count(id) ? nullptr : source.getElement(id))
+                if (const ElementId same = findCounterpart(doc, *element, &found); same.isValid())
+                    found.emplace(id, same);
+    return found;
 }
 
 bool coreElemsON() { return false; }

@@ -29,6 +29,8 @@ struct CoreElementOptions {
 ElementId findCounterpart(const ADocument& doc, const Element& element,
                           const kvo::Map<ElementId, ElementId>* known = nullptr,
                           const std::function<bool(ElementId)>& isExcluded = nullptr);
+// Of all categories, styles and kinds of views that both documents have: what is copied uses those that are there.
+kvo::Map<ElementId, ElementId> findCounterpartsOfStandards(const ADocument& doc, const ADocument& source);
 
 class CoreHelper {
 public:
