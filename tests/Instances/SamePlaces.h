@@ -23,8 +23,7 @@ inline void expectSamePlace(const FamilyInstance* before, const FamilyInstance* 
 inline int getOldestNumber(const ADocument& doc) {
     for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
         if (const auto* instance = doc.getElementAs<FamilyInstance>(id);
-            instance->isWorkPlaneBasedInst() ||
-            (!instance->getCurveDriver() && std::abs(instance->getTrf().getZ().z) < 1 - 1e-9))
+            instance->isWorkPlaneBasedInst() || (!instance->getCurveDriver() && instance->getTrf().getZ().z < 1 - 1e-9))
             return 324;
     return 59;
 }

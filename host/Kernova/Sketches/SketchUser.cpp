@@ -40,6 +40,7 @@ bool SketchUserMoveHelper::shouldSuppressGenTrfImpl(const Pick*, const MovePickP
                                                     SuppressGenTrfArgs* args) const {
     const Sketch* sketch = getSketch();
     const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
+    // What belongs to a component goes with that.
     return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays &&
-           !goesInPlanByItself(*plane, moved, args);
+           (getElement()->isInAFamily() || !goesInPlanByItself(*plane, moved, args));
 }
