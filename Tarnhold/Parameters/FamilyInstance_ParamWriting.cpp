@@ -29,6 +29,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/WriteAccess.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -227,6 +228,13 @@ public:
     // Refusals that the user hears of; anything else goes on.
     Err check() {
         if (isOneOf(m_id, {SCHEDULE_BASE_LEVEL_PARAM, SCHEDULE_TOP_LEVEL_PARAM}) && m_instance.isElementGroupMember())
+            return post(FamilyFailures::CantEditWhileGrouped, true);
+        // The next change of another group would take it back.
+        if (isOneOf(m_id, {INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_HEAD_HEIGHT_PARAM, INSTANCE_ELEVATION_PARAM,
+                           INSTANCE_FREE_HOST_OFFSET_PARAM, FAMILY_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM,
+                           FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM}) &&
+            !m_instance.isInAFamily() && !m_doc->getRegenStepRepository()->isRegenerating() &&
+            isHeldByGroup(m_instance))
             return post(FamilyFailures::CantEditWhileGrouped, true);
         if (isOneOf(m_id, {HYL_FAMILY_CONTENT_DISTRIBUTION_SYSTEM, HYL_FAMILY_CONTENT_SECONDARY_DISTRIBSYS})) {
             const Owner<ParameterValue> current = m_instance.getParameterValue(m_id);

@@ -271,6 +271,11 @@ TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
              const DoubleParameterValue wide(3.5);
              desk->setParameterValue(FURNITURE_WIDTH, &wide);
          }},
+        {"height of a sill",
+         [&] {
+             const DoubleParameterValue high(0.5);
+             door->setParameterValue(INSTANCE_SILL_HEIGHT_PARAM, &high);
+         }},
         {"hand", [&] { desk->flipX(); }},
         {"facing", [&] { door->flipY(); }},
         {"height of a wall", [&] { wall->setHeight(7); }},
