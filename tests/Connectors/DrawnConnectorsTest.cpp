@@ -1,6 +1,10 @@
 // Connectors and knobs are drawn on the faces of a family's solids, and go with them.
 #include "Ductory/ConnectorElem.h"
 #include "Kernova/Datums/PlaneRef.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/ReportSinks.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
