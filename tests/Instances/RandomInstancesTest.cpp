@@ -4,6 +4,8 @@
 // kinds of edits are rows of `edits`, and more seeds find more.
 #include "Annora/DBViewSchedule.h"
 #include "Ferrox/Rebar.h"
+#include "Ferrox/RebarShape.h"
+#include "Formex/CurveTools.h"
 #include "Formex/Face.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -16,6 +18,11 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Views/Presence.h"
+#include "TovelDB/Views/ViewPicture.h"
+#include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BarFamily.h"
 #include "tests/support/BeamFamily.h"
@@ -236,5 +243,64 @@ TEST_P(RandomInstancesTest, StandWhereTheyShould) {
     expectSamePlacesInFile(doc);
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomInstancesTest, testing::Range(1, 7));
+
+// The same in a house that is rebuilt: with phases, design options, and rooms on both storeys.
+struct RandomRebuildingTest : RandomInstancesTest {
+    Arr<ElementId> phases, options{ElementId()};
+    DBViewPlan* plan = nullptr;
+
+    RandomRebuildingTest() {
+        change([&] {
+            for (const char* name : {"Existing", "New", "Later"}) {
+                phases.push_back(draw(new ProjectPhase(&doc, name))->getId());
+                AllProjectPhases::getOrCreate(&doc)->appendPhase(phases.back());
+            }
+            auto* set = draw(new DesignOptionSet(&doc, "Kitchens"));
+            for (const char* name : {"Small", "Large"})
+                options.push_back(set->addOption(name)->getId());
+            plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+            plan->setCutPlaneOffset(1);
+            for (const ElementId id : doc.getAllElementIds())
+                if (Element* element = doc.getElement(id);
+                    asKindOf<HostObj>(element) || asKindOf<FamilyInstance>(element))
+                    if (!element->isInAFamily())
+                        element->setPhaseCreated_(phases[0]);
+        });
+    }
+    Element* anyPart() { return roll(2) ? static_cast<Element*>(any<FamilyInstance>()) : any<HostObj>(); }
+    void drawRoom() {
+        const double x = roll(9), y = roll(6), z = 3 * roll(2);
+        RoomElem::create(&doc, makePolygon({{x, y, z}, {x + 5, y, z}, {x + 5, y + 4, z}, {x, y + 4, z}}), 2 + roll(3),
+                         phases[roll(3)]);
+    }
+    std::vector<Kind> getEdits() {
+        std::vector<Kind> all = edits;
+        for (const Kind& more : std::initializer_list<Kind>{
+                 {"build", [&] { set(anyPart(), PHASE_CREATED, ElementIdParameterValue(phases[roll(3)])); }},
+                 {"demolish", [&] { set(anyPart(), PHASE_DEMOLISHED, ElementIdParameterValue(phases[roll(3)])); }},
+                 {"keep", [&] { set(anyPart(), PHASE_DEMOLISHED, ElementIdParameterValue(ElementId())); }},
+                 {"look", [&] { plan->setViewPhaseId(phases[roll(3)]); }},
+                 {"option",
+                  [&] {
+                      if (Element* part = anyPart())
+                          part->setDesignOptionId(options[roll(3)]);
+                  }},
+                 {"show", [&] { showOption(plan, options[1 + roll(2)]); }},
+                 {"room", [&] { drawRoom(); }}})
+            all.push_back(more);
+        return all;
+    }
+};
+
+// What a plan shows of each phase and option follows from the building alone.
+TEST_P(RandomRebuildingTest, EachPlanShowsItsPhaseAndOption) {
+    run(40, getEdits(), [] {});
+    SCOPED_TRACE(steps);
+    const Owner<ADocument> opened = reopen();
+    World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); });
+    EXPECT_NEAR(ViewPicture(opened->getElementAs<DBView>(plan->getId())).getCutArea(), ViewPicture(plan).getCutArea(),
+                1e-6);
+}
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomRebuildingTest, testing::Range(1, 4));
 
 }  // namespace
