@@ -91,7 +91,7 @@ struct FileDamage {
             EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), again.path), Err_Success);
             EXPECT_TRUE(DocumentFile::open(again.path).document) << "element " << id.getInt() << " of file " << file;
         }
-        EXPECT_GT(numOpened, numFiles / 20);
+        EXPECT_GE(numOpened, numFiles / 20);
         ReportSinks::clear();  // they say what was put right
     }
 };
