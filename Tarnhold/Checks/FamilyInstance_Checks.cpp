@@ -54,9 +54,14 @@ Err followWorkPlaneOfFamily(ADocument* doc, FamilyInstance* instance) {
 }  // namespace
 
 Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids) {
-    clearOffsetPos();
     if (m_useOffsetPos)
+        updateOffsetPos(doc, false, nullptr);
+    else
+        clearOffsetPos();
+    if (getNumOffsetPos() > 0 && !doc->isLoading()) {  // they are measured when all stand where they belong
+        clearOffsetPos();
         doc->postAfterExecutionCallback(new FindDistances(getId()), nullptr);
+    }
     if (InsertableInst::makeConsistentGivenSet(doc, ids))
         return Err_Failure;
     if (!getMasterFamilySymbol()) {

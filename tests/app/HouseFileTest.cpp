@@ -142,11 +142,6 @@ TEST_F(HouseFileTest, ALostWallTakesOnlyWhatStoodInIt) {
         else if (before != writer.write(*now))
             ++gone[std::string("changed ") + now->getClassName()];
     }
-    // The posts beside it forget how far away it was, and are computed anew with the beams on them.
-    EXPECT_EQ(gone, (std::map<std::string, int>{{"FamilyInstance", 3},
-                                                {"SWall", 1},
-                                                {"changed AnalyticalModel", 3},
-                                                {"changed FamilyInstance", 5},
-                                                {"changed SWall", 2}}));
+    EXPECT_EQ(gone, (std::map<std::string, int>{{"FamilyInstance", 3}, {"SWall", 1}, {"changed SWall", 2}}));
     EXPECT_TRUE(claimReport("2 records of joins"));
 }
