@@ -48,7 +48,7 @@ struct PanelProject : DocumentHolder, Drawing, testing::Test {
         return loadDrawnFamily(&doc, name, OST_GenericModel,
                                [&](ADocument* drawn) { drawPanel(drawn, corners, thickness); });
     }
-    // With a block from (1, 1) to (2, 2) on it, an element of its own in the project.
+    // With a block from (1, 1.5) to (2, 2.5) on it, an element of its own in the project.
     static FamilySymbol* loadPanelWithBlock(const std::vector<XYZ>& corners, double thickness, ADocument* project) {
         const TempFile blockFile, panelFile;
         const AString blockPath = (blockFile.folder + "/Block").c_str(), path = (panelFile.folder + "/Tray").c_str();
@@ -72,7 +72,7 @@ struct PanelProject : DocumentHolder, Drawing, testing::Test {
         const FamilySymbol* blockType = loadFamily(&panel, blockPath);
         EXPECT_EQ(World::changeIn(&panel,
                                   [&] {
-                                      XYZ at(1, 1, 0);
+                                      XYZ at(1, 1.5, 0);
                                       panel.addElement(FamilyInstance::create(&panel, at.data(), blockType->getId()));
                                   }),
                   Err_Success);

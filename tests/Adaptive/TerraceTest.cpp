@@ -21,6 +21,9 @@ namespace {
 using TerraceTest = TerraceProject;
 
 TEST_F(TerraceTest, PanelsAreCutOffWithTheirFloorOrFitted) {
+    EXPECT_EQ(change([&] { move(corner, {0.5, 0.5, 0}); }), Err_Success);
+    expectVolumes(1.4887);
+    EXPECT_TRUE(doc.getTransactions().undo());
     expectVolumes(1.0359);
     const auto panels = terrace->getPanels();
     const FamilySymbol* triangle = loadPanel("Triangle", {{0, 0, 0}, {3, 0, 0}, {0, 3, 0}}, 0.2);
@@ -124,11 +127,11 @@ TEST_F(TerraceTest, PartsOfACornerPanelAreCutWithIt) {
         return doc.getElement(panel->getSubInstTable().begin()->first);
     };
     const FamilyInstance* cut = getCornerPanel();
-    EXPECT_NEAR(volumeOfAll(getBlock(cut)), 0.7079, 1e-4);
+    EXPECT_NEAR(volumeOfAll(getBlock(cut)), 0.2706, 1e-4);
     EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(corner->getId())}); }), Err_Success);
     EXPECT_NEAR(volumeOfAll(getBlock(cut)), 1, 1e-6);
     EXPECT_TRUE(doc.getTransactions().undo());
-    EXPECT_NEAR(volumeOfAll(getBlock(cut)), 0.7079, 1e-4);
+    EXPECT_NEAR(volumeOfAll(getBlock(cut)), 0.2706, 1e-4);
 }
 
 TEST_F(TerraceTest, HiddenPanelsHideTheirParts) {
@@ -281,7 +284,7 @@ TEST_P(StageTest, ADividedFaceInAFamilyGivesItsPanelsToTheComponent) {
     for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
         if (const auto* part = doc.getElementAs<FamilyInstance>(id); part == placed || part->getSuperInstance())
             all += volumeOfAll(part);
-    EXPECT_NEAR(all, 13.5 + 0.2 * (9 + half) + 1 + 0.7079, 1e-4);
+    EXPECT_NEAR(all, 13.5 + 0.2 * (9 + half) + 1 + 0.2706, 1e-4);
 }
 INSTANTIATE_TEST_SUITE_P(SharedPanels, StageTest, testing::Bool());
 

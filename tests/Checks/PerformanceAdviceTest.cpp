@@ -52,6 +52,11 @@ TEST_F(PerformanceAdviceTest, TypesThatNobodyUsesAnyMore) {
 }
 
 TEST_F(PerformanceAdviceTest, ComponentsInTheSamePlace) {
+    Desk knob(1);
+    knob.change([&] { knob.family->setShared(true); });
+    knob.addType("K");
+    ASSERT_EQ(load(&desk.doc, knob.doc, "Knob"), Err_Success);
+    desk.nest(findType(desk.doc, "Knob:K"));
     placeDesks();
     const FamilyInstance* second = place("Desk:Wide", {10, 0, 0});
     EXPECT_EQ(advise(), (Sets{{placed[1]->getId(), second->getId()}}));

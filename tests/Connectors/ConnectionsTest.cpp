@@ -189,7 +189,7 @@ TEST_F(PipedProject, LampsOnWallsFollowTheirWire) {
     join(wire->getEndConnector(0), getConnector(lamp, 0));
     change([&] {
         wall->setHeight(12);
-        move(wire, {2, 1, 0});
+        move(wire, {2, 1, -0.5});
     });
     EXPECT_POINT(getPlace(lamp), {5, 1, 2});
     EXPECT_POINT(wire->getEnd(0), {5, 1, 2});
@@ -200,12 +200,14 @@ TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
     FamilySymbol* type =
         addFitting("Grille", OST_DuctTerminal, ConnectorDomainType::Hvac,
                    {{{0, 0, 0}, {0, 0, 1}, {{HYL_DUCT_FLOW_DIRECTION_PARAM, ParamStorage(FlowDirectionType::In)}}}});
-    FamilyInstance* grille = place(type, {5, 0, 9});
+    FamilyInstance *grille = place(type, {5, 0, 9}), *second = place(type, {3, 0, 9});
     MEPCurve* duct = addCurve(ConnectorDomainType::Hvac, {0, 0, 9}, {20, 0, 9});
-    change([&] { getConnector(grille, 0)->addRef(duct->getFreeSeat()); });
+    for (FamilyInstance* each : {second, grille})
+        change([&] { getConnector(each, 0)->addRef(duct->getFreeSeat()); });
     EXPECT_POINT(getPlace(grille), {5, 0, 9});
     moveBy(duct, {0, 3, 0});
     EXPECT_POINT(getPlace(grille), {5, 3, 9});
+    EXPECT_POINT(getPlace(second), {3, 3, 9});
     moveBy(duct, {2, 0, 0});
     EXPECT_POINT(getPlace(grille), {5, 3, 9});  // it keeps its place in the room
     undo();

@@ -55,11 +55,24 @@ TEST_F(FittingChangesTest, ValvesTurnRoundWithinTheirRun) {
 }
 
 TEST_F(FittingChangesTest, TeesBecomeElbowsAndTeesAgain) {
-    FamilySymbol* teeType = addFitting("Tee", OST_PipeFitting, ConnectorDomainType::Piping,
-                                       {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}},
+    constexpr auto air = ConnectorDomainType::Hvac;
+    const auto openTo = [](const XYZ& side, double height) {
+        return End{side,
+                   side,
+                   {{CONNECTOR_WIDTH, ParamStorage(0.5)}, {CONNECTOR_HEIGHT, ParamStorage(height)}},
+                   {},
+                   ConnectorProfileType::Rectangular};
+    };
+    const auto addBend = [&](const char* name, double height) {
+        return addFitting(name, OST_DuctFitting, air, {openTo({-1, 0, 0}, height), openTo({0, 1, 0}, height)},
+                          MEPBehaviorBits::Elbow, PartType::Elbow);
+    };
+    FamilySymbol* teeType = addFitting("Tee", OST_DuctFitting, air,
+                                       {openTo({-1, 0, 0}, 0.5), openTo({1, 0, 0}, 0.5), openTo({0, 1, 0}, 0.5)},
                                        MEPBehaviorBits::Tee, PartType::Tee);
+    addBend("Flat", 0.25);
     FamilyInstance* fitting = place(teeType, {10, 0, 0});
-    MEPCurve *p = addPipe({0, 0, 0}, {9, 0, 0}), *q = addPipe({10, 1, 0}, {10, 7, 0});
+    MEPCurve *p = addCurve(air, {0, 0, 0}, {9, 0, 0}), *q = addCurve(air, {10, 1, 0}, {10, 7, 0});
     join(p->getEndConnector(1), getConnector(fitting, 0));
     join(q->getEndConnector(0), getConnector(fitting, 2));
     const auto expectPipes = [&] {
@@ -73,13 +86,13 @@ TEST_F(FittingChangesTest, TeesBecomeElbowsAndTeesAgain) {
     ASSERT_EQ(minus.size(), 1u);
     const auto countFailures = [&] { return doc.getFailures()->getNumPosted(); };
     const int failuresBefore = countFailures();
-    change([&] { EXPECT_EQ(minus[0]->downgradeTeeToElbow(&doc, fitting), Err_Failure); });  // there is none
+    change([&] { EXPECT_EQ(minus[0]->downgradeTeeToElbow(&doc, fitting), Err_Failure); });  // there is none as high
     EXPECT_GT(countFailures(), failuresBefore);
     EXPECT_EQ(fitting->getComputedSymbol()->getSymbolFamilyId(), teeType->getSymbolFamilyId());
     expectPipes();
 
-    FamilySymbol* elbowType = addElbow("Elbow", 1);
-    MEPCurve* second = addPipe({0, 5, 0}, {9, 0, 0});  // with two pipes at one connector it stays a tee
+    FamilySymbol* elbowType = addBend("Elbow", 0.5);
+    MEPCurve* second = addCurve(air, {0, 5, 0}, {9, 0, 0});  // with two pipes at one connector it stays a tee
     join(second->getEndConnector(1), getConnector(fitting, 0));
     change([&] { EXPECT_EQ(minus[0]->downgradeTeeToElbow(&doc, fitting), Err_Failure); });
     change([&] { second->getEndConnector(1)->removeAllRefs(); });

@@ -94,10 +94,10 @@ TEST_F(LinkedFixturesTest, LieAsTheirOriginals) {
         }
     };
     compare("", [](const Outline& box) { return box; });
-    addLink(Trf({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {20, 0, 0}));
+    addLink(Trf({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {20, 0, 2}));
     compare("mirrored, ", [](const Outline& box) {
         const XYZ low = box.getMin(), high = box.getMax();
-        return Outline({20 - high.x, low.y, low.z}, {20 - low.x, high.y, high.z});
+        return Outline({20 - high.x, low.y, low.z + 2}, {20 - low.x, high.y, high.z + 2});
     });
 }
 
@@ -184,6 +184,8 @@ TEST_F(LinkedFixturesTest, FollowTheirOriginalToAnotherWall) {
     ASSERT_TRUE(doc.getTransactions().undo());
     expectBox(copied, {3.8, 0.15, 1}, {4.2, 0.35, 1.4});
     EXPECT_EQ(getDifferences().size(), 1u);
+    change([&] { doc.deleteElementAndChildren(placed->getId()); });
+    EXPECT_EQ(count<WatchElem>(), 0u);
 }
 
 TEST_F(LinkedFixturesTest, TellWhenTheirOriginalHasAnotherTypeOrGoes) {

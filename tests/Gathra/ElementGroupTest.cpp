@@ -84,20 +84,24 @@ TEST_F(ElementGroupTest, WhatStandsOnAMemberIsMovedOnce) {
 
 TEST_F(ElementGroupTest, ChangedAddedAndDeletedMembersAreCarriedToTheirTwins) {
     const ElementId twinId = twinOf(line)->getId(), boxTwinId = twinOf(box)->getId();
+    change([&] {
+        move(first, {4, 0, 0});
+        move(second, {0, 7, 0});
+    });
     CurveElem* added = nullptr;
     modify([&] {
         move(line, {1, 0, 0});
         box->setEndParam(1, 4.0);
-        added = CurveElem::create(&doc, Owner<GCurve>(new GLine({5, 0, 0}, {6, 0, 0})), ground->getId(),
+        added = CurveElem::create(&doc, Owner<GCurve>(new GLine({9, 0, 0}, {10, 0, 0})), ground->getId(),
                                   CurveElem::Type::Model);
         EXPECT_TRUE(first->addMember(added->getId()));
     });
     EXPECT_EQ(twinOf(line)->getId(), twinId);
     EXPECT_EQ(twinOf(box)->getId(), boxTwinId);
-    EXPECT_LT(vecDist(startOf(twinOf(line)), XYZ(0, 2, 0)), 1e-9);
+    EXPECT_LT(vecDist(startOf(twinOf(line)), XYZ(0, 9, 0)), 1e-9);
     EXPECT_NEAR(volumeOf(twinOf(box)), 12.0, 1e-9);
     ASSERT_TRUE(twinOf(added));
-    EXPECT_LT(vecDist(startOf(twinOf(added)), XYZ(0, 5, 0)), 1e-9);
+    EXPECT_LT(vecDist(startOf(twinOf(added)), XYZ(0, 12, 0)), 1e-9);
 
     modify([&] { doc.deleteElementAndChildren(line->getId()); });
     EXPECT_FALSE(doc.getElement(twinId));
@@ -105,7 +109,7 @@ TEST_F(ElementGroupTest, ChangedAddedAndDeletedMembersAreCarriedToTheirTwins) {
 
     ASSERT_TRUE(doc.getTransactions().undo());
     ASSERT_TRUE(doc.getTransactions().undo());
-    EXPECT_LT(vecDist(startOf(doc.getElementAs<CurveElem>(twinId)), XYZ(0, 1, 0)), 1e-9);
+    EXPECT_LT(vecDist(startOf(doc.getElementAs<CurveElem>(twinId)), XYZ(0, 8, 0)), 1e-9);
     EXPECT_NEAR(volumeOf(doc.getElement(boxTwinId)), 6.0, 1e-9);
 }
 

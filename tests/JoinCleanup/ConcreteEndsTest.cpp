@@ -161,7 +161,9 @@ TEST_F(ConcreteEndsTest, ABeamLeavesACornerOfThree) {
         double degrees[3];
         std::vector<double> joined, apart;
     } rows[] = {{{0, 90, 180}, {21, 19, 19}, {20, 20, 20}},
-                {{0, 120, 240}, {21.1547, 18.8453, 19.1340}, {21.1547, 20, 18.8453}}};
+                {{0, 120, 240}, {21.1547, 18.8453, 19.1340}, {21.1547, 20, 18.8453}},
+                {{0, 120, 60}, {20.8660, 19.1340, 18.5566}, {21.1547, 20, 18.8453}},
+                {{0, 240, 300}, {20.8660, 19.1340, 18.5566}, {21.1547, 20, 18.8453}}};
     for (const auto& row : rows) {
         beams.clear();
         for (const double degrees : row.degrees)

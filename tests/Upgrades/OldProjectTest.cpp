@@ -144,9 +144,12 @@ TEST_F(OldRooms, ASocketStaysThoughItsFamilyStandsOnPlanesNow) {
         {
             const ADocument::LoadingScope unnoticed(&doc);
             type->getSymbolFamily()->setWorkPlaneBased(true);
+            socket->setScheduleOnlyLevelId(floor->getId(), false);
         }
         OldDocument old(doc, number);
         EXPECT_NEAR(heightOf(old.open(), socket), 6.5, 1e-9) << number;
+        EXPECT_EQ(old.opened.document->getElementAs<FamilyInstance>(socket->getId())->getScheduleOnlyLevelId(),
+                  floor->getId());
         old.expectDone();
     }
 }
