@@ -22,6 +22,7 @@
 #include "TovelDB/Views/ViewEnvironment.h"
 #include "Types/FamilySymbol.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -118,18 +119,24 @@ void addAnnotationContentToGRep(const FamilyInstance* instance, GGroup* graphics
     if (!graphics || !family || (category && category->m_type != CategoryType::Annotation))
         return;
     const DBView* view = getOwnView(*instance, givenView);
-    ElementId tagged;
-    if (categoryId == OST_TitleBlocks && view)
-        tagged = view->getId();
-    else if (categoryId == OST_GenericAnnotation)
-        tagged = instance->getId();
+    // A label of a title block reads the sheet, or the block when it shows a value of the block's own.
+    const auto findTagged = [&](const TagNoteData& label) {
+        Arr<ElementId> params;
+        label.getParamIds(&params);
+        const bool showsOwn =
+            std::any_of(params.begin(), params.end(), [&](ElementId id) { return type->getParams().lookup(id); });
+        if (categoryId == OST_TitleBlocks && view && !showsOwn)
+            return view->getId();
+        return categoryId == OST_TitleBlocks || categoryId == OST_GenericAnnotation ? instance->getId() : ElementId();
+    };
 
     const TextRotation rotation(*family);
     const Trf noteTrf = getNoteTrf(*instance, *type, rotation, view);
     const OwnerArr<TagNoteData>& labels = type->getTagNotes();
     for (int i = 0; i < labels.size(); ++i)
         if (addTagNoteToGGroup(doc, labels[i], i, view, rotation.place(*labels[i], noteTrf, view),
-                               HostOrLinkElementId(tagged), graphics, rotation.staysReadable) != Err_Success)
+                               HostOrLinkElementId(findTagged(*labels[i])), graphics,
+                               rotation.staysReadable) != Err_Success)
             A_WARN("Couldn't add tag note to ggroup");
     for (const TextNoteData* note : type->getTextNotes())
         if (rotation.drawsTexts() && rotation.draws(*note) &&

@@ -243,6 +243,41 @@ TEST_F(KindsTest, ATagThatStandsAloneIsCopied) {
     clearClipboards();
 }
 
+// A text of its types, one of each block, and the number of its sheet.
+TEST_F(KindsTest, TitleBlocksShowTheirOwnValuesToo) {
+    KindFamily block;
+    ASSERT_EQ(block.make(OST_TitleBlocks, Template::Plain), "");
+    const auto addText = [&](const char* name, const char* value, bool ofInstance) {
+        Owner<ParamDef> definition(new ParamDefString);
+        definition->setName_(name);
+        const ElementId id = block.family->createParam(std::move(definition), ParamStorage(AString(value)));
+        block.family->getDefaultParamsForWrite()->setInstanceParam(id, ofInstance);
+        return id;
+    };
+    change(block.doc, [&] {
+        block.draw(new TagNote(&block.doc))
+            ->setParamFormattingArr({part(addText("Client", "Ann", false), "for "),
+                                     part(addText("Part", "1", true), ", part "), part(SHEET_NUMBER, ", no. ")});
+    });
+    const ElementId id = placeOne(block, Template::Plain, sheet);
+    const std::function<std::string(const GNode*)> textsIn = [&](const GNode* node) {
+        const auto* text = asKindOf<GText>(node);
+        std::string found = text ? text->getText().c_str() : "";
+        for (int i = 0; node && i < node->numSubNodes(); ++i)
+            found += textsIn(node->getSubNode(i));
+        return found;
+    };
+    const auto read = [&] { return textsIn(sheet->getGRep(doc.getElement(id)).get()); };
+    EXPECT_EQ(read(), "for Ann, part 1, no. ");
+    const StringParameterValue number("A-7"), client("Bob");
+    change(doc, [&] {
+        EXPECT_EQ(sheet->setParameterValue(SHEET_NUMBER, &number), Err_Success);
+        FamilySymbol* small = type("Small");
+        EXPECT_EQ(small->setParameterValue(small->getParams().lookup_(&doc, "Client"), &client), Err_Success);
+    });
+    EXPECT_EQ(read(), "for Bob, part 1, no. A-7");
+}
+
 TEST_F(KindsTest, NobodyChangesTheSizeOfASheet) {
     KindFamily block;
     ASSERT_EQ(block.make(OST_TitleBlocks, Template::Plain), "");

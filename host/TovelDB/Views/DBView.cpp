@@ -369,7 +369,10 @@ ElementId DBView3d::createDefaultView3d_(ADocument* doc, bool) {
 ViewType::Enum DBView3d::getViewType() const { return ViewType::ThreeD; }
 
 DBViewDrafting::DBViewDrafting(ElementId viewTypeId, ADocument* doc, bool isSheet, bool isLegend)
-    : DBView(doc, viewTypeId), m_isSheet(isSheet), m_isLegend(isLegend) {}
+    : DBView(doc, viewTypeId), m_isSheet(isSheet), m_isLegend(isLegend) {
+    if (isSheet)  // a sheet is paper
+        setViewFrameInfo(1.0, nullptr, nullptr, nullptr, nullptr);
+}
 
 ViewType::Enum DBViewDrafting::getViewType() const {
     return m_isSheet ? ViewType::Sheet : m_isLegend ? ViewType::Legend : ViewType::Drafting;
