@@ -8,8 +8,10 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Views/GStyleElem.h"
 #include "Types/FamilySymbol.h"
 #include "Volumo/DividedSurface.h"
 #include "Wallix/BasicWallType.h"
@@ -261,6 +263,20 @@ TEST_F(HungPanelsTest, TheBoxOfACutPanelEndsWhereThePanelEnds) {
         doc.getElement(id)->getBBox(&box);
         EXPECT_LT(box.getMax().z, 6.2) << tile;  // panels reach a little beyond the border
     }
+}
+
+TEST_F(HungPanelsTest, APastedPanelUsesTheStylesOfItsNewProject) {
+    struct Other : PanelProject {
+        void TestBody() override {}
+    } other;
+    const auto countStyles = [&] {
+        return other.doc.getElementTable().getIds(GStyleElem::s_GetARunTimeClass()).size();
+    };
+    const std::size_t before = countStyles();
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {place(type)->getId()}), Err_Success);
+    other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, PasteOptions()), Err_Success); });
+    clearClipboards();
+    EXPECT_EQ(countStyles(), before);
 }
 
 }  // namespace

@@ -97,6 +97,10 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
     matchParameters(*source, *destination, counterparts);
     if (missing.empty())
         return Err_Success;
+    if (mayUseExisting)  // what is missing may name others that are there
+        for (const auto& [id, same] : findCounterpartsOfStandards(*destination, *source))
+            if (!missing.count(id))
+                counterparts->emplace(id, same);
     if (const Err err =
             XDocCopyFamElems::go(source, missing, ElementId(), counterparts, destination, true, &leftBehind))
         return err;
