@@ -42,7 +42,7 @@ namespace {
 DebugModes::DebugMode s_turnAboutOrigin("RotateFamilyInstanceAboutOrigin", 5,
                                         "Rotate single FamilyInstance about its origin not about bbox center");
 
-constexpr double kTolerance = kVecTolerance, s_tenthDegree = 0.0017453292519943279;
+constexpr double kTolerance = kVecTolerance, kTenthDegree = 0.0017453292519943279;
 
 FailureDefinition defineError(const FailureDefinitionId& id, const ResourceId& text) {
     return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, text, A_SOURCE, __LINE__)
@@ -251,7 +251,7 @@ bool FamilyInstanceMoveHelper::turnInHost(const GLine& axis, double angle) {
     circle->getEndParams(&start, &end);
     const double middle = 0.5 * (start + end);
     const double param = putInRange(sense * angle + putInRange(m_instance->getHostParam(), middle), middle);
-    if (!(start + s_tenthDegree < param && param < end - s_tenthDegree) && !m_instance->isMultiHost())
+    if (!(start + kTenthDegree < param && param < end - kTenthDegree) && !m_instance->isMultiHost())
         return false;
     m_instance->setHostParam(param);
     return true;
@@ -321,7 +321,7 @@ bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& cen
             isAccepted = true;
         }
     const double along = vecDot(axis, own);
-    if (!isAccepted || (isTilted && std::abs(along) < s_tenthDegree)) {
+    if (!isAccepted || (isTilted && std::abs(along) < kTenthDegree)) {
         refuse(*m_instance, FamilyFailures::CannotRotateElement);
         return false;
     }

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int kFirst = 1001, s_second = 1002;  // atom types of the steps
+constexpr int kFirst = 1001, kSecond = 1002;  // atom types of the steps
 
 // Its first step runs when its parameter is touched; a second one may follow something else.
 class Worker : public Element {
@@ -62,7 +62,7 @@ public:
 void Worker::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     steps->append(new WorkerStep(kFirst, getId()));
     if (!secondFollows.empty())
-        steps->append(new WorkerStep(s_second, getId()));
+        steps->append(new WorkerStep(kSecond, getId()));
 }
 
 struct Crew {

@@ -85,10 +85,10 @@ struct Building {
     double value = 0;
 };
 
-constexpr int kSmall = 1000, s_large = 100000;
+constexpr int kSmall = 1000, kLarge = 100000;
 
 void ChangeInALargeDocument(benchmark::State& state) {
-    Building small(kSmall), large(s_large);
+    Building small(kSmall), large(kLarge);
     auto count = [](Building& building) {
         RegenLog log(&building.doc);
         building.changeMaster();
@@ -102,7 +102,7 @@ void ChangeInALargeDocument(benchmark::State& state) {
 BENCHMARK(ChangeInALargeDocument);
 
 void UndoInALargeDocument(benchmark::State& state) {
-    Building small(kSmall), large(s_large);
+    Building small(kSmall), large(kLarge);
     small.change100();
     large.change100();
     auto undoAndRedo = [](Building& building) {

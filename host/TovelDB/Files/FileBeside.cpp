@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::string_view kPattern = "~XXXXXX.saving", s_suffix = ".saving";
+constexpr std::string_view kPattern = "~XXXXXX.saving", kSuffix = ".saving";
 
 std::string getFolder(const std::string& path) {
     const std::string folder = path.substr(0, path.rfind('/') + 1);
@@ -27,7 +27,7 @@ void removeAbandoned(const std::string& folder) {
     std::error_code error;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder, error)) {
         const std::string name = entry.path().filename().string();
-        if (name.size() != kPattern.size() || name[0] != '~' || !name.ends_with(s_suffix))
+        if (name.size() != kPattern.size() || name[0] != '~' || !name.ends_with(kSuffix))
             continue;
         const auto age = fs::file_time_type::clock::now() - entry.last_write_time(error);
         if (!error && age > std::chrono::hours(24))
@@ -60,7 +60,7 @@ FileBeside::FileBeside(const std::string& target) : m_target(target) {
     lockTarget();
     removeAbandoned(getFolder(target));
     m_path = getFolder(target).append(kPattern);
-    const int file = mkostemps(m_path.data(), s_suffix.size(), O_CLOEXEC);
+    const int file = mkostemps(m_path.data(), kSuffix.size(), O_CLOEXEC);
     if (file < 0)
         throw SqlError("The folder of the file may not be written.");
     struct stat old;
