@@ -23,11 +23,6 @@ AdaptiveOwnerFamBaseCell* findCellForWrite(const ControlledConstDocAccess& doc, 
     return getAdaptiveOwnerFamBaseCellFW(findOwnerFamily(doc, id));
 }
 
-Err fail(const char* text, Err err = Err_Failure) {
-    A_WARN(text);
-    return err;
-}
-
 }  // namespace
 
 // ---- Families ------------------------------------------------------------------------------------------------------
@@ -52,15 +47,15 @@ Err Utils::getNumberOfAdaptivePoints_(const Family* family, int* number) {
     *number = -1;
     int total = -1, placement = -1;
     if (const Err err = getNumberOfAdaptivePointsInHouse(family, &total))
-        return fail("Could not get total points", err);
+        return A_WARNED(err, "Could not get total points");
     if (total <= 0)
-        return fail("Could not get total points");
+        return A_WARNED(Err_Failure, "Could not get total points");
     if (const Err err = getNumberOfPlacementPoints(family, &placement))
-        return fail("Could not get placement points", err);
+        return A_WARNED(err, "Could not get placement points");
     if (placement < 0)
-        return fail("Could not get placement points");
+        return A_WARNED(Err_Failure, "Could not get placement points");
     if (placement > total)
-        return fail("Placement points can't be more than total");
+        return A_WARNED(Err_Failure, "Placement points can't be more than total");
     *number = placement == 0 ? total - 1 : total;
     return Err_Success;
 }

@@ -22,11 +22,6 @@ using Utils = AdaptiveComponentInstanceUtils;
 
 namespace {
 
-Err fail(const char* text, Err err = Err_Failure) {
-    A_WARN(text);
-    return err;
-}
-
 FlexGeomInstFamRef* getRef(const FamilyInstance* instance) {
     return instance ? asKindOf<FlexGeomInstFamRef>(instance->getFamilyRef(0)) : nullptr;
 }
@@ -55,10 +50,10 @@ void findPoints(const FamilyInstance* instance, const Arr<AUID>& ids, const Geom
 Err getFittingMap(const FamilyInstance* instance, const Family* family, const Arr<AUID>& ids, GeomRefMap* map) {
     const FlexGeomInstFamRef* ref = getRef(instance);
     if (!ref || ref->getDrivingGeomRefMap(family, map) != Err_Success)
-        return fail("Error in getting the GeomRef");
+        return A_WARNED(Err_Failure, "Error in getting the GeomRef");
     if (static_cast<int>(map->size()) == ids.size())
         return Err_Success;
-    return instance->getDocument()->isLoading() ? Err_Failure : fail("Invalid size");
+    return instance->getDocument()->isLoading() ? Err_Failure : A_WARNED(Err_Failure, "Invalid size");
 }
 
 }  // namespace
@@ -101,7 +96,7 @@ Err Utils::getNumberOfShapeHandlePoints_(const FamilyInstance* famInst, int* num
 Err Utils::getInstanceCSysPointElementRefId_(const FamilyInstance* famInst, ElementId* refId) {
     const ElementId csysId = getRef(famInst)->getCSysId();
     if (!csysId.isValid())
-        return fail("Not a valid csys id");
+        return A_WARNED(Err_Failure, "Not a valid csys id");
     *refId = csysId;
     return Err_Success;
 }
@@ -115,7 +110,7 @@ Err Utils::getInstancePointElementRefIdsInHouse_(const FamilyInstance* famInst, 
     Arr<ElementId> found;
     findPoints(famInst, ids, map, &found);
     if (found.size() < static_cast<int>(map.size()))
-        return fail("Invalid size");
+        return A_WARNED(Err_Failure, "Invalid size");
     *refIds = found;
     return Err_Success;
 }
@@ -125,11 +120,11 @@ Err Utils::getInstancePlacementPointElementRefIdsInHouse_(const FamilyInstance* 
     const Arr<AUID> ids = AUID::getFamAUIDs(family);
     const AdaptiveLoadedFamBaseCell* cell = getAdaptiveLoadedFamBaseCell(family);
     if (!cell)
-        return fail("Where is the Cell?");
+        return A_WARNED(Err_Failure, "Where is the Cell?");
     Arr<AUID> order;
     int count = -1;
     if (cell->getElementPlacementOrder(&order, &count) != Err_Success)
-        return fail("Could not find placement order");
+        return A_WARNED(Err_Failure, "Could not find placement order");
     if (count < 0 || order.size() != ids.size() + 1)
         return Err_Failure;
     order.removeAt(order[0].isValid() ? order.size() - 1 : 0);  // it has a place for a number that is not in use
@@ -150,7 +145,7 @@ using ListPoints = Err (*)(const FamilyInstance*, Arr<ElementId>*);
 Err listWithoutBasePoint(const FamilyInstance* famInst, ListPoints list, const char* failure, bool isSilent,
                          Arr<ElementId>* refIds) {
     const auto refuse = [isSilent](const char* text, Err err = Err_Failure) {
-        return isSilent ? err : fail(text, err);
+        return isSilent ? err : A_WARNED(err, text);
     };
     Arr<ElementId> found;
     if (const Err err = list(famInst, &found))
@@ -186,16 +181,16 @@ Err Utils::getInstancePlacementPointElementRefIds_(const FamilyInstance* famInst
 Err Utils::getInstanceShapeHandlePointElementRefIds_(const FamilyInstance* famInst, Arr<ElementId>* refIds) {
     Arr<ElementId> all, placement, handles;
     if (const Err err = getInstancePointElementRefIds(famInst, &all))
-        return fail("Could not find instance point refs", err);
+        return A_WARNED(err, "Could not find instance point refs");
     if (const Err err = getInstancePlacementPointElementRefIds(famInst, &placement))
-        return fail("Could not find instance placement point refs", err);
+        return A_WARNED(err, "Could not find instance placement point refs");
     if (placement.size() > all.size())
-        return fail("More placement points than needed");
+        return A_WARNED(Err_Failure, "More placement points than needed");
     for (ElementId id : all) {
         if (placement.contains(id))
             continue;
         if (!famInst->getDocument()->getElementAs<PointElement>(id))
-            return fail("Where is the PointElement?");
+            return A_WARNED(Err_Failure, "Where is the PointElement?");
         handles.push_back(id);
     }
     *refIds = handles;
@@ -220,14 +215,14 @@ Element* DLLAccess_TarnholdImpl::getAdaptivePlacementPointIfOnlyOne(Element* ele
 Err Utils::moveAdaptiveComponentInstance_(FamilyInstance* famInst, const Trf& trf, bool unhost) {
     Arr<ElementId> ids;
     if (const Err err = getInstancePlacementPointElementRefIdsInHouse(famInst, &ids))
-        return fail("Could not find instance points", err);
+        return A_WARNED(err, "Could not find instance points");
     if (ids.empty())
-        return fail("Could not find instance points");
+        return A_WARNED(Err_Failure, "Could not find instance points");
     Arr<PointElement*> points;
     for (ElementId id : ids) {
         points.push_back(famInst->getDocument()->getElementAs<PointElement>(id));
         if (!points.back())
-            return fail("Could not find PointElement");
+            return A_WARNED(Err_Failure, "Could not find PointElement");
     }
     for (PointElement* point : points) {
         if (unhost)
@@ -261,28 +256,29 @@ private:
     Err make(bool regenerates) {
         FreeInstCreator creator(m_doc, nullptr, m_type->getId(), true);
         if (const Err err = creator.initialize())
-            return fail("Could not initialize Instance creator", err);
+            return A_WARNED(err, "Could not initialize Instance creator");
         WeakPointer<FamilyInstance> made;
         const Err created = creator.createFamilyInstance(&made, FreeInstCreator::Permanent);
         m_instance = made.get();
         if (created || !m_instance)
-            return fail("Could not create FamilyInstance", created ? created : Err_Failure);
+            return A_WARNED(created ? created : Err_Failure, "Could not create FamilyInstance");
         if (const Err err = creator.finishFamilyInstance(m_doc, m_instance, FreeInstCreator::Permanent, false))
-            return fail("Could not finish FamilyInstance.", err);
+            return A_WARNED(err, "Could not finish FamilyInstance.");
         if (adaptiveInstBehavesLikeWPB(m_instance)) {
             m_instance->setScheduleOnlyLevelId(m_instance->getAssocLevelId(), false);
             m_instance->setAssocLevelId(ElementId());
         }
         const Element* plane = m_doc->getElement(creator.getSketchPlaneId());
         if (plane && (plane->isTransient() || plane->isDummy()))
-            return fail("Need to handle dummy/transient elements.");
+            return A_WARNED(Err_Failure, "Need to handle dummy/transient elements.");
         addDetermStepsToRegen(m_instance, m_doc, nullptr);
         manageFlexGeomFamRef(m_doc, m_instance->getId());
         if (regenerates)
             if (const Err err = m_doc->regenerate(RegenerateOptions("createAdaptiveComponentInstance_impl")))
-                return fail("Regen Error.", err);
-        return Utils::isAdaptiveComponentInstance(m_instance) ? Err_Success
-                                                              : fail("Could not create an Adaptive Instance");
+                return A_WARNED(err, "Regen Error.");
+        return Utils::isAdaptiveComponentInstance(m_instance)
+                   ? Err_Success
+                   : A_WARNED(Err_Failure, "Could not create an Adaptive Instance");
     }
 
     ADocument* m_doc;

@@ -28,20 +28,15 @@ DebugModes::DebugMode s_behaveLikeWPB(
     "AdaptiveInstBehaveLikeWPB", 5,
     "Support parameters of schdule only level, offset and elevation for adaptive instance");
 
-Err fail(const char* text, Err err = Err_Failure) {
-    A_WARN(text);
-    return err;
-}
-
 // The point that the value is about.
 Err findPoint(const FamilyInstance* instance, bool offset, const char* otherKind, const PointElement** point) {
     bool isOnSketch = false;
     if (AdaptiveInstParamUtils::getPlacementPointHostType(instance, &isOnSketch) != Err_Success)
-        return fail("Instance should not have either offset or elevation parameter");
+        return A_WARNED(Err_Failure, "Instance should not have either offset or elevation parameter");
     if (isOnSketch != offset)
-        return fail(otherKind);
+        return A_WARNED(Err_Failure, otherKind);
     *point = InstanceUtils::getAdaptivePlacementPointIfOnlyOne(instance);
-    return *point ? Err_Success : fail("Point element is gone");
+    return *point ? Err_Success : A_WARNED(Err_Failure, "Point element is gone");
 }
 
 }  // namespace
@@ -55,21 +50,19 @@ bool AdaptiveInstParamUtils::hasSinglePlacementPoint(const FamilyInstance* insta
         return false;
     const Family* family = instance->getFamInstFamily();
     int count = 0;
-    if (!family || getNumberOfPlacementPoints(family, &count) != Err_Success) {
-        A_WARN(family ? "Cannot get number of adaptive points" : "family is gone.");
-        return false;
-    }
+    if (!family || getNumberOfPlacementPoints(family, &count) != Err_Success)
+        return A_WARNED(false, family ? "Cannot get number of adaptive points" : "family is gone.");
     return count == 1;
 }
 
 Err AdaptiveInstParamUtils::getPlacementPointHostType(const FamilyInstance* instance, bool* isOnSketch) {
     if (!isOnSketch)
-        return fail("Bad argument");
+        return A_WARNED(Err_Failure, "Bad argument");
     if (!s_behaveLikeWPB || !hasSinglePlacementPoint(instance))
         return Err_Failure;
     const PointElement* point = InstanceUtils::getAdaptivePlacementPointIfOnlyOne(instance);
     if (!point)
-        return fail("Point element is gone");
+        return A_WARNED(Err_Failure, "Point element is gone");
     *isOnSketch = asKindOf<PointOnSketchData>(point->getPointElementReference());
     return *isOnSketch || asKindOf<PointOnFaceData>(point->getPointElementReference()) ? Err_Success : Err_Failure;
 }
@@ -114,7 +107,7 @@ bool isOnUprightPlane(const PointOnFaceData& carrier) {
 Err AdaptiveInstParamUtils::getOffsetOrElevation(const FamilyInstance* instance, bool offset, double* value,
                                                  bool* isEditable) {
     if (!value && !isEditable)
-        return fail("Bad arguments");
+        return A_WARNED(Err_Failure, "Bad arguments");
     const PointElement* point = nullptr;
     if (const Err err =
             findPoint(instance, offset, "try to get offset while instance has elevation and vice versa.", &point))
@@ -124,7 +117,7 @@ Err AdaptiveInstParamUtils::getOffsetOrElevation(const FamilyInstance* instance,
         if (!value)
             return Err_Success;
         if (static_cast<const PointOnSketchData*>(point->getPointElementReference())->getPlane(&plane) != Err_Success)
-            return fail("Failed to get plane from the sketch.");
+            return A_WARNED(Err_Failure, "Failed to get plane from the sketch.");
         *value = getSignedDistanceToPlane(plane, point->getPosition());
         return Err_Success;
     }
@@ -143,7 +136,7 @@ Err AdaptiveInstParamUtils::getOffsetOrElevation(const FamilyInstance* instance,
 // that hang on it.
 Err AdaptiveInstParamUtils::setOffsetOrElevation(FamilyInstance* instance, bool offset, double value) {
     if (!instance)
-        return fail("Bad argument");
+        return A_WARNED(Err_Failure, "Bad argument");
     const PointElement* placed = nullptr;
     if (const Err err =
             findPoint(instance, offset, "try to set offset while instance has elevation and vice versa.", &placed))
@@ -153,7 +146,7 @@ Err AdaptiveInstParamUtils::setOffsetOrElevation(FamilyInstance* instance, bool 
         const auto* carrier = static_cast<const PointOnSketchData*>(placed->getPointElementReference());
         Plane plane;
         if (carrier->getPlane(&plane) != Err_Success)
-            return fail("Failed to get plane from the sketch.");
+            return A_WARNED(Err_Failure, "Failed to get plane from the sketch.");
         if (almostEqual(value, carrier->getOffset()))
             return Err_Success;
         shift = (value - carrier->getOffset()) * plane.getNorm();
@@ -165,12 +158,12 @@ Err AdaptiveInstParamUtils::setOffsetOrElevation(FamilyInstance* instance, bool 
     }
     Arr<ElementId> ids;
     if (const Err err = InstanceUtils::getInstancePointElementRefIdsInHouse(instance, &ids))
-        return fail("Could not find instance points", err);
+        return A_WARNED(err, "Could not find instance points");
     if (ids.empty())
-        return fail("Could not find instance points");
+        return A_WARNED(Err_Failure, "Could not find instance points");
     for (ElementId id : ids)
         if (!instance->getDocument()->getElementAs<PointElement>(id))
-            return fail("Could not find PointElement");
+            return A_WARNED(Err_Failure, "Could not find PointElement");
     for (PointElement* point : getPointsThatPlace(instance))
         point->setCoordinateSystem(Trf::translation(shift) * point->getCoordinateSystem());
     instance->markAtomTouched(AtomType::Param, offset ? INSTANCE_FREE_HOST_OFFSET_PARAM : INSTANCE_ELEVATION_PARAM);

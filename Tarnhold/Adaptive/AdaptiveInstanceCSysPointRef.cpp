@@ -50,10 +50,8 @@ Err AdaptiveInstanceCSysPointRef::getTrf(Trf& trf, Owner<FailureMessage>&, bool*
     if (!owners.family)
         return Err_Failure;
     const auto* ref = asKindOf<const FlexGeomInstFamRefBase>(owners.instance->getFamilyRef(0));
-    if (!ref) {
-        A_WARN("Could not find FlexGeomInstFamRefBase");
-        return Err_Failure;
-    }
+    if (!ref)
+        return A_WARNED(Err_Failure, "Could not find FlexGeomInstFamRefBase");
     return ref->getInstRefTrf(owners.family, &trf);
 }
 

@@ -133,15 +133,11 @@ namespace {
 
 // Whether the part lacks steps. They are added when it may be changed.
 bool syncCutBorderTileReplicaGSteps(const FamilyInstance* part, FamilyInstance* toChange) {
-    if (!part) {
-        A_WARN("NULL input");
-        return false;
-    }
+    if (!part)
+        return A_WARNED(false, "NULL input");
     const FamilyInstance* super = part->getSuperInstance();
-    if (!super) {
-        A_WARN("This is not a sub-instance!");
-        return false;
-    }
+    if (!super)
+        return A_WARNED(false, "This is not a sub-instance!");
     bool isAnyWanted = false, isAnyMissing = false;
     for (const GeomStep* step : super->getGeomSteps().getGList(GStepType::Join)) {
         const auto* cut = asKindOf<CutBorderTileGStepBase>(step);
@@ -215,10 +211,8 @@ void CutBorderTileGStepAdder::getGStepIds(Arr<int>* ids, const FamilyInstance* p
 
 bool CutBorderTileGStepAdder::isGStepInSync(const FamilyInstance* part, int stepId) const {
     const auto* step = asKindOf<CutBorderTileGStepStandalone>(part->getGeomSteps().findGStep(stepId));
-    if (!step) {
-        A_WARN("GStep has disappeared.");
-        return true;
-    }
+    if (!step)
+        return A_WARNED(true, "GStep has disappeared.");
     const Geometry* own = step->getOwnCutter();
     bool differ = true;
     if (m_oGeom && own &&
@@ -231,10 +225,8 @@ bool CutBorderTileGStepAdder::isGStepInSync(const FamilyInstance* part, int step
 
 bool CutBorderTileGStepAdder::syncGStep(FamilyInstance* part, int stepId) const {
     auto* step = asKindOf<CutBorderTileGStepStandalone>(part->getGeomStepsForWrite().findGStepForWrite(stepId));
-    if (!step || !m_oGeom) {
-        A_WARN(step ? "No Geometry" : "GStep has disappeared.");
-        return false;
-    }
+    if (!step || !m_oGeom)
+        return A_WARNED(false, step ? "No Geometry" : "GStep has disappeared.");
     if (step->getOwnCutter() && isGStepInSync(part, stepId))
         return false;
     step->setOwnCutter(m_oGeom->copy());

@@ -37,10 +37,8 @@ A_FIELDS(FlexGeomSubInstFamRef, 0)
 // ---- On the instance -----------------------------------------------------------------------------------------------
 
 FamilyRef* FlexGeomInstFamRef::getCookedRef(const Family* family, ElementId ownerId) const {
-    if (!family) {
-        A_WARN("Where is the family pointer?");
-        return nullptr;
-    }
+    if (!family)
+        return A_WARNED(nullptr, "Where is the family pointer?");
     AdaptiveGeomDataMap data;
     if (getAdaptiveGeomDataMapAndComputeTrf(family, &data, nullptr) == Err_Success)
         return new FlexGeomSymbFamRef(std::move(data));
@@ -84,10 +82,8 @@ namespace {
 // One or two points leave open how the instance is turned about them: their frames say it, and turn over with it.
 bool turnsOverWithInstance(const PointElement* point) {
     const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
-    if (!membership) {
-        A_WARN(point ? "Where is the Membership?" : "Where is the PointElement?");
-        return false;
-    }
+    if (!membership)
+        return A_WARNED(false, point ? "Where is the Membership?" : "Where is the PointElement?");
     if (membership->isCSysElem())
         return false;
     const auto* data = asKindOf<const AdaptivePointElementData>(membership->getAdaptiveElementData());
@@ -119,32 +115,24 @@ void FlexGeomInstFamRef::moveHeldPoints(ADocument* doc, const Trf& withinAxes) c
 }
 
 Err FlexGeomInstFamRef::mirror(FamilyInstance* instance, Arr<Atom>* atoms) {
-    if (FlexGeomInstFamRefBase::mirror(instance, atoms) != Err_Success) {
-        A_WARN("Could not mirror the FamilyInstance");
-        return Err_Failure;
-    }
+    if (FlexGeomInstFamRefBase::mirror(instance, atoms) != Err_Success)
+        return A_WARNED(Err_Failure, "Could not mirror the FamilyInstance");
     if (atoms)
         return Err_Success;
     const FamilySymbol* type = instance->getMasterFamilySymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
-    if (!family) {
-        A_WARN("Where is the FamilySymbol?");
-        return Err_Failure;
-    }
+    if (!family)
+        return A_WARNED(Err_Failure, "Where is the FamilySymbol?");
     // Its axes are mirrored by now as well.
     moveHeldPoints(instance->getDocument(), Trf({1, 0, 0}, {0, 1, 0}, {0, 0, -1}, XYZ()));
     int count = -1;
-    if (getNumberOfPlacementPoints(family, &count) != Err_Success || count < 0) {
-        A_WARN("No placement points?");
-        return Err_Failure;
-    }
+    if (getNumberOfPlacementPoints(family, &count) != Err_Success || count < 0)
+        return A_WARNED(Err_Failure, "No placement points?");
     if (count > 2)
         return Err_Success;
     Arr<ElementId> ids;
-    if (!hasFlexGeomPointElems(instance, &ids, nullptr) || ids.empty()) {
-        A_WARN("Could not get point elements");
-        return Err_Failure;
-    }
+    if (!hasFlexGeomPointElems(instance, &ids, nullptr) || ids.empty())
+        return A_WARNED(Err_Failure, "Could not get point elements");
     for (ElementId id : ids) {
         auto* point = instance->getDocument()->getElementAs<PointElement>(id);
         if (turnsOverWithInstance(point))
@@ -201,10 +189,8 @@ void addOrUpdateFlexGeomInstRefInFamInst(ADocument* doc, ElementId instanceId, c
 }
 
 bool hasFlexGeomPointElems(const FamilyInstance* instance, Arr<ElementId>* pointIds, ElementId* csysId) {
-    if (!instance || !pointIds) {
-        A_WARN("NULL pointer input to getPointElemsIdsFromFlexGeomRef()");
-        return false;
-    }
+    if (!instance || !pointIds)
+        return A_WARNED(false, "NULL pointer input to getPointElemsIdsFromFlexGeomRef()");
     const auto* ref = asKindOf<const FlexGeomInstFamRef>(instance->getFamilyRef(0));
     if (!ref)
         return false;

@@ -61,27 +61,19 @@ const RegisterFailureDefinition kCouldNotGenerateRefs =
 // Turns a frame upright by the smallest angle. Its origin stays.
 Err makeTrfVertical(const Trf& trf, Trf* vertical) {
     bool isMirrored = false, isStillMirrored = false;
-    if (!vertical) {
-        A_WARN("Invalid inputs to makeTrfVertical()");
-        return Err_Failure;
-    }
-    if (!trf.isConformal(nullptr, &isMirrored)) {
-        A_WARN("Input trf is not conformal");
-        return Err_Failure;
-    }
+    if (!vertical)
+        return A_WARNED(Err_Failure, "Invalid inputs to makeTrfVertical()");
+    if (!trf.isConformal(nullptr, &isMirrored))
+        return A_WARNED(Err_Failure, "Input trf is not conformal");
     Trf turn;
     if (const Err err = turn.setToMinimalTransform(trf.getZ(), XYZ(0, 0, 1), XYZ(), XYZ()))
         return err;
     Trf result = turn * trf;
     result.setOrigin(trf.getOrigin());
-    if (!result.isConformal(nullptr, &isStillMirrored)) {
-        A_WARN("Could not calculate conformal vertical Trf");
-        return Err_Failure;
-    }
-    if (isStillMirrored != isMirrored) {
-        A_WARN("Could not retain handedness");
-        return Err_Failure;
-    }
+    if (!result.isConformal(nullptr, &isStillMirrored))
+        return A_WARNED(Err_Failure, "Could not calculate conformal vertical Trf");
+    if (isStillMirrored != isMirrored)
+        return A_WARNED(Err_Failure, "Could not retain handedness");
     *vertical = result;
     return Err_Success;
 }
@@ -110,10 +102,10 @@ Owner<AdaptiveGeomData> getDataWithCurves(const ControlledConstDocAccess& doc, c
     const auto* point = doc->getElementAs<PointElement>(ref.getElementId());
     const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
     const AdaptiveElementData* element = membership ? membership->getAdaptiveElementData() : nullptr;
-    if (!element) {
-        A_WARN(!point ? "Where is the PointElement?" : !membership ? "Where is the membership?" : "Where is the data?");
-        return nullptr;
-    }
+    if (!element)
+        return A_WARNED(nullptr, !point        ? "Where is the PointElement?"
+                                 : !membership ? "Where is the membership?"
+                                               : "Where is the data?");
     if (element->getAdaptiveElementType() != AdaptiveElementType::Curve)
         return ofPoint;
     const auto* carrier = asKindOf<PointOnCurveElementData>(point->getPointElementReference());
@@ -128,10 +120,8 @@ Owner<AdaptiveGeomData> getDataWithCurves(const ControlledConstDocAccess& doc, c
 }  // namespace
 
 Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs(const Family* family, AdaptiveGeomDataMap* map) const {
-    if (!family) {
-        A_WARN("NULL inputs to FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs()");
-        return Err_Failure;
-    }
+    if (!family)
+        return A_WARNED(Err_Failure, "NULL inputs to FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs()");
     GeomRefMap refs;
     if (getDrivingGeomRefMap(family, &refs) != Err_Success)
         return Err_Failure;
@@ -141,10 +131,8 @@ Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs(const Family* fam
         Owner<AdaptiveGeomData> data = getAdaptiveGeomDataFromGeomRef(doc, ref);
         if (data && enableCurveBasedAdaptiveComponents())
             data = getDataWithCurves(doc, ref, std::move(data));
-        if (!data) {
-            A_WARN("Where is adaptive geom data?");
-            return Err_Failure;
-        }
+        if (!data)
+            return A_WARNED(Err_Failure, "Where is adaptive geom data?");
         found.emplace(id, std::move(data));
     }
     if (map)
@@ -154,19 +142,15 @@ Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs(const Family* fam
 
 Err FlexGeomInstFamRefBase::getMasterAdaptiveGeomDataArr(const Family* family, AdaptiveGeomDataMap* map) const {
     const AdaptiveLoadedFamBaseCell* cell = getAdaptiveLoadedFamBaseCell(family);
-    if (!cell) {
-        A_WARN("FlexGeom Cell not found");
-        return Err_Failure;
-    }
+    if (!cell)
+        return A_WARNED(Err_Failure, "FlexGeom Cell not found");
     return cell->getAUIDToAdaptiveGeomDataMap(map);
 }
 
 bool FlexGeomInstFamRefBase::hasCompatiblePointsWithFam(const Family* family, AdaptiveGeomDataMap* master,
                                                         AdaptiveGeomDataMap* driving) const {
-    if (!family || !master || !driving) {
-        A_WARN("NULL inputs to FlexGeomInstFamRefBase::PLIMOProtoProd_hasCompatiblePointsWithFam()");
-        return false;
-    }
+    if (!family || !master || !driving)
+        return A_WARNED(false, "NULL inputs to FlexGeomInstFamRefBase::PLIMOProtoProd_hasCompatiblePointsWithFam()");
     return getMasterAdaptiveGeomDataArr(family, master) == Err_Success &&
            getAdaptiveGeomDataMapFromGeomRefs(family, driving) == Err_Success &&
            std::equal(master->begin(), master->end(), driving->begin(), driving->end(),
@@ -204,10 +188,8 @@ Err keepPlacementPoints(const Family* family, AdaptiveGeomDataMap* master, Adapt
     Arr<AUID> others;
     for (const auto& [id, data] : *master) {
         const AdaptiveElementData* element = id.getAdaptiveElementData(family);
-        if (!driving->count(id) || !element) {
-            A_WARN(element ? "Invalid map structures" : "Could not find element data.");
-            return Err_Failure;
-        }
+        if (!driving->count(id) || !element)
+            return A_WARNED(Err_Failure, element ? "Invalid map structures" : "Could not find element data.");
         if (element->getPlacementNumber() < 0)
             others.push_back(id);
     }
@@ -221,10 +203,8 @@ Err keepPlacementPoints(const Family* family, AdaptiveGeomDataMap* master, Adapt
 }  // namespace
 
 Err FlexGeomInstFamRefBase::getInstRefTrf(const Family* family, Trf* trf) const {
-    if (!family || !trf) {
-        A_WARN("Invalid input to FlexGeomInstFamRefBase::getInstRefTrf()");
-        return Err_Failure;
-    }
+    if (!family || !trf)
+        return A_WARNED(Err_Failure, "Invalid input to FlexGeomInstFamRefBase::getInstRefTrf()");
     AdaptiveGeomDataMap master, driving;
     if (!hasCompatiblePointsWithFam(family, &master, &driving) ||
         keepPlacementPoints(family, &master, &driving) != Err_Success)
@@ -241,14 +221,10 @@ Err FlexGeomInstFamRefBase::getInstRefTrf(const Family* family, Trf* trf) const 
             result.setVec(1, -result.getY());
     }
     bool isMirrored = false;
-    if (!result.isConformal(nullptr, &isMirrored)) {
-        A_WARN("Could not caculate conformal Trf");
-        return Err_Failure;
-    }
-    if (isMirrored != isMirrorExpected) {
-        A_WARN("Could not caclulate the correct handedness");
-        return Err_Failure;
-    }
+    if (!result.isConformal(nullptr, &isMirrored))
+        return A_WARNED(Err_Failure, "Could not caculate conformal Trf");
+    if (isMirrored != isMirrorExpected)
+        return A_WARNED(Err_Failure, "Could not caclulate the correct handedness");
     if (family->isVertical() && makeTrfVertical(result, &result) != Err_Success)
         return Err_Failure;
     *trf = result;
@@ -256,10 +232,8 @@ Err FlexGeomInstFamRefBase::getInstRefTrf(const Family* family, Trf* trf) const 
 }
 
 Err FlexGeomInstFamRefBase::computeTrfOrGetParents(const Family* family, Trf* trf, Arr<Atom>* parents) const {
-    if (!trf == !parents) {
-        A_WARN("Invalid inputs to FlexGeomInstFamRefBase::computeTrfOrGetParents()");
-        return Err_Failure;
-    }
+    if (!trf == !parents)
+        return A_WARNED(Err_Failure, "Invalid inputs to FlexGeomInstFamRefBase::computeTrfOrGetParents()");
     if (!parents)
         return getAdaptiveGeomDataMapAndComputeTrf(family, nullptr, trf) ? Err_Failure : Err_Success;
     addFamInstParentAtoms(family, parents);
@@ -321,14 +295,10 @@ Err getPointInInstance(const Family* family, const AUID& id, const AdaptiveGeomD
                        Owner<AdaptiveGeomData>* result) {
     const auto* point = asKindOf<const AdaptivePointGeomData>(&data);
     const auto* element = asKindOf<const AdaptivePointElementData>(id.getAdaptiveElementData(family));
-    if (!point || !element) {
-        A_WARN(point ? "Where is the Point Data?" : "Where is the Point Geom Data?");
-        return Err_Success;
-    }
-    if (!point->getLocation().isConformal()) {
-        A_WARN("Not a conformal Trf?");
-        return Err_Failure;
-    }
+    if (!point || !element)
+        return A_WARNED(Err_Success, point ? "Where is the Point Data?" : "Where is the Point Geom Data?");
+    if (!point->getLocation().isConformal())
+        return A_WARNED(Err_Failure, "Not a conformal Trf?");
     Trf location;
     if (PointOrienter(intoInstance, *element).orient(point->getLocation(), &location) != Err_Success)
         return Err_Failure;
@@ -339,27 +309,21 @@ Err getPointInInstance(const Family* family, const AUID& id, const AdaptiveGeomD
 // A curve that nothing drives is as the family has it.
 Err getCurveInInstance(const Family* family, const AUID& id, const AdaptiveGeomData& data, const Trf& intoInstance,
                        const AdaptiveGeomDataMap& master, Owner<AdaptiveGeomData>* result) {
-    if (!enableCurveBasedAdaptiveComponents()) {
-        A_WARN("Invalid context for PLIMO data");
-        return Err_Failure;
-    }
+    if (!enableCurveBasedAdaptiveComponents())
+        return A_WARNED(Err_Failure, "Invalid context for PLIMO data");
     const auto* curve = asKindOf<const AdaptiveCurveGeomData>(&data);
-    if (!curve || !asKindOf<const AdaptiveCurveElementData>(id.getAdaptiveElementData(family))) {
-        A_WARN(curve ? "Where is the Curve Data?" : "Where is the Curve Geom Data?");
-        return Err_Success;
-    }
+    if (!curve || !asKindOf<const AdaptiveCurveElementData>(id.getAdaptiveElementData(family)))
+        return A_WARNED(Err_Success, curve ? "Where is the Curve Data?" : "Where is the Curve Geom Data?");
     if (curve->getCurve()) {
         result->reset(new AdaptiveCurveGeomData(intoInstance * curve->getLocation(), curve->getCurve()));
         return Err_Success;
     }
     const Owner<AdaptiveGeomData>* drawn = kvo::find(master, id);
     const auto* drawnCurve = drawn ? asKindOf<const AdaptiveCurveGeomData>(drawn->get()) : nullptr;
-    if (!drawnCurve || !drawnCurve->getCurve()) {
-        A_WARN(!drawn        ? "AUID not found in master data"
-               : !drawnCurve ? "No adatpive curve geom data."
-                             : "Where is the Curve?");
-        return Err_Failure;
-    }
+    if (!drawnCurve || !drawnCurve->getCurve())
+        return A_WARNED(Err_Failure, !drawn        ? "AUID not found in master data"
+                                     : !drawnCurve ? "No adatpive curve geom data."
+                                                   : "Where is the Curve?");
     *result = drawnCurve->copy();
     return Err_Success;
 }
@@ -433,14 +397,10 @@ bool FlexGeomInstFamRefBase::isFlipped() const {
 }
 
 Err FlexGeomInstFamRefBase::setFlipped(FamilyInstance* instance, bool flipped) {
-    if (!allowFlip()) {
-        A_WARN("Can't flip this Family Instance");
-        return Err_Failure;
-    }
-    if (!instance) {
-        A_WARN("NULL input to setFlipped()");
-        return Err_Failure;
-    }
+    if (!allowFlip())
+        return A_WARNED(Err_Failure, "Can't flip this Family Instance");
+    if (!instance)
+        return A_WARNED(Err_Failure, "NULL input to setFlipped()");
     if (flipped == isFlipped())
         return Err_Success;
     instance->preTouch();
@@ -457,10 +417,8 @@ Err FlexGeomInstFamRefBase::setFlipped(FamilyInstance* instance, bool flipped) {
 Err FlexGeomInstFamRefBase::mirror(FamilyInstance* instance, Arr<Atom>* atoms) {
     if (!allowFlip())
         return Err_Success;
-    if (!instance) {
-        A_WARN("NULL input to mirror()");
-        return Err_Failure;
-    }
+    if (!instance)
+        return A_WARNED(Err_Failure, "NULL input to mirror()");
     if (!atoms) {
         setFlipped(instance, !isFlipped());
         return Err_Success;

@@ -142,17 +142,17 @@ public:
     Err find(const Arr<ElementId>& pointIds, const Arr<AUID>& auids) {
         for (int i = 0; i < auids.size(); ++i) {
             if (std::count(auids.begin(), auids.end(), auids[i]) > 1)
-                return fail("Duplicate idx input");
+                return A_WARNED(Err_Failure, "Duplicate idx input");
             const Owner<AdaptiveGeomData>* data = kvo::find(m_data, auids[i]);
             const auto* given = m_doc->getElementAs<PointElement>(pointIds[i]);
             PointElement* driving = findDriving(auids[i]);
             if (!given || !driving)
-                return fail("Where is the PointElement?");
+                return A_WARNED(Err_Failure, "Where is the PointElement?");
             if (!data || !*data)
-                return fail("Where is the Geom Data?");
+                return A_WARNED(Err_Failure, "Where is the Geom Data?");
             Plane plane;
             if (getPrimaryPlaneFromPointElement_RestrictedUse(given, &plane) != Err_Success)
-                return fail("Could not get plane from PointElement");
+                return A_WARNED(Err_Failure, "Could not get plane from PointElement");
             m_adopted.push_back({given, driving});
             m_from.push_back((*data)->getLocation());
             m_to.push_back(Trf(plane.getX(), plane.getY(), plane.getNorm(), given->getPosition()));
@@ -165,10 +165,10 @@ public:
                 continue;
             }
             if (!m_driving.count(id))
-                return fail("AUID not found in GeomRefMap");
+                return A_WARNED(Err_Failure, "AUID not found in GeomRefMap");
             PointElement* driving = findDriving(id);
             if (!driving)
-                return fail("Where is the PointElement?");
+                return A_WARNED(Err_Failure, "Where is the PointElement?");
             m_others.push_back({driving, data->getLocation()});
         }
         return Err_Success;
@@ -203,10 +203,6 @@ public:
     }
 
 private:
-    static Err fail(const char* text) {
-        A_WARN(text);
-        return Err_Failure;
-    }
     PointElement* findDriving(const AUID& id) const {
         const GeomRef* ref = kvo::find(m_driving, id);
         return ref ? m_doc->getElementAs<PointElement>(ref->getElementId()) : nullptr;

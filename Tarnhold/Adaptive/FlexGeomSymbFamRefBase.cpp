@@ -99,10 +99,8 @@ bool FlexGeomSymbFamRefBase::isLessForSorting(const FamilyRef* other, const Fami
     if (const int order = compareKeys(own, others))
         return order < 0;
     for (auto i = own.begin(), j = others.begin(); i != own.end(); ++i, ++j) {
-        if (!i->second || !j->second) {
-            A_WARN("Where is the GeomData?");
-            return false;
-        }
+        if (!i->second || !j->second)
+            return A_WARNED(false, "Where is the GeomData?");
         if (!i->second->isEqualForSorting(*j->second))
             return i->second->isLessForSorting(*j->second);
     }
@@ -131,10 +129,8 @@ void FlexGeomSymbFamRefBase::updateRef(Family* family, int index) const {
 }
 
 Err FlexGeomSymbFamRefBase::getAdaptiveGeomDataMap(AdaptiveGeomDataMap* map) const {
-    if (!map) {
-        A_WARN("NULL pointer input to function");
-        return Err_Failure;
-    }
+    if (!map)
+        return A_WARNED(Err_Failure, "NULL pointer input to function");
     AdaptiveGeomDataMap result;
     if (enableCurveBasedAdaptiveComponents())
         for (const auto& [id, data] : m_geomDataMap_adaptiveCurveProto)

@@ -18,10 +18,8 @@
 #include <algorithm>
 
 bool isValidFamInstForFlexGeomFamRef(const FamilyInstance* instance) {
-    if (!instance) {
-        A_WARN("Invalid arguments to isValidFamInstForFlexGeomFamRef()");
-        return false;
-    }
+    if (!instance)
+        return A_WARNED(false, "Invalid arguments to isValidFamInstForFlexGeomFamRef()");
     New2010ElemDebugModesChecker checker;
     checker.setCheckForAdaptiveInProjectDebug(true);
     if (!isNew2010FamilyElementCreationContextValid(instance->getDocument(), checker.getNew2010FamilyContext()))
@@ -53,24 +51,18 @@ Arr<AUID> getAUIDsWithData(const Family* family) {
 }  // namespace
 
 bool isFlexGeomFamRefUpToDate(const FamilyInstance* instance) {
-    if (!instance) {
-        A_WARN("Where is the FamilyInstance?");
-        return false;
-    }
+    if (!instance)
+        return A_WARNED(false, "Where is the FamilyInstance?");
     const auto* ref = asKindOf<const FlexGeomInstFamRef>(instance->getFamilyRef(0));
     if (!ref || !ref->getCSysId().isValid())
         return false;
     const FamilySymbol* type = instance->getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
-    if (!family) {
-        A_WARN(type ? "Where is the Family?" : "Where is the FamilySymbol?");
-        return false;
-    }
+    if (!family)
+        return A_WARNED(false, type ? "Where is the Family?" : "Where is the FamilySymbol?");
     GeomRefMap map;
-    if (ref->getDrivingGeomRefMap(family, &map) != Err_Success) {
-        A_WARN("Error in getting the GeomRefs map");
-        return false;
-    }
+    if (ref->getDrivingGeomRefMap(family, &map) != Err_Success)
+        return A_WARNED(false, "Error in getting the GeomRefs map");
     const Arr<AUID> ids = getAUIDsWithData(family);
     return static_cast<int>(map.size()) == ids.size() &&
            std::all_of(ids.begin(), ids.end(), [&](const AUID& id) { return map.count(id) > 0; });
@@ -95,11 +87,6 @@ private:
     ElementId m_instanceId;
 };
 
-Err fail(const char* text) {
-    A_WARN(text);
-    return Err_Failure;
-}
-
 }  // namespace
 
 ManageFlexGeomFamRefStep::ManageFlexGeomFamRefStep(ElementId instanceId)
@@ -108,13 +95,13 @@ ManageFlexGeomFamRefStep::ManageFlexGeomFamRefStep(ElementId instanceId)
 Err ManageFlexGeomFamRefStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
     if (!instance)
-        return fail("Could not find FamilyInstance element");
+        return A_WARNED(Err_Failure, "Could not find FamilyInstance element");
     if (!isValidFamInstForFlexGeomFamRef(instance))
-        return fail("FamilyInstance is not valid for this Step");
+        return A_WARNED(Err_Failure, "FamilyInstance is not valid for this Step");
     if (!instance->getComputedSymbol())
-        return fail("Could not find FamilySymbol");
+        return A_WARNED(Err_Failure, "Could not find FamilySymbol");
     if (!instance->getComputedSymbol()->getSymbolFamily())
-        return fail("Could not find Family");
+        return A_WARNED(Err_Failure, "Could not find Family");
     if (parents) {
         for (const int type : {AtomType::TypeChoice, AtomType::InstanceTransform, AtomType::TypeInUse})
             parents->append(Atom(type, getElementId()));
@@ -129,17 +116,13 @@ Err ManageFlexGeomFamRefStep::executeOrGetParents(const ControlledDocAccess& doc
 
 ElementId createAdaptiveDrivingPoint(ADocument* doc, ElementId instanceId, const Trf& placement) {
     const auto* instance = doc ? doc->getElementAs<FamilyInstance>(instanceId) : nullptr;
-    if (!instance) {
-        A_WARN(doc ? "Where is my FamilyInstance?" : "Where is the Document?");
-        return ElementId();
-    }
+    if (!instance)
+        return A_WARNED(ElementId(), doc ? "Where is my FamilyInstance?" : "Where is the Document?");
     Owner<CellInterface> membership(new PointAdaptiveInstanceMembership(instanceId));
     const ReferencePoint* point =
         ReferencePoint::create(doc, placement, instance->isTransient(), &membership, nullptr, ElementId());
-    if (!point || !point->getId().isValid()) {
-        A_WARN("Could not create PointElement");
-        return ElementId();
-    }
+    if (!point || !point->getId().isValid())
+        return A_WARNED(ElementId(), "Could not create PointElement");
     return point->getId();
 }
 
@@ -164,7 +147,7 @@ public:
         if (const auto* ref = asKindOf<const FlexGeomInstFamRef>(m_instance->getFamilyRef(0))) {
             m_csysId = ref->getCSysId();
             if (ref->getDrivingGeomRefMap(m_family, &m_oldMap) != Err_Success)
-                return fail("Error in getting the GeomRefs map");
+                return A_WARNED(Err_Failure, "Error in getting the GeomRefs map");
         }
         if (makeMap() != Err_Success || makeCSysPoint() != Err_Success)
             return Err_Failure;
@@ -177,7 +160,7 @@ public:
         for (const AUID& id : m_kept)
             keptPoints.push_back(m_newMap.at(id).getElementId());
         if (updateAdaptiveComponentInstance(m_doc, m_instance->getId(), m_drawn, keptPoints, m_kept) != Err_Success)
-            return fail("Error in updating instance");
+            return A_WARNED(Err_Failure, "Error in updating instance");
         return Err_Success;
     }
 
@@ -196,7 +179,7 @@ private:
             const ElementId pointId =
                 createAdaptiveDrivingPoint(m_doc, m_instance->getId(), m_instance->getTrf() * (*data)->getLocation());
             if (!pointId.isValid())
-                return fail("Could not create PointElement");
+                return A_WARNED(Err_Failure, "Could not create PointElement");
             m_newMap[id] = GeomRef(pointId);
         }
         for (const auto& [id, ref] : m_oldMap)
@@ -208,7 +191,7 @@ private:
     Err makeCSysPoint() {
         if (!m_csysId.isValid())
             m_csysId = createAdaptiveCSysPoint(*m_instance);
-        return m_csysId.isValid() ? Err_Success : fail("Could not create PointElement");
+        return m_csysId.isValid() ? Err_Success : A_WARNED(Err_Failure, "Could not create PointElement");
     }
 
     Err cleanUp() {
@@ -219,12 +202,12 @@ private:
             }
             const auto* point = m_doc->getElementAs<PointElement>(ref.getElementId());
             if (!point)
-                return fail("Could not find PointElement");
+                return A_WARNED(Err_Failure, "Could not find PointElement");
             addDetermStepsToRegen(point, m_doc, nullptr);
         }
         const auto* csys = m_doc->getElementAs<PointElement>(m_csysId);
         if (!csys)
-            return fail("Could not find PointElement");
+            return A_WARNED(Err_Failure, "Could not find PointElement");
         addDetermStepsToRegen(csys, m_doc, nullptr);
         return Err_Success;
     }
@@ -242,17 +225,17 @@ private:
 
 Err manageFlexGeomFamRef(ADocument* const& doc, ElementId instanceId) {
     if (!doc)
-        return fail("Where is the document pointer?");
+        return A_WARNED(Err_Failure, "Where is the document pointer?");
     auto* instance = doc->getElementAs<FamilyInstance>(instanceId);
     if (!instance)
-        return fail("Could not find FamilyInstance element");
+        return A_WARNED(Err_Failure, "Could not find FamilyInstance element");
     const FamilySymbol* type = instance->getComputedSymbol();
     if (!type)
-        return fail("Could not find FamilySymbol");
+        return A_WARNED(Err_Failure, "Could not find FamilySymbol");
     const Family* family = type->getSymbolFamily();
     if (!family)
-        return fail("Could not find Family");
+        return A_WARNED(Err_Failure, "Could not find Family");
     if (!hasAdaptiveLoadedFamBaseCell(family))
-        return fail("Does not have flexible geometry");
+        return A_WARNED(Err_Failure, "Does not have flexible geometry");
     return FlexGeomRefRepair(doc, instance, family).run();
 }

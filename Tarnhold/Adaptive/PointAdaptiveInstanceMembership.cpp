@@ -30,21 +30,15 @@ using Meetings = PointOnIntersectionBaseUtils;
 
 namespace {
 
-template <class Result>
-Result answer(Result result, const char* warning) {
-    A_WARN(warning);
-    return result;
-}
-
 bool isMemberOfAdaptiveInstance(const PointElement* point) {
     if (!point)
-        return answer(false, "Where is the PointElement?");
+        return A_WARNED(false, "Where is the PointElement?");
     const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
     if (!membership)
-        return answer(false, "Where is the Membership?");
+        return A_WARNED(false, "Where is the Membership?");
     const auto* instance = point->getDocument()->getElementAs<FamilyInstance>(membership->getMemberOfId());
     if (!instance)
-        return answer(false, "Where is the FamilyInstance?");
+        return A_WARNED(false, "Where is the FamilyInstance?");
     return asKindOf<FlexGeomInstFamRef>(instance->getFamilyRef(0));
 }
 
@@ -56,15 +50,15 @@ bool isCSysPointElement(const ControlledConstDocAccess& doc, ElementId id) {
 bool pointHasAnExternalHost(const PointAdaptiveInstanceMembership& membership, bool wantCSysHost) {
     const auto* point = asKindOf<PointElement>(membership.getElement_());
     if (!point)
-        return answer(false, "Where is the Point?");
+        return A_WARNED(false, "Where is the Point?");
     const PointElementReference* carrier = point->getPointElementReference();
     if (!carrier)
         return false;
     const ElementId csysId = membership.getCSysId();
     if (csysId == point->getId())
-        return answer(false, "Why are we calling this for CSys Element?");
+        return A_WARNED(false, "Why are we calling this for CSys Element?");
     if (!csysId.isValid())
-        return answer(false, "How could there be no CSys Id?");
+        return A_WARNED(false, "How could there be no CSys Id?");
     Arr<ElementId> hosts;
     carrier->getHosts(&hosts);
     return std::any_of(hosts.begin(), hosts.end(), [&](ElementId id) { return (id == csysId) == wantCSysHost; });
@@ -77,7 +71,7 @@ bool pointHasAnExternalHost(const PointAdaptiveInstanceMembership& membership, b
 ElementId PointAdaptiveInstanceMembership::getCSysId() const {
     const auto* point = asKindOf<PointElement>(getElement_());
     if (!point)
-        return answer(ElementId(), "Could not find PointElement");
+        return A_WARNED(ElementId(), "Could not find PointElement");
     if (!isMemberOfAdaptiveInstance(point))
         return ElementId();
     const auto* instance = static_cast<const FamilyInstance*>(getOtherElement_(getMemberOfId()));
@@ -88,22 +82,22 @@ const AdaptiveElementData* PointAdaptiveInstanceMembership::getAdaptiveElementDa
     const AdaptiveElementData* none = nullptr;
     const auto* point = asKindOf<PointElement>(getElement_());
     if (!point)
-        return answer(none, "Where is the PointElement?");
+        return A_WARNED(none, "Where is the PointElement?");
     if (isCSysElem())
         return nullptr;
     const auto* instance = asKindOf<FamilyInstance>(getOtherElement_(getMemberOfId()));
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family)
-        return answer(none, !instance ? "Could not find FamilyInstance"
-                            : !type   ? "Could not find FamilySymbol"
-                                      : "Could not find Family");
+        return A_WARNED(none, !instance ? "Could not find FamilyInstance"
+                              : !type   ? "Could not find FamilySymbol"
+                                        : "Could not find Family");
     if (!hasAdaptiveLoadedFamBaseCell(family))
-        return answer(none, "Could not find Flex Cell");
+        return A_WARNED(none, "Could not find Flex Cell");
     const auto* ref = asKindOf<const FlexGeomInstFamRef>(instance->getFamilyRef(0));
     GeomRefMap map;
     if (!ref || ref->getDrivingGeomRefMap(family, &map) != Err_Success)
-        return answer(none, "Could not find FlexGeomInstFamRef");
+        return A_WARNED(none, "Could not find FlexGeomInstFamRef");
     for (const auto& [id, geomRef] : map)
         if (geomRef.compare(GeomRef(point->getId())) == 0)
             if (const AdaptiveElementData* data = id.getAdaptiveElementData(family))
@@ -139,7 +133,7 @@ namespace {
 // What the point lies on besides the coordinate system, if that meets the reference.
 bool pointHasACurveGeomRef(const PointElement* point, const GeomRef& ref, GeomRef* other, bool* otherIsFace) {
     if (!point || !other)
-        return answer(false, "NULL inputs to pointHasACurveGeomRef()");
+        return A_WARNED(false, "NULL inputs to pointHasACurveGeomRef()");
     const ControlledConstDocAccess doc(point->getDocument());
     Arr<GeomRef> hosts;
     if (const PointElementReference* carrier = point->getPointElementReference())
@@ -155,7 +149,7 @@ bool pointHasACurveGeomRef(const PointElement* point, const GeomRef& ref, GeomRe
 
 bool pointHasOnlyACurveGeomRef(const PointElement* point) {
     if (!point)
-        return answer(false, "NULL inputs to pointHasOnlyACurveGeomRef()");
+        return A_WARNED(false, "NULL inputs to pointHasOnlyACurveGeomRef()");
     return asKindOf<PointOnCurveElementData>(point->getPointElementReference());
 }
 
@@ -171,7 +165,7 @@ bool isOnMeetingWith(const PointElement* point, const GeomRef& ref) {
 
 bool pointIsHostedByFaceRef(const PointElement* point, const GeomRef& face) {
     if (!point)
-        return answer(false, "Invalid input");
+        return A_WARNED(false, "Invalid input");
     const PointElementReference* carrier = point->getPointElementReference();
     if (const auto* onFace = asKindOf<PointOnFaceData>(carrier))
         return onFace->getGeomRef() == face;
@@ -180,7 +174,7 @@ bool pointIsHostedByFaceRef(const PointElement* point, const GeomRef& face) {
 
 bool pointIsHostedByAxisRef(const PointElement* point, const GeomRef& axis) {
     if (!point)
-        return answer(false, "Invalid input");
+        return A_WARNED(false, "Invalid input");
     const PointElementReference* carrier = point->getPointElementReference();
     if (const auto* onCurve = asKindOf<PointOnCurveElementData>(carrier))
         return onCurve->getGeomRef() == axis;
@@ -214,25 +208,23 @@ private:
         AString name;
     };
 
-    static Err fail(const char* warning) { return answer(Err_Failure, warning); }
-
     Err findFacts(const ControlledDocAccess& doc, Facts* facts) const {
         facts->point = doc->getElementAs<PointElement>(getElementId());
         if (!facts->point)
-            return fail("Could not find PointElment");
+            return A_WARNED(Err_Failure, "Could not find PointElment");
         facts->membership = PointAdaptiveInstanceMembershipBase::findInElement(facts->point);
         if (!facts->membership)
-            return fail("PointAdaptiveInstanceMembershipBase not found");
+            return A_WARNED(Err_Failure, "PointAdaptiveInstanceMembershipBase not found");
         const ElementId csysId = facts->membership->getCSysId();
         facts->isCSys = csysId == getElementId();
         const AdaptiveElementData* data = facts->membership->getAdaptiveElementData();
         if (data && facts->isCSys)
-            return fail("Where is the data for non CSys Element?");
+            return A_WARNED(Err_Failure, "Where is the data for non CSys Element?");
         if (data) {
             facts->dataKind = data->getAdaptiveElementType();
             const auto* pointData = asKindOf<const AdaptivePointElementData>(data);
             if (facts->dataKind == AdaptiveElementType::Point && !pointData)
-                return fail("Where is the Point Data?");
+                return A_WARNED(Err_Failure, "Where is the Point Data?");
             if (pointData) {
                 facts->constraint = pointData->getConstraintType();
                 facts->name = pointData->getName();
@@ -240,21 +232,23 @@ private:
         }
         facts->csys = doc->getElementAs<PointElement>(csysId);
         if (!facts->csys)
-            return fail("Could not find CSys Element");
+            return A_WARNED(Err_Failure, "Could not find CSys Element");
         facts->instance = doc->getElementAs<FamilyInstance>(facts->membership->getMemberOfId());
         if (!facts->instance)
-            return fail("Could not find FamilyInstance");
+            return A_WARNED(Err_Failure, "Could not find FamilyInstance");
         const FamilySymbol* type = facts->instance->getComputedSymbol();
         facts->family = type ? type->getSymbolFamily() : nullptr;
         if (!facts->family)
-            return fail(type ? "Could not find Family" : "Could not find FamilySymbol");
-        return hasAdaptiveLoadedFamBaseCell(facts->family) ? Err_Success : fail("Could not find Flex Cell");
+            return A_WARNED(Err_Failure, type ? "Could not find Family" : "Could not find FamilySymbol");
+        return hasAdaptiveLoadedFamBaseCell(facts->family) ? Err_Success
+                                                           : A_WARNED(Err_Failure, "Could not find Flex Cell");
     }
 
     // What of the coordinate system holds the point.
     static Err findCSysRef(const Facts& facts, GeomRef* ref) {
         *ref = AdaptiveConstraintUtils::getCSysGeomRef(facts.csys, facts.constraint);
-        return ref->getElementId() == facts.csys->getId() ? Err_Success : fail("Could not find CSys GeomRef");
+        return ref->getElementId() == facts.csys->getId() ? Err_Success
+                                                          : A_WARNED(Err_Failure, "Could not find CSys GeomRef");
     }
 
     static Err addParents(const ControlledDocAccess& doc, const Facts& facts, Arr<Atom>* parents) {
@@ -296,7 +290,7 @@ private:
             return pointIsHostedByFaceRef(facts.point, ref) ? keep() : putOnPlane(doc, facts, ref);
         if (AdaptiveConstraintUtils::isAxisConstraintType(facts.constraint))
             return pointIsHostedByAxisRef(facts.point, ref) ? keep() : putOnAxis(doc, facts, ref);
-        return fail("Invalid constraint type");
+        return A_WARNED(Err_Failure, "Invalid constraint type");
     }
 
     Err keep() {
@@ -323,13 +317,13 @@ private:
         GeomRef other;
         bool isFace = false;
         if (pointHasACurveGeomRef(facts.point, plane, &other, &isFace))
-            return isFace ? fail("How can you intersect 2 faces?")
+            return isFace ? A_WARNED(Err_Failure, "How can you intersect 2 faces?")
                           : replace(facts, Owner<PointElementReference>(
                                                new PointOnEdgeFaceIntersectionData(doc, other, plane, 1)));
         PointOnFaceRef face;
         const Owner<Pick> pick = AdaptiveConstraintUtils::getCSysFacePick(facts.csys, facts.constraint);
         if (!pick || face.setDataXYZ(doc, *pick, facts.point->getPosition()) != Err_Success)
-            return fail("Invalid data to create new Cell");
+            return A_WARNED(Err_Failure, "Invalid data to create new Cell");
         return replace(facts, Owner<PointElementReference>(new PointOnFaceData(face)));
     }
 
@@ -347,7 +341,7 @@ private:
         Owner<GCurve> curve;
         bool isPoint = false;
         if (Utils::getGCurveFromGeomRef(doc, axis, &curve, &isPoint) != Err_Success || isPoint)
-            return fail("Not a valid Axis Ref");
+            return A_WARNED(Err_Failure, "Not a valid Axis Ref");
         XYZ foot;
         double param = 0.0;
         if (curve->projectPoint(facts.point->getPosition(), &foot, &param) != Err_Success)

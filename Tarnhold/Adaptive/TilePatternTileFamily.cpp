@@ -18,11 +18,6 @@ namespace {
 
 using Positions = Arr<TilePatternType::Node>;
 
-Err fail(const char* text) {
-    A_WARN(text);
-    return Err_Failure;
-}
-
 // ---- The points ----------------------------------------------------------------------------------------------------
 
 Arr<ElementId> createPoints(ADocument* doc, Family* family, int count) {
@@ -83,9 +78,9 @@ TilePatternGrid* getOrAddTilePatternGrid(ADocument* doc, TilePatternOwnerFamCell
 
 Err constrainPointsToGrid(const TilePatternGrid* grid, const Positions& positions, const Arr<ElementId>& pointIds) {
     if (!grid)
-        return fail("NULL input to constrainPointsToGrid()");
+        return A_WARNED(Err_Failure, "NULL input to constrainPointsToGrid()");
     if (positions.size() != pointIds.size())
-        return fail("The size of gridPositions array is diff from size of pointIds array");
+        return A_WARNED(Err_Failure, "The size of gridPositions array is diff from size of pointIds array");
     for (int i = 0; i < pointIds.size(); ++i) {
         Owner<PointElementReference> onGrid(
             new PointOnTilePatternGrid(grid->getId(), positions[i].first, positions[i].second));
@@ -100,20 +95,20 @@ Err constrainPointsToGrid(const TilePatternGrid* grid, const Positions& position
 
 Err convertDocToTilePatternTileFamily(ADocument* doc, const ElementId& patternId) {
     if (!doc)
-        return fail("Invalid ADocument");
+        return A_WARNED(Err_Failure, "Invalid ADocument");
     if (!doc->getOwnerFamilyId().isValid())
-        return fail("Invalid FamilyId");
+        return A_WARNED(Err_Failure, "Invalid FamilyId");
     auto* family = doc->getElementAs<Family>(doc->getOwnerFamilyId());
     if (!family)
-        return fail("Could not find owner family");
+        return A_WARNED(Err_Failure, "Could not find owner family");
     const Positions positions = TilePatternGrid::getGridPositionsFromTilePatternId(doc, patternId);
     if (positions.empty())
-        return fail("Invalid grid positions");
+        return A_WARNED(Err_Failure, "Invalid grid positions");
 
     const Arr<ElementId> pointIds = createPoints(doc, family, positions.size());
     TilePatternOwnerFamCell* cell = createOrChangeCell(doc, family, pointIds, patternId);
     if (!cell)
-        return fail("Could not create or find Tile Cell");
+        return A_WARNED(Err_Failure, "Could not create or find Tile Cell");
     if (const Err err = constrainPointsToGrid(getOrAddTilePatternGrid(doc, cell, positions), positions, pointIds))
         return err;
     if (const Err err = doc->regenerate(RegenerateOptions("convertDocToTilePatternTileFamily")))
@@ -173,10 +168,9 @@ bool DLLAccess_TarnholdImpl::hasTilePatternFamCell(const FamilyBase* family) {
 }
 
 ElementId DLLAccess_TarnholdImpl::getTilePatternIdFromLoadedFamBase(const FamilyBase* family) {
-    if (!family || isOwnerFamilyBase(family)) {
-        A_WARN(family ? "Not a loaded Family Base?" : "NULL inputs to function getTilePatternIdFromLoadedFamBase()");
-        return ElementId();
-    }
+    if (!family || isOwnerFamilyBase(family))
+        return A_WARNED(ElementId(), family ? "Not a loaded Family Base?"
+                                            : "NULL inputs to function getTilePatternIdFromLoadedFamBase()");
     const TilePatternLoadedFamCell* cell = getTilePatternLoadedFamCell(family);
     return cell ? cell->getTilePatternId() : ElementId();
 }

@@ -207,10 +207,8 @@ Err finishEditingAdHocFamilyImpl(ADocument* doc, Family* family) {
 
 Err DLLAccess_TarnholdImpl::finishEditingAdHocFamily(ADocument* doc) {
     Family* family = getOwnerFamily(doc);
-    if (!family) {
-        A_WARN("Missing family");
-        return Err_Success;
-    }
+    if (!family)
+        return A_WARNED(Err_Success, "Missing family");
     Transaction transaction({A_SOURCE, __LINE__}, doc, ResourceId("IDS_FAMILY", 8312), 1);
     const Err result = finishEditingAdHocFamilyImpl(doc, family);
     return result ? result : transaction.commit();

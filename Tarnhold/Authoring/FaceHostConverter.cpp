@@ -149,10 +149,8 @@ private:
         m_hostType = m_family->getHostType(0);
         m_oldHostId = m_family->getDummyRefId(0);
         const Element* host = m_doc->getElement(m_oldHostId);
-        if (!host) {
-            A_WARN("convertFamilyToFaceHostBased: dummy host missing.");
-            return Err_Failure;
-        }
+        if (!host)
+            return A_WARNED(Err_Failure, "convertFamilyToFaceHostBased: dummy host missing.");
         if (const Err err = makeExtrusionFromBBox(m_doc, host, false, 0.0, 0.0, {}, &m_host))
             return err;
         m_replacements[m_oldHostId] = m_host.form->getId();
@@ -185,10 +183,9 @@ private:
     }
 
     Err regenerate() {
-        if (m_doc->regenerate(RegenerateOptions("`anonymous-namespace'::convertFamilyToFaceHostBasedInternal"))) {
-            A_WARN("convertFamilyToFaceHostBased: error during regenerating after extrusion creation.");
-            return Err_Failure;
-        }
+        if (m_doc->regenerate(RegenerateOptions("`anonymous-namespace'::convertFamilyToFaceHostBasedInternal")))
+            return A_WARNED(Err_Failure,
+                            "convertFamilyToFaceHostBased: error during regenerating after extrusion creation.");
         return Err_Success;
     }
 
@@ -224,10 +221,9 @@ private:
             sketchPlane->getPlane(&plane);
             m_refNormal = plane.getNorm();
         }
-        if (!owner || !sketchPlane) {
-            A_WARN("makeFamilyFaceHostBased: no DBView that can own RefPlane, placement may be affected");
-            return Err_Success;
-        }
+        if (!owner || !sketchPlane)
+            return A_WARNED(Err_Success,
+                            "makeFamilyFaceHostBased: no DBView that can own RefPlane, placement may be affected");
         auto* refPlane = new RefPlane(m_doc, owner->getId(), plane);
         m_doc->addElement(refPlane);
         refPlane->markAtomTouched(AtomType::DatumPlane);
@@ -262,10 +258,8 @@ private:
 
     Err findFaces() {
         for (const auto& [old, replacement] : m_replacements)
-            if (m_faces.add(m_doc->getElement(replacement))) {
-                A_WARN("convertFamilyToFaceHostBased: getSurfacesFromExtrusion failed.");
-                return Err_Failure;
-            }
+            if (m_faces.add(m_doc->getElement(replacement)))
+                return A_WARNED(Err_Failure, "convertFamilyToFaceHostBased: getSurfacesFromExtrusion failed.");
         return Err_Success;
     }
 
@@ -315,10 +309,8 @@ private:
             faces.append(face);
         else if (const auto* edge = asKindOf<Edge>(node))
             faces.append({edge->getFace(0), edge->getFace(1)});
-        if (faces.empty()) {
-            A_WARN("convertFamilyToFaceHostBased: couldn't find reference face/edge on host.");
-            return Err_Failure;
-        }
+        if (faces.empty())
+            return A_WARNED(Err_Failure, "convertFamilyToFaceHostBased: couldn't find reference face/edge on host.");
         for (const Face* face : faces) {
             const int tag = face ? m_faces.findMatchingFaceOnElement(replacement, *face) : -1;
             if (tag < 0)
@@ -334,25 +326,23 @@ private:
         ElementId planeId;
         if (!WorkPlaneInterface::hasWorkPlaneParam(element, &planeId))
             return Err_Success;
-        const auto fail = [](const char* fault) {
-            A_WARN(fault);
-            return Err_Failure;
-        };
         auto* plane = m_doc->getElementAs<SketchPlane>(planeId);
         if (!plane)
-            return fail("convertFamilyToFaceHostBased: missing SketchPlane from document.");
+            return A_WARNED(Err_Failure, "convertFamilyToFaceHostBased: missing SketchPlane from document.");
         if (plane->getRefElemId_() == m_oldHostId) {
             XYZ origin, normal;
             if (plane->getOriginFromPlaneRef(&origin))
-                return fail("convertFamilyToFaceHostBased: couldn't get origin of host-based sketchplane.");
+                return A_WARNED(Err_Failure,
+                                "convertFamilyToFaceHostBased: couldn't get origin of host-based sketchplane.");
             if (plane->getNormFromPlaneRef(&normal))
-                return fail("convertFamilyToFaceHostBased: couldn't get norm of host-based sketchplane.");
+                return A_WARNED(Err_Failure,
+                                "convertFamilyToFaceHostBased: couldn't get norm of host-based sketchplane.");
             const ElementId host = m_host.form->getId();
             const int face = m_faces.findMatchingFaceByPlane(host, normal, origin);
             if (face < 0)
-                return fail("convertFamilyToFaceHostBased: couldn't find matching face on extrusion.");
+                return A_WARNED(Err_Failure, "convertFamilyToFaceHostBased: couldn't find matching face on extrusion.");
             if (plane->replacePlaneRefPreservingTrf(newGeomOnPlaneRef(GeomRef(host, face))))
-                return fail("convertFamilyToFaceHostBased: couldn't replace sketch plane reference.");
+                return A_WARNED(Err_Failure, "convertFamilyToFaceHostBased: couldn't replace sketch plane reference.");
         }
         if (const auto* form = asKindOf<GenSweep>(element); form && form->isVoid())
             m_voids.insert(form->getId());
@@ -375,10 +365,8 @@ private:
             }
             combination = GeomCombinationUtils::onTwoPrimitives(m_host.form, form);
             ComplexOpening* opening = getComplexOpeningFromHostInFamEnv(m_host.form);
-            if (!combination && !opening) {
-                A_WARN("convertFamilyToFaceHostBased: couldn't cut main solid with void.");
-                return Err_Failure;
-            }
+            if (!combination && !opening)
+                return A_WARNED(Err_Failure, "convertFamilyToFaceHostBased: couldn't cut main solid with void.");
             if (opening)
                 registerElementWithFamily(m_doc, opening, 1);
         }
@@ -493,16 +481,12 @@ Err convertInternal(ADocument* doc, ElementId familyId, VisitedFamilies* visited
     if (const FamilyDocument* document = outer->getFamilyDocument()) {
         content = FamilyDocument::getSmallDocPermanent(document->getSmallDocMutableAccessor(doc));
         family = content ? content->getElementAs<Family>(content->getOwnerFamilyId()) : nullptr;
-        if (!family) {
-            A_WARN(content ? "No small doc family in convertFamilyToFaceHostBasedInternal"
-                           : "No small doc in convertFamilyToFaceHostBasedInternal");
-            return Err_Failure;
-        }
+        if (!family)
+            return A_WARNED(Err_Failure, content ? "No small doc family in convertFamilyToFaceHostBasedInternal"
+                                                 : "No small doc in convertFamilyToFaceHostBasedInternal");
     }
-    if (family->getNumDummyRefs() == 0) {
-        A_WARN("convertFamilyToFaceHostBased: nothing to remap.");
-        return Err_Success;
-    }
+    if (family->getNumDummyRefs() == 0)
+        return A_WARNED(Err_Success, "convertFamilyToFaceHostBased: nothing to remap.");
     const FamHost::FamilyHosts hostType = family->getHostType(0);
     if (hostType == FamHost::None || hostType == FamHost::Level || hostType == FamHost::WorkPlane)
         return Err_NotApplicable;
@@ -544,10 +528,8 @@ Err FamilyUtils::convertFamilyToFaceHostBased_(ADocument* doc, ElementId familyI
     VisitedFamilies visited;
     if (const Err err = convertInternal(doc, familyId, &visited))
         return err;
-    if (doc->regenerate(RegenerateOptions("FamilyUtils::convertFamilyToFaceHostBased_"))) {
-        A_WARN("convertFamilyToFaceHostBased: error during final regen.");
-        return Err_Failure;
-    }
+    if (doc->regenerate(RegenerateOptions("FamilyUtils::convertFamilyToFaceHostBased_")))
+        return A_WARNED(Err_Failure, "convertFamilyToFaceHostBased: error during final regen.");
     return Err_Success;
 }
 

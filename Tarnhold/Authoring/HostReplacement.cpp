@@ -49,10 +49,8 @@ Owner<CurveLoop> makeRectangle(const Outline& box, int axis, double place) {
 
 Err create(ADocument* doc, SimpleExtrusionData data, bool isVoid, const char* fault, HostReplacement* replacement) {
     replacement->form = createExtrusionFromExtrusionData(doc, data, isVoid);
-    if (!replacement->form) {
-        A_WARN(fault);
-        return Err_Failure;
-    }
+    if (!replacement->form)
+        return A_WARNED(Err_Failure, fault);
     replacement->direction = data.direction;
     replacement->depth = data.depth;
     return Err_Success;
@@ -62,27 +60,21 @@ Err create(ADocument* doc, SimpleExtrusionData data, bool isVoid, const char* fa
 
 Err makeExtrusionFromBBox(ADocument* doc, const Element* element, bool isVoid, double defaultDepth, double defaultBase,
                           const XYZ& direction, HostReplacement* replacement) {
-    if (!replacement) {
-        A_WARN("makeExtrusionFromBBox: ppExtrusionElem must be non-NULL");
-        return Err_InvalidInput;
-    }
+    if (!replacement)
+        return A_WARNED(Err_InvalidInput, "makeExtrusionFromBBox: ppExtrusionElem must be non-NULL");
     const GRep* graphics = element->getGRep();
     Outline box;
-    if (!graphics || !graphics->getBBox(&box)) {
-        A_WARN(graphics ? "makeExtrusionFromBBox: dummy host missing model GRep bounding box."
-                        : "makeExtrusionFromBBox: dummy opening missing model GRep.");
-        return Err_Failure;
-    }
+    if (!graphics || !graphics->getBBox(&box))
+        return A_WARNED(Err_Failure, graphics ? "makeExtrusionFromBBox: dummy host missing model GRep bounding box."
+                                              : "makeExtrusionFromBBox: dummy opening missing model GRep.");
     const auto [axis, isDownwards] = getAxis(*element, direction);
     const bool isCeiling = asKindOf<Ceiling>(element);
     replacement->base = (isDownwards ? box.getMax() : box.getMin())[axis];
     double depth = box.getMax()[axis] - box.getMin()[axis];
     if (std::fabs(depth) <= kVecTolerance) {
         depth = defaultDepth > kVecTolerance ? defaultDepth : isCeiling ? 1.0 : 0.0;
-        if (depth == 0.0) {
-            A_WARN("makeExtrusionFromBBox: 0 height extrusion.");
-            return Err_Failure;
-        }
+        if (depth == 0.0)
+            return A_WARNED(Err_Failure, "makeExtrusionFromBBox: 0 height extrusion.");
         if (!isCeiling)
             replacement->base = defaultBase;
     }
@@ -96,16 +88,12 @@ Err makeExtrusionFromBBox(ADocument* doc, const Element* element, bool isVoid, d
 
 Err makeOpeningExtrusionFromSketch(ADocument* doc, const Opening* opening, const Element* host,
                                    HostReplacement* replacement) {
-    if (!replacement) {
-        A_WARN("makeOpeningExtrusionFromSketch: ppExtrusionElem must be non-NULL");
-        return Err_InvalidInput;
-    }
+    if (!replacement)
+        return A_WARNED(Err_InvalidInput, "makeOpeningExtrusionFromSketch: ppExtrusionElem must be non-NULL");
     const Sketch* sketch = opening->getSketch();
-    if (!sketch || sketch->getCurveLoops().empty()) {
-        A_WARN(sketch ? "makeOpeningExtrusionFromSketch: empty sketch."
-                      : "makeOpeningExtrusionFromSketch: dummy opening missing sketch.");
-        return Err_Failure;
-    }
+    if (!sketch || sketch->getCurveLoops().empty())
+        return A_WARNED(Err_Failure, sketch ? "makeOpeningExtrusionFromSketch: empty sketch."
+                                            : "makeOpeningExtrusionFromSketch: dummy opening missing sketch.");
     SimpleExtrusionData data;
     data.direction = sketch->getNorm();
     Outline box;
@@ -127,10 +115,8 @@ Err makeOpeningExtrusionFromSketch(ADocument* doc, const Opening* opening, const
 // ---- Faces ---------------------------------------------------------------------------------------------------------
 
 Err PlanarFaces::add(const Element* element) {
-    if (!element) {
-        A_WARN("getSurfacesFromExtrusion: expected extrusion element.");
-        return Err_InvalidInput;
-    }
+    if (!element)
+        return A_WARNED(Err_InvalidInput, "getSurfacesFromExtrusion: expected extrusion element.");
     Arr<PlanarFace>& faces = m_faces[element->getId()];
     const Geometry* solid = element->getGeometry();
     for (int i = 0; solid && i < solid->getNumFaces(); ++i) {
@@ -157,9 +143,7 @@ int PlanarFaces::findMatchingFaceByPlane(ElementId id, const XYZ& normal, const 
 
 int PlanarFaces::findMatchingFaceOnElement(ElementId id, const Face& face) const {
     const auto* plane = asKindOf<Plane>(face.getSurface());
-    if (!plane) {
-        A_WARN("findMatchingFaceOnElement: can't match non-planar faces.");
-        return -1;
-    }
+    if (!plane)
+        return A_WARNED(-1, "findMatchingFaceOnElement: can't match non-planar faces.");
     return findMatchingFaceByPlane(id, face.getNormal(plane->getOrigin()), plane->getOrigin());
 }

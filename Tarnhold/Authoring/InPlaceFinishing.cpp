@@ -465,10 +465,8 @@ bool checkUnusedVoidsBeforeFinish(ADocument* doc, const Family& family) {
 Err finishFamilyImplCommon(ADocument* doc, Family* family, const ElementId& levelId, ElementId* instanceId) {
     if (instanceId)
         *instanceId = ElementId();
-    if (!family->isInPlace()) {
-        A_WARN("Not an in-place family.");
-        return Err_Failure;
-    }
+    if (!family->isInPlace())
+        return A_WARNED(Err_Failure, "Not an in-place family.");
     const ExcludePretouchesFromUndoNecessityCheck exclude(doc);
     const UserChangeSetter byUser(doc, 2);
     const AllowUnplacedElemAccess access(doc);
@@ -487,15 +485,11 @@ Err DLLAccess_TarnholdImpl::finishInPlaceFamily(ADocument* doc, ElementId* insta
     if (instanceId)
         *instanceId = ElementId();
     Family* family = getOwnerFamily(doc);
-    if (!family) {
-        A_WARN("Missing family");
-        return Err_Success;
-    }
+    if (!family)
+        return A_WARNED(Err_Success, "Missing family");
     // Voids of a family that has a document to itself are for what its instances stand in.
-    if (!family->isInPlace()) {
-        A_WARN("Not an in-place family.");
-        return Err_Failure;
-    }
+    if (!family->isInPlace())
+        return A_WARNED(Err_Failure, "Not an in-place family.");
     if (checkUnusedVoidsBeforeFinish(doc, *family))
         return Err_Failure;
     const bool isMass = family->getFamilyCategoryId() == OST_Mass && !FYI::filePlayingIsOlderThan("1.653");

@@ -418,10 +418,8 @@ Family* createFamilyOfCategory(ADocument* doc, ElementId categoryId, bool flexib
 bool createNewFamily(ADocument* doc, const AString& templateName, ElementId categoryId) {
     if (!templateName.isEmpty() && !A_ASSERT(getOwnerFamily(doc)))
         return false;
-    if (templateName.isEmpty() && !categoryId.isValid()) {
-        A_WARN("Family Category Id not supplied");
-        return false;
-    }
+    if (templateName.isEmpty() && !categoryId.isValid())
+        return A_WARNED(false, "Family Category Id not supplied");
     if (templateName.isEmpty() && !A_ASSERT(getCategoryInfo(doc, categoryId)))
         return false;
     CreationTransaction transaction(doc);

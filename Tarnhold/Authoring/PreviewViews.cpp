@@ -18,10 +18,8 @@ ADocument* findDocumentWithViews(ADocument* doc, ElementId familyId) {
     if (!familyId.isValid())
         return doc;
     const auto* family = doc->getElementAs<const FamilyBase>(familyId);
-    if (!family) {
-        A_WARN("Bad family id!");
-        return nullptr;
-    }
+    if (!family)
+        return A_WARNED(nullptr, "Bad family id!");
     if (family->isFamilyContentDocCorrupt())
         return nullptr;
     return family->getFamilyDocument() ? getPermanentFamilyContentDoc(doc, family->getFamilyDocument()) : doc;
@@ -65,28 +63,22 @@ void getAllDBViewsForPreviewImage(const FamilyBase* family, Arr<DBView*>* views)
 }
 
 bool isViewValidForPreview(ADocument* doc, ElementId familyId, ElementId viewId) {
-    if (!doc) {
-        A_WARN("NULL argument!");
-        return false;
-    }
+    if (!doc)
+        return A_WARNED(false, "NULL argument!");
     const ADocument* asked = findDocumentWithViews(doc, familyId);
     return asked && DocumentPreviewSettings::isViewIdValidForPreview(asked, viewId);
 }
 
 bool isDBViewBetterMatch4FSP(ADocument* doc, ElementId familyId, ElementId viewId, ElementId referenceId,
                              bool* answer) {
-    if (!doc || !answer) {
-        A_WARN("NULL arguments!");
-        return false;
-    }
+    if (!doc || !answer)
+        return A_WARNED(false, "NULL arguments!");
     ADocument* asked = viewId.isValid() ? findDocumentWithViews(doc, familyId) : nullptr;
     if (!asked)
         return false;
     const auto* view = asked->getElementAs<const DBView>(viewId);
-    if (!view) {
-        A_WARN("Bad DBView!");
-        return false;
-    }
+    if (!view)
+        return A_WARNED(false, "Bad DBView!");
     const auto* settings =
         asKindOf<const DocumentPreviewSettings>(AppInfo::getAppInfo(asked, AppInfoType::PreviewSettings));
     // Without a choice so far, the kinds of views decide.
@@ -94,32 +86,24 @@ bool isDBViewBetterMatch4FSP(ADocument* doc, ElementId familyId, ElementId viewI
 }
 
 Err updateDocumentPreviewSettings(const FamilyBase* family, ElementId viewId) {
-    if (!family) {
-        A_WARN("NULL argument!");
-        return Err_InvalidInput;
-    }
+    if (!family)
+        return A_WARNED(Err_InvalidInput, "NULL argument!");
     if (family->isFamilyContentDocCorrupt())
         return Err_Success;
     ADocument* doc = family->getDocument();
-    if (!ControlledConstDocAccess(doc).isHostDocument()) {
-        A_WARN("Expected to be in a Host Document");
-        return Err_Failure;
-    }
+    if (!ControlledConstDocAccess(doc).isHostDocument())
+        return A_WARNED(Err_Failure, "Expected to be in a Host Document");
     Transaction transaction({A_SOURCE, __LINE__}, doc, ResourceId("String_Tovel_SelectPreview", 9716));
     auto* changed = const_cast<FamilyBase*>(family);
     const bool hasOwnDocument = family->getFamilyDocument() != nullptr;
     ADocument* asked = hasOwnDocument ? getPermanentFamilyContentDoc(doc, family->getFamilyDocument()) : doc;
-    if (!asked) {
-        A_WARN("Failed to obtain Content Doc");
-        return Err_Failure;
-    }
+    if (!asked)
+        return A_WARNED(Err_Failure, "Failed to obtain Content Doc");
     if (hasOwnDocument)
         FamilyDocument::startDrivenTransactionIfNeeded(doc, asked, "FamSave_updateDocumentPreviewSettings");
     auto* settings = AppInfo::getOrCreate<DocumentPreviewSettings>(asked, AppInfoType::PreviewSettings);
-    if (!settings) {
-        A_WARN("Cannot get or add the documentPreviewSettings.");
-        return Err_Failure;
-    }
+    if (!settings)
+        return A_WARNED(Err_Failure, "Cannot get or add the documentPreviewSettings.");
     storeChoice(settings, viewId);
     if ((hasOwnDocument && changed->getFamilyDocumentFW()->commitDrivenTransaction(doc, family->getName())) ||
         doc->regenerate(RegenerateOptions("updateDocumentPreviewSettings"))) {

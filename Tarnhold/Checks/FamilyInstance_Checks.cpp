@@ -64,10 +64,8 @@ Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<Elemen
     }
     if (InsertableInst::makeConsistentGivenSet(doc, ids))
         return Err_Failure;
-    if (!getMasterFamilySymbol()) {
-        A_WARN("Where is the Master Symbol?");
-        return Err_Failure;
-    }
+    if (!getMasterFamilySymbol())
+        return A_WARNED(Err_Failure, "Where is the Master Symbol?");
     if (const Err err = makeHosts2CutConsistent(doc, this, ids))
         return err;
     return followWorkPlaneOfFamily(doc, this);

@@ -16,10 +16,8 @@
 
 bool hasGhostSlave(const ControlledConstDocAccess& doc, const FamilyInstance* instance) {
     const FamilySymbol* master = instance->getMasterFamilySymbol();
-    if (!master) {
-        A_WARN("No Master FamSym!");
-        return false;
-    }
+    if (!master)
+        return A_WARNED(false, "No Master FamSym!");
     const FamilySymbol* computed = instance->getComputedSymbol();
     if (computed && computed->getMasterSymbolId() == master->getId())
         return false;

@@ -131,10 +131,8 @@ Err MEPFamilyConnectorDataModifier::getFixedSizeState(SizeState& first, SizeStat
     first = second = SizeState();
     const auto* instance = asKindOf<FamilyInstance>(getElement_());
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
-    if (!type) {
-        A_WARN(instance ? "NULL family symbol pointer." : "NULL family instance pointer.");
-        return Err_Failure;
-    }
+    if (!type)
+        return A_WARNED(Err_Failure, instance ? "NULL family symbol pointer." : "NULL family instance pointer.");
     Arr<const ConnectorDataCell*> cells;
     MEPConnectorUtils::getConnectorDataCells(type, &cells);
     const ConnectorDataCell* cell = connectorDataCell();
@@ -222,10 +220,8 @@ TrueFalseMaybe MEPFamilyConnectorDataModifier::isParameterModifiable_(ElementId 
 
 Err MEPFamilyConnectorDataModifier::isMappedToTypeParam(const ElementId& param, bool& isTypeParam) const {
     const auto* instance = asKindOf<FamilyInstance>(getElement_());
-    if (!instance) {
-        A_WARN("NULL FamilyInstance pointer");
-        return Err_NotFound;
-    }
+    if (!instance)
+        return A_WARNED(Err_NotFound, "NULL FamilyInstance pointer");
     const ElementId driving = getDrivingFamilyParam(param);
     const FamilySymbol* type = driving.isValid() ? instance->getComputedSymbol() : nullptr;
     if (!type || !type->getSymbolFamily())

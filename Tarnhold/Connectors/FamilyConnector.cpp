@@ -78,11 +78,10 @@ Owner<Connector> FamilyConnector::upgradeConnectorWithModifier() {
     Owner<ConnectorModifier> position = createPositionModifier(), calculation,
                              data = MEPConnectorUtils::createDataModifier(m_pDomain ? m_pDomain->type()
                                                                                     : ConnectorDomainType::Undefined);
-    if (!data) {
-        A_WARN(m_pDomain ? "Undefined domain type when upgrading the family connector modifiers."
-                         : "Empty domain pointer in the original family connector. The upgrade failed.");
-        return nullptr;
-    }
+    if (!data)
+        return A_WARNED(nullptr, m_pDomain
+                                     ? "Undefined domain type when upgrading the family connector modifiers."
+                                     : "Empty domain pointer in the original family connector. The upgrade failed.");
     try {
         calculation = createCalculationModifier();
     } catch (const ArgumentException& refused) {  // the file is damaged

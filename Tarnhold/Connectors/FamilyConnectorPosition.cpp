@@ -95,10 +95,8 @@ Owner<Trf> FamilyConnectorPosition::getCoordinateSystem_() const {
     if (!data)
         return nullptr;
     const auto* instance = asKindOf<FamilyInstance>(getElement_());
-    if (!instance) {
-        A_WARN("NULL family instance pointer.");
-        return nullptr;
-    }
+    if (!instance)
+        return A_WARNED(nullptr, "NULL family instance pointer.");
     const FamilySymbol* type = instance->getComputedSymbol();
     const Trf* inType = type ? findTypeFrame(*type, data->getDataIndex()) : nullptr;
     if (!inType)

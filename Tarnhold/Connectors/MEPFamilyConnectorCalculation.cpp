@@ -511,20 +511,16 @@ Err MEPFamilyConnectorCalculationHvac::getCoefficientInternal(double& coefficien
 
 Err MEPFamilyConnectorCalculationHvac::getVelocityPressure_(double& pressure) const {
     const auto* data = findConnectorModifier<MEPConnectorDataModifier>(getConnector_());
-    if (!data) {
-        A_WARN("Unable to get the connector modifier.");
-        return Err_Failure;
-    }
+    if (!data)
+        return A_WARNED(Err_Failure, "Unable to get the connector modifier.");
     double sizes[2], lining = 0.0, flow = 0.0;
     if (const Err err = data->getSize(sizes[0], sizes[1]))
         return err;
     if (data->profileType() == ConnectorProfileType::Round)
         sizes[0] *= 2;
     const Element* owner = getElement_();
-    if (!owner) {
-        A_WARN("Unable to get the element.");
-        return Err_Failure;
-    }
+    if (!owner)
+        return A_WARNED(Err_Failure, "Unable to get the element.");
     const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
     systems.getLiningThickness(owner, OST_DuctLinings, &lining);
     if (const Err err = getLoadCalculated(flow))

@@ -270,10 +270,8 @@ Owner<ParameterValue> MEPFamilyConnectorDataElectrical::getNonFixedParamValueFro
     if (isParamFixed(param, isFixed) != Err_Success || isFixed || !getConnector_())
         return nullptr;
     const auto* calculation = findConnectorModifier<MEPFamilyConnectorCalculation>(getConnector_());
-    if (!calculation) {
-        A_WARN("Unable to get the connector modifier.");
-        return nullptr;
-    }
+    if (!calculation)
+        return A_WARNED(nullptr, "Unable to get the connector modifier.");
     const Element* system = calculation->getSystem();
     return system ? system->getParameterValue(param) : nullptr;
 }

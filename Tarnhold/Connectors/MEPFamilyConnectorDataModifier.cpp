@@ -34,15 +34,11 @@ int MEPFamilyConnectorDataModifier::getMasterIndex() const {
 
 const ConnectorDataCell* MEPFamilyConnectorDataModifier::connectorDataCell() const {
     const auto* instance = asKindOf<FamilyInstance>(getElement_());
-    if (!instance) {
-        A_WARN("NULL family instance pointer.");
-        return nullptr;
-    }
+    if (!instance)
+        return A_WARNED(nullptr, "NULL family instance pointer.");
     auto* family = const_cast<FamilyBase*>(instance->getFamInstFamilyBase());
-    if (!family) {
-        A_WARN("NULL family base pointer.");
-        return nullptr;
-    }
+    if (!family)
+        return A_WARNED(nullptr, "NULL family base pointer.");
     MEPConnectorUtils::computeMissingConnectorData(family);
     Arr<const ConnectorDataCell*> cells;
     MEPConnectorUtils::getConnectorDataCells(instance, &cells);
@@ -96,10 +92,8 @@ Owner<ParameterValue> MEPFamilyConnectorDataModifier::getConnectorParameterValue
 Owner<ParameterValue> MEPFamilyConnectorDataModifier::getDrivingFamilyParamValue(const ElementId& param,
                                                                                  bool useConnectorData) const {
     const auto* instance = asKindOf<FamilyInstance>(getElement_());
-    if (!instance) {
-        A_WARN("NULL FamilyInstance pointer");
-        return nullptr;
-    }
+    if (!instance)
+        return A_WARNED(nullptr, "NULL FamilyInstance pointer");
     const ElementId driving = getDrivingFamilyParam(param);
     if (!driving.isValid())
         return useConnectorData ? getConnectorDataParamValue(param) : nullptr;

@@ -116,10 +116,8 @@ Err DimConstrSys::addDimConstr(const DimValueExpr& value, const GrefAndDirExpr& 
     Arr<double> newRow(m_basis.numCols());
     for (const auto& [dof, total] : roots) {
         int column = getDOFColumn(dof->getId());
-        if (column < 0 || column >= newRow.size()) {
-            A_WARN("DOFs out of sync in addDimConstr");
-            return Err_Failure;
-        }
+        if (column < 0 || column >= newRow.size())
+            return A_WARNED(Err_Failure, "DOFs out of sync in addDimConstr");
         newRow[column] = total;
     }
     if (DebugModes::FamDimConstrDebug) {
@@ -145,10 +143,8 @@ Err DimConstrSys::addDimConstr(const DimValueExpr& value, const GrefAndDirExpr& 
             describeDependent(newRow, options.data, decomposition.get(), equivalent, consistent);
         return Err_Dependent;
     }
-    if (added) {
-        A_WARN("Bad return from addToBasis");
-        return Err_Failure;
-    }
+    if (added)
+        return A_WARNED(Err_Failure, "Bad return from addToBasis");
     dimExprToConstrExprRow(&value, nullptr, true);  // gives its segments their columns
     if (options.mayMergeDofs && roots.size() == 2 &&
         std::fabs(roots.begin()->second + roots.rbegin()->second) <= kVecTolerance) {
@@ -397,10 +393,8 @@ Err DimConstrSys::dimExprToConstrExprRow(const DimValueExpr* expression, Arr<dou
 }
 
 Err DimConstrSys::constrExprRowToDimExpr(const Arr<double>& row, Owner<DimValueExpr>* expression) const {
-    if (row.size() != m_constrExprs.numCols()) {
-        A_WARN("bad row in DimConstrSys::constrExprRowToDimExpr");
-        return Err_Failure;
-    }
+    if (row.size() != m_constrExprs.numCols())
+        return A_WARNED(Err_Failure, "bad row in DimConstrSys::constrExprRowToDimExpr");
     *expression = Owner<DimValueExpr>(new DimValueExpr(row[0]));
     for (const auto& [key, column] : m_constrMap) {
         if (column.index > 0 && std::fabs(row[column.index]) > kVecTolerance)

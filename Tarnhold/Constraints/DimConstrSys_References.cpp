@@ -31,10 +31,8 @@ bool isLineAcross(const CurveDriver& driver, const XYZ& direction) {
 Err DimConstrSys::addGeomRefExprDofs(const GrefAndDirExpr& references, Arr<DOF*>* dofs, Arr<double>* coefficients) {
     for (const auto& [reference, coefficient] : references) {
         DOF* dof = findOrAddDOF(reference);
-        if (!dof) {
-            A_WARN("Null DOF in addGeomRefExprDofs");
-            return Err_Failure;
-        }
+        if (!dof)
+            return A_WARNED(Err_Failure, "Null DOF in addGeomRefExprDofs");
         if (dofs)
             dofs->append(dof);
         if (coefficients)

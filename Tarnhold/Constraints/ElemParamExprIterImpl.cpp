@@ -51,10 +51,8 @@ const DimValueExpr* ElemParamExprIterImpl::getDriver() const {
 }
 
 double ElemParamExprIterImpl::evalDriver() const {
-    if (isDone()) {
-        A_WARN("Invalid call to evalDriver");
-        return 0.0;
-    }
+    if (isDone())
+        return A_WARNED(0.0, "Invalid call to evalDriver");
     const DimValueExpr* driver = m_pMgr->findDriver(m_iter->first);
     if (!driver)
         return m_iter->second.evaluate(m_pMgr->getDoc());

@@ -105,17 +105,13 @@ Err FamDimConstrGroupContext::mapKeyToCopies(const Key& key, Copies* copies) con
     const FamDimConstrGroupRecord* record = findRecord(recorded->second);
     if (!A_ASSERT(recorded->second.getInt() >= 0) || !A_ASSERT(record))
         return Err_Failure;
-    if (record->getRootId() != recorded->second) {
-        A_WARN("Propagating element in a group that is not a root");
-        return Err_Failure;
-    }
+    if (record->getRootId() != recorded->second)
+        return A_WARNED(Err_Failure, "Propagating element in a group that is not a root");
     Copies found{record->getRootId(), {}, {}};
     for (ElementId copyId : record->getCopyIds()) {
         const ElementId member = record->getCopyElementId(key.getElementId(), copyId);
-        if (!member.isValid()) {
-            A_WARN("No mapped element in group");
-            return Err_Failure;
-        }
+        if (!member.isValid())
+            return A_WARNED(Err_Failure, "No mapped element in group");
         found.groupIds.append(copyId);
         found.keys.append(Key(member, key.getInt()));
     }
@@ -125,14 +121,10 @@ Err FamDimConstrGroupContext::mapKeyToCopies(const Key& key, Copies* copies) con
 
 ElementId FamDimConstrGroupContext::mapElementToCopy(ElementId id, ElementId from, ElementId to) const {
     const FamDimConstrGroupRecord* record = findRecord(from);
-    if (!record) {
-        A_WARN("Invalid fromGroupId");
-        return ElementId();
-    }
-    if (record->getRootId() != from) {
-        A_WARN("Invalid fromGroupId - not a root");
-        return ElementId();
-    }
+    if (!record)
+        return A_WARNED(ElementId(), "Invalid fromGroupId");
+    if (record->getRootId() != from)
+        return A_WARNED(ElementId(), "Invalid fromGroupId - not a root");
     const ElementId copy = record->getCopyElementId(id, to);
     if (!copy.isValid())
         A_WARN("No mapped element in group for root element");
@@ -141,10 +133,8 @@ ElementId FamDimConstrGroupContext::mapElementToCopy(ElementId id, ElementId fro
 
 Err FamDimConstrGroupContext::remap(const DimValueExprOwner& expression, ElementId from, ElementId to,
                                     DimValueExprOwner* result) const {
-    if (from.getInt() < 0 || !expression.get()) {
-        A_WARN("Invalid fromGroupId");
-        return Err_Failure;
-    }
+    if (from.getInt() < 0 || !expression.get())
+        return A_WARNED(Err_Failure, "Invalid fromGroupId");
     Owner<DimValueExpr> copy(new DimValueExpr(*expression.get()));
     for (DimValueExprEntry& entry : copy->m_entries) {
         if (getRecordedGroup(entry.m_dimId) != from)
@@ -159,10 +149,8 @@ Err FamDimConstrGroupContext::remap(const DimValueExprOwner& expression, Element
 
 Err FamDimConstrGroupContext::remap(const GrefAndDir& reference, ElementId from, ElementId to,
                                     GrefAndDir* result) const {
-    if (from.getInt() < 0) {
-        A_WARN("Invalid fromGroupId");
-        return Err_Failure;
-    }
+    if (from.getInt() < 0)
+        return A_WARNED(Err_Failure, "Invalid fromGroupId");
     GeomRef gref(reference.m_gref);
     if (getRecordedGroup(gref.getElementId()) != from)
         A_WARN("GrefAndDir in a wrong group");
@@ -180,10 +168,8 @@ Err FamDimConstrGroupContext::remap(const GrefAndDir& reference, ElementId from,
 
 Err FamDimConstrGroupContext::remap(const ParamExpr& expression, ElementId from, ElementId to,
                                     ParamExpr* result) const {
-    if (from.getInt() < 0) {
-        A_WARN("Invalid fromGroupId");
-        return Err_Failure;
-    }
+    if (from.getInt() < 0)
+        return A_WARNED(Err_Failure, "Invalid fromGroupId");
     if (getRecordedGroup(expression.getElementId()) != from)
         A_WARN("ParamExpr in a wrong group");
     const ElementId copy = mapElementToCopy(expression.getElementId(), from, to);

@@ -377,10 +377,8 @@ bool FamDimConstrRebuild::makeExpression(const LinearConstraint& dimension, int 
         const Ref* ref =
             index < dimension.getNumWitnessRefs(evaluator) ? dimension.getWitnessRef(evaluator, index) : nullptr;
         const GeomRef* gref = ref && ref->getNumGeomRefs() > 0 ? ref->getGeomRef(0) : nullptr;
-        if (!gref) {
-            A_WARN("Unimplemented reference");
-            return false;
-        }
+        if (!gref)
+            return A_WARNED(false, "Unimplemented reference");
         bool flipped = false;
         const GrefAndDir* reference =
             getCanonicalGrefAndDir(*gref, dimension.getDimDir(), dimension.getGroupId(), m_doc, &flipped);

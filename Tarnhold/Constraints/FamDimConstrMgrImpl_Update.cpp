@@ -181,10 +181,8 @@ bool FamDimConstrDriverUpdate::findRefsFixedByRegen() {
             const GeomRef* gref = data.getGref(i);
             const GrefAndDir* canonical =
                 gref ? getCanonicalGrefAndDir(*gref, data.getDimDir(), data.getGroupId(), m_doc) : nullptr;
-            if (!canonical) {
-                A_WARN("DimSegData out of sync");
-                return false;
-            }
+            if (!canonical)
+                return A_WARNED(false, "DimSegData out of sync");
             if (!handled.insert(canonical).second)
                 continue;
             bool isFixed = m_mgr.m_pFam->isGeomRefFixedForDimDriver(canonical->m_gref);
@@ -265,10 +263,8 @@ bool FamDimConstrDriverUpdate::addSegmentTerms(const Key& key, double factor, Gr
         const GeomRef* gref = data.getGref(i);
         const GrefAndDir* canonical =
             gref ? getCanonicalGrefAndDir(*gref, data.getDimDir(), data.getGroupId(), m_doc) : nullptr;
-        if (!canonical) {
-            A_WARN("DimSegData out of sync");
-            return false;
-        }
+        if (!canonical)
+            return A_WARNED(false, "DimSegData out of sync");
         expression->addTerm(canonical, factor * data.getCoef(i));
     }
     return true;

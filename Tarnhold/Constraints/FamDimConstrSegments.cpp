@@ -66,10 +66,8 @@ bool isDrivenFromElsewhere(const DimRefData& ref, bool isDimensionInSketch, cons
     if (sketchId.getInt() < 0)
         return true;
     const auto* sketch = doc->getElementAs<Sketch>(sketchId);
-    if (!sketch) {
-        A_WARN("No sketch");
-        return false;
-    }
+    if (!sketch)
+        return A_WARNED(false, "No sketch");
     return vecsAreOrthogonal(sketch->getNorm(), direction);
 }
 

@@ -107,10 +107,8 @@ Err ParameterProposals::collectFromDimension(const Dimension* dimension) {
         const ParamDef* definition = dimension->isSegLocked(evaluator, segment) ? nullptr : getParamDef(m_doc, paramId);
         if (!definition)
             continue;
-        if (definition->getStorageType() != StorageTypeEnum::STU_DOUBLE) {
-            A_WARN("Dimension should only binded with STU_DOUBLE");
-            return Err_Failure;
-        }
+        if (definition->getStorageType() != StorageTypeEnum::STU_DOUBLE)
+            return A_WARNED(Err_Failure, "Dimension should only binded with STU_DOUBLE");
         const ParamStorage value(dimension->getSegValue(evaluator, segment));
         ParamStorage current;
         if (m_family->getDefaultParams()->getParam(m_doc, paramId, &current)) {
@@ -204,10 +202,8 @@ void ParameterProposals::warnOfConflicts() const {
 
 Err ParameterProposals::write() {
     FamilyParams* params = m_family->getDefaultParamsForWrite();
-    if (!params) {
-        A_WARN("getDefaultParamsForWrite return NULL");
-        return Err_Failure;
-    }
+    if (!params)
+        return A_WARNED(Err_Failure, "getDefaultParamsForWrite return NULL");
     for (const auto& [paramId, value] : m_values) {
         params->setParam(paramId, value);
         if (params->updateParamsForFormulas(m_doc, paramId, m_family->getId(), nullptr))
@@ -266,10 +262,8 @@ Err holdManipulatedRefs(ADocument* doc, OwnerArr<const CurveSegInPlaneRef>* fixe
 }  // namespace
 
 Err Family::updateFamilyForDirectManipulation(ADocument* doc, const kvo::Set<ElementId>& changed) {
-    if (!doc) {
-        A_WARN("invalidate pADoc");
-        return Err_Failure;
-    }
+    if (!doc)
+        return A_WARNED(Err_Failure, "invalidate pADoc");
     ParameterProposals proposals(doc, this);
     if (const Err err = proposals.collect(changed))
         return err;

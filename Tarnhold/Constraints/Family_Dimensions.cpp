@@ -51,14 +51,10 @@ bool allGeomRefs(const Dimension& dimension, const Function& function) {
 
 bool readParam(const FamilyParams& params, ElementId id, StorageTypeEnum::Enum type, const char* wrongType,
                ParamStorage* value) {
-    if (params.getParam(nullptr, id, value)) {
-        A_WARN("updateDimsFromFamily: Error getting parameter value");
-        return false;
-    }
-    if (value->getStorageType() != type) {
-        A_WARN(wrongType);
-        return false;
-    }
+    if (params.getParam(nullptr, id, value))
+        return A_WARNED(false, "updateDimsFromFamily: Error getting parameter value");
+    if (value->getStorageType() != type)
+        return A_WARNED(false, wrongType);
     return true;
 }
 
@@ -222,16 +218,12 @@ bool Family::canLabelDimWithReprotingParameter(ElementId dimensionId, ElementId 
             *reason = static_cast<InvalidReportingStateChange::Enum>(why);
         return false;
     };
-    if (dimensionId.getInt() < 0 || !paramId.isValid()) {
-        A_WARN("Bad arguments");
-        return false;
-    }
+    if (dimensionId.getInt() < 0 || !paramId.isValid())
+        return A_WARNED(false, "Bad arguments");
     if (!dimRefsAreAllToHostElem(dimensionId)) {
         const ParamDef* definition = getParamDef(getDocument(), paramId);
-        if (!definition) {
-            A_WARN("Cannot get ParamDef");
-            return false;
-        }
+        if (!definition)
+            return A_WARNED(false, "Cannot get ParamDef");
         if (getDefaultParams()->isUsedInFormulas(paramId))
             return refuse(
                 StdMessage(ResourceId{"String_Tovel_WDParameterFormulaIsNotEmpty", 11600}, definition->getName()), 5);
@@ -247,10 +239,8 @@ bool Family::canLabelDimWithReprotingParameter(ElementId dimensionId, ElementId 
 
 bool Family::dimRefsAreAllToHostElem(ElementId dimensionId) const {
     const auto* dimension = getDocument()->getElementAs<Dimension>(dimensionId);
-    if (!dimension || dimension->getFamilyId() != getId()) {
-        A_WARN("Dim does not belong to this family");
-        return false;
-    }
+    if (!dimension || dimension->getFamilyId() != getId())
+        return A_WARNED(false, "Dim does not belong to this family");
     Arr<ElementId> dummyIds;
     getDummyRefIds(&dummyIds);
     return !dummyIds.empty() &&
@@ -258,10 +248,8 @@ bool Family::dimRefsAreAllToHostElem(ElementId dimensionId) const {
 }
 
 bool Family::ownDimAndAllReferredElems(ElementId dimensionId) const {
-    if (dimensionId.getInt() < 0) {
-        A_WARN("Invalid dimension element id");
-        return false;
-    }
+    if (dimensionId.getInt() < 0)
+        return A_WARNED(false, "Invalid dimension element id");
     const auto* dimension = getDocument()->getElementAs<Dimension>(dimensionId);
     return dimension && dimension->getFamilyId() == getId() && allGeomRefs(*dimension, [&](const GeomRef& gref) {
                const Element* element = dimension->getDocument()->getElement(gref.getElementId());
@@ -301,10 +289,8 @@ bool Family::isGeomRefFixedForDimDriver(const GeomRef& ref) const {
 // Planes and levels carry a family, and so do the faces of what its instances will be placed on.
 bool Family::allowSkeletonReference(const GeomRef& ref) const {
     const Element* element = getDocument()->getElement(ref.getElementId());
-    if (!element) {
-        A_WARN("No element in allowSkeletonReference");
-        return false;
-    }
+    if (!element)
+        return A_WARNED(false, "No element in allowSkeletonReference");
     if (element->getFamilyId() != getId())
         return isInPlace();
     if (asKindOf<Level>(element) || asKindOf<RefPlane>(element))

@@ -54,10 +54,8 @@ private:
 
 bool getNumber(const Element& element, ElementId paramId, double* value) {
     const Owner<ParameterValue> current = element.getParameterValue(paramId);
-    if (!current || !current->isDouble()) {
-        A_WARN("Invalid param in param expression");
-        return false;
-    }
+    if (!current || !current->isDouble())
+        return A_WARNED(false, "Invalid param in param expression");
     *value = current->asDouble();
     return true;
 }
@@ -155,10 +153,8 @@ Err Family::updateDrivenElemParams(ElementId id, const kvo::Set<Atom>& regenerat
         !m_oFamDimConstrMgr->areElemParamsDriven(id, nullptr, nullptr, nullptr))
         return Err_Success;
     Element* element = getDocument()->getElement(id);
-    if (!element) {
-        A_WARN("No element in updateDrivenElemParams");
-        return Err_Success;
-    }
+    if (!element)
+        return A_WARNED(Err_Success, "No element in updateDrivenElemParams");
     const auto newIter = [&] { return Owner<ElemParamExprIter>(m_oFamDimConstrMgr->newElemParamExprIter(id)); };
     const DrivenParams params(*newIter(), id, regenerating);
     ParamEquations equations(params.columns.size());
@@ -167,10 +163,8 @@ Err Family::updateDrivenElemParams(ElementId id, const kvo::Set<Atom>& regenerat
     if (!addExpressions(*expressions, params, &equations, &dependent))
         return Err_Success;
     addCurrentValues(*element, params, &equations);
-    if (!equations.isComplete()) {
-        A_WARN("Bad matrix of param expressions");
-        return Err_Success;
-    }
+    if (!equations.isComplete())
+        return A_WARNED(Err_Success, "Bad matrix of param expressions");
     const bool isChanged = writeSolution(element, params, equations.solve());
     if (changed)
         *changed = isChanged;

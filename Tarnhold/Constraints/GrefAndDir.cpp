@@ -81,10 +81,8 @@ int getGeomRefPlane(const ADocument* doc, const GeomRef& gref, XYZ* normal, XYZ*
         return 0;
     }
     XYZ found;
-    if (sketchPlane->getNormFromPlaneRef(&found)) {
-        A_WARN("Invalid sketch plane");
-        return 1;
-    }
+    if (sketchPlane->getNormFromPlaneRef(&found))
+        return A_WARNED(1, "Invalid sketch plane");
     if (normal)
         *normal = found;
     if (origin)

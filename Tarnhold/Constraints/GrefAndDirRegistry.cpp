@@ -129,10 +129,9 @@ const GrefAndDir* canonicalizeGrefAndDir(const GrefAndDir& reference, const ADoc
     if (const GrefAndDir* known = registry.find(reference))
         return known;
     const Element* element = doc->getElement(reference.m_gref.getElementId());
-    if (!element) {
-        A_WARN(AString::format("Invalid element id in GeomRef: %d", reference.m_gref.getElementId().getInt()));
-        return nullptr;
-    }
+    if (!element)
+        return A_WARNED(nullptr,
+                        AString::format("Invalid element id in GeomRef: %d", reference.m_gref.getElementId().getInt()));
     if (inserted)
         *inserted = true;
     if (registry.isUpdating() || element->getGroupId() != reference.m_groupId)

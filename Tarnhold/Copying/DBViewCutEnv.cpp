@@ -82,10 +82,8 @@ const DBView* DBViewCutEnv::findViewOfCut(ADocument* doc, const DBView* view) co
 bool DBViewCutEnv::canAllTakePart() const {
     for (const ElementId id : getCutting()->cutRequest()) {
         const Element* copy = getCutting()->getCopy(id);
-        if (!copy) {
-            A_WARN("Not all items in cutRequest in cutting copy list!");
-            return false;
-        }
+        if (!copy)
+            return A_WARNED(false, "Not all items in cutRequest in cutting copy list!");
         const PasteHelper* helper = copy->getPasteHelper();
         if (!helper || !helper->canParticipateInDBViewBasedCutting()) {
             dbgPasteLine(AString::format("DBViewCuttingHelper: unsupported element: %s", copy->debugGetClassName()));

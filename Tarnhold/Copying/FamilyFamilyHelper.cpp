@@ -60,10 +60,8 @@ private:
         FamilyDocument* record = m_family->getFamilyDocument() ? m_family->getFamilyDocumentFW() : nullptr;
         if (!original || !record)
             return true;
-        if (record->getGUID() != original->getGUID()) {
-            A_WARN("Families refer to different Content Docs");
-            return false;
-        }
+        if (record->getGUID() != original->getGUID())
+            return A_WARNED(false, "Families refer to different Content Docs");
         record->setBig2SmallMapFromOriginal(original->getBig2SmallMap(), sourceToHere, {m_family, record}, false);
         if (record->getCoreIds() != original->getCoreIds())
             record->setCoreIds(original->getCoreIds());

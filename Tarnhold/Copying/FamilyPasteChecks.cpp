@@ -152,10 +152,8 @@ bool canPasteElementIntoFamily(const FamilyPasteCompatibility& record, const Ele
     }
     XYZ normal;
     if (record.m_isIntoSelfOrienting) {
-        if (!getSymbolicNormal(element, &normal)) {
-            A_WARN("Can't obtain sketch plane normal for CurveElem");
-            return false;
-        }
+        if (!getSymbolicNormal(element, &normal))
+            return A_WARNED(false, "Can't obtain sketch plane normal for CurveElem");
         if (!vecsAreParallel(normal, XYZ(0, 0, 1))) {
             *failure = Failures::SlantedIntoSelfOrienting;
             return false;

@@ -186,10 +186,8 @@ protected:
         if (!m_family->isInPlace() || doc->isLoading())
             return true;
         const auto* type = doc->getElementAs<const FamilySymbol>(m_family->getOwnerSymbolId());
-        if (!type) {
-            A_WARN("No FamSYm for IPF");
-            return false;
-        }
+        if (!type)
+            return A_WARNED(false, "No FamSYm for IPF");
         IdSet totalParents;
         type->addSetOfInPlaceTotalParentIds(&totalParents);
         for (int i = m_family->getNumDummyRefs() - 1; i >= 0; --i) {

@@ -100,10 +100,8 @@ Err copyType(ADocument* doc, const ADocument* linked, const FamilyInstance& orig
     Family::collectExistingMasterIds(linked, familyId, &ids, nullptr, nullptr);
     ids.append(familyId);
     kvo::Map<ElementId, ElementId> originals;
-    if (copyWatchCopyElementsFunction(doc, linked, ids, &newIds, &originals)) {
-        A_WARN("Copying the family failed during copy/monitor");
-        return Err_Failure;
-    }
+    if (copyWatchCopyElementsFunction(doc, linked, ids, &newIds, &originals))
+        return A_WARNED(Err_Failure, "Copying the family failed during copy/monitor");
     for (const auto& [copy, from] : originals)
         if (from == originalType)
             *typeId = copy;
@@ -183,10 +181,8 @@ Err copyFixture(ADocument* doc, const ADocument* linked, const FamilyInstance& o
 Err FixtureCopyWatchFunctionRegRec::copyElementFnc(ADocument* doc, const ADocument* linked, const Arr<ElementId>* ids,
                                                    Arr<ElementId>* newIds, kvo::Map<ElementId, ElementId>* originals,
                                                    CopyWatchProperties* properties) const {
-    if (!doc || !linked || !ids || !newIds || !originals || !properties) {
-        A_WARN(" invalid input in FixtureCopyWatchFunctionRegRec::copyElementFnc()");
-        return Err_InvalidInput;
-    }
+    if (!doc || !linked || !ids || !newIds || !originals || !properties)
+        return A_WARNED(Err_InvalidInput, " invalid input in FixtureCopyWatchFunctionRegRec::copyElementFnc()");
     for (const ElementId id : *ids) {
         const Element* element = nullptr;
         Trf link;

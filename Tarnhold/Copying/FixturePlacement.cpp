@@ -63,10 +63,8 @@ Err getFixtureAlignmentTrf(const FamilyInstance& original, const Family& family,
     if (const Err err = getFamilyNormalAndRefDir(family, &from[0], &from[1]))
         return err;
     const Trf& trf = original.getTrf();
-    if (Trf::findRigidBodyTrf({}, from[0], from[1], {}, trf.mapVector(to[0]), trf.mapVector(to[1]), turn)) {
-        A_WARN("Attempt to find a rigid body trf failed");
-        return Err_Failure;
-    }
+    if (Trf::findRigidBodyTrf({}, from[0], from[1], {}, trf.mapVector(to[0]), trf.mapVector(to[1]), turn))
+        return A_WARNED(Err_Failure, "Attempt to find a rigid body trf failed");
     if (original.flippedX()) {
         Trf halfTurn;  // as the flip has turned it, also on a face
         halfTurn.setToRotation(trf.getZ(), std::numbers::pi);
@@ -109,10 +107,8 @@ ElementId findCopiedFixtureLevel(const ADocument* linked, const FamilyInstance& 
         return ElementId();
     }
     ElementId found;
-    if (findBestMatchingLevel(doc, link.mapPoint({0, 0, level->getElevation()}).z, &found, height)) {
-        A_WARN("Can't find level");
-        return ElementId();
-    }
+    if (findBestMatchingLevel(doc, link.mapPoint({0, 0, level->getElevation()}).z, &found, height))
+        return A_WARNED(ElementId(), "Can't find level");
     *height += original.getHeightAboveLevel();
     return found;
 }

@@ -61,10 +61,8 @@ public:
         if (!now)
             return Err_Failure;
         auto* rule = asKindOf<MaintainFixturePositionRule>(writable);
-        if (!rule) {
-            A_WARN("Wrong Rule");
-            return Err_Failure;
-        }
+        if (!rule)
+            return A_WARNED(Err_Failure, "Wrong Rule");
         const PointOnFaceDriver* driver = now.copy->getPointOnFaceDriver();
         if (!(driver && driver->isFree()) && !now.copy->getAssocLevelId().isValid()) {
             Owner<FailureMessage> message(

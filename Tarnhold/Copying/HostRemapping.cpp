@@ -143,19 +143,15 @@ Err HostRemapper::run(const IdSet* restrictedTo) {
 
 Err HostRemapper::buildMaps() {
     const RemapTimer timer("remapHostObjsAfterPasteArch()--build map;DOPT;");
-    if (findExistingLevels(m_doc, &m_levels)) {
-        A_WARN("can't remap levels");
-        return Err_Failure;
-    }
+    if (findExistingLevels(m_doc, &m_levels))
+        return A_WARNED(Err_Failure, "can't remap levels");
     const IdSet parents = dummies();
     IdSet toLife;
     for (const ElementId id : parents) {
         Element* parent = m_doc->getElement(id);
         if (const auto* level = asKindOf<const Level>(parent)) {
-            if (mapLevel(*level)) {
-                A_WARN("can't remap levels");
-                return Err_Failure;
-            }
+            if (mapLevel(*level))
+                return A_WARNED(Err_Failure, "can't remap levels");
         } else if (auto* plane = asKindOf<SketchPlane>(parent)) {
             mapSketchPlane(plane, parents, &toLife);
         } else if (asKindOf<const Sketch>(parent) && !m_doc->getElementAs<Sketch>(id)->getUserId().isValid() &&
@@ -328,10 +324,8 @@ Err HostRemapper::remapWorkPlane(Element* element) {
         if (!m_doc->getOwnerFamilyId().isValid() || group != current)
             return Err_Success;
     }
-    if (!m_doc->getElementAs<SketchPlane>(*host)) {
-        A_WARN("Couldn't find sketch plane!");
-        return Err_Failure;
-    }
+    if (!m_doc->getElementAs<SketchPlane>(*host))
+        return A_WARNED(Err_Failure, "Couldn't find sketch plane!");
     dbgPasteLine("QX_CUR_COPY_SP: setSketchPlaneParentId");
     if (const Err err = WorkPlaneInterface::setWorkPlaneParam(element, m_doc, *host))
         return err;

@@ -161,10 +161,8 @@ bool LevelBasedCutEnv::collectParents(const ADocument* doc, const IdSet* ignored
             if (!isPlanOfLevel(view->getViewType()))
                 continue;
             const Level* level = getLevelOfPlan(view);
-            if (!level) {
-                A_WARN("should not happen");
-                return false;
-            }
+            if (!level)
+                return A_WARNED(false, "should not happen");
             m_levelInfos.insert(LevelCutLevelInfo(level, true));
         } else if (isOldGenericParent(id)) {
             continue;

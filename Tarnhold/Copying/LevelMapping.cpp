@@ -172,10 +172,8 @@ Err mapLevelsOfCut(ADocument* source, ADocument* destination, unsigned mode, dou
         return Err_Success;
 
     LevelCutLevelInfoSet targets;
-    if (findExistingLevels(destination, &targets)) {
-        A_WARN("Should not happen");
-        return Err_Failure;
-    }
+    if (findExistingLevels(destination, &targets))
+        return A_WARNED(Err_Failure, "Should not happen");
     if (mode & LevelMappingMode::AnchorToLowest) {
         if (targets.empty())
             return fail(destination, LevelMappingFailures::NoLevelAtOrAbove, Err_Failure);

@@ -144,10 +144,8 @@ bool SymbolCutEnv::acceptParents() {
         if (asKindOf<const Family>(parent) || asKindOf<const Surrogate>(parent))
             continue;
         if (const auto* plane = asKindOf<const SketchPlane>(parent)) {
-            if (first && !sketchPlanesPlanesAreSame(first, plane, 1)) {
-                A_WARN("Two sketch planes?  But how?");
-                return false;
-            }
+            if (first && !sketchPlanesPlanesAreSame(first, plane, 1))
+                return A_WARNED(false, "Two sketch planes?  But how?");
             if (first)
                 same.push_back(id);
             else
@@ -232,10 +230,8 @@ Err SymbolCutEnv::findParents(ADocument* doc, const DBView* view, const CopyPast
         Element* parent = source->getElement(id);
         if (isOldSketchPlaneId(id)) {
             const ElementId plane = getSketchPlaneIdForPaste(doc, view);
-            if (!plane.isValid()) {
-                A_WARN("DBViewCuttingHelper: no curSketchPlaneId");
-                return Err_Failure;
-            }
+            if (!plane.isValid())
+                return A_WARNED(Err_Failure, "DBViewCuttingHelper: no curSketchPlaneId");
             mapping->addMapping(id, plane);
         }
         const auto* surrogate = asKindOf<const Surrogate>(parent);
@@ -298,10 +294,8 @@ Err SymbolCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCreateL
 Err SymbolCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) {
     if (const Err err = updateGenericParents(doc, view))
         return err;
-    if (!view) {
-        A_WARN("should not happen");
-        return Err_Failure;
-    }
+    if (!view)
+        return A_WARNED(Err_Failure, "should not happen");
     IdSet inViews;
     for (const ElementId id : getRequestedIdArr()) {
         IdSet views;

@@ -135,15 +135,11 @@ void StructColumnCurveDriver::setRefLevelId(FamilyInstance* column, int end, con
 }
 
 double StructColumnCurveDriver::getRefLevelOffset(const FamilyInstance* column, int end) const {
-    if (!isEnd(end)) {
-        A_WARN("Bad input to getRefLevelOffset");
-        return 0.0;
-    }
+    if (!isEnd(end))
+        return A_WARNED(0.0, "Bad input to getRefLevelOffset");
     const Level* level = findLevel(column, m_refLevels[end]);
-    if (!level || !getCurve()) {
-        A_WARN("Can't find ref level or curve in Slanted Column");
-        return 0.0;
-    }
+    if (!level || !getCurve())
+        return A_WARNED(0.0, "Can't find ref level or curve in Slanted Column");
     return getCurve()->getEnd(end).z - level->getElevation();
 }
 
@@ -167,10 +163,8 @@ void StructColumnCurveDriver::moveEndToStoredOffset(FamilyInstance* column, int 
 }
 
 Err StructColumnCurveDriver::setRefLevelOffset(FamilyInstance* column, int end, double offset, bool isRegenerating) {
-    if (!column || !column->isCurveDrivenColumn()) {
-        A_WARN("Trying to adjust end on something that is not a slanted column");
-        return Err_Failure;
-    }
+    if (!column || !column->isCurveDrivenColumn())
+        return A_WARNED(Err_Failure, "Trying to adjust end on something that is not a slanted column");
     if (!isEnd(end))
         return Err_InvalidInput;
     const Level* level = findLevel(column, m_refLevels[end]);

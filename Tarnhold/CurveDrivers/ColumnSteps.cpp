@@ -376,10 +376,8 @@ Err keepColumnEndAttached(FamilyInstance* column, int end, const Element* drivin
     }
     if (vecIsNull(move))
         return Err_Success;
-    if (column->isCurveDrivenColumnVertical()) {
-        A_WARN("Why is a vertical column trying to move its end points?");
-        return Err_Success;
-    }
+    if (column->isCurveDrivenColumnVertical())
+        return A_WARNED(Err_Success, "Why is a vertical column trying to move its end points?");
     if (didNothing)
         *didNothing = false;
     if (column->isCurveDrivenColumnAngleDriven())
@@ -397,7 +395,7 @@ bool isEndAtJoinPosition(const Element* element, int end, ElementId otherId, int
     for (int at = 0; at < 2; ++at)
         if (almostEqual(param, line->getEndParam(at)))
             return otherEnd == at;
-    return param > line->getEndParam(0) && param < line->getEndParam(1) && (otherEnd == 2 || otherEnd == 3);
+    return param > line->getEndParam(0) && param < line->getEndParam(1) && isSide(otherEnd);
 }
 
 // ---- Types that stand otherwise ------------------------------------------------------------------------------------

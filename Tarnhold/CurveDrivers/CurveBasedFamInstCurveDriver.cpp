@@ -35,18 +35,14 @@ Err CurveBasedFamInstCurveDriver::computeTrfFromLine(const FamilyInstance* inst,
         parents->append(Atom(AtomType::Elevation, inst->getId()));
         return Err_Success;
     }
-    if (!trf) {
-        A_WARN("No trf and no parents?");
-        return Err_Success;
-    }
+    if (!trf)
+        return A_WARNED(Err_Success, "No trf and no parents?");
     if (inst->isDummy())
         return Err_Success;
     const Trf former = inst->getTrf();
     *trf = former;
-    if (inst->getGenFamInstCurveDriver() != this) {
-        A_WARN("Bad CurveBasedFamInstCurveDriver");
-        return Err_Failure;
-    }
+    if (inst->getGenFamInstCurveDriver() != this)
+        return A_WARNED(Err_Failure, "Bad CurveBasedFamInstCurveDriver");
     const XYZ* direction = getDirVec();
     if (!direction)
         return Err_Failure;
@@ -61,10 +57,8 @@ Err CurveBasedFamInstCurveDriver::computeTrfFromLine(const FamilyInstance* inst,
     if (inst->flippedX())
         x = -x;
     const XYZ y = vecCross(normal, x);
-    if (!almostEqual(vecLength(y), 1.0)) {
-        A_WARN("Can't compute family instance trf");
-        return Err_Failure;
-    }
+    if (!almostEqual(vecLength(y), 1.0))
+        return A_WARNED(Err_Failure, "Can't compute family instance trf");
     // The origin of the type comes to the end of the line at which the component begins.
     XYZ inType;
     if (const FamilySymbol* type = inst->getComputedSymbol())
@@ -78,10 +72,8 @@ Err CurveBasedFamInstCurveDriver::computeTrfFromLine(const FamilyInstance* inst,
 bool CurveBasedFamInstCurveDriver::isOffsetVariable(const FamilyInstance* inst) const {
     const FamilySymbol* type = inst ? inst->getComputedSymbol() : nullptr;
     const Family* family = type ? type->getSymbolFamily() : nullptr;
-    if (!family) {
-        A_WARN("No family");
-        return false;
-    }
+    if (!family)
+        return A_WARNED(false, "No family");
     return inst->canMoveElevation() && !family->is2d();
 }
 
@@ -194,10 +186,8 @@ Err CurveBasedFamInstCurveDriver::getAppropriatePick(const Element* element, int
     if (index < -1 || index > 1)
         return GenFamInstCurveDriver::getAppropriatePick(element, index, pick);
     const auto* inst = asKindOf<FamilyInstance>(element);
-    if (!pick || !inst) {
-        A_WARN(pick ? "No instance" : "Bad input to getAppropriatePick");
-        return Err_Failure;
-    }
+    if (!pick || !inst)
+        return A_WARNED(Err_Failure, pick ? "No instance" : "Bad input to getAppropriatePick");
     const FamilySymbol* type = getTypeWithFamily(*inst);
     Owner<Pick> found(new Pick);
     if (!type || !getPickInType(*inst, type->getGeomTagOfDummyCurveRef(), index, found.get()))
@@ -207,10 +197,8 @@ Err CurveBasedFamInstCurveDriver::getAppropriatePick(const Element* element, int
 }
 
 bool CurveBasedFamInstCurveDriver::isDriverPick(const FamilyInstance* inst, const Pick& pick, int* end) const {
-    if (!inst) {
-        A_WARN("Bad input");
-        return false;
-    }
+    if (!inst)
+        return A_WARNED(false, "Bad input");
     const auto answer = [end](int value) {
         if (end)
             *end = value;

@@ -83,18 +83,34 @@ Err FamInstCurveDriver::structDetachEnd(int slotOrEnd, bool* changed) {
     return Err_Success;
 }
 
+std::array<ElementId, 2> FamInstCurveDriver::getCarriers(int end) const {
+    if (!isEnd(end))
+        return {};
+    const auto [first, second] = getCarrierSlots(end);
+    return {m_structRefs[first], m_structRefs[second]};
+}
+
+bool FamInstCurveDriver::hasCarrier(int end) const {
+    const auto [first, second] = getCarriers(end);
+    return first.isValid() || second.isValid();
+}
+
+bool FamInstCurveDriver::isCarriedBy(ElementId id, int end) const {
+    const auto [first, second] = getCarriers(end);
+    return first == id || second == id;
+}
+
 Err FamInstCurveDriver::getReferencedElements(int end, Arr<ElementId>& ids) const {
     if (end != 0 && end != 1)
         return Err_InvalidInput;
-    for (const int slot : {end, end + 2})
-        if (m_structRefs[slot].isValid())
-            ids.append(m_structRefs[slot]);
+    for (const ElementId carrier : getCarriers(end))
+        if (carrier.isValid())
+            ids.append(carrier);
     return StructCurveDriverBase::getReferencedElements(end, ids);
 }
 
 bool FamInstCurveDriver::isStructJoinedAtEnd(const FamilyInstance* inst, int end, bool structRefsOnly) const {
-    return (end == 0 || end == 1) && (m_structRefs[end].isValid() || m_structRefs[end + 2].isValid() ||
-                                      StructCurveDriverBase::isStructJoinedAtEnd(inst, end, structRefsOnly));
+    return isEnd(end) && (hasCarrier(end) || StructCurveDriverBase::isStructJoinedAtEnd(inst, end, structRefsOnly));
 }
 
 void FamInstCurveDriver::clearAttachmentData(FamilyInstance* inst, int end) {

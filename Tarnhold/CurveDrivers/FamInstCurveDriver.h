@@ -5,6 +5,8 @@
 #include "CurveDrivers/StructCurveDriverBase.h"
 #include "Pictal/Pick.h"
 
+#include <array>
+
 class Face;
 class GGroup;
 class Geometry;
@@ -67,8 +69,12 @@ public:
     Err boundCurveByRealGeomEnd(const FamilyInstance* inst, int end, GCurve* curve) const;
     FailureDefinitionId getInaccurateCurveIDS(const Element* element) const override;
 
-    // ---- What the ends refer to: slots `end` and `end + 2` belong to an end
+    // ---- What carries the ends: up to two elements each. The second one's slot lies two further than the first one's.
+    static std::array<int, 2> getCarrierSlots(int end) { return {end, end + 2}; }
     ElementId getStructRef(int slot) const { return slot >= 0 && slot < 4 ? m_structRefs[slot] : ElementId(); }
+    std::array<ElementId, 2> getCarriers(int end) const;
+    bool hasCarrier(int end) const;
+    bool isCarriedBy(ElementId id, int end) const;
     // Does nothing for parts of the instance and for what it is a part of. -1 clears the slot.
     void setStructRef(FamilyInstance* instance, ElementId id, int slot);
     Err structRefContains(ElementId id, int* end) const;  // in the first slot of an end

@@ -19,12 +19,6 @@
 
 namespace {
 
-// Fails, says why, and leaves the curve as it was.
-Err fail(const char* reason) {
-    A_WARN(reason);
-    return Err_Failure;
-}
-
 bool liesInPlane(const XYZ& point, const XYZ& origin, const XYZ& normal) {
     return vecIsNull(vecDot(point - origin, normal) * normal);
 }
@@ -50,7 +44,7 @@ Err FamInstCurveDriver::transformCurveForNewEnd(const FamilyInstance* inst, GCur
     if (curve->curveType() == CurveType::Line) {
         auto* line = asKindOf<GLine>(curve);
         if (!line)
-            return fail("Fake line");
+            return A_WARNED(Err_Failure, "Fake line");
         line->setEnd(end, newEnd);
         return Err_Success;
     }
@@ -58,17 +52,17 @@ Err FamInstCurveDriver::transformCurveForNewEnd(const FamilyInstance* inst, GCur
     if (normal)
         planeNormal = *normal;
     else if (FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &planeNormal, true))
-        return fail("Cannot get work-plane normal for curve");
+        return A_WARNED(Err_Failure, "Cannot get work-plane normal for curve");
     const XYZ fixed = curve->getEnd(1 - end), moving = curve->getEnd(end);
     XYZ before = moving - fixed, after = newEnd - fixed;
     const double length = vecLength(after);
     if (vecUnit(&before) || vecUnit(&after))
-        return fail("Bad orig dir vec");
+        return A_WARNED(Err_Failure, "Bad orig dir vec");
     XYZ wanted = planeNormal;
     if (hasComputedSketchPlane(inst))
         wanted = getComputedNormal(after, planeNormal, isVerticalCurvedBeam(inst));
     else if (!liesInPlane(newEnd, moving, planeNormal))
-        return fail("End point is out of plane for a fixed sketch plane");
+        return A_WARNED(Err_Failure, "End point is out of plane for a fixed sketch plane");
 
     // The chord turns to its new direction; then the curve turns about the chord into its plane, and gets its length.
     const bool keepsPlane = vecAlmostEqual(wanted, planeNormal);
@@ -78,10 +72,11 @@ Err FamInstCurveDriver::transformCurveForNewEnd(const FamilyInstance* inst, GCur
     Trf change, tilt;
     if (change.setToRotation(axis, vecAngle(before, after, axis)) ||
         (!keepsPlane && tilt.setToRotation(after, vecAngle(change.mapVector(planeNormal), wanted, after))))
-        return fail("Rotation transform failed");
+        return A_WARNED(Err_Failure, "Rotation transform failed");
     change = Trf::translation(fixed) * tilt * change;
     change.scaleRight(length / vecDist(moving, fixed));
-    return curve->transform(change * Trf::translation(-fixed)) ? fail("Scaling transform failed") : Err_Success;
+    return curve->transform(change * Trf::translation(-fixed)) ? A_WARNED(Err_Failure, "Scaling transform failed")
+                                                               : Err_Success;
 }
 
 Err FamInstCurveDriver::setCurveEnd(FamilyInstance* inst, int end, const XYZ& point, bool warnOnDetach) {
@@ -90,7 +85,7 @@ Err FamInstCurveDriver::setCurveEnd(FamilyInstance* inst, int end, const XYZ& po
     if (!hasComputedSketchPlane(inst)) {
         XYZ origin, normal;
         if (FamInstUtil::getSketchOrComputedPlaneParams(inst, &origin, &normal, true))
-            return fail("Can't get curve work-plane");
+            return A_WARNED(Err_Failure, "Can't get curve work-plane");
         if (!liesInPlane(point, origin, normal)) {
             const ElementId plane = inst->getAssocSketchPlaneId();
             dissociateFromSketchPlane(inst);
@@ -99,7 +94,7 @@ Err FamInstCurveDriver::setCurveEnd(FamilyInstance* inst, int end, const XYZ& po
         }
     }
     if (!getCurve())
-        return fail("No curve in family instance");
+        return A_WARNED(Err_Failure, "No curve in family instance");
     if (getCurve()->curveType() == CurveType::Line) {
         CDUtil::setLineEnd(inst, end, point);
         return Err_Success;
@@ -120,7 +115,7 @@ Err FamInstCurveDriver::regenForSketchPlane(Element* element) {
     ADocument* doc = inst->getDocument();
     const auto* plane = doc->getElementAs<SketchPlane>(inst->getAssocSketchPlaneId());
     if (!plane)
-        return hasComputedSketchPlane(inst) ? Err_Success : fail("No sketchplane in faminst!");
+        return hasComputedSketchPlane(inst) ? Err_Success : A_WARNED(Err_Failure, "No sketchplane in faminst!");
     followSketchPlane(inst, *plane);
 
     XYZ origin, normal, ends[2], feet[2];

@@ -97,14 +97,10 @@ FamilySymCurveRef::FamilySymCurveRef(const GCurve* curve, double startSetback, d
 FamilySymCurveRef::~FamilySymCurveRef() = default;
 
 FamilyRef* FamilySymCurveRef::create(const GCurve* curve, double startSetback, double endSetback) {
-    if (!curve) {
-        A_WARN("No curve in FamilySymCurveRef::create");
-        return nullptr;
-    }
-    if (!asKindOf<GLine>(curve)) {
-        A_WARN("Curve type not supported");
-        return nullptr;
-    }
+    if (!curve)
+        return A_WARNED(nullptr, "No curve in FamilySymCurveRef::create");
+    if (!asKindOf<GLine>(curve))
+        return A_WARNED(nullptr, "Curve type not supported");
     return new FamilySymLineRef(curve, startSetback, endSetback);
 }
 
@@ -131,10 +127,8 @@ bool FamilySymLineRef::isAppropriate(const FamilyRef* other, const Family*, bool
     const FamilySymLineRef* otherRef = asKindOf<FamilySymLineRef>(other);
     if (!otherRef)
         return false;
-    if (!m_oCurve || !otherRef->m_oCurve) {
-        A_WARN("No curve");
-        return false;
-    }
+    if (!m_oCurve || !otherRef->m_oCurve)
+        return A_WARNED(false, "No curve");
     return almostEqual(m_oCurve->exactLengthSlowlyComputed(), otherRef->m_oCurve->exactLengthSlowlyComputed()) &&
            almostEqual(m_setbacks[0], otherRef->m_setbacks[0]) && almostEqual(m_setbacks[1], otherRef->m_setbacks[1]);
 }
@@ -145,10 +139,8 @@ bool FamilySymLineRef::isLessForSorting(const FamilyRef* other, const Family*) c
     const FamilySymLineRef* otherRef = asKindOf<FamilySymLineRef>(other);
     if (!otherRef)  // by name, so that the order is the same in every run
         return AString(getRuntimeClass()->getName()) < AString(other->getRuntimeClass()->getName());
-    if (!m_oCurve || !otherRef->m_oCurve) {
-        A_WARN("No curve");
-        return false;
-    }
+    if (!m_oCurve || !otherRef->m_oCurve)
+        return A_WARNED(false, "No curve");
     if (int order = compare(m_oCurve->exactLengthSlowlyComputed(), otherRef->m_oCurve->exactLengthSlowlyComputed()))
         return order < 0;
     if (int order = compare(m_setbacks[0], otherRef->m_setbacks[0]))

@@ -123,10 +123,8 @@ private:
             XYZ point;
             double param = 0.0;
             edge.evalxyz(double(i) / (2 * numPoints - 2), &point);
-            if (m_curve.projectPoint(point, nullptr, &param)) {
-                A_WARN("Unexpectedly projectPoint fails");
-                return false;
-            }
+            if (m_curve.projectPoint(point, nullptr, &param))
+                return A_WARNED(false, "Unexpectedly projectPoint fails");
             reach->add({param, param});
         }
         return true;
@@ -168,10 +166,8 @@ private:
 // Arcs stay arcs; what is neither line nor arc becomes a chain of lines.
 bool addCurve(const Edge& edge, const Face& section, const Trf* trf, GPolyCurve* profile) {
     Owner<GCurve> curve = edge.convertToCrv(&section);
-    if (!curve) {
-        A_WARN("Fails to convert edge to curve");
-        return false;
-    }
+    if (!curve)
+        return A_WARNED(false, "Fails to convert edge to curve");
     if (trf)
         curve->transform(*trf);
     if (curve->curveType() == CurveType::Line || curve->curveType() == CurveType::Arc) {
@@ -275,10 +271,8 @@ bool FamilyInstance::getDrivingCurveAndProfilePolycurve(Owner<GCurve>& drivingCu
     // Members that curve are bent from a straight one: that of the master type.
     const GCurve* geomCurve = driver ? driver->getGeomCurve() : nullptr;
     const bool isBent = geomCurve && geomCurve->curveType() != CurveType::Line && getMasterFamilySymbol();
-    if (isBent && !framing) {
-        A_WARN("Non FamInstCurveDriver is curved one");
-        return false;
-    }
+    if (isBent && !framing)
+        return A_WARNED(false, "Non FamInstCurveDriver is curved one");
     const FamilySymbol* type = isBent ? getMasterFamilySymbol() : getComputedSymbol();
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
     if (!family || family->shouldExportAsGeometry())

@@ -69,7 +69,7 @@ bool FamInstCurveDriver::addEndStep(const FamilyInstance* inst, int end, Arr<Reg
         for (const ElementId column : columns)
             parents.append(Atom(AtomType::Curve, column));
         steps->append(makeOrderStep(Atom(AtomType::PrimaryBeamJoin, id, end), parents).release());
-    } else if (m_structRefs[end].isValid() || m_structRefs[end + 2].isValid() || hasColumns) {
+    } else if (hasCarrier(end) || hasColumns) {
         steps->append(new KeepStructEndsAttachedStep(id, end, hasColumns));
         if (inst->getStructType() == StructuralType::Beam)
             steps->append(new UpdateStructEndAttachmentType(id, end));
@@ -135,21 +135,19 @@ void FamInstCurveDriver::appendEndParamByIntStepParents(const ControlledConstDoc
     parents->append(Atom(AtomType::TrussMember, elementId));
     const auto* inst = doc->getElementAs<FamilyInstance>(elementId);
     const FamInstCurveDriver* driver = inst ? inst->getFamInstCurveDriver() : nullptr;
-    const bool isEnd = driver && (end == 0 || end == 1);
-    const ElementId own[] = {isEnd ? driver->getStructRef(end) : ElementId(),
-                             isEnd ? driver->getStructRef(end + 2) : ElementId()};
+    const std::array<ElementId, 2> own = driver ? driver->getCarriers(end) : std::array<ElementId, 2>();
     for (const ElementId id : neighbors) {
         const auto* neighbor = doc->getElementAs<FamilyInstance>(id);
         const FamInstCurveDriver* theirs = neighbor ? neighbor->getFamInstCurveDriver() : nullptr;
         if (!theirs)
             continue;
-        const auto isForeign = [&](int slot) {
-            const ElementId ref = theirs->getStructRef(slot);
-            return ref.isValid() && ref != own[0] && ref != own[1];
-        };
-        for (int k = 0; k < 2; ++k)
-            if (isForeign(k) || isForeign(k + 2))
+        for (int k = 0; k < 2; ++k) {
+            const std::array<ElementId, 2> carriers = theirs->getCarriers(k);
+            if (std::any_of(carriers.begin(), carriers.end(), [&](ElementId carrier) {
+                    return carrier.isValid() && carrier != own[0] && carrier != own[1];
+                }))
                 parents->append(Atom(AtomType::CurveEnd, id, k));
+        }
         const Element* host = doc->getElement(neighbor->getHostId());
         if (!inst || !isPlacedByForeignHost(*inst, *neighbor, host))
             continue;
@@ -171,8 +169,8 @@ void FamInstCurveDriver::addDeletionParents(const Element* element, DeletionPare
             referenced->insert(id);
     };
     for (int end = 0; end < 2; ++end) {
-        add(m_structRefs[end]);
-        add(m_structRefs[end + 2]);
+        for (const ElementId id : getCarriers(end))
+            add(id);
         for (const ElementId id : m_endRefPicks[end].getElementIds())
             add(id);
         add(m_endRefPicks[end].getOwnerDBViewId());

@@ -141,10 +141,8 @@ Err FamInstCurveDriver::dissociateFromSketchPlane(FamilyInstance* inst) {
         return Err_InvalidInput;
     const bool isCurved = isCurvedBeam(inst);
     XYZ normal;
-    if (isCurved && FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &normal, true)) {
-        A_WARN("Cannot get work-plane normal for curve");
-        return Err_Failure;
-    }
+    if (isCurved && FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &normal, true))
+        return A_WARNED(Err_Failure, "Cannot get work-plane normal for curve");
     if (inst->getAssocSketchPlaneId().isValid()) {
         const Owner<ParameterValue> level = inst->getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM);
         inst->setAssocSketchPlaneId(ElementId(), false);
@@ -171,10 +169,8 @@ Err FamInstCurveDriver::getUserRotationOffset(const FamilyInstance* inst, double
         *offset = -kQuarterTurn;
     } else if (isVerticalCurvedBeam(inst)) {
         int side = 0;
-        if (getVerticalCurvedBeamTopSide(inst, &side)) {
-            A_WARN("Can't determine top side of vertical curved beam");
-            return Err_Failure;
-        }
+        if (getVerticalCurvedBeamTopSide(inst, &side))
+            return A_WARNED(Err_Failure, "Can't determine top side of vertical curved beam");
         *offset = (side == 0 ? 1 : -1) * kHalfTurn * 0.5;
     }
     return Err_Success;
@@ -196,10 +192,8 @@ Err FamInstCurveDriver::computeTrfFromLine(const FamilyInstance* inst, Trf* trf,
 Err FamInstCurveDriver::setCurveDriverTrfVecs(const FamilyInstance* inst, const XYZ* x, const XYZ* y, const XYZ* z,
                                               Trf& trf) const {
     Owner<GCurve> curve;
-    if (getCenterCurve(inst, curve, VCurveShiftDir::None, HCurveShiftDir::None) || !curve) {
-        A_WARN("Can't get shifted curve");
-        return Err_Failure;
-    }
+    if (getCenterCurve(inst, curve, VCurveShiftDir::None, HCurveShiftDir::None) || !curve)
+        return A_WARNED(Err_Failure, "Can't get shifted curve");
     const XYZ* axes[] = {x, y, z};
     for (int i = 0; i < 3; ++i)
         if (axes[i])
@@ -217,10 +211,8 @@ Err FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(const FamilyInstance* inst
     const bool isStraight = driver && asKindOf<const GLine>(driver->getGeomCurve());
     // The type of a bent member is bent itself.
     const FamilySymbol* type = isStraight ? inst->getComputedSymbol() : inst->getMasterFamilySymbol();
-    if (!type) {
-        A_WARN("No symbol?!");
-        return Err_Failure;
-    }
+    if (!type)
+        return A_WARNED(Err_Failure, "No symbol?!");
     // A type for a new length has no solids before it has run; its master has the same section.
     if (XYZ low, high; !type->getBBox(&low, &high) && type->getMasterSymbol())
         type = type->getMasterSymbol();

@@ -213,10 +213,8 @@ Err FamInstCurveDriver::getBendDirection(const FamilyInstance* inst, XYZOut dire
 Err FamInstCurveDriver::getVerticalCurvedBeamTopSide(const FamilyInstance* inst, int* side) const {
     A_ASSERT(isVerticalCurvedBeam(inst));
     const GCurve* curve = getGeomCurve();
-    if (!curve) {
-        A_WARN("No geom curve in curvedriver");
-        return Err_Failure;
-    }
+    if (!curve)
+        return A_WARNED(Err_Failure, "No geom curve in curvedriver");
     Arr<XYZ> points;
     Arr<double> params;
     if (tessellateCurve(*curve, TessellationTols(), &points, &params))
@@ -389,10 +387,8 @@ private:
 // An endless curve that no face ends does so where the family does.
 Err boundByReferenceFace(const FamilyInstance& inst, int end, GCurve* curve) {
     const FamilySymbol* type = inst.getComputedSymbol();
-    if (!type) {
-        A_WARN("No symbol?!");
-        return Err_Failure;
-    }
+    if (!type)
+        return A_WARNED(Err_Failure, "No symbol?!");
     const Face* face = type->getRefFace(end == 0 ? 0 : 2);
     const Owner<Surface> surface = face ? face->getSurface()->copy() : nullptr;
     double param = 0.0;

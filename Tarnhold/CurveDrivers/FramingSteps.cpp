@@ -488,7 +488,7 @@ Err StructCurveEndPointStep::followMember(ADocument* doc, FamilyInstance* member
     if (!findPoint(*member, driving, normal, &point))
         return report(doc);
     // What was moved up or down does not go back: it leaves a level member.
-    const bool isOnSide = m_drivingEnd == 2 || m_drivingEnd == 3;
+    const bool isOnSide = isSide(m_drivingEnd);
     const GCurve* line = driving.getCurveDriver()->getCurve();
     if (m_movedByItself && isOnSide && member->hasComputedSketchPlane() &&
         almostEqual(line->getEnd(0).z, line->getEnd(1).z) &&

@@ -125,19 +125,13 @@ RemoveEndReference::RemoveEndReference(ElementId member, int end)
 
 Err RemoveEndReference::execute(const ControlledDocAccess& doc) {
     auto* member = doc->getElementAs<FamilyInstance>(m_instId);
-    if (!member) {
-        A_WARN("No family instance...");
-        return Err_Failure;
-    }
+    if (!member)
+        return A_WARNED(Err_Failure, "No family instance...");
     FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite();
-    if (!driver) {
-        A_WARN("No curve driver...");
-        return Err_Failure;
-    }
-    if (m_end != 0 && m_end != 1) {
-        A_WARN("Unexpected parameter value.");
-        return Err_Failure;
-    }
+    if (!driver)
+        return A_WARNED(Err_Failure, "No curve driver...");
+    if (m_end != 0 && m_end != 1)
+        return A_WARNED(Err_Failure, "Unexpected parameter value.");
     driver->removeEndRef(m_end);
     return Err_Success;
 }

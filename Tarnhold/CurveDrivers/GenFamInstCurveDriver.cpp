@@ -41,10 +41,8 @@ double GenFamInstCurveDriver::getLength() const {
 }
 
 Err GenFamInstCurveDriver::computeTrfFromLine(const FamilyInstance* inst, Trf*, Arr<Atom>* parents) const {
-    if (!parents) {
-        A_WARN("GenFamInstCurveDriver::computeTrfFromLine called for trf");
-        return Err_Failure;
-    }
+    if (!parents)
+        return A_WARNED(Err_Failure, "GenFamInstCurveDriver::computeTrfFromLine called for trf");
     const ElementId id = inst->getId();
     parents->append(Atom(AtomType::Curve, id));
     for (const int atomType : {AtomType::CurveEnd, AtomType::CurveEndPoint})
@@ -70,26 +68,18 @@ void GenFamInstCurveDriver::followSketchPlane(FamilyInstance* inst, const Sketch
 }
 
 Err GenFamInstCurveDriver::regenForSketchPlane(Element* element) {
-    if (!element || element->getCurveDriver() != this) {
-        A_WARN("Bad GenFamInstCurveDriver");
-        return Err_Failure;
-    }
+    if (!element || element->getCurveDriver() != this)
+        return A_WARNED(Err_Failure, "Bad GenFamInstCurveDriver");
     auto* inst = asKindOf<FamilyInstance>(element);
-    if (!inst) {
-        A_WARN("Bad call to regenForSketchPlane");
-        return Err_Failure;
-    }
+    if (!inst)
+        return A_WARNED(Err_Failure, "Bad call to regenForSketchPlane");
     const auto* plane = inst->getDocument()->getElementAs<SketchPlane>(inst->getAssocSketchPlaneId());
-    if (!plane) {
-        A_WARN("No sketch plane");
-        return Err_Failure;
-    }
+    if (!plane)
+        return A_WARNED(Err_Failure, "No sketch plane");
     followSketchPlane(inst, *plane);
     const auto* line = asKindOf<const GLine>(getCurve());
-    if (!line) {
-        A_WARN("Bad GenFamInstCurveDriver");
-        return Err_Failure;
-    }
+    if (!line)
+        return A_WARNED(Err_Failure, "Bad GenFamInstCurveDriver");
     XYZ origin, normal;
     if (const Err err = inst->getSketchPlaneParams(&origin, &normal))
         return err;

@@ -145,10 +145,8 @@ Err findEndCut(const FamilyInstance* column, int end, EndCut* cut) {
     }
     cut->offset = readLength(*column, kParams[end].attachmentOffset);
     const Owner<ParameterValue> justification = column->getParameterValue(kParams[end].justification);
-    if (!justification || !justification->isInteger()) {
-        A_WARN("Unable to get justification parameter");
-        return Err_Failure;
-    }
+    if (!justification || !justification->isInteger())
+        return A_WARNED(Err_Failure, "Unable to get justification parameter");
     const int kind = justification->asInteger();
     if (kind == Justification::Minimum || kind == Justification::Maximum)
         cut->offset +=
@@ -187,19 +185,13 @@ double getReserve(const FamilyInstance& column, const EndCut& cut, const XYZ& di
 
 Err SlantedColumnUtil::getOffsetEndCutPlane(const Element* element, int end, Owner<Plane>& plane) {
     const auto* column = asKindOf<const FamilyInstance>(element);
-    if (!column || !column->isCurveDrivenColumn()) {
-        A_WARN("Column is not a family instance???");
-        return Err_Failure;
-    }
-    if (end != 0 && end != 1) {
-        A_WARN("Incorrect end supplied for column");
-        return Err_Failure;
-    }
+    if (!column || !column->isCurveDrivenColumn())
+        return A_WARNED(Err_Failure, "Column is not a family instance???");
+    if (end != 0 && end != 1)
+        return A_WARNED(Err_Failure, "Incorrect end supplied for column");
     EndCut cut;
-    if (const Err err = findEndCut(column, end, &cut)) {
-        A_WARN("Inappropriate attachment");
-        return err;
-    }
+    if (const Err err = findEndCut(column, end, &cut))
+        return A_WARNED(err, "Inappropriate attachment");
     plane = Owner<Plane>(new Plane(cut.getPlane()));
     return Err_Success;
 }

@@ -134,10 +134,8 @@ Err StructColumnCurveDriver::setCurveDriverTrfVecs(const FamilyInstance* column,
     XYZ origin = m_endPlanes[0].getOrigin();
     if (m_version == 0) {
         Owner<GCurve> axis;
-        if (getCenterCurve(column, axis, VCurveShiftDir::None, HCurveShiftDir::None) || !axis) {
-            A_WARN("Can't get shifted curve");
-            return Err_Failure;
-        }
+        if (getCenterCurve(column, axis, VCurveShiftDir::None, HCurveShiftDir::None) || !axis)
+            return A_WARNED(Err_Failure, "Can't get shifted curve");
         origin = axis->getEnd(0);
     }
     const XYZ* axes[] = {y, z, x};  // what runs along the member is the height of a column
@@ -168,10 +166,8 @@ Err StructColumnCurveDriver::getComputedSketchPlaneParams(const FamilyInstance* 
         return Err_Success;
     const XYZ* direction = getDirVec();
     XYZ along = direction ? *direction : XYZ();
-    if (vecUnit(&along)) {
-        A_WARN("No meaningful dir vec");
-        return Err_Failure;
-    }
+    if (vecUnit(&along))
+        return A_WARNED(Err_Failure, "No meaningful dir vec");
     if (vecIsNull2d(along)) {
         normal = XYZ(0, 1, 0);
         return Err_Success;
@@ -183,10 +179,8 @@ Err StructColumnCurveDriver::getComputedSketchPlaneParams(const FamilyInstance* 
 // ---- The planes at the ends ----------------------------------------------------------------------------------------
 
 Err StructColumnCurveDriver::setEndPlane(FamilyInstance* column, int end, const XYZ& origin, const XYZ& normal) {
-    if (!isEnd(end)) {
-        A_WARN("Inappropriate input for setEndPlane");
-        return Err_Failure;
-    }
+    if (!isEnd(end))
+        return A_WARNED(Err_Failure, "Inappropriate input for setEndPlane");
     if (vecAlmostEqual(origin, m_endPlanes[end].getOrigin()) && vecAlmostEqual(normal, m_endPlanes[end].getNorm()))
         return Err_Success;
     column->preTouch();
@@ -194,19 +188,15 @@ Err StructColumnCurveDriver::setEndPlane(FamilyInstance* column, int end, const 
 }
 
 Err StructColumnCurveDriver::getEndPlaneNorm(int end, XYZ* normal) const {
-    if (!isEnd(end) || !normal) {
-        A_WARN("Inappropriate input for getEndPlaneNorm");
-        return Err_Failure;
-    }
+    if (!isEnd(end) || !normal)
+        return A_WARNED(Err_Failure, "Inappropriate input for getEndPlaneNorm");
     *normal = m_endPlanes[end].getNorm();
     return Err_Success;
 }
 
 Err StructColumnCurveDriver::getEndPlaneOrigin(int end, XYZ* origin) const {
-    if (!isEnd(end) || !origin) {
-        A_WARN("Inappropriate input for getEndPlaneOrigin");
-        return Err_Failure;
-    }
+    if (!isEnd(end) || !origin)
+        return A_WARNED(Err_Failure, "Inappropriate input for getEndPlaneOrigin");
     *origin = m_endPlanes[end].getOrigin();
     return Err_Success;
 }
@@ -309,10 +299,8 @@ Err StructColumnCurveDriver::getAllowedMovePlaneForJoinDragControl(const Element
                                                                    double* point, double* normal, bool*) const {
     const auto* column = asKindOf<const FamilyInstance>(element);
     const auto* axis = asKindOf<const GLine>(getCurve());
-    if (!column || column->getCurveDriver() != this || !view || !isEnd(end) || !axis) {
-        A_WARN("Bad Args");
-        return Err_InvalidInput;
-    }
+    if (!column || column->getCurveDriver() != this || !view || !isEnd(end) || !axis)
+        return A_WARNED(Err_InvalidInput, "Bad Args");
     if (point)
         XYZOut{point} = axis->getEnd(end);
     if (!normal)

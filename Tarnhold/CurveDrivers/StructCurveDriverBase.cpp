@@ -65,10 +65,8 @@ Err StructCurveDriverBase::computeTrfFromLine(const FamilyInstance* inst, Trf* t
             parents->append(Atom(AtomType::InsertionCurve, id));
         return Err_Success;
     }
-    if (!trf) {
-        A_WARN("No trf and no parents?");
-        return Err_Success;
-    }
+    if (!trf)
+        return A_WARNED(Err_Success, "No trf and no parents?");
     return inst->isDummy() || !computeTrfFromLineForSketchPlane(inst, trf, nullptr) ? Err_Success : Err_Failure;
 }
 
@@ -84,10 +82,8 @@ Err StructCurveDriverBase::computeTrfFromLineForSketchPlane(const FamilyInstance
                                                             const XYZ* normal) const {
     if (!inst || !trf)
         return Err_InvalidInput;
-    if (inst->getStructCurveDriverBase() != this) {
-        A_WARN("Bad FamInstCurveDriver");
-        return Err_Failure;
-    }
+    if (inst->getStructCurveDriverBase() != this)
+        return A_WARNED(Err_Failure, "Bad FamInstCurveDriver");
     XYZ across, along;
     const bool hasInsertionCurve = GeomPosUtil::hasInsertionCurve(inst);
     if (normal)
@@ -153,10 +149,8 @@ Err StructCurveDriverBase::setUserRotationValue(FamilyInstance* inst, double val
     if (!inst)
         return Err_InvalidInput;
     double offset = 0.0;
-    if (getUserRotationOffset(inst, &offset)) {
-        A_WARN("Failed to obtain rotation offset");
-        return Err_Failure;
-    }
+    if (getUserRotationOffset(inst, &offset))
+        return A_WARNED(Err_Failure, "Failed to obtain rotation offset");
     return setRotation(inst, value + offset, turnVertical);
 }
 

@@ -369,10 +369,8 @@ const Geometry* Module::getGeometryWithGivenFaceId(const Element* element, const
 
 Err Module::getSymbolOriginAndNormal(const Element* element, const Element* type, XYZ* origin, XYZ* normal,
                                      XYZ* placementOrigin) {
-    if (expect(element) && !asKindOf<FamilySymbol>(type)) {
-        A_WARN("Not a FamSym");
-        return Err_Failure;
-    }
+    if (expect(element) && !asKindOf<FamilySymbol>(type))
+        return A_WARNED(Err_Failure, "Not a FamSym");
     const InplaceInsertionHelper* helper = find(element) ? expectInsertion(element) : nullptr;
     return helper ? helper->getSymbolOriginAndNormal(type, origin, normal, placementOrigin) : Err_Failure;
 }

@@ -238,10 +238,8 @@ Err DLLAccess_TarnholdImpl::copyProfileLoops(const ControlledConstDocAccess& doc
     loops->clear();
     if (hasFailed)
         *hasFailed = !type;
-    if (!type) {
-        A_WARN("No fam symbol");
-        return Err_Failure;
-    }
+    if (!type)
+        return A_WARNED(Err_Failure, "No fam symbol");
     for (int i = 0; i < type->numProfileLoops(); ++i)
         loops->append(type->getProfileLoop(i).copy());
     return Err_Success;

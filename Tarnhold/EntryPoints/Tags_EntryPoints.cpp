@@ -54,10 +54,8 @@ Err Access::getTagFamilyCategoryId(const ControlledConstDocAccess& doc, ElementI
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family)
         return Err_NotFound;
-    if (family->isModel()) {
-        A_WARN("tag family is model family!");
-        return Err_Failure;
-    }
+    if (family->isModel())
+        return A_WARNED(Err_Failure, "tag family is model family!");
     *categoryId = family->getFamilyCategoryIdForAPI_();
     return Err_Success;
 }
@@ -137,10 +135,8 @@ double getTagMargin(const ControlledConstDocAccess& doc, ElementId categoryId) {
 Err moveAwayFromCurve(const GCurve& curve, const XYZ& toEye, double distance, XYZ* head) {
     XYZ foot, derivative, way;
     double param = 0.0;
-    if (curve.projectPoint(*head, &foot, &param) != Err_Success) {
-        A_WARN("is projectErr handled properly?");
-        return Err_Failure;
-    }
+    if (curve.projectPoint(*head, &foot, &param) != Err_Success)
+        return A_WARNED(Err_Failure, "is projectErr handled properly?");
     foot += vecDot(*head - foot, toEye) * toEye;
     way = *head - foot;
     if (vecLength(way) <= kVecTolerance) {
@@ -182,9 +178,7 @@ Err Access::getDefHeadPosForDoorWindowTag(const ControlledConstDocAccess& doc, c
         return Err_Success;
     }
     const Owner<GCurve> curve = driver->getCurve()->copy();
-    if (link && curve->transform(link->getTrf()) != Err_Success) {
-        A_WARN("Failed to transform curve.");
-        return Err_Failure;
-    }
+    if (link && curve->transform(link->getTrf()) != Err_Success)
+        return A_WARNED(Err_Failure, "Failed to transform curve.");
     return moveAwayFromCurve(*curve, toEye, distance, head);
 }

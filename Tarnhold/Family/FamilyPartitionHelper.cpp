@@ -205,14 +205,10 @@ public:
         const ForeignElemRef* smallRef = record ? kvo::find(record->getBig2SmallMap(), oldId) : nullptr;
         if (!smallRef || (m_family->isShared() && doc->isContentDocument()) || m_family->isFamilyContentDocCorrupt())
             return Err_Success;
-        if (data->getNodeType() != SubstitutionNodeType::Substituted) {
-            A_WARN("Unknown SubstitutionNodeType");
-            return Err_Success;
-        }
-        if (newIds.size() != 1) {
-            A_WARN("What am I supposed to substitute here?");
-            return Err_Failure;
-        }
+        if (data->getNodeType() != SubstitutionNodeType::Substituted)
+            return A_WARNED(Err_Success, "Unknown SubstitutionNodeType");
+        if (newIds.size() != 1)
+            return A_WARNED(Err_Failure, "What am I supposed to substitute here?");
         const Element* newElement = doc->getElement(newIds[0]);
         if (newElement && DLLAccess_Ferrox::getInstance().isRebarShape(newElement)) {
             A_WARN_SEVERITY(5, "Family is ignoring request to substitute nested RebarShmaft!!!");
@@ -221,10 +217,8 @@ public:
         ADocument* small = ContentDocAccessorMutable(doc, record->getGUID()).getContentDoc();
         auto* newBig = asKindOf<const Family>(newElement);
         auto* oldSmall = small ? small->getElementAs<Family>(smallRef->id()) : nullptr;
-        if (!newBig || !oldSmall) {
-            A_WARN(small ? "Failed to get Big and/or Small Family" : "Failed to get Small ADoc");
-            return Err_Success;
-        }
+        if (!newBig || !oldSmall)
+            return A_WARNED(Err_Success, small ? "Failed to get Big and/or Small Family" : "Failed to get Small ADoc");
         return NestedSubstitution(m_family, doc, small, newBig, oldSmall).exec();
     }
 

@@ -72,10 +72,8 @@ ElementId Family::getDummysCounterpart(ElementId id) const {
         A_WARN("Something unexpected with ipf refs");
         return ElementId();
     }
-    if (!getDocument()->isLoading()) {
-        A_WARN("Inplace family without inplace refs");
-        return ElementId();
-    }
+    if (!getDocument()->isLoading())
+        return A_WARNED(ElementId(), "Inplace family without inplace refs");
     // Older documents get their in-place references while they load; until then the owner type knows the pair.
     const FamilySymbol* type = asKindOf<FamilySymbol>(getDocument()->getElement(getOwnerSymbolId()));
     if (!type || type->getNumRefs() != getNumDummyRefs())

@@ -111,10 +111,8 @@ double Family::computeDefaultColumnHeight() const {
         return 0.0;
     Arr<ElementId> ids;
     getDummyRefIds(&ids);
-    if (ids.size() != 2) {
-        A_WARN("Expected exactly two Level FamilyElemRef-s.");
-        return 0.0;
-    }
+    if (ids.size() != 2)
+        return A_WARNED(0.0, "Expected exactly two Level FamilyElemRef-s.");
     const Level* base = asKindOf<Level>(getDocument()->getElement(ids[0]));
     const Level* top = asKindOf<Level>(getDocument()->getElement(ids[1]));
     return base && top ? top->getElevation() - base->getElevation() : 0.0;

@@ -131,17 +131,17 @@ void DLLAccess_TarnholdImpl::getColumnJoinInfos(ADocument* doc, Element* element
 void DLLAccess_TarnholdImpl::updateSlantedColumnJoinGSteps(ADocument* doc, Element* element, int joinIndex,
                                                            ElementId otherId, int otherEnd) {
     const CurveDriver* driver = doc && element ? element->getCurveDriver() : nullptr;
-    if (!driver || joinIndex < 0 || joinIndex > 3)
+    if (!driver || joinIndex < 0 || joinIndex > RightSide)
         return;
     CDJoinInfo join;
-    if (joinIndex < 2) {
+    if (isEnd(joinIndex)) {
         if (driver->getControlJoinInfo(joinIndex, &join))
             return;
     } else {
-        const bool namesOther = doc->getElement(otherId) && (otherEnd == 0 || otherEnd == 1);
+        const bool namesOther = doc->getElement(otherId) && isEnd(otherEnd);
         if (!namesOther && otherEnd != -1)
             return;
-        const int index = namesOther ? driver->findSideJoinIndexForGroup(otherId, otherEnd) : joinIndex - 2;
+        const int index = namesOther ? driver->findSideJoinIndexForGroup(otherId, otherEnd) : joinIndex - LeftSide;
         if (index < 0 || index >= driver->getNumSideJoins())
             return;
         join = driver->getSideJoinInfo(index);

@@ -87,7 +87,7 @@ Err StructCurveDriverBase::detachFromJoinedElems(FamilyInstance* inst, int end, 
         clearAttachmentData(inst, end);
         if (isStructJoinedAtEnd(inst, end, false)) {
             if (FamInstCurveDriver* framing = inst->getFamInstCurveDriverForWrite())
-                for (const int slot : {end, end + 2})
+                for (const int slot : FamInstCurveDriver::getCarrierSlots(end))
                     if (framing->getStructRef(slot).isValid())
                         framing->setStructRef(inst, ElementId(), slot);
             inst->preTouch();
@@ -304,9 +304,6 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
 
 namespace {
 
-bool namesAtEnd(const FamilyInstance& inst, int end, ElementId id) {
-    return inst.getStructRef(end) == id || inst.getStructRef(end + 2) == id;
-}
 double getDistanceBetweenEnds(const FamilyInstance& a, int end, const FamilyInstance& b, int otherEnd) {
     XYZ own[2], theirs[2];
     a.getCurveDriver()->getEnds(&own[0], &own[1]);
@@ -327,8 +324,8 @@ void StructCurveDriverBase::getStructJoinsAndChildrenForFraming(const ADocument*
     FamInstCurveDriver::getStructJoinChildren(doc, inst, children);
     double distance = 0.0, ratio = 0.0;
     int refEnd = -1;
-    for (const int slot : {end, end + 2}) {
-        const auto* ref = doc->getElementAs<FamilyInstance>(inst->getStructRef(slot));
+    for (const ElementId carrier : inst->getCarriers(end)) {
+        const auto* ref = doc->getElementAs<FamilyInstance>(carrier);
         if (!ref)
             continue;
         if (ref->getCategoryId() == OST_StructuralColumns)
@@ -340,7 +337,7 @@ void StructCurveDriverBase::getStructJoinsAndChildrenForFraming(const ADocument*
         if (ref->isCurveDrivenColumn())
             distance = getDistanceBetweenEnds(*inst, end, *ref, refEnd);
         else if (ref->getStructType() == StructuralType::Beam &&
-                 !FamInstUtil::isEndPointInBBox(inst, end, ref, kJoinReach) && !namesAtEnd(*inst, end, ref->getId()))
+                 !FamInstUtil::isEndPointInBBox(inst, end, ref, kJoinReach) && !inst->isCarriedBy(ref->getId(), end))
             continue;
         if (std::abs(distance) < kJoinReach)
             found.insert(EndInfo(ref->getId(), refEnd));
@@ -358,7 +355,7 @@ void StructCurveDriverBase::getStructJoinsAndChildrenForFraming(const ADocument*
                 distance = getDistanceBetweenEnds(*member, child.getEnd(), *inst, end);
             else if (inst->getStructType() == StructuralType::Beam &&
                      !FamInstUtil::isEndPointInBBox(member, child.getEnd(), inst, kJoinReach) &&
-                     !namesAtEnd(*member, child.getEnd(), inst->getId()))
+                     !member->isCarriedBy(inst->getId(), child.getEnd()))
                 continue;
         }
         if (std::abs(distance) <= kJoinReach)

@@ -52,16 +52,13 @@ bool FamInstCurveDriver::canSetEndRef(const FamilyInstance* inst, int end) {
         return false;
     const FamilySymbol* type = inst->getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
-    if (!family) {
-        A_WARN(type ? "Could not get family." : "Could not get family symbol.");
-        return false;
-    }
+    if (!family)
+        return A_WARNED(false, type ? "Could not get family." : "Could not get family symbol.");
     const FamInstCurveDriver* driver = inst->getFamInstCurveDriver();
     if (family->getStructMaterialType() == StructuralMaterialType::Concrete || !driver ||
         !asKindOf<const GLine>(driver->getCurve()))
         return false;
-    const bool isJoined = driver->getStructRef(end).isValid() || driver->getStructRef(end + 2).isValid() ||
-                          !getNeighbors(*inst, end).empty();
+    const bool isJoined = driver->hasCarrier(end) || !getNeighbors(*inst, end).empty();
     return isJoined && mayBeCutOff(*inst, *driver, end);
 }
 
@@ -88,22 +85,18 @@ bool cutsMember(const GNode* node, const Trf& place, const GCurve& curve) {
 bool FamInstCurveDriver::isEndReferencePickValid(const FamilyInstance* inst, const Pick& pick, int end) {
     const FamInstCurveDriver* driver = inst ? inst->getFamInstCurveDriver() : nullptr;
     const GCurve* curve = driver ? driver->getInsertionCurve() : nullptr;
-    if (!curve) {
-        A_WARN(driver ? "Could not get insertion curve." : "Bad arguments");
-        return false;
-    }
+    if (!curve)
+        return A_WARNED(false, driver ? "Could not get insertion curve." : "Bad arguments");
     const ADocument* doc = inst->getDocument();
     const ElementId id = pick.isNull() ? ElementId() : pick.getElemId();
     const Element* element = doc->getElement(id);
-    if (!element) {
-        A_WARN("Invalid pick");
-        return false;
-    }
+    if (!element)
+        return A_WARNED(false, "Invalid pick");
     if (isEnd(end)) {
         const Arr<EndInfo> neighbors = getNeighbors(*inst, end);
-        const bool isJoined = driver->getStructRef(end) == id || driver->getStructRef(end + 2) == id ||
-                              std::any_of(neighbors.begin(), neighbors.end(),
-                                          [&](const EndInfo& info) { return info.getElementId() == id; });
+        const bool isJoined =
+            driver->isCarriedBy(id, end) || std::any_of(neighbors.begin(), neighbors.end(),
+                                                        [&](const EndInfo& info) { return info.getElementId() == id; });
         if (!isJoined || !mayBeCutOff(*inst, *driver, end))
             return false;
     }
@@ -114,10 +107,8 @@ bool FamInstCurveDriver::isEndReferencePickValid(const FamilyInstance* inst, con
 }
 
 bool FamInstCurveDriver::isEndReferenceOf(const FamilyInstance* inst, ElementId other, bool directOnly) {
-    if (!inst || !other.isValid()) {
-        A_WARN("Invalid arguments");
-        return false;
-    }
+    if (!inst || !other.isValid())
+        return A_WARNED(false, "Invalid arguments");
     std::deque<ElementId> waiting{other};
     kvo::Set<ElementId> seen;
     while (!waiting.empty()) {
@@ -154,10 +145,8 @@ bool FamInstCurveDriver::isEndPick(const Element* element, const Pick& pick, int
 // ---- Failures ------------------------------------------------------------------------------------------------------
 
 Err postEndReferenceError(const FamilyInstance* inst, ElementId referenced, int end, bool asWarning) {
-    if (!inst || !isEnd(end) || !referenced.isValid()) {
-        A_WARN("Invalid arguments.");
-        return Err_Failure;
-    }
+    if (!inst || !isEnd(end) || !referenced.isValid())
+        return A_WARNED(Err_Failure, "Invalid arguments.");
     Owner<FailureMessage> message(
         new FailureMessage(asWarning ? JoinElementsFailures::CannotKeepReferenceOfJoinedElementWarning
                                      : JoinElementsFailures::CannotKeepReferenceOfJoinedElement));

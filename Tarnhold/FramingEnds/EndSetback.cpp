@@ -77,8 +77,7 @@ bool computeSetbackAtEndReference(const FamilyInstance& inst, const FamInstCurve
                                   double* setback) {
     const Pick& pick = *driver.getEndRef(end);
     const ElementId id = pick.isNull() ? ElementId() : pick.getElemId();
-    if (!id.isValid() || (!driver.isAttachedAtEndToOther(end, id) && driver.getStructRef(end) != id &&
-                          driver.getStructRef(end + 2) != id))
+    if (!id.isValid() || (!driver.isAttachedAtEndToOther(end, id) && !driver.isCarriedBy(id, end)))
         return false;
     const Element* element = inst.getDocument()->getElement(id);
     GeomRef ref;
@@ -116,8 +115,7 @@ public:
     }
 
     void visitStructRefs() {
-        for (const int slot : {m_end, m_end + 2}) {
-            const ElementId id = m_driver.getStructRef(slot);
+        for (const ElementId id : m_driver.getCarriers(m_end)) {
             if (!id.isValid() || isOfOtherTruss(id))
                 continue;
             visit(id);
@@ -375,10 +373,8 @@ Err collectJoint(const FamilyInstance& inst, int end, std::vector<JoinedMember>*
 }  // namespace
 
 Err computeSetbackAtJoinForExtension(const FamilyInstance* inst, int end, EndSetback* setback) {
-    if (!inst || !setback || (end != 0 && end != 1) || !isMitered(*inst, end)) {
-        A_WARN("Bad arguments");
-        return Err_InvalidInput;
-    }
+    if (!inst || !setback || (end != 0 && end != 1) || !isMitered(*inst, end))
+        return A_WARNED(Err_InvalidInput, "Bad arguments");
     const FamInstCurveDriver* driver = inst->getFamInstCurveDriver();
     if (!isFreeBeam(*inst))
         return Err_NotApplicable;

@@ -10,6 +10,7 @@
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Journal.h"
 #include "Ostrel/Outline.h"
@@ -36,8 +37,6 @@
 using AttachmentType = FamInstStructuralAttachment::AttachmentType;
 
 namespace {
-
-constexpr double kLevelSlope = 0.0017453292519943279;
 
 bool isLongerThanNothing(const XYZ& move) { return vecLength(move) > kVecTolerance; }
 
@@ -73,10 +72,8 @@ public:
           m_lost(lost) {}
 
     XYZ find() {
-        if (!m_driver) {
-            A_WARN("No curve driver in family instance");
-            return XYZ();
-        }
+        if (!m_driver)
+            return A_WARNED(XYZ(), "No curve driver in family instance");
         const StructuralType::Enum type = m_member.getStructType();
         XYZ ends[2];
         if ((type != StructuralType::Beam && type != StructuralType::Brace) || m_driver->getEnds(&ends[0], &ends[1]) ||
@@ -207,7 +204,7 @@ private:
             axisPoint.z = m_foot.z;
             if (!isInTypeBox(*column, axisPoint))
                 return loseTouch();
-        } else if (std::fabs(slope) < kLevelSlope) {
+        } else if (std::fabs(slope) < kTenthOfDegree) {
             axisPoint = projectOnLine(m_foot, axisPoint, axis);
         } else {
             axisPoint = axisPoint + (vecDot(m_origin - axisPoint, m_normal) / slope) * axis;
@@ -399,7 +396,7 @@ Err FamInstCurveDriver::getEndMoveBasedOnJoin(const FamilyInstance* inst, int en
         // One element is enough: first a beam, then a column.
         const FamilyInstance* others[] = {
             doc->getElementAs<FamilyInstance>(joinedId.isValid() ? joinedId : getStructRef(end)),
-            doc->getElementAs<FamilyInstance>(getStructRef(end + 2))};
+            doc->getElementAs<FamilyInstance>(getCarriers(end)[1])};
         int chosen = -1;
         for (const StructuralType::Enum type : {StructuralType::Column, StructuralType::Beam})
             for (const int i : {1, 0})
@@ -408,8 +405,8 @@ Err FamInstCurveDriver::getEndMoveBasedOnJoin(const FamilyInstance* inst, int en
         if (chosen != 1)
             first = findMove(end, joinedId, checkOnly);
         if (chosen != 0)
-            second = findMove(end + 2, ElementId(), checkOnly);
-    } else if (!joinedId.isValid() && !getStructRef(end).isValid() && !getStructRef(end + 2).isValid()) {
+            second = findMove(getCarrierSlots(end)[1], ElementId(), checkOnly);
+    } else if (!joinedId.isValid() && !hasCarrier(end)) {
         Arr<ElementId> columns;
         getCurveJoinedColumns(inst, end, &columns, nullptr);
         for (const ElementId column : columns) {
@@ -420,7 +417,7 @@ Err FamInstCurveDriver::getEndMoveBasedOnJoin(const FamilyInstance* inst, int en
         }
     } else {
         first = findMove(end, joinedId, checkOnly);
-        second = findMove(end + 2, ElementId(), checkOnly);
+        second = findMove(getCarrierSlots(end)[1], ElementId(), checkOnly);
     }
     *move = isLongerThanNothing(first) || isLongerThanNothing(second) ? first + second : XYZ();
     XYZ ends[2], normal;
@@ -470,9 +467,9 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
     }
     // It would leave the work plane on which the user drew it.
     kvo::Set<ElementId> shown{inst->getId()};
-    for (const int slot : {end, end + 2})
-        if (getStructRef(slot).isValid())
-            shown.insert(getStructRef(slot));
+    for (const ElementId carrier : getCarriers(end))
+        if (carrier.isValid())
+            shown.insert(carrier);
     Arr<ElementId> columns;
     getCurveJoinedColumns(inst, end, &columns, nullptr);
     shown.insert(columns.begin(), columns.end());
@@ -493,7 +490,7 @@ Err FamInstCurveDriver::checkForAttachedStructElems(const Element* element, bool
     bool isSilent = true;
     for (int end = 0; end < 2; ++end) {
         bool isAway = false, isMisplaced = false;
-        for (const int slot : {end, end + 2})
+        for (const int slot : getCarrierSlots(end))
             if (isLongerThanNothing(EndMove(*inst, slot, false, ElementId(), checkOnly, attached).find()) &&
                 getStructRef(slot).isValid()) {
                 isAway = true;
@@ -552,10 +549,8 @@ Err FamInstCurveDriver::getAllowedMovePlaneForJoinDragControl(const Element* ele
                                                               double* point, double* normal, bool* flag) const {
     const auto* inst = asKindOf<const FamilyInstance>(element);
     XYZ ends[2], across;
-    if (!inst || inst->getCurveDriver() != this || !view || getEnds(&ends[0], &ends[1])) {
-        A_WARN("Bad Args");
-        return Err_InvalidInput;
-    }
+    if (!inst || inst->getCurveDriver() != this || !view || getEnds(&ends[0], &ends[1]))
+        return A_WARNED(Err_InvalidInput, "Bad Args");
     if (point)
         XYZOut{point} = ends[end == 1];
     const bool hasOwnPlane = hasComputedSketchPlane(inst), isStraight = asKindOf<const GLine>(getCurve()) != nullptr;

@@ -125,8 +125,7 @@ private:
     }
 
     void addReferenced() {
-        for (const int slot : {m_end, m_end + 2}) {
-            const ElementId ref = m_member.getStructRef(slot);
+        for (const ElementId ref : m_member.getCarriers(m_end)) {
             if (!ref.isValid())
                 continue;
             addParam(ref, INSTANCE_STRUCT_INSERTION_PARAM);
@@ -161,9 +160,8 @@ private:
     }
     void addForBrace() {
         bool followsColumn = false;
-        for (const int slot : {m_end, m_end + 2})
-            if (const FamilyInstance* ref = getInstance(m_member, m_member.getStructRef(slot));
-                ref && ref->isCurveDrivenColumn()) {
+        for (const ElementId carrier : m_member.getCarriers(m_end))
+            if (const FamilyInstance* ref = getInstance(m_member, carrier); ref && ref->isCurveDrivenColumn()) {
                 add(AtomType::Curve, ref->getId());
                 followsColumn = true;
             }
@@ -265,7 +263,8 @@ void StructSetBackStep::getOrderOnlyParents(const ControlledConstDocAccess& doc,
         return;
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const int end = getEnd();
-    kvo::Set<ElementId> neighbors{member->getStructRef(end), member->getStructRef(end + 2)};
+    const std::array<ElementId, 2> carriers = member->getCarriers(end);
+    kvo::Set<ElementId> neighbors(carriers.begin(), carriers.end());
     const bool isLed = !isConcrete(*member) && !structure.isPrimaryAtEnd(member, end, true);
     for (const EndInfo& info : getJoint(*member, end)) {
         neighbors.insert(info.getElementId());
@@ -287,8 +286,7 @@ namespace {
 void addAttachedStructEndParents(const FamilyInstance& member, int end, Arr<Atom>* parents) {
     const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
     bool hasRef = false;
-    for (const int slot : {end, end + 2}) {
-        const ElementId ref = member.getStructRef(slot);
+    for (const ElementId ref : member.getCarriers(end)) {
         hasRef = hasRef || ref.isValid();
         const FamilyInstance* other = getInstance(member, ref);
         if (!other)
@@ -476,7 +474,8 @@ Err CheckStructBeamEndReferenceStep::executeOrGetParents(const ControlledDocAcce
         parents->append(Atom(AtomType::MemberShape, member->getId()));
         if (!referenced.isValid())
             return Err_Success;
-        kvo::Set<ElementId> neighbors{member->getStructRef(end), member->getStructRef(end + 2)};
+        const std::array<ElementId, 2> carriers = member->getCarriers(end);
+        kvo::Set<ElementId> neighbors(carriers.begin(), carriers.end());
         for (const EndInfo& info : getJoint(*member, end))
             neighbors.insert(info.getElementId());
         for (const EndInfo& info : getJoined(*driver, end))
@@ -580,9 +579,8 @@ Err CheckStructEndsAttachedStep::executeOrGetParents(const ControlledDocAccess& 
     if (!member->isTrussMember() || !member->getFamInstCurveDriver())
         return Err_Success;
     for (int end = 0; end < 2; ++end) {
-        for (const int slot : {end, end + 2})
-            if (const FamilyInstance* ref = getInstance(*member, member->getStructRef(slot));
-                ref && ref->isTrussMember())
+        for (const ElementId carrier : member->getCarriers(end))
+            if (const FamilyInstance* ref = getInstance(*member, carrier); ref && ref->isTrussMember())
                 parents->append(Atom(AtomType::TrussMember, ref->getId()));
         addAttachedStructEndParents(*member, end, parents);
     }

@@ -46,8 +46,7 @@ bool FamInstCurveDriver::hasCurveJoinedColumns(const FamilyInstance* inst, int e
 }
 
 bool FamInstCurveDriver::hasStructEndJoin(const FamilyInstance* inst, int end) const {
-    return isEnd(end) &&
-           (m_structRefs[end].isValid() || m_structRefs[end + 2].isValid() || hasCurveJoinedColumns(inst, end));
+    return isEnd(end) && (hasCarrier(end) || hasCurveJoinedColumns(inst, end));
 }
 
 bool FamInstCurveDriver::isPrimaryBeamInColumnJoin(const FamilyInstance* inst, int end) const {
@@ -55,9 +54,9 @@ bool FamInstCurveDriver::isPrimaryBeamInColumnJoin(const FamilyInstance* inst, i
 }
 
 bool FamInstCurveDriver::isAttachedToVerticalColumn(const FamilyInstance* inst, int end) const {
-    for (const int slot : {end, end + 2}) {
-        const auto* other = inst->getDocument()->getElementAs<FamilyInstance>(getStructRef(slot));
-        if (isEnd(end) && other && other->getStructType() == StructuralType::Column && !other->isCurveDrivenColumn())
+    for (const ElementId id : getCarriers(end)) {
+        const auto* other = inst->getDocument()->getElementAs<FamilyInstance>(id);
+        if (other && other->getStructType() == StructuralType::Column && !other->isCurveDrivenColumn())
             return true;
     }
     return false;
@@ -67,20 +66,16 @@ bool FamInstCurveDriver::isAttachedToVerticalColumn(const FamilyInstance* inst, 
 
 Err FamInstCurveDriver::checkMiterAtJoin(const FamilyInstance* inst, int end, bool* isMiter, XYZ points[2],
                                          bool* involved) {
-    if (!inst || !inst->getFamInstCurveDriver() || !isEnd(end)) {
-        A_WARN("Bad arguments");
-        return Err_InvalidInput;
-    }
+    if (!inst || !inst->getFamInstCurveDriver() || !isEnd(end))
+        return A_WARNED(Err_InvalidInput, "Bad arguments");
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const ADocument* doc = inst->getDocument();
     Arr<EndInfo> joint, mitred;
     FamInstUtil::getLogicalEndJoins(inst, end, &joint, true);
     for (const EndInfo& info : joint) {
         const auto* member = doc->getElementAs<FamilyInstance>(info.getElementId());
-        if (!member) {
-            A_WARN("Family instance expected.");
-            return Err_Failure;
-        }
+        if (!member)
+            return A_WARNED(Err_Failure, "Family instance expected.");
         if (!info.isSide() && structure.isMiterCandidate(member, info.getEnd(), true))
             mitred.append(info);
     }
@@ -157,7 +152,7 @@ bool FamInstCurveDriver::shouldPreferSilentUnjoinImpl(const Element* element, in
         return false;
     if ((inst->isJoistSystemBeam() && inst->isLocked()) || inst->isTrussMember())
         return true;
-    return isEnd(end) && (m_structRefs[end].isValid() || m_structRefs[end + 2].isValid()) && isJoinedAtEnd(end);
+    return hasCarrier(end) && isJoinedAtEnd(end);
 }
 
 // A beam leaves what is not there with it, and beams above or below. Walls that bear nothing do not hold it.
@@ -250,7 +245,7 @@ bool FamInstCurveDriver::updateForDeletion(Element* element, UpdateForDeletionAr
     const auto isGone = [&](ElementId id) { return id.isValid() && isDeleted(id); };
     const bool isBrace = inst->getStructType() == StructuralType::Brace;
     for (int end = 0; end < 2; ++end) {
-        for (const int slot : {end, end + 2})
+        for (const int slot : getCarrierSlots(end))
             if (isGone(m_structRefs[slot])) {
                 setStructRef(inst, ElementId(), slot);
                 inst->markAtomTouched(AtomType::CurveEnd, end);
@@ -291,7 +286,7 @@ void leaveOtherSupports(FamilyInstance* member, const kvo::Set<ElementId>& copie
     const auto isOther = [&](ElementId carrier) { return carrier.isValid() && !copies.count(carrier); };
     FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite();
     for (int end = 0; end < 2; ++end) {
-        for (const int slot : {end, end + 2})
+        for (const int slot : FamInstCurveDriver::getCarrierSlots(end))
             if (isOther(driver->getStructRef(slot))) {
                 driver->clearAttachmentData(member, end);
                 driver->setStructRef(member, ElementId(), slot);

@@ -217,11 +217,9 @@ Err findInnerCorner(const SetbackInfo& joined, const GCurve& theirs, int otherEn
 // Whether a point lies between edges of the member on opposite sides.
 Err liesWithin(const SetbackInfo& member, const XYZ& point, bool* isWithin) {
     *isWithin = false;
-    if (member.getCurves().empty() || !member.getCurves()[0]) {
-        A_WARN(member.getCurves().empty() ? "can not get the beam boundary curves"
-                                          : "can not get the first boundary curve");
-        return Err_Failure;
-    }
+    if (member.getCurves().empty() || !member.getCurves()[0])
+        return A_WARNED(Err_Failure, member.getCurves().empty() ? "can not get the beam boundary curves"
+                                                                : "can not get the first boundary curve");
     XYZ first;
     if (member.getCurves()[0]->projectPoint(point, &first))
         return Err_Failure;
@@ -245,10 +243,8 @@ Err liesWithin(const SetbackInfo& member, const XYZ& point, bool* isWithin) {
 
 Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* other, int end, int otherEnd,
                               EndSetback* setback) {
-    if (!inst || !other || !setback) {
-        A_WARN("Bad arguments");
-        return Err_InvalidInput;
-    }
+    if (!inst || !other || !setback)
+        return A_WARNED(Err_InvalidInput, "Bad arguments");
     if (!isMitered(other, otherEnd) || isMitered(inst, end))
         return Err_InvalidInput;
     if (inst->structMaterial() == StructuralMaterialType::Concrete)
@@ -257,10 +253,8 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
     Miter miter;
     if (FamInstCurveDriver::checkMiterAtJoin(inst, end, &isMiter, miter.points, nullptr))
         return Err_Failure;
-    if (!inst->getFamInstCurveDriver() || !other->getFamInstCurveDriver()) {
-        A_WARN("Bad arguements");
-        return Err_InvalidInput;
-    }
+    if (!inst->getFamInstCurveDriver() || !other->getFamInstCurveDriver())
+        return A_WARNED(Err_InvalidInput, "Bad arguements");
     SetbackInfo member(inst), joined(other);
     if (const Err err = member.determineCurves())
         return err;

@@ -186,10 +186,8 @@ Err SetbackInfo::filterCurves(const OwnerArr<GCurve>& candidates, Arr<const GCur
 }
 
 Err getDefiningCurvePointsAlong(const SetbackInfo& info, const XYZ& point, const XYZ& direction, Arr<XYZ>* points) {
-    if (!info.getCenterCurve() || info.getCurves().empty()) {
-        A_WARN("bad argument");
-        return Err_InvalidInput;
-    }
+    if (!info.getCenterCurve() || info.getCurves().empty())
+        return A_WARNED(Err_InvalidInput, "bad argument");
     points->clear();
     for (const GCurve* curve : info.getCurves()) {
         XYZ foot;

@@ -335,10 +335,8 @@ bool StructSetbackSymFamRef::isLessForSorting(const FamilyRef* other, const Fami
 Err StructSetbackSymFamRef::getBendingData(GLine* line, const GCurve** curve, Trf* trf) const {
     if (!m_oBendCurve)
         return Err_NotApplicable;
-    if (!m_oBendDir) {
-        A_WARN("Invalid StructSetbackSymFamRef bend data");
-        return Err_Failure;
-    }
+    if (!m_oBendDir)
+        return A_WARNED(Err_Failure, "Invalid StructSetbackSymFamRef bend data");
     const double half = 0.5 * m_Length;
     if (line)
         line->setEnds(XYZ(-half, 0, 0), XYZ(half, 0, 0));

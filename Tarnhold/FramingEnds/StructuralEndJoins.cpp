@@ -323,7 +323,8 @@ void DLLAccess_TarnholdImpl::getStructuralEnds(const Element* element, kvo::Map<
             FamInstUtil::isPointInBBox(box, other->getTrf().invert().mapPoint(ends[end]), kJoinReach))
             continue;
         away[end] = other->getId();
-        away[end + 2] = driver->getStructRef(end + 2);
+        const int second = FamInstCurveDriver::getCarrierSlots(end)[1];
+        away[second] = driver->getStructRef(second);
     }
 }
 

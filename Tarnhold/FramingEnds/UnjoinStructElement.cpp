@@ -67,7 +67,7 @@ bool UnjoinStructElement::isCallbackStillNecessary(const ADocument* doc) const {
         return !m_isFree(doc, m_memberId);
     for (int end = 0; end < 2; ++end)
         if (isNamed(m_end, end) &&
-            (member->getStructRef(end).isValid() || member->getStructRef(end + 2).isValid() ||
+            (member->hasCarrier(end) ||
              ((member->isCurveDrivenColumn() || meetsCurveDrivenColumn(*member, end)) && driver->isJoinedAtEnd(end))))
             return true;
     return false;

@@ -54,10 +54,8 @@ void addJoinedEndControls(FamilyInstance* instance) {
 
 bool canBeDrawn(const FamilyInstance& instance, const FamilySymbol& type) {
     const Family* family = type.getSymbolFamily();
-    if (!family) {
-        A_WARN("No family");
-        return false;
-    }
+    if (!family)
+        return A_WARNED(false, "No family");
     return instance.getDocument()->getOwnerFamilyId() != family->getId() && type.isActive() &&
            (type.isStandAlone() || instance.getHostElem() || isStandaloneCurtainPanel(&instance));
 }
@@ -199,10 +197,8 @@ bool isSubInstanceVisibleInView(const FamilyInstance* instance, const DBView* vi
     const FamElemVisibility visibility = getVisibilityOfPart(*instance, *outer);
     if (visibility.isEqual(FamElemVisibility(-1)))
         return true;
-    if (visibility.isUndefined()) {
-        A_WARN("famElemVisibility is undef");
-        return true;
-    }
+    if (visibility.isUndefined())
+        return A_WARNED(true, "famElemVisibility is undef");
     const FamilySymbol* type = instance->getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     const Owner<GFilter> filter = family && family->is2d() ? visibility.createDetailLevelOnlyGFilter()

@@ -52,24 +52,18 @@ public:
         if (!isMullion(instance) || !hasProfile(grids, type))
             return Err_Success;
         const auto* profile = element->getDocument()->getElementAs<FamilySymbol>(grids.getProfileTypeId(type));
-        if (!profile) {
-            A_WARN("No family symbol for profile id. how'd that happen?");
-            return Err_Success;
-        }
+        if (!profile)
+            return A_WARNED(Err_Success, "No family symbol for profile id. how'd that happen?");
         const Family* family = profile->getSymbolFamily();
-        if (!family) {
-            A_WARN("can't find family of profile.");
-            return Err_Success;
-        }
+        if (!family)
+            return A_WARNED(Err_Success, "can't find family of profile.");
         const bool wantsType = *source == element;
         *source = family;
         if (!isShapedByGrid(type->getFamilyRefs()) || !showsProfiles(view))
             return Err_Failure;
         Owner<GCurve> curve = grids.getProfileCurve(type);
-        if (!curve) {
-            A_WARN("Wasn't able to handle this mullion - has to find what's wtong with it");
-            return Err_Success;
-        }
+        if (!curve)
+            return A_WARNED(Err_Success, "Wasn't able to handle this mullion - has to find what's wtong with it");
         const bool isFlipped = grids.isFlipped(instance), isMirrored = instance->flippedX();
         double across = 0.0, along = 0.0;
         grids.getProfileOffset(type, &across, &along);

@@ -108,10 +108,8 @@ bool computeBend(const FamilyInstance& fitting, const ConnectorManager& connecto
     if (vecUnit(&bend->inward) != Err_Success)
         return false;  // the run goes straight on
     const double halfAngle = vecAngle(directions[0], bend->inward);
-    if (almostEqual(std::sin(halfAngle), 0.0)) {
-        A_WARN("Bad angle value ");
-        return false;
-    }
+    if (almostEqual(std::sin(halfAngle), 0.0))
+        return A_WARNED(false, "Bad angle value ");
     const double distance = radius / std::sin(halfAngle);
     bend->center = origin + bend->inward * distance;
     bend->middle = bend->center - bend->inward * radius;

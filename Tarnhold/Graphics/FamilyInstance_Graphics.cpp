@@ -53,10 +53,8 @@ bool isBeingEdited(const FamilyInstance& instance) {
 
 bool letsTypeShow(const FamilyInstance& instance, const FamilySymbol& type) {
     const Family* family = type.getSymbolFamily();
-    if (family && family->isSelfOrienting()) {
-        A_WARN("Can't generate Family instance GRep for self orienting families");
-        return false;
-    }
+    if (family && family->isSelfOrienting())
+        return A_WARNED(false, "Can't generate Family instance GRep for self orienting families");
     return family && family->isInPlace() ? !isBeingEdited(instance) : type.isActive();
 }
 
@@ -227,10 +225,8 @@ GRep* FamilyInstance::generateGraphSchedGRep(const DBView* view, bool* visible, 
     if (graphics && m_oFamInstUserData->fromProjectSettings(this))
         if (Owner<GGroup> cut{m_oFamInstUserData->generateCutGRep(this, view, nullptr, visible)})
             graphics->attachSubNode(std::move(cut));
-    if (!graphics || GCopyTrfVisitor(toView).modify(graphics.get()) != Err_Success) {
-        A_WARN("Failed to created GraphSchedColumn GRep");
-        return nullptr;
-    }
+    if (!graphics || GCopyTrfVisitor(toView).modify(graphics.get()) != Err_Success)
+        return A_WARNED(nullptr, "Failed to created GraphSchedColumn GRep");
     if (instanceHasOwnGeometry(this))
         restyleHiddenEdges(*getDocument(), graphics.get());
     setVisible(visible, true);

@@ -207,10 +207,8 @@ GRep* FamilyInstance::generateProjectedPlanGRep(const DBViewPlan* view, int cond
     } else {
         graphics = generateInstanceGRepBase(this, view, skipFabricationShape, isMoved ? &offset : nullptr);
     }
-    if (!graphics) {
-        A_WARN("Failed to created Plan GRep");
-        return nullptr;
-    }
+    if (!graphics)
+        return A_WARNED(nullptr, "Failed to created Plan GRep");
     if (symbols->numSubNodes() > 0)
         graphics->attachSubNode(std::move(symbols));
     return pretagOrCreateGRep(view, true, skipFabricationShape, std::move(graphics));
@@ -303,10 +301,8 @@ bool isCategoryShownInPlanProjection(const DBView* view, ElementId categoryId) {
 }
 
 bool isMEPCategoryInMEPDisciplineView(const DBView* view, ElementId categoryId) {
-    if (!view) {
-        A_WARN("Bad arguments.");
-        return false;
-    }
+    if (!view)
+        return A_WARNED(false, "Bad arguments.");
     const ElementId categories[] = {
         OST_DuctFitting,          OST_DuctTerminal,        OST_DuctAccessory,          OST_MechanicalEquipment,
         OST_LightingFixtures,     OST_ElectricalEquipment, OST_ElectricalFixtures,     OST_PipeFitting,

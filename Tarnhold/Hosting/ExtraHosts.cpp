@@ -37,10 +37,8 @@ public:
 
     Err operator()(ADocument* doc) const override {
         auto* instance = doc->getElementAs<FamilyInstance>(m_instance);
-        if (!instance) {
-            A_WARN("FamInst is gone");
-            return Err_Success;
-        }
+        if (!instance)
+            return A_WARNED(Err_Success, "FamInst is gone");
         for (ElementId id : m_dropped)
             instance->removeExtraHostId(id);
         for (ElementId id : m_added)

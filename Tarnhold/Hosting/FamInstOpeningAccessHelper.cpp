@@ -147,10 +147,8 @@ void FamInstOpeningAccessHelper::addCutoutSketchGStep(ElementId sketchId) {
 }
 
 bool FamInstOpeningAccessHelper::isOpeningHostCompatible(const Opening* opening) const {
-    if (!opening) {
-        A_WARN("Opening is gone.");
-        return false;
-    }
+    if (!opening)
+        return A_WARNED(false, "Opening is gone.");
     const FamilyInstance* instance = getFamilyInstance();
     const auto* host = asKindOf<FamilyInstance>(opening->getHostElement());
     if (!instance || !host)
@@ -172,10 +170,8 @@ Err FamInstOpeningAccessHelper::createPlaneRefOfReference(ElementId, int index, 
                           : !type                    ? "Can not find family symbol"
                           : !type->getRefFace(index) ? "Can not reference face"
                                                      : nullptr;
-    if (problem) {
-        A_WARN(problem);
-        return Err_Failure;
-    }
+    if (problem)
+        return A_WARNED(Err_Failure, problem);
     *plane = newGeomOnPlaneRef(makeRef(*instance, *type, index));
     return Err_Success;
 }
@@ -226,17 +222,13 @@ Err FamInstOpeningAccessHelper::classifyProfileAgainstBox(const CurveLoop& profi
 Err FamInstOpeningAccessHelper::getBoxCenterAndSize(double* size, XYZOut center) const {
     const FamilyInstance* instance = getFamilyInstance();
     Outline box;
-    if (!instance || !getTypeBox(*instance, &box)) {
-        A_WARN("Why we fail here? I don't know...");
-        return Err_Failure;
-    }
+    if (!instance || !getTypeBox(*instance, &box))
+        return A_WARNED(Err_Failure, "Why we fail here? I don't know...");
     const XYZ extent = box.getSize();
     const double largest = std::max({extent.x, extent.y, extent.z});
     center = box.getCenter();
-    if (largest <= kVecTolerance) {
-        A_WARN("The bounding box of family symbol is so small...");
-        return Err_Failure;
-    }
+    if (largest <= kVecTolerance)
+        return A_WARNED(Err_Failure, "The bounding box of family symbol is so small...");
     if (size)
         *size = 2.0 * largest;
     center = instance->getTrf().mapPoint(box.getCenter());
@@ -253,10 +245,8 @@ Err FamInstOpeningAccessHelper::getNearestReferencesForSketch(const ADocument* d
     if (!sketch || !instance || !invertTrf(instance->getTrf(), &toInstance))
         return Err_NotApplicable;
     Outline box;
-    if (!getTypeBox(*instance, &box)) {
-        A_WARN("Why we fail here, I don't know...");
-        return Err_NotApplicable;
-    }
+    if (!getTypeBox(*instance, &box))
+        return A_WARNED(Err_NotApplicable, "Why we fail here, I don't know...");
     Outline drawn;
     for (int i = 0; i < sketch->getNumCurveElems(); ++i) {
         const GCurve* curve = sketch->getCurveElem(i)->getCurve();
@@ -412,10 +402,8 @@ Err FamInstOpeningAccessHelper::replaceDummyHostOfOpening(ADocument* doc, Openin
                                                           const kvo::Set<ElementId>* const* dummies,
                                                           FindNewHostArgs* args, Element** newHost) const {
     Sketch* sketch = opening ? opening->getSketch() : nullptr;
-    if (!sketch) {
-        A_WARN(opening ? "Opening is not sketch-based." : "Where is the opening?");
-        return Err_Failure;
-    }
+    if (!sketch)
+        return A_WARNED(Err_Failure, opening ? "Opening is not sketch-based." : "Where is the opening?");
     const SketchPlane* plane = sketch->getSketchPlane();
     const ElementId formerId = opening->getHostId();
     const kvo::Set<ElementId>* replaced = dummies ? *dummies : nullptr;

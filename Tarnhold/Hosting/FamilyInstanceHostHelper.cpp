@@ -78,18 +78,14 @@ public:
         if (allDetailLevels)
             *allDetailLevels = false;
         const auto* instance = asKindOf<FamilyInstance>(getElement());
-        if (!instance) {
-            A_WARN("No FamilyInstance");
-            return false;
-        }
+        if (!instance)
+            return A_WARNED(false, "No FamilyInstance");
         if ((!skipHostChecks && !isCuttableInstanceCategory(*instance)) || (cutter && !mayCut(cutter, *instance)))
             return false;
         const FamilySymbol* type = instance->getComputedSymbol();
         const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
-        if (!family) {
-            A_WARN(type ? "No family" : "No symbol");
-            return false;
-        }
+        if (!family)
+            return A_WARNED(false, type ? "No family" : "No symbol");
         const bool isDrawnInPlace = family->isInPlace() || family->isAdHoc();
         if (isDrawnInPlace && !skipHostChecks) {
             const Owner<const HostHelper> ofType = HostHelper::createHelper(static_cast<const Element*>(type));
@@ -111,10 +107,8 @@ public:
     Err getCorrespondingCutterRefFromCutter(const GeomStep* step, const GeomRef& ref,
                                             Owner<GeomRef>* out) const override {
         const Element* instance = getElement();
-        if (!instance) {
-            A_WARN("No FamilyInstance");
-            return Err_Failure;
-        }
+        if (!instance)
+            return A_WARNED(Err_Failure, "No FamilyInstance");
         const auto* cut = asKindOf<WallCutoutGStepBase>(step);
         if (cut && cut->getElement() != instance)
             A_WARN("Wrong WallCutoutGStepBase");

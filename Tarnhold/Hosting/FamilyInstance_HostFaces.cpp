@@ -20,19 +20,15 @@ Err findHostFaces(const FamilyInstance& instance, const InplaceInsertionHelper* 
                   const XYZ* testPoint, HostFaceIds* found) {
     auto* drawnInPlace = asKindOf<FamilyInstance>(host);
     if (drawnInPlace || asKindOf<FaceWall>(host)) {
-        if (!place) {
-            A_WARN("InplaceInsertionHelper not initialized");
-            return Err_Failure;
-        }
+        if (!place)
+            return A_WARNED(Err_Failure, "InplaceInsertionHelper not initialized");
         *found = {drawnInPlace ? drawnInPlace->getComputedSymbol() : host,
                   {place->getFaceId(), place->getOtherFaceId()}};
         return found->m_element ? Err_Success : Err_Failure;
     }
     const auto* hostObject = asKindOf<HostObj>(host);
-    if (!hostObject) {
-        A_WARN("Unknown host type!");
-        return Err_Failure;
-    }
+    if (!hostObject)
+        return A_WARNED(Err_Failure, "Unknown host type!");
     Arr<XYZ> points;
     if (testPoint)
         points.append(*testPoint);

@@ -275,10 +275,8 @@ double FamilyInstance::getHostParam() const {
     const Element* host = getHostElem();
     if (!asKindOf<FaceWall>(host) && !isWallFamilyInstance(host))
         return m_hostParam;
-    if (!m_pInplaceInsertionHelper) {
-        A_WARN("InplaceInsertionHelper not initialized");
-        return 0.0;
-    }
+    if (!m_pInplaceInsertionHelper)
+        return A_WARNED(0.0, "InplaceInsertionHelper not initialized");
     XYZ origin, normal;
     if (m_pInplaceInsertionHelper->getInstanceOriginAndNormal(host, &origin, &normal))
         return m_hostParam;

@@ -218,10 +218,8 @@ void FamilyInstance::getGeomTag2MaterialIdMap(kvo::Map<int, ElementId>& material
 }
 
 ElementId FamilyInstance::getSegmentedCurveGStyleId(int end) const {
-    if (end != 0 && end != 1) {
-        A_WARN("Invalid parameter in getSegmentedCurveGStyleId");
-        return ElementId();
-    }
+    if (end != 0 && end != 1)
+        return A_WARNED(ElementId(), "Invalid parameter in getSegmentedCurveGStyleId");
     const StructuralType::Enum use = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
     const ElementId categories[2] = {use == StructuralType::Column  ? OST_ColumnStartSegment
                                      : use == StructuralType::Brace ? OST_BraceStartSegment

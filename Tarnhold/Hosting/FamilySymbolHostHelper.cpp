@@ -16,10 +16,8 @@ public:
         if (allDetailLevels)
             *allDetailLevels = false;
         const Element* type = getElement();
-        if (!type) {
-            A_WARN("No FamilySymbol");
-            return false;
-        }
+        if (!type)
+            return A_WARNED(false, "No FamilySymbol");
         if (target)
             *target = type->getId();
         return true;

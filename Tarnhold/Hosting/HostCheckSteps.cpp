@@ -136,22 +136,16 @@ WorkPlaneHost getWorkPlaneHostInfo(const FamilyInstance& instance) {
 // not that of a face in the instance's own document.
 Err getHostFaceOfInst(const FamilyInstance& instance, const Face** face, Trf* trf) {
     const SketchPlane* plane = getWorkPlane(instance);
-    if (!plane) {
-        A_WARN("No SketchPlane");
-        return Err_Failure;
-    }
+    if (!plane)
+        return A_WARNED(Err_Failure, "No SketchPlane");
     if (!plane->getRefElemId_().isValid())
         return Err_Failure;
     const Element* host = plane->getRefElem_();
-    if (!host || host->getId() != instance.getHostId2Cut()) {
-        A_WARN(host ? "Who is the host here?" : "No host");
-        return Err_Failure;
-    }
+    if (!host || host->getId() != instance.getHostId2Cut())
+        return A_WARNED(Err_Failure, host ? "Who is the host here?" : "No host");
     const GeomRef* ref = getDefiningRef(*plane);
-    if (!ref) {
-        A_WARN("No defining GeomRef");
-        return Err_Failure;
-    }
+    if (!ref)
+        return A_WARNED(Err_Failure, "No defining GeomRef");
     *face = ref->getNextRef() ? nullptr : asKindOf<Face>(getGNodeFromGeomRef(host, *ref, trf));
     return *face ? Err_Success : Err_NotApplicable;
 }
@@ -206,10 +200,8 @@ Err CheckPositionWRTHostStep::executeOrGetParents(const ControlledDocAccess& doc
     const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
     if (!instance)
         return Err_Success;
-    if (!instance->isWorkPlaneBasedInst()) {
-        A_WARN("What am I doing here?");
-        return Err_Success;
-    }
+    if (!instance->isWorkPlaneBasedInst())
+        return A_WARNED(Err_Success, "What am I doing here?");
     if (parents)
         parents->append(Atom(AtomType::SettledTypeAndTransform, getElementId()));
     const ElementId hostId = instance->getHostId2Cut();
@@ -279,10 +271,8 @@ private:
     const Face* findIn(const Geometry& solid, const Trf& trf) const {
         Err err = Err_Success;
         const Trf toSolid = trf.invert(&err);
-        if (err) {
-            A_WARN("Trf inversion failed");
-            return nullptr;
-        }
+        if (err)
+            return A_WARNED(nullptr, "Trf inversion failed");
         const Trf fromPlane = toSolid * m_planeTrf;
         const XYZ point = toSolid.mapPoint(m_origin);
         for (int i = 0; i < solid.getNumFaces(); ++i) {
@@ -351,10 +341,8 @@ Err standOnFace(ADocument* doc, FamilyInstance* instance, const GeomRef* face) {
         face ? newGeomOnPlaneRef(*face) : Owner<PlaneRef>(new DummyPlaneRef(getWorkPlane(*instance)->getFrame()));
     Owner<SketchPlane> candidate(new SketchPlane(doc, std::move(plane), ElementId()));
     const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
-    if (!planeId.isValid()) {
-        A_WARN("No SketchPlane");
-        return Err_Failure;
-    }
+    if (!planeId.isValid())
+        return A_WARNED(Err_Failure, "No SketchPlane");
     const ElementId formerHost = instance->getHostId2Cut();
     changeWorkPlane(doc, instance, planeId);
     makeHosts2CutConsistent(doc, instance, {formerHost});
@@ -364,19 +352,15 @@ Err standOnFace(ADocument* doc, FamilyInstance* instance, const GeomRef* face) {
 // The result tells whether the message is shown: only when the instance has lost its host.
 Err FindNewHost4GenHostInstCB::operator()(ADocument* doc) const {
     auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
-    if (!instance) {
-        A_WARN("FamInst is gone");
-        return Err_Success;
-    }
+    if (!instance)
+        return A_WARNED(Err_Success, "FamInst is gone");
     Owner<GeomRef> face;
     bool isOwn = false;
     findNewHostForFaceBasedInst(doc, instance, nullptr, false, &face, &isOwn);
     if (isOwn)
         return Err_Success;
-    if (!getWorkPlane(*instance)) {
-        A_WARN("No SketchPlane");
-        return Err_Success;
-    }
+    if (!getWorkPlane(*instance))
+        return A_WARNED(Err_Success, "No SketchPlane");
     if (const Err err = standOnFace(doc, instance, face.get()))
         return err;
     return face ? Err_Success : Err_HostChangeFailed;

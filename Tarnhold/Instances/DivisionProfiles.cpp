@@ -49,10 +49,8 @@ public:
 
     Err operator()(ADocument* doc) const override {
         PartMakerMethodToDivideVolumes* method = getMethod(doc, m_maker);
-        if (!method || m_widths.empty() || !m_type.isValid()) {
-            A_WARN("Badly set callback");
-            return Err_Success;
-        }
+        if (!method || m_widths.empty() || !m_type.isValid())
+            return A_WARNED(Err_Success, "Badly set callback");
         bool isAnyCreated = false;
         for (double width : std::views::reverse(m_widths))  // in the order in which they were asked for
             if (const ElementId id = create(doc, width); id.isValid()) {
@@ -72,10 +70,8 @@ private:
     ElementId create(ADocument* doc, double width) const {
         XYZ origin;
         FamilyInstance* instance = FamilyInstance::create(doc, origin.data(), m_type);
-        if (!instance) {
-            A_WARN("An instance was not created - strange");
-            return ElementId();
-        }
+        if (!instance)
+            return A_WARNED(ElementId(), "An instance was not created - strange");
         instance->setOwnerElemId(m_maker);
         doc->addElement(instance);
         instance->setInvisible(true);
@@ -253,15 +249,12 @@ Err DLLAccess_TarnholdImpl::updateDivisionProfilesOfPartMaker(ADocument* doc, El
                                                               int* kind, Arr<DivisionProfileRequest>* requests,
                                                               double tolerance, int mostInstances) {
     *kind = 0;
-    if (!doc || !typeId.isValid() || requests->empty()) {
-        A_WARN("Abused by bad arguments");
-        return Err_InvalidInput;
-    }
+    if (!doc || !typeId.isValid() || requests->empty())
+        return A_WARNED(Err_InvalidInput, "Abused by bad arguments");
     PartMakerMethodToDivideVolumes* method = getMethod(doc, makerId);
-    if (!method || !getDivisionProfileKind(doc->getElement(typeId), kind)) {
-        A_WARN(method ? "Cannot find appropriate family" : "Cannot find appropriate part method");
-        return Err_InvalidInput;
-    }
+    if (!method || !getDivisionProfileKind(doc->getElement(typeId), kind))
+        return A_WARNED(Err_InvalidInput,
+                        method ? "Cannot find appropriate family" : "Cannot find appropriate part method");
     for (DivisionProfileRequest& request : *requests) {
         request.m_left.reset();
         request.m_right.reset();

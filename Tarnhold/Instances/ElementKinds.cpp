@@ -78,10 +78,8 @@ bool isUncopyableElementType(const Element* element) {
 }
 
 bool isTrackingPreviewElements(const ADocument* doc) {
-    if (!doc) {
-        A_WARN("bad argument");
-        return false;
-    }
+    if (!doc)
+        return A_WARNED(false, "bad argument");
     const auto* tracking =
         asKindOf<const PreviewTempElementsTracking>(AppInfo::getAppInfo(doc, AppInfoType::PreviewElements));
     return tracking && tracking->isTracking();

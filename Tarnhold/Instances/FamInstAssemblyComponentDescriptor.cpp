@@ -247,10 +247,8 @@ bool FamInstAssemblyComponentDescriptor::findMoves(const FamInstAssemblyComponen
     if (!mirrors || mirrors->isEmpty())
         return false;
     moves->intersect(*mirrors);
-    if (!m_mirrored && moves->invert_()) {
-        A_WARN("Bad mirror trfs");
-        return false;
-    }
+    if (!m_mirrored && moves->invert_())
+        return A_WARNED(false, "Bad mirror trfs");
     return true;
 }
 
@@ -332,10 +330,8 @@ bool FamInstAssemblyComponentDescriptor::isLessForCompatibilityOrdering_(
     if (getType() != otherDescriptor.getType())
         return getType() < otherDescriptor.getType();
     const auto* other = asKindOf<const FamInstAssemblyComponentDescriptor>(&otherDescriptor);
-    if (!other) {
-        A_WARN("Invalid FamInstAssemblyComponentDescriptor");
-        return false;
-    }
+    if (!other)
+        return A_WARNED(false, "Invalid FamInstAssemblyComponentDescriptor");
     if (const int order = compareIds(m_categoryId, other->m_categoryId)) {
         if (order < 0)
             differ<AssemblyMemberDifferentCategory>(difference, m_categoryId, other->m_categoryId);

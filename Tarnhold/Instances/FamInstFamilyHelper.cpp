@@ -184,10 +184,8 @@ private:
         }
         const XYZ normal = m_instance.getTrf().getZ();
         const int axis = vecGetBaseIndex(m_args.m_bender ? m_args.m_bendTrf.mapVector(normal) : normal);
-        if (axis == -1) {
-            A_WARN("Instance dir is not X, Y, or Z - skipping!");
-            return Err_Success;
-        }
+        if (axis == -1)
+            return A_WARNED(Err_Success, "Instance dir is not X, Y, or Z - skipping!");
         if (Owner<GNode> graphics = copyGraphics()) {
             extend(*graphics);
             m_args.appendPlanar(std::move(graphics), visibility, axis);
@@ -337,10 +335,8 @@ public:
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
         const FamilySymbol* type = m_instance->getComputedSymbol();
         const Family* nested = type ? type->getSymbolFamily() : nullptr;
-        if (!nested) {
-            A_WARN("Invalid FamilyInstance");
-            return Err_Skipped;
-        }
+        if (!nested)
+            return A_WARNED(Err_Skipped, "Invalid FamilyInstance");
         const auto* family = m_instance->getDocument()->getElementAs<FamilyBase>(m_instance->getFamilyId());
         return NestedContent(*m_instance, *type, *nested, family, args).add();
     }

@@ -64,10 +64,8 @@ public:
     Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds,
                               SubstitutionData* data) override {
         const ElementId hostId = m_instance->getHostId();
-        if (const Err err = PartitionHelper::updateForSubstitution(doc, oldId, newIds, data)) {
-            A_WARN("ASuper::PartitionHelper() had error.");
-            return err;
-        }
+        if (const Err err = PartitionHelper::updateForSubstitution(doc, oldId, newIds, data))
+            return A_WARNED(err, "ASuper::PartitionHelper() had error.");
         if (data->getNodeType() != SubstitutionNodeType::Substituted)
             return Err_Success;
         PairBaseGStep::updateJoinGeometryForSubstitution(doc, m_instance, oldId, newIds);

@@ -41,10 +41,8 @@ int DPartKeyForFamilyInstance::specializedCompare_(const DPartKey& other, bool f
     if (const int order = DPartKeyWithUniqueSource::specializedCompare_(other, flag))
         return order;
     const auto* key = asKindOf<const DPartKeyForFamilyInstance>(&other);
-    if (!key) {
-        A_WARN("Unreachable code.");
-        return -1;
-    }
+    if (!key)
+        return A_WARNED(-1, "Unreachable code.");
     const auto own = std::pair(m_instIndex, m_geomTag), theirs = std::pair(key->m_instIndex, key->m_geomTag);
     return (own > theirs) - (own < theirs);
 }
@@ -98,10 +96,8 @@ void forgetStyles(Geometry* solid) {
 Err PartMakerMethodForFamilyInstance::getSourceFamInstGeometries(Arr<Solid>* solids) const {
     solids->clear();
     const FamilyInstance* source = getSourceFamilyInstance();
-    if (!source) {
-        A_WARN("Cell lost its source family instance.");
-        return Err_Failure;
-    }
+    if (!source)
+        return A_WARNED(Err_Failure, "Cell lost its source family instance.");
     const HostOrLinkElementId sourceId = getSourceFamilyInstanceId();
     Trf link;
     if (sourceId.isLinked())
@@ -145,10 +141,8 @@ void PartMakerMethodForFamilyInstance::getParentsForUpdateDPartsStep_(Arr<Atom>*
 bool PartMakerMethodForFamilyInstance::beforeRegenAllDPartDataChecksImpl_() {
     Element* maker = getElement_();
     const FamilyInstance* source = maker ? getSourceFamilyInstance() : nullptr;
-    if (!source) {
-        A_WARN(maker ? "Cell lost its family instance." : "Cell lost its element");
-        return true;
-    }
+    if (!source)
+        return A_WARNED(true, maker ? "Cell lost its family instance." : "Cell lost its element");
     Arr<Solid> solids;
     if (getSourceFamInstGeometries(&solids))
         return true;
@@ -210,10 +204,8 @@ Arr<Atom> PartMakerMethodForFamilyInstance::getMaterialChangedAtomsOfDPart_(cons
 
 ElementId PartMakerMethodForFamilyInstance::getDPartBaseLevelIdFromSourceImpl_(const DPart*) const {
     const FamilyInstance* source = getSourceFamilyInstance();
-    if (!source) {
-        A_WARN("No source family instance.");
-        return ElementId();
-    }
+    if (!source)
+        return A_WARNED(ElementId(), "No source family instance.");
     if (getSourceFamilyInstanceId().isLinked())  // its level stands there too
         return ElementId();
     if (source->getAssocLevelId().isValid())

@@ -18,6 +18,7 @@
 #include "TovelDB/Families/FamilyBaseEnumerations.h"
 #include "Types/TypeEnumerations.h"
 
+#include <array>
 #include <memory>
 #include <optional>
 
@@ -450,6 +451,9 @@ public:
     // ---- Structural references and reference levels (FamilyInstance_StructRefs.cpp) -------------------------------
     void addStructRef(ElementId id, int slot);
     ElementId getStructRef(int slot) const;
+    std::array<ElementId, 2> getCarriers(int end) const;  // of a member: up to two elements carry an end
+    bool hasCarrier(int end) const;
+    bool isCarriedBy(ElementId id, int end) const;
     Err structRefContains(ElementId id, int* slot) const;
     int getRigidLinks() const;
     void setRigidLinks(int value, bool touch);

@@ -36,10 +36,8 @@ using IsDeleted = kvo::Closure1<ElementId, bool>;
 bool isGone(ElementId id, const IsDeleted& isDeleted) { return id.getInt() >= 0 && isDeleted(id); }
 
 ElementId findNearestSurvivingLevel(const ADocument* doc, const IsDeleted& isDeleted, const XYZ& point) {
-    if (!doc) {
-        A_WARN("Bad arguments");
-        return ElementId();
-    }
+    if (!doc)
+        return A_WARNED(ElementId(), "Bad arguments");
     const Level* nearest = findNearestLevel(doc, point.z, ElementId(-2), ElementId(),
                                             [&](const Level& level) { return !isDeleted(level.getId()); });
     return nearest ? nearest->getId() : ElementId();

@@ -164,10 +164,8 @@ Err FamilyInstance::getUnderlyingRefPlane(const SegInPlaneRef& ref, const double
     if (!geomRef || !geomRef->isInSymbol())
         return InsertableInst::getUnderlyingRefPlane(ref, direction, sketchPlane, plane, parents);
     const FamilySymbol* type = getComputedSymbol();
-    if (!type) {
-        A_WARN("Where is the FamilySymbol?");
-        return Err_Failure;
-    }
+    if (!type)
+        return A_WARNED(Err_Failure, "Where is the FamilySymbol?");
     GeomRef ofType = *geomRef;
     convertSymRefToInstRef(ofType, type->getId());
     Trf trf = getTrf();

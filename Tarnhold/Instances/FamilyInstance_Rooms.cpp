@@ -165,10 +165,8 @@ ElementId FamilyInstance::getRoomId(RoomRelationType::Enum relation, ElementId /
         const bool isExchanged = flippedFromToRoom() != isMirrored();
         return beside[(relation == RoomRelationType::Side1) != isExchanged ? 1 : 0];
     }
-    if (relation != RoomRelationType::Containing) {
-        A_WARN("Unknown RoomRelationType");
-        return ElementId();
-    }
+    if (relation != RoomRelationType::Containing)
+        return A_WARNED(ElementId(), "Unknown RoomRelationType");
     if (designOptionId != kAllPotentialOptions && viewId.isValid())
         A_WARN("Not both viewId and optionToConsider parameters must be valid");
     if (!canStandInRoom(*this))

@@ -62,15 +62,11 @@ bool belongsToFamily(const Family& family, const FamilyParams& values, ElementId
     if (!asKindOf<ParamDefFamType>(getParamDef(doc, id)))
         return true;
     ParamStorage value;
-    if (values.getParam_(id, &value) || value.getStorageType() != StorageTypeEnum::STU_ELEMENTID) {
-        A_WARN("Unexpected param storage type or failure to get value");
-        return false;
-    }
+    if (values.getParam_(id, &value) || value.getStorageType() != StorageTypeEnum::STU_ELEMENTID)
+        return A_WARNED(false, "Unexpected param storage type or failure to get value");
     const Element* type = doc->getElement(value.getElemId());
-    if (!type) {
-        A_WARN("Family Type value is not a valid Element");
-        return false;
-    }
+    if (!type)
+        return A_WARNED(false, "Family Type value is not a valid Element");
     return !type->getFamilyId().isValid() || type->getFamilyId() == family.getId();
 }
 

@@ -225,19 +225,16 @@ public:
 
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
         auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
-        if (!instance || !instance->getComputedSymbol()) {
-            A_WARN(instance ? "Family instance's master symbol is gone." : "Family instance is gone.");
-            return Err_Success;
-        }
+        if (!instance || !instance->getComputedSymbol())
+            return A_WARNED(Err_Success,
+                            instance ? "Family instance's master symbol is gone." : "Family instance is gone.");
         if (parents) {
             parents->append(Atom(AtomType::SettledType, getElementId()));
             return Err_Success;
         }
         const Family* family = instance->getFamInstFamily();
-        if (!family || !family->isInPlace()) {
-            A_WARN("Family is gone or is not an inplace one.");
-            return Err_Success;
-        }
+        if (!family || !family->isInPlace())
+            return A_WARNED(Err_Success, "Family is gone or is not an inplace one.");
         if (!instance->getInstanceParams().hasGeomRefHandles())
             return Err_Success;
         kvo::Set<int> members;

@@ -221,10 +221,8 @@ bool HYLLevelBasedComponent::isHYLLevelBasedComponentInElev_impl(ElementId categ
                                         OST_PipeAccessory,    OST_ConduitFitting,     OST_CableTrayFitting,
                                         OST_PlumbingFixtures, OST_ElectricalEquipment};
     constexpr int mechanicalEquipment = 32;
-    if (!view) {
-        A_WARN("Bad input arguments for isHYLLevelBasedComponentInElev_impl");
-        return false;
-    }
+    if (!view)
+        return A_WARNED(false, "Bad input arguments for isHYLLevelBasedComponentInElev_impl");
     const bool isOfSystems =
         isOneOf(categoryId, categories) || (categoryId == OST_MechanicalEquipment && behavior == mechanicalEquipment);
     return isOneLevelBased && isOfSystems && view->getViewType() == ViewType::Section;
@@ -259,10 +257,8 @@ bool isDoorOrWindow(const Element* element) {
 
 double getSymbolWindowHeight(const FamilyInstance* instance) {
     const FamilySymbol* type = instance->getComputedSymbol();
-    if (!type) {
-        A_WARN("No pFamSym");
-        return 0.0;
-    }
+    if (!type)
+        return A_WARNED(0.0, "No pFamSym");
     ParamStorage height;
     if (!type->getParams().getParam_(WINDOW_HEIGHT, &height))
         return height.getDbl();

@@ -154,10 +154,8 @@ FamilyInstance* createSubInstFromDescriptor(const FamSubInstDescriptor& descript
     if (!superInstance->getFamInstFamilyBase())
         A_WARN("Failed to get SuperInst family");
     Owner<FamilyInstance> part(createWithPlace(descriptor, doc, *superInstance));
-    if (!part) {
-        A_WARN("Invalid Family Symbol id");
-        return nullptr;
-    }
+    if (!part)
+        return A_WARNED(nullptr, "Invalid Family Symbol id");
     part->setExtraHostIds(superInstance->getExtraHostIds());
     part->setFlippedX(descriptor.m_bFlippedX);
     part->setFlippedY(descriptor.m_bFlippedY);
@@ -262,10 +260,8 @@ private:
 
     static bool create(ADocument* doc, FamilyInstance* super, int index, const FamSubInstDescriptor& descriptor) {
         Owner<FamilyInstance> created(createSubInstFromDescriptor(descriptor, doc, super));
-        if (!created) {
-            A_WARN("Failed to created subinstance");
-            return false;
-        }
+        if (!created)
+            return A_WARNED(false, "Failed to created subinstance");
         const ElementId id = doc->reserveSequentialIds(1);
         super->getSubInstTableFW()[id] = index;
         FamilyInstance* part = created.release();

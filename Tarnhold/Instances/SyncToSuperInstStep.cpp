@@ -48,16 +48,12 @@ bool syncParam(FamilyInstance& part, const FamSubInstDescriptor& descriptor, con
     ParamStorage wanted, present;
     if (descriptor.m_instParams.getParam(doc, param, &wanted) != Err_Success)
         return false;
-    if (part.getInstanceParams().getParam(doc, param, &present) == Err_NotFound) {
-        A_WARN(AString::format("ParamId %d gone", param.getInt()));
-        return false;
-    }
+    if (part.getInstanceParams().getParam(doc, param, &present) == Err_NotFound)
+        return A_WARNED(false, AString::format("ParamId %d gone", param.getInt()));
     if (present == wanted)
         return false;
-    if (part.getInstanceParamsForWrite()->setParam(param, wanted) != Err_Success) {
-        A_WARN("Failed to set Param Value");
-        return false;
-    }
+    if (part.getInstanceParamsForWrite()->setParam(param, wanted) != Err_Success)
+        return A_WARNED(false, "Failed to set Param Value");
     part.markAtomTouched(AtomType::Param, param);
     return true;
 }
@@ -115,15 +111,11 @@ bool syncCurve(FamilyInstance& part, const FamSubInstDescriptor& descriptor, con
     if (!descriptor.m_oGCurve || !super)
         return false;
     CurveDriver* driver = part.getCurveDriverForWrite();
-    if (!driver) {
-        A_WARN("No curve driver");
-        return false;
-    }
+    if (!driver)
+        return A_WARNED(false, "No curve driver");
     Owner<GCurve> curve = descriptor.m_oGCurve->copy();
-    if (curve->transform(super->getTrf()) != Err_Success) {
-        A_WARN("Failed to transform driveing GCurve for sub-instance");
-        return false;
-    }
+    if (curve->transform(super->getTrf()) != Err_Success)
+        return A_WARNED(false, "Failed to transform driveing GCurve for sub-instance");
     part.preTouch();
     kvo::Set<Atom> changed;
     driver->setCurve(&part, std::move(curve), false, true, nullptr, &changed);

@@ -115,8 +115,8 @@ bool AdjustEndGStep::hasColumnOrFootingJoined() const {
             isJoined = StructJoinCleanup::cleansLikeConcrete(other->structMaterial());
     }
     // A column to which the end refers has the last word.
-    for (const int slot : {m_end, m_end + 2})
-        if (const auto* column = asKindOf<FamilyInstance>(getOtherElement(inst->getStructRef(slot)));
+    for (const ElementId carrier : inst->getCarriers(m_end))
+        if (const auto* column = asKindOf<FamilyInstance>(getOtherElement(carrier));
             column && column->getCategoryId() == OST_StructuralColumns)
             isJoined = StructJoinCleanup::cleansLikeConcrete(column->structMaterial()) &&
                        column->structMaterial() == inst->structMaterial();

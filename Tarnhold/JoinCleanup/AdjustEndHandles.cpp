@@ -120,11 +120,11 @@ void moveHandleIfApplicable(FamilyInstance* inst, const double* move, const Pick
 // Perhaps besides a footing.
 static bool isOnColumn(const FamilyInstance& inst, int end) {
     const ADocument* doc = inst.getDocument();
-    const auto isColumn = [&](int slot) {
-        const auto* carrier = doc->getElementAs<FamilyInstance>(inst.getStructRef(slot));
+    const std::array<ElementId, 2> carriers = inst.getCarriers(end);
+    return std::any_of(carriers.begin(), carriers.end(), [&](ElementId id) {
+        const auto* carrier = doc->getElementAs<FamilyInstance>(id);
         return carrier && carrier->getCategoryId() == OST_StructuralColumns;
-    };
-    return isColumn(end) || isColumn(end + 2);
+    });
 }
 
 void removeDetachedFootingJoins(FamilyInstance* inst) {

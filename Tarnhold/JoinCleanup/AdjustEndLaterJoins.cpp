@@ -46,7 +46,7 @@ struct Neighbour {
     int getEnd() const { return record.getEnd(); }
     bool startsHere() const { return driver->isTangAtControlSameAsCurve(getEnd()); }
     // On which side of the neighbour the member is.
-    int getSide() const { return isSide() ? getEnd() - 2 : startsHere() == isLargest ? 0 : 1; }
+    int getSide() const { return isSide() ? getEnd() - LeftSide : startsHere() == isLargest ? 0 : 1; }
 
     // The recorded offset leads away from the member.
     bool makeLine(const Plane& plane) {
@@ -100,10 +100,8 @@ public:
     }
 
     Err build(Geometry* target, Arr<ShapeHandleForEndAdjust>* handles) {
-        if (!m_a.driver || !m_b.driver) {
-            A_WARN(m_a.element && m_b.element ? "Null curvedrivers elem" : "Null nbr elem");
-            return Err_Failure;
-        }
+        if (!m_a.driver || !m_b.driver)
+            return A_WARNED(Err_Failure, m_a.element && m_b.element ? "Null curvedrivers elem" : "Null nbr elem");
         if (m_a.isSide() && m_b.isSide())
             return m_isSameNeighbour ? buildFirstElementsTargetGeom(1, &m_member, m_end,
                                                                     {m_a.record, m_merged[m_index]}, target, handles)
@@ -144,10 +142,8 @@ private:
             return Err_Success;
         const OffsetEndInfo& other = m_merged[m_merged[0].getElementId() == m_a.record.getElementId() ? 1 : 0];
         const CurveDriver* driver = getDriver(m_doc->getElement(other.getElementId()));
-        if (!driver) {
-            A_WARN("Null joiner");
-            return Err_Failure;
-        }
+        if (!driver)
+            return A_WARNED(Err_Failure, "Null joiner");
         const auto *own = asKindOf<const GLine>(m_driver.getCurve()),
                    *theirs = asKindOf<const GLine>(driver->getCurve());
         const int sense = own && theirs ? vecsAreParallel(own->getDirection(), theirs->getDirection()) : 0;
@@ -274,10 +270,8 @@ private:
         const CurveDriver* driver = getDriver(element);
         if (other.getEndInfo().isSide())
             return Err_Success;
-        if (!driver || isJoinedAsWhole(other.getEndInfo())) {
-            A_WARN("Cannot get other elem at join.");
-            return Err_Failure;
-        }
+        if (!driver || isJoinedAsWhole(other.getEndInfo()))
+            return A_WARNED(Err_Failure, "Cannot get other elem at join.");
         const XYZ direction = getOutwardDirection(*driver, other.getEnd());
         if (vecsAreParallel(direction, getOutwardDirection(*m_a.driver, m_a.getEnd())) ||
             vecsAreParallel(direction, getOutwardDirection(*m_b.driver, m_b.getEnd())))
@@ -285,10 +279,8 @@ private:
         const bool isAFurther = vecDot(*pointOfA - *pointOfB, m_direction) > kVecTolerance;
         const bool isToTheRight = isAFurther != driver->isTangAtControlSameAsCurve(other.getEnd());
         const Owner<GCurve> side = driver->getCurve()->offset((isToTheRight ? 1 : -1) * getHalfJoinWidth(element), kUp);
-        if (!side) {
-            A_WARN("Cannot offset curve.");
-            return Err_Failure;
-        }
+        if (!side)
+            return A_WARNED(Err_Failure, "Cannot offset curve.");
         side->move({0, 0, pointOfB->z - side->getEnd(0).z});
         const XYZ near = *pointOfB;
         if (!intersectCurvesNearPnt(*side, *m_b.line, near, false, false, pointOfB, nullptr, paramOfB) ||

@@ -34,10 +34,8 @@ void AdjustEndGStep::takeOverEndFaces(const Element* element) {
 
 Err AdjustEndGStep::regen(Element* element) {
     auto* inst = asKindOf<FamilyInstance>(element);
-    if (!inst || !inst->getCurveDriver()) {
-        A_WARN("Parent of AdjustEndGStep is not a FamInst");
-        return Err_Failure;
-    }
+    if (!inst || !inst->getCurveDriver())
+        return A_WARNED(Err_Failure, "Parent of AdjustEndGStep is not a FamInst");
     takeOverEndFaces(inst);
     Arr<OffsetEndInfo> joined;
     if (!findWhoMeets(inst, hasColumnOrFootingJoined(), &joined))

@@ -103,10 +103,8 @@ Err addSquareEnd(const FamilyInstance* inst, int end, Geometry* target) {
 
 Err buildFirstElementsTargetGeom(int index, const FamilyInstance* inst, int end, const Arr<OffsetEndInfo>& merged,
                                  Geometry* target, Arr<ShapeHandleForEndAdjust>* handles) {
-    if (!inst->getCurveDriver()) {
-        A_WARN("Non-existent or corrupt current joiner");
-        return Err_Failure;
-    }
+    if (!inst->getCurveDriver())
+        return A_WARNED(Err_Failure, "Non-existent or corrupt current joiner");
     if (merged.size() < 2)
         return Err_NotApplicable;
     const OffsetEndInfo& record = merged[1 - index];
@@ -114,16 +112,14 @@ Err buildFirstElementsTargetGeom(int index, const FamilyInstance* inst, int end,
     const bool isWall = asKindOf<VWall>(other) && other->getCurveDriver();
     const bool isFraming =
         asKindOf<FamilyInstance>(other) && other->getCurveDriver() && other->getCategoryId() == OST_StructuralFraming;
-    if (!isWall && !isFraming && !isColumnOrFooting(other)) {
-        A_WARN("Illegal joiner.");
-        return Err_Failure;
-    }
+    if (!isWall && !isFraming && !isColumnOrFooting(other))
+        return A_WARNED(Err_Failure, "Illegal joiner.");
     const bool isSide = record.getEndInfo().isSide();
     if (isFraming && !isSide)
         return buildEndJoinTargetFace(index, inst, end, merged, target, 1 - index);
     if (!isSide || !(isWall || isFraming))
         return addSquareEnd(inst, end, target);
-    Owner<Surface> surface = getJoinTargetSurface(record, other, record.getEnd() - 2);
+    Owner<Surface> surface = getJoinTargetSurface(record, other, record.getEnd() - LeftSide);
     if (!surface)
         return Err_Failure;
     unsigned touching = 0;

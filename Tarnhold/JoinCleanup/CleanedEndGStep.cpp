@@ -133,7 +133,7 @@ template <class Step, class Record>
 void CleanedEndGStep<Step, Record>::flipSides(ElementId id) {
     for (int i = 0; i < countGeomJoined(); ++i)
         if (const EndInfo info = endInfoOf(getGeomJoined()[i]); info.getElementId() == id && info.isSide())
-            substGeomJoined(i, EndInfo(id, 5 - info.getEnd(), info.getFlag()));
+            substGeomJoined(i, EndInfo(id, getOtherSide(info.getEnd()), info.getFlag()));
 }
 
 // ---- Elements that take the place of others ------------------------------------------------------------------------
@@ -244,10 +244,8 @@ Err CleanedEndGStep<Step, Record>::getGeomForSnapshotConstancyCheck(Arr<const GB
     }
     geometries->clear();
     const Element* element = getElement();
-    if (!element) {
-        A_WARN(named<Step>("%s has no element."));
-        return Err_Failure;
-    }
+    if (!element)
+        return A_WARNED(Err_Failure, named<Step>("%s has no element."));
     if (!element->getGRep())
         return Err_Success;
     GFilterTestData filter;

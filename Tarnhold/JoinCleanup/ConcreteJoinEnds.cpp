@@ -122,10 +122,8 @@ Err extendEndToTargetGeom(FamilyInstance* member, int end, const Geometry& targe
                           const std::vector<EndFaces>& endFaces, GeomStep* step, double setback, int* tagCounter) {
     if (!member || !member->getCurveDriver() || !step)
         return Err_Failure;
-    if (!target.hasFaces()) {
-        A_WARN("Not enough target faces");
-        return Err_Failure;
-    }
+    if (!target.hasFaces())
+        return A_WARNED(Err_Failure, "Not enough target faces");
     const EndExtension extension(member, end, target, step, setback, tagCounter);
     return changeEnds(endFaces, step,
                       [&](const EndFaces& one, Arr<Face*>* newFaces) { return extension.extend(one, newFaces); });

@@ -14,17 +14,13 @@
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
 
 Err ConcreteJoinGStep::regen(Element* element) {
-    if (!element) {
-        A_WARN("Invalid input for ConcreteJoinGStep::regen.");
-        return Err_InvalidInput;
-    }
+    if (!element)
+        return A_WARNED(Err_InvalidInput, "Invalid input for ConcreteJoinGStep::regen.");
     auto* inst = asKindOf<FamilyInstance>(element);
-    if (element != getElement() || !inst || !inst->getCurveDriver()) {
-        A_WARN(element != getElement() ? "Expected pParent == getMyElement()."
-                                       : "Parent of ConcreteJoinGStep is not a FamInst");
-        return Err_Failure;
-    }
-    const bool hasCarrier = inst->getStructRef(m_end).isValid() || inst->getStructRef(m_end + 2).isValid();
+    if (element != getElement() || !inst || !inst->getCurveDriver())
+        return A_WARNED(Err_Failure, element != getElement() ? "Expected pParent == getMyElement()."
+                                                             : "Parent of ConcreteJoinGStep is not a FamInst");
+    const bool hasCarrier = inst->hasCarrier(m_end);
     Arr<EndInfo> joined;
     if (!findWhoMeets(inst, hasCarrier, &joined))
         return Err_Success;

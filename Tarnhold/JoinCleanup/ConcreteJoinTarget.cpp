@@ -53,10 +53,8 @@ public:
           m_tagCounter(tagCounter) {}
 
     Err build() {
-        if (getElemIndexInEndInfoList(m_member->getId(), m_joined, &m_ownIndex)) {
-            A_WARN("Why isn't this beam in the geom End Infos");
-            return Err_Failure;
-        }
+        if (getElemIndexInEndInfoList(m_member->getId(), m_joined, &m_ownIndex))
+            return A_WARNED(Err_Failure, "Why isn't this beam in the geom End Infos");
         if (const Err err = findNeighbours())
             return err;
         bool isWall = false;
@@ -217,10 +215,8 @@ private:
         }
         if (numParallel == numNeighbours)
             return addEndFace(m_member, m_end, m_direction, m_target);
-        if (!flatten(&own)) {
-            A_WARN("Can't make end unit vector");
-            return Err_Failure;
-        }
+        if (!flatten(&own))
+            return A_WARNED(Err_Failure, "Can't make end unit vector");
         for (MetNeighbour* neighbour : {&m_first, &m_second})
             if (*neighbour) {
                 isAnyUpright = isAnyUpright || isUpright(neighbour->direction);

@@ -32,18 +32,18 @@ Err getElemsAtJoinOfEnd(const Element* element, int& end, const EndInfo& other, 
     const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
     if (!driver || !join)
         return Err_InvalidInput;
-    if (end != 2 && end != 3) {
+    if (!isSide(end)) {
         if (driver->getControlJoinInfo(end, join))
             return Err_Failure;
     } else {
-        int index = end - 2;
+        int index = end - LeftSide;
         if (other.getElementId().isValid() && !isJoinedAsWhole(other)) {
             const int side = isEnd(other.getEnd()) ? whichSideIsJoinOn(element->getDocument(), other.getElementId(),
                                                                        other.getEnd(), element->getId())
                                                    : -1;
             if (side == -1)
                 return Err_Failure;
-            end = side + 2;
+            end = LeftSide + side;
             index = driver->findSideJoinIndexForGroup(other.getElementId(), other.getEnd());
         }
         if (index < 0 || index >= driver->getNumSideJoins())
@@ -51,10 +51,8 @@ Err getElemsAtJoinOfEnd(const Element* element, int& end, const EndInfo& other, 
         *join = driver->getSideJoinInfo(index);
     }
     const EndInfo* self = findElement(join->getMembers(), element->getId());
-    if (!self) {
-        A_WARN("Elem not found in join");
-        return Err_Failure;
-    }
+    if (!self)
+        return A_WARNED(Err_Failure, "Elem not found in join");
     if (ownIndex)
         *ownIndex = static_cast<int>(self - join->getMembers().begin());
     return Err_Success;

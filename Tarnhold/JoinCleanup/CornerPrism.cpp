@@ -8,6 +8,7 @@
 #include "Instances/FamilyInstance.h"
 #include "JoinCleanup/JoinSolidParams.h"
 #include "JoinCleanup/TaggedSweep.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GLine.h"
 
@@ -43,10 +44,8 @@ double getCornerIntersectionOffset(const CornerMember& a, const CornerMember& b,
     if (*err)
         return 0.0;
     const XYZ turn = vecCross(a.direction, b.direction);
-    if (vecLength(turn) <= kVecTolerance) {
-        A_WARN("Collinear beams need special handling");
-        return 0.0;
-    }
+    if (vecLength(turn) <= kVecTolerance)
+        return A_WARNED(0.0, "Collinear beams need special handling");
     const bool turnsLeft = turn.z > kVecTolerance;
     const Owner<GCurve> edge = getOuterEdge(a, turnsLeft), otherEdge = getOuterEdge(b, turnsLeft);
     if (!edge || !otherEdge)
@@ -70,7 +69,7 @@ Err buildCornerPrismSolid(const CornerMember& a, const CornerMember& b, double s
     const double angle = getAngleBetweenLines(a.direction, b.direction), span = getJoinElemSpan(b.inst);
     const double cosine = std::fabs(std::cos(angle)), sine = std::sin(angle);
     const double length =
-        angle < kParallelLines ? span : span / sine + (setback > kVecTolerance ? cosine * setback : 0.0);
+        angle < kTenthOfDegree ? span : span / sine + (setback > kVecTolerance ? cosine * setback : 0.0);
     const XYZ point = a.inst->getCurveDriver()->getGeomCurve()->getEnd(a.end) + offset * a.direction;
     const XYZ aside = (cosine * span + sine * setback) * vecCross(a.direction, kUp),
               back = (length + offset) * a.direction;

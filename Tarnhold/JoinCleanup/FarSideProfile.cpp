@@ -182,16 +182,12 @@ CurveLoop mergeLines(const CurveLoop& loop) {
 Err closePockets(CurveLoop* farSide, const FarSideInput& input) {
     const XYZ direction = unit2d(vecDot(input.direction, input.across), vecDot(input.direction, input.upwards));
     Trf toView;
-    if (Trf::findPlaneMappingTrf({}, direction, vecCross(direction, {0, 0, -1}), {}, {-1, 0, 0}, {0, 1, 0}, &toView)) {
-        A_WARN("Can't find trf to remove shadow regions");
-        return Err_Failure;
-    }
+    if (Trf::findPlaneMappingTrf({}, direction, vecCross(direction, {0, 0, -1}), {}, {-1, 0, 0}, {0, 1, 0}, &toView))
+        return A_WARNED(Err_Failure, "Can't find trf to remove shadow regions");
     if (const Err err = farSide->transform(toView))
         return err;
-    if (const Err err = cutProfileShadows(farSide)) {
-        A_WARN("Can't remove shadow regions");
-        return err;
-    }
+    if (const Err err = cutProfileShadows(farSide))
+        return A_WARNED(err, "Can't remove shadow regions");
     return farSide->transform(toView.invert());
 }
 

@@ -55,10 +55,8 @@ Err buildFarSideSolid(const FamilyInstance* joined, int joinedEnd, const FamilyI
     if (params.getStartBeyondEnd() != -1)
         return Err_NotApplicable;
     const XYZ along = params.getJoinedDirection();
-    if (vecsAreParallel(params.getMemberDirection(), along)) {
-        A_WARN("Trying to get far side solid of parallel beam");
-        return Err_Failure;
-    }
+    if (vecsAreParallel(params.getMemberDirection(), along))
+        return A_WARNED(Err_Failure, "Trying to get far side solid of parallel beam");
     // The section stands square on the curve wherever that is bent to.
     XYZ upwards;
     if (vecDecompose(joined->getTrf().getZ(), along, nullptr, &upwards) || vecUnit(&upwards))

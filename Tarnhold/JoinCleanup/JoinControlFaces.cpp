@@ -126,10 +126,8 @@ Err changeEnds(const std::vector<EndFaces>& ends, GeomStep* step,
 
 Err ConcreteJoinGStep::getGeomControlFacesForWrite(FamilyInstance* inst, int end,
                                                    kvo::Map<Geometry*, Arr<Face*>>& controlFaces) const {
-    if (inst && inst != getElement()) {
-        A_WARN("Expected pFamInst == getMyElement().");
-        return Err_Failure;
-    }
+    if (inst && inst != getElement())
+        return A_WARNED(Err_Failure, "Expected pFamInst == getMyElement().");
     std::vector<EndFaces> found;
     const Err err = findEndFaces(inst, end, &found);
     addToControlFaces(found, &controlFaces);

@@ -57,8 +57,8 @@ bool ViewFromEnd::find(int index, const EndInfo& info, bool withColumns, JoinNei
         .index = index, .id = element->getId(), .angleAsFirst = angle, .angleAsSecond = angle, .isSide = info.isSide()};
     if (found->isSide) {
         // Which side the member is on says which way is which.
-        (info.getEnd() == 2 ? found->angleAsFirst : found->angleAsSecond) +=
-            info.getEnd() == 2 ? kHalfTurn : -kHalfTurn;
+        (info.getEnd() == LeftSide ? found->angleAsFirst : found->angleAsSecond) +=
+            info.getEnd() == LeftSide ? kHalfTurn : -kHalfTurn;
     } else {
         found->isStraightOn = almostEqual(angle, kHalfTurn);
         if (angle < kAlongMember)

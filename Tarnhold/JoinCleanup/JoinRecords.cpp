@@ -18,10 +18,8 @@ A_FIELDS(ShapeHandleForEndAdjust, 1, A_F(m_vPoint), A_F(m_dirVec), A_F(m_refId),
 Err getElemIndexInEndInfoList(ElementId id, EndInfoListRef records, int* index) {
     if (index)
         *index = -1;
-    if (!id.isValid() || !index) {
-        A_WARN("Bad input to getElemIndexInEndInfoList.");
-        return Err_InvalidInput;
-    }
+    if (!id.isValid() || !index)
+        return A_WARNED(Err_InvalidInput, "Bad input to getElemIndexInEndInfoList.");
     for (int i = 0; i < records.size(); ++i)
         if (records[i].getElementId() == id) {
             *index = i;

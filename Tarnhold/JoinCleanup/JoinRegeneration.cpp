@@ -29,7 +29,7 @@ void refreshSideJoinCodes(const FamilyInstance* inst, int end, Arr<Record>* reco
     for (Record& record : *records)
         if (const Element* other = endInfoOf(record).isSide() ? doc->getElement(record.getElementId()) : nullptr)
             if (const int side = whichSideIsJoinOn(inst, end, other); side != -1)
-                setEnd(&record, EndInfo(record.getElementId(), side + 2));
+                setEnd(&record, EndInfo(record.getElementId(), LeftSide + side));
 }
 template void refreshSideJoinCodes(const FamilyInstance*, int, Arr<EndInfo>*);
 template void refreshSideJoinCodes(const FamilyInstance*, int, Arr<OffsetEndInfo>*);

@@ -6,6 +6,7 @@
 #include "Instances/FamilyInstance.h"
 #include "JoinCleanup/JoinSolidParams.h"
 #include "JoinCleanup/StructJoinCleanup.h"
+#include "Ostrel/AngleTolerance.h"
 
 #include <algorithm>
 #include <cmath>
@@ -87,7 +88,7 @@ Err computeJoinSetback(const Element* member, int end, const Element* joined, in
             return Err_Failure;
         // An arch that leaves almost in the direction of the member is never crossed.
         const bool isTooFar = beyond > length / 2 + kVecTolerance || beyond > 10 * joinedSpan + kVecTolerance;
-        if (!atEnd && !isStraight && angle < 50 * kParallelLines && isTooFar) {
+        if (!atEnd && !isStraight && angle < 50 * kTenthOfDegree && isTooFar) {
             *setback = 0.0;
             return Err_Success;
         }

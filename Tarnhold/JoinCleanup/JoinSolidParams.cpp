@@ -8,6 +8,7 @@
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "JoinCleanup/StructJoinCleanup.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GArc.h"
 #include "Positioning/GeomPosUtil.h"
@@ -40,7 +41,7 @@ bool getJoinedDirectionAtEnd(const Element* joined, const Element* member, int e
 
 double getAngleBetweenLines(const XYZ& first, const XYZ& second) {
     const double angle = std::fmod(vecAngle(first, second, {0, 0, 1}), std::numbers::pi);
-    return std::numbers::pi - angle < kParallelLines ? 0.0 : angle;
+    return std::numbers::pi - angle < kTenthOfDegree ? 0.0 : angle;
 }
 
 JoinSolidParams::JoinSolidParams(const FamilyInstance* member, int end, const Element* joined, int joinedEnd,
@@ -114,7 +115,7 @@ Err JoinSolidParams::computeSolidParams() {
     if (!m_oCrossLine)
         return Err_Failure;
     const double angle = getAngleBetweenLines(m_joinedDir, m_memberDir);
-    const bool isBlunt = angle > std::numbers::pi / 2 + kParallelLines;
+    const bool isBlunt = angle > std::numbers::pi / 2 + kTenthOfDegree;
     const double nearHalfWidth = isBlunt ? m_halfWidth1 : m_halfWidth0;
     m_memberSpan = getJoinElemSpan(m_pMember);
     m_extension = std::fabs(std::cos(angle)) * nearHalfWidth + std::sin(angle) * m_setback;
@@ -129,7 +130,7 @@ Err JoinSolidParams::computeSolidParams() {
 
 // Without a set-back the end lies behind a bent neighbour already, unless both run almost the same way.
 bool JoinSolidParams::isBehindBent(double angle) const {
-    return m_setback == 0 && std::sin(angle) > std::sin(50 * kParallelLines);
+    return m_setback == 0 && std::sin(angle) > std::sin(50 * kTenthOfDegree);
 }
 
 // How much of the member lies behind the line of a straight one that it has crossed.
@@ -166,7 +167,7 @@ void JoinSolidParams::keepWithinRoundWall() {
 
 OwnerArr<GLine> JoinSolidParams::getSideLines(double angle, double nearHalfWidth) const {
     OwnerArr<GLine> lines;
-    if (angle < kParallelLines) {
+    if (angle < kTenthOfDegree) {
         lines.append(new GLine(*m_oCrossLine));
         return lines;
     }

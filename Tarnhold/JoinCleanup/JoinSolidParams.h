@@ -58,4 +58,3 @@ double getJoinElemSpan(const Element* element);
 bool getJoinedDirectionAtEnd(const Element* joined, const Element* member, int end, XYZ* direction);
 // An angle in half a turn, from 0 where both run the same way or against each other.
 double getAngleBetweenLines(const XYZ& first, const XYZ& second);
-constexpr double kParallelLines = 0.0017453292519943279;  // a tenth of a degree

@@ -9,6 +9,7 @@
 #include "JoinCleanup/JoinSolidParams.h"
 #include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
@@ -70,9 +71,9 @@ struct NeighbourGap {
         double angle = std::fmod(vecAngle2d(first, second), std::numbers::pi);
         angle = std::min(angle, std::numbers::pi - angle);
         const double eps = TessEpsCntrl().getVertexEps(), difference = std::fabs(firstSetback - secondSetback);
-        if (angle < kParallelLines && difference < eps)
+        if (angle < kTenthOfDegree && difference < eps)
             isNone = true;
-        else if (angle < 50 * kParallelLines && difference < 200 * eps)
+        else if (angle < 50 * kTenthOfDegree && difference < 200 * eps)
             margin = 250 * eps;
     }
 
@@ -86,10 +87,8 @@ Err buildRoomBehind(const FamilyInstance* member, int end, MetNeighbour first, M
                     Geometry* target, double* setback, const BuildRoom& build) {
     if (!first)
         std::swap(first, second);
-    if (!first) {
-        A_WARN("Beam does not have any neighbors");
-        return Err_Failure;
-    }
+    if (!first)
+        return A_WARNED(Err_Failure, "Beam does not have any neighbors");
     if (computeJoinSetback(member, end, first.element, first.end, setback))
         return Err_Failure;
     double margin = 0;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
+#include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/XYZ.h"
 
@@ -21,7 +22,7 @@ struct MetNeighbour {
     XYZ direction{};  // into it; along it where the member ends at its side
 
     explicit operator bool() const { return element; }
-    bool isSide() const { return end == 2 || end == 3; }
+    bool isSide() const { return ::isSide(end); }
     bool isStraight() const;
     const VWall* getWall() const;
     const FamilyInstance* getMember() const;

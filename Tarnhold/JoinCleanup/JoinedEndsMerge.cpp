@@ -109,9 +109,6 @@ private:
         return element && element->getCurveDriver() && element->getCurveDriver()->getCurve() ? element : nullptr;
     }
     bool isAtOneHeight(const Element* a, const Element* b) const;
-    bool hasCarrierAtEnd(const FamilyInstance* inst, int end) const {
-        return inst->getStructRef(end).isValid() || inst->getStructRef(end + 2).isValid();
-    }
     Arr<EndInfo> getJoinedTo(const Element& element, int end) const;
     bool relabelSideJoinAtControlJoin(const Element& other, int otherIndex, const Element& element, int index);
     void move(int from, int to, bool onlyEnd = false);
@@ -174,7 +171,7 @@ void JoinedEndsMerge::measureEnd() {
     curve->evaluate(m_end, true, &m_point, &m_direction);
     m_driver.getNormal(&m_member, &m_normal);
     m_width = m_driver.getJoinWidth(&m_member) + kVecTolerance;
-    m_hasCarrier = hasCarrierAtEnd(&m_member, m_end);
+    m_hasCarrier = m_member.hasCarrier(m_end);
 }
 
 // ---- Recorded ones that have left ----------------------------------------------------------------------------------
@@ -201,7 +198,7 @@ JoinedEndsMerge::Verdict JoinedEndsMerge::judge(int index) {
     const auto* inst = asKindOf<FamilyInstance>(other);
     const bool isStructure =
         inst && ((driver && inst->getCategoryId() == OST_StructuralFraming) || isColumnOrFooting(inst));
-    const bool hasCarrier = isStructure && !isSideEntry(entry) && hasCarrierAtEnd(inst, entry.getEnd());
+    const bool hasCarrier = isStructure && !isSideEntry(entry) && inst->hasCarrier(entry.getEnd());
     if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(other) || !elemsCoexist(&m_member, other))
         return Verdict::GoesReported;
     if (driver && asKindOf<VWall>(other) && entry.getEnd() >= 4) {
@@ -216,8 +213,7 @@ JoinedEndsMerge::Verdict JoinedEndsMerge::judge(int index) {
             verdict != Verdict::Stays)
             return verdict;
     const ElementId parent = entry.getParentId();
-    if (m_isAdjusted ? isStructure && parent.isValid() && inst->getStructRef(entry.getEnd()) != parent &&
-                           inst->getStructRef(entry.getEnd() + 2) != parent
+    if (m_isAdjusted ? isStructure && parent.isValid() && !inst->isCarriedBy(parent, entry.getEnd())
                      : isStructure && !isSideEntry(entry) && m_hasCarrier && !hasCarrier)
         return Verdict::GoesReported;
     if (isSideEntry(entry) && !vecAlmostEqual(direction, XYZ()) && isCovered(index, direction))
@@ -305,7 +301,7 @@ bool JoinedEndsMerge::relabelSideJoinAtControlJoin(const Element& other, int oth
     driver.getControlParamIds(&controls);
     for (const int control : controls) {
         const CDJoinInfo* join = nullptr;
-        if (control == 2 || control == 3 || driver.getConstControlJoinInfo(control, &join) ||
+        if (isSide(control) || driver.getConstControlJoinInfo(control, &join) ||
             join->find(EndInfo(other.getId(), m_joined[otherIndex].getEnd())) < 0)
             continue;
         XYZ point, direction;
@@ -363,7 +359,7 @@ void JoinedEndsMerge::findThoseJoinedToTheEnd() {
         const Element* other = elementAt(i);
         const auto* inst = asKindOf<FamilyInstance>(other);
         if (isSideEntry(entry) || isJoinedAsWhole(entry.getEndInfo()) || !other || !other->getCurveDriver() ||
-            (m_isAdjusted ? entry.getParentId().isValid() : inst && hasCarrierAtEnd(inst, entry.getEnd())))
+            (m_isAdjusted ? entry.getParentId().isValid() : inst && inst->hasCarrier(entry.getEnd())))
             continue;
         const Arr<EndInfo> joined = getJoinedTo(*other, entry.getEnd());
         if (joined.empty())

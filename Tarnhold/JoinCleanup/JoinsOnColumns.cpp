@@ -24,10 +24,10 @@
 
 const FamilyInstance* getColumnAtEnd(const Element* element, int end) {
     const auto* inst = asKindOf<FamilyInstance>(element);
-    for (const int slot : {end, end + 2})
-        if (const Element* carrier =
-                inst && isEnd(end) ? inst->getDocument()->getElement(inst->getStructRef(slot)) : nullptr;
-            isColumnOrFooting(carrier))
+    if (!inst)
+        return nullptr;
+    for (const ElementId id : inst->getCarriers(end))
+        if (const Element* carrier = inst->getDocument()->getElement(id); isColumnOrFooting(carrier))
             return static_cast<const FamilyInstance*>(carrier);
     return nullptr;
 }
@@ -51,7 +51,7 @@ bool isAtHeightOf(const EndInfo& info, const FamilyInstance* inst, const FamilyI
 
 Err ConcreteJoinGStep::getStructGeomJoined(const ADocument* doc, const Element* element, int end, Arr<EndInfo>* joined,
                                            bool addColumnChildren) {
-    if (!doc || !element || !joined || end == 2 || end == 3)
+    if (!doc || !element || !joined || isSide(end))
         return Err_InvalidInput;
     const auto* inst = asKindOf<FamilyInstance>(element);
     const ConcreteJoinGStep* step = getConcreteJoinGStep(element, end);
@@ -66,9 +66,7 @@ Err ConcreteJoinGStep::getStructGeomJoined(const ADocument* doc, const Element* 
     for (int i = joined->size() - 1; i >= 0; --i) {
         const EndInfo& info = (*joined)[i];
         const auto* other = doc->getElementAs<FamilyInstance>(info.getElementId());
-        if (!other || !isEnd(info.getEnd()) ||
-            (other->getStructRef(info.getEnd()) != column->getId() &&
-             other->getStructRef(info.getEnd() + 2) != column->getId()))
+        if (!other || !isEnd(info.getEnd()) || !other->isCarriedBy(column->getId(), info.getEnd()))
             joined->removeAt(i);
     }
     if (!addColumnChildren || !StructJoinCleanup::shouldHaveJoinGeometryCleaned(column))

@@ -13,7 +13,7 @@
 
 Err getMiterCornerPoints(const FamilyInstance* inst, int end, const FamilyInstance* other, int otherEnd,
                          double (&corners)[6]) {
-    if (!inst || !other || end == 2 || end == 3 || otherEnd == 2 || otherEnd == 3)
+    if (!inst || !other || isSide(end) || isSide(otherEnd))
         return Err_InvalidInput;
     if (!inst->getFamInstCurveDriver() || !other->getFamInstCurveDriver())
         return Err_Failure;

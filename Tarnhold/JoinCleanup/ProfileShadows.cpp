@@ -116,10 +116,8 @@ private:
         const std::optional<Place> start = i < 0 && almostEqual(m_places[0].point.y, y) ? m_places[0]
                                            : i < 0                                      ? std::nullopt
                                                    : findLevel(*m_loop, m_places[i], m_places[i + 1], y);
-        if (!start) {
-            A_WARN("Profile not cut at minimum or maximum point");
-            return Err_Failure;
-        }
+        if (!start)
+            return A_WARNED(Err_Failure, "Profile not cut at minimum or maximum point");
         replaceBetween(m_loop, *start, m_places[second]);
         return Err_Success;
     }
@@ -135,10 +133,8 @@ private:
             if (!almostEqual(next.y, y) && (next.y < y) == m_isDown)
                 continue;
             const std::optional<Place> end = findLevel(*m_loop, m_places[i], m_places[i + 1], y);
-            if (!end) {
-                A_WARN("Cannot find intersection where there should logically be one");
-                return Err_Failure;
-            }
+            if (!end)
+                return A_WARNED(Err_Failure, "Cannot find intersection where there should logically be one");
             replaceBetween(m_loop, m_places[edge], *end);
             *isClosed = true;
             return Err_Success;

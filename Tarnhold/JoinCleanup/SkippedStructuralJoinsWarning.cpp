@@ -61,10 +61,8 @@ int SkippedStructuralJoinsWarning::internalCompare(const PostedWarning* other) c
 }
 
 FailureMessage* SkippedStructuralJoinsWarning::createBasicFailureMessage(const ControlledConstDocAccess&, bool) const {
-    if (m_nArgCount < 0 || m_nArgCount > 2) {
-        A_WARN("bad error post in SkippedStructuralJoinsWarning::postWarning()--please fix");
-        return nullptr;
-    }
+    if (m_nArgCount < 0 || m_nArgCount > 2)
+        return A_WARNED(nullptr, "bad error post in SkippedStructuralJoinsWarning::postWarning()--please fix");
     auto* message = new FailureMessage(m_failureId, kvo::Set<ElementId>{m_fromId, m_toId});
     if (m_nArgCount == 1)
         message->setMessageString(m_strArg1);

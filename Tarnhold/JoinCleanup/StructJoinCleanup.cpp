@@ -68,10 +68,8 @@ static bool hasSolids(const FamilySymbol* type) {
 bool hasSolidGeometryForJoinCleanup(const FamilyInstance* inst) {
     if (!A_ASSERT(inst))
         return false;
-    if (!inst->getComputedSymbol()) {
-        A_WARN("No Family Symbol");
-        return false;
-    }
+    if (!inst->getComputedSymbol())
+        return A_WARNED(false, "No Family Symbol");
     return hasSolids(inst->getComputedSymbol()) || hasSolids(inst->getMasterFamilySymbol()) ||
            (s_woodToo && inst->structMaterial() == StructuralMaterialType::Wood);
 }
@@ -149,20 +147,18 @@ bool isJoinedToCleanupPartnerAtEnd(const FamilyInstance* inst, int end) {
                                                         StructJoinCleanup::shouldHaveJoinGeometryCleaned(member))))
             return true;
     }
-    const FamInstCurveDriver* driver = inst->getFamInstCurveDriver();
-    return driver && (isColumnOrFooting(doc->getElement(driver->getStructRef(end))) ||
-                      isColumnOrFooting(doc->getElement(driver->getStructRef(end + 2))));
+    const std::array<ElementId, 2> carriers = inst->getCarriers(end);
+    return std::any_of(carriers.begin(), carriers.end(),
+                       [&](ElementId id) { return isColumnOrFooting(doc->getElement(id)); });
 }
 
 bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end) {
-    if (!inst || !isEnd(end)) {
-        A_WARN("Bad arguments.");
-        return false;
-    }
+    if (!inst || !isEnd(end))
+        return A_WARNED(false, "Bad arguments.");
     if (isJoinedToCleanupPartnerAtEnd(inst, end))
         return true;
-    for (const int slot : {end, end + 2})
-        if (const Element* carrier = inst->getDocument()->getElement(inst->getStructRef(slot));
+    for (const ElementId id : inst->getCarriers(end))
+        if (const Element* carrier = inst->getDocument()->getElement(id);
             isColumnOrFooting(carrier) && StructJoinCleanup::shouldHaveJoinGeometryCleaned(carrier))
             return true;
     return false;

@@ -35,9 +35,9 @@ Err sweepWallExtensionSolid(const FamilyInstance* member, int end, const VWall* 
     if (params.getStartBeyondEnd() != -1)
         return Err_NotApplicable;
     int side = whichSideIsJoinOn(member, end, wall);
-    if (side == -1 && wallEnd >= 2)
-        side = wallEnd - 2;  // its line lies above or below the wall
-    CurveLoop path = params.makePath(*wall->getCurve_(), !hasOtherPart || wallEnd == 2 || wallEnd == 3);
+    if (side == -1 && wallEnd >= LeftSide)
+        side = wallEnd - LeftSide;  // its line lies above or below the wall
+    CurveLoop path = params.makePath(*wall->getCurve_(), !hasOtherPart || isSide(wallEnd));
     const double height = GeomPosUtil::getInsertionCurve(member->getCurveDriver())->getEnd(end).z;
     path.transform(Trf::translation({0, 0, height - path.getCurve(0)->getEnd(0).z}));
 

@@ -471,10 +471,8 @@ bool FamilyLoad::settleCategoryDefaults() {
 }
 
 bool FamilyLoad::makeDefault() {
-    if (!m_goodType) {
-        A_WARN("Should have had a valid symbol by now!");
-        return false;
-    }
+    if (!m_goodType)
+        return A_WARNED(false, "Should have had a valid symbol by now!");
     SymbolIdMgr* defaults = getSymbolIdMgrForWrite(m_host);
     defaults->clearUniqueParamSet();
     const ElementId typeId = m_goodType->getId();

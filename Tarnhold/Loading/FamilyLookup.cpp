@@ -86,10 +86,8 @@ FamilySymbol* getFamSymByName(ADocument* doc, ElementId familyId, const AString&
     if (!create)
         return nullptr;
     const auto* family = doc->getElementAs<Family>(familyId);
-    if (!family) {
-        A_WARN("No such family");
-        return nullptr;
-    }
+    if (!family)
+        return A_WARNED(nullptr, "No such family");
     FamilySymbol* type = createTypeOfName(*family, name);
     if (!type)
         return nullptr;

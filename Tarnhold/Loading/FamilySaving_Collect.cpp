@@ -140,10 +140,8 @@ bool FamilySave::copyElements(ElementId dumpTypeId) {
             A_WARN("Dragging along the UnitsElem from the SrcADoc");
     for (ElementId id : m_toCopy) {
         Owner<Element> copy = m_source->copyElement(id);
-        if (!copy) {
-            A_WARN("Failed to copy ElemRec");
-            return false;
-        }
+        if (!copy)
+            return A_WARNED(false, "Failed to copy ElemRec");
         if (FamilyHelper* helper = copy->getFamilyHelper())
             helper->updateAfterCopyForFamSave(false);
         m_copies.append(std::move(copy));

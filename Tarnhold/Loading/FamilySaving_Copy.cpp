@@ -97,19 +97,15 @@ void refreshFamilyTypeTable(ADocument* source, Family* family, ADocument* target
 
 Err copyFamilyIntoDocument(ADocument* source, Family* family, ADocument* target,
                            const kvo::Map<ElementId, ElementId>* givenIdMap) {
-    if (!source || !family || !target || !givenIdMap) {
-        A_WARN("Invalid input arguments!");
-        return Err_Failure;
-    }
+    if (!source || !family || !target || !givenIdMap)
+        return A_WARNED(Err_Failure, "Invalid input arguments!");
     kvo::Map<ElementId, ElementId> idMap = *givenIdMap;
     refreshFamilyTypeTable(source, family, target, &idMap);
     finishLoadedFamilyDocument(target, family);
     CopyRelatedContentDocs(target, source, true).exec();
     Family* targetFamily = getOwnerFamily(target);
-    if (!targetFamily) {
-        A_WARN("Dst ADoc is not Family-owned.");
-        return Err_Failure;
-    }
+    if (!targetFamily)
+        return A_WARNED(Err_Failure, "Dst ADoc is not Family-owned.");
     if (family->getFamilyDocument())
         completeTables(source, family, target, &idMap);
     copyExtensibleStorage(family, targetFamily);
@@ -122,10 +118,8 @@ Err copyFamilyIntoDocument(ADocument* source, Family* family, ADocument* target,
         result =
             Family::applyParams(target, targetFamily->getId(), *targetFamily->getDefaultParams(), nullptr, nullptr);
     }
-    if (!family->getFamDocGUID().isValid()) {
-        A_WARN("Source Family FamDocGUID is invalid.");
-        return Err_Failure;
-    }
+    if (!family->getFamDocGUID().isValid())
+        return A_WARNED(Err_Failure, "Source Family FamDocGUID is invalid.");
     targetFamily->setFamDocGUID(family->getFamDocGUID());
     return result;
 }

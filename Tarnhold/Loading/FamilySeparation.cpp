@@ -313,10 +313,8 @@ Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) {
 }
 
 Err separateAllLoadedFamiliesForIFCImport(ADocument* doc, const kvo::Set<ElementId>& familyIds) {
-    if (familyIds.empty()) {
-        A_WARN("Invalid arguments to function");
-        return Err_InvalidInput;
-    }
+    if (familyIds.empty())
+        return A_WARNED(Err_InvalidInput, "Invalid arguments to function");
     if (const Err result = Separation(doc, true, false).exec(familyIds))
         return result;
     checkIntegrity(doc);

@@ -176,17 +176,13 @@ void Attachment::mapSharedFamilyElementIds() {
 bool Attachment::hasSameParams() const {
     const FamilyParams& smallParams = *m_small->getOwnerFamilyBase()->getDefaultParams();
     const FamilyParams& bigParams = *m_family->getDefaultParams();
-    if (smallParams.getNumNamedParams() != bigParams.getNumNamedParams()) {
-        A_WARN("Unequal number of params!");
-        return false;
-    }
+    if (smallParams.getNumNamedParams() != bigParams.getNumNamedParams())
+        return A_WARNED(false, "Unequal number of params!");
     for (int i = 0; i < smallParams.getNumNamedParams(); ++i) {
         const ParamDef* smallDefinition = getParamDef(m_small, smallParams.getNamedParam(i));
         const ParamDef* bigDefinition = getParamDef(m_big, bigParams.getNamedParam(i));
-        if (paramDefToParamType(smallDefinition) != paramDefToParamType(bigDefinition)) {
-            A_WARN("Param Type mismatch");
-            return false;
-        }
+        if (paramDefToParamType(smallDefinition) != paramDefToParamType(bigDefinition))
+            return A_WARNED(false, "Param Type mismatch");
     }
     return true;
 }

@@ -74,10 +74,8 @@ void deleteWithFailure(ADocument* doc, ElementId familyId, const Arr<ElementId>&
 }  // namespace
 
 Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted) {
-    if (!sorted) {
-        A_WARN("null pFamIdsSorted");
-        return Err_Failure;
-    }
+    if (!sorted)
+        return A_WARNED(Err_Failure, "null pFamIdsSorted");
     constexpr int kMaxPasses = 10000;
     kvo::Set<ElementId> reloaded;
     bool isChanged = false, isResolved = true;

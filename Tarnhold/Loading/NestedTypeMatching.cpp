@@ -34,10 +34,8 @@ struct NestedType {
         const ADocument* doc = m_reference->getDocument();
         const auto* holder = doc->getElementAs<FamilyBase>(m_reference->getFamilyId());
         const FamilyDocument* record = holder ? holder->getFamilyDocument() : nullptr;
-        if (!record) {
-            A_WARN(holder ? "Family has no FamilyDocument" : "m_pNFSRE is not in a Family");
-            return nullptr;
-        }
+        if (!record)
+            return A_WARNED(nullptr, holder ? "Family has no FamilyDocument" : "m_pNFSRE is not in a Family");
         const ADocument* contentDoc = ContentDocAccessorConst(doc, record->getGUID()).getContentDoc();
         const ForeignElemRef* typeRef = kvo::find(record->getBig2SmallMap(), m_reference->getId());
         const auto* type = contentDoc && typeRef ? contentDoc->getElementAs<FamilySymbol>(typeRef->id()) : nullptr;

@@ -52,10 +52,8 @@ const RegisterFailureDefinition kCircularRefs =
                            &ResetInstParamToDefault::s_GetARunTimeClass);
 
 const FamilySymbol* getType(const FamilyInstance* instance) {
-    if (!instance) {
-        A_WARN("Where is the FamilyInstance?");
-        return nullptr;
-    }
+    if (!instance)
+        return A_WARNED(nullptr, "Where is the FamilyInstance?");
     const FamilySymbol* type = instance->getComputedSymbol();
     if (!type)
         A_WARN("Where is the FamilySymbol?");
@@ -105,15 +103,11 @@ ElementId getElemIdParamValue(const ADocument* doc, const FamilyParams& params, 
 }
 
 bool checkInstParamCircularRefs(const FamilyInstance* instance, ElementId param) {
-    if (!instance) {
-        A_WARN("Where is the FamilyInstance?");
-        return false;
-    }
+    if (!instance)
+        return A_WARNED(false, "Where is the FamilyInstance?");
     const ADocument* doc = instance->getADocument();
-    if (!doc) {
-        A_WARN("Where is the Document?");
-        return false;
-    }
+    if (!doc)
+        return A_WARNED(false, "Where is the Document?");
     if (!isElementTypeInstanceParam(instance, param))
         return false;
     ElementId value = getElemIdParamValue(doc, instance->getInputInstanceParams(), param);
@@ -121,20 +115,16 @@ bool checkInstParamCircularRefs(const FamilyInstance* instance, ElementId param)
         value = getElemIdParamValue(doc, instance->getInstanceParams(), param);
     if (!value.isValid())
         return false;
-    if (!doc->getElement(value)) {
-        A_WARN("Could not find valid value element");
-        return false;
-    }
+    if (!doc->getElement(value))
+        return A_WARNED(false, "Could not find valid value element");
     kvo::Set<ElementId> brought;
     collectValueElemXCopyCores(doc, param, value, &brought, nullptr);
     return brought.contains(instance->getFamInstFamilyId());
 }
 
 bool instParamHasCircularRefs(const FamilyInstance* instance, ElementId param, bool recompute) {
-    if (!instance) {
-        A_WARN("Where is the Family Instance?");
-        return false;
-    }
+    if (!instance)
+        return A_WARNED(false, "Where is the Family Instance?");
     const Atom atom(AtomType::InstanceParamCheck, instance->getId(), param.getInt());
     const RegenTempDataEntry* entry = recompute ? nullptr : instance->getDocument()->getRegenTempDataEntry(atom);
     if (!entry)

@@ -32,10 +32,8 @@ bool isWorkPlaneVertical(const FamilyInstance& instance) {
         return true;
     const Face* face = nullptr;
     Trf frame;
-    if (driver->getData(instance.getDocument(), &face, nullptr, &frame) || !face) {
-        A_WARN("Bad PointOnFaceDriver");
-        return false;
-    }
+    if (driver->getData(instance.getDocument(), &face, nullptr, &frame) || !face)
+        return A_WARNED(false, "Bad PointOnFaceDriver");
     return std::abs(vecDot(frame.getZ(), XYZ(0, 0, 1))) < kVecTolerance;
 }
 
@@ -86,10 +84,8 @@ Err calcWorkPlaneElevation(const FamilyInstance* instance, double* elevation, bo
         *elevation = 0.0;
     if (isVertical)
         *isVertical = false;
-    if (!instance->isWorkPlaneBasedInst()) {
-        A_WARN("Not a workplane-based instance");
-        return Err_Failure;
-    }
+    if (!instance->isWorkPlaneBasedInst())
+        return A_WARNED(Err_Failure, "Not a workplane-based instance");
     const Owner<ParameterValue> levelId = instance->getParameterValue(INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM);
     const Level* level = getErrFromParameterValue(levelId)
                              ? nullptr

@@ -133,15 +133,11 @@ private:
 
 template <class T>
 Err setInput(FamilyInstance* instance, ElementId param, const T& value) {
-    if (!instance) {
-        A_WARN("Where is the FamilyInstance?");
-        return Err_Failure;
-    }
+    if (!instance)
+        return A_WARNED(Err_Failure, "Where is the FamilyInstance?");
     const FamilySymbol* type = instance->getComputedSymbol();
-    if (!type) {
-        A_WARN("Where is the FamilySymbol?");
-        return Err_Failure;
-    }
+    if (!type)
+        return A_WARNED(Err_Failure, "Where is the FamilySymbol?");
     if (!type->getParams().isInstanceParam(param))
         return Err_NotApplicable;
     if (isLengthTooLong(instance->getDocument(), param, ParamStorage(value)))
@@ -243,15 +239,11 @@ bool FamilyInstanceSetParamsFromInputStep::isAboutToDoNothing(const ControlledCo
 Err setInstanceParamFromInput(const ControlledDocAccess& access, ElementId instanceId, ElementId param,
                               bool recompute) {
     auto* instance = access.getDocument()->getElementAs<FamilyInstance>(instanceId);
-    if (!instance) {
-        A_WARN("Where is the FamilyInstance?");
-        return Err_Failure;
-    }
+    if (!instance)
+        return A_WARNED(Err_Failure, "Where is the FamilyInstance?");
     const FamilySymbol* type = instance->getComputedSymbol();
-    if (!type) {
-        A_WARN("Where is the FamilySymbol?");
-        return Err_Failure;
-    }
+    if (!type)
+        return A_WARNED(Err_Failure, "Where is the FamilySymbol?");
     ParamStorage asked, current;
     if (!type->getParams().isInstanceParam(param) || instParamHasCircularRefs(instance, param, recompute) ||
         instance->getInputInstanceParams().getParam_(param, &asked))

@@ -99,10 +99,8 @@ public:
     }
     bool getChoiceText(const ADocument*, int value, AString* text) const override {
         const auto& colors = LightInitialColors::getPresetColors();
-        if (value < 0 || value >= colors.size()) {
-            A_WARN("Invalid value");
-            return false;
-        }
+        if (value < 0 || value >= colors.size())
+            return A_WARNED(false, "Invalid value");
         *text = colors[value].first;
         return true;
     }

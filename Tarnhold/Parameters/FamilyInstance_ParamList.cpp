@@ -210,15 +210,11 @@ void mergeElementParams(const FamilyParams& typeParams, const Arr<ElementId>& of
 
 Err FamilyInstance::listParams(Arr<ElementId>* ids) const {
     const FamilySymbol* type = getComputedSymbol();
-    if (!type) {
-        A_WARN("Inst has no FamSym");
-        return Err_Failure;
-    }
+    if (!type)
+        return A_WARNED(Err_Failure, "Inst has no FamSym");
     const Family* family = type->getSymbolFamily();
-    if (!family) {
-        A_WARN("Inst has no Family");
-        return Err_Failure;
-    }
+    if (!family)
+        return A_WARNED(Err_Failure, "Inst has no Family");
     if (isInAFamily())
         ids->append(ELEM_TYPE_LABEL);
     for (ElementId id : type->getParams().listFamParams(false, true, 1, 0))

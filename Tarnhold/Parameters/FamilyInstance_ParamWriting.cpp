@@ -135,10 +135,8 @@ public:
 
     Err writeColumnType() {
         const auto type = static_cast<SlantedOrVericalColumnType::Enum>(m_value.asInteger());
-        if (!SlantedColumnUtil::isColumnStyleAcceptable(&m_instance, type)) {
-            A_WARN("Trying to set an invalid type for this column");
-            return Err_Failure;
-        }
+        if (!SlantedColumnUtil::isColumnStyleAcceptable(&m_instance, type))
+            return A_WARNED(Err_Failure, "Trying to set an invalid type for this column");
         if (const Err err = type == SlantedOrVericalColumnType::CT_Vertical
                                 ? StructColumnCurveDriver::convertSlantedColumnToVertical(&m_instance)
                                 : StructColumnCurveDriver::convertVerticalColumnToSlanted(&m_instance))
@@ -177,10 +175,8 @@ public:
             return Err_NotFound;
         const GenFamInstCurveDriver* driver = m_instance.getGenFamInstCurveDriver();
         const Family* family = m_instance.getFamInstFamily();
-        if (!driver || (hasLevelRefs(&m_instance, false) && !(family && family->isInPlace()))) {
-            A_WARN("Setting length for non-curve-driven family");
-            return Err_Failure;
-        }
+        if (!driver || (hasLevelRefs(&m_instance, false) && !(family && family->isInPlace())))
+            return A_WARNED(Err_Failure, "Setting length for non-curve-driven family");
         m_doc->preTouchElement(&m_instance);
         changeCurveInElem(m_value.asDouble() - driver->getLength(), &m_instance);
         return Err_Success;
@@ -339,14 +335,10 @@ private:
     }
 
     Err writeScheduleLevel() {
-        if (!m_instance.isWorkPlaneBasedInst() && !adaptiveInstBehavesLikeWPB(&m_instance)) {
-            A_WARN("Asking for Schedule Level in a non-workplane-based instance");
-            return Err_NotApplicable;
-        }
-        if (isLevelPlane(m_instance)) {
-            A_WARN("Setting Schedule Level in an instance with a level-based work plane");
-            return Err_NotApplicable;
-        }
+        if (!m_instance.isWorkPlaneBasedInst() && !adaptiveInstBehavesLikeWPB(&m_instance))
+            return A_WARNED(Err_NotApplicable, "Asking for Schedule Level in a non-workplane-based instance");
+        if (isLevelPlane(m_instance))
+            return A_WARNED(Err_NotApplicable, "Setting Schedule Level in an instance with a level-based work plane");
         m_instance.setScheduleOnlyLevelId(m_value.asElementId(), false);
         return Err_Success;
     }
@@ -396,14 +388,10 @@ private:
         }
         const Element* host = m_doc->getElement(driver->getGeomRef().getElementId());
         Pick pick;
-        if (!host) {
-            A_WARN("No element");
-            return Err_Failure;
-        }
-        if (!host->convertGeomRefToPick(driver->getGeomRef(), &pick)) {
-            A_WARN("Can't convert GeomRef to Pick");
-            return Err_Failure;
-        }
+        if (!host)
+            return A_WARNED(Err_Failure, "No element");
+        if (!host->convertGeomRefToPick(driver->getGeomRef(), &pick))
+            return A_WARNED(Err_Failure, "Can't convert GeomRef to Pick");
         return driver->setData(m_doc, pick, origin, &direction, false, nullptr);
     }
 

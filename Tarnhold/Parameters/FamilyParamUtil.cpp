@@ -124,17 +124,13 @@ void renameDuplicateFamParams(FamilyBase* family, bool warn) {
 // The storage itself is asked: the reader of a type would answer what is in the set already.
 bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId paramId) {
     const ParamDef* definition = getParamDef(element->getDocument(), paramId);
-    if (!definition || definition->getStorageType() == StorageTypeEnum::STU_NONE) {
-        A_WARN("No ParamDef");
-        return false;
-    }
+    if (!definition || definition->getStorageType() == StorageTypeEnum::STU_NONE)
+        return A_WARNED(false, "No ParamDef");
     ParamStorage value;
     if (!element->getParameterStorage(paramId, &value) || (paramId == UNIFORMAT_CODE && value.getStr().isEmpty()))
         return false;
-    if (value.getStorageType() != definition->getStorageType()) {
-        A_WARN("removeParamXxx() unexpectedly failed for <" + definition->getName() + ">");
-        return false;
-    }
+    if (value.getStorageType() != definition->getStorageType())
+        return A_WARNED(false, "removeParamXxx() unexpectedly failed for <" + definition->getName() + ">");
     if (target->setParam(paramId, value) != Err_Success) {  // before it is removed, so that it can't be lost
         A_WARN("Failed to set FamilyParams");
         return false;

@@ -73,10 +73,8 @@ bool findHeight(const ControlledConstDocAccess& doc, const FamilyParams& params,
 }  // namespace
 
 bool isRenderablePlantFamily(const FamilyBase* family) {
-    if (!family) {
-        A_WARN("Expect a valid pointer to FamilyBase.");
-        return false;
-    }
+    if (!family)
+        return A_WARNED(false, "Expect a valid pointer to FamilyBase.");
     return !kDontKeepPlantSize && family->getFamilyCategoryId() == OST_Planting &&
            family->getRenderModelType() != RenderModelType::RenderFile;
 }

@@ -25,10 +25,8 @@ public:
         return Err_Failure;
     }
     bool getValueName(const ControlledConstDocAccess& doc, ElementId typeId, AString* name) const override {
-        if (!name) {
-            A_WARN("Invalid input argument.");
-            return true;
-        }
+        if (!name)
+            return A_WARNED(true, "Invalid input argument.");
         if (!typeId.isValid()) {
             *name = AString();
             return true;

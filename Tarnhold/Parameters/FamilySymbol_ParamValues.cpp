@@ -119,10 +119,8 @@ bool FamilySymbol::isParameterModifiableImpl(ElementId paramId) const {
     }
     if (asKindOf<ParamDefImageSymbolBrowseEdit>(getParamDef(doc, paramId))) {
         const Family* family = getSymbolFamily();
-        if (!family) {
-            A_WARN("where is family?");
-            return false;
-        }
+        if (!family)
+            return A_WARNED(false, "where is family?");
         Arr<ElementId> familyParams;
         getAllFamilyParams(family, &familyParams, true, false, true, false);
         return !familyParams.contains(paramId) || family->isInPlace();
@@ -160,10 +158,8 @@ static bool holdsFamily(const ADocument& doc, ElementId typeId, ElementId family
 
 Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
     const Family* family = getSymbolFamily();
-    if (!family) {
-        A_WARN("No family");
-        return Err_Failure;
-    }
+    if (!family)
+        return A_WARNED(Err_Failure, "No family");
     ParamStorage stored = value ? value->asStorage() : ParamStorage();
     const bool wantsText = paramId == QRZ_LIGHT_PHOTOMETRIC_FILE || paramId == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE ||
                            paramId == ANALYTIC_CONSTRUCTION_GBXML_TYPEID;
@@ -258,10 +254,8 @@ Err FamilySymbol::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) c
     const ADocument* doc = getDocument();
     const Family* family = getSymbolFamily();
     const ParamDef* definition = getParamDef(doc, paramId);
-    if (!atoms || !family || !definition) {
-        A_WARN(!atoms ? "Null atoms" : !family ? "Null family" : "Null paramDef");
-        return Err_NotApplicable;
-    }
+    if (!atoms || !family || !definition)
+        return A_WARNED(Err_NotApplicable, !atoms ? "Null atoms" : !family ? "Null family" : "Null paramDef");
     Owner<ParamDef> rebuilt;
     if ((family->isShared() && doc->getOwnerFamilyId().isValid()) || isOneOf(paramId, kLookedUp) ||
         definition->isReadOnly() || paramTypeToParamDef(paramDefToParamType(definition), &rebuilt) != Err_Success ||

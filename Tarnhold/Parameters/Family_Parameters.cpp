@@ -170,14 +170,10 @@ void replaceInContent(Family& family, ElementId oldId, ElementId newId) {
 Err Family::replaceParam(ElementId oldId, ElementId newId) {
     const ParamDef* oldDef = getParamDef(getDocument(), oldId);
     const ParamDef* newDef = getParamDef(getDocument(), newId);
-    if (!oldDef || !newDef) {
-        A_WARN("Missing ParamDef in Family::replaceParam");
-        return Err_Failure;
-    }
-    if (oldDef->getStorageType() != newDef->getStorageType()) {
-        A_WARN("Storage type mismatch in Family::replaceParam");
-        return Err_Failure;
-    }
+    if (!oldDef || !newDef)
+        return A_WARNED(Err_Failure, "Missing ParamDef in Family::replaceParam");
+    if (oldDef->getStorageType() != newDef->getStorageType())
+        return A_WARNED(Err_Failure, "Storage type mismatch in Family::replaceParam");
     Err result = Err_Success;
     if (!replaceInParamSets(*this, oldId, newId, &result))
         return result;
@@ -215,15 +211,11 @@ void takeValue(FamilyParams* target, ADocument* doc, ElementId id, const ParamSt
 
 Err Family::synchronizeParamValuesUp() {
     ADocument* doc = getDocument();
-    if (!isInPlace() && !isAdHoc()) {
-        A_WARN("synchronizeParamValuesUp called for a family not in-place/ad-hoc");
-        return Err_Success;
-    }
+    if (!isInPlace() && !isAdHoc())
+        return A_WARNED(Err_Success, "synchronizeParamValuesUp called for a family not in-place/ad-hoc");
     const FamilySymbol* type = asKindOf<FamilySymbol>(doc->getElement(getOwnerSymbolId()));
-    if (!type) {
-        A_WARN("No owner symbol in an in-place/ad-hoc family");
-        return Err_Success;
-    }
+    if (!type)
+        return A_WARNED(Err_Success, "No owner symbol in an in-place/ad-hoc family");
     const FamilyParams typeParams = type->getParams();
     FamilyParams* defaults = getDefaultParamsForWrite();
     FamilyTypeTable* table = getFamilyTypeTable()->isEmpty() ? nullptr : getFamilyTypeTableForWrite();
@@ -245,10 +237,8 @@ Err Family::synchronizeParamValuesUp() {
 
 Err Family::synchronizeParamValuesDown() {
     ADocument* doc = getDocument();
-    if (!isInPlace() && !isAdHoc()) {
-        A_WARN("synchronizeParamValuesDown called for a family not in-place/ad-hoc");
-        return Err_Success;
-    }
+    if (!isInPlace() && !isAdHoc())
+        return A_WARNED(Err_Success, "synchronizeParamValuesDown called for a family not in-place/ad-hoc");
     FamilySymbol* type = asKindOf<FamilySymbol>(doc->getElement(getOwnerSymbolId()));
     if (!type)
         return Err_Success;

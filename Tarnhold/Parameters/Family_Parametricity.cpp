@@ -116,14 +116,10 @@ Err Family::updateFamilyContentsForChangedParametricity() {
 
 Err MakeFamilyNonParametricCB::operator()(ADocument* doc) const {
     FamilyBase* family = asKindOf<FamilyBase>(doc->getElement(m_familyId));
-    if (!family) {
-        A_WARN("Family gone - nothing to do!");
-        return Err_Success;
-    }
-    if (!family->isParametric()) {
-        A_WARN("Family already non-parametric - nothing to do!");
-        return Err_Success;
-    }
+    if (!family)
+        return A_WARNED(Err_Success, "Family gone - nothing to do!");
+    if (!family->isParametric())
+        return A_WARNED(Err_Success, "Family already non-parametric - nothing to do!");
     family->setIsParametric(false);
     return family->updateFamilyContentsForChangedParametricity() == Err_Success ? Err_Success : Err_HostChangeFailed;
 }

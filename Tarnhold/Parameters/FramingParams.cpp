@@ -201,10 +201,8 @@ Err writeHorizontal(FamilyInstance* member, BeamHJustification::Enum value) {
 Err writeEndElevation(FamilyInstance* beam, int end, double value) {
     FamInstCurveDriver* driver = beam->getFamInstCurveDriverForWrite();
     const Level* level = getReferenceLevel(*beam, *driver);
-    if (!level) {
-        A_WARN("Cannot set end offset due to missing Ref Level in FamInstDrvr");
-        return Err_Failure;
-    }
+    if (!level)
+        return A_WARNED(Err_Failure, "Cannot set end offset due to missing Ref Level in FamInstDrvr");
     const double height = level->getElevation() + value;
     if (almostEqual(getEndHeight(*driver, end), height))
         return Err_Success;

@@ -101,10 +101,8 @@ bool DBPlaceAnInstanceHelper::findOtherHost(const FamilyInstance& instance, cons
 }
 
 Err DBPlaceAnInstanceHelper::snapPoint(const XYZ& point, const XYZ& viewDirection, XYZOut snapped, HostHolder* host) {
-    if (!host || !snapped) {
-        A_WARN("Invalid input argument.");
-        return Err_InvalidInput;
-    }
+    if (!host || !snapped)
+        return A_WARNED(Err_InvalidInput, "Invalid input argument.");
     snapped = point;
     host->reset();
     if (m_insertIds.size() > 1)
@@ -163,10 +161,8 @@ Err DBPlaceAnInstanceHelper::flipForNewHost(Element* newHost, const XYZ& point) 
 Err DBPlaceAnInstanceHelper::computePlacementData(const XYZ& point, const InstanceLink& instance, const Element* host,
                                                   XYZOut origin, double* hostParam, double* elevation,
                                                   ElementId* typeId, ElementId* levelId) {
-    if (!instance || !hostParam || !elevation || !typeId || !levelId) {
-        A_WARN("Invalid input argument.");
-        return Err_InvalidInput;
-    }
+    if (!instance || !hostParam || !elevation || !typeId || !levelId)
+        return A_WARNED(Err_InvalidInput, "Invalid input argument.");
     *typeId = ElementId();
     if (const Err err = getCurLevelIdAndElevation(instance, host, elevation, levelId))
         return err;

@@ -42,10 +42,8 @@ public:
         if (!ids.contains(param))
             return Err_Success;
         const Owner<ParameterValue> current = own.getParameterValue(param);
-        if (getErrFromParameterValue(current)) {
-            A_WARN("getParamDouble() failed");
-            return Err_Failure;
-        }
+        if (getErrFromParameterValue(current))
+            return A_WARNED(Err_Failure, "getParamDouble() failed");
         const DoubleParameterValue value(current->asDouble() + offset);
         const Err err = own.setParameterValue(param, &value);
         if (err)

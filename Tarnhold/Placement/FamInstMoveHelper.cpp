@@ -16,6 +16,7 @@
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Matrix.h"
@@ -284,10 +285,8 @@ void FamilyInstanceMoveHelper::leavePlaneAlone() {
 }
 
 Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
-    if (!m_instance->getCurveDriver()) {
-        A_WARN("Caller should use transformWithIds instead of transform.");
-        return Err_Success;
-    }
+    if (!m_instance->getCurveDriver())
+        return A_WARNED(Err_Success, "Caller should use transformWithIds instead of transform.");
     if (atoms) {
         atoms->append(Atom(AtomType::Curve, m_instance->getId()));
         return Err_Success;
@@ -341,8 +340,7 @@ void FamilyInstanceMoveHelper::transformFrame(const Trf& trf, bool isMirror) {
         FamInstUtil::getSketchOrComputedPlaneParams(m_instance, nullptr, &normal, true))
         return;
     const auto* line = asKindOf<const GLine>(m_instance->getCurveDriver()->getCurve());
-    constexpr double tenthOfADegree = 0.0017453292519943279;
-    if (trf.extractRotationAxisAndAngle(&axis, &angle) || std::abs(angle) <= tenthOfADegree) {
+    if (trf.extractRotationAxisAndAngle(&axis, &angle) || std::abs(angle) <= kTenthOfDegree) {
         if (isMirror && line && vecsAreParallel(line->getDirection(), {0, 0, 1}))
             normal = -trf.mapVector(normal);
     } else if (line && vecsAreParallel(line->getDirection(), axis)) {

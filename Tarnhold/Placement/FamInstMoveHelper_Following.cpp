@@ -135,10 +135,8 @@ bool isTurnedOver(const SuppressGenTrfArgs* args) {
 bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
                                                         SuppressGenTrfArgs* args) const {
     const Family* family = m_instance->getFamInstFamily();
-    if (!family) {
-        A_WARN("No family");
-        return true;
-    }
+    if (!family)
+        return A_WARNED(true, "No family");
     if (!isTurnedOver(args))
         for (const PointElement* point : getPointsThatPlace(m_instance))
             if (moved.isMoved(point->getId()))

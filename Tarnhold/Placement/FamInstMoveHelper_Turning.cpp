@@ -15,6 +15,7 @@
 #include "Kernova/Datums/GroupMembership.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/IsOneOf.h"
@@ -42,7 +43,7 @@ namespace {
 DebugModes::DebugMode s_turnAboutOrigin("RotateFamilyInstanceAboutOrigin", 5,
                                         "Rotate single FamilyInstance about its origin not about bbox center");
 
-constexpr double kTolerance = kVecTolerance, kTenthDegree = 0.0017453292519943279;
+constexpr double kTolerance = kVecTolerance;
 
 FailureDefinition defineError(const FailureDefinitionId& id, const ResourceId& text) {
     return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, text, A_SOURCE, __LINE__)
@@ -118,15 +119,6 @@ bool FamilyInstanceMoveHelper::allowMirrorOrRotateZ() const {
     return !helper || helper->allowMirrorOrRotateZ();
 }
 
-namespace {
-
-bool fail(const char* warning) {
-    A_WARN(warning);
-    return false;
-}
-
-}  // namespace
-
 // Where the planes of all its placement points are parallel, the instance can turn in them.
 bool FamilyInstanceMoveHelper::getPlaneOfPlacementPoints(const Arr<ElementId>& points, double* normal,
                                                          double* origin) const {
@@ -135,7 +127,8 @@ bool FamilyInstanceMoveHelper::getPlaneOfPlacementPoints(const Arr<ElementId>& p
         const auto* point = m_instance->getDocument()->getElementAs<PointElement>(id);
         const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
         if (!membership)
-            return fail(point ? "Where is the PointAdaptiveInstanceMembershipBase?" : "Where is the PointElement?");
+            return A_WARNED(false,
+                            point ? "Where is the PointAdaptiveInstanceMembershipBase?" : "Where is the PointElement?");
         if (membership->isCSysElem())
             continue;
         const auto* data = asKindOf<const AdaptivePointElementData>(membership->getAdaptiveElementData());
@@ -152,27 +145,25 @@ bool FamilyInstanceMoveHelper::getPlaneOfPlacementPoints(const Arr<ElementId>& p
             first = own;
     }
     if (!first)
-        return fail("Are there no placement points?");
+        return A_WARNED(false, "Are there no placement points?");
     const auto* ref = asKindOf<const FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0));
     const FamilySymbol* type = m_instance->getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!ref || !family)
-        return fail(!ref    ? "Where is the Flex Ref?"
-                    : !type ? "Where is the FamilySymbol?"
-                            : "Where is the Family Pointer?");
+        return A_WARNED(false, !ref    ? "Where is the Flex Ref?"
+                               : !type ? "Where is the FamilySymbol?"
+                                       : "Where is the Family Pointer?");
     Trf place;
     if (ref->getInstRefTrf(family, &place) != Err_Success)
-        return fail("Could not calculate instance Trf");
+        return A_WARNED(false, "Could not calculate instance Trf");
     std::copy_n(first->data(), 3, normal);
     std::copy_n(place.getOrigin().data(), 3, origin);
     return true;
 }
 
 bool FamilyInstanceMoveHelper::getRotationPlane(const Pick* pick, double* normal, double* origin) const {
-    if (!m_instance) {
-        A_WARN("Where is the FamilyInstance?");
-        return false;
-    }
+    if (!m_instance)
+        return A_WARNED(false, "Where is the FamilyInstance?");
     Arr<ElementId> points;
     if (hasFlexGeomPointElems(m_instance, &points, nullptr))
         return getPlaneOfPlacementPoints(points, normal, origin);
@@ -251,7 +242,7 @@ bool FamilyInstanceMoveHelper::turnInHost(const GLine& axis, double angle) {
     circle->getEndParams(&start, &end);
     const double middle = 0.5 * (start + end);
     const double param = putInRange(sense * angle + putInRange(m_instance->getHostParam(), middle), middle);
-    if (!(start + kTenthDegree < param && param < end - kTenthDegree) && !m_instance->isMultiHost())
+    if (!(start + kTenthOfDegree < param && param < end - kTenthOfDegree) && !m_instance->isMultiHost())
         return false;
     m_instance->setHostParam(param);
     return true;
@@ -321,7 +312,7 @@ bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& cen
             isAccepted = true;
         }
     const double along = vecDot(axis, own);
-    if (!isAccepted || (isTilted && std::abs(along) < kTenthDegree)) {
+    if (!isAccepted || (isTilted && std::abs(along) < kTenthOfDegree)) {
         refuse(*m_instance, FamilyFailures::CannotRotateElement);
         return false;
     }
@@ -397,10 +388,8 @@ void FamilyInstanceMoveHelper::reportMirror(bool isInHost, Arr<Atom>* atoms) con
 }
 
 Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& idList, Arr<Atom>* atoms) {
-    if (!m_instance) {
-        A_WARN("Where is the FamilyInstance?");
-        return Err_Success;
-    }
+    if (!m_instance)
+        return A_WARNED(Err_Success, "Where is the FamilyInstance?");
     const kvo::Set<ElementId> ids = toSet(idList);
     if (asKindOf<const FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0))) {
         Trf mirrored;

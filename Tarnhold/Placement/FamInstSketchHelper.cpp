@@ -139,10 +139,8 @@ public:
 protected:
     Err getHostsForWorkplaneViewerImpl(Arr<ElementId>* ids, Arr<GeomRef>* refs,
                                        PrimaryHostLocation* primary) const override {
-        if (!ids || !refs) {
-            A_WARN("Expect valid input.");
-            return Err_InvalidInput;
-        }
+        if (!ids || !refs)
+            return A_WARNED(Err_InvalidInput, "Expect valid input.");
         ids->clear();
         refs->clear();
         ElementId plane;

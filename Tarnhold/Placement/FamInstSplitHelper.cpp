@@ -168,7 +168,7 @@ private:
         if (!driver)
             return;
         driver->clearAttachmentData(part, end);
-        for (const int slot : {end, end + 2})
+        for (const int slot : FamInstCurveDriver::getCarrierSlots(end))
             if (const ElementId id = driver->getStructRef(slot); id.isValid()) {
                 neighbors->append(id);
                 driver->setStructRef(part, ElementId(), slot);

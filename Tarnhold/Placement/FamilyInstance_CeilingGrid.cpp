@@ -5,6 +5,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/RelToGridPosInfo.h"
 #include "Module/FamilySwitches.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Helpers/PatternHelper.h"
 #include "Types/FamilySymbol.h"
@@ -14,8 +15,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr double kSlopeTolerance = 0.0017453292519943279;  // of the height of a normal
 
 Trf getMirror() {
     Trf mirror;
@@ -30,7 +29,7 @@ double getSteepness(const Face& face) {
 }
 
 bool hasSlopeOf(const RelToGridPosInfo& position, const Face& face) {
-    return !position.m_checkAngleToVert || std::abs(getSteepness(face) - position.m_angleToVert) <= kSlopeTolerance;
+    return !position.m_checkAngleToVert || std::abs(getSteepness(face) - position.m_angleToVert) <= kTenthOfDegree;
 }
 
 // The frame of the grid: at the pattern's origin on the face, along its lines.

@@ -130,25 +130,19 @@ bool isUsable(const GCurve& curve) {
 FamilyInstance* FamilyInstance::create(ADocument* doc, double* origin, ElementId symbolId, const double* refDir,
                                        ElementId hostId, ElementId levelId, ElementId superInstanceId,
                                        Owner<PointOnFaceDriver>* driver) {
-    if (origin && !isFinite(XYZ(origin))) {
-        A_WARN("Bad origin");
-        return nullptr;
-    }
+    if (origin && !isFinite(XYZ(origin)))
+        return A_WARNED(nullptr, "Bad origin");
     XYZ direction;
     if (refDir) {
         direction = XYZ(refDir);
-        if (vecUnit(&direction) != Err_Success) {
-            A_WARN("Zero refDir");
-            return nullptr;
-        }
+        if (vecUnit(&direction) != Err_Success)
+            return A_WARNED(nullptr, "Zero refDir");
     }
     Owner<FamilyInstance> instance(new FamilyInstance(doc, origin, symbolId, refDir ? direction.data() : nullptr,
                                                       hostId, levelId, superInstanceId, driver));
     FamilySymbol* type = instance->getComputedSymbol();
-    if (!type) {
-        A_WARN("Invalid Family Symbol id");
-        return nullptr;
-    }
+    if (!type)
+        return A_WARNED(nullptr, "Invalid Family Symbol id");
     if (!type->getSymbolFamily())
         return nullptr;
 
@@ -205,46 +199,32 @@ FamilyInstance* FamilyInstance::create(ADocument* doc, GCurve* givenCurve, Eleme
                                        StructuralType::Enum structType, ElementId sketchPlaneId, ElementId levelId,
                                        ElementId superInstanceId, ElementId hostId) {
     Owner<GCurve> curve(givenCurve);
-    if (!curve || !isUsable(*curve)) {
-        A_WARN("Bad curve");
-        return nullptr;
-    }
+    if (!curve || !isUsable(*curve))
+        return A_WARNED(nullptr, "Bad curve");
     const FamilySymbol* type = doc->getElementAs<FamilySymbol>(symbolId);
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
-    if (!family) {
-        A_WARN("Failed to get the family!");
-        return nullptr;
-    }
-    if (family->isCurveBased() && structType != StructuralType::NonStructural) {
-        A_WARN("Attempting to create a structural curve-based family");
-        return nullptr;
-    }
+    if (!family)
+        return A_WARNED(nullptr, "Failed to get the family!");
+    if (family->isCurveBased() && structType != StructuralType::NonStructural)
+        return A_WARNED(nullptr, "Attempting to create a structural curve-based family");
     const bool isStructural =
         !family->isCurveBased() && (family->isCrvDriven() || structType == StructuralType::Column);
-    if (!family->isCurveBased() && !isStructural) {
-        A_WARN("FamilyInstance::create with curve called with wrong family");
-        return nullptr;
-    }
-    if (isStructural && curve->isClosed()) {
-        A_WARN("A structural member can't end where it begins");
-        return nullptr;
-    }
+    if (!family->isCurveBased() && !isStructural)
+        return A_WARNED(nullptr, "FamilyInstance::create with curve called with wrong family");
+    if (isStructural && curve->isClosed())
+        return A_WARNED(nullptr, "A structural member can't end where it begins");
 
     XYZ start, direction;
     curve->evaluate(0.0, true, &start, nullptr, &direction);
     Owner<FamilyInstance> instance(
         isStructural ? create(doc, start.data(), symbolId, direction.data(), hostId, levelId, superInstanceId)
                      : create(doc, static_cast<double*>(nullptr), symbolId, nullptr, hostId, levelId, superInstanceId));
-    if (!instance) {
-        A_WARN("No instance created");
-        return nullptr;
-    }
+    if (!instance)
+        return A_WARNED(nullptr, "No instance created");
     if (isStructural) {
         instance->setStructType(structType, true);
-        if (!instance->getCurveDriver()) {
-            A_WARN("No CurveDriver");
-            return nullptr;
-        }
+        if (!instance->getCurveDriver())
+            return A_WARNED(nullptr, "No CurveDriver");
     } else {
         instance->acquireCurveDriver(new CurveBasedFamInstCurveDriver);
         instance->addRef(new FamilyCurveRef(ElementId()));

@@ -102,28 +102,22 @@ void FamilyInstance::setHandlePosition(int index, const Plane& plane, bool along
 Err FamilyInstance::getDriverParamForShapeHandle(int index, double* param, double* derivative) const {
     const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver();
     const GCurve* curve = driver ? driver->getCurve() : nullptr;
-    if (!curve) {
-        A_WARN("No curve driver in getDriverParamForShapeHandle");
-        return Err_Failure;
-    }
+    if (!curve)
+        return A_WARNED(Err_Failure, "No curve driver in getDriverParamForShapeHandle");
     Plane plane;
     bool isAlongCurve = false;
     if (getHandlePosition(index, &plane, &isAlongCurve, nullptr, nullptr))
         return Err_NotFound;
-    if (!isAlongCurve) {
-        A_WARN("Wrong handle in getDriverParamForShapeHandle");
-        return Err_Failure;
-    }
+    if (!isAlongCurve)
+        return A_WARNED(Err_Failure, "Wrong handle in getDriverParamForShapeHandle");
     Arr<double> params;
     Arr<XYZ> points;
     if (intersectSurfWithCurve(plane, *curve, false, true, &params, &points) != IntersectionResult::Points) {
         A_WARN_SEVERITY(5, "Bad intersection in getDriverParamForShapeHandle");
         return Err_Failure;
     }
-    if (params.empty() || params.size() != points.size()) {
-        A_WARN("Bad intersection in getDriverParamForShapeHandle");
-        return Err_Failure;
-    }
+    if (params.empty() || params.size() != points.size())
+        return A_WARNED(Err_Failure, "Bad intersection in getDriverParamForShapeHandle");
     int nearest = 0;
     if (params.size() > 1) {
         GeomRef ref;
@@ -159,10 +153,8 @@ bool FamilyInstance::allowShapeHandle(int, const Arr<int>* dims) const {
         return false;
     const FamilySymbol* type = getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
-    if (!family) {
-        A_WARN("No family");
-        return false;
-    }
+    if (!family)
+        return A_WARNED(false, "No family");
     kvo::Set<ElementId> params, related;
     for (int dim : *dims) {
         ElementId param;

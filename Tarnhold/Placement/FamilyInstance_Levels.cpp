@@ -54,10 +54,8 @@ ElementId FamilyInstance::getSketchPlaneAssocLevelId() const {
 double FamilyInstance::getElevation() const {
     if (!isHostedInPlace(*this))
         return m_elevation;
-    if (!m_pInplaceInsertionHelper) {
-        A_WARN("InplaceInsertionHelper not initialized");
-        return 0.0;
-    }
+    if (!m_pInplaceInsertionHelper)
+        return A_WARNED(0.0, "InplaceInsertionHelper not initialized");
     XYZ origin, normal;
     if (m_pInplaceInsertionHelper->getInstanceOriginAndNormal(getHostElem(), &origin, &normal))
         return m_elevation;
@@ -92,10 +90,8 @@ void FamilyInstance::setElevation(double elevation) {
 
 double FamilyInstance::getHeightAboveLevel() const {
     const Family* family = getComputedSymbol() ? getComputedSymbol()->getSymbolFamily() : nullptr;
-    if (!family) {
-        A_WARN("No family");
-        return 0.0;
-    }
+    if (!family)
+        return A_WARNED(0.0, "No family");
     if (const GenFamInstCurveDriver* driver = getLineDriver(*this))
         return driver->isOffsetVariable(this) ? getElevation() : family->getFixedElevation();
     if (getComputedSymbol()->isStandAlone() && family->isElevationFixed())
@@ -138,10 +134,9 @@ Err FamilyInstance::getWPBDefaultElevation(double* elevation) const {
     if (elevation)
         *elevation = 0.0;
     const FamilySymbol* type = getComputedSymbol();
-    if (!m_workPlaneBased || !type) {
-        A_WARN(m_workPlaneBased ? "No symbol" : "getWPBDefaultElevation called for non-WPB instance");
-        return Err_Failure;
-    }
+    if (!m_workPlaneBased || !type)
+        return A_WARNED(Err_Failure,
+                        m_workPlaneBased ? "No symbol" : "getWPBDefaultElevation called for non-WPB instance");
     if (elevation)
         *elevation = type->getDefaultElevation();
     return Err_Success;

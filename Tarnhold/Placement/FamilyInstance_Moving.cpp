@@ -259,10 +259,8 @@ std::optional<Err> FamilyInstance::moveHandle(const XYZ& step, const Pick& pick,
         return std::nullopt;
     if (!atoms) {
         XYZ direction;
-        if (FamGeomRefHandles::evalGeomRefHandle(getDocument(), ref, &direction)) {
-            A_WARN("FamGeomRefHandles::evalGeomRefHandle failure");
-            return Err_Success;
-        }
+        if (FamGeomRefHandles::evalGeomRefHandle(getDocument(), ref, &direction))
+            return A_WARNED(Err_Success, "FamGeomRefHandles::evalGeomRefHandle failure");
         const double by = vecDot(step, direction);
         if (std::abs(by) <= kVecTolerance)
             return Err_Success;
@@ -369,10 +367,8 @@ void FamilyInstance::moveFreely(const XYZ& step, const DirFlags& directions, Arr
 }
 
 bool FamilyInstance::moveOnHostFace(const XYZ& step) {
-    if (!m_pInplaceInsertionHelper) {
-        A_WARN("InplaceInsertionHelper not initialized");
-        return false;
-    }
+    if (!m_pInplaceInsertionHelper)
+        return A_WARNED(false, "InplaceInsertionHelper not initialized");
     const Element* host = getHostElem();
     InplaceInsertionHelper& place = *m_pInplaceInsertionHelper;
     XYZ origin, normal, placement;
@@ -449,27 +445,23 @@ Err getNormalInHost(const HostObj& host, double* out, bool* flag) {
     return plane ? giveNormal(plane->getNorm(), true, out, flag) : Err_Failure;
 }
 
-Err fail(const char* warning) {
-    A_WARN(warning);
-    return Err_Failure;
-}
-
 // An instance on points of its own is dragged as these are, if they agree.
 Err getNormalOfPlacementPoints(const FamilyInstance& instance, double* out, bool* flag) {
     Arr<ElementId> ids;
     std::optional<XYZ> first;
     if (!hasFlexGeomPointElems(&instance, &ids, nullptr) || ids.empty())
-        return fail("Where are the PointElements?");
+        return A_WARNED(Err_Failure, "Where are the PointElements?");
     for (ElementId id : ids) {
         const auto* point = instance.getDocument()->getElementAs<PointElement>(id);
         const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
         if (!membership)
-            return fail(point ? "Where is the PointAdaptiveInstanceMembershipBase?" : "Where is the PointElement?");
+            return A_WARNED(Err_Failure,
+                            point ? "Where is the PointAdaptiveInstanceMembershipBase?" : "Where is the PointElement?");
         if (membership->isCSysElem())
             continue;
         const auto* data = asKindOf<const AdaptivePointElementData>(membership->getAdaptiveElementData());
         if (!data)
-            return fail("Where is the Data?");
+            return A_WARNED(Err_Failure, "Where is the Data?");
         if (data->getPlacementNumber() < 0)
             continue;
         XYZ own;
@@ -480,7 +472,7 @@ Err getNormalOfPlacementPoints(const FamilyInstance& instance, double* out, bool
         if (!first)
             first = own;
     }
-    return first ? giveNormal(*first, false, out, flag) : fail("Are there no placement points?");
+    return first ? giveNormal(*first, false, out, flag) : A_WARNED(Err_Failure, "Are there no placement points?");
 }
 
 }  // namespace

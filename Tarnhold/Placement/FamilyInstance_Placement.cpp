@@ -249,10 +249,8 @@ void FamilyInstance::getRotationAxis(XYZOut axis) const {
 }
 
 Err FamilyInstance::getWPBRefDirAndZAxisFromInstTrf(XYZOut refDir, XYZOut zAxis, bool recompute) const {
-    if (!m_workPlaneBased) {
-        A_WARN("Not workplane-based");
-        return Err_Success;
-    }
+    if (!m_workPlaneBased)
+        return A_WARNED(Err_Success, "Not workplane-based");
     Trf trf = getTrf();
     if (recompute)
         computeTrf(&trf, nullptr, false);

@@ -48,10 +48,8 @@ const Element* getGroundBehindPlane(const FamilyInstance& instance, ElementId* l
 }  // namespace
 
 Err FamilyInstance::updateForWorkPlaneBasedChange(ADocument* doc, bool workPlaneBased) {
-    if (workPlaneBased == m_workPlaneBased) {
-        A_WARN(workPlaneBased ? "Instance already wp-based" : "Instance already non-wp-based");
-        return Err_Failure;
-    }
+    if (workPlaneBased == m_workPlaneBased)
+        return A_WARNED(Err_Failure, workPlaneBased ? "Instance already wp-based" : "Instance already non-wp-based");
     return workPlaneBased ? moveToWorkPlane(doc) : moveToLevel();
 }
 
@@ -67,10 +65,8 @@ Err FamilyInstance::moveToWorkPlane(ADocument* doc) {
         return Err_Failure;
     Owner<SketchPlane> candidate(new SketchPlane(doc, std::move(below), ElementId()));
     const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate, true, this);
-    if (!planeId.isValid()) {
-        A_WARN("Could not create a sketch plane");
-        return Err_Failure;
-    }
+    if (!planeId.isValid())
+        return A_WARNED(Err_Failure, "Could not create a sketch plane");
     const XYZ origin = family->shouldUseFamilyOrigin() ? getComputedInstOrigin() : getTrf().getOrigin();
     XYZ direction;
     getRefDir(&direction);

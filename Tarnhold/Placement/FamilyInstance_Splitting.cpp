@@ -15,10 +15,8 @@ bool FamilyInstance::canSplit() const {
 
 Err FamilyInstance::split(ADocument* doc, double place, ElementId* newId) {
     const double tolerance = TessEpsCntrl().getVertexEps();
-    if (!(place >= tolerance && place <= 1.0 - tolerance)) {
-        A_WARN("Parameter should be greater than 0 and less than 1.");
-        return Err_Failure;
-    }
+    if (!(place >= tolerance && place <= 1.0 - tolerance))
+        return A_WARNED(Err_Failure, "Parameter should be greater than 0 and less than 1.");
     Owner<GCurve> curve;
     XYZ ends[2], point;
     if (m_pCurveDriver) {

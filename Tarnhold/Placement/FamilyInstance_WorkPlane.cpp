@@ -123,10 +123,8 @@ ElementId FamilyInstance::getSketchPlaneIdAny() const {
 ElementId FamilyInstance::getWorkPlaneRefId(bool* isLevel) const {
     if (isLevel)
         *isLevel = false;
-    if (!m_workPlaneBased && !adaptiveInstBehavesLikeWPB(this)) {
-        A_WARN("Not workplane-based");
-        return ElementId();
-    }
+    if (!m_workPlaneBased && !adaptiveInstBehavesLikeWPB(this))
+        return A_WARNED(ElementId(), "Not workplane-based");
     if (m_oPOFDriver)
         return m_oPOFDriver->getGeomRef().getElementId();
     const ElementId planeId = getSketchPlaneIdAny();
@@ -136,10 +134,8 @@ ElementId FamilyInstance::getWorkPlaneRefId(bool* isLevel) const {
         return ElementId();
     }
     const SketchPlane* plane = getDocument()->getElementAs<SketchPlane>(planeId);
-    if (!plane) {
-        A_WARN("No SketchPlane");
-        return ElementId();
-    }
+    if (!plane)
+        return A_WARNED(ElementId(), "No SketchPlane");
     if (isLevel)
         *isLevel = asKindOf<Level>(plane->getRefElem_()) != nullptr;
     return plane->getRefElemId_();
@@ -261,10 +257,8 @@ Err FamilyInstance::getSketchPlaneParams(XYZOut origin, XYZOut normal) const {
         trouble = "Attempting to get SketchPlaneParams of an instance that doesn't have a real SketchPlane";
     else if (!(plane = getDocument()->getElementAs<SketchPlane>(m_assocSketchPlaneId)))
         trouble = "Sketch plane does not exist in getSketchPlaneParams";
-    if (trouble) {
-        A_WARN(trouble);
-        return Err_NotApplicable;
-    }
+    if (trouble)
+        return A_WARNED(Err_NotApplicable, trouble);
     XYZ point, direction;
     plane->getOriginFromPlaneRef(&point);
     plane->getNormFromPlaneRef(&direction);
@@ -278,10 +272,8 @@ Err FamilyInstance::getSketchPlaneParams(XYZOut origin, XYZOut normal) const {
 // ---- On a face -------------------------------------------------------------------------------------------------
 
 Err FamilyInstance::setPointOnFaceDriver(Owner<PointOnFaceDriver>& driver) {
-    if (!m_workPlaneBased) {
-        A_WARN("Attempting to set PointOnFaceDriver in a non-WPB instance");
-        return Err_Failure;
-    }
+    if (!m_workPlaneBased)
+        return A_WARNED(Err_Failure, "Attempting to set PointOnFaceDriver in a non-WPB instance");
     const ADocument* doc = getDocument();
     if (driver && doc && !m_superInstanceId.isValid() && isFaceBasedInst())
         if (const Owner<Pick> uncut = getUncutFace(doc, driver->getGeomRef())) {

@@ -37,10 +37,8 @@ bool isPlan(ViewType::Enum type) { return type == ViewType::FloorPlan || type ==
 
 Err FreeInstCreator::updateNewElemParams(ADocument* doc, const DBView* view, FamilyInstance* instance, bool secondPass,
                                          const ParamSet* source, ParamSet* snapshot) const {
-    if (!doc || !instance || secondPass != (source != nullptr) || secondPass == (snapshot != nullptr)) {
-        A_WARN("Bad arguments");
-        return Err_InvalidInput;
-    }
+    if (!doc || !instance || secondPass != (source != nullptr) || secondPass == (snapshot != nullptr))
+        return A_WARNED(Err_InvalidInput, "Bad arguments");
     const bool isDummy = instance->isDummy();
     if (!secondPass) {
         createFamInstUserData(instance, instance->getCategoryId());
@@ -76,10 +74,8 @@ Err FreeInstCreator::updateNewElemParams(ADocument* doc, const DBView* view, Fam
 
 Err FreeInstCreator::updateDataPerFreeInstType(ADocument* doc, const DBView* view, FamilyInstance* instance,
                                                bool secondPass) const {
-    if (!doc || !instance) {
-        A_WARN("invalid input ADocument pointer or DBView pointer");
-        return Err_InvalidInput;
-    }
+    if (!doc || !instance)
+        return A_WARNED(Err_InvalidInput, "invalid input ADocument pointer or DBView pointer");
     switch (m_familyPlacementType) {
         case PlacementType::OneLevelBased:
         case PlacementType::OneLevelBasedHosted:

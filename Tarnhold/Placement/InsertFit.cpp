@@ -164,10 +164,8 @@ bool getNormalOfWorkPlane(const FamilyInstance& instance, XYZ* normal) {
 
 bool getNormalOfHostFace(const FamilyInstance& instance, XYZ* normal) {
     const Element* host = instance.getHostElem();
-    if (!host) {
-        A_WARN("Expected family to have a host");
-        return false;
-    }
+    if (!host)
+        return A_WARNED(false, "Expected family to have a host");
     XYZ origin;
     instance.getInstanceOrigin(&origin);
     UV uv;

@@ -15,10 +15,8 @@ void InsertableInstTrfRegenStep::getOrderOnlyParents(const ControlledConstDocAcc
 
 Err InsertableInstTrfRegenStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
-    if (!instance) {
-        A_WARN("Null pInst.");
-        return Err_Success;
-    }
+    if (!instance)
+        return A_WARNED(Err_Success, "Null pInst.");
     if (parents) {
         instance->getTrfParents(parents);
         return Err_Success;

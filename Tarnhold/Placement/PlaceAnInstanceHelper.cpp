@@ -110,10 +110,8 @@ void placeAnInstanceUtils::makeElemPermanent(ADocument* doc, Element* element) {
 
 Err PlaceAnInstanceHelper::placeAnInstanceInternal(const XYZ& point, const XYZ& viewDirection, HostHolder* host,
                                                    Owner<TempDimDataCache>* dimensions, XYZOut placed, bool* isHosted) {
-    if (!isHosted || !host || !dimensions || !placed) {
-        A_WARN("Invalid input argument.");
-        return Err_InvalidInput;
-    }
+    if (!isHosted || !host || !dimensions || !placed)
+        return A_WARNED(Err_InvalidInput, "Invalid input argument.");
     if (const Err err = snapPoint(point, viewDirection, placed, host))
         return err;
     double hostParam = 0.0;
@@ -190,19 +188,15 @@ double getLengthOfHostParam(const VWall* wall) {
 
 Err PlaceAnInstanceHelper::getCurLevelIdAndElevation(const InstanceLink& instance, const Element* host,
                                                      double* elevation, ElementId* levelId) {
-    if (!instance || !elevation || !levelId) {
-        A_WARN("Invalid input argument.");
-        return Err_InvalidInput;
-    }
+    if (!instance || !elevation || !levelId)
+        return A_WARNED(Err_InvalidInput, "Invalid input argument.");
     if (!asKindOf<VWall>(host) && !isOnShapedWall(host))
         return Err_Success;
     double offset = getLevelOffsetDelta(instance->getId());
     if (std::fabs(offset) > kVecTolerance) {
         const auto* level = m_doc->getElementAs<Level>(m_levelId);
-        if (!level) {
-            A_WARN("No level");
-            return Err_Failure;
-        }
+        if (!level)
+            return A_WARNED(Err_Failure, "No level");
         const double height = level->getElevation() + offset;
         const FamilySymbol* type = instance->getComputedSymbol();
         const bool isForced = type && type->isDefaultElevationForced();
@@ -224,10 +218,8 @@ Err PlaceAnInstanceHelper::getCurLevelIdAndElevation(const InstanceLink& instanc
 Err PlaceAnInstanceHelper::getOriginParamAndSymbolId(const XYZ& point, const InstanceLink& instance,
                                                      const Element* host, XYZOut origin, double* hostParam,
                                                      ElementId* typeId) {
-    if (!instance || !hostParam || !typeId) {
-        A_WARN("Invalid input argument.");
-        return Err_InvalidInput;
-    }
+    if (!instance || !hostParam || !typeId)
+        return A_WARNED(Err_InvalidInput, "Invalid input argument.");
     const ElementId id = instance->getId();
     const auto* wall = asKindOf<VWall>(host);
     *typeId = instance->getComputedSymbolId();
@@ -246,10 +238,8 @@ Err PlaceAnInstanceHelper::getOriginParamAndSymbolId(const XYZ& point, const Ins
     if (!asKindOf<FaceWall>(host) && !asKindOf<FamilyInstance>(host))
         return Err_Success;
     InplaceInsertionHelper* onFace = instance->getInplaceInsertionHelperForWrite();
-    if (!onFace) {
-        A_WARN("InplaceInsertionHelper not initialized");
-        return Err_Failure;
-    }
+    if (!onFace)
+        return A_WARNED(Err_Failure, "InplaceInsertionHelper not initialized");
     onFace->addToTargetRays(place - point);
     return onFace->computeInsertLocationFromRays(host, true);
 }

@@ -8,6 +8,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Kernova/Instances/RegenSplitterElem.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Matrix.h"
 #include "Ostrel/VecOps.h"
@@ -128,7 +129,7 @@ Err getCutsXExtent(const FamilyInstance* instance, bool allowArcs, double* min, 
         *min = std::min(*min, point.x);
         *max = std::max(*max, point.x);
     };
-    constexpr double tolerance = 0.0017453292519943279, quarter = std::numbers::pi / 2;
+    constexpr double quarter = std::numbers::pi / 2;
     for (int i = 0; type && i < type->getNumCuts(); ++i) {
         const CurveLoop* loop = nullptr;
         type->getCut(i, &loop, nullptr, nullptr);
@@ -144,8 +145,8 @@ Err getCutsXExtent(const FamilyInstance* instance, bool allowArcs, double* min, 
                 add(curve, params[0]);
                 add(curve, params[1]);
             } else if (asKindOf<GArc>(&curve)) {
-                const int last = static_cast<int>(std::floor((params[1] + tolerance) / quarter));
-                for (int k = static_cast<int>(std::ceil((params[0] - tolerance) / quarter)); k <= last; ++k)
+                const int last = static_cast<int>(std::floor((params[1] + kTenthOfDegree) / quarter));
+                for (int k = static_cast<int>(std::ceil((params[0] - kTenthOfDegree) / quarter)); k <= last; ++k)
                     add(curve, k * quarter);
             }
         }

@@ -71,10 +71,8 @@ void postCantPlace(const FamilyInstance& instance) {
 
 Err PointOnFaceDriverRegenStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
-    if (!instance) {
-        A_WARN("No instance");
-        return Err_Success;
-    }
+    if (!instance)
+        return A_WARNED(Err_Success, "No instance");
     if (parents) {
         if (const PointOnFaceDriver* driver = instance->getPointOnFaceDriver())
             driver->addParentAtoms(doc, parents);
@@ -166,10 +164,8 @@ private:
         } else {
             const Element* plane = doc->getElement(instance->getWorkPlaneRefId());
             Pick pick;
-            if (!plane) {
-                A_WARN("No element");
-                return false;
-            }
+            if (!plane)
+                return A_WARNED(false, "No element");
             if (plane->convertGeomRefToPick(driver->getGeomRef(), &pick)) {
                 err = driver->setData(doc, pick, origin, &direction, false, nullptr);
             } else {

@@ -128,10 +128,8 @@ private:
         m_elevation = m_point.z;
         if (m_isFromLevel) {
             const auto* level = m_doc->getElementAs<Level>(m_helper->getLevelId());
-            if (!level) {
-                A_WARN("No level");
-                return Err_Failure;
-            }
+            if (!level)
+                return A_WARNED(Err_Failure, "No level");
             m_elevation -= level->getElevation();
         }
         if (m_helper->isElevationAtMidHeight())
@@ -195,10 +193,8 @@ private:
         const auto* level = m_isFromLevel ? m_doc->getElementAs<Level>(place.levelId) : nullptr;
         place.origin.z = snapToZero(place.elevation + (level ? level->getElevation() : 0.0));
         InplaceInsertionHelper* onFace = instance->getInplaceInsertionHelperForWrite();
-        if (!onFace) {
-            A_WARN("InplaceInsertionHelper not initialized");
-            return Err_Failure;
-        }
+        if (!onFace)
+            return A_WARNED(Err_Failure, "InplaceInsertionHelper not initialized");
         onFace->setTargetRays(&place.origin, nullptr, &shown);
         return onFace->computeInsertLocationFromRays(m_host, true);
     }
@@ -210,10 +206,8 @@ private:
                             : instance->isTransient() != plane->isTransient()
                                 ? "Expected 'wpFamInst->isTransient() == wpSP->isTransient()'"
                                 : nullptr;
-        if (fault) {
-            A_WARN(fault);
-            return Err_Failure;
-        }
+        if (fault)
+            return A_WARNED(Err_Failure, fault);
         if (instance->getFreeFamilyHostId() != plane->getId()) {
             Owner<PointOnFaceDriver> none;
             instance->setPointOnFaceDriver(none);
@@ -223,10 +217,8 @@ private:
     }
 
     Err takeHost(FamilyInstance* instance) {
-        if (asKindOf<SketchPlane>(m_host)) {
-            A_WARN("Expected '!isA<SketchPlane>(wpHostElem)'");
-            return Err_Failure;
-        }
+        if (asKindOf<SketchPlane>(m_host))
+            return A_WARNED(Err_Failure, "Expected '!isA<SketchPlane>(wpHostElem)'");
         if (instance->getHostId() != m_host->getId())
             instance->setHostId(m_host->getId());
         return Err_Success;
@@ -292,14 +284,10 @@ private:
 Err placeAnInstanceUtils::snapPreviewDims(PlaceAnInstanceHelper* helper, const XYZ& point,
                                           PlaceAnInstanceHelper::HostHolder* host, Owner<TempDimDataCache>* dimensions,
                                           double* hostParam, XYZOut placed, bool* isHosted, bool silent) {
-    if (!helper) {
-        A_WARN("pPlaceAnInstanceHelper is Null.");
-        return Err_Failure;
-    }
-    if (!host || !dimensions || !isHosted) {
-        A_WARN("Invalid input argument.");
-        return Err_InvalidInput;
-    }
+    if (!helper)
+        return A_WARNED(Err_Failure, "pPlaceAnInstanceHelper is Null.");
+    if (!host || !dimensions || !isHosted)
+        return A_WARNED(Err_InvalidInput, "Invalid input argument.");
     if (helper->getInsertIds().empty())
         return Err_Success;
     if (helper->getFamilyHostType() == FamHost::None)

@@ -182,10 +182,8 @@ void getPreviewPicksForParam(const FamilyInstance* instance, ElementId parameter
 }
 
 Err copyDummyHostFromFamily(ADocument* doc, const Family* family, ElementId* hostId, bool* onWorkPlaneExtrusion) {
-    if (!doc || !family) {
-        A_WARN("NULL inputs to function copyDummyHostFromFamily()");
-        return Err_Failure;
-    }
+    if (!doc || !family)
+        return A_WARNED(Err_Failure, "NULL inputs to function copyDummyHostFromFamily()");
     *hostId = ElementId();
     *onWorkPlaneExtrusion = false;
     Owner<ContentDocAccessorTransient> accessor;
@@ -195,10 +193,8 @@ Err copyDummyHostFromFamily(ADocument* doc, const Family* family, ElementId* hos
         accessor = record->getSmallDocAccessor(doc);
         source = accessor ? accessor->getContentDoc() : nullptr;
         drawn = source ? getOwnerFamily(source) : nullptr;
-        if (!drawn) {
-            A_WARN(source ? "Where is the Family?" : "Where is the Small ADoc?");
-            return Err_Failure;
-        }
+        if (!drawn)
+            return A_WARNED(Err_Failure, source ? "Where is the Family?" : "Where is the Small ADoc?");
     }
     Element* host = drawn->getNumDummyRefs() == 1 ? source->getElement(drawn->getDummyRefId(0)) : nullptr;
     const bool isOnFace = drawn->isWorkPlaneBased() && asKindOf<ExtrusionElem>(host);

@@ -84,10 +84,8 @@ private:
         if ((viewType != ViewType::Section && viewType != ViewType::ThreeD) || m_helper.getInsertIds().size() != 1)
             return Err_Success;
         const auto* instance = m_helper.getADoc()->getElementAs<FamilyInstance>(m_helper.getInsertIds()[0]);
-        if (!instance) {
-            A_WARN("Not a FamInst");
-            return Err_Failure;
-        }
+        if (!instance)
+            return A_WARNED(Err_Failure, "Not a FamInst");
         m_turnsToViewer = true;
         const FamilySymbol* type = instance->getComputedSymbol();
         const auto* master = type ? m_helper.getADoc()->getElementAs<FamilySymbol>(type->getMasterSymbolId()) : nullptr;
@@ -119,10 +117,8 @@ private:
         const GCurve* curve = wall->getCurve_();
         XYZ foot;
         bool isOnCurve = false;
-        if (!curve || curve->projectPoint(m_point, &foot, nullptr, false, &isOnCurve)) {
-            A_WARN("is projectErr handled properly?");
-            return Err_Failure;
-        }
+        if (!curve || curve->projectPoint(m_point, &foot, nullptr, false, &isOnCurve))
+            return A_WARNED(Err_Failure, "is projectErr handled properly?");
         if (!isOnCurve)
             return Err_Failure;
         const bool isForced = m_helper.getForceDefaultElev();
@@ -168,10 +164,8 @@ private:
             return Err_Success;
         for (ElementId id : m_helper.getInsertIds()) {
             auto* instance = m_helper.getADoc()->getElementAs<FamilyInstance>(id);
-            if (!instance) {
-                A_WARN("No Family Instance");
-                return Err_Failure;
-            }
+            if (!instance)
+                return A_WARNED(Err_Failure, "No Family Instance");
             InplaceInsertionHelper* place = instance->initInplaceInsertionHelper();
             place->setTargetRays(&m_point, &m_viewDirection, &m_point);
             if (place->computeInsertLocationFromRays(host, true))
@@ -205,9 +199,7 @@ private:
 Err placeAnInstanceUtils::snapPointInternal(const SnapPointPlaceAnInstanceHelper& helper, const XYZ& viewDirection,
                                             HostHolder* host, XYZ* point, XYZOut snapped, bool* isLeftOut,
                                             ElementId* levelId) {
-    if (!host || !point || !snapped || !isLeftOut || !levelId) {
-        A_WARN("Invalid input argument.");
-        return Err_InvalidInput;
-    }
+    if (!host || !point || !snapped || !isLeftOut || !levelId)
+        return A_WARNED(Err_InvalidInput, "Invalid input argument.");
     return PointSnap(helper, viewDirection, host, point, snapped, isLeftOut, levelId).execute();
 }

@@ -89,10 +89,8 @@ bool GeomPosUtil::isBeamEndFacePick(const FamilyInstance* instance, const Pick& 
     if (end)
         *end = -1;
     const FamilySymbol* type = instance->getComputedSymbol();
-    if (!type) {
-        A_WARN("Family instance does not contain a computed symbol!");
-        return false;
-    }
+    if (!type)
+        return A_WARNED(false, "Family instance does not contain a computed symbol!");
     const Family* family = type->getSymbolFamily();
     GeomRef ref;
     Trf trf;
@@ -138,10 +136,8 @@ bool GeomPosUtil::movePickIfApplicable(FamilyInstance* instance, const double mo
     int end = -1;
     if (!isStructFramShapeHandlePick(instance, pick, &end) && !isBeamEndFacePick(instance, pick, &end))
         return false;
-    if (end != 0 && end != 1) {
-        A_WARN("Unexpected parameter value.");
-        return false;
-    }
+    if (end != 0 && end != 1)
+        return A_WARNED(false, "Unexpected parameter value.");
     const EndValue value(*instance, end);
     if (atoms)
         value.report(*instance, atoms);
@@ -191,9 +187,9 @@ Err GeomPosUtil::getJoinedElemsAtEnd(const FamilyInstance* instance, int end, Ar
     if (end != 0 && end != 1)
         return warn(__LINE__, "Bad argument", Err_InvalidInput);
     if (const FamInstCurveDriver* driver = instance->getFamInstCurveDriver())
-        for (const int slot : {end, end + 2})
-            if (driver->getStructRef(slot).isValid())
-                joinedIds->append(driver->getStructRef(slot));
+        for (const ElementId carrier : driver->getCarriers(end))
+            if (carrier.isValid())
+                joinedIds->append(carrier);
     Arr<EndInfo> joint;
     FamInstUtil::getLogicalEndJoins(instance, end, &joint, false);
     for (const EndInfo& member : joint)
@@ -205,10 +201,8 @@ Err GeomPosUtil::getJoinedElemsAtEnd(const FamilyInstance* instance, int end, Ar
 bool GeomPosUtil::isJoinedAtEnd(const FamilyInstance* instance, ElementId id, int& end) {
     A_ENTRY("bool __cdecl GeomPosUtil::isJoinedAtEnd(const class FamilyInstance *,class ElementId,int &)");
     ep.notNull(__LINE__, instance, "famInst");
-    if (!id.isValid()) {
-        A_WARN("Unexpected parameter value.");
-        return false;
-    }
+    if (!id.isValid())
+        return A_WARNED(false, "Unexpected parameter value.");
     if (!instance->isCurveDrivenFramer())
         return false;
     for (int slot = 0; slot < 4; ++slot)

@@ -32,17 +32,13 @@ bool GeomPosUtil::canSplit(const FamilyInstance* instance, const XYZ& point, dou
     A_ENTRY("bool __cdecl GeomPosUtil::canSplit(const class FamilyInstance *,class XYZ,double,double *,class XYZ *)");
     ep.notNull(__LINE__, instance, "famInst");
     const StructuralType::Enum type = instance->getStructType();
-    if (type != StructuralType::Beam && type != StructuralType::Brace) {
-        A_WARN("Beam or brace expected");
-        return false;
-    }
+    if (type != StructuralType::Beam && type != StructuralType::Brace)
+        return A_WARNED(false, "Beam or brace expected");
     const FamInstCurveDriver* driver = instance->getFamInstCurveDriver();
     const GCurve* insertion = driver ? getInsertionCurve(driver) : nullptr;
     const GCurve* driving = driver ? driver->getCurve() : nullptr;
-    if (!insertion || !driving) {
-        A_WARN(driver ? "Could not get insertion curve." : "No curve driver.");
-        return false;
-    }
+    if (!insertion || !driving)
+        return A_WARNED(false, driver ? "Could not get insertion curve." : "No curve driver.");
     XYZ onMember, from, derivative;
     if (insertion->projectPoint(point, &onMember))
         return false;

@@ -48,10 +48,8 @@ bool GeomPosUtil::isParameterizedJoinCutbackEnabledForElement(const Element* ele
     if (!isParameterizedJoinCutbackEnabledForStructType(element) || !hasGeomPositioningCell(element))
         return false;
     const FamilySymbol* type = asKindOf<const FamilyInstance>(element)->getComputedSymbol();
-    if (!type) {
-        A_WARN("Family instance does not contain a computed symbol!");
-        return false;
-    }
+    if (!type)
+        return A_WARNED(false, "Family instance does not contain a computed symbol!");
     const Family* family = type->getSymbolFamily();
     return !family || family->getStructMaterialType() != StructuralMaterialType::Concrete;
 }
@@ -70,15 +68,11 @@ GeomPositioningCell* GeomPosUtil::getOrAddGeomPositioningCell(FamilyInstance* in
     if (hasGeomPositioningCell(instance))
         return instance->getCellsForWrite().getUniqueCellFW<GeomPositioningCell>();
     const FamilySymbol* type = instance->getComputedSymbol();
-    if (!type) {
-        A_WARN("Family instance does not contain a computed symbol!");
-        return nullptr;
-    }
+    if (!type)
+        return A_WARNED(nullptr, "Family instance does not contain a computed symbol!");
     const Family* family = type->getSymbolFamily();
-    if (!family) {
-        A_WARN("Family instance has no family!");
-        return nullptr;
-    }
+    if (!family)
+        return A_WARNED(nullptr, "Family instance has no family!");
     auto* cell = new GeomPositioningCell(instance->getStructType(), family->getStructMaterialType());
     instance->addCell(cell);
     instance->markAtomTouched(AtomType::LocationCurve);

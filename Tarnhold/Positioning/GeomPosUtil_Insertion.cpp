@@ -84,10 +84,8 @@ double GeomPosUtil::getInsertionCurveLength(const GenFamInstCurveDriver* driver)
     A_ENTRY("double __cdecl GeomPosUtil::getInsertionCurveLength(const class GenFamInstCurveDriver *)");
     ep.notNull(__LINE__, driver, "pCD");
     const GCurve* insertion = getInsertionCurve(driver);
-    if (!insertion) {
-        A_WARN("No insertion curve");
-        return 0.0;
-    }
+    if (!insertion)
+        return A_WARNED(0.0, "No insertion curve");
     return insertion->exactLengthSlowlyComputed();
 }
 

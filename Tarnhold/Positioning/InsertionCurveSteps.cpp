@@ -64,10 +64,8 @@ public:
 
     Err operator()(ADocument* doc) const override {
         auto* member = doc->getElementAs<FamilyInstance>(m_memberId);
-        if (!member) {
-            A_WARN("Family instance expected.");
-            return Err_Success;
-        }
+        if (!member)
+            return A_WARNED(Err_Success, "Family instance expected.");
         SectionReach now;
         if (now.read(member) || now.isSame(m_before))
             return Err_Success;
@@ -130,10 +128,8 @@ void ComputeLocationCurveRegenStep::getParents(const ControlledConstDocAccess& d
 }
 
 Err ComputeLocationCurveRegenStep::computeLocationCurve(FamilyInstance* member) {
-    if (!member) {
-        A_WARN("Null pointer argument");
-        return Err_InvalidInput;
-    }
+    if (!member)
+        return A_WARNED(Err_InvalidInput, "Null pointer argument");
     if (!GeomPosUtil::isLocationCurveOffsettingEnabledForElement(member))
         return Err_Success;
     Owner<GCurve> curve;
@@ -184,10 +180,8 @@ void ComputeInsertionCurveRegenStep::getOrderOnlyParents(const ControlledConstDo
 }
 
 Err ComputeInsertionCurveRegenStep::computeInsertionCurve(FamilyInstance* member) {
-    if (!member) {
-        A_WARN("Null pointer argument");
-        return Err_InvalidInput;
-    }
+    if (!member)
+        return A_WARNED(Err_InvalidInput, "Null pointer argument");
     Owner<GCurve> curve;
     if (!GeomPosUtil::isGeomJustificationEnabledForElement(member) ||
         GeomPosUtil::computeJustifiedCurve(member, curve, false))

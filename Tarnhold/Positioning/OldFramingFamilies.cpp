@@ -137,10 +137,8 @@ bool GeomPosUtil::calculateCutbackOffsets(const FamilyInstance* instance, const 
     ep.notNull(__LINE__, cutbacks, "cutbacks");
     const FamInstCurveDriver* driver = instance->getFamInstCurveDriver();
     double covered = 0.0;
-    if (!instance->getComputedSymbol() || !driver) {
-        A_WARN(driver ? "No family symbol..." : "No curve driver.");
-        return false;
-    }
+    if (!instance->getComputedSymbol() || !driver)
+        return A_WARNED(false, driver ? "No family symbol..." : "No curve driver.");
     if (driver->getCutLength(instance, &covered))
         return false;
     const double open = driver->getLength() - covered - (setbacks[0] + setbacks[1]) + (extensions[0] + extensions[1]);

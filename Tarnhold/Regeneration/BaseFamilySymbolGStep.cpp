@@ -43,10 +43,8 @@ bool BaseFamilySymbolGStep::isNecessaryParentOfFinish(const Element* element) co
 Err BaseFamilySymbolGStep::regen(Element* element) {
     auto* type = asKindOf<FamilySymbol>(element);
     const Family* family = type ? type->getSymbolFamily() : nullptr;
-    if (!family) {
-        A_WARN("No family");
-        return Err_Success;
-    }
+    if (!family)
+        return A_WARNED(Err_Success, "No family");
     if (family->isFamilyContentDocCorrupt())
         return reportCorruptFamily(type);
 
@@ -58,10 +56,8 @@ Err BaseFamilySymbolGStep::regen(Element* element) {
         const ProxyLink<FamilySymbol> link(type);
         const UntouchableElementHolder typeStays(doc, type->getId()), ownerStays(doc, type->getFamilyId());
         result = data->execute();
-        if (link.get() != type) {
-            A_WARN("The FamSym has shifted: <this> is likely junk - crash in the making!");
-            return Err_Failure;
-        }
+        if (link.get() != type)
+            return A_WARNED(Err_Failure, "The FamSym has shifted: <this> is likely junk - crash in the making!");
     }
     return storeParallelExecutionResult(type, data.get(), result.get());
 }
@@ -90,10 +86,9 @@ Err BaseFamilySymbolGStep::storeParallelExecutionResult(Element* element, Parall
     auto* type = static_cast<FamilySymbol*>(element);
     const auto* data = asKindOf<FamSymParExecData>(anyData);
     auto* result = asKindOf<FamSymParExecResult>(anyResult);
-    if (!data || !result) {
-        A_WARN(data ? "Expected a FamSymParExecResult!" : "Expected object of class FamSymParExecData here!");
-        return Err_Failure;
-    }
+    if (!data || !result)
+        return A_WARNED(Err_Failure,
+                        data ? "Expected a FamSymParExecResult!" : "Expected object of class FamSymParExecData here!");
     result->applyReplayItemsToMaster(type->getMasterSymbol());
     FamSymParExecErrStatus& status = result->m_errStatus;
     ADocument* doc = type->getDocument();

@@ -125,10 +125,8 @@ public:
     bool allowAtomToBeTouched(const ADocument* doc, const Atom& atom, const CollectedAtoms& atoms) const override {
         if (InstanceRegenHelper::allowAtomToBeTouched(doc, atom, atoms))
             return true;
-        if (!m_instance->isElementGroupMember()) {
-            A_WARN("This function should only only be called for group members");
-            return false;
-        }
+        if (!m_instance->isElementGroupMember())
+            return A_WARNED(false, "This function should only only be called for group members");
         if (m_instance->getStructType() == StructuralType::Beam &&
             DLLAccess_Trussel::getInstance().isConstChild(m_instance, atom))
             return true;

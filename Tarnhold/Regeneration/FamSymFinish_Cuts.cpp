@@ -3,6 +3,7 @@
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/Solids.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GOutliner.h"
 #include "Pictal/GRep.h"
@@ -105,7 +106,6 @@ void FamSymFinish::takeOpenings() {
 // ---- Solids that are taken away ------------------------------------------------------------------------------------
 
 namespace {
-constexpr double kTangentAngle = 0.0017453292519943279;  // 0.1 degree
 constexpr int kUnattached = -1;
 }  // namespace
 
@@ -125,7 +125,7 @@ bool FamSymFinish::takeComplexCuts() {
                                m_args.m_complexCutIdx[i]))
                 return false;
     for (Geometry* cut : m_type.m_complexCutGeoms)
-        hideEdgesBetweenTangentFaces(cut, kTangentAngle);
+        hideEdgesBetweenTangentFaces(cut, kTenthOfDegree);
     if (!m_family.isInPlace())
         takeDummyHosts();
     return true;
@@ -202,5 +202,5 @@ void FamSymFinish::addDummyHost(int index, int place) {
         A_WARN("NULL Face Tags sets.");
     }
     if (host)
-        hideEdgesBetweenTangentFaces(host, kTangentAngle);
+        hideEdgesBetweenTangentFaces(host, kTenthOfDegree);
 }

@@ -44,10 +44,8 @@ void sizeEnvelope(const Outline& box, bool beyond, Plane* plane) {
 Owner<Plane> bendRefPlane(const GeometryBender& bender, const Plane& plane, const Outline& bentBox) {
     Owner<Surface> surface;
     const bool isBent = bender.bendSurface(plane, &surface) == Err_Success;
-    if (!isBent || !asKindOf<Plane>(surface.get())) {
-        A_WARN(isBent ? "Bending wrong ref plane" : "Cannot bend ref plane");
-        return nullptr;
-    }
+    if (!isBent || !asKindOf<Plane>(surface.get()))
+        return A_WARNED(nullptr, isBent ? "Bending wrong ref plane" : "Cannot bend ref plane");
     Owner<Plane> bent(static_cast<Plane*>(surface.release()));
     if (!vecsAreParallel(plane.getNorm(), bender.getLine().getDirection())) {
         sizeEnvelope(bentBox, false, bent.get());

@@ -63,15 +63,11 @@ void FamSymFinish::judgeStretching() {
 bool FamSymFinish::isLikePrototype(const FamSymStretchDescriptor& own) const {
     const FamilySymbol& prototype = *m_request.m_pPrototype;
     GLine line;
-    if (prototype.getSymStretchLine(&line) != Err_Success) {
-        A_WARN("Can't get prototype's stretch line");
-        return false;
-    }
+    if (prototype.getSymStretchLine(&line) != Err_Success)
+        return A_WARNED(false, "Can't get prototype's stretch line");
     const Owner<FamSymStretchDescriptor> other = describe(prototype, line, "prototype ");
-    if (!other) {
-        A_WARN("Can't generate prototype's stretch descriptor");
-        return false;
-    }
+    if (!other)
+        return A_WARNED(false, "Can't generate prototype's stretch descriptor");
     if (own.isEqual(*other))
         return true;
     if (DebugModes::FamSymStretchingVerbose) {

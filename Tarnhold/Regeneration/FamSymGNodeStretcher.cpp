@@ -6,6 +6,7 @@
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
 #include "Module/FamilySwitches.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Journal.h"
 #include "Pictal/GCurveDisplayOffset.h"
@@ -13,7 +14,6 @@
 #include "Pictal/GRep.h"
 
 namespace {
-constexpr double kTangentAngle = 0.0017453292519943279;  // 0.1 degree
 
 // Of something that runs along the line.
 bool findEnds(const FamSymStretchDescriptor& descriptor, const StretchRefKey& key, StretchOffset* start,
@@ -109,10 +109,8 @@ Owner<GeometryBender> FamSymGNodeStretcher::getStretchingBender(const StretchOff
         return nullptr;
     }
     Owner<GeometryBender> bender(new GeometryBender(source, target, Trf(), m_context.m_eps));
-    if (!bender->isValid()) {
-        A_WARN("failed to create bender");
-        return nullptr;
-    }
+    if (!bender->isValid())
+        return A_WARNED(nullptr, "failed to create bender");
     return bender;
 }
 
@@ -137,12 +135,10 @@ Owner<GNode> FamSymGNodeStretcher::stretchSolid(const Geometry& source) const {
     if (!bender)
         return nullptr;
     Owner<Geometry> solid;
-    if (bender->bendGeometry(source, &solid)) {
-        A_WARN("can't bend geometry");
-        return nullptr;
-    }
+    if (bender->bendGeometry(source, &solid))
+        return A_WARNED(nullptr, "can't bend geometry");
     solid->setGenerator(m_context.m_generator);
-    hideEdgesBetweenTangentFaces(solid.get(), kTangentAngle);
+    hideEdgesBetweenTangentFaces(solid.get(), kTenthOfDegree);
     return solid;
 }
 
@@ -154,27 +150,21 @@ Owner<GNode> FamSymGNodeStretcher::stretchCurve(const GCurve& source, int filter
     }
     StretchOffset start, end;
     bool isAlong = false;
-    if (!m_context.m_descriptor.getOffset(key, &isAlong, &start)) {
-        A_WARN("Face not found");
-        return nullptr;
-    }
+    if (!m_context.m_descriptor.getOffset(key, &isAlong, &start))
+        return A_WARNED(nullptr, "Face not found");
     Owner<GCurve> curve;
     if (isAlong) {
         curve = source.copy();
         curve->move(getDisplacement(start.m_endIdx));
         return curve;
     }
-    if (!findEnds(m_context.m_descriptor, key, &start, &end)) {
-        A_WARN("missing GCurve offsets");
-        return nullptr;
-    }
+    if (!findEnds(m_context.m_descriptor, key, &start, &end))
+        return A_WARNED(nullptr, "missing GCurve offsets");
     const Owner<GeometryBender> bender = getStretchingBender(start, end);
     if (!bender)
         return nullptr;
-    if (bender->bendCurve(source, &curve)) {
-        A_WARN("can't bend curve");
-        return nullptr;
-    }
+    if (bender->bendCurve(source, &curve))
+        return A_WARNED(nullptr, "can't bend curve");
     return curve;
 }
 

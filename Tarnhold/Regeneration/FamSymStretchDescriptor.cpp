@@ -182,10 +182,8 @@ Err FamSymStretchDescriptor::updateFilterConditions(const GLine& line, GFilter* 
         if (!getRangeAlong(line, *filter->getCondition(i), &direction, range))
             continue;
         for (double& limit : range) {
-            if (*next >= m_filterConditionOffsets.size()) {
-                A_WARN("Can't update filter conditions");
-                return Err_Failure;
-            }
+            if (*next >= m_filterConditionOffsets.size())
+                return A_WARNED(Err_Failure, "Can't update filter conditions");
             limit = vecDot(m_filterConditionOffsets[(*next)++].getPoint(line), direction);
         }
         filter->getCondition(i)->setRange(range[0], range[1]);
@@ -231,10 +229,8 @@ Owner<FamMoveRestrictions> FamSymStretchDescriptor::getMoveRestrictions() const 
 Err FamSymStretchDescriptor::getControlIcons(const FamilySymbol& prototype, const GLine& prototypeLine,
                                              const GLine& line, OwnerArr<ControlIcon>* icons) const {
     const OwnerArr<ControlIcon>& sources = prototype.getControlIcons();
-    if (sources.size() != m_controlIconOffsets.size()) {
-        A_WARN("control icons out of sync");
-        return Err_Failure;
-    }
+    if (sources.size() != m_controlIconOffsets.size())
+        return A_WARNED(Err_Failure, "control icons out of sync");
     const Trf toMiddle = Trf::translation(line.getPoint(0.5) - prototypeLine.getPoint(0.5));
     icons->clear();
     for (const ControlIcon* source : sources) {

@@ -81,10 +81,8 @@ Err FamilySymbol::getSymStretchLine(GLine* line) const {
         A_WARN_SEVERITY(5, "degenerate stretch line");
         return Err_NotApplicable;
     }
-    if (vecGetBaseIndex(line->getDirection()) < 0) {
-        A_WARN("bad stretch line direction");
-        return Err_NotApplicable;
-    }
+    if (vecGetBaseIndex(line->getDirection()) < 0)
+        return A_WARNED(Err_NotApplicable, "bad stretch line direction");
     if (isMirrored()) {
         Trf mirror;
         getMirrorTrf(&mirror);
@@ -136,10 +134,8 @@ Err FamilySymbol::regenerateByStretchingIfPossible(GLine* line, const kvo::Set<A
         return Err_NotApplicable;
 
     const auto* candidate = doc->getElementAs<FamilySymbol>(m_stretchPrototypeId);
-    if (candidate && !candidate->isActive()) {
-        A_WARN("Inactive stretch prototype; ignoring");
-        return Err_NotApplicable;
-    }
+    if (candidate && !candidate->isActive())
+        return A_WARNED(Err_NotApplicable, "Inactive stretch prototype; ignoring");
     if (candidate && !candidate->getMayBeStretchable())
         return Err_NotApplicable;
     if (candidate && differsInLengthOnly(*this, *candidate))

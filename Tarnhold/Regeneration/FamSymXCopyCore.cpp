@@ -169,10 +169,8 @@ const FamilySymbolCoreAdder kAdder(FamilySymbol::s_GetARunTimeClass());
 bool FamilySymbolCoreAdder::addCoresImpl(const ADocument* source, const Element* element, const ParamDef*,
                                          kvo::Set<ElementId>* skipped, OwnerArr<ElemXCopyCore>* cores) const {
     const auto* type = asKindOf<const FamilySymbol>(element);
-    if (!type) {
-        A_WARN("Not a pFamSym");
-        return false;
-    }
+    if (!type)
+        return A_WARNED(false, "Not a pFamSym");
     const FamilyBase* family = type->getSymbolFamilyBase();
     skipped->insert(type->getId());
     if (family && skipped->contains(family->getId()))

@@ -28,10 +28,8 @@ Err RegenStepAddFamilyParam::executeOrGetParents(const ControlledDocAccess& doc,
         return Err_Success;
     }
     const Family* family = type->getSymbolFamily();
-    if (!family) {
-        A_WARN("No family");
-        return Err_Success;
-    }
+    if (!family)
+        return A_WARNED(Err_Success, "No family");
     const auto duplicates = family->getFamilyCategoryId() == OST_Truss ? enIgnoreDuplicateNamesWarning::IgnoreForTruss
                                                                        : enIgnoreDuplicateNamesWarning::Warn;
     const FamilyParams* defaults = family->getDefaultParams();
@@ -61,10 +59,8 @@ Err AdjustFamilyParamsStep::executeOrGetParents(const ControlledDocAccess& doc, 
         return Err_Success;
     }
     const Family* family = type->getSymbolFamily();
-    if (!family) {
-        A_WARN("FamSym w/o a Family");
-        return Err_Success;
-    }
+    if (!family)
+        return A_WARNED(Err_Success, "FamSym w/o a Family");
     const FamilyParams* defaults = family->getDefaultParams();
     if (!defaults || type->getParams().areParamsSimilar(*defaults))
         return Err_Success;

@@ -193,10 +193,8 @@ Err FamilySymbol::finishOrGetParents(Arr<Atom>* parents) {
     const ADocument* doc = getDocument();
     if (parents) {
         const Family* family = getSymbolFamily();
-        if (!family) {
-            A_WARN("Where is the Family pointer?");
-            return Err_Failure;
-        }
+        if (!family)
+            return A_WARNED(Err_Failure, "Where is the Family pointer?");
         const AllowExpansionSpecificFamilysElements expansion(m_familyId);
         addFinishParentAtomsOfContents(*family, doc, *m_pParams, parents);
         parents->append(Atom(AtomType::FamilyTypesFinish, m_familyId));

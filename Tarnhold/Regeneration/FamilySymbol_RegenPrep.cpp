@@ -55,18 +55,12 @@ Owner<FamSymRegenArgsHiData> makeArgs(const FamilySymbol& type, const Family& fa
 bool canBend(const FamilySymbol& type, const Family& family, GLine* axis, const GCurve** curve, Trf* trf) {
     if (type.getBendingData(axis, curve, trf))
         return false;
-    if (!*curve) {
-        A_WARN("Null bending curve");
-        return false;
-    }
-    if (!family.isModel() || family.is2d() || family.isProfile()) {
-        A_WARN("Attempting to bend a non-bendable kind of family");
-        return false;
-    }
-    if (!vecsAreParallel(trf->invert().mapVector({1, 0, 0}), {1, 0, 0})) {
-        A_WARN("Bend line not along X; refusing to bend");
-        return false;
-    }
+    if (!*curve)
+        return A_WARNED(false, "Null bending curve");
+    if (!family.isModel() || family.is2d() || family.isProfile())
+        return A_WARNED(false, "Attempting to bend a non-bendable kind of family");
+    if (!vecsAreParallel(trf->invert().mapVector({1, 0, 0}), {1, 0, 0}))
+        return A_WARNED(false, "Bend line not along X; refusing to bend");
     return true;
 }
 
@@ -196,10 +190,8 @@ Err recordChanges(FamilySymbol* master, unsigned* version, FailureDefinitionId* 
     Owner<FamSymParExecData> data;
     if (const Err result = master->regenPrep(nullptr, version, nullptr, nullptr, failure, callback, changed, &data))
         return result;
-    if (!data) {
-        A_WARN("Expected a FamSymParExecData from master!");
-        return Err_Failure;
-    }
+    if (!data)
+        return A_WARNED(Err_Failure, "Expected a FamSymParExecData from master!");
     const Owner<ParallelizableExecutionResult> result = data->execute();
     const auto* recorded = asKindOf<FamSymParExecResultImpl>(result.get());
     if (recorded && !recorded->m_errStatus.m_symErr && recorded->m_oReplayItemsHolder)

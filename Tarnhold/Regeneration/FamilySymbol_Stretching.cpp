@@ -57,10 +57,8 @@ private:
     const Face* findPartnerInDim(int dim, int handle) const {
         ElementId param;
         int first = -1, second = -1;
-        if (m_type.getHandleDim(dim, &param, &first, &second, nullptr)) {
-            A_WARN("invalid handle dimension");
-            return nullptr;
-        }
+        if (m_type.getHandleDim(dim, &param, &first, &second, nullptr))
+            return A_WARNED(nullptr, "invalid handle dimension");
         if (m_type.getSymbolFamily()->isStretchParam(param))
             return nullptr;
         const GeomRef& other = m_type.getHandle(first == handle ? second : first, nullptr, nullptr, nullptr);
@@ -208,16 +206,12 @@ Err FamilySymbol::regenerateFromStretchDescriptor(const GLine& line, const GLine
         AString::format("FSRT:regenerateFromStretchDescriptor::generateStretchDescriptor of prototype [%s]: id = %d",
                         prototype->getFullName().c_str(), prototype->getId().getInt()));
     Owner<FamSymStretchDescriptor> descriptor;
-    if (prototype->generateStretchDescriptor(prototypeLine, descriptor)) {
-        A_WARN("Can't generate other stretch descriptor");
-        return Err_Failure;
-    }
+    if (prototype->generateStretchDescriptor(prototypeLine, descriptor))
+        return A_WARNED(Err_Failure, "Can't generate other stretch descriptor");
     timer.report();
     GeomStep *step = getFamSymBaseGStep(), *prototypeStep = prototype->getFamSymBaseGStep();
-    if (!step || !prototypeStep || !prototype->getGRep()) {
-        A_WARN("bad call to regenerateFromStretchDescriptorImpl");
-        return Err_InvalidInput;
-    }
+    if (!step || !prototypeStep || !prototype->getGRep())
+        return A_WARNED(Err_InvalidInput, "bad call to regenerateFromStretchDescriptorImpl");
     preTouch();
     const kvo::Set<int> refFaceTags = collectRefFaceTags(*prototype);
     const TessEpsCntrl eps(getSymbolFamily()->isModel() ? 0 : 1);

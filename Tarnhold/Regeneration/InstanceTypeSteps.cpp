@@ -261,10 +261,8 @@ public:
 
     Err operator()(ADocument* doc) const override {
         auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
-        if (!instance) {
-            A_WARN("pFamInst gone - nothing to do!");
-            return Err_Success;
-        }
+        if (!instance)
+            return A_WARNED(Err_Success, "pFamInst gone - nothing to do!");
         if (instance->useOffsetPos())
             instance->updateOffsetPos(doc, true, nullptr);
         const FamilySymbol* type = instance->getComputedSymbol();
@@ -329,9 +327,7 @@ bool FamilyInstanceRoomBoundingUpdateStep::isAboutToDoNothing(const ControlledCo
                                                               const kvo::Set<Atom>*,
                                                               Owner<IsAboutToDoNothingData>*) const {
     const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
-    if (!instance) {
-        A_WARN("Null pInst.");
-        return true;
-    }
+    if (!instance)
+        return A_WARNED(true, "Null pInst.");
     return instance->isNotRoomBoundingFamInstance();
 }

@@ -38,10 +38,8 @@ AString describeParam(const ADocument* doc, ElementId id) {
 // The parameter of the same name and kind; -1 when there is none.
 ElementId findMatchingParamId(const ADocument* doc, const FamilyParams& params, ElementId id) {
     const ParamDef* wanted = getParamDef(doc, id);
-    if (!wanted) {
-        A_WARN("ParamDef not found");
-        return ElementId();
-    }
+    if (!wanted)
+        return A_WARNED(ElementId(), "ParamDef not found");
     for (int i = params.getNumNamedParams() - 1; i >= 0; --i) {
         const ParamDef* definition = getParamDef(doc, params.getNamedParam(i));
         if (!definition)

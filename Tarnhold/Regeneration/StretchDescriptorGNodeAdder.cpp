@@ -65,10 +65,8 @@ const GVisitorActionMap StretchDescriptorGNodeAdder::kActions([](GVisitorActionM
 });
 
 Err StretchDescriptorGNodeAdder::exec(const GNode* node) {
-    if (!node) {
-        A_WARN("bad call to StretchDescriptorGNodeAdder::exec");
-        return Err_Failure;
-    }
+    if (!node)
+        return A_WARNED(Err_Failure, "bad call to StretchDescriptorGNodeAdder::exec");
     return visitNested(node) ? Err_Failure : Err_Success;
 }
 
@@ -115,10 +113,8 @@ Err StretchDescriptorGNodeAdder::getOffsetAcross(const Surface& surface, XYZ* of
         return Err_Success;
     }
     XYZ point;
-    if (surface.evaluateAtCenterOfEnvelope(&point)) {
-        A_WARN("Can't evaluate surface");
-        return Err_Failure;
-    }
+    if (surface.evaluateAtCenterOfEnvelope(&point))
+        return A_WARNED(Err_Failure, "Can't evaluate surface");
     return vecDecompose(point - line().getEnd(0), line().getDirection(), nullptr, offset);
 }
 
@@ -152,10 +148,8 @@ Err StretchDescriptorGNodeAdder::addFace(const Face& face) {
 Err StretchDescriptorGNodeAdder::addCurve(const GCurve& curve, int tag, EndSlots* ends) {
     int dimension = 0;
     XYZ point, first, second;
-    if (curve.findAffineSpan(&dimension, &point, &first, &second)) {
-        A_WARN("Bad GCurve");
-        return Err_Failure;
-    }
+    if (curve.findAffineSpan(&dimension, &point, &first, &second))
+        return A_WARNED(Err_Failure, "Bad GCurve");
     StretchRefKey key(tag, StretchRefKey::Whole, m_filterConditions);
     if (tag < 0 && m_context->m_refGroupTag >= 0) {
         key.m_tag = m_context->m_refGroupTag;

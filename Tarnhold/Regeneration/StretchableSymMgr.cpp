@@ -78,10 +78,8 @@ public:
         : m_masterId(masterId), m_verdict(verdict) {}
 
     Err operator()(ADocument* doc) const override {
-        if (!doc->getElementAs<FamilySymbol>(m_masterId)) {
-            A_WARN("Invalid NotifyOfStretchVerificationCB");
-            return Err_Success;
-        }
+        if (!doc->getElementAs<FamilySymbol>(m_masterId))
+            return A_WARNED(Err_Success, "Invalid NotifyOfStretchVerificationCB");
         if (DebugModes::FamSymStretchingVerbose)
             FYI::fyiComment(AString::format("FamSymStretching: setting master %d MayBeStretchable to %d",
                                             m_masterId.getInt(), m_verdict));

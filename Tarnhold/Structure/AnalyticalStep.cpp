@@ -59,10 +59,8 @@ void Step::getOrderOnlyParents(Arr<Atom>* parents) const {
 }
 
 Err Step::regen(Element* element) {
-    if (!asKindOf<AnalyticalModel>(element)) {
-        A_WARN("Analytical Isolated Foundation regenerating while it does not exist");
-        return Err_Success;
-    }
+    if (!asKindOf<AnalyticalModel>(element))
+        return A_WARNED(Err_Success, "Analytical Isolated Foundation regenerating while it does not exist");
     const Owner<AnalyticalHelper> helper = makeHelper();
     if (!helper)
         return Err_Success;

@@ -7,6 +7,7 @@
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/FamInstUserData.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Exceptions.h"
@@ -68,9 +69,8 @@ bool ColumnAttachment::isValidTarget_(bool columnIsCurveDriven, const Element* t
     const auto* datum = asKindOf<const RefPlane>(target);
     if (!datum || datum->getDatumPlane(&plane, nullptr, nullptr) != Err_Success)
         return false;
-    constexpr double sineOfTenthDegree = 0.0017453292519943279;  // steeper ones never end a column
     XYZ normal = plane.getNorm();
-    return vecUnit(&normal) == Err_Success && std::fabs(normal.z) > sineOfTenthDegree;
+    return vecUnit(&normal) == Err_Success && std::fabs(normal.z) > kTenthOfDegree;
 }
 
 // ---- Attachments of a column ---------------------------------------------------------------------------------------
@@ -184,10 +184,8 @@ void ColumnAttachment::addColumnAttachment_(ADocument* doc, FamilyInstance* colu
 
 Err ColumnAttachment::createASimilarAttachment(ADocument* doc, FamilyInstance* column, Element* target,
                                                const ColumnAttachment* model) {
-    if (!isValidColumn_(column)) {
-        A_WARN("Refusing to attach a non-column");
-        return Err_InvalidInput;
-    }
+    if (!isValidColumn_(column))
+        return A_WARNED(Err_InvalidInput, "Refusing to attach a non-column");
     // The old attachment, which may be the model, goes only when the new one will be accepted.
     const ColumnAttachment* toTarget = target ? getColumnAttachment_(column, target->getId()) : nullptr;
     if (!target || !isValidTarget_(column, target) || (toTarget && toTarget->m_baseOrTop != model->m_baseOrTop))

@@ -86,10 +86,8 @@ bool ColumnTarget::meetSolid(const Solid& solid, const XYZ& point, const XYZ& up
     *distance = isTop ? start + hit.param : start - hit.param;
     if (!normal)
         return true;
-    if (!hit.face) {
-        A_WARN("No hit face found on attachment, but found distance");
-        return false;
-    }
+    if (!hit.face)
+        return A_WARNED(false, "No hit face found on attachment, but found distance");
     *normal = findNormal(hit, origin + hit.param * ray, solid.toModel);
     return true;
 }

@@ -76,7 +76,7 @@ void FamilyInstance::addStructRef(ElementId id, int slot) {
         markAtomTouched(AtomType::CurveControl, end);
     };
     if (slot < 2 && !id.isValid() && !driver->getStructRef(slot).isValid())
-        store(slot + 2);  // an end without a first reference has no second one
+        store(FamInstCurveDriver::getCarrierSlots(end)[1]);  // an end without a first reference has no second one
     else
         store(slot);
     if (StructJoinCleanup::shouldHaveJoinGeometryCleaned(this))
@@ -86,6 +86,21 @@ void FamilyInstance::addStructRef(ElementId id, int slot) {
 ElementId FamilyInstance::getStructRef(int slot) const {
     const FamInstCurveDriver* driver = getFamInstCurveDriver();
     return driver ? driver->getStructRef(slot) : ElementId();
+}
+
+std::array<ElementId, 2> FamilyInstance::getCarriers(int end) const {
+    const FamInstCurveDriver* driver = getFamInstCurveDriver();
+    return driver ? driver->getCarriers(end) : std::array<ElementId, 2>();
+}
+
+bool FamilyInstance::hasCarrier(int end) const {
+    const FamInstCurveDriver* driver = getFamInstCurveDriver();
+    return driver && driver->hasCarrier(end);
+}
+
+bool FamilyInstance::isCarriedBy(ElementId id, int end) const {
+    const FamInstCurveDriver* driver = getFamInstCurveDriver();
+    return driver && driver->isCarriedBy(id, end);
 }
 
 Err FamilyInstance::structRefContains(ElementId id, int* slot) const {
@@ -136,10 +151,8 @@ bool FamilyInstance::isJoistSystemBeam(bool* flag) const {
 // ---- Levels that an instance stands between --------------------------------------------------------------------
 
 ElementId FamilyInstance::getRefLevelAttachment(int end) const {
-    if (getStructColumnCurveDriver()) {
-        A_WARN("Calling ref level attachment on slanted column");
-        return ElementId();
-    }
+    if (getStructColumnCurveDriver())
+        return A_WARNED(ElementId(), "Calling ref level attachment on slanted column");
     const auto* ref = asKindOf<FamilyLevelRef>(getFamilyRef(end));
     return ref ? ref->getAttachedElem() : ElementId();
 }

@@ -38,10 +38,8 @@ Err FootingAnalyticalHelper::regen(AnalyticalRegenHelper* watcher, GeomStep* ste
         makeNonAnalytical(step);
         return Err_Success;
     }
-    if (!AnalyticalModel::getModelFromElem_(footing)) {
-        A_WARN("AnalyticalModel element is missing for analytical footing. How it happen?");
-        return Err_Success;
-    }
+    if (!AnalyticalModel::getModelFromElem_(footing))
+        return A_WARNED(Err_Success, "AnalyticalModel element is missing for analytical footing. How it happen?");
     const XYZ at = footing->getComputedInstOrigin();
     const double half = 10 * TessEpsCntrl().getShortCurveEps();
     Owner<GCurve> mark(new GLine(at - XYZ(half, half, 0), at + XYZ(half, half, 0)));

@@ -48,16 +48,15 @@ const FamilyInstance* findBeamAbove(const FamilyInstance& column, int end) {
     const FamilyInstance* beam =
         attachment && !attachment->isDormant() ? findMember(column, attachment->getTargetId()) : nullptr;
     for (int beamEnd = 0; beam && beamEnd < 2; ++beamEnd)
-        for (const int slot : {beamEnd, beamEnd + 2})
-            if (beam->getStructRef(slot) == column.getId())
-                return nullptr;
+        if (beam->isCarriedBy(column.getId(), beamEnd))
+            return nullptr;
     return beam;
 }
 
 // What the end refers to, else who leads at its joint.
 const FamilyInstance* findCarrier(const FamilyInstance& member, int end) {
-    for (const int slot : {end, end + 2})
-        if (const FamilyInstance* carrier = findMember(member, member.getStructRef(slot)))
+    for (const ElementId id : member.getCarriers(end))
+        if (const FamilyInstance* carrier = findMember(member, id))
             return carrier;
     if (const FamilyInstance* beam = findBeamAbove(member, end))
         return beam;

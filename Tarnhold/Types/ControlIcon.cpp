@@ -77,10 +77,8 @@ Owner<GNode> ControlIcon::newGControl(const ADocument* doc, bool isSelectable, i
         control.reset(new GFlipControl(point, m_base, style, command));
     else if (m_gControlType == 1)
         control.reset(new GBiFlipControl(point, m_base, style, command));
-    if (!control) {
-        A_WARN("Unknown ControlIconType");
-        return nullptr;
-    }
+    if (!control)
+        return A_WARNED(nullptr, "Unknown ControlIconType");
     if (isSelectable) {
         control->setDisplayCode(kShownAtSelection);
         if (tag >= 0)

@@ -90,10 +90,8 @@ public:
             return Err_Success;
         }
         auto* global = doc->getElementAs<FamilySlaveTrackerGlobal>(getElementId());
-        if (!global) {
-            A_WARN("No element");
-            return Err_Success;
-        }
+        if (!global)
+            return A_WARNED(Err_Success, "No element");
         if (getAtom() != global->getAtom())
             throw InternalException(A_FUNCTION_ID, "Incorrect atom in FamilySlaveTrackerGlobalStep.");
 

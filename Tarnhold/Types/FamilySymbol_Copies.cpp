@@ -28,10 +28,8 @@ ElementType* FamilySymbol::createIdenticalSymbol(ADocument*) const {
     if (isASlave())
         A_WARN("Calling createIdenticalSymbol with a slave");
     const Family* family = getSymbolFamily();
-    if (!family) {
-        A_WARN("No family");
-        return nullptr;
-    }
+    if (!family)
+        return A_WARNED(nullptr, "No family");
     FamilySymbol* copy = createFamilySymbol(family, ElementId(), m_mirrored, m_bHostLayersFlippedY);
     copy->m_pParams->assign(*m_pParams);
 

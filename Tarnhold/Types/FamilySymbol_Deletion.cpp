@@ -349,10 +349,8 @@ void FamilySymbol::getChildrenToDeleteWithThisSymbol(const ADocument* doc, kvo::
 Owner<FailureMessage> FamilySymbol::getFailureMessageToRemoveOutsideRefs(const kvo::Set<ElementId>& ids,
                                                                          bool error) const {
     const Family* family = getSymbolFamily();
-    if (!family) {
-        A_WARN("No family");
-        return nullptr;
-    }
+    if (!family)
+        return A_WARNED(nullptr, "No family");
     kvo::Set<ElementId> deletable;
     family->getDeletableElemIdsWithRefsToOutside(ids, &deletable);
     if (deletable.empty())

@@ -94,10 +94,8 @@ const GRep* FamilySymbol::generateFamilySymbolModelGRep() {
     if (!isActive())
         return nullptr;
     const Family* family = getSymbolFamily();
-    if (!family) {
-        A_WARN("No family");
-        return nullptr;
-    }
+    if (!family)
+        return A_WARNED(nullptr, "No family");
     const ElementId styleId = getCategoryStyleId(*this);
     if (family->isModel() && m_controlIcons.empty() && isComplete(*getGRep(), styleId))
         return getGRep();

@@ -23,10 +23,8 @@ ElementId FamilySymbol::attachFamilySlaveTrackerIfNeeded(ADocument* doc) {
     ep.notNull(__LINE__, doc, "ADoc");
     if (!needsFamilySlaveTracker() || m_slaveTrackerId.isValid())
         return ElementId();
-    if (!getId().isValid()) {
-        A_WARN("Trying to attach a slave tracker to a symbol with invalid id");
-        return ElementId();
-    }
+    if (!getId().isValid())
+        return A_WARNED(ElementId(), "Trying to attach a slave tracker to a symbol with invalid id");
     if (FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(doc) != Err_Success)
         return ElementId();
     const ElementId id = doc->addElement(FamilySlaveTrackerElem::createFamilySlaveTrackerElem(doc, getId()));

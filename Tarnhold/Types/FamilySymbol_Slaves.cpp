@@ -170,10 +170,8 @@ bool FamilySymbol::wouldFit(const OwnerArr<FamilyRef>& refs, const FamilyParams&
     if (m_preview)
         return true;
     const Family* family = getSymbolFamily();
-    if (!family) {
-        A_WARN("No family");
-        return false;
-    }
+    if (!family)
+        return A_WARNED(false, "No family");
     if (mirrored != m_mirrored ||
         (hostLayersFlippedY != m_bHostLayersFlippedY && !areHostLayerFlipsCompatible(*this, *family, refs))) {
         if (orientationOk)
@@ -229,10 +227,8 @@ bool FamilySymbol::becomeAppropriate(OwnerArr<FamilyRef>& refs, const FamilyPara
     if (!takesRefs && params.getNumNamedParams() == 0 && !needsHandles)
         return false;
     for (int i = 0; i < params.getNumNamedParams(); ++i)
-        if (!m_pParams->lookup(params.getNamedParam_(i, nullptr))) {
-            A_WARN("Can't set symbol parameter");
-            return false;
-        }
+        if (!m_pParams->lookup(params.getNamedParam_(i, nullptr)))
+            return A_WARNED(false, "Can't set symbol parameter");
 
     preTouch();
     if (s_modifyingExistingSymbol)
@@ -365,10 +361,8 @@ struct FamilySymbol::TypeSearch {
 ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
                                                bool hostLayersFlippedY, ADocument* doc, const Atom* atom) {
     const Family* family = getSymbolFamily();
-    if (!family) {
-        A_WARN("No family");
-        return ElementId();
-    }
+    if (!family)
+        return A_WARNED(ElementId(), "No family");
     BlockTimerToJournal timer("FSRT:FamilySymbol::getAppropriateSymbolId");
     FamilySymbol* master = m_preview ? nullptr : getMasterSymbol();
     if (!master)  // it stands for itself

@@ -92,10 +92,8 @@ bool getDrivingPoints(const FamilyInstance& instance, const Family& family, Geom
         return asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0))->getDrivingGeomRefMap(&family, map) ==
                Err_Success;
     const Arr<AUID> names = AUID::getFamAUIDs(&family);
-    if (names.size() != old->size()) {
-        A_WARN("Invalid size of array");
-        return false;
-    }
+    if (names.size() != old->size())
+        return A_WARNED(false, "Invalid size of array");
     for (int i = 0; i < names.size(); ++i)
         (*map)[names[i]] = (*old)[i];
     return true;

@@ -32,10 +32,8 @@ XYZ getTypeTagAnchor(const FamilySymbol& type) {
 bool computeDefaultDoorWindowTagOrigins(const FamilyInstance& instance, const FamilySymbol& type,
                                         FamInstTagOrigins* origins) {
     const ElementId category = instance.getCategoryId();
-    if (category != OST_Doors && category != OST_Windows) {
-        A_WARN("wrong category");
-        return false;
-    }
+    if (category != OST_Doors && category != OST_Windows)
+        return A_WARNED(false, "wrong category");
     XYZ low, high;
     type.getOrigin(&origins->m_plan);
     origins->m_section = type.getBBox(&low, &high) ? 0.5 * (low + high) : origins->m_plan;
@@ -76,10 +74,8 @@ void bringOntoHost(const FamilyInstance& instance, XYZ* head) {
 }  // namespace
 
 Err getDefHeadPosForDoorWindowInst(const FamilyInstance* instance, const DBView* view, XYZOut head, bool useStored) {
-    if (!instance || !view) {
-        A_WARN("Null required arguments.");
-        return Err_InvalidInput;
-    }
+    if (!instance || !view)
+        return A_WARNED(Err_InvalidInput, "Null required arguments.");
     const FamilySymbol* type = instance->getComputedSymbol();
     const FamInstTagOrigins* stored =
         kvo::find(getUpgradeNotes<TagOriginsByInstance>(instance->getDocument()), instance->getId());

@@ -36,10 +36,8 @@ bool findSource(Family& family, const Family** source) {
         return true;
     const Owner<ContentDocAccessorMutable> accessor =
         family.getFamilyDocument()->getSmallDocMutableAccessor(family.getDocument());
-    if (!accessor || !accessor->getContentDoc()) {
-        A_WARN(accessor ? "No content doc" : "No content doc accessor");
-        return false;
-    }
+    if (!accessor || !accessor->getContentDoc())
+        return A_WARNED(false, accessor ? "No content doc" : "No content doc accessor");
     *source = asKindOf<const Family>(accessor->getContentDoc()->getOwnerFamilyBase());
     return true;
 }

@@ -43,10 +43,8 @@ public:
 
 protected:
     bool upgradeHist(int, int, int*, int* lastKey) override {
-        if (*lastKey != -1) {
-            A_WARN("Non-trivial third key in FaceHist table ");
-            return false;
-        }
+        if (*lastKey != -1)
+            return A_WARNED(false, "Non-trivial third key in FaceHist table ");
         *lastKey = m_cutKey;
         return true;
     }
@@ -63,10 +61,8 @@ protected:
     bool upgradeHist(int, int type, int*, int* second, int* third) override {
         if (type == EdgeHistoryKind::FaceMeeting || type == EdgeHistoryKind::Edge4)
             return false;
-        if (*second != -1 && *third != -1) {
-            A_WARN("Non-trivial third key in EdgeHist table ");
-            return false;
-        }
+        if (*second != -1 && *third != -1)
+            return A_WARNED(false, "Non-trivial third key in EdgeHist table ");
         (*second == -1 ? *second : *third) = m_cutKey;
         return true;
     }

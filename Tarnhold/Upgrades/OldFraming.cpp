@@ -21,13 +21,13 @@
 
 namespace {
 
-// An end was joined to up to two elements, and is joined to one now. The second references stand two slots further.
+// An end was joined to up to two elements, and is joined to one now.
 void keepFirstStructRefs(FamilyInstance& instance, StructuralType::Enum structType) {
     if (instance.getStructType() != structType || !instance.isCurveDrivenFramer())
         return;
     for (int end = 0; end < 2; ++end)
-        if (instance.getStructRef(end).isValid() && instance.getStructRef(end + 2).isValid())
-            instance.addStructRef(ElementId(), end + 2);
+        if (const auto [first, second] = instance.getCarriers(end); first.isValid() && second.isValid())
+            instance.addStructRef(ElementId(), FamInstCurveDriver::getCarrierSlots(end)[1]);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
+#include "Ostrel/AngleTolerance.h"
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
@@ -18,22 +19,20 @@
 
 namespace {
 
-constexpr double kTangentAngle = 0.0017453292519943279;  // 0.1 degree
-
 // Elements without such edges are not touched.
 void hideSmoothEdges(Element* element, const kvo::Set<int>* edgeIds = nullptr) {
     Arr<const GBRep*> shown;
     GRepAccessSetter::parseForGeometries(std::as_const(element), &shown, nullptr);
     if (std::none_of(shown.begin(), shown.end(), [&](const GBRep* node) {
             const auto* solid = asKindOf<const Geometry>(node);
-            return solid && showsEdgesBetweenTangentFaces(*solid, kTangentAngle, edgeIds);
+            return solid && showsEdgesBetweenTangentFaces(*solid, kTenthOfDegree, edgeIds);
         }))
         return;
     Arr<GBRep*> own;
     GRepAccessSetter::parseForGeometries(element, &own, nullptr);
     for (GBRep* node : own)
         if (auto* solid = asKindOf<Geometry>(node))
-            hideEdgesBetweenTangentFaces(solid, kTangentAngle, edgeIds);
+            hideEdgesBetweenTangentFaces(solid, kTenthOfDegree, edgeIds);
 }
 
 // Walls are only mended where something cuts them.
@@ -52,9 +51,9 @@ void hideSmoothEdgesOfType(FamilySymbol* type) {
         const Geometry *cut = nullptr, *host = nullptr;
         type->getComplexCutInfo(i, nullptr, &cut, &host, nullptr, nullptr);
         for (const Geometry* solid : {cut, host})
-            if (solid && showsEdgesBetweenTangentFaces(*solid, kTangentAngle)) {
+            if (solid && showsEdgesBetweenTangentFaces(*solid, kTenthOfDegree)) {
                 type->preTouch();
-                hideEdgesBetweenTangentFaces(const_cast<Geometry*>(solid), kTangentAngle);
+                hideEdgesBetweenTangentFaces(const_cast<Geometry*>(solid), kTenthOfDegree);
             }
     }
     hideSmoothEdges(type);

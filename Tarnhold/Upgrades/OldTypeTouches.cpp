@@ -249,10 +249,8 @@ static const Upgrade kTexts("RecreateTextNoteDataUpgrader", ReleaseVersion::Rele
 static bool upgradeFamSymVersion(FamilySymbol& type) {
     const Atom atom = type.getFirstGStepAtom();
     const GeomStep* step = type.hasGeomSteps() ? type.getGeomSteps().findGStep(atom.getOtherData()) : nullptr;
-    if (!asKindOf<BaseFamilySymbolGStep>(step)) {
-        A_WARN("Failed to find symbol's gstep");
-        return false;
-    }
+    if (!asKindOf<BaseFamilySymbolGStep>(step))
+        return A_WARNED(false, "Failed to find symbol's gstep");
     if (step->getVersion() == BaseFamilySymbolGStep::kCurrentVersion)
         return false;
     type.preTouch();

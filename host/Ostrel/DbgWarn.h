@@ -6,7 +6,7 @@
 //
 // Many files share one such name. The report also carries the file that it came from.
 //
-//     if (!family) { A_WARN("No family"); return; }
+//     if (!family) return A_WARNED(Err_Failure, "No family");
 //     if (!A_ASSERT(index >= 0)) return;
 #pragma once
 
@@ -23,6 +23,8 @@ void reportAssertion(int line, const char* file, const char* path = __builtin_FI
 void reportMathProblem(const char* text = "Mathematical problem");
 
 #define A_WARN(text) dbgWarn(__LINE__, A_SOURCE, text)
+// Reports, and answers what the function ends with.
+#define A_WARNED(answer, text) (A_WARN(text), answer)
 #define A_WARN_SEVERITY(severity, text) dbgWarn(__LINE__, A_SOURCE, text, "", "", severity)
 // Answers the condition, so that code can go on or leave.
 #define A_ASSERT(condition) ((condition) ? true : (reportAssertion(__LINE__, A_SOURCE), false))

@@ -3,6 +3,7 @@
 #include "Formex/CurveTools.h"
 #include "Formex/TessEpsCntrl.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Document/ADocument.h"
@@ -12,13 +13,12 @@
 #include <cmath>
 
 bool areParallel(const GCurve& a, const GCurve& b) {
-    constexpr double kMaxAngle = 0.1 * M_PI / 180.0;
     const auto *arcA = asKindOf<GArc>(&a), *arcB = asKindOf<GArc>(&b);
     if (arcA && arcB) {
         const XYZ between = arcB->getCenter() - arcA->getCenter();
         return std::hypot(between.x, between.y) <= TessEpsCntrl().getVertexEps();
     }
-    return !arcA && !arcB && vecLength(vecCross(a.getTangent(0), b.getTangent(0))) <= std::sin(kMaxAngle);
+    return !arcA && !arcB && vecLength(vecCross(a.getTangent(0), b.getTangent(0))) <= std::sin(kTenthOfDegree);
 }
 
 namespace {

@@ -146,8 +146,8 @@ private:
                 join.push_back(info);
         const bool hasSide = std::any_of(join.begin(), join.end(), [](const EndInfo& info) { return info.isSide(); });
         if (through && !hasSide)
-            join.insertAt(
-                0, EndInfo(through->element->getId(), 2 + whichSideIsJoinOn(member.element, end, through->element)));
+            join.insertAt(0, EndInfo(through->element->getId(),
+                                     LeftSide + whichSideIsJoinOn(member.element, end, through->element)));
         if (join.size() <= std::max(numBefore, 1))
             return Err_Success;
         noteNewPairs(join);

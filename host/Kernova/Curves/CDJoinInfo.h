@@ -4,9 +4,13 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 
+// Where a member can be joined: at its ends 0 and 1, along its sides, and from 4 on at a control between.
+enum JoinedSide : int { LeftSide = 2, RightSide = 3 };
 constexpr bool isEnd(int control) { return control == 0 || control == 1; }
+constexpr bool isSide(int control) { return control == LeftSide || control == RightSide; }
+constexpr int getOtherSide(int side) { return side == LeftSide ? RightSide : LeftSide; }
 
-// One member of a join. End 0 and 1: its ends; 2 and 3: along its left and right side; 4 and more: a control between.
+// One member of a join, and where it is joined.
 class EndInfo {
     A_RECORD(EndInfo)
 
@@ -16,7 +20,7 @@ public:
 
     ElementId getElementId() const { return m_elemId; }
     int getEnd() const { return m_end; }
-    bool isSide() const { return m_end == 2 || m_end == 3; }
+    bool isSide() const { return ::isSide(m_end); }
     bool getFlag() const { return m_flag; }
     void setEnd(int end) { m_end = end; }
 

@@ -3,6 +3,7 @@
 
 #include "Formex/TessEpsCntrl.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
@@ -16,9 +17,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr double kParallelAngle = 0.1 * M_PI / 180.0;
-bool isSide(int end) { return end == 2 || end == 3; }
 
 // Nobody ends on a side any more when only that is left.
 bool endsSomewhere(const Arr<EndInfo>& members) {
@@ -388,7 +386,7 @@ int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ*
         return -1;
     // A member that stands upright is on no side; it counts as on the first.
     const double turn = vecUnit(&intoMember) ? 1.0 : vecCross(along, intoMember).z;
-    if (std::fabs(turn) <= std::sin(kParallelAngle))
+    if (std::fabs(turn) <= std::sin(kTenthOfDegree))
         return -1;
     if (point)
         *point = nearest;
@@ -428,7 +426,7 @@ Err getJoinAngle(const Element*, const CurveDriver* driver, int end, const Eleme
         *angle = size;
     const double corner = M_PI - std::fabs(size);
     if (isSquare)
-        *isSquare = corner < sharpLimit * M_PI / 180.0 || std::fabs(size) <= kParallelAngle || corner <= kParallelAngle;
+        *isSquare = corner < sharpLimit * M_PI / 180.0 || std::fabs(size) <= kTenthOfDegree || corner <= kTenthOfDegree;
     return Err_Success;
 }
 

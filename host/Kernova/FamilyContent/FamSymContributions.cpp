@@ -91,10 +91,8 @@ Err addCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve, const FamElemVi
     if (symbolicNormal && axis < 0)
         return Err_Success;  // seen from no side that a view of an instance has
     Owner<GCurve> copy = curve.copy();
-    if (args->m_bender && args->m_bender->bendCurve(curve, &copy) != Err_Success) {
-        A_WARN("A curve of a family cannot be bent with its type");
-        return Err_Failure;
-    }
+    if (args->m_bender && args->m_bender->bendCurve(curve, &copy) != Err_Success)
+        return A_WARNED(Err_Failure, "A curve of a family cannot be bent with its type");
     copy->setTag(args->m_memberIdx);  // for the time being
     if (args->m_memberStyleId.isValid())
         copy->setGStyleId(args->m_memberStyleId);

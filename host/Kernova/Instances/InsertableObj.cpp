@@ -25,10 +25,8 @@ InsertableObj::InsertableObj() = default;
 InsertableObj::InsertableObj(const ControlledDocAccess& doc) : ElementType(doc) {}
 
 bool InsertableObj::getCut(int index, const CurveLoop** loop, double* dir, int* referenceIdx) const {
-    if (index < 0 || index >= m_cuts.size()) {
-        A_WARN("A type has no cut of that index");
-        return false;
-    }
+    if (index < 0 || index >= m_cuts.size())
+        return A_WARNED(false, "A type has no cut of that index");
     const InsertCut& cut = m_cuts[index];
     if (loop)
         *loop = cut.getLoop();

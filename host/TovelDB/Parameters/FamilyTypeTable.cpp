@@ -39,10 +39,8 @@ bool FamilyTypeTable::exists(const AString& name, int* index) const {
 }
 
 bool FamilyTypeTable::appendOne(const FamilyTypePair& row, int mode) {
-    if (exists(row.m_name)) {
-        A_WARN("The type table already has a row named '" + row.m_name + "'");
-        return false;
-    }
+    if (exists(row.m_name))
+        return A_WARNED(false, "The type table already has a row named '" + row.m_name + "'");
     m_rows.append(Owner<FamilyTypePair>(new FamilyTypePair(row.m_name, row.m_params)));
     if (mode == MakeCurrent || m_index < 0)
         setCurrent(size() - 1);

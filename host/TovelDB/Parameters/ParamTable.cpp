@@ -156,10 +156,8 @@ Err ParamTable::addParam(ParamDef* definition) {
         return Err_InvalidInput;
     Tables& tables = getTables();
     const ElementId id = owned->getParamId();
-    if (tables.m_definitions.count(id)) {
-        A_WARN(AString::format("Parameter %d is defined twice", id.getInt()));
-        return Err_AlreadyPresent;
-    }
+    if (tables.m_definitions.count(id))
+        return A_WARNED(Err_AlreadyPresent, AString::format("Parameter %d is defined twice", id.getInt()));
     keepName(owned.get());
     tables.m_definitions.emplace(id, std::make_pair(std::move(owned), tables.m_filling));
     return Err_Success;

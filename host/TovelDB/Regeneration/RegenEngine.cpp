@@ -41,10 +41,8 @@ RegenEngine::RegenEngine(ADocument* doc, const RegenerateOptions& options, const
 RegenEngine::~RegenEngine() = default;
 
 Err RegenEngine::run() {
-    if (m_repository->m_running) {
-        A_WARN("A regeneration was started within another one of the same steps");
-        return Err_Failure;
-    }
+    if (m_repository->m_running)
+        return A_WARNED(Err_Failure, "A regeneration was started within another one of the same steps");
     if (RegenLog* log = m_doc->getRegenLog())
         log->m_labels.push_back(m_options.getLabel());
     if (m_repository->isEmpty())

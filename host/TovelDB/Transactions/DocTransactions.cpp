@@ -351,10 +351,9 @@ void DocTransactions::record(std::unique_ptr<UndoItem> item) {
 bool DocTransactions::preTouch(Element* element) {
     if (!element->isTransient())
         checkMayWrite();
-    if (!m_untouchable.empty() && std::count(m_untouchable.begin(), m_untouchable.end(), element->getId())) {
-        A_WARN(AString::format("Element %d is changed while somebody relies on it", element->getId().getInt()));
-        return false;
-    }
+    if (!m_untouchable.empty() && std::count(m_untouchable.begin(), m_untouchable.end(), element->getId()))
+        return A_WARNED(
+            false, AString::format("Element %d is changed while somebody relies on it", element->getId().getInt()));
     noteTouch();
     if (element->m_listedAt != ChangedElements::getNumTaken()) {
         m_doc->onElementChanged(element->getId());

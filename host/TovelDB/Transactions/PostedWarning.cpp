@@ -47,10 +47,8 @@ bool PostedWarning::isStillValid(const ControlledConstDocAccess& doc) const {
 }
 
 Err PostedWarning::updateWarning(const ControlledConstDocAccess& doc, bool post) const {
-    if (!doc.getDocument()) {
-        A_WARN("No document to post a warning to");
-        return Err_Failure;
-    }
+    if (!doc.getDocument())
+        return A_WARNED(Err_Failure, "No document to post a warning to");
     // Whoever may change the document's elements may also tell its user about them.
     ADocWarnings& warnings = *const_cast<ADocument*>(doc.getDocument())->getDocWarnings();
     if (post) {
