@@ -1,5 +1,8 @@
 // A system of ducts or pipes, or a circuit: who belongs to it, and who feeds it. Its members are joined to its one
 // logical connector. It computes nothing by itself.
+//
+// A power circuit has a voltage and a number of poles (HYL_ELEC_VOLTAGE, HYL_ELEC_NUMBER_OF_POLES). It takes those of
+// its first member, and members whose family leaves them open follow it.
 #pragma once
 
 #include "TovelDB/Connectors/ConnectorEnumerations.h"
@@ -21,6 +24,7 @@ public:
     ElementId getSourceId() const { return m_sourceId; }
     void setSourceId(ElementId id);
     bool isSource(ElementId id) const { return id.isValid() && id == m_sourceId; }
+    bool isPowerCircuit() const;
     bool isAsyncSolved() const { return false; }  // flows are there as soon as they are set
 
     // The systems that an element feeds, and those that it belongs to.
@@ -32,6 +36,10 @@ public:
     void onSetName(const AString& name) override;
     const ConnectorManager* getConnectorManager() const override;
     ConnectorManager* getConnectorManagerForWrite() override;
+    Err listParams(Arr<ElementId>* ids) const override;
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
+    bool isParameterModifiableImpl(ElementId paramId) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
@@ -41,6 +49,8 @@ protected:
     HylSystem() = default;
 
 private:
+    bool isCircuitParam(ElementId param) const;
+
     ConnectorDomainType::Enum m_domain = ConnectorDomainType::Undefined;
     SystemClassification::Enum m_classification = SystemClassification::Undefined;
     AString m_name;

@@ -15,11 +15,13 @@ const Element* MEPConnectorCalculation::getSystem() const {
     const ADocument* doc = connector ? connector->getDocument() : nullptr;
     if (!doc)
         return nullptr;
+    const HylSystem* found = nullptr;
     for (const ConnectorId& ref : connector->getAllRefs())
         if (const auto* system = doc->getElementAs<HylSystem>(ref.m_elementId);
             system && system->getDomain() == connector->getDomainType())
-            return system;
-    return nullptr;
+            if (!found || (system->isPowerCircuit() && !found->isPowerCircuit()))  // a lamp also has its switch
+                found = system;
+    return found;
 }
 
 Err MEPConnectorCalculation::findTakeoffPlacementPoint(const Connector* sitting, const Element* element, XYZ* placement,

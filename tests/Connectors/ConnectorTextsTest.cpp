@@ -3,6 +3,7 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Pictal/GText.h"
+#include "TovelDB/Parameters/ParamElem.h"
 #include "tests/Connectors/PipedProject.h"
 
 namespace {
@@ -48,6 +49,56 @@ TEST_F(ConnectorTextsTest, LampsTellTheirLoad) {
         EXPECT_EQ(circuit->addMember(getConnector(lamp, 0)), Err_Success);
     });
     EXPECT_EQ(select(lamp), " Kitchen|  #2| 230 V| 60 VA|");
+}
+
+// The family of the second lamp leaves the voltage to each component.
+TEST_F(ConnectorTextsTest, LampsFollowTheirCircuit) {
+    constexpr double volt = 1 / (0.3048 * 0.3048);
+    const auto addLamp = [&](const char* name, bool isOpen) {
+        return place(addFamily(name, OST_LightingFixtures,
+                               [&](Family* family) {
+                                   End end{{0, 0, 0},
+                                           {0, 0, 1},
+                                           {{HYL_ELEC_NUMBER_OF_POLES, ParamStorage(2)},
+                                            {HYL_ELEC_VOLTAGE, ParamStorage(230 * volt)}}};
+                                   if (isOpen) {
+                                       const ElementId voltage =
+                                           draw(new ParamElemFamily(&doc, family->getId(), false))->getId();
+                                       family->addUserParam(voltage, ParamStorage(12 * volt));
+                                       family->getDefaultParamsForWrite()->setInstanceParam(voltage, true);
+                                       end.driven = {{HYL_ELEC_VOLTAGE, voltage}};
+                                   }
+                                   addBlock({0, 0, 0}, {1, 1, 1});
+                                   addEnd(end, ConnectorDomainType::Electrical);
+                                   ConnectorElem::computeAndSetFamilyData(family, family);
+                               }),
+                     {0, 0, 0});
+    };
+    FamilyInstance *fixed = addLamp("Fixed", false), *open = addLamp("Open", true);
+    const auto getVoltage = [&](const FamilyInstance* lamp) {
+        return getConnector(lamp, 0)->getParameterValue(HYL_ELEC_VOLTAGE)->asDouble() / volt;
+    };
+    EXPECT_NEAR(getVoltage(open), 12, 1e-9);
+    HylSystem* circuit = nullptr;
+    change([&] {
+        auto* lever = draw(new HylSystem(&doc, ConnectorDomainType::Electrical, SystemClassification::Switch, "Door"));
+        circuit = draw(new HylSystem(&doc, ConnectorDomainType::Electrical, SystemClassification::Power, "Kitchen"));
+        for (FamilyInstance* lamp : {fixed, open})
+            for (HylSystem* system : {lever, circuit})
+                EXPECT_EQ(system->addMember(getConnector(lamp, 0)), Err_Success);
+    });
+    EXPECT_NEAR(getVoltage(open), 230, 1e-9) << "as the first member has it";
+    EXPECT_EQ(circuit->getParameterValue(HYL_ELEC_NUMBER_OF_POLES)->asInteger(), 2);
+    change([&] {
+        const DoubleParameterValue voltage(110 * volt);
+        const IntegerParameterValue tooMany(4);
+        EXPECT_EQ(circuit->setParameterValue(HYL_ELEC_VOLTAGE, &voltage), Err_Success);
+        EXPECT_NE(circuit->setParameterValue(HYL_ELEC_NUMBER_OF_POLES, &tooMany), Err_Success);
+    });
+    EXPECT_NEAR(getVoltage(open), 110, 1e-9);
+    EXPECT_NEAR(getVoltage(fixed), 230, 1e-9);
+    change([&] { doc.deleteElementAndChildren(circuit->getId()); });
+    EXPECT_NEAR(getVoltage(open), 12, 1e-9);
 }
 
 TEST_F(ConnectorTextsTest, FittingsTellTheirSize) {
