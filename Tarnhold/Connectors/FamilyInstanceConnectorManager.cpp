@@ -7,6 +7,7 @@
 #include "Connectors/MEPFamilyConnectorCalculation.h"
 #include "Connectors/MEPFamilyConnectorData.h"
 #include "Ductory/ConnectorDataCell.h"
+#include "Ductory/ConnectorElem.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ADDTable.h"
@@ -53,6 +54,23 @@ bool FamilyInstanceConnectorManager::isValidFamily() const {
 
 namespace {
 
+// An array has more members in some types than its family showed when it was saved: they are what their original is.
+void addDataOfCopies(FamilyBase* family, const FamilySymbol& type) {
+    kvo::Map<int, const ConnectorDataCell*> known;
+    Arr<const ConnectorDataCell*> cells;
+    MEPConnectorUtils::getConnectorDataCells(&type, &cells);
+    for (const ConnectorDataCell* cell : cells)
+        known.emplace(cell->m_connectorIdx, cell);
+    for (const ConnectorData& place : type.getConnectorData()) {
+        const auto original = known.find(ConnectorElem::getOriginalIndex(place.getConnectorIdx()));
+        if (known.count(place.getConnectorIdx()) || original == known.end())
+            continue;
+        Owner<ConnectorDataCell> copy = copyObject(original->second);
+        copy->m_connectorIdx = place.getConnectorIdx();
+        family->addCell(copy.release());
+    }
+}
+
 // The family's connectors that also have a place in the type.
 Arr<const ConnectorDataCell*> getPlacedCells(const FamilySymbol& type) {
     Arr<const ConnectorDataCell*> cells, placed;
@@ -74,8 +92,10 @@ bool FamilyInstanceConnectorManager::createDefaultConnectors() {
     const FamilySymbol* type = instance->getComputedSymbol();
     if (!type->getGRep() && type->getConnectorData().empty())
         return true;  // it has yet to be regenerated, and then the component asks again
-    if (auto* family = const_cast<FamilyBase*>(instance->getFamInstFamilyBase()))
+    if (auto* family = const_cast<FamilyBase*>(instance->getFamInstFamilyBase())) {
         MEPConnectorUtils::computeMissingConnectorData(family);
+        addDataOfCopies(family, *type);
+    }
     const Arr<const ConnectorDataCell*> cells = getPlacedCells(*type);
     kvo::Set<int> familyIndices;
     for (const ConnectorDataCell* cell : cells) {

@@ -42,6 +42,8 @@ A_CLASS_DEF(LastConnectorIndexCell, Cell, A_CREATE)
 A_FIELDS(LastConnectorIndexCell, 1, A_F(m_last))
 
 struct ConnectorIndices {
+    static constexpr int kCopies = 100000;  // above all numbers that are given otherwise
+
     static int getNext(FamilyBase* family) {
         if (!family->getCells().getUniqueCell<LastConnectorIndexCell>())
             family->addCell(new LastConnectorIndexCell);
@@ -58,6 +60,16 @@ struct ConnectorIndices {
             connector->m_connectorIdx = getNext(family);
         }
     }
+    // The nth copy of a connector is told by its number, and has the same one whenever an array grows again.
+    static void numberCopy(ConnectorElem* copy, const kvo::Set<int>& taken) {
+        if (copy->getConnectorType() == ConnectorType::Surface)  // these have numbers of one kind only
+            return number(copy);
+        int index = ConnectorElem::getOriginalIndex(copy->m_connectorIdx);
+        while (taken.contains(index))
+            index += kCopies;
+        copy->preTouch();
+        copy->m_connectorIdx = index;
+    }
     // A copy beside its original is another connector; one in another family stands for the same.
     static void settleCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
         for (const ElementId id : copies) {
@@ -65,13 +77,12 @@ struct ConnectorIndices {
             const FamilyBase* family = copy ? getFamily(*copy) : nullptr;
             if (!family)
                 continue;
-            const auto& contents = family->getContents();
-            const bool isTaken = std::any_of(contents.begin(), contents.end(), [&](const auto& member) {
-                const auto* other = doc->getElementAs<ConnectorElem>(member.first);
-                return other && other != copy && other->getConnectorIndex() == copy->getConnectorIndex();
-            });
-            if (isTaken)
-                number(copy);
+            kvo::Set<int> taken;
+            for (const auto& [member, index] : family->getContents())
+                if (const auto* other = doc->getElementAs<ConnectorElem>(member); other && other != copy)
+                    taken.insert(other->getConnectorIndex());
+            if (taken.contains(copy->getConnectorIndex()))
+                numberCopy(copy, taken);
         }
     }
     // What is made anew in its place, as in an array, is the same connector.
@@ -81,6 +92,8 @@ struct ConnectorIndices {
             to->m_connectorIdx = from->m_connectorIdx;
     }
 };
+
+int ConnectorElem::getOriginalIndex(int connectorIndex) { return connectorIndex % ConnectorIndices::kCopies; }
 
 static const RegisterCopyRepair kSettleCopies(ConnectorIndices::settleCopies, nullptr, ConnectorIndices::keepIndex);
 
@@ -123,7 +136,8 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ
 
 Trf ConnectorElem::getFrame() const {
     const auto* plane = getDocument() ? getDocument()->getElementAs<SketchPlane>(m_sketchPlaneId) : nullptr;
-    return plane ? plane->getFrame() * m_place : m_place;
+    const Trf frame = plane ? plane->getFrame() * m_place : m_place;
+    return frame.det() < 0 ? Trf(frame.getX(), -frame.getY(), frame.getZ(), frame.getOrigin()) : frame;  // mirrored
 }
 
 Err ConnectorElem::move(const double* vector, Arr<Atom>* atoms) {

@@ -23,7 +23,8 @@ public:
     static ConnectorElem* create(ADocument* doc, const XYZ& point, const XYZ& facing, ConnectorDomainType::Enum domain);
 
     Trf getFrame() const;
-    int getConnectorIndex() const { return m_connectorIdx; }  // never used again in the family
+    int getConnectorIndex() const { return m_connectorIdx; }  // used again in the family by later copies only
+    static int getOriginalIndex(int connectorIndex);          // of what it was copied from; its own for others
     ConnectorDomainType::Enum getDomain() const { return m_domain; }
     ConnectorType::Enum getConnectorType() const { return m_type; }
     void setConnectorType(ConnectorType::Enum type);  // End or Surface

@@ -6,9 +6,14 @@
 #include "TovelDB/Families/ConfirmFamilyReload.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "tests/Connectors/PipedProject.h"
 #include "tests/Loading/FamilyFile.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -20,49 +25,112 @@ struct RepeatedOutletsTest : PipedProject {
         file.change([&] { file.family->setFamilyCategoryId(OST_MechanicalEquipment); });
     }
     ~RepeatedOutletsTest() override { setFamilyReloadAnswer({}); }
-    void load(ElementId* familyId) {
+    void load() {
         const AString path = (folder.folder + "/Manifold.family").c_str();
+        setFamilyReloadAnswer({true, true, false});
         ASSERT_EQ(DocumentFile::saveAs(&file.doc, path), Err_Success);
-        ASSERT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&doc, path, familyId), Err_Success);
+        ASSERT_EQ(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&doc, path, &familyId), Err_Success);
+    }
+    ElementId familyId;
+
+    // The first outlet of a manifold along the y axis.
+    ConnectorElem* drawOutlet() {
+        ConnectorElem* outlet = nullptr;
+        file.change([&] {
+            ExtrusionElem::create(
+                &file.doc,
+                file.addSketch(file.addSketchPlane(file.addLevel(0)), {{0, 0, 0}, {1, 0, 0}, {1, 5, 0}, {0, 5, 0}}), 0,
+                1);
+            outlet = ConnectorElem::create(&file.doc, {1, 0, 0.5}, {1, 0, 0}, ConnectorDomainType::Piping);
+        });
+        return outlet;
+    }
+    FamilySymbol* findType(const char* name) {
+        for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
+            auto* type = doc.getElementAs<FamilySymbol>(id);
+            AString own;
+            if (type->getSymbolFamilyId() == familyId && !type->isASlave() && (!name || type->getName(&own) == name))
+                return type;
+        }
+        return nullptr;
+    }
+    static std::vector<double> getOutlets(const FamilyInstance* manifold) {
+        std::vector<double> places;
+        for (const Connector* connector : manifold->getConnectorManager()->getConnectors(ConnectorType::End)) {
+            XYZ at;
+            connector->getOrigin(&at);
+            places.push_back(std::round(1e6 * at.y) / 1e6);
+        }
+        std::sort(places.begin(), places.end());
+        return places;
+    }
+    std::vector<const MEPCurve*> connectPipes(const FamilyInstance* manifold) {
+        std::vector<const MEPCurve*> pipes;
+        for (Connector* connector : manifold->getConnectorManager()->getConnectors(ConnectorType::End)) {
+            XYZ at;
+            connector->getOrigin(&at);
+            MEPCurve* pipe = addPipe(at, at + XYZ(5, 0, 0));
+            join(pipe->getEndConnector(0), connector);
+            pipes.push_back(pipe);
+        }
+        return pipes;
+    }
+    static void expectConnected(const std::vector<const MEPCurve*>& pipes, double height) {
+        for (const MEPCurve* pipe : pipes) {
+            EXPECT_EQ(pipe->getEndConnector(0)->getAllRefs().size(), 1);
+            EXPECT_POINT(pipe->getEnd(0), {1, pipe->getEnd(0).y, height});
+        }
     }
 };
 
 // The next edition moves the first outlet, and the array makes the others anew.
 TEST_F(RepeatedOutletsTest, AManifoldKeepsItsPipesWhenItIsLoadedAgain) {
-    ConnectorElem* outlet = nullptr;
-    file.change([&] {
-        ExtrusionElem::create(
-            &file.doc,
-            file.addSketch(file.addSketchPlane(file.addLevel(0)), {{0, 0, 0}, {1, 0, 0}, {1, 5, 0}, {0, 5, 0}}), 0, 1);
-        outlet = ConnectorElem::create(&file.doc, {1, 0, 0.5}, {1, 0, 0}, ConnectorDomainType::Piping);
-    });
+    ConnectorElem* outlet = drawOutlet();
     file.change([&] { BaseArray::create(&file.doc, {outlet->getId()}, Trf::translation({0, 1, 0}), 3); });
-    setFamilyReloadAnswer({true, true, false});
-    ElementId familyId;
-    load(&familyId);
-    FamilySymbol* type = nullptr;
-    for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
-        if (auto* each = doc.getElementAs<FamilySymbol>(id); each->getSymbolFamilyId() == familyId && !each->isASlave())
-            type = each;
+    load();
+    FamilySymbol* type = findType(nullptr);
     ASSERT_TRUE(type);
     change([&] { type->activateForAPI(); });
-    const FamilyInstance* manifold = place(type, {0, 0, 0});
-    std::vector<const MEPCurve*> pipes;
-    for (Connector* connector : manifold->getConnectorManager()->getConnectors(ConnectorType::End)) {
-        XYZ at;
-        connector->getOrigin(&at);
-        MEPCurve* pipe = addPipe(at, at + XYZ(5, 0, 0));
-        join(pipe->getEndConnector(0), connector);
-        pipes.push_back(pipe);
-    }
+    const auto pipes = connectPipes(place(type, {0, 0, 0}));
     ASSERT_EQ(pipes.size(), 3u);
     file.change([&] { Drawing::move(outlet, {0, 0, 0.25}); });
-    load(&familyId);
-    for (const MEPCurve* pipe : pipes) {
-        EXPECT_EQ(pipe->getEndConnector(0)->getAllRefs().size(), 1);
-        EXPECT_NEAR(pipe->getEnd(0).z, 0.75, 1e-9);
-    }
+    load();
+    expectConnected(pipes, 0.75);
     ReportSinks::clear();  // families that are drawn without views have no preview
+}
+
+// The family is saved as it shows its smaller type. A drain that is drawn later takes no pipe away.
+TEST_F(RepeatedOutletsTest, TypesHaveMoreOutletsThanTheirFamilyShows) {
+    const ConnectorElem* outlet = drawOutlet();
+    ElementId number;
+    file.change([&] {
+        auto* parameter = new ParamElemFamily(&file.doc, file.family->getId(), false);
+        number = file.doc.addElement(parameter);
+        auto* definition = new ParamDefInt(number);
+        definition->setName_("Outlets");
+        parameter->acquireParamDef(definition);
+        file.family->addUserParam(number, ParamStorage(2));
+        BaseArray::create(&file.doc, {outlet->getId()}, Trf::translation({0, 1, 0}), 2)->setCountParam(number);
+    });
+    file.change([&] {
+        file.addType("Two", {{number, ParamStorage(2)}});
+        file.addType("Four", {{number, ParamStorage(4)}});
+    });
+    file.change([&] { EXPECT_EQ(file.family->setCurrentType(0), Err_Success); });
+    load();
+    FamilySymbol *two = findType("Two"), *four = findType("Four");
+    ASSERT_TRUE(two && four);
+    change([&] { two->activateForAPI(), four->activateForAPI(); });
+    FamilyInstance* manifold = place(two, {0, 0, 0});
+    EXPECT_EQ(getOutlets(manifold), (std::vector<double>{0, 1}));
+    change([&] { EXPECT_EQ(manifold->changeTypeIdInternal(four->getId(), nullptr, false), Err_Success); });
+    EXPECT_EQ(getOutlets(manifold), (std::vector<double>{0, 1, 2, 3}));
+    const auto pipes = connectPipes(manifold);
+    file.change([&] { ConnectorElem::create(&file.doc, {0, 2.5, 0.5}, {-1, 0, 0}, ConnectorDomainType::Piping); });
+    load();
+    EXPECT_EQ(getOutlets(manifold), (std::vector<double>{0, 1, 2, 2.5, 3}));
+    expectConnected(pipes, 0.5);
+    ReportSinks::clear();
 }
 
 // One connector lies on a side of the box, one on a plane of its own.
