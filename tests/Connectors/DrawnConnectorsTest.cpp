@@ -1,33 +1,58 @@
 // Connectors and knobs are drawn on the faces of a family's solids, and go with them.
 #include "Ductory/ConnectorElem.h"
+#include "Formex/Plane.h"
 #include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/ExtrusionElem.h"
+#include "Ostrel/ObjectText.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "tests/Loading/FamilyFile.h"
 
 namespace {
 
-TEST(DrawnConnectorsTest, CopiesStandOnTheirOwnBox) {
+// A box of 5 x 2 x 1, with a connector and a knob on its right side.
+struct DrawnConnectorsTest : testing::Test {
     FamilyFile file;
     ExtrusionElem *box = nullptr, *knob = nullptr;
     const ConnectorElem* connector = nullptr;
-    file.change([&] {
-        file.family->setFamilyCategoryId(OST_MechanicalEquipment);
-        VarSketch* outline =
-            file.addSketch(file.addSketchPlane(file.addLevel(0)), {{0, 0, 0}, {5, 0, 0}, {5, 2, 0}, {0, 2, 0}});
-        box = ExtrusionElem::create(&file.doc, outline, 0, 1);
-        file.doc.regenerate(RegenerateOptions("Box"));
-        const GeomRef side(box->getId(), box->getSideFaceId(outline->getTagOfCurveElement(outline->getCurveElemId(1))));
-        const auto* plane = file.draw(new SketchPlane(&file.doc, newGeomOnPlaneRef(side), ElementId()));
-        connector = ConnectorElem::create(&file.doc, plane->getId(), {5, 1, 0.5}, ConnectorDomainType::Piping);
-        knob = ExtrusionElem::create(
-            &file.doc, file.addSketch(plane, {{5, 0.5, 0.2}, {5, 1.5, 0.2}, {5, 1.5, 0.8}, {5, 0.5, 0.8}}), 0, 1);
-    });
+
+    DrawnConnectorsTest() {
+        file.change([&] {
+            file.family->setFamilyCategoryId(OST_MechanicalEquipment);
+            VarSketch* outline =
+                file.addSketch(file.addSketchPlane(file.addLevel(0)), {{0, 0, 0}, {5, 0, 0}, {5, 2, 0}, {0, 2, 0}});
+            box = ExtrusionElem::create(&file.doc, outline, 0, 1);
+            file.doc.regenerate(RegenerateOptions("Box"));
+            const GeomRef side(box->getId(),
+                               box->getSideFaceId(outline->getTagOfCurveElement(outline->getCurveElemId(1))));
+            const auto* plane = file.draw(new SketchPlane(&file.doc, newGeomOnPlaneRef(side), ElementId()));
+            connector = ConnectorElem::create(&file.doc, plane->getId(), {5, 0.75, 0.5}, ConnectorDomainType::Piping);
+            knob = ExtrusionElem::create(
+                &file.doc, file.addSketch(plane, {{5, 0.5, 0.2}, {5, 1, 0.2}, {5, 1, 0.8}, {5, 0.5, 0.8}}), 0, 1);
+        });
+    }
+    ~DrawnConnectorsTest() override { ReportSinks::clear(); }  // families that are drawn without views have no preview
+
+    // Both where the connector is, outside of the box.
+    void expectAt(const ADocument& doc, ElementId knobId, ElementId connectorId, const XYZ& at, double facing = 1) {
+        Outline outline;
+        ASSERT_TRUE(doc.getElement(knobId)->getBBox(&outline));
+        EXPECT_TRUE(vecAlmostEqual(0.5 * (outline.getMin() + outline.getMax()), at + XYZ(0.5 * facing, 0, 0), 1e-6));
+        const Trf frame = doc.getElementAs<ConnectorElem>(connectorId)->getFrame();
+        EXPECT_TRUE(vecAlmostEqual(frame.getOrigin(), at, 1e-6));
+        EXPECT_TRUE(vecAlmostEqual(frame.getZ(), {facing, 0, 0}));
+        EXPECT_GT(frame.det(), 0);
+    }
+};
+
+TEST_F(DrawnConnectorsTest, CopiesStandOnTheirOwnBox) {
     kvo::Map<ElementId, ElementId> copies;
     file.change([&] {
         copyElementsInPlace(&file.doc, nullptr, {box->getId(), knob->getId(), connector->getId()}, &copies);
@@ -35,16 +60,35 @@ TEST(DrawnConnectorsTest, CopiesStandOnTheirOwnBox) {
                           Trf::translation({0, 5, 0}));
     });
     file.change([&] { transformElements(&file.doc, {box->getId()}, Trf::translation({0, -3, 0})); });
-    const auto expect = [&](ElementId knobId, ElementId connectorId, double y) {
-        Outline outline;
-        EXPECT_TRUE(file.doc.getElement(knobId)->getBBox(&outline));
-        EXPECT_NEAR(outline.getMin().y, y - 0.5, 1e-9);
-        EXPECT_TRUE(
-            vecAlmostEqual(file.doc.getElementAs<ConnectorElem>(connectorId)->getFrame().getOrigin(), {5, y, 0.5}));
+    expectAt(file.doc, knob->getId(), connector->getId(), {5, -2.25, 0.5});
+    expectAt(file.doc, copies[knob->getId()], copies[connector->getId()], {5, 5.75, 0.5});
+}
+
+TEST_F(DrawnConnectorsTest, AMirroredBoxTakesAlongWhatStandsOnItsSide) {
+    const auto mirror = [&](const XYZ& normal, const XYZ& at) {
+        file.change([&] { EXPECT_EQ(mirrorElements(&file.doc, {box->getId()}, Plane(normal, at)), Err_Success); });
     };
-    expect(knob->getId(), connector->getId(), -2);
-    expect(copies[knob->getId()], copies[connector->getId()], 6);
-    ReportSinks::clear();
+    mirror({0, 1, 0}, {0, 1, 0});
+    expectAt(file.doc, knob->getId(), connector->getId(), {5, 1.25, 0.5});
+    mirror({1, 0, 0}, {0, 0, 0});
+    expectAt(file.doc, knob->getId(), connector->getId(), {-5, 1.25, 0.5}, -1);
+    mirror({1, 0, 0}, {0, 0, 0});
+
+    // In older files the side of a mirrored box faces inwards. What was drawn on it stays there.
+    const std::string text(ObjectWriter().write(*file.doc.getElement(connector->getWorkPlaneId())));
+    const size_t from = text.find("\"m_refFrame\":"), to = text.find(",\"m_adjustingTrf\":");
+    ASSERT_TRUE(from < to && to < text.size());
+    const TempFile saved;
+    ASSERT_EQ(DocumentFile::saveAs(&file.doc, saved.path), Err_Success);
+    SqlDatabase(saved.path, SqlDatabase::OpenExisting)
+        .exec(("UPDATE elements SET fields = replace(replace(unpack(fields), '\"SketchPlane\",\"@v\":3', "
+               "'\"SketchPlane\",\"@v\":2'), '" +
+               text.substr(from, to - from) + "', '\"m_refFrame\":[0,0,-1,-1,0,0,0,1,0,5,2,0]')")
+                  .c_str());
+    const Owner<ADocument> opened = DocumentFile::open(saved.path).document;
+    ASSERT_TRUE(opened);
+    World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); });
+    expectAt(*opened, knob->getId(), connector->getId(), {5, 1.25, 0.5});
 }
 
 }  // namespace

@@ -191,7 +191,7 @@ TEST_F(DraggedHostsTest, OldPlanesStayWhereTheyAre) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     SqlDatabase(file.path, SqlDatabase::OpenExisting)
-        .exec(("UPDATE elements SET fields = replace(replace(unpack(fields), '\"SketchPlane\",\"@v\":2', "
+        .exec(("UPDATE elements SET fields = replace(replace(unpack(fields), '\"SketchPlane\",\"@v\":3', "
                "'\"SketchPlane\",\"@v\":1'), '" +
                frame + "', '" + other + "')")
                   .c_str());

@@ -35,8 +35,9 @@
 #include <utility>
 
 A_CLASS_DEF(SketchPlane, Element, A_CREATE)
-A_FIELDS(SketchPlane, 2, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_adjustingTrf), A_F(m_sketchId),
-         A_UPGRADER(2, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_isRefFrameOld = true; }))
+A_FIELDS(SketchPlane, 3, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_adjustingTrf), A_F(m_sketchId),
+         A_UPGRADER(2, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_isRefFrameOld = true; }),
+         A_UPGRADER(3, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_mayRefBeInwards = true; }))
 
 namespace {
 
@@ -388,8 +389,16 @@ bool SketchPlane::renewRefFrames(ADocument* doc) {
     bool hasRenewed = false;
     for (ElemIter it(*doc, s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* plane = static_cast<SketchPlane*>(it.getElement());
-        if (std::exchange(plane->m_isRefFrameOld, false))
-            hasRenewed |= plane->m_oPlaneRef->getFrame(doc, &plane->m_refFrame) == Err_Success;
+        const bool isOld = std::exchange(plane->m_isRefFrameOld, false);
+        Trf now;
+        if ((!std::exchange(plane->m_mayRefBeInwards, false) && !isOld) ||
+            plane->m_oPlaneRef->getFrame(doc, &now) != Err_Success)
+            continue;
+        const Trf& was = plane->m_refFrame;
+        if (isOld || isSameFrame(now, Trf(was.getX(), was.getY(), -was.getZ(), was.getOrigin()))) {
+            plane->m_refFrame = now;
+            hasRenewed = true;
+        }
     }
     return hasRenewed;
 }

@@ -44,7 +44,7 @@ public:
     // Takes the frame of the reference anew, as if the plane had just been made on it.
     Err initTrfs_();
 
-    // Planes that were stored when faces counted from their first corner count as faces do now, and stay.
+    // Planes that were stored when faces had other frames count as faces do now, and stay.
     static bool renewRefFrames(ADocument* doc);
 
     // Stands on another plane from now on without moving.
@@ -94,10 +94,11 @@ private:
     void updateAssocLevel();
 
     Owner<PlaneRef> m_oPlaneRef;
-    Trf m_frame;                   // where the plane lies
-    Trf m_refFrame;                // where its reference lay when the frame was last brought up to date
-    Trf m_adjustingTrf;            // the last motion
-    bool m_isRefFrameOld = false;  // read from a file in which faces counted from their first corner
+    Trf m_frame;                     // where the plane lies
+    Trf m_refFrame;                  // where its reference lay when the frame was last brought up to date
+    Trf m_adjustingTrf;              // the last motion
+    bool m_isRefFrameOld = false;    // read from a file in which faces counted from their first corner
+    bool m_mayRefBeInwards = false;  // or in which sides of mirrored forms faced inwards
     ElementId m_sketchId;
     bool m_moved = false;  // by hand, since it was last regenerated
 };

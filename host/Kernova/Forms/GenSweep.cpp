@@ -221,8 +221,10 @@ Err GenSweep::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* p
         return Err_Failure;
     if (parents)
         Ref::addRefAtoms(curve->getWholeElementGeomRef(), parents, getDocument());
-    else if (plane)
-        *plane = Plane(line->getDirection(), up, vecCross(line->getDirection(), up), line->getOrigin());
+    else if (plane)  // outwards also when the sketch was mirrored: what lies on the side is mirrored with it
+        *plane =
+            Plane(line->getDirection(), up,
+                  (sketch->getPlaceFrame().det() < 0 ? -1 : 1) * vecCross(line->getDirection(), up), line->getOrigin());
     return Err_Success;
 }
 
