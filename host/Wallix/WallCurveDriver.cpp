@@ -1,9 +1,13 @@
 #include "Wallix/WallCurveDriver.h"
 
+#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveEndParamByIntStep.h"
+#include "Kernova/Curves/Joins.h"
 #include "Mullara/CGDriver.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
+#include "TovelDB/Document/ADocument.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallEndGStep.h"
 
@@ -16,18 +20,75 @@ double WallCurveDriver::getWidth(const Element* element) const {
     return static_cast<const VWall*>(element)->getWidth();
 }
 
+namespace {
+
+bool isPulled(const GCurve& before, const GCurve& now, int end) {
+    const XYZ point = now.getEnd(end);
+    XYZ onCurve;
+    return !vecAlmostEqual(point, before.getEnd(end)) && !before.projectPoint(point, &onCurve, nullptr) &&
+           vecAlmostEqual(point, onCurve);
+}
+
+// What ended on the side of a wall, where that does not go on any more.
+Arr<EndInfo> findEndsBeyond(const ADocument& doc, const CurveDriver& driver) {
+    const GCurve& curve = *driver.getCurve();
+    Arr<EndInfo> found;
+    for (int i = 0; i < driver.getNumSideJoins(); ++i)
+        for (const EndInfo& member : driver.getSideJoinInfo(i).getMembers()) {
+            const Element* other = member.isSide() ? nullptr : doc.getElement(member.getElementId());
+            const CurveDriver* theirs = other ? other->getCurveDriver() : nullptr;
+            double param = 0.0;
+            if (theirs && theirs->getCurve() &&
+                !curve.projectPoint(theirs->getCurve()->getEnd(member.getEnd()), nullptr, &param) &&
+                (param < curve.getEndParam(0) + kVecTolerance || param > curve.getEndParam(1) - kVecTolerance))
+                found.push_back(member);
+        }
+    return found;
+}
+
+Err joinPulledEnds(Element* element, const GCurve& before) {
+    ADocument* doc = element->getDocument();
+    const CurveDriver& driver = *element->getCurveDriver();
+    if (static_cast<const VWall*>(element)->isHostPanel_())
+        return Err_Success;
+    Arr<EndInfo> leaving;
+    for (const int end : {0, 1})
+        if (isPulled(before, *driver.getCurve(), end))
+            leaving.push_back({element->getId(), end});
+    if (!doc || leaving.empty())
+        return Err_Success;
+    leaving.append(findEndsBeyond(*doc, driver));
+    kvo::Set<ElementId> free;
+    for (const EndInfo& end : leaving) {
+        unjoinEnd(doc, end);
+        free.insert(end.getElementId());
+    }
+    return autoJoin(doc, false, Arr<ElementId>(free.begin(), free.end()));
+}
+
+}  // namespace
+
 // The lines of a curtain grid count from where the curve does. They stay when it is reversed.
 Err WallCurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch) {
     auto* wall = static_cast<VWall*>(element);
     CGDriver* grid = wall->getCGDriverForWriteByTag_(0);
     Trf before;
     double spans[2][2];
-    const XYZ along = getCurve() ? getCurve()->getTangent(0) : XYZ();
+    const Owner<GCurve> curve = getCurve() ? getCurve()->copy() : nullptr;
     const bool hadFrame = grid && wall->getGridFace(&before, spans);
-    const Err err = CurveDriver::setLineEnds(element, start, end, touch);
-    if (err == Err_Success && hadFrame && vecsAreParallel(getCurve()->getTangent(0), along) == -1)
+    if (const Err err = CurveDriver::setLineEnds(element, start, end, touch))
+        return err;
+    const bool isReversed = vecsAreParallel(getCurve()->getTangent(0), curve->getTangent(0)) == -1;
+    if (hadFrame && isReversed)
         grid->onReversed(before);
-    return err;
+    return isReversed || !touch ? Err_Success : joinPulledEnds(element, *curve);
+}
+
+// Without a touch it is the corner that takes the end along.
+Err WallCurveDriver::setCurveEndParams(Element* element, double start, double end, bool touch) {
+    const Owner<GCurve> curve = getCurve() ? getCurve()->copy() : nullptr;
+    const Err err = CurveDriver::setCurveEndParams(element, start, end, touch);
+    return err || !touch ? err : joinPulledEnds(element, *curve);
 }
 
 // Walls join on the same level, framing all along their height, and where a wall ends within its depth.

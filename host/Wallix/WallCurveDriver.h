@@ -7,7 +7,9 @@ class WallCurveDriver : public CurveDriver {
     A_CLASS(WallCurveDriver)
 public:
     // CurveDriver
+    // An end that is pulled along its wall leaves its corner, and joins what it meets now.
     Err setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch = true) override;
+    Err setCurveEndParams(Element* element, double start, double end, bool touch = true) override;
     double getWidth(const Element* element) const override;
     bool getJoinHeights(const Element* element, const Element* other, double (&span)[2]) const override;
     int getAutoJoinPriority(const Element* element, const Element* other) const override;

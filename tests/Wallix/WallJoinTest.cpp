@@ -227,6 +227,28 @@ TEST_F(WallJoinTest, ADividedWallHandsOnWhatIsJoinedBehindTheCut) {
     EXPECT_EQ(membersAt(wall, 1), membersAt(corner, 0));
 }
 
+// One of two walls in a corner is pulled past the other, back behind it, and to the corner again.
+TEST_F(WallJoinTest, AWallIsPulledLongerAndShorterByItsEnd) {
+    for (const bool atStart : {false, true}) {
+        VWall *pulled = nullptr, *other = nullptr;
+        const int end = atStart ? 0 : 1;
+        change([&] {
+            pulled = atStart ? addWall({10, 0, 0}, {0, 0, 0}) : addWall({0, 0, 0}, {10, 0, 0});
+            other = addWall({10, 0, 0}, {10, 8, 0});
+            autoJoin(&doc, true, {});
+        });
+        for (const double length : {14.0, 6.0, 10.0, 14.0, 10.0, 10.1, 6.0}) {
+            change([&] {
+                EXPECT_EQ(pulled->getCurveDriverForWrite()->setLineEnd(pulled, end, {length, 0, 0}), Err_Success);
+            });
+            EXPECT_NEAR(volumeOf(pulled), 5 * length, 1e-6);
+            EXPECT_NEAR(volumeOf(other), length > 10 ? 38.75 : 40, 1e-6) << length;
+            EXPECT_EQ(membersAt(other, 0).size(), length < 10 ? 0 : 2) << length;
+        }
+        change([&] { doc.deleteElementsAndChildren(Arr<ElementId>{pulled->getId(), other->getId()}); });
+    }
+}
+
 // The corner of two walls, 10 and 8 long. The first is turned about its far end.
 TEST_F(WallJoinTest, AWallThatIsTurnedAwayLeavesItsCorner) {
     for (const double degrees : {10, 35, 60, 85, 90, 95, 120, 180}) {
