@@ -23,6 +23,7 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
 
 #include <cmath>
 
@@ -34,7 +35,7 @@ public:
     OffsetPositionFinder(ADocument* doc, FamilyInstance* instance, OffsetPosCache* cache)
         : m_doc(doc),
           m_instance(instance),
-          m_cache(isArchColumn(instance) ? nullptr : cache),
+          m_cache(cache),
           m_plane(instance->getTrf().getZ(), instance->getTrf().getOrigin()) {}
 
     // True when something changed.
@@ -56,15 +57,21 @@ public:
         }
         if (onlyWhenInvalidated && !isInvalidated)
             return m_changed;
+        if (isArchColumn(m_instance) || isStructColumn(m_instance))
+            findNew(findGrids(), Kind::Grid);
+        if (isArchColumn(m_instance))
+            return m_changed;
         for (int axis = 0; m_cache && axis < 2; ++axis)
             if (!m_taken[axis])
                 reuse(axis);
         if (!m_taken[0] || !m_taken[1])
-            findNew(findCandidates(level->getId()));
+            findNew(findNeighbors(level->getId()), Kind::Neighbor);
         return m_changed;
     }
 
 private:
+    enum class Kind { Grid, Neighbor };
+
     const Level* findLevel() const {
         if (const Level* level = m_instance->getAssocLevel())
             return level;
@@ -75,8 +82,11 @@ private:
     }
 
     // ---- Records that are there
-    // Both references still run across the direction.
+    // Both references still run across the direction. Older documents measured from the sides of walls.
     bool stillMeasures(const OffsetPosInfo& record, const Element& parent) const {
+        const GeomRef* ref = record.getParentRef()->getDefiningGeomRef();
+        if (asKindOf<VWall>(&parent) && ref && !ref->isWholeElement())
+            return false;
         const XYZ direction = record.getOffsetDir().unit();
         Plane own, other;
         return m_instance->getUnderlyingRefPlane(*record.getChildRef(), direction.data(), &m_plane, &own, nullptr) ==
@@ -109,15 +119,16 @@ private:
             return;
         }
         const double distance = vecDot(line.getOrigin() - own.getOrigin(), along);
-        add(child, parent, distance < -kVecTolerance ? along : -along, std::abs(distance));
+        add(child, parent, distance < -kVecTolerance ? along : -along, std::abs(distance), Kind::Neighbor);
         m_taken[axis] = true;
     }
 
-    void add(const GeomRef& child, const GeomRef& parent, const XYZ& direction, double distance) {
+    // Each column has a grid of its own.
+    void add(const GeomRef& child, const GeomRef& parent, const XYZ& direction, double distance, Kind kind) {
         Owner<OffsetPosInfo> record(
             new OffsetPosInfo(new GeomSegInPlaneRef(child), new GeomSegInPlaneRef(parent), direction.data(), distance));
         record->setPlane(m_plane);
-        if (m_cache)
+        if (m_cache && kind == Kind::Neighbor)
             m_cache->add(m_instance, record.get());
         m_instance->addOffsetPos(record.release());
         m_changed = true;
@@ -130,15 +141,17 @@ private:
     }
 
     // ---- What may be kept at a distance
-    Arr<GeomRef> findCandidates(ElementId levelId) const {
+    Arr<GeomRef> findGrids() const {
         Arr<GeomRef> candidates;
-        if (isArchColumn(m_instance)) {
-            Arr<const Grid*> grids;
-            getAllGrids(m_doc, 35, &grids);
-            for (const Grid* grid : grids)
-                candidates.push_back(grid->getWholeElementGeomRef());
-            return candidates;
-        }
+        Arr<const Grid*> grids;
+        getAllGrids(m_doc, 35, &grids);
+        for (const Grid* grid : grids)
+            candidates.push_back(grid->getWholeElementGeomRef());
+        return candidates;
+    }
+
+    Arr<GeomRef> findNeighbors(ElementId levelId) const {
+        Arr<GeomRef> candidates;
         getRefsToWalls(m_doc, ElementId(), levelId, &candidates);
         const HostObj* host = m_instance->getHost();
         const Geometry* solid = asKindOf<SketchedHost>(host) ? host->getGeometry() : nullptr;
@@ -153,7 +166,7 @@ private:
         return candidates;
     }
 
-    // ---- New records: the nearest candidate in front of a reference, for columns the grid that goes through it
+    // ---- New records: the grid that goes through a reference, or else the nearest neighbour in front of it
     struct Best {
         double distance;
         const SegInPlaneRef* child = nullptr;
@@ -161,7 +174,7 @@ private:
         XYZ direction;
     };
 
-    void findNew(const Arr<GeomRef>& candidates) {
+    void findNew(const Arr<GeomRef>& candidates, Kind kind) {
         Arr<TempDimData> refs;
         const Pick whole(m_instance->getId());
         m_instance->getRefsToDimensionFrom(true, &whole, &refs);
@@ -169,21 +182,23 @@ private:
             if (m_taken[axis])
                 continue;
             const XYZ along = m_instance->getTrf().getVec(axis);
-            Best best{isArchColumn(m_instance) ? kVecTolerance : 1e30};
+            Best best{kind == Kind::Grid ? kVecTolerance : 1e30};
             for (const TempDimData& ref : refs) {
                 Plane own;
                 if (ref.m_dimensionType != 0 || !vecIsNull(vecCross(ref.m_direction, along)) ||
                     m_instance->getUnderlyingRefPlane(*ref.m_ref, along.data(), &m_plane, &own, nullptr))
                     continue;
                 for (const GeomRef& candidate : candidates)
-                    consider(ref, own, along, candidate, &best);
+                    consider(ref, own, along, candidate, kind, &best);
             }
-            if (best.child)
-                add(*best.child->getGeomRef(0), best.parent, best.direction, best.distance);
+            if (!best.child)
+                continue;
+            add(*best.child->getGeomRef(0), best.parent, best.direction, best.distance, kind);
+            m_taken[axis] = true;
         }
     }
 
-    void consider(const TempDimData& ref, const Plane& own, const XYZ& along, const GeomRef& candidate,
+    void consider(const TempDimData& ref, const Plane& own, const XYZ& along, const GeomRef& candidate, Kind kind,
                   Best* best) const {
         const Element* parent = m_doc->getElement(candidate.getElementId());
         if (!parent ||
@@ -192,7 +207,7 @@ private:
         GLine line;
         if (!getLineAcross(candidate, along, &line))
             return;
-        if (!isArchColumn(m_instance)) {
+        if (kind == Kind::Neighbor) {
             XYZ foot;
             double param = 0.0;
             if (line.projectPoint(m_instance->getComputedInstOrigin(), &foot, &param) != Err_Success ||

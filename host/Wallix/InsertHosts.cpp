@@ -240,9 +240,7 @@ void getRefsToWalls(const ADocument* doc, ElementId wallId, ElementId levelId, A
         const auto* wall = static_cast<const VWall*>(it.getElement());
         if (wallId.isValid() ? wall->getId() != wallId : wall->getBaseLevelId() != levelId)
             continue;
-        for (int side = 0; side < 2; ++side)
-            if (const int face = wall->getSideFaceId(side, false); face >= 0)
-                refs->push_back(wall->getGeomRefForGeomTag(face));
+        refs->push_back(wall->getWholeElementGeomRef());
     }
 }
 

@@ -31,7 +31,7 @@ bool cutoutEliminatesInfill(const HostObj* infill, ElementId insertId);
 void updateInsertHostWarning(ADocument* doc, ElementId hostId, ElementId insertId, bool cutsNothing);
 
 void getAllGrids(const ADocument* doc, int options, Arr<const Grid*>* grids);
-// The sides of the walls of a level, or of one wall.
+// The lines of the walls of a level, or of one wall. They stay where they are when a wall gets thicker.
 void getRefsToWalls(const ADocument* doc, ElementId wallId, ElementId levelId, Arr<GeomRef>* refs);
 // References to the edges of hosts could be kept for many inserts that are placed together. They are not: null.
 class GRefsCache {

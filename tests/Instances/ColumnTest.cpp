@@ -1,11 +1,13 @@
 // Columns reach from one level to another.
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Kernova/Datums/Grid.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbolPredicate.h"
+#include "Wallix/CompoundStructure.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/ColumnFamily.h"
 
@@ -18,6 +20,32 @@ struct ColumnTest : ColumnProject {
         FamilyInstance* column = nullptr;
         change([&] { column = ColumnFamily::place(&building, type, {3, 4, 0}, from, to, offset); });
         return column;
+    }
+    VWall* addWall(double y) {
+        VWall* wall = nullptr;
+        change([&] {
+            const auto* layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior));
+            wall = makeNewWall(WallClass::Basic, &project, GLine({0, y, 10}, {20, y, 10}), layers->getId(),
+                               base->getId(), 3);
+        });
+        return wall;
+    }
+    // As with a cursor: it keeps its distances to what stands near it.
+    FamilyInstance* click(const FamilySymbol* kind, const XYZ& at) {
+        WeakPointer<FamilyInstance> column;
+        change([&] {
+            FreeInstCreator creator(&project, nullptr, kind->getId(), true);
+            creator.initialize();
+            EXPECT_EQ(creator.setColumnLevelData(base->getId(), top->getId(), false, 0), Err_Success);
+            creator.setInsertionPoint(at);
+            ASSERT_EQ(creator.createFamilyInstance(&column, FreeInstCreator::Permanent), Err_Success);
+            FreeInstCreator::finishFamilyInstance(&project, column, FreeInstCreator::Permanent, false);
+        });
+        return column.get();
+    }
+    static void expectAt(const FamilyInstance* column, double x, double y, const std::string& what) {
+        const XYZ at = column->getTrf().getOrigin();
+        EXPECT_TRUE(vecAlmostEqual(at, {x, y, at.z}, 1e-6)) << what << ": " << at.x << ' ' << at.y;
     }
 };
 
@@ -117,33 +145,41 @@ TEST_F(ColumnTest, KeepsItsHeightWithoutTheLevelAtItsTop) {
 // A column that is clicked keeps its distances to walls. Copied with its wall, it finds them where that stands then.
 TEST_F(ColumnTest, StandsInACopiedHallAsInTheFirst) {
     for (const double distance : {2.0, 775 / 304.8, 3.0, 4.1}) {
-        WeakPointer<FamilyInstance> column;
-        const VWall* wall = nullptr;
-        change([&] {
-            const auto* layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior));
-            wall = makeNewWall(WallClass::Basic, &project, GLine({0, -distance, 10}, {20, -distance, 10}),
-                               layers->getId(), base->getId(), 3);
-            FreeInstCreator creator(&project, nullptr, type->getId(), true);
-            creator.initialize();
-            EXPECT_EQ(creator.setColumnLevelData(base->getId(), top->getId(), false, 0), Err_Success);
-            creator.setInsertionPoint({10, 0, 10});
-            ASSERT_EQ(creator.createFamilyInstance(&column, FreeInstCreator::Permanent), Err_Success);
-            FreeInstCreator::finishFamilyInstance(&project, column, FreeInstCreator::Permanent, false);
-        });
-        const ElementId ids[] = {column->getId(), wall->getId()};
+        const ElementId ids[] = {addWall(-distance)->getId(), click(type, {10, 0, 10})->getId()};
         kvo::Map<ElementId, ElementId> copies;
         change([&] {
             EXPECT_EQ(copyElementsInPlace(&project, nullptr, {ids[0], ids[1]}, &copies), Err_Success);
             EXPECT_EQ(transformElements(&project, {copies[ids[0]], copies[ids[1]]}, Trf::translation({0, 65.6168, 0})),
                       Err_Success);
         });
-        const XYZ at = project.getElementAs<FamilyInstance>(copies[ids[0]])->getTrf().getOrigin();
-        EXPECT_TRUE(vecAlmostEqual(at, {10, 65.6168, at.z}, 1e-6)) << distance << ": " << at.x << ' ' << at.y;
+        expectAt(project.getElementAs<FamilyInstance>(copies[ids[1]]), 10, 65.6168, std::to_string(distance));
         change([&] {
             for (const ElementId id : {ids[0], ids[1], copies[ids[0]], copies[ids[1]]})
                 project.deleteElementAndChildren(id);
         });
     }
+}
+
+// What carries stands on the axes of the building: walls that get thicker do not push it, and it goes with its grid.
+TEST_F(ColumnTest, StaysOnItsAxisAndGoesWithIt) {
+    const FamilySymbol* steel = ColumnFamily{.width = 0.75}.load(&project);
+    const VWall* wall = addWall(-40);
+    const FamilyInstance* alone = click(steel, {7, 5, 10});
+    change([&] {
+        auto* layers = project.getElementAs<BasicWallType>(wall->getTypeId());
+        CompoundStructure thicker = layers->getCompoundStructure();
+        thicker.getLayersForWrite()[0].m_width = 1.5;
+        EXPECT_EQ(layers->setCompoundStructure(thicker), Err_Success);
+    });
+    expectAt(alone, 7, 5, "beside a thicker wall");
+    Grid* grid = nullptr;
+    change([&] { grid = building.draw(new Grid(&project, {0, 8, 0}, {20, 8, 0}, "A")); });
+    const FamilyInstance *carrying = click(steel, {4, 8, 10}), *cladding = click(type, {14, 8, 10});
+    EXPECT_EQ(carrying->getParameterValue(INSTANCE_MOVES_WITH_GRID_PARAM)->asInteger(), 1);
+    change([&] { transformElements(&project, {grid->getId()}, Trf::translation({0, 1.25, 0})); });
+    expectAt(carrying, 4, 9.25, "steel");
+    expectAt(cladding, 14, 9.25, "an architect's column");
+    expectAt(alone, 7, 5, "on no grid");
 }
 
 }  // namespace

@@ -156,14 +156,9 @@ TEST_F(InsertHostsTest, WhatStandsNearWallsAndGridsCanReferToThem) {
     });
     Arr<GeomRef> refs, single;
     getRefsToWalls(&doc, ElementId(), level, &refs);
-    ASSERT_EQ(refs.size(), 2);
-    for (const GeomRef& ref : refs) {
-        const auto* side = asKindOf<Face>(getGNodeFromGeomRef(wall, ref));
-        ASSERT_TRUE(side);
-        EXPECT_NEAR(side->getArea(), 100, 1e-6) << "also beside the door";
-    }
+    EXPECT_EQ(refs, Arr<GeomRef>{wall->getWholeElementGeomRef()});
     getRefsToWalls(&doc, upstairs->getId(), ElementId(), &single);
-    EXPECT_EQ(single.size(), 2);
+    EXPECT_EQ(single, Arr<GeomRef>{upstairs->getWholeElementGeomRef()});
     Arr<const Grid*> grids;
     getAllGrids(&doc, ElemIterOption::Grids, &grids);
     EXPECT_EQ(grids.size(), 1);
