@@ -17,6 +17,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamTypeSpec.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -78,8 +79,8 @@ void deleteForeignValues(const Family& family, FamilyParams* values) {
     values->deleteParamsIfPredicated([&](ElementId id) { return foreign.count(id) > 0; });
 }
 
-// A family of the same series calls the same things by the same names.
-void takeValuesAlong(const Family& family, FamilyParams* values) {
+// A family of the same series calls the same things by the same names. What follows a parameter goes on doing so.
+void takeValuesAlong(const Family& family, FamilyInstance* instance, FamilyParams* values) {
     const ADocument* doc = family.getDocument();
     const FamilyParams& own = *family.getDefaultParams();
     kvo::Map<ElementId, ElementId> counterparts;
@@ -91,8 +92,10 @@ void takeValuesAlong(const Family& family, FamilyParams* values) {
             !values->lookup(other) && paramTypeSpecsAreStrictlyCompatible(definition, getParamDef(doc, other)))
             counterparts.emplace(id, other);
     }
-    for (const auto& [id, other] : counterparts)
+    for (const auto& [id, other] : counterparts) {
         values->replaceParamImpl(doc, id, other);
+        PEP::replacePropId(instance, id, other);
+    }
 }
 
 // What stood on points stays where it is when it loses them.
@@ -188,7 +191,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (newType && m_cachedCategoryId != oldCategory)
         markAtomTouched(AtomType::InstanceCategory);
     if (newFamily) {
-        takeValuesAlong(*newFamily, m_pInstParams.get());
+        takeValuesAlong(*newFamily, this, m_pInstParams.get());
         deleteForeignValues(*newFamily, m_pInstParams.get());
         FamilyHelper::onPossibleListParamChange(this, true);
     }

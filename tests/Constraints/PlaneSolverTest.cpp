@@ -124,6 +124,34 @@ TEST_F(PlaneSolverTest, AnAngleTurnsThePlaneThatIsFree) {
     EXPECT_NEAR(vecDot(aslant->getNrmVec(), normal), 1, 1e-9);
 }
 
+// Whichever way each plane was drawn, 30 degrees are 30 degrees.
+TEST_F(PlaneSolverTest, AnAngleIsWhatItWasDrawnAs) {
+    constexpr double drawn = std::numbers::pi / 6;
+    const XYZ out(5 * std::cos(drawn), 5 * std::sin(drawn), 0), along(5, 0, 0);
+    const XYZ ends[][4] = {{-along, along, XYZ(), out}, {along, -along, XYZ(), out}, {-along, along, out, XYZ()},
+                           {along, -along, out, XYZ()}, {-along, along, -out, out},  {along, -along, out, -out}};
+    for (const auto& [from, to, start, end] : ends) {
+        AngularDim* angle = nullptr;
+        change([&] {
+            auto* base = draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, from, to));
+            auto* aslant = draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, start, end));
+            base->setLocked_(true);
+            OwnerArr<SegInPlaneRef> refs;
+            for (const RefPlane* plane : {base, aslant})
+                refs.append(new GeomSegInPlaneRef(refTo(plane)));
+            angle = draw(new AngularDim(&doc, std::move(refs), {0, 0, 0}, 1, {0, 0, 1}, {1, 0, 0}));
+        });
+        for (const double value : {drawn, 0.9, 3.5}) {
+            if (value != drawn)
+                EXPECT_EQ(edit([&] { angle->editSegValue(0, value); }), Err_Success);
+            double measured = 0;
+            EXPECT_EQ(angle->measureSeg(0, &measured), Err_Success);
+            EXPECT_NEAR(measured, value, 1e-9);
+            EXPECT_NEAR(valueOf(angle), value, 1e-9);
+        }
+    }
+}
+
 // Each is measured from the one before it, and drawn in whatever order.
 TEST_F(PlaneSolverTest, AnglesInAChainComeRightTogether) {
     constexpr double step = std::numbers::pi / 9;

@@ -74,6 +74,7 @@ void Ref::addPositionAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc
         if (type.isValid()) {
             atoms->append(Atom(AtomType::InstanceTransform, element->getId()));
             atoms->append(Atom(AtomType::TypeInUse, element->getId()));
+            atoms->append(Atom(AtomType::SettledType, element->getId()));
             atoms->append(Atom(AtomType::Finish, type));
         }
     }

@@ -21,5 +21,8 @@ public:
     Err transformDimension(const Trf& trf, Arr<Atom>* atoms) override;
 
 private:
+    bool isDrawnBackwards(int index, const XYZ& startDir) const;
+
     Owner<GArc> m_oArc;
+    Arr<int> m_backwardRefs;  // planes through the centre that were drawn against their own sense
 };

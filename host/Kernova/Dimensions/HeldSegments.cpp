@@ -10,11 +10,13 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -29,14 +31,20 @@ public:
         if (m_element)
             Ref::addRefAtoms(*m_ref, &atoms, dimension.getDocument());
         m_hasMoved = std::any_of(atoms.begin(), atoms.end(), [&](const Atom& atom) { return moved.count(atom) != 0; });
+        m_isResized = asKindOf<Instance>(m_element) && std::any_of(moved.begin(), moved.end(), [&](const Atom& atom) {
+                          return atom.getType() == AtomType::Param && atom.getElementId() == m_element->getId();
+                      });
     }
 
     bool canFollow() const { return m_element && !isHeld() && getRank() < 3; }
     // The first of two follows the other.
     bool operator<(const SegEnd& other) const {
-        return std::pair(m_hasMoved, getRank()) < std::pair(other.m_hasMoved, other.getRank());
+        return std::tuple(m_hasMoved, getRank(), m_isResized) <
+               std::tuple(other.m_hasMoved, other.getRank(), other.m_isResized);
     }
     bool hasMoved() const { return m_hasMoved; }
+    bool isResized() const { return m_isResized; }
+    bool isComponent() const { return getRank() == 0; }
     // One can't move without the other. Each end of a line has a place of its own.
     bool isTiedTo(const SegEnd& other) const {
         if (!m_element || m_element != other.m_element)
@@ -45,7 +53,10 @@ public:
         return !asKindOf<CurveElem>(m_element) || ends[0] < 0 || ends[1] < 0 || ends[0] == ends[1];
     }
     Element* getElement() const { return m_element; }
+    // A component that was just given a size keeps it, and goes there as a whole.
     bool move(const XYZ& way) const {
+        if (m_isResized)
+            return m_element->move(way.data(), nullptr) == Err_Success;
         Pick pick;
         return m_element->convertGeomRefToPick(*m_ref, &pick) &&
                m_element->movePick(way.data(), pick, nullptr) == Err_Success;
@@ -71,6 +82,7 @@ private:
     const GeomRef* m_ref;
     Element* m_element;
     bool m_hasMoved = false;
+    bool m_isResized = false;
 };
 
 double getWayToGo(const Dimension& dimension, int seg) {
@@ -101,7 +113,8 @@ ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower,
             const SegEnd ends[] = {{*other, i, moved}, {*other, i + 1, moved}};
             for (int end : {0, 1}) {
                 const SegEnd& next = ends[1 - end];
-                if (ends[end].isTiedTo(follower) && (!next.canFollow() || next.hasMoved() || next.isTiedTo(leader)))
+                if (ends[end].isTiedTo(follower) && (!next.canFollow() || next.hasMoved() || next.isTiedTo(leader) ||
+                                                     (follower.isResized() && !next.isComponent())))
                     return otherId;
             }
         }

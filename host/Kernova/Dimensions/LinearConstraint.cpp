@@ -2,6 +2,7 @@
 #include "Kernova/Dimensions/LinearConstraint.h"
 
 #include "Formex/Plane.h"
+#include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/AngularDim.h"
@@ -20,7 +21,7 @@
 A_CLASS_DEF(LinearConstraint, DimWithSegRefs, A_CREATE)
 A_FIELDS(LinearConstraint, 1, A_F(m_kind), A_F(m_directionType))
 A_CLASS_DEF(AngularDim, DimWithSegRefs, A_CREATE)
-A_FIELDS(AngularDim, 1, A_F_OPT(m_oArc, 1, 0, 0))
+A_FIELDS(AngularDim, 1, A_F_OPT(m_oArc, 1, 0, 0), A_F(m_backwardRefs))
 A_CLASS_DEF(ArcLengthDim, AngularDim, A_CREATE)
 A_FIELDS(ArcLengthDim, 1)
 
@@ -92,6 +93,30 @@ Err LinearConstraint::measureSeg(int seg, double* value) const {
     return Err_Success;
 }
 
+void LinearConstraint::followReferences() {
+    double value = 0.0, ends[2] = {};
+    if (getSketchAnyId().isValid() || !getRef(1) || measureSeg(0, &value) == Err_Success)
+        return;
+    const XYZ normal = getDimPlaneNormal(), before = getDimDir();
+    Plane plane;
+    GLine line;
+    getDimPlane(&plane);
+    if (getRef(0)->getSeg(plane, getDocument(), &line, ElementId()) != Err_Success)
+        return;
+    XYZ dir = vecCross(line.getDirection(), normal);
+    if (vecDot(dir, before) < 0.0)
+        dir = -dir;
+    for (int i = 0; i < 2; ++i)
+        if (getPositionAlongDir(getDocument(), *getRef(i), dir, normal, &ends[i]) != Err_Success)
+            return;  // only one of them has turned
+    ElementEvaluator evaluator(this);
+    if ((ends[1] - ends[0]) * getSegValue(evaluator, 0) < 0.0)
+        dir = -dir;
+    Trf turn;
+    turn.setToRotationAtPoint(plane.getOrigin(), normal, vecAngle(before, dir, normal));
+    transformDimension(turn, nullptr);
+}
+
 // ---- Angles ---------------------------------------------------------------------------------------------------------
 
 AngularDim::AngularDim() : m_oArc(new GArc) {}
@@ -100,6 +125,9 @@ AngularDim::AngularDim(ADocument* doc, OwnerArr<SegInPlaneRef> refs, const XYZ& 
                        const XYZ& planeNormal, const XYZ& startDir)
     : DimWithSegRefs(doc, Trf(startDir, vecCross(planeNormal, startDir), planeNormal, center), std::move(refs)),
       m_oArc(new GArc(center, startDir, vecCross(planeNormal, startDir), radius, 0.0, 2.0 * std::numbers::pi)) {
+    for (int i = 0; getRef(i); ++i)
+        if (isDrawnBackwards(i, startDir))
+            m_backwardRefs.push_back(i);
     ElementEvaluator evaluator;
     for (int seg = 0; seg < getNumSegs(evaluator); ++seg) {
         double value = 0.0;
@@ -120,9 +148,26 @@ Err AngularDim::getOrientedRefDir(ElementEvaluator&, int index, XYZ* dir) const 
     // Away from the centre, towards the middle of what is drawn; a line through the centre keeps its own sense.
     const XYZ toLine = line.getPoint(0.5) - m_oArc->getCenter();
     *dir = line.getDirection();
-    if (vecDot(*dir, toLine) < -kVecTolerance)
+    if ((vecDot(*dir, toLine) < -kVecTolerance) != m_backwardRefs.contains(index))
         *dir = -*dir;
     return Err_Success;
+}
+
+// A plane has no middle of its own, but it was drawn from here to there. One that goes through the centre counts as the
+// dimension starts, and others within half a turn from there.
+bool AngularDim::isDrawnBackwards(int index, const XYZ& startDir) const {
+    ElementEvaluator evaluator(this);
+    XYZ dir, first;
+    const auto* plane = getDocument()->getElementAs<DatumPlane>(getRef(index)->getElementId());
+    if (!plane || getOrientedRefDir(evaluator, index, &dir) || getOrientedRefDir(evaluator, 0, &first))
+        return false;
+    XYZ ends[2];
+    plane->getDatumPlane(nullptr, &ends[0], &ends[1]);
+    const double onward = vecDot(0.5 * (ends[0] + ends[1]) - m_oArc->getCenter(), dir);
+    if (std::fabs(onward) > kVecTolerance)
+        return onward < 0.0;
+    return index == 0 ? vecDot(startDir, dir) < -kVecTolerance
+                      : vecAngle(first, dir, getDimPlaneNormal()) > std::numbers::pi + kVecTolerance;
 }
 
 Err AngularDim::measureSeg(int seg, double* value) const {

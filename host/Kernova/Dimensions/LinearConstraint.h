@@ -37,6 +37,7 @@ public:
 
     // Dimension
     Err measureSeg(int seg, double* value) const override;
+    void followReferences() override;  // turns with them
 
     // Element
     FamilyHelper* getFamilyHelper() override;  // labels let users drag the family's instances

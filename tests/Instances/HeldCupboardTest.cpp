@@ -1,0 +1,129 @@
+// Cupboards that dimensions hold at walls: they keep the size that they are given, and stay at their walls.
+#include "Kernova/Datums/FamilyPredefRef.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "tests/Loading/Shop.h"
+
+#include <numbers>
+
+namespace {
+
+// A cupboard from x = 0 to 3, whose width is its own, and a wall beside it, with its near face at x = 3.
+struct HeldCupboardTest : Shop {
+    Drawing building{&project};
+    ElementId cupboardId, wallId;
+
+    HeldCupboardTest() {
+        FamilyDraft draft(OST_Casework);
+        draft.change([&] {
+            draft.addBox(draft.addLength("Width", 3, true), draft.addLength("Depth", 2), draft.addLength("Height", 2));
+            for (const ElementId id : draft.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
+                if (auto* plane = draft.doc.getElementAs<RefPlane>(id); std::fabs(plane->getNrmVec().x) > 0.9) {
+                    const bool isLeft = plane->getOrigin().x < 1;
+                    plane->setReferenceName(isLeft ? FamilyPredefRef::Left : FamilyPredefRef::Right);
+                    plane->setDefinesOrigin(isLeft);
+                }
+        });
+        EXPECT_EQ(load(draft, "Cupboard"), Err_Success);
+        cupboardId = place("Cupboard:Cupboard")->getId();
+        wallId = addWall(3.25)->getId();
+        hold(FamilyInstanceReferenceType::Right, wallId, 3);
+    }
+    FamilyInstance* cupboard() const { return project.getElementAs<FamilyInstance>(cupboardId); }
+    VWall* addWall(double x) {
+        VWall* wall = nullptr;
+        change([&] {
+            const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+            wall = makeNewWall(WallClass::Basic, &project, GLine({x, -5, 0}, {x, 5, 0}), layers,
+                               project.getElementTable().getIds(Level::s_GetARunTimeClass())[0], 9);
+        });
+        return wall;
+    }
+    void hold(FamilyInstanceReferenceType::Enum side, ElementId id, double faceAt) {
+        const auto* wall = project.getElementAs<VWall>(id);
+        GeomRef face, own;
+        for (const int which : {0, 1})
+            if (double away = 0;
+                !wall->getSideFace_(which)->projectPntToSurf({faceAt, 0, 1}, nullptr, &away) && std::fabs(away) < 1e-6)
+                face = wall->getGeomRefForGeomTag(wall->getSideFaceId(which, true));
+        ASSERT_TRUE(cupboard()->convertPickToGeomRef(*cupboard()->getReferences(side)[0], &own));
+        change([&] {
+            LinearConstraint::create(&project, {face, own}, {1, 0, 0}, {0, 0, 1})
+                ->setSegLocked(building.evaluator, 0, true);
+        });
+    }
+    void expectReach(double low, double high, const char* what) const {
+        Outline box;
+        ASSERT_TRUE(cupboard()->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, low, 1e-6) << what;
+        EXPECT_NEAR(box.getMax().x, high, 1e-6) << what;
+    }
+};
+
+// With a width that another one has there is no new type, of which the dimension would hear.
+TEST_F(HeldCupboardTest, TakesTheWidthThatItIsGivenAndStaysAtItsWall) {
+    EXPECT_EQ(set(cupboard(), "Width", 2.2), Err_Success);
+    expectReach(0.8, 3, "new");
+    EXPECT_EQ(set(place("Cupboard:Cupboard", {0, 20, 0}), "Width", 1.7), Err_Success);
+    EXPECT_EQ(set(cupboard(), "Width", 1.7), Err_Success);
+    expectReach(1.3, 3, "as another one");
+    hold(FamilyInstanceReferenceType::Left, addWall(1.05)->getId(), 1.3);
+    EXPECT_NE(set(cupboard(), "Width", 2.2), Err_Success) << "between two walls";
+    expectReach(1.3, 3, "refused");
+}
+
+// What holds it turns with it. Then it is dragged wider by its wall, 2 away.
+TEST_F(HeldCupboardTest, StaysAtItsWallWhenBothAreTurned) {
+    double width = 3;
+    XYZ away(1, 0, 0);
+    for (const double degrees : {90, 35, -170, 60}) {
+        Trf turn;
+        turn.setToRotationAtPoint({4, 7, 0}, {0, 0, 1}, degrees * std::numbers::pi / 180);
+        away = turn.mapVector(away);
+        EXPECT_EQ(change([&] { transformElements(&project, {cupboardId, wallId}, turn); }), Err_Success);
+        EXPECT_EQ(change([&] { Drawing::move(project.getElement(wallId), 2.0 * away); }), Err_Success);
+        EXPECT_NEAR(read(cupboard(), "Width"), width += 2, 1e-6) << degrees;
+    }
+}
+
+// Its front follows the cupboard's width by name, of whatever kind it is.
+TEST_F(HeldCupboardTest, HasAFrontOfAnyKindAsWideAsItself) {
+    FamilyDraft fronts[2] = {FamilyDraft(OST_Casework), FamilyDraft(OST_Casework)};
+    FamilyDraft unit(OST_Casework);
+    const char* names[] = {"Smooth", "Framed"};
+    const double thickness[] = {0.1, 0.2};
+    for (const int i : {0, 1}) {
+        fronts[i].change([&] {
+            fronts[i].addBox(fronts[i].addLength("Width", 3, true), fronts[i].addLength("Depth", 2),
+                             fronts[i].addLength("Thickness", thickness[i]));
+        });
+        ASSERT_EQ(load(&unit.doc, fronts[i].doc, names[i]), Err_Success);
+    }
+    const FamilySymbol* types[] = {findType(unit.doc, "Smooth:Smooth"), findType(unit.doc, "Framed:Framed")};
+    ElementId width, kind;
+    unit.change([&] {
+        width = unit.addLength("Width", 3);
+        Owner<ParamDef> choice(new ParamDefFamType(ElementId(), OST_Casework));
+        choice->setName_("Front");
+        kind = unit.family->createParam(std::move(choice), types[0]->getId());
+    });
+    FamilyInstance* front = unit.nest(types[0], "Width", width);
+    unit.change([&] { EXPECT_EQ(PEP::bindSymbol(front, kind), Err_Success); });
+    const struct {
+        const char* name;
+        int front;
+        double width;
+    } sizes[] = {{"A", 0, 4}, {"B", 1, 5}, {"C", 0, 2.5}, {"D", 1, 1.5}};
+    for (const auto& size : sizes)
+        unit.addType(size.name, {{width, size.width}, {kind, types[size.front]->getId()}});
+    ASSERT_EQ(load(unit, "Unit"), Err_Success);
+    for (const auto& size : sizes)
+        EXPECT_NEAR(Drawing::volumeOfAll(place((std::string("Unit:") + size.name).c_str())),
+                    size.width * 2 * thickness[size.front], 1e-6)
+            << size.name;
+}
+
+}  // namespace
