@@ -5,7 +5,9 @@
 #include "Pictal/GLine.h"
 #include "TovelDB/Helpers/OpeningAccessHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Positioning/FramingWorld.h"
 
 namespace {
@@ -56,6 +58,33 @@ TEST_F(BeamOpeningTest, AnOpeningGoesThroughItsBeamUntilItIsDeleted) {
     EXPECT_NEAR(findVolume(beam), whole, 1e-6);
     ASSERT_TRUE(project.getTransactions().undo());
     EXPECT_NEAR(findVolume(beam), whole - 0.25, 1e-6);
+}
+
+// One that is drawn for a design option goes through the beam of all of them: the user is told, once.
+TEST_F(BeamOpeningTest, AnOpeningOfAnotherDesignOptionIsToldOf) {
+    DesignOption* large = nullptr;
+    change([&] { large = building.draw(new DesignOptionSet(&project, "Kitchens"))->addOption("Large"); });
+    const auto takeMessages = [&] {
+        std::string text;
+        for (const ShownFailure& shown : project.getFailures()->getShown())
+            text += shown.text.c_str();
+        project.getFailures()->clearShown();
+        return text;
+    };
+    const auto setOption = [&](Element* element, ElementId option) {
+        change([&] { element->setDesignOptionId(option); });
+        return takeMessages();
+    };
+    takeMessages();
+    Opening* opening = open(3);
+    EXPECT_EQ(takeMessages(), "");
+    EXPECT_EQ(setOption(opening, large->getId()), "The host is used by elements of another design option.");
+    EXPECT_EQ(setOption(beam, large->getId()), "");
+    EXPECT_EQ(setOption(opening, ElementId()), "The host is used by elements of the main model.");
+    EXPECT_EQ(setOption(beam, ElementId()), "");
+    change([&] { EXPECT_EQ(DesignOptionMgr::getOrCreate(&project)->setActiveOption(large->getId()), Err_Success); });
+    open(6);
+    EXPECT_EQ(takeMessages(), "The host is used by elements of another design option.");
 }
 
 TEST_F(BeamOpeningTest, ABeamTellsHowAnOutlineLiesOnIt) {

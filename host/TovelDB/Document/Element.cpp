@@ -19,7 +19,9 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
 
 #define A_SOURCE "TovelDB\\Element"
@@ -61,6 +63,25 @@ void Element::setOwnerDBView(const DBView* view) { setOwnerDBViewId(view ? view-
 
 // What stands in the element goes along, unless it belongs to another option.
 void Element::setDesignOptionId(ElementId optionId) {
+    // A beam has one solid: what cuts it for one option does so in all of them, and the user is told.
+    class AskHost : public AfterExecutionCallback {
+    public:
+        explicit AskHost(ElementId insert) : m_insert(insert) {}
+        Err operator()(ADocument* doc) const override {
+            const Element* insert = doc->getElement(m_insert);
+            const Element* host = insert ? doc->getElement(insert->getPartitionHelper()->getOwnerForOption()) : nullptr;
+            FailureDefinitionId failure;
+            if (host && host->m_designOptionId != insert->m_designOptionId &&
+                host->confusingButLegalDesignOptionReference_(
+                    doc, m_insert, &failure, FailureSeverity::Warning,
+                    insert->m_designOptionId.isValid() ? RefType::OtherOption : RefType::MainModel))
+                doc->postFailure(Owner<FailureMessage>(new FailureMessage(failure, {host->getId(), m_insert})));
+            return Err_Success;
+        }
+
+    private:
+        ElementId m_insert;
+    };
     const ElementId former = m_designOptionId;
     if (optionId == former)
         return;
@@ -68,10 +89,16 @@ void Element::setDesignOptionId(ElementId optionId) {
     getPartitionHelper()->OnChangeOldElementOption();
     if (!m_document || m_document->getElement(m_id) != this)
         return;
-    for (const ElementId id : ElemDepFunctions::getChildren(m_document, m_id))
-        if (Element* child = m_document->getElement(id);
-            child->m_designOptionId == former && child->getPartitionHelper()->getOwnerForOption() == m_id)
+    m_document->postAfterExecutionCallback(new AskHost(m_id), nullptr);
+    for (const ElementId id : ElemDepFunctions::getChildren(m_document, m_id)) {
+        Element* child = m_document->getElement(id);
+        if (child->getPartitionHelper()->getOwnerForOption() != m_id)
+            continue;
+        if (child->m_designOptionId == former)
             child->setDesignOptionId(optionId);
+        else
+            m_document->postAfterExecutionCallback(new AskHost(id), nullptr);
+    }
 }
 
 void Element::setPhaseCreated_(ElementId phaseId) {
