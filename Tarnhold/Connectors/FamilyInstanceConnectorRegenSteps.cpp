@@ -129,6 +129,25 @@ private:
     double m_length;
 };
 
+// Where a component has to be for both connectors to meet. On a duct its own one finds a place.
+struct Goal {
+    XYZ place;
+    Err seat = Err_TakeoffNotPlaced;
+
+    Goal(const Connector& from, const Connector& own, const XYZ& there) : place(there) {
+        if (!isOnCurve(from))
+            return;
+        XYZ direction;
+        if (const auto* calculation = findConnectorModifier<MEPConnectorCalculation>(&from))
+            seat = calculation->findTakeoffPlacementPoint(&own, from.ownerPtr(), &place, &direction);
+        else
+            A_WARN("Unable to get the connector modifier.");
+    }
+    static bool isOnCurve(const Connector& from) {
+        return from.connectorType() == ConnectorType::Curve && from.getDomainType() != ConnectorDomainType::Electrical;
+    }
+};
+
 // Where a takeoff must sit, and how long it must be, to reach its branch without being turned. False when it cannot.
 bool findSeatForBranch(const Seat& seat, const Connector& branch, const Connector& own, XYZ* place, double* length) {
     const auto* calculation = findConnectorModifier<MEPConnectorCalculation>(&branch);
@@ -167,28 +186,18 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     XYZ here;
     if (from.getCoordinateSystem(&there) != Err_Success || own.getOrigin(&here) != Err_Success)
         return;
-    const bool isElectrical = from.getDomainType() == ConnectorDomainType::Electrical;
-    const auto* calculation = findConnectorModifier<MEPConnectorCalculation>(&from);
-    const bool sitsOnCurve = from.connectorType() == ConnectorType::Curve && !isElectrical;
-    XYZ target = there.getOrigin(), origin;
-    const auto findSeat = [&] {
-        return sitsOnCurve && calculation
-                   ? calculation->findTakeoffPlacementPoint(&own, from.ownerPtr(), &target, &origin)
-                   : Err_TakeoffNotPlaced;
-    };
-    if (sitsOnCurve && !calculation)
-        A_WARN("Unable to get the connector modifier.");
-    const Err seat = findSeat();
-
-    XYZ way = target - here;
-    if (isElectrical) {
+    const bool sitsOnCurve = Goal::isOnCurve(from);
+    const Goal goal(from, own, there.getOrigin());
+    XYZ way = goal.place - here;
+    if (from.getDomainType() == ConnectorDomainType::Electrical) {
         if (std::abs(way.z) > kJoinTolerance)
             instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the wire comes down
         way.z = 0.0;
     }
     double length = 0.0;
-    if (const Seat present(*instance); !sitsOnCurve && findSeatForBranch(present, from, own, &target, &length)) {
-        way = target - present.origin;
+    XYZ place;
+    if (const Seat present(*instance); !sitsOnCurve && findSeatForBranch(present, from, own, &place, &length)) {
+        way = place - present.origin;
         if (std::abs(length - present.length) > kJoinTolerance)
             instance->getDocument()->postAfterExecutionCallback(
                 new HylRsFamilyConnectorKeepConnectedStepCallback(instance->getId(), length), nullptr);
@@ -201,9 +210,9 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
         instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the other side comes
         return;
     }
-    if (seat == Err_TakeoffMoved && instance->getCategoryId() != OST_DuctTerminal && !doc->isLoading() &&
+    if (goal.seat == Err_TakeoffMoved && instance->getCategoryId() != OST_DuctTerminal && !doc->isLoading() &&
         !doc->isBeforeDocUpgrade())
-        calculation->postTakeoffPlacementPointWarning(&own);
+        findConnectorModifier<MEPConnectorCalculation>(&from)->postTakeoffPlacementPointWarning(&own);
     straighten(instance);
     instance->move(way.data(), nullptr);
     // What stands on something else, or is part of it, gets there by a later step. Meanwhile both sides would go on
@@ -213,10 +222,9 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     if (instance->getCategoryId() != OST_DuctTerminal || !sitsOnCurve || !turnToDuct(instance, own, there.getZ()))
         return;
     // Turned about its origin, its connector may have left the duct.
-    if (own.getOrigin(&here) == Err_Success && findSeat() != Err_TakeoffNotPlaced) {
-        way = target - here;
-        instance->move(way.data(), nullptr);
-    }
+    if (const Goal again(from, own, there.getOrigin());
+        own.getOrigin(&here) == Err_Success && again.seat != Err_TakeoffNotPlaced)
+        instance->move((again.place - here).data(), nullptr);
 }
 
 void HylRsFamilyConnectorKeepConnectedStep::getOrderOnlyParents(const ControlledConstDocAccess& doc,

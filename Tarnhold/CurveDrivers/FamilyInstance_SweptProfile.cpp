@@ -235,6 +235,37 @@ Owner<GPolyCurve> findProfile(const Arr<const Geometry*>& solids, const Arr<Inte
     return longest == found.end() ? Owner<GPolyCurve>() : std::move(longest->profile);
 }
 
+// The curve, and the frame across it, in the coordinates of the solids.
+struct CurveAmongSolids {
+    Owner<GCurve> curve;
+    ProfileFrame frame;
+};
+
+// A master type is straight, and lies along its X axis.
+CurveAmongSolids placeInMaster(const GCurve* bentCurve) {
+    const double half = bentCurve ? bentCurve->approxLength() / 2 : 0.0;
+    return {Owner<GCurve>(new GLine({-half, 0, 0}, {half, 0, 0})), {{0, 1, 0}, {0, 0, 1}, {1, 0, 0}}};
+}
+
+CurveAmongSolids placeInMember(const FamilyInstance& member, const GCurve& chosen, bool usesType) {
+    Trf trf = member.getTrf();
+    if (const StructCurveDriverBase* driver = member.getStructCurveDriverBase()) {
+        Trf ofLine = trf;
+        if (!driver->computeTrfFromLine(&member, &ofLine, nullptr))
+            trf = ofLine;
+    }
+    CurveAmongSolids place{chosen.copy(), member.getComputedSymbol()->isColumn()
+                                              ? ProfileFrame{trf.getX(), trf.getY(), trf.getZ()}
+                                              : ProfileFrame{trf.getY(), trf.getZ(), trf.getX()}};
+    if (usesType) {
+        const Trf inward = trf.invert();
+        place.curve->transform(inward);
+        for (XYZ* vector : {&place.frame.x, &place.frame.y, &place.frame.normal})
+            *vector = inward.mapVector(*vector);
+    }
+    return place;
+}
+
 }  // namespace
 
 bool FamilyInstance::sameProfilePolycurves(const GPolyCurve* a, const GPolyCurve* b, double tolerance) {
@@ -291,39 +322,16 @@ bool FamilyInstance::getDrivingCurveAndProfilePolycurve(Owner<GCurve>& drivingCu
     if (!chosen)
         return false;
 
-    // The curve and the frame across it, where the solids are.
-    const bool fromType = isBent || useTypeGeometry;
-    Owner<GCurve> curve;
-    ProfileFrame frame{{0, 1, 0}, {0, 0, 1}, {1, 0, 0}};
-    if (isBent) {
-        const double half = insertionCurve ? insertionCurve->approxLength() / 2 : 0.0;
-        curve.reset(new GLine({-half, 0, 0}, {half, 0, 0}));
-    } else {
-        Trf trf = getTrf();
-        if (const StructCurveDriverBase* structural = getStructCurveDriverBase()) {
-            Trf ofLine = trf;
-            if (!structural->computeTrfFromLine(this, &ofLine, nullptr))
-                trf = ofLine;
-        }
-        frame = type->isColumn() ? ProfileFrame{trf.getX(), trf.getY(), trf.getZ()}
-                                 : ProfileFrame{trf.getY(), trf.getZ(), trf.getX()};
-        curve = chosen->copy();
-        if (fromType || !instanceHasOwnGeometry(this)) {
-            const Trf inward = trf.invert();
-            curve->transform(inward);
-            for (XYZ* vector : {&frame.x, &frame.y, &frame.normal})
-                *vector = inward.mapVector(*vector);
-        }
-    }
-
-    const GRep* graphics = fromType || !instanceHasOwnGeometry(this) ? type->getGRep() : getGRep();
+    const bool usesType = isBent || useTypeGeometry || !instanceHasOwnGeometry(this);
+    const CurveAmongSolids place = isBent ? placeInMaster(insertionCurve) : placeInMember(*this, *chosen, usesType);
+    const GRep* graphics = usesType ? type->getGRep() : getGRep();
     const double eps = TessEpsCntrl().getVertexEps();
     for (int level = detailLevel ? detailLevel : 3; graphics && level > 0; level = detailLevel ? 0 : level - 1) {
         Arr<const Geometry*> solids;
         parseForGeometry(graphics, GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, level), &solids);
         if (solids.empty())
             continue;
-        SweepMeasure measure(*curve, frame.normal, eps);
+        SweepMeasure measure(*place.curve, place.frame.normal, eps);
         for (const Geometry* solid : solids)
             if (!measure.add(*solid))
                 return false;
@@ -332,8 +340,8 @@ bool FamilyInstance::getDrivingCurveAndProfilePolycurve(Owner<GCurve>& drivingCu
         if (searches && tryCoarserLevels)
             continue;
         Owner<GPolyCurve> found =
-            findProfile(solids, searches ? measure.getEvenParts() : Arr<Interval>{measure.getReach()}, *curve, frame,
-                        profileInProfilePlane, eps);
+            findProfile(solids, searches ? measure.getEvenParts() : Arr<Interval>{measure.getReach()}, *place.curve,
+                        place.frame, profileInProfilePlane, eps);
         if (!found)
             return false;
         profile = std::move(found);

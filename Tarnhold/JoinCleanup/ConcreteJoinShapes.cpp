@@ -86,15 +86,19 @@ bool isLevelPiece(const Corners& corners) {
     return corners.size() == 4 && ((isLevel(0) && isLevel(2)) || (isLevel(1) && isLevel(3)));
 }
 
-bool isSupportedSection(const Corners& corners, bool* isSquare) {
+bool isRectangle(const Corners& corners) {
+    for (std::size_t i = 0; i < corners.size(); ++i)
+        if (getTurn(corners, i) < 0 ||
+            !vecsAreOrthogonal(getSide(corners, i + corners.size() - 1), getSide(corners, i)))
+            return false;
+    return true;
+}
+
+bool isSupportedSection(const Corners& corners) {
     Arr<double> inward;  // heights at which it turns inwards
-    *isSquare = true;
-    for (std::size_t i = 0; i < corners.size(); ++i) {
+    for (std::size_t i = 0; i < corners.size(); ++i)
         if (getTurn(corners, i) < 0)
             inward.push_back(corners[i].y);
-        *isSquare = *isSquare && inward.empty() &&
-                    vecsAreOrthogonal(getSide(corners, i + corners.size() - 1), getSide(corners, i));
-    }
     if (inward.empty())
         return isLevelPiece(corners);
     return inward.size() <= 2 && almostEqual(inward.front(), inward.back()) &&
@@ -102,10 +106,10 @@ bool isSupportedSection(const Corners& corners, bool* isSquare) {
 }
 
 // Lying on its side, only a rectangle is level again.
-bool isSupportedRotation(double rotation, bool isSquare) {
+bool isSupportedRotation(double rotation, const Corners& corners) {
     constexpr double quarter = std::numbers::pi / 2;
     const double quarters = std::round(rotation / quarter);
-    return almostEqual(rotation, quarters * quarter) && (isSquare || std::fmod(quarters, 2) == 0);
+    return almostEqual(rotation, quarters * quarter) && (std::fmod(quarters, 2) == 0 || isRectangle(corners));
 }
 
 }  // namespace
@@ -139,10 +143,9 @@ bool isConcreteJoinSupported(const ADocument* doc, const CDJoinInfo& join) {
             !beam->getDrivingCurveAndProfilePolycurve(driving, profile, nullptr, ViewDetailLevel::Middle, false, true,
                                                       true, ProfilePosOnCurveDriver::None))
             return false;
-        bool isSquare = false;
         const std::optional<Corners> corners = findCorners(*profile);
-        if (!corners || !isSupportedSection(*corners, &isSquare) ||
-            !isSupportedRotation(driver->getUserRotationValue(beam), isSquare))
+        if (!corners || !isSupportedSection(*corners) ||
+            !isSupportedRotation(driver->getUserRotationValue(beam), *corners))
             return false;
     }
     return true;

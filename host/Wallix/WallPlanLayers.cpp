@@ -143,6 +143,57 @@ void giveToLayer(std::vector<Owner<Face>>& faces, const Face& band, int tag) {
     std::erase_if(faces, [](const Owner<Face>& face) { return !face; });
 }
 
+// Leads the shell layers of a wall round the edges of its openings.
+class LayerWraps {
+public:
+    LayerWraps(const GLine& line, double elevation, std::vector<Owner<Face>>* faces)
+        : m_line(line), m_elevation(elevation), m_jambs(findJambs(*faces, line)), m_faces(*faces) {}
+
+    double measureBeside(const XYZ& point) const { return vecDot(point - m_line.getEnd(0), m_right); }
+
+    // From the outermost strip to the core, each lies behind the one before it; all end at the closure.
+    void wrap(const std::vector<Strip>& strips, const CompoundStructure& structure, double closure) {
+        double depth = 0.0;
+        for (const Strip& strip : strips) {
+            const CompoundLayer& layer = structure.getLayers()[strip.layer];
+            if (layer.m_isCore)
+                return;
+            if (!layer.m_wraps)
+                continue;
+            for (const Jamb& jamb : m_jambs)
+                wrapAt(jamb, layer, depth, strip.outer, closure);
+            depth += layer.m_width;
+        }
+    }
+
+private:
+    void wrapAt(const Jamb& jamb, const CompoundLayer& layer, double depth, double outer, double closure) {
+        const double from = jamb.place + jamb.inwards * depth, to = from + jamb.inwards * layer.m_width;
+        const Owner<Face> band =
+            makeFace({toPoint(from, outer), toPoint(to, outer), toPoint(to, closure), toPoint(from, closure)});
+        if (band)
+            giveToLayer(m_faces, *band, CompoundStructure::getCutFaceTag(layer));
+    }
+    XYZ toPoint(double along, double beside) const {
+        const XYZ point = m_line.getEnd(0) + along * m_line.getDirection() + beside * m_right;
+        return {point.x, point.y, m_elevation};
+    }
+
+    const GLine& m_line;
+    double m_elevation;
+    XYZ m_right = vecCross(m_line.getDirection(), kUp);
+    std::vector<Jamb> m_jambs;
+    std::vector<Owner<Face>>& m_faces;
+};
+
+// Counted from the other face.
+std::vector<Strip> turnRound(std::vector<Strip> strips) {
+    std::reverse(strips.begin(), strips.end());
+    for (Strip& strip : strips)
+        std::swap(strip.outer, strip.inner);
+    return strips;
+}
+
 }  // namespace
 
 Owner<GRep> VWall::generateGRepExt_(const DBView* view, const AuxClosureInfo*, bool* visible) const {
@@ -190,39 +241,15 @@ Err resolveOpeningsCaps(const DBViewAccess4ROC& view, const VWall* wall, GRep* g
         faces.push_back(cut->getFace(i)->standAloneCopy());
         faces.back()->setTag(cut->getFace(i)->getTag());
     }
-    const std::vector<Jamb> jambs = findJambs(faces, *line);
-    const XYZ right = vecCross(line->getDirection(), kUp);
-    const auto toPoint = [&](double along, double beside) {
-        const XYZ point = line->getEnd(0) + along * line->getDirection() + beside * right;
-        return XYZ(point.x, point.y, plan->getCutPlaneElev_());
+    LayerWraps wraps(*line, plan->getCutPlaneElev_(), &faces);
+    const auto wrapsOn = [&](int side, bool isAsked) {
+        return closures.m_closureByHost ? (layers.getOpeningWrapping() & side) != 0 : isAsked;
     };
-
-    std::vector<Strip> strips = findStrips(layers, *wall);
-    for (const bool isExterior : {true, false}) {
-        const int wrapping = isExterior ? LayerWrapping::Exterior : LayerWrapping::Interior;
-        if (closures.m_closureByHost ? !(layers.getOpeningWrapping() & wrapping)
-                                     : !(isExterior ? closures.m_exteriorClosure : closures.m_interiorClosure))
-            continue;
-        const Plane& plane = isExterior ? closures.m_planes[0] : closures.m_planes[closures.m_planes.size() - 1];
-        const double closure = vecDot(plane.getOrigin() - line->getEnd(0), right);
-        double depth = 0.0;
-        for (std::size_t i = 0; i < strips.size(); ++i) {
-            Strip strip = strips[isExterior ? i : strips.size() - 1 - i];
-            const CompoundLayer& layer = layers.getLayers()[strip.layer];
-            if (layer.m_isCore)
-                break;
-            if (!layer.m_wraps)
-                continue;
-            const double outer = isExterior ? strip.outer : strip.inner;
-            for (const Jamb& jamb : jambs) {
-                const double from = jamb.place + jamb.inwards * depth, to = from + jamb.inwards * layer.m_width;
-                if (const Owner<Face> band = makeFace(
-                        {toPoint(from, outer), toPoint(to, outer), toPoint(to, closure), toPoint(from, closure)}))
-                    giveToLayer(faces, *band, CompoundStructure::getCutFaceTag(layer));
-            }
-            depth += layer.m_width;
-        }
-    }
+    const std::vector<Strip> strips = findStrips(layers, *wall);
+    if (wrapsOn(LayerWrapping::Exterior, closures.m_exteriorClosure))
+        wraps.wrap(strips, layers, wraps.measureBeside(closures.m_planes[0].getOrigin()));
+    if (wrapsOn(LayerWrapping::Interior, closures.m_interiorClosure))
+        wraps.wrap(turnRound(strips), layers, wraps.measureBeside(closures.m_planes.back().getOrigin()));
     cut->removeAll();
     for (Owner<Face>& face : faces) {
         nameEdges(face.get(), *line);

@@ -7,7 +7,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/FamGeomCommon.h"
-#include "Kernova/Forms/FormMaterial.h"
+#include "Kernova/Forms/FormProperties.h"
 #include "Kernova/Forms/GenSweepFamilyHelper.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/SweepGStep.h"
@@ -133,6 +133,14 @@ void GenSweep::setVisibility(const FamElemVisibility& visibility) {
     preTouch();
     m_visibility = visibility;
     markAtomTouched(AtomType::Appearance);
+}
+
+void GenSweep::setVisible(bool isVisible) {
+    if (isVisible == m_visible)
+        return;
+    preTouch();
+    m_visible = isVisible;
+    markAtomTouched(AtomType::Param, IS_VISIBLE_PARAM);
 }
 
 void GenSweep::setMaterialId(ElementId material) {
@@ -292,24 +300,10 @@ Err GenSweep::listParams(Arr<ElementId>* ids) const {
 }
 
 Owner<ParameterValue> GenSweep::getParameterValueImpl(ElementId paramId) const {
-    if (paramId == IS_VISIBLE_PARAM)
-        return Owner<ParameterValue>(new IntegerParameterValue(m_visible));
-    if (paramId == FORM_MATERIAL)
-        return getMaterialValue(*this);
-    return Element::getParameterValueImpl(paramId);
+    return isFormProperty(paramId) ? getFormProperty(*this, paramId) : Element::getParameterValueImpl(paramId);
 }
 
 Err GenSweep::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
-    if (paramId == FORM_MATERIAL)
-        return setMaterialValue(this, value);
-    if (paramId != IS_VISIBLE_PARAM)
-        return Element::setParameterValueImpl(paramId, value);
-    if (!value || !value->isInteger())
-        return Err_InvalidInput;
-    if (m_visible != (value->asInteger() != 0)) {
-        preTouch();
-        m_visible = !m_visible;
-        markAtomTouched(AtomType::Param, paramId);
-    }
-    return Err_Success;
+    return isFormProperty(paramId) ? setFormProperty(this, paramId, value)
+                                   : Element::setParameterValueImpl(paramId, value);
 }

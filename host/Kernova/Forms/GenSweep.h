@@ -30,6 +30,7 @@ public:
     const FamElemVisibility& getVisibility() const { return m_visibility; }
     void setVisibility(const FamElemVisibility& visibility);
     bool isVisible() const { return m_visible; }
+    void setVisible(bool isVisible);
     ElementId getMaterialId() const { return m_materialId; }
     void setMaterialId(ElementId material);
 

@@ -5,9 +5,7 @@
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
-#include "Kernova/FamilyContent/FamSymContributions.h"
-#include "Kernova/FamilyContent/FamSymRegenArgs.h"
-#include "Kernova/Forms/FormMaterial.h"
+#include "Kernova/Forms/FormProperties.h"
 #include "Kernova/Forms/FormSolid.h"
 #include "Kernova/Sketches/CurveByPointsData.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -19,8 +17,6 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Helpers/FamilyHelper.h"
-#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -184,27 +180,7 @@ Err makeFolded(const Arr<XYZ>& corners, const XYZ& up, double thickness, Geometr
 
 bool isThickness(double value) { return DoubleValidation::isLength_(value) && value >= kMinThickness; }
 
-class PanelFamilyHelper : public FamilyHelper {
-public:
-    explicit PanelFamilyHelper(PanelForm* form) : m_form(form) {}
-    FamElemVisType::Enum getVisType() const override { return FamElemVisType::Model; }
-    FamElemVisibility getFamElemVisibility() const override { return m_form->getVisibility(); }
-    void setFamElemVisibility(const FamElemVisibility& visibility, bool) override { m_form->setVisibility(visibility); }
-    bool supportsVisibleProperty() const override { return true; }
-    bool isUserCreated() const override { return true; }
-    BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
-        return BendBehavior::Bendable;
-    }
-    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
-        if (!args->m_invisible && m_form->getGeometry())
-            return addSolidToFamSym(args, *m_form->getGeometry(), m_form->getVisibility(), m_form->getMaterialId(),
-                                    isNeverCutInPlanOrRCPViews());
-        return Err_Success;
-    }
-
-private:
-    PanelForm* m_form;
-};
+using PanelFamilyHelper = FormFamilyHelper<PanelForm, FamilyHelper::BendBehavior::Bendable>;
 
 }  // namespace
 
@@ -269,6 +245,14 @@ void PanelForm::setVisibility(const FamElemVisibility& visibility) {
     markAtomTouched(AtomType::Appearance);
 }
 
+void PanelForm::setVisible(bool isVisible) {
+    if (isVisible == m_visible)
+        return;
+    preTouch();
+    m_visible = isVisible;
+    markAtomTouched(AtomType::Param, IS_VISIBLE_PARAM);
+}
+
 void PanelForm::setMaterialId(ElementId material) {
     preTouch();
     m_materialId = material;
@@ -309,26 +293,12 @@ Err PanelForm::listParams(Arr<ElementId>* ids) const {
 Owner<ParameterValue> PanelForm::getParameterValueImpl(ElementId paramId) const {
     if (paramId == getThicknessParamId())
         return Owner<ParameterValue>(new DoubleParameterValue(m_thickness));
-    if (paramId == IS_VISIBLE_PARAM)
-        return Owner<ParameterValue>(new IntegerParameterValue(m_visible));
-    if (paramId == FORM_MATERIAL)
-        return getMaterialValue(*this);
-    return Element::getParameterValueImpl(paramId);
+    return isFormProperty(paramId) ? getFormProperty(*this, paramId) : Element::getParameterValueImpl(paramId);
 }
 
 Err PanelForm::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
     if (paramId == getThicknessParamId())
         return value && value->isDouble() ? setThickness(value->asDouble()) : Err_InvalidInput;
-    if (paramId == FORM_MATERIAL)
-        return setMaterialValue(this, value);
-    if (paramId != IS_VISIBLE_PARAM)
-        return Element::setParameterValueImpl(paramId, value);
-    if (!value || !value->isInteger())
-        return Err_InvalidInput;
-    if (m_visible != (value->asInteger() != 0)) {
-        preTouch();
-        m_visible = !m_visible;
-        markAtomTouched(AtomType::Param, paramId);
-    }
-    return Err_Success;
+    return isFormProperty(paramId) ? setFormProperty(this, paramId, value)
+                                   : Element::setParameterValueImpl(paramId, value);
 }

@@ -5,10 +5,8 @@
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Kernova/Datums/SketchPlane.h"
-#include "Kernova/FamilyContent/FamSymContributions.h"
-#include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Kernova/Forms/BlockLetters.h"
-#include "Kernova/Forms/FormMaterial.h"
+#include "Kernova/Forms/FormProperties.h"
 #include "Kernova/Forms/FormSolid.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
@@ -16,10 +14,8 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
-#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -71,27 +67,8 @@ protected:
     }
 };
 
-class TextFamilyHelper : public FamilyHelper {
-public:
-    explicit TextFamilyHelper(Text3dElem* text) : m_text(text) {}
-    FamElemVisType::Enum getVisType() const override { return FamElemVisType::Model; }
-    FamElemVisibility getFamElemVisibility() const override { return m_text->getVisibility(); }
-    void setFamElemVisibility(const FamElemVisibility& visibility, bool) override { m_text->setVisibility(visibility); }
-    bool supportsVisibleProperty() const override { return true; }
-    bool isUserCreated() const override { return true; }
-    BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
-        return BendBehavior::NotBent;  // letters have faces in all directions
-    }
-    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
-        if (!args->m_invisible && m_text->getGeometry())
-            return addSolidToFamSym(args, *m_text->getGeometry(), m_text->getVisibility(), m_text->getMaterialId(),
-                                    isNeverCutInPlanOrRCPViews());
-        return Err_Success;
-    }
-
-private:
-    Text3dElem* m_text;
-};
+// Letters have faces in all directions.
+using TextFamilyHelper = FormFamilyHelper<Text3dElem, FamilyHelper::BendBehavior::NotBent>;
 
 class TextSketchHelper : public SketchHelper {
 public:
@@ -153,6 +130,14 @@ void Text3dElem::setVisibility(const FamElemVisibility& visibility) {
     preTouch();
     m_visibility = visibility;
     markAtomTouched(AtomType::Appearance);
+}
+
+void Text3dElem::setVisible(bool isVisible) {
+    if (isVisible == m_visible)
+        return;
+    preTouch();
+    m_visible = isVisible;
+    markAtomTouched(AtomType::Param, IS_VISIBLE_PARAM);
 }
 
 void Text3dElem::setMaterialId(ElementId material) {
@@ -228,13 +213,9 @@ Err Text3dElem::listParams(Arr<ElementId>* ids) const {
 Owner<ParameterValue> Text3dElem::getParameterValueImpl(ElementId paramId) const {
     if (paramId == FORM_END_OFFSET)
         return Owner<ParameterValue>(new DoubleParameterValue(m_depth));
-    if (paramId == IS_VISIBLE_PARAM)
-        return Owner<ParameterValue>(new IntegerParameterValue(m_visible));
     if (paramId == FORM_TEXT)
         return Owner<ParameterValue>(new StringParameterValue(m_text));
-    if (paramId == FORM_MATERIAL)
-        return getMaterialValue(*this);
-    return Element::getParameterValueImpl(paramId);
+    return isFormProperty(paramId) ? getFormProperty(*this, paramId) : Element::getParameterValueImpl(paramId);
 }
 
 Err Text3dElem::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
@@ -242,16 +223,6 @@ Err Text3dElem::setParameterValueImpl(ElementId paramId, const ParameterValue* v
         return value && value->isDouble() ? setDepth(value->asDouble()) : Err_InvalidInput;
     if (paramId == FORM_TEXT)
         return value && value->isString() ? setText(value->asString()) : Err_InvalidInput;
-    if (paramId == FORM_MATERIAL)
-        return setMaterialValue(this, value);
-    if (paramId != IS_VISIBLE_PARAM)
-        return Element::setParameterValueImpl(paramId, value);
-    if (!value || !value->isInteger())
-        return Err_InvalidInput;
-    if (m_visible != (value->asInteger() != 0)) {
-        preTouch();
-        m_visible = !m_visible;
-        markAtomTouched(AtomType::Param, paramId);
-    }
-    return Err_Success;
+    return isFormProperty(paramId) ? setFormProperty(this, paramId, value)
+                                   : Element::setParameterValueImpl(paramId, value);
 }
