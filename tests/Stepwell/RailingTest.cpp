@@ -69,6 +69,8 @@ TEST_F(RailingTest, AHeldSupportGoesOnlyWithItsRailing) {
     EXPECT_EQ(DLLAccess_Stepwell::getInstance().getHostOfRailingSupport(doc.getElement(support)), floor->getId());
     change([&] { EXPECT_NE(deletePicks(&doc, {Pick(support)}), Err_Success); });
     ASSERT_TRUE(doc.getElement(support));
+    change([&] { Drawing::move(doc.getElement(support), {0.5, 1, 0}); });
+    expectAt(doc.getElementAs<FamilyInstance>(support), {4, 2, 0});
     change([&] {
         lockElement(&doc, support, false);
         EXPECT_EQ(deletePicks(&doc, {Pick(support)}), Err_Success);

@@ -74,6 +74,11 @@ TEST_F(JoistsTest, JoistsFollowTheirFloorAndTheirGirders) {
                 EXPECT_EQ(transformElements(&project, {middle}, Trf::translation({0.5, 0, 0})), Err_NotApplicable);
             }),
         Err_Success);
+    change([&] {
+        CurveDriver* line = project.getElement(middle)->getCurveDriverForWrite();
+        line->setLineEnds(project.getElement(middle), {6, 1, 10}, {6, 8, 10});
+    });
+    EXPECT_EQ(describe(&project, floor), "2.00:3.25 5.00:3.25 8.00:3.25 ") << "it is held";
     edit("2.00:3.25 5.50:3.25 8.00:3.25 ", [&] {
         lockElement(&project, middle, false);
         shift(middle, {0.5, 0, 0});

@@ -4,6 +4,7 @@
 #include "Formex/TessEpsCntrl.h"
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Datums/Ref.h"
+#include "Kernova/Instances/MemberOwner.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
@@ -18,6 +19,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 
 #include <algorithm>
 
@@ -71,6 +73,9 @@ void touchCurve(Element* element, kvo::Set<Atom>* atoms) {
         if (atoms)
             atoms->insert(atom);
     }
+    // Within a regeneration, ends follow what they meet.
+    if (const ADocument* doc = element->getDocument(); doc && !doc->getRegenStepRepository()->isRegenerating())
+        MemberOwner::onMemberDrawn(element);
 }
 }  // namespace
 

@@ -83,11 +83,14 @@ public:
         bool isHeld = false;
         const MemberOwner* owner = MemberOwner::getOwnerOf(member, &isHeld);
         MemberPlace place;
-        if (owner && parents)
+        if (owner && parents) {
             owner->getPlaceParents(parents);
-        else if (!parents &&
-                 !(isHeld && owner->getPlace(findCell(member)->getPlace(), &place) && layInto(place, member)))
+            if (!member->getCurveDriver())
+                parents->push_back(Atom(AtomType::InstancePlacement, member->getId()));
+        } else if (!parents &&
+                   !(isHeld && owner->getPlace(findCell(member)->getPlace(), &place) && layInto(place, member))) {
             setStepDidNothing();
+        }
         return Err_Success;
     }
 };
@@ -122,6 +125,12 @@ MemberOwner* MemberOwner::getOwnerOf(const Element* member, bool* isHeld) {
 }
 
 bool MemberOwner::hasMember(ElementId id) const { return getOwnerOf(getDocument()->getElement(id)) == this; }
+
+void MemberOwner::onMemberDrawn(Element* member) {
+    bool isHeld = false;
+    if (const MemberOwner* owner = getOwnerOf(member, &isHeld); isHeld)
+        member->markAtomTouched(owner->getMemberAtomType());
+}
 
 void MemberOwner::bindMember(Element* member, ElementId ownerId) const {
     DLLAccess_Tarnhold::getInstance()->setHostId(member, ownerId);

@@ -30,6 +30,8 @@ public:
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
     bool hasMember(ElementId id) const;
 
+    // Somebody has given the element another line: a held member goes back to its place.
+    static void onMemberDrawn(Element* member);
     // Brings the member back to its place, and joins it to what it meets there.
     void takeBack(Element* member);
     // From now on it is an element like others, and so is a copy of a member. Its place stays empty.
