@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr int kTakeoff = MEPBehaviorBits::Takeoff1 | MEPBehaviorBits::Takeoff2 | MEPBehaviorBits::TakeoffOnCurve;
+constexpr int kTakeoff = MEPBehaviorBits::Takeoff | MEPBehaviorBits::OtherTakeoff | MEPBehaviorBits::TakeoffOnCurve;
 
 int readInteger(const Element& element, ElementId param) {
     const Owner<ParameterValue> value = element.getParameterValue(param);
@@ -450,7 +450,7 @@ bool FamilyInstanceConnectorManager::showRotationControl(int position) const {
     const ElementId category = instance->getCategoryId();
     const int behavior = instance->behaviorType();
     if (!isOneOf(category, {OST_DuctFitting, OST_PipeFitting, OST_CableTrayFitting, OST_ConduitFitting}) &&
-        !(behavior & (MEPBehaviorBits::Union | MEPBehaviorBits::Bit16)))
+        !(behavior & (MEPBehaviorBits::Union | MEPBehaviorBits::InRun)))
         return false;
     std::vector<int> occupied;
     for (int i = 0; i < numConnectors(); ++i)

@@ -152,7 +152,7 @@ double FamilyInstanceConnectorManager::getConnectorLengthToOrigin(int position, 
             main.append(getAt(i));
     bool isInline = fitting->getCategoryId() == OST_PipeAccessory && (behavior & MEPBehaviorBits::Union);
     if (isInline && hasBend(main)) {
-        behavior = MEPBehaviorBits::Bit16;
+        behavior = MEPBehaviorBits::InRun;
         isInline = false;
     }
     const Connector* first = main.empty() ? nullptr : main[0];
@@ -253,7 +253,7 @@ RunStart findRunStart(const FamilyInstance& fitting, const FamilyInstanceConnect
             return start;
         }
         from = getOtherEnd(*manager, near);
-        hasTurned = hasTurned || (nearPosition != 0 && canTurn && (behavior & MEPBehaviorBits::Bit16));
+        hasTurned = hasTurned || (nearPosition != 0 && canTurn && (behavior & MEPBehaviorBits::InRun));
         if (isAwayFromOrigin(*next, near) && isAwayFromOrigin(*next, from))
             start.longer += 2 * room;
         else

@@ -347,7 +347,7 @@ void FamilyInstanceConnectorManager::getAdditionalParamsToMatch(Arr<ElementId>* 
 // What lies in a run is moved across it.
 Err FamilyInstanceConnectorManager::getPreferredMoveNormVector(const Pick*, double* normal, bool* found) const {
     const FamilyInstance* instance = isValidFamily() ? getInstance() : nullptr;
-    if (!instance || !(instance->behaviorType() & MEPBehaviorBits::Bit16))
+    if (!instance || !(instance->behaviorType() & MEPBehaviorBits::InRun))
         return Err_Success;
     const Arr<ElementId> connected = getConnectedObjects(ConnectorType::MaskPhysical);
     if (const auto* curve = connected.empty() ? nullptr : getDocument_()->getElementAs<MEPCurve>(connected[0])) {

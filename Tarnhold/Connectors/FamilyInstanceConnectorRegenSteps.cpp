@@ -97,7 +97,7 @@ struct Seat {
 
     explicit Seat(const FamilyInstance& takeoff) {
         constexpr int kTakeoff =
-            MEPBehaviorBits::Takeoff1 | MEPBehaviorBits::Takeoff2 | MEPBehaviorBits::TakeoffOnCurve;
+            MEPBehaviorBits::Takeoff | MEPBehaviorBits::OtherTakeoff | MEPBehaviorBits::TakeoffOnCurve;
         const FamilySymbol* type = takeoff.getComputedSymbol();
         if (!(takeoff.behaviorType() & kTakeoff) || !type || !type->getParams().isInstanceParam(HYL_TAKEOFF_LENGTH))
             return;

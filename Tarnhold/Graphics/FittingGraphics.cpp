@@ -133,7 +133,7 @@ bool hasSymbolAtThisDetail(const DBView* view, const FamilyInstance& fitting, bo
     if (isTrayOrConduit(category))
         return isBent && (behavior & MEPBehaviorBits::Elbow) && showsBends(view, &fitting);
     const bool isJunction = behavior & (MEPBehaviorBits::Tee | MEPBehaviorBits::Cross);
-    if (!isJunction && !((behavior & MEPBehaviorBits::Bit16) && category == OST_PipeFitting))
+    if (!isJunction && !((behavior & MEPBehaviorBits::InRun) && category == OST_PipeFitting))
         return false;
     return getDetailLevel(view, &fitting) ==
            (category == OST_DuctFitting ? ViewDetailLevel::Middle : ViewDetailLevel::Detailed);
@@ -211,7 +211,7 @@ Err generateFittingPlanSymbol(const DBView* view, const FamilyInstance* fitting,
         return Err_Failure;
     const int behavior = fitting->behaviorType();
     const bool isRound = data->profileType() == ConnectorProfileType::Round;
-    if ((!isRound && isDuctOrPipeFitting(category)) || ((behavior & MEPBehaviorBits::Bit16) && runsUpright(*connector)))
+    if ((!isRound && isDuctOrPipeFitting(category)) || ((behavior & MEPBehaviorBits::InRun) && runsUpright(*connector)))
         return Err_NotApplicable;
     const FamilySymbol* type = fitting->getComputedSymbol();
     if (!type || !type->getGRep())
@@ -257,7 +257,7 @@ bool hasScaledSymbolAtThisDetail(const DBView* view, const FamilyInstance& fitti
     const ElementId category = fitting.getCategoryId();
     const ViewDetailLevel::Enum level = getDetailLevel(view, &fitting);
     if (category == OST_DuctFitting)
-        return level == ViewDetailLevel::Coarse && !(fitting.behaviorType() & MEPBehaviorBits::Bit16);
+        return level == ViewDetailLevel::Coarse && !(fitting.behaviorType() & MEPBehaviorBits::InRun);
     if (category == OST_DuctAccessory)
         return level == ViewDetailLevel::Coarse;
     return isTrayOrConduit(category) || level != ViewDetailLevel::Detailed;

@@ -120,8 +120,6 @@ private:
 
 }  // namespace
 
-// The first that carries the instance decides. In a mirror it does not: what is mirrored with its carrier is turned by
-// itself.
 namespace {
 
 // Then an instance on points of its own has to know it, although these are moved.
@@ -132,6 +130,8 @@ bool isTurnedOver(const SuppressGenTrfArgs* args) {
 
 }  // namespace
 
+// The first that carries the instance decides. In a mirror it does not: what is mirrored with its carrier is turned by
+// itself.
 bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
                                                         SuppressGenTrfArgs* args) const {
     const Family* family = m_instance->getFamInstFamily();

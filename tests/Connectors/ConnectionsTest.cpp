@@ -233,7 +233,7 @@ TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
 // A branch goes off from a duct through a takeoff, which is as long as it must be.
 TEST_F(PipedProject, TakeoffsReachTheirBranchWhereverItBegins) {
     FamilySymbol* type = addFamily("Takeoff", OST_DuctFitting, [&](Family* family) {
-        family->setBehaviorType(MEPBehaviorBits::Takeoff1);
+        family->setBehaviorType(MEPBehaviorBits::Takeoff);
         family->addUserParam(HYL_TAKEOFF_LENGTH, 1.0);
         family->getDefaultParamsForWrite()->setInstanceParam(HYL_TAKEOFF_LENGTH, true);
         addBlock({-0.5, 0, 0}, {0.5, 0.5, 1});

@@ -21,7 +21,7 @@ struct FittingChangesTest : PipedProject {
 
 TEST_F(FittingChangesTest, ValvesTurnRoundWithinTheirRun) {
     FamilySymbol* type = addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping,
-                                    {{{-1, 0, 0}, {-1, 0, 0}}, {{2, 0, 0}, {1, 0, 0}}}, MEPBehaviorBits::Bit16);
+                                    {{{-1, 0, 0}, {-1, 0, 0}}, {{2, 0, 0}, {1, 0, 0}}}, MEPBehaviorBits::InRun);
     for (const double height : {0.0, 12.0}) {
         Level* level = nullptr;
         change([&] { level = addLevel(height); });

@@ -1,5 +1,5 @@
-// Panels at the border of a divided face are cut back to it, by a cutter that stands on what the face and the tile
-// share.
+// What the kernel has to do in a row so that panels at the border of a divided face can be cut back to it: each face
+// and edge still knows what it came from after three operations. tests/Adaptive/TerraceTest.cpp cuts real panels.
 #include "Formex/CurveTools.h"
 #include "Formex/FaceTools.h"
 #include "Samples.h"

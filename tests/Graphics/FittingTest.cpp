@@ -220,8 +220,8 @@ TEST_F(FittingTest, JunctionsOfRoundRunsShowNoSeamsAtTheirDetail) {
          ViewDetailLevel::Undefined},
         {OST_DuctFitting, MEPBehaviorBits::Elbow, ConnectorProfileType::Round, {1, 0, 0}, ViewDetailLevel::Undefined},
         {OST_PipeFitting, MEPBehaviorBits::Cross, ConnectorProfileType::Round, {1, 0, 0}, ViewDetailLevel::Detailed},
-        {OST_PipeFitting, MEPBehaviorBits::Bit16, ConnectorProfileType::Round, {1, 0, 0}, ViewDetailLevel::Detailed},
-        {OST_PipeFitting, MEPBehaviorBits::Bit16, ConnectorProfileType::Round, {0, 0, 1}, ViewDetailLevel::Undefined},
+        {OST_PipeFitting, MEPBehaviorBits::InRun, ConnectorProfileType::Round, {1, 0, 0}, ViewDetailLevel::Detailed},
+        {OST_PipeFitting, MEPBehaviorBits::InRun, ConnectorProfileType::Round, {0, 0, 1}, ViewDetailLevel::Undefined},
         {OST_PipeAccessory, MEPBehaviorBits::Tee, ConnectorProfileType::Round, {1, 0, 0}, ViewDetailLevel::Undefined},
     };
     for (const auto& row : rows) {

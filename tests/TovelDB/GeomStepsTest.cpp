@@ -118,7 +118,6 @@ TEST_F(GeomStepsTest, PaintCountsForTheFaceThatItIsOn) {
     EXPECT_NEAR(helper->getMaterialVolume(ElementId()), 10, 1e-9);
 }
 
-// The graphics of before come back with undo, and with them what the next change starts from.
 TEST_F(GeomStepsTest, AnotherStepOfTheElementCanFollowItsSolids) {
     const Atom follower{1001, bar->getId()};
     bar->rows = {{follower, {GeomStepList::snapshotAtom(bar->getId(), GStepType::Join)}}};
@@ -143,6 +142,7 @@ TEST_F(GeomStepsTest, AStepGoesOnAfterATrialThatChangedItsElement) {
     EXPECT_NEAR(length(), 11.5, 1e-9);
 }
 
+// The graphics of before come back with undo, and with them what the next change starts from.
 TEST_F(GeomStepsTest, UndoBringsBackTheStages) {
     auto commit = [&](auto change) {
         Transaction transaction({}, &doc, "test");

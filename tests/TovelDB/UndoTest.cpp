@@ -303,7 +303,6 @@ TEST_F(TwoDocuments, AreRolledBackTogether) {
     EXPECT_GT(content.add()->getId(), lost);
 }
 
-// What was computed in the content document for one type is there again for the next one, without any step.
 TEST_F(TwoDocuments, ChangeTogetherOrNotAtAll) {
     Transaction transaction({}, &doc, "refused");
     inProject->setValue(1);
@@ -314,6 +313,7 @@ TEST_F(TwoDocuments, ChangeTogetherOrNotAtAll) {
     EXPECT_EQ(state(), "00 11");
 }
 
+// What was computed in the content document for one type is there again for the next one, without any step.
 TEST_F(TwoDocuments, AContentDocumentComputesOnceAndStaysAsItWas) {
     const Atom step{1001, inContent->getId()};
     inContent->rows = {{step, {{4, inContent->getId(), 0}}, [&] { inContent->setValue(2 * inContent->getValue()); }}};

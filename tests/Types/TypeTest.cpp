@@ -295,7 +295,6 @@ TEST_F(TypeTest, FittingsTakeTheLossValueThatTheirMethodUses) {
     }
 }
 
-// Of a photometric file the type keeps the content and the name, never the path.
 TEST_F(TypeTest, PartsOfPipesHaveTheirValuesInOrderAndConnectorTextsThatNobodyTypes) {
     makeType(OST_PipeFitting);
     const auto* part = type->getCells().getUniqueCell<PartTypeBaseCell>();
@@ -313,6 +312,7 @@ TEST_F(TypeTest, PartsOfPipesHaveTheirValuesInOrderAndConnectorTextsThatNobodyTy
     EXPECT_FALSE(type->isParameterModifiable(PIPING_GENDER_TYPE));
 }
 
+// Of a photometric file the type keeps the content and the name, never the path.
 TEST_F(TypeTest, APhotometricFileIsTakenInOrEmptied) {
     makeType(OST_LightingFixtures);
     addParam(QRZ_LIGHT_PHOTOMETRIC_FILE, AString());

@@ -6,10 +6,10 @@ struct MEPBehaviorBits {
         Elbow = 2,             // elbow, can become a tee; bend of a tray or conduit
         Tee = 4,               // tee, can become a cross or an elbow
         Cross = 8,             // cross, can become a tee
-        Bit16 = 16,            // fitting judged by its first connected element
+        InRun = 16,            // lies in a run, as valves do; it is moved across that
         Union = 32,            // union-like, may be removed between two ends
-        Takeoff1 = 64,         // takeoff on a curve, only rotation controls
-        Takeoff2 = 128,        // takeoff on a curve, only rotation controls
+        Takeoff = 64,          // sits on a curve; its length can be a value of the instance
+        OtherTakeoff = 128,    // another kind, which behaves the same
         TakeoffOnCurve = 256,  // takeoff that keeps a length from the curve
         FixedPlacement = 512,  // takeoff that cannot be placed by itself; size not writable
         SizeTested = 1024,     // size writability depends on the fixed parameters
