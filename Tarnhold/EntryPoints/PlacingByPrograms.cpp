@@ -3,6 +3,7 @@
 #include "Family/Family.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Placement/FreeInstCreator.h"
@@ -25,13 +26,16 @@ const RegisterFailureDefinition kFailure =
 
 // What keeps the component from standing there; none when it can.
 ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const Element* host) {
-    if (type.getCategoryId() == OST_CurtainWallMullions)
+    if (type.getCategoryId() == OST_CurtainWallMullions || isSymbolCurtainWallPanel(&type))
         return "IDS_PLACED_BY_GRID";
     if (FreeInstCreator::getFamilyPlacementType(&type) == FamilyPlacementType::ViewBased && !doc.getOwnerFamilyBase())
         return "IDS_PLACED_IN_VIEW";
     const auto kind = FamHost::FamilyHosts(type.getFamilyHostType(0));
-    if (!type.isStandAlone() && (!host || (kind == FamHost::Wall && !asKindOf<VWall>(host))))
+    const auto* wall = asKindOf<VWall>(host);
+    if (!type.isStandAlone() && (!host || (kind == FamHost::Wall && !wall)))
         return "IDS_PLACED_IN_WALL";
+    if (!type.isStandAlone() && wall && wall->hasCurtainWallType_())
+        return "IDS_CURTAIN_WALL_HAS_PANELS";
     const bool hangs = kind == FamHost::Ceiling || kind == FamHost::Roof;
     if (hangs && !type.isInplaceFamSym() &&
         (!host || !FamInstUtil::canPlaceInHostElem(&doc, nullptr, kind, true, false, host->getId(), nullptr, nullptr,

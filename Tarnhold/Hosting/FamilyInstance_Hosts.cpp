@@ -1,6 +1,7 @@
 // What the instance stands in and cuts. Sub-instances of nested families follow each change.
 #define A_SOURCE "Elem\\FamInst"
 #include "Copying/LinkedHostCell.h"
+#include "Family/GridFamRef.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -248,14 +249,15 @@ void FamilyInstance::setScheduleOnlyLevelId(ElementId levelId, bool offLevelPlan
                        [&](FamilyInstance* instance) { instance->setScheduleOnlyLevelId(levelId, true); });
 }
 
-// Whether the insert would find its place along it.
+// Whether the insert would find its place along it. Curtain walls have panels.
 static bool isWallKind(const Element* host) {
-    return asKindOf<VWall>(host) || asKindOf<FaceWall>(host) || isWallFamilyInstance(host);
+    const auto* wall = asKindOf<VWall>(host);
+    return wall ? !wall->hasCurtainWallType_() : asKindOf<FaceWall>(host) || isWallFamilyInstance(host);
 }
 
 void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
     const Element* host = getDocument()->getElement(hostId);
-    if (!host || (isWallKind(getHostElem()) && !isWallKind(host))) {
+    if (!host || getGridPlace(getFamilyRef(0)) || (isWallKind(getHostElem()) && !isWallKind(host))) {
         A_WARN("An insert keeps its host: it can't stand in what it was given");
         return;
     }

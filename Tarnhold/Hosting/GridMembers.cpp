@@ -28,3 +28,8 @@ const GridPlace* DLLAccess_TarnholdImpl::getGridPlace(const Element* element) {
     const auto* instance = asKindOf<const FamilyInstance>(element);
     return instance ? ::getGridPlace(instance->getFamilyRef(0)) : nullptr;
 }
+
+bool DLLAccess_TarnholdImpl::isFlippedAcrossLine(const Element* element) {
+    const auto* mullion = asKindOf<const FamilyInstance>(element);
+    return mullion && mullion->flippedX();
+}

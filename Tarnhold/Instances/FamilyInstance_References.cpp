@@ -24,6 +24,8 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
+#include <cmath>
+
 FamilyRef* FamilyInstance::getFamilyRef(int index) const {
     return index >= 0 && index < m_refs.size() ? m_refs[index] : nullptr;
 }
@@ -227,7 +229,7 @@ void addPicksAtEdge(const FamilyInstance& panel, const GridPlace& place, const P
                                 wall->getTopOrBottomEndFace_(true)}) {
             UV uv;
             double distance = 0.0;
-            if (!end || end->projectPntToSurf(middle, &uv, &distance) || distance >= 1.0)
+            if (!end || end->projectPntToSurf(middle, &uv, &distance) || std::fabs(distance) >= 1.0)
                 continue;
             addPickOf(host->getId(), picks);
             (*picks)[picks->size() - 1]->pushTag(end->getTag());

@@ -10,6 +10,8 @@
 #include "Stepwell/DLLAccess_Stepwell.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Trussel/DLLAccess_Trussel.h"
 
 bool FamilyInstanceMoveHelper::usesElementLock() const {
@@ -66,8 +68,13 @@ void FamilyInstanceMoveHelper::notifyOnLock(ADocument* doc, Element* element, bo
         DLLAccess_Stepwell::getInstance().setRailingSupportLocked(doc, m_instance->getId(), lock);
     } else if (!usesElementLock()) {
         // Back to what the type of the host chooses.
-        const ElementId typeId = DLLAccess_Mullara::getInstance().getDrivingTypeId(m_instance);
-        if (lock && typeId.isValid())
+        const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+        const ElementId typeId = grids.getDrivingTypeId(m_instance);
+        if (lock && grids.isPanelTypeRecursive(m_instance)) {
+            Owner<FailureMessage> failure(new FailureMessage(WallFailures::RecursionParameterIgnored));
+            failure->setFailingElements({system->getTypeId(), m_instance->getId()});
+            doc->postFailure(std::move(failure));
+        } else if (lock && typeId.isValid())
             m_instance->changeTypeIdInternal(typeId, nullptr, true);
     } else {
         InstanceMoveHelper::notifyOnLock(doc, element, lock, out);

@@ -198,8 +198,12 @@ CurtainGrid CGDriver::makeGrid() const {
         const Element* master =
             doc->getElement(memberId.isValid() ? getMasterTypeId(doc, memberId) : getDrivingTypeId(place));
         Outline box;
-        if (master && master->getBBox(&box))
-            grid.setReach(place, {box.getMin().x, box.getMax().x});
+        if (!master || !master->getBBox(&box))
+            continue;
+        const double low = box.getMin().x, high = box.getMax().x;
+        DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+        const bool isFlipped = module && module->isFlippedAcrossLine(doc->getElement(memberId));
+        grid.setReach(place, isFlipped ? CurtainGrid::Reach(-high, -low) : CurtainGrid::Reach(low, high));
     }
     return grid;
 }
@@ -218,8 +222,10 @@ void CGDriver::addGridParents(Arr<Atom>* parents) const {
     kvo::Set<ElementId> mullionTypes = {type->getMemberTypeId(AUTO_MULLION_BORDER),
                                         type->getMemberTypeId(AUTO_MULLION_LINE)};
     for (const int kind : {GridPlace::OnUpright, GridPlace::OnLevel})
-        for (const auto& [lines, id] : m_memberIds[kind])
+        for (const auto& [lines, id] : m_memberIds[kind]) {
             mullionTypes.insert(getMasterTypeId(doc, id));
+            parents->push_back(Atom(AtomType::InstanceFlips, id));
+        }
     for (const ElementId id : mullionTypes)
         if (id.isValid())
             parents->push_back(Atom(AtomType::Finish, id));

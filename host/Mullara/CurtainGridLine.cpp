@@ -2,6 +2,7 @@
 
 #include "Mullara/CGDriver.h"
 #include "Mullara/CurtainIds.h"
+#include "Mullara/GridMemberPasteHelper.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/VecOps.h"
@@ -150,6 +151,11 @@ Err CurtainGridLine::movePick(const double* vector, const Pick&, Arr<Atom>* atom
 
 MoveHelper* CurtainGridLine::getMoveHelper() { return makeOnce<GridLineMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* CurtainGridLine::getMoveHelper() const { return const_cast<CurtainGridLine*>(this)->getMoveHelper(); }
+
+PasteHelper* CurtainGridLine::getPasteHelper() { return makeOnce<GridMemberPasteHelper>(m_oPasteHelper, this); }
+const PasteHelper* CurtainGridLine::getPasteHelper() const {
+    return const_cast<CurtainGridLine*>(this)->getPasteHelper();
+}
 
 void CurtainGridLine::getAllAtoms(Arr<Atom>* atoms) const {
     atoms->push_back(Atom(AtomType::Curve, getId()));

@@ -25,6 +25,8 @@ public:
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
     MoveHelper* getMoveHelper() override;  // it goes where its host goes
     const MoveHelper* getMoveHelper() const override;
+    PasteHelper* getPasteHelper() override;
+    const PasteHelper* getPasteHelper() const override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;

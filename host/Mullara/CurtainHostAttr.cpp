@@ -18,19 +18,33 @@ ElementId CurtainHostAttr::getThroughParam() const {
     return getCategoryId() == OST_Walls ? AUTO_JOIN_CONDITION_WALL : AUTO_JOIN_CONDITION;
 }
 
+bool CurtainHostAttr::canStandAt(ElementId paramId, ElementId typeId) const {
+    const auto* type = getDocument()->getElementAs<ElementType>(typeId);
+    const FamilyBase* family = type && !type->isASlave() ? type->getSymbolFamilyBase() : nullptr;
+    return family &&
+           (paramId == getPanelParam() ? family->isCurtainPanel() : type->getCategoryId() == OST_CurtainWallMullions);
+}
+
 ElementId CurtainHostAttr::getMemberTypeId(ElementId paramId) const {
     const ElementId* id = kvo::find(m_memberTypeIds, paramId);
-    return id ? *id : ElementId();
+    return id && canStandAt(paramId, *id) ? *id : ElementId();
+}
+
+bool CurtainHostAttr::isPanelTypeRecursive() const {
+    kvo::Set<ElementId> seen;
+    for (const CurtainHostAttr* type = this; type;) {
+        if (!seen.insert(type->getId()).second)
+            return true;
+        const ElementId* next = kvo::find(type->m_memberTypeIds, type->getPanelParam());
+        type = next ? getDocument()->getElementAs<CurtainHostAttr>(*next) : nullptr;
+    }
+    return false;
 }
 
 Err CurtainHostAttr::setMemberTypeId(ElementId paramId, ElementId typeId) {
-    const bool isPanel = paramId == getPanelParam();
-    if (!isPanel && paramId != AUTO_MULLION_BORDER && paramId != AUTO_MULLION_LINE)
+    if (paramId != getPanelParam() && paramId != AUTO_MULLION_BORDER && paramId != AUTO_MULLION_LINE)
         return Err_NotFound;
-    const auto* type = getDocument()->getElementAs<ElementType>(typeId);
-    const FamilyBase* family = type && !type->isASlave() ? type->getSymbolFamilyBase() : nullptr;
-    if (typeId.isValid() &&
-        (!family || !(isPanel ? family->isCurtainPanel() : type->getCategoryId() == OST_CurtainWallMullions)))
+    if (typeId.isValid() && !canStandAt(paramId, typeId))
         return Err_InvalidInput;
     if (typeId == getMemberTypeId(paramId))
         return Err_Success;

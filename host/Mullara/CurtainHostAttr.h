@@ -12,6 +12,8 @@ public:
     // By parameter: AUTO_PANEL_WALL or AUTO_PANEL, AUTO_MULLION_BORDER and AUTO_MULLION_LINE. -1: none is put there.
     ElementId getMemberTypeId(ElementId paramId) const;
     Err setMemberTypeId(ElementId paramId, ElementId typeId);  // 5, and no change, for types that can't stand there
+    // In a damaged file it may name its own kind as a panel, and so itself.
+    bool isPanelTypeRecursive() const;
     ElementId getPanelParam() const;
     // The mullions that run from edge to edge; the others end at them.
     GridDirection::Enum getThroughDirection() const { return m_through; }
@@ -35,6 +37,7 @@ protected:
 private:
     CurtainHostAttr() = default;
     ElementId getThroughParam() const;
+    bool canStandAt(ElementId paramId, ElementId typeId) const;
 
     kvo::Map<ElementId, ElementId> m_memberTypeIds;
     GridDirection::Enum m_through = GridDirection::Upright;

@@ -2,6 +2,7 @@
 
 #include "Mullara/CGDriver.h"
 #include "Mullara/CurtainGridLine.h"
+#include "Mullara/CurtainHostAttr.h"
 #include "Mullara/CurtainIds.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GLine.h"
@@ -114,6 +115,8 @@ Element* DLLAccess_Mullara::getTypeForChange(const Element* instance, Element* t
     }
     if (const Element* wall = doc->getElement(driver->getWallInCell(instance->getId())))
         *wallTypeId = wall->getId();
+    if (!(findPlace(instance)->isCell() ? isCurtainPanelType(target) : isMullionType(target)))
+        return nullptr;
     if (!isControlledByCurtainGrid(instance))
         return target;
     return getMasterId(target) == getDrivingTypeId(instance) ? target : nullptr;
@@ -206,6 +209,11 @@ bool DLLAccess_Mullara::setLocked(const Element* instance, bool lock) const {
 ElementId DLLAccess_Mullara::getDrivingTypeId(const Element* instance) const {
     const CGDriver* driver = findDriver(instance);
     return driver ? driver->getDrivingTypeId(*findPlace(instance)) : ElementId();
+}
+
+bool DLLAccess_Mullara::isPanelTypeRecursive(const Element* panel) const {
+    const CGDriver* driver = findDriver(panel);
+    return driver && driver->getType() && findPlace(panel)->isCell() && driver->getType()->isPanelTypeRecursive();
 }
 
 ElementId DLLAccess_Mullara::getPanelCarrierId(const HostObj* hostPanel) const {

@@ -7,6 +7,7 @@
 #include "Formex/Solids.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Kernova/Datums/Level.h"
+#include "Mullara/GridMemberPasteHelper.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
@@ -274,6 +275,9 @@ void VWall::exchangeSides() {
 
 MoveHelper* VWall::getMoveHelper() { return makeOnce<WallMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* VWall::getMoveHelper() const { return const_cast<VWall*>(this)->getMoveHelper(); }
+
+PasteHelper* VWall::getPasteHelper() { return makeOnce<GridMemberPasteHelper>(m_oPasteHelper, this); }
+const PasteHelper* VWall::getPasteHelper() const { return const_cast<VWall*>(this)->getPasteHelper(); }
 
 namespace {
 

@@ -113,6 +113,8 @@ public:
     Err movePick(const double* vector, const Pick&, Arr<Atom>* atoms) override { return move(vector, atoms); }
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
+    PasteHelper* getPasteHelper() override;  // a wall in a cell is copied with its grid
+    const PasteHelper* getPasteHelper() const override;
     RegenHelper* getRegenHelper() override;
     const RegenHelper* getRegenHelper() const override;
     void getAllAtoms(Arr<Atom>* atoms) const override;

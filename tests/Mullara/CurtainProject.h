@@ -10,7 +10,7 @@
 #include "TovelDB/Helpers/UserMoves.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
-#include "tests/Adaptive/PanelProject.h"
+#include "tests/Mullara/CurtainFamilies.h"
 
 struct CurtainProject : PanelProject {
     CurtainHostAttr* curtain = nullptr;
@@ -28,36 +28,11 @@ struct CurtainProject : PanelProject {
         });
     }
 
-    // Drawn 2 by 2, in the middle of its planes.
     FamilySymbol* loadPanelFamily(const char* name, ElementId category, double thickness) {
-        return loadDrawnFamily(&doc, name, OST_GenericModel, [&](ADocument* drawn) {
-            Drawing drawing(drawn);
-            drawn->getOwnerFamilyBase()->setFamilyCategoryId(category);
-            const RefPlane* planes[] = {drawing.addPlane(0, -1), drawing.addPlane(0, 1), drawing.addPlane(2, 0),
-                                        drawing.addPlane(2, 2)};
-            drawBetween(drawing, {-1, 0, 0}, {1, 0, 2}, thickness, {planes[0], planes[1], planes[2], planes[3]});
-            EXPECT_EQ(drawing.makePanel(planes[0], planes[1], planes[2], planes[3]), Err_Success);
-        });
+        return CurtainFamilies::loadPanel(&doc, name, category, thickness);
     }
     FamilySymbol* loadMullionFamily(const char* name, double width, double depth) {
-        return loadDrawnFamily(&doc, name, OST_GenericModel, [&](ADocument* drawn) {
-            Drawing drawing(drawn);
-            const RefPlane *bottom = drawing.addPlane(2, 0), *top = drawing.addPlane(2, 2);
-            drawBetween(drawing, {-0.5 * width, 0, 0}, {0.5 * width, 0, 2}, depth, {nullptr, nullptr, bottom, top});
-            EXPECT_EQ(drawing.makeMullion(bottom, top), Err_Success);
-        });
-    }
-    // A plate in the XZ plane, whose edges follow the planes: left, right, bottom and top.
-    static void drawBetween(Drawing& drawing, const XYZ& low, const XYZ& high, double thickness,
-                            const std::vector<const RefPlane*>& planes) {
-        VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(1, 0)),
-                                               {low, {high.x, 0, low.z}, high, {low.x, 0, high.z}});
-        constexpr int kEdges[] = {3, 1, 0, 2};
-        for (int i = 0; i < 4; ++i)
-            if (planes[i])
-                drawing.addDimension(planes[i], outline->getCurveElem(kEdges[i]), vecGetBasis(i < 2 ? 0 : 2), outline,
-                                     true);
-        ExtrusionElem::create(drawing.paper, outline, -0.5 * thickness, 0.5 * thickness);
+        return CurtainFamilies::loadMullion(&doc, name, {-0.5 * width, 0.5 * width}, depth);
     }
 
     const CGDriver* getGrid(const HostObj* host) const { return host->getCGDriverByTag_(0); }

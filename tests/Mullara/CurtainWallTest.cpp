@@ -1,4 +1,5 @@
 // Lines divide a wall, and panels fill its cells.
+#include "Formex/Edge.h"
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -9,6 +10,8 @@
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/DBView.h"
+#include "app/house/InsertFamily.h"
 #include "tests/Mullara/CurtainProject.h"
 
 namespace {
@@ -156,28 +159,113 @@ TEST_F(CurtainWallTest, LinesStayBetweenTheirNeighboursAndGoWithTheirWall) {
              [&] { mirrorElements(&doc, {front->getId()}, Plane(XYZ(1, 0, 0), XYZ())); });
 }
 
-TEST_F(CurtainWallTest, ACopyHasLinesAndPanelsOfItsOwn) {
+// A wall in a cell goes along. What the grid holds is copied with it or not at all.
+TEST_F(CurtainWallTest, ACopyHasLinesPanelsAndWallsOfItsOwn) {
     CurtainGridLine* four = nullptr;
-    change([&] { four = addLine(front, GridDirection::Upright, 4); });
-    const VWall* copy = nullptr;
+    const BasicWallType* brick = nullptr;
+    change([&] {
+        four = addLine(front, GridDirection::Upright, 4);
+        brick = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));
+    });
+    FamilyInstance* last = getMember(front, GridPlace::Cell, {GridLineTag::FirstDrawn, GridLineTag::Bottom});
+    ASSERT_TRUE(last);
+    ElementId wallId;
+    change([&] {
+        lockElement(&doc, last->getId(), false);
+        EXPECT_EQ(last->changeTypeIdInternal(brick->getId(), &wallId, true), Err_Success);
+    });
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] {
+        for (const ElementId id : {four->getId(), last->getId(), wallId})
+            EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {id}, &copies), Err_InvalidInput) << id.getInt();
+    });
     EXPECT_EQ(change([&] {
-                  kvo::Map<ElementId, ElementId> copies;
                   EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {front->getId()}, &copies), Err_Success);
-                  copy = doc.getElementAs<VWall>(copies[front->getId()]);
                   kvo::Set<ElementId> moved;
                   for (const auto& [original, id] : copies)
                       moved.insert(id);
                   transformElements(&doc, moved, Trf::translation({0, 20, 0}));
               }),
               Err_Success);
-    ASSERT_TRUE(copy);
-    EXPECT_EQ(getVolumes(copy), (std::vector<double>{2.4, 4.8}));
+    const auto *copy = doc.getElementAs<VWall>(copies[front->getId()]),
+               *copiedWall = doc.getElementAs<VWall>(copies[wallId]);
+    ASSERT_TRUE(copy && copiedWall);
     change([&] { four->setDistance(6); });
-    EXPECT_EQ(getVolumes(front), (std::vector<double>{3.6, 3.6}));
-    EXPECT_EQ(getVolumes(copy), (std::vector<double>{2.4, 4.8}));
+    EXPECT_EQ(getVolumes(front), std::vector<double>{3.6});
+    EXPECT_NEAR(volumeOfAll(doc.getElement(wallId)), 10.8, 1e-9);
+    EXPECT_EQ(getVolumes(copy), std::vector<double>{2.4});
+    EXPECT_NEAR(volumeOfAll(copiedWall), 14.4, 1e-9);
+    EXPECT_TRUE(vecAlmostEqual(copiedWall->getCurve()->getEnd(0), {14, 25, 0}, 1e-9));
     const FamilyInstance* panel = getMember(copy, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
     ASSERT_TRUE(panel);
     EXPECT_TRUE(vecAlmostEqual(panel->getTrf().getOrigin(), {12, 25, 0}, 1e-9));
+}
+
+TEST_F(CurtainWallTest, ItsDoorsArePanels) {
+    const TempFile file;
+    const AString path = (file.folder + "/Door").c_str();
+    {
+        ADocument family;
+        World::changeIn(&family, [&] {
+            initStyleSettings(&family, UnitSystem::Metric);
+            InsertFamily drawn(&family, OST_Doors, 3, 7, 0, 0.2);
+            drawn.addType("Narrow", {{drawn.width, ParamStorage(2.5)}});
+        });
+        EXPECT_EQ(DocumentFile::saveAs(&family, path), Err_Success);
+    }
+    const FamilySymbol* door = loadFamily(&doc, path);
+    ASSERT_TRUE(door);
+    FamilyInstance* panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
+    ASSERT_TRUE(panel);
+    VWall* brick = nullptr;
+    FamilyInstance* placed = nullptr;
+    change([&] {
+        EXPECT_FALSE(Drawing::place(door, {16, 5, 0}, front));
+        EXPECT_FALSE(Drawing::place(glass, {16, 5, 0}, front));
+        lockElement(&doc, panel->getId(), false);
+        EXPECT_FALSE(panel->isValidType(ElemRecAccess(&doc, door->getId())));
+        EXPECT_EQ(panel->changeTypeIdInternal(door->getId(), nullptr, true), Err_Failure);
+        const auto* layers = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));
+        brick = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {9, 0, 0}), layers->getId(), floor->getId(), 9);
+    });
+    EXPECT_EQ(getVolumes(front), std::vector<double>{7.2});
+    change([&] { placed = asKindOf<FamilyInstance>(Drawing::place(door, {5, 0, 0}, brick)); });
+    ASSERT_TRUE(placed);
+    change([&] { placed->changeHost(front->getId(), 3); });
+    EXPECT_TRUE(claimReport("An insert keeps its host: it can't stand in what it was given"));
+    EXPECT_EQ(placed->getHostId(), brick->getId());
+}
+
+// An edge of a panel stands for the line there, or for the end of the wall.
+TEST_F(CurtainWallTest, TheEdgesOfPanelsLeadToWhatIsThere) {
+    const DBView* plan = nullptr;
+    change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
+    change([&] { addLine(front, GridDirection::Upright, 4); });
+    const FamilyInstance* panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
+    ASSERT_TRUE(panel);
+    const ElementId lineId = getGrid(front)->getGridLineIds()[0];
+    const Geometry* shape = panel->getComputedSymbol()->getGeometry();
+    ASSERT_TRUE(shape);
+    int found[2] = {};
+    for (int i = 0; i < shape->getNumEdges(); ++i) {
+        const Edge* edge = shape->getEdge(i);
+        const XYZ middle = 0.5 * (edge->getVertex(0) + edge->getVertex(1));
+        if (std::abs(middle.z - 3) > 1e-9)
+            continue;  // not an upright one
+        Pick pick(panel->getId());
+        pick.pushTag(edge->getTag());
+        pick.setLinear();
+        OwnerArr<Pick> picks;
+        panel->addAssociatedPicks(*plan, pick, &picks);
+        const bool isAtLine = middle.x > 0;
+        ++found[isAtLine];
+        ASSERT_EQ(picks.size(), isAtLine ? 3 : 2);
+        EXPECT_EQ(*picks[0], Pick(front->getId()));
+        EXPECT_EQ(picks[1]->getElemId(), isAtLine ? lineId : front->getId());
+        EXPECT_EQ(picks[picks.size() - 1]->getKind(), isAtLine ? Pick::Kind::Linear : Pick::Kind::Surface);
+    }
+    EXPECT_EQ(found[0], 2);
+    EXPECT_EQ(found[1], 2);
 }
 
 // What the wall is otherwise: with a solid that can be cut, or without.

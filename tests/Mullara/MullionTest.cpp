@@ -45,6 +45,31 @@ TEST_F(MullionTest, SomeRunThroughAndOthersEndAtThem) {
     EXPECT_EQ(getVolumes(front), std::vector<double>(4, 1.624));
 }
 
+// One that reaches further to one side begins at the edge, however it was turned.
+TEST_F(MullionTest, TheBorderStaysInsideTheEdge) {
+    const FamilySymbol* lopsided = CurtainFamilies::loadMullion(&doc, "Lopsided", {-0.1, 0.3}, 0.2);
+    change([&] { curtain->setMemberTypeId(AUTO_MULLION_BORDER, lopsided->getId()); });
+    const auto expectInside = [&](const char* when) {
+        for (const int tag : {GridLineTag::Left, GridLineTag::Right}) {
+            Outline box;
+            const FamilyInstance* post = getMember(front, GridPlace::OnUpright, {tag, GridLineTag::Bottom});
+            ASSERT_TRUE(post && post->getBBox(&box));
+            const double edge = tag == GridLineTag::Left ? 10 : 21.6;
+            EXPECT_NEAR(box.getMin().x, edge, 1e-9) << when;
+            EXPECT_NEAR(box.getMax().x, edge + 0.4, 1e-9) << when;
+        }
+        EXPECT_EQ(getVolumes(front), std::vector<double>(4, 5.6 * 2.6 * 0.1)) << when;
+    };
+    expectInside("at first");
+    change([&] {
+        for (const int tag : {GridLineTag::Left, GridLineTag::Right})
+            getMember(front, GridPlace::OnUpright, {tag, GridLineTag::Bottom})->flipX();
+    });
+    expectInside("flipped");
+    EXPECT_TRUE(doc.getTransactions().undo());
+    expectInside("undone");
+}
+
 // The detail of a profile lies in plans as the mullion does.
 TEST_F(MullionTest, AProfileStandsForThemInPlans) {
     const FamilySymbol* profile = loadMullionFamily("Detail", 0.1, 0.1);

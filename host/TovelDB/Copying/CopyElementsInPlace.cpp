@@ -12,6 +12,8 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Helpers/PickPredicate.h"
+#include "TovelDB/Pasting/PasteArguments.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
 
@@ -32,6 +34,15 @@ kvo::Set<ElementId> collectToCopy(const ADocument& doc, Arr<ElementId> ids, cons
         if (doc.getElement(id))
             toCopy.insert(id);
     return toCopy;
+}
+
+// Panels of a curtain wall, for one, only go along with that.
+bool canBeCopied(const ADocument& doc, const kvo::Set<ElementId>& ids, const kvo::Set<ElementId>& all) {
+    return std::all_of(ids.begin(), ids.end(), [&](ElementId id) {
+        ResourceId message;
+        CanCopyArgs args;
+        return doc.getElement(id)->getPasteHelper()->canCopy(IsPicked(all), &message, ElementCuttingOptions(), &args);
+    });
 }
 
 void forget(ADocument* doc, Element* copy, const kvo::Set<ElementId>& gone) {
@@ -99,6 +110,8 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
             allCopies.insert(substitute);
     }
 
+    if (!canBeCopied(*doc, toCopy, originals))
+        return Err_InvalidInput;
     OwnerArr<Element> copies;
     const kvo::Set<ElementId> leftBehind = findMembersLeftBehind(*doc, toCopy);
     for (ElementId id : toCopy) {

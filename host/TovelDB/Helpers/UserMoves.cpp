@@ -56,7 +56,7 @@ Err lockElement(ADocument* doc, ElementId id, bool lock) {
     if (!element)
         return Err_InvalidInput;
     MoveHelper* helper = element->getMoveHelper();
-    if (!helper->setLocked(lock))
+    if (!helper->setLocked(lock) && helper->usesElementLock())
         element->setLocked_(lock);
     bool isTold = false;
     helper->notifyOnLock(doc, element, lock, &isTold);

@@ -1,0 +1,54 @@
+// Whatever a damaged file says of curtain walls, it is refused with a reason, or they can be changed and deleted.
+#include "TovelDB/Transactions/FailureIds.h"
+#include "tests/Mullara/CurtainProject.h"
+#include "tests/support/FileDamage.h"
+
+namespace {
+
+struct DamagedCurtainsTest : CurtainProject, FileDamage {};
+
+TEST_F(DamagedCurtainsTest, AreRefusedOrCanBeUsed) {
+    const FamilySymbol* bar = loadMullionFamily("Bar", 0.2, 0.2);
+    change([&] {
+        for (const ElementId param : {AUTO_MULLION_BORDER, AUTO_MULLION_LINE})
+            EXPECT_EQ(curtain->setMemberTypeId(param, bar->getId()), Err_Success);
+        addLine(front, GridDirection::Upright, 4);
+    });
+    expectSound(&doc, 15, [&](ADocument* opened) {
+        const auto onFront = [&](auto work) {
+            World::changeIn(
+                opened,
+                [&] {
+                    if (auto* wall = opened->getElementAs<VWall>(front->getId()))
+                        work(wall);
+                },
+                true);
+        };
+        onFront([&](VWall* wall) { CurtainGridLine::create(wall, GridDirection::Level, 2); });
+        onFront([&](VWall* wall) { wall->setHeight(7); });
+        onFront([&](VWall* wall) { opened->deleteElementAndChildren(wall->getId()); });
+    });
+}
+
+TEST_F(DamagedCurtainsTest, ATypeThatNamesItselfAsPanelsIsIgnored) {
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    const std::string panelId = std::to_string(glass->getId().getInt()),
+                      ownId = std::to_string(curtain->getId().getInt());
+    rewrite(file.path, curtain->getId(), [&](std::string text) {
+        const size_t at = text.find(panelId, text.find("m_memberTypeIds"));
+        return at == text.npos ? text : text.replace(at, panelId.size(), ownId);
+    });
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    const auto* wall = opened->getElementAs<VWall>(front->getId());
+    const FamilyInstance* panel = getMember(wall, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
+    ASSERT_TRUE(panel);
+    EXPECT_EQ(World::changeIn(opened.get(), [&] { lockElement(opened.get(), panel->getId(), true); }), Err_Success);
+    EXPECT_EQ(getVolumes(wall), std::vector<double>{7.2});
+    const auto& shown = opened->getFailures()->getShown();
+    ASSERT_EQ(shown.size(), 1u);
+    EXPECT_EQ(shown[0].id, WallFailures::RecursionParameterIgnored);
+}
+
+}  // namespace
