@@ -56,6 +56,35 @@ struct PictureTest : FurnishedProject {
     }
 };
 
+// It reaches to the frame in the middle of the wall, and lies in the plane of the lower edge of the opening.
+TEST_F(PictureTest, ASillCoversTheMasonryUnderIt) {
+    const FamilySymbol* type = addFamily("Window", OST_Windows, [&](Family* family) {
+        const VWall* place = addWall({-2, 0, 0}, {2, 0, 0}, layers);
+        family->updateDummyRefIds({place->getId()});
+        family->addDummyRefTypeId(FamHost::Wall);
+        family->setHasAnyCuts(true, false);
+        Opening::create(&doc, place->getId(),
+                        addSketch(addSketchPlane(addPlane(1, 0)), {{-1, 0, 1}, {1, 0, 1}, {1, 0, 2}, {-1, 0, 2}}));
+        addBlock({-1, -0.1, 1}, {1, 0.1, 2});
+        addBlock({-1, -0.7, 0.9}, {1, 0, 1});
+    });
+    const VWall* wall = nullptr;
+    const Instance* window = nullptr;
+    const DBView3d* view = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {6, 0, 0}, layers); });
+    change([&] {
+        window = Drawing::place(type, {3, 0, 0}, wall);
+        view = draw(new DBView3d(&doc, ElementId()));
+    });
+    XYZ origin, right, up;
+    view->getProjectionPlane(&origin, &right, &up, nullptr);
+    const ViewPicture picture(view);
+    for (const double y : {-0.2, -0.45, -0.55, -0.65}) {
+        const XYZ point = window->getTrf().mapPoint({0, y, 1}) - origin;
+        EXPECT_EQ(getElementAt(picture, UV(vecDot(point, right), vecDot(point, up))), window->getId()) << y;
+    }
+}
+
 TEST_F(PictureTest, ASectionCutsColumnsAndBeamsOnce) {
     const ElementId columnType = ColumnFamily().load(&doc)->getId(), beamType = BeamFamily().load(&doc)->getId();
     const FamilyInstance *column = nullptr, *beside = nullptr, *along = nullptr, *across = nullptr;

@@ -136,7 +136,10 @@ bool isBehind(const PaintedShape& a, const PaintedShape& b) {
     if (a.isLine || b.isLine)
         return (a.isLine ? getLead(a, b) : -getLead(b, a)) < -kTolerance;
     UV point;
-    return findCommonPoint(a, b, &point) && getDistance(a, point) < getDistance(b, point) - kTolerance;
+    if (!findCommonPoint(a, b, &point))
+        return false;
+    const double lead = getDistance(b, point) - getDistance(a, point);
+    return std::fabs(lead) > kTolerance ? lead > 0.0 : b.isOnTop && !a.isOnTop;
 }
 
 }  // namespace
@@ -174,7 +177,7 @@ std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes) {
             int before = -1;
             for (; before < 0 && place < byDistance.size(); ++place) {
                 const int other = byDistance[place];
-                if (shapes[other].farthest > shapes[shape].nearest - kTolerance)
+                if (shapes[other].farthest > shapes[shape].nearest + kTolerance)
                     place = byDistance.size() - 1;
                 else if (!isStarted[other] && boxes[other].meets(boxes[shape]) &&
                          isBehind(shapes[other], shapes[shape]))

@@ -14,6 +14,7 @@ struct PaintedShape {
     double at[3] = {};
     std::vector<double> alongLine;
     double farthest = 0.0, nearest = 0.0;
+    bool isOnTop = false;  // of others that lie in its plane
 };
 
 // What outlines enclose; those of holes run the other way round.

@@ -39,6 +39,12 @@ bool isShownWhole(const DBView& view, const Element& element) {
     return family && (!family->isCuttable() || plan->getViewCondition(&element) == PlanViewCondition::BelowOrAbove);
 }
 
+// Components fill the openings of their hosts: a sill lies on the masonry, in the plane of its edge.
+bool isComponent(const Element& element) {
+    const auto* type = element.getDocument()->getElementAs<ElementType>(element.getTypeId());
+    return type && type->getSymbolFamilyBase();
+}
+
 // Levels are marked in sections.
 bool isAnnotation(const CategoryInfo& category) {
     return category.m_type == CategoryType::Annotation || category.m_id == OST_Levels;
@@ -64,6 +70,7 @@ void Painter::begin(const Element& element) {
     m_elementId = element.getId();
     m_elementStyleId = categories.getGStyleId(element.getCategoryId(), GStyleType::Projection);
     m_isWhole = isShownWhole(m_view, element);
+    m_isComponent = isComponent(element);
     const bool isOfView = element.isElementViewSpecific();
     const bool isNote = category ? isAnnotation(*category) : isOfView;  // texts have no category
     m_layer = isNote ? Layer::Annotations : isOfView ? Layer::Details : Layer::Model;
@@ -204,6 +211,7 @@ void Painter::start(ViewPicture::Kind kind) {
     m_shape.kind = kind;
     m_place = PaintedShape();
     m_place.isLine = kind == ViewPicture::Kind::Line;
+    m_place.isOnTop = m_isComponent;
     m_isPlane = false;
     m_nearest = -1e30;
     m_farthest = 1e30;

@@ -58,6 +58,7 @@ private:
     ElementId m_elementId, m_elementStyleId;
     Layer m_layer = Layer::Model;
     bool m_isWhole = false;  // also seen above the cut plane
+    bool m_isComponent = false;
     const Pens* m_pens = nullptr;
     kvo::Map<ElementId, Pens> m_pensOfStyles;
 
