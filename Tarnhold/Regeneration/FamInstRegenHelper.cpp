@@ -174,6 +174,10 @@ public:
         return true;
     }
     bool canTakeSnapshot() const override { return instanceHasOwnGeometry(m_instance); }
+    // What joins others is told when its type changes: it may have become wider.
+    bool drawsOnlyReferences() const override {
+        return !m_instance->getCurveDriver() && m_instance->getStructType() == StructuralType::NonStructural;
+    }
     void extractGeometryForSteal(const GRep& graphics, Arr<const GNode*>& nodes) const override {
         const bool isOwn = instanceHasOwnGeometry(m_instance);
         for (int i = 0; i < graphics.numSubNodes(); ++i) {

@@ -54,6 +54,38 @@ Err GComponentRef::transform(const Trf& trf) {
     return Err_Success;
 }
 
+static bool areSame(const GInfo& a, const GInfo& b) {
+    return a.getId() == b.getId() && a.getGStyleId() == b.getGStyleId() && a.getFlags() == b.getFlags() &&
+           a.getControlCommand() == b.getControlCommand();
+}
+
+static bool areSame(const InstanceInfo& a, const InstanceInfo& b) {
+    return a.getDocument() == b.getDocument() && a.getSymbolId() == b.getSymbolId() && a.getTrf() == b.getTrf();
+}
+
+bool areSameReferences(const GRep& a, const GRep& b) {
+    if (a.numSubNodes() != b.numSubNodes() || a.getObjectType() != b.getObjectType() ||
+        a.getSubInstanceFlags() != b.getSubInstanceFlags() || !areSame(a.getGInfo(), b.getGInfo()))
+        return false;
+    for (int i = 0; i < a.numSubNodes(); ++i) {
+        const GNode &first = *a.getSubNode(i), &second = *b.getSubNode(i);
+        if (first.getNodeType() != second.getNodeType() || !areSame(first.getGInfo(), second.getGInfo()))
+            return false;
+        if (const auto* type = asKindOf<GInstance>(&first)) {
+            const auto& other = static_cast<const GInstance&>(second);
+            if (type->m_ownGRep || other.m_ownGRep || type->m_marker != other.m_marker ||
+                !areSame(type->m_info, other.m_info))
+                return false;
+        } else if (const auto* part = asKindOf<GComponentRef>(&first)) {
+            if (!areSame(part->getInstanceInfo(), static_cast<const GComponentRef&>(second).getInstanceInfo()))
+                return false;
+        } else {
+            return false;
+        }
+    }
+    return true;
+}
+
 const GInstanceWalk*& GInstanceWalk::innermost() {
     static thread_local const GInstanceWalk* walk = nullptr;
     return walk;

@@ -38,6 +38,7 @@ protected:
     GNode* deepCopy_() const override { return new GInstance(*this); }
 
 private:
+    friend bool areSameReferences(const GRep& a, const GRep& b);
     InstanceInfo m_info;
     Owner<GRep> m_ownGRep;
     int m_marker = 0;
@@ -62,3 +63,6 @@ protected:
 private:
     InstanceInfo m_info;
 };
+
+// Whether both hold references to types and elements only, and the same ones in the same order.
+bool areSameReferences(const GRep& a, const GRep& b);

@@ -36,8 +36,8 @@ void GRep::keepBBox() const {
     GOutliner outliner;
     for (int i = 0; i < numSubNodes(); ++i)
         outliner.addGNode(getSubNode(i));
-    m_bbox = outliner.getOutline();
-    m_bboxKnown = !outliner.hasMetInstances();
+    if (!outliner.hasMetInstances())
+        const_cast<GRep*>(this)->setBBox(outliner.getOutline());
 }
 
 void GRep::setBBox(const Outline& box) {

@@ -8,6 +8,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomRebuild.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/RejectedViewRules.h"
@@ -23,7 +24,8 @@ GRep* Element::generateGRepUseModelGRep(const DBView*, bool* visible) const {
 }
 
 GRep* Element::getGRepForWrite() {
-    preTouch();
+    if (!GeomRebuild::isWritingUnseen(*this))
+        preTouch();
     if (!m_grep)
         return nullptr;
     if (m_grep.isShared())
@@ -35,7 +37,8 @@ GRep* Element::getGRepForWrite() {
 }
 
 void Element::addGRep(Owner<GRep> grep) {
-    preTouch();
+    if (!GeomRebuild::isWritingUnseen(*this))
+        preTouch();
     setSharedGRep(SharedConst<GRep>(grep.release()));
 }
 

@@ -2,7 +2,7 @@
 
 #include "Formex/GeomTable.h"
 #include "Ostrel/DbgWarn.h"
-#include "Pictal/GRep.h"
+#include "Pictal/GInstance.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/GStepType.h"
@@ -10,6 +10,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
 #include "TovelDB/Regeneration/ParallelizableExecutionData.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 
@@ -68,6 +69,8 @@ Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bo
     std::unique_ptr<GeomRebuild>& rebuild = element.getGeomRebuild();
     if (refuseWithin(rebuild.get(), element, didNothing))
         return Err_Success;
+    if (!rebuild && element.getGRep() && !element.hasGeomSteps() && element.getRegenHelper()->drawsOnlyReferences())
+        return finishReferences(element);
     if (!rebuild && (element.getGRep() || element.hasGeomSteps())) {
         element.preTouch();
         rebuild = std::make_unique<GeomRebuild>(element);
@@ -89,6 +92,54 @@ Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bo
     if (const GRep* grep = element.getGRep())
         grep->keepBBox();
     return result;
+}
+
+// Thousands of components may follow one type. What each draws is where the type stands, which has not changed: so
+// nothing is recorded for undo, saved again or asked anew.
+Err GeomRebuild::finishReferences(Element& element) {
+    struct Scope {
+        explicit Scope(Element& element) : element(element) {
+            element.getGeomRebuild() = std::make_unique<GeomRebuild>(element);
+            element.getGeomRebuild()->m_isUnseen = true;
+            element.setSharedGRep(SharedConst<GRep>());
+        }
+        ~Scope() {
+            element.setSharedGRep(former);
+            element.getGeomRebuild() = nullptr;
+        }
+        Element& element;
+        const SharedConst<GRep> former = element.getSharedGRep();
+    };
+    SharedConst<GRep> drawn;
+    Err result;
+    {
+        const Scope scope(element);
+        result = element.finishOrGetParents(nullptr);
+        drawn = element.getSharedGRep();
+    }
+    // Without any, what was there was put there by somebody else.
+    if (drawn && !areSameReferences(*element.getGRep(), *drawn)) {
+        element.preTouch();
+        element.setSharedGRep(drawn);
+    }
+    return result;
+}
+
+bool GeomRebuild::isWritingUnseen(Element& element) {
+    return element.getGeomRebuild() && element.getGeomRebuild()->m_isUnseen;
+}
+
+GeomRebuild::FormerGraphics::FormerGraphics(Element& element)
+    : m_element(isWritingUnseen(element) ? &element : nullptr) {
+    if (m_element) {
+        m_drawnAnew = element.getSharedGRep();
+        element.setSharedGRep(element.getGeomRebuild()->m_oldGRep);
+    }
+}
+
+GeomRebuild::FormerGraphics::~FormerGraphics() {
+    if (m_element)
+        m_element->setSharedGRep(m_drawnAnew);
 }
 
 // How many steps of the list do not run after the others.

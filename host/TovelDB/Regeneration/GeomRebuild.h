@@ -28,6 +28,21 @@ public:
     // False when the state before is not known, or nothing comes of it.
     static bool remakeCopy(Element& copy, int list);
 
+    // While the finish of an element draws references only, it has not written to the element yet.
+    static bool isWritingUnseen(Element& element);
+    // What is copied meanwhile, for undo, has the graphics that were there before.
+    class FormerGraphics {
+    public:
+        explicit FormerGraphics(Element& element);
+        ~FormerGraphics();
+        FormerGraphics(const FormerGraphics&) = delete;
+        FormerGraphics& operator=(const FormerGraphics&) = delete;
+
+    private:
+        Element* m_element;  // null when they are in their place
+        SharedConst<GRep> m_drawnAnew;
+    };
+
     explicit GeomRebuild(Element& element);
 
     // A step tries something and takes it back: the rebuild goes on, even if the trial changed the element.
@@ -35,6 +50,7 @@ public:
     void keepRunningStep(Element& exchanged);  // the element's fields were exchanged with those of this copy
 
 private:
+    static Err finishReferences(Element& element);
     void startBefore(int list, int index);
     Err runUpTo(int list, int index, const RegenStepExecutionData* data, bool* didNothing);
     Err runOne(GeomStep& step, const RegenStepExecutionData* data);
@@ -48,5 +64,6 @@ private:
     int m_list = 1;  // the next step to run stands here
     int m_index = 0;
     bool m_isGivenUp = false;  // the old graphics are back; nothing more runs
+    bool m_isUnseen = false;   // nobody knows yet that the graphics are drawn anew
     GeomStep* m_running = nullptr;
 };

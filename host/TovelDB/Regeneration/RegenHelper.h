@@ -69,6 +69,9 @@ public:
     virtual Err getControlParamTolerance(double* tolerance) const;
     virtual bool getTrf(Trf*, double* /*x*/, double* /*y*/, double* /*z*/, bool* /*flag*/) const { return false; }
     virtual bool canTakeSnapshot() const;
+    // True: all that the finish draws are references to types and other elements. When it draws the same again, nobody
+    // has written to the element.
+    virtual bool drawsOnlyReferences() const { return false; }
     virtual bool needToStealGRep(const RegenStepRepository*) const { return false; }
     virtual void extractGeometryForSteal(const GRep&, Arr<const GNode*>&) const {}
     virtual Err getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeometry>& geometries,

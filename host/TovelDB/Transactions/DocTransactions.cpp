@@ -9,6 +9,7 @@
 #include "TovelDB/Document/DocumentHistory.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Regeneration/GeomRebuild.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -367,8 +368,10 @@ bool DocTransactions::preTouch(Element* element) {
             return true;
         }
         element->m_preTouchStamp = m_lastStamp;
-        if (isRecording() && !element->isTransient())
+        if (isRecording() && !element->isTransient()) {
+            const GeomRebuild::FormerGraphics former(*element);
             record(makeElementChangedItem(m_doc, *element));
+        }
         return true;
     }
     if (!m_doc->isLoading() && !element->isTransient())
