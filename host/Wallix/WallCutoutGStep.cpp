@@ -211,13 +211,14 @@ Err WallCutoutGStepBase::regen(Element* host) {
         return Err_Success;
     std::vector<InsertCutter> cutters;
     bool failed = !findInsertCutters(*host, getCuttingInstances(), m_isExplicit, &cutters);
-    for (Geometry* solid : findSolids(host)) {
-        Owner<Geometry> uncut(new Geometry(*solid));
-        solid->setGenerator(this);
-        failed |= cut(solid, cutters) != Err_Success;
-        if (solid->hasFaces() || asKindOf<HostInfill>(host))
+    const SharedConst<GRep> uncut = host->getSharedGRep();  // who writes to it gets a copy
+    const Arr<Geometry*> solids = findSolids(host);
+    for (int i = 0; i < solids.size(); ++i) {
+        solids[i]->setGenerator(this);
+        failed |= cut(solids[i], cutters) != Err_Success;
+        if (solids[i]->hasFaces() || asKindOf<HostInfill>(host))
             continue;
-        solid->acquireGeometry(std::move(uncut));
+        solids[i]->acquireGeometry(Owner<Geometry>(new Geometry(*findSolids(*uncut)[i])));
         failed = true;
     }
     if (failed)
