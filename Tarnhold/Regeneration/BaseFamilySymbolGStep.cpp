@@ -72,10 +72,12 @@ Owner<ParallelizableExecutionData> BaseFamilySymbolGStep::getParallelExecutionDa
     unsigned version = getVersion();
     FamSymParExecErrStatus status;
     const RegenStepExecutionData* run = getRegenStepExecutionData();
+    auto* type = static_cast<FamilySymbol*>(element);
+    // Slaves look for their master there. The components of a master may have put in thousands.
+    const kvo::Set<Atom>* changed = run && type->isASlave() ? run->getRegeneratingAtoms() : nullptr;
     Owner<FamSymParExecData> data;
-    status.m_symErr = static_cast<FamilySymbol*>(element)->regenPrep(
-        this, &version, &status.m_bDidPostError, &status.m_bShouldAbort, &status.m_errorMsgId,
-        run ? run->getTimeoutCallback() : nullptr, run ? run->getRegeneratingAtoms() : nullptr, &data);
+    status.m_symErr = type->regenPrep(this, &version, &status.m_bDidPostError, &status.m_bShouldAbort,
+                                      &status.m_errorMsgId, run ? run->getTimeoutCallback() : nullptr, changed, &data);
     if (!data)
         data.reset(new FamSymParExecDataDud(status, version));
     return data;
