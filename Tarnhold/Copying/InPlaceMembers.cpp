@@ -13,10 +13,12 @@
 #include "Types/FamilySymbol.h"
 
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
 using IdSet = kvo::Set<ElementId>;
+using NumberSet = std::unordered_set<int>;  // of ids, where the order does not matter
 
 // What stays behind keeps whatever cannot be without it; the rest goes and stands by itself. Each member is asked once;
 // who loses something is looked at when it does.
@@ -24,8 +26,9 @@ class StayingMembers {
 public:
     StayingMembers(const Family& family, const IdSet& copied) : m_family(family), m_copied(copied) {}
 
-    IdSet find(const IdSet& seeds) {
+    const NumberSet& find(const IdSet& seeds) {
         m_totalChildren.reserve(m_family.getContents().size());
+        m_staying.reserve(m_family.getContents().size());
         for (ElementId id : seeds)
             leave(id);
         for (const auto& [id, index] : m_family.getContents())
@@ -53,7 +56,7 @@ private:
     };
 
     void leave(ElementId id) {
-        if (m_staying.insert(id).second)
+        if (m_staying.insert(id.getInt()).second)
             m_toSpread.push_back(id.getInt());
     }
     void lose(Set& set, unsigned weight) {
@@ -67,13 +70,13 @@ private:
         DependencySets dependencies;
         member.addDeletionParentsToSets(nullptr, &parents, &dependencies, nullptr);
         for (ElementId id : parents)
-            if (m_family.containsElementId(id) || m_staying.count(id))
+            if (m_family.containsElementId(id) || m_staying.count(id.getInt()))
                 m_totalChildren[id.getInt()].push_back(member.getId().getInt());
         for (const DependencySets::DependencySet& set : dependencies.getSets()) {
             const int index = int(m_sets.size());
             m_sets.push_back({member.getId(), unsigned(set.threshold)});
             for (const auto& [id, weight] : set.weights)
-                if (m_staying.count(id) || m_family.containsElementId(id))
+                if (m_staying.count(id.getInt()) || m_family.containsElementId(id))
                     m_weightedIn[id.getInt()].push_back({index, unsigned(weight)});
                 else if (!m_copied.count(id))
                     lose(m_sets[index], unsigned(weight));
@@ -84,7 +87,7 @@ private:
 
     const Family& m_family;
     const IdSet& m_copied;
-    IdSet m_staying;
+    NumberSet m_staying;
     std::vector<int> m_toSpread;
     std::vector<Set> m_sets;
     std::unordered_map<int, std::vector<int>> m_totalChildren;
@@ -111,9 +114,10 @@ void addInplaceFamilyMembersToCopy(const Family& family, kvo::Set<ElementId>* id
          ++i)
         if (!copied.count(instance->getRefId(i)))
             placeholders.insert(family.getDummyRefId(i));
-    const IdSet staying = StayingMembers(family, copied).find(placeholders);
+    StayingMembers members(family, copied);
+    const NumberSet& staying = members.find(placeholders);
     for (const auto& [id, index] : family.getContents())
-        if (!staying.count(id) && (copyAll || family.alwaysCopyWithInplaceFamily(id)) &&
+        if (!staying.count(id.getInt()) && (copyAll || family.alwaysCopyWithInplaceFamily(id)) &&
             !doc->getElementAs<const PostedWarningElem>(id))
             ids->insert(ids->end(), id);  // contents ascend
 }
