@@ -48,6 +48,11 @@ private:
     CutPairGStep(Element* element, ElementId cutterId, Rest rest, bool isCoping)
         : PairBaseGStep(element, cutterId), m_rest(rest), m_isCoping(isCoping) {}
 
+    // What the other keeps where several meet. That depends on what those keep that cut it; `asked` are those whose
+    // answer is waited for.
+    OwnerArr<Geometry> makeSolidsOfOther(kvo::Set<ElementId>* asked) const;
+    OwnerArr<Geometry> makeSolidsKeptAtJoint(const Element& other, int end, kvo::Set<ElementId>* asked) const;
+
     Rest m_rest = Everything;
     bool m_isCoping = false;
     bool m_isUserSet = false;

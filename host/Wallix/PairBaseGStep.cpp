@@ -18,6 +18,7 @@
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/CleanPairGStep.h"
@@ -26,6 +27,8 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
+#include <vector>
 
 A_CLASS_DEF(PairBaseGStep, GeomStep, A_ABSTRACT)
 A_FIELDS(PairBaseGStep, 1, A_F(m_withId))
@@ -255,31 +258,100 @@ bool dropPiecesBehindEnds(const Element& member, Geometry* solid) {
     return true;
 }
 
-// What else cuts a member that meets the element among others. Where fewer than four meet, no room stays empty behind
+// The joint at which the element meets the member among others. Where fewer than four meet, no room stays empty behind
 // them, and it would cost time to look.
-Arr<const CutPairGStep*> findCutsAtCommonJoint(const Element& element, const Element* member) {
+int findCommonJoint(const Element& element, const Element* member, Arr<EndInfo>* joined) {
     const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
     for (int end = 0; driver && end < 2; ++end) {
-        Arr<EndInfo> joined;
-        driver->getElemsAtControlJoin(end, &joined);
+        joined->clear();
+        driver->getElemsAtControlJoin(end, joined);
         const auto isElement = [&](const EndInfo& info) { return info.getElementId() == element.getId(); };
-        if (joined.size() > 3 && std::any_of(joined.begin(), joined.end(), isElement))
-            return CutPairGStep::getAllCutPairSteps(member);
+        if (joined->size() > 3 && std::any_of(joined->begin(), joined->end(), isElement))
+            return end;
     }
-    return {};
+    return -1;
 }
 
+// What else cuts the member there: not what it only meets at its other end.
+Arr<const CutPairGStep*> findCutsAtEnd(const Element& member, int end) {
+    Arr<EndInfo> here, beyond;
+    member.getCurveDriver()->getElemsAtControlJoin(end, &here);
+    member.getCurveDriver()->getElemsAtControlJoin(1 - end, &beyond);
+    const auto isAmong = [](const Arr<EndInfo>& joined, ElementId id) {
+        return std::any_of(joined.begin(), joined.end(), [id](const auto& info) { return info.getElementId() == id; });
+    };
+    Arr<const CutPairGStep*> cuts;
+    for (const CutPairGStep* cut : CutPairGStep::getAllCutPairSteps(&member))
+        if (isAmong(here, cut->getWithId()) || !isAmong(beyond, cut->getWithId()))
+            cuts.push_back(cut);
+    return cuts;
+}
+
+// What a member keeps at a joint, for all that are cut by it, as long as no end there is made anew.
+class KeptAtJoint : public RegenTempDataEntry {
+    A_CLASS(KeptAtJoint)
+public:
+    using States = std::vector<SharedConst<GRep>>;
+    KeptAtJoint(States states, const OwnerArr<Geometry>& solids)
+        : RegenTempDataEntry(true), m_states(std::move(states)), m_solids(copyAll(solids)) {}
+
+    bool isOf(const States& states) const {
+        return std::equal(states.begin(), states.end(), m_states.begin(), m_states.end(),
+                          [](const auto& a, const auto& b) { return a.get() == b.get(); });
+    }
+    OwnerArr<Geometry> getSolids() const { return copyAll(m_solids); }
+
+private:
+    static OwnerArr<Geometry> copyAll(const OwnerArr<Geometry>& solids) {
+        OwnerArr<Geometry> copies;
+        for (const Geometry* solid : solids)
+            copies.append(solid->copy());
+        return copies;
+    }
+    States m_states;  // the ends of the member, and of what cuts it
+    OwnerArr<Geometry> m_solids;
+};
+
 }  // namespace
+A_CLASS_DEF(KeptAtJoint, RegenTempDataEntry, A_KIND_ONLY)
 
 OwnerArr<Geometry> CutPairGStep::makeSolidsOfOther() const {
-    OwnerArr<Geometry> solids = PairBaseGStep::makeSolidsOfOther();
+    kvo::Set<ElementId> asked;
+    return makeSolidsOfOther(&asked);
+}
+OwnerArr<Geometry> CutPairGStep::makeSolidsOfOther(kvo::Set<ElementId>* asked) const {
+    Arr<EndInfo> joined;
     const Element* other = getOtherElement(getWithId());
-    const Arr<const CutPairGStep*> cuts = findCutsAtCommonJoint(*getElement(), other);
-    if (m_rest != Everything || cuts.empty())
+    const int end = m_rest == Everything ? findCommonJoint(*getElement(), other, &joined) : -1;
+    if (end < 0 || !asked->insert(other->getId()).second)
+        return PairBaseGStep::makeSolidsOfOther();
+    OwnerArr<Geometry> solids = makeSolidsKeptAtJoint(*other, end, asked);
+    asked->erase(other->getId());
+    return solids;
+}
+
+// Whole, unless a piece of it is dropped.
+OwnerArr<Geometry> CutPairGStep::makeSolidsKeptAtJoint(const Element& other, int end,
+                                                       kvo::Set<ElementId>* asked) const {
+    const Arr<const CutPairGStep*> cuts = findCutsAtEnd(other, end);
+    OwnerArr<Geometry> solids = PairBaseGStep::makeSolidsOfOther(), tools, kept;
+    if (cuts.empty())
         return solids;
-    OwnerArr<Geometry> tools, made;
+    KeptAtJoint::States states;
+    const auto addState = [&](const Element* element) {
+        if (const auto* state = element ? element->getGeomSnapshots().get(GStepType::JoinedEnds) : nullptr)
+            states.push_back(*state);
+    };
+    addState(&other);
+    for (const CutPairGStep* cut : cuts)
+        addState(getOtherElement(cut->getWithId()));
+    const bool isKnown = int(states.size()) == cuts.size() + 1;
+    const Atom key(AtomType::GeomStep, other.getId(), -2 - end);
+    if (const auto* before = asKindOf<KeptAtJoint>(getDocument()->getRegenTempDataEntry(key));
+        before && isKnown && before->isOf(states))
+        return before->getSolids();
     for (const CutPairGStep* cut : cuts) {
-        OwnerArr<Geometry> all = cut->PairBaseGStep::makeSolidsOfOther();
+        OwnerArr<Geometry> all = cut->makeSolidsOfOther(asked);
         for (int i = 0; i < all.size(); ++i)
             tools.append(all.release(i));
     }
@@ -290,16 +362,21 @@ OwnerArr<Geometry> CutPairGStep::makeSolidsOfOther() const {
         for (const Geometry* tool : tools)
             isCut = isCut && !booleanSolidsCopySecondOperand(rest.get(), *tool, BooleanOperation::Difference) &&
                     rest->hasFaces();
-        made.append(isCut && dropPiecesBehindEnds(*other, rest.get()) ? std::move(rest) : std::move(whole));
+        kept.append(isCut && dropPiecesBehindEnds(other, rest.get()) ? std::move(rest) : std::move(whole));
     }
-    return made;
+    if (isKnown)
+        getDocument()->setRegenTempDataEntry(key, new KeptAtJoint(std::move(states), kept));
+    return kept;
 }
 
 // A column that is attached to the cutter follows it first, and may end there without a cut.
 void CutPairGStep::getParents(Arr<Atom>* parents) const {
     PairBaseGStep::getParents(parents);
-    for (const CutPairGStep* cut : findCutsAtCommonJoint(*getElement(), getOtherElement(getWithId())))
-        addParentsOfSolids(getOtherElement(cut->getWithId()), parents, GStepType::JoinedEnds);
+    Arr<EndInfo> joined;
+    const Element* other = getOtherElement(getWithId());
+    if (const int end = findCommonJoint(*getElement(), other, &joined); end >= 0)
+        for (const CutPairGStep* cut : findCutsAtEnd(*other, end))
+            addParentsOfSolids(getOtherElement(cut->getWithId()), parents, GStepType::JoinedEnds);
     if (m_rest != Everything)
         parents->push_back(Atom(AtomType::ColumnAttachment, getElement()->getId(), m_rest == Lower));
 }

@@ -185,6 +185,19 @@ TEST_F(ConcreteEndsTest, ASharpCornerIsFilled) {
     expectJoined({24.4142, 22.5858});
 }
 
+// Twice as wide as the other, whose side it cuts off. It keeps its length.
+TEST_F(ConcreteEndsTest, AWideBeamReachesTheTipOfASharpCorner) {
+    FamilySymbol *usual = type, *wide = load("Wide", {{-1, -2, 0}, {1, -2, 0}, {1, 0, 0}, {-1, 0, 0}});
+    for (const double degrees : {45, 30}) {
+        const XYZ corner(0, degrees, 0);
+        type = usual;
+        drawBeam(corner, corner + XYZ(20, 0, 0));
+        type = wide;
+        drawBeam(corner, corner + polar(20, degrees));
+    }
+    expectJoined({37.1716, 80, 36, 80});
+}
+
 TEST_F(ConcreteEndsTest, BeamsEndOnARoundWall) {
     drawWall(GArc({0, 0, -5}, {1, 0, 0}, {0, 1, 0}, 10, -1, 1), 0.5);
     drawBeam({0, 0, 0}, {10, 0, 0});
