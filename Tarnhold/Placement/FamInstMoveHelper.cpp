@@ -111,6 +111,8 @@ Err FamilyInstanceMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<El
         return _transformWithIdsInternal(m_instance, trf, PickIsMemberOfElementIdSet(ids), atoms);
     if (m_instance->isImmobile() || contains(ids, m_instance->getSuperInstanceId()))
         return Err_Success;
+    if (isMullion(m_instance))
+        return trf.isTranslation() ? m_instance->move(trf.getOrigin().data(), atoms) : Err_Success;
     if (m_instance->getCurveDriver())
         return transformWithCurve(trf, ids, atoms);
     const Err err = isHostedInsert() ? transformInHost(trf, ids, atoms) : transformFree(trf, ids, atoms);

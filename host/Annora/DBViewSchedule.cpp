@@ -2,6 +2,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ARuntimeClass.h"
+#include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementType.h"
@@ -124,6 +125,8 @@ bool DBViewSchedule::lists(const Element& element) const {
         element.isMoribund() || element.isUnplaced_() || getPresence(*this, element) != Presence::There ||
         !std::ranges::all_of(getDrawFilters(), [&](const DrawFilter* filter) { return filter->isShown(element); }))
         return false;
+    if (const GRep* shown = element.getGRep(); shown && shown->getDisplayCode() == DisplayCode::Hidden)
+        return false;  // such as a panel whose cell a wall fills
     const auto* type = doc->getElementAs<ElementType>(element.getTypeId());
     return m_schema.getNoteFamilyId().isValid() ? type && type->getSymbolFamilyId() == m_schema.getNoteFamilyId()
                                                 : element.getCategoryId() == m_schema.getCategoryId();

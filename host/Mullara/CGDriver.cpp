@@ -17,7 +17,7 @@
 
 A_CLASS_DEF(CGDriver, Cell, A_CREATE)
 A_FIELDS(CGDriver, 1, A_F(m_lineIds), A_F(m_nextTag), A_F(m_isReversed), A_F(m_shift), A_F(m_memberIds),
-         A_F(m_unlockedIds), A_F(m_wallIds), A_F(m_frameOfWalls), A_F(m_grid))
+         A_F(m_unlockedIds), A_F(m_emptiedFor), A_F(m_wallIds), A_F(m_frameOfWalls), A_F(m_grid))
 
 HostObj* CGDriver::getHost() const { return static_cast<HostObj*>(getElement_()); }
 
@@ -77,6 +77,14 @@ ElementId CGDriver::getMemberId(const GridPlace& place) const {
     return id ? *id : ElementId();
 }
 
+Arr<ElementId> CGDriver::getMullionsOnLine(const GridPlace& mullion) const {
+    Arr<ElementId> ids;
+    for (const auto& [lines, id] : m_memberIds[mullion.kind])
+        if (GridPlace(mullion.hostId, mullion.kind, lines).getLineTag() == mullion.getLineTag())
+            ids.push_back(id);
+    return ids;
+}
+
 ElementId CGDriver::getTypeParam(const GridPlace& place) const {
     if (place.isCell())
         return getType() ? getType()->getPanelParam() : ElementId();
@@ -109,6 +117,27 @@ ElementId getMasterTypeId(const ADocument* doc, ElementId memberId) {
 
 }  // namespace
 
+// Until the type of the host names another mullion.
+bool CGDriver::isEmptied(const GridPlace& place) const {
+    const ElementId* typeId = place.isCell() ? nullptr : kvo::find(m_emptiedFor[place.kind], place.lines);
+    return typeId && *typeId == getDrivingTypeId(place);
+}
+
+// Only unlocked mullions can be deleted by themselves. Others go with their type or a line, and come back.
+void CGDriver::noteEmptied(const kvo::Closure1<ElementId, bool>& isDeleted) {
+    const ADocument* doc = getHost()->getDocument();
+    for (const int kind : {GridPlace::OnUpright, GridPlace::OnLevel}) {
+        std::erase_if(m_emptiedFor[kind], [&](const auto& entry) { return isDeleted(entry.second); });
+        for (const auto& [lines, id] : m_memberIds[kind]) {
+            const GridPlace place(getHost()->getId(), static_cast<GridPlace::Kind>(kind), lines);
+            const ElementId typeId = getDrivingTypeId(place);
+            if (isDeleted(id) && isUnlocked(id) && m_grid.hasLines(place) && typeId.isValid() && !isDeleted(typeId) &&
+                !isDeleted(getMasterTypeId(doc, id)))
+                m_emptiedFor[kind][lines] = typeId;
+        }
+    }
+}
+
 struct CGDriver::Change {
     GridPlace place;
     ElementId memberId;  // -1: one is missing
@@ -129,7 +158,8 @@ Arr<CGDriver::Change> CGDriver::findChanges() const {
                 changes.push_back({place, id, wanted});
         }
     for (const GridPlace& place : m_grid.getPlaces(hostId, false))
-        if (const ElementId wanted = getDrivingTypeId(place); wanted.isValid() && !getMemberId(place).isValid())
+        if (const ElementId wanted = getDrivingTypeId(place);
+            wanted.isValid() && !getMemberId(place).isValid() && !isEmptied(place))
             changes.push_back({place, ElementId(), wanted});
     return changes;
 }
@@ -195,8 +225,9 @@ CurtainGrid CGDriver::makeGrid() const {
             continue;
         // The type that fits the length depends on the grid, and the grid on this one.
         const ElementId memberId = getMemberId(place);
-        const Element* master =
-            doc->getElement(memberId.isValid() ? getMasterTypeId(doc, memberId) : getDrivingTypeId(place));
+        const Element* master = memberId.isValid() ? doc->getElement(getMasterTypeId(doc, memberId))
+                                : isEmptied(place) ? nullptr
+                                                   : doc->getElement(getDrivingTypeId(place));
         Outline box;
         if (!master || !master->getBBox(&box))
             continue;
@@ -317,6 +348,9 @@ void CGDriver::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set
             referenced->insert(id);
     for (const auto& [panelId, wallId] : m_wallIds)
         referenced->insert(wallId);
+    for (const auto& emptied : m_emptiedFor)
+        for (const auto& [lines, typeId] : emptied)
+            referenced->insert(typeId);
 }
 
 // A cell that lost its panel gets another one.
@@ -324,6 +358,7 @@ bool CGDriver::updateForDeletion(Element* host, UpdateForDeletionArgs*, const kv
                                  ADocument* doc) {
     const auto isGone = [&](const auto& entry) { return isDeleted(entry.second); };
     preTouchElement();
+    noteEmptied(isDeleted);
     auto count = std::erase_if(m_lineIds, isGone);
     for (auto& members : m_memberIds)
         count += std::erase_if(members, isGone);

@@ -34,6 +34,7 @@ public:
 
     // ---- Panels and mullions ------------------------------------------------------------------------------------
     ElementId getMemberId(const GridPlace& place) const;  // -1 when there is none
+    Arr<ElementId> getMullionsOnLine(const GridPlace& mullion) const;
     // The parameter of the host's type that names the type at the place.
     ElementId getTypeParam(const GridPlace& place) const;
     ElementId getDrivingTypeId(const GridPlace& place) const;
@@ -67,6 +68,8 @@ public:
                          const kvo::Set<ElementId>& copied) const override;
 
 private:
+    bool isEmptied(const GridPlace& place) const;
+    void noteEmptied(const kvo::Closure1<ElementId, bool>& isDeleted);
     struct Change;
     Arr<Change> findChanges() const;  // by which the members come to be as the grid and the host's type want them
     struct Seat;
@@ -80,7 +83,8 @@ private:
     double m_shift = 0.0;                                  // from its origin, along its X axis
     kvo::Map<GridPlace::Lines, ElementId> m_memberIds[3];  // by kind of place
     kvo::Set<ElementId> m_unlockedIds;
-    kvo::Map<ElementId, ElementId> m_wallIds;  // by panel
-    Trf m_frameOfWalls;                        // of the grid, when they were laid
+    kvo::Map<GridPlace::Lines, ElementId> m_emptiedFor[2];  // where the user took a mullion away, and of which type
+    kvo::Map<ElementId, ElementId> m_wallIds;               // by panel
+    Trf m_frameOfWalls;                                     // of the grid, when they were laid
     CurtainGrid m_grid;
 };

@@ -19,6 +19,8 @@
 #include "Wallix/HostPanelInfo.h"
 #include "Wallix/VWall.h"
 
+#include <algorithm>
+
 const DLLAccess_Mullara& DLLAccess_Mullara::getInstance() {
     static const DLLAccess_Mullara instance;
     return instance;
@@ -184,7 +186,13 @@ bool DLLAccess_Mullara::shouldSuppressMullionTrf(const Element* mullion, const M
     const GridPlace* place = findPlace(mullion);
     const CGDriver* driver = findDriver(mullion);
     const ElementId lineId = driver ? driver->getGridLineId(place->getLineTag()) : ElementId();
-    return place && (moved.isMoved(place->hostId) || (lineId.isValid() && moved.isMoved(lineId)));
+    if (!lineId.isValid())
+        return place && moved.isMoved(place->hostId);
+    // The first of those on a line takes it along.
+    const Arr<ElementId> onLine = driver->getMullionsOnLine(*place);
+    return moved.isMoved(place->hostId) || moved.isMoved(lineId) ||
+           std::any_of(onLine.begin(), onLine.end(),
+                       [&](ElementId id) { return id < mullion->getId() && moved.isMoved(id); });
 }
 
 // ---- Who belongs to a grid ----------------------------------------------------------------------------------------

@@ -1,4 +1,5 @@
 // Lines divide a wall, and panels fill its cells.
+#include "Annora/DBViewSchedule.h"
 #include "Formex/Edge.h"
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -81,7 +82,14 @@ TEST_F(CurtainWallTest, AnUnlockedPanelCanBecomeADoor) {
 
 TEST_F(CurtainWallTest, AWallCanFillACell) {
     const BasicWallType* brick = nullptr;
-    change([&] { brick = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior)); });
+    const DBViewSchedule* panels = nullptr;
+    change([&] {
+        brick = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));
+        ScheduleSchema schema("Panels");
+        schema.setCategoryId(OST_CurtainWallPanels);
+        schema.addField(&doc, FAMILY_WIDTH_PARAM);
+        panels = addSchedule(schema);
+    });
     change([&] {
         addLine(front, GridDirection::Upright, 4);
         addLine(front, GridDirection::Upright, 8);
@@ -98,6 +106,7 @@ TEST_F(CurtainWallTest, AWallCanFillACell) {
     const auto getWall = [&] { return doc.getElementAs<VWall>(wallId); };
     ASSERT_TRUE(getWall());
     EXPECT_NEAR(volumeOfAll(getWall()), 3.6, 1e-9);
+    EXPECT_EQ(panels->getListedIds().size(), 5);
     EXPECT_TRUE(getWall()->isHostPanel());
     EXPECT_NEAR(getWall()->getBaseElevation_(), 3, 1e-9);
 
@@ -107,6 +116,7 @@ TEST_F(CurtainWallTest, AWallCanFillACell) {
     EXPECT_TRUE(vecAlmostEqual(getWall()->getCurve()->getEnd(0), {10, 12, 0}, 1e-9));
     EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(wallId)}); }), Err_Success);
     EXPECT_EQ(getVolumes(front), (std::vector<double>{1.2, 1.2, 1.2, 2, 2, 2})) << "the panel is back";
+    EXPECT_EQ(panels->getListedIds().size(), 6);
 }
 
 // The cell that it loses keeps its panel, asleep.

@@ -1,6 +1,9 @@
 // Mullions stand on the border of a grid and on its lines, and panels begin beside those of the border.
 #include "Formex/CurveLoop.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/DetailrepHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
 #include "tests/Mullara/CurtainProject.h"
@@ -58,7 +61,7 @@ TEST_F(MullionTest, TheBorderStaysInsideTheEdge) {
             EXPECT_NEAR(box.getMin().x, edge, 1e-9) << when;
             EXPECT_NEAR(box.getMax().x, edge + 0.4, 1e-9) << when;
         }
-        EXPECT_EQ(getVolumes(front), std::vector<double>(4, 5.6 * 2.6 * 0.1)) << when;
+        EXPECT_EQ(getVolumes(front), std::vector<double>(4, 1.456)) << when;
     };
     expectInside("at first");
     change([&] {
@@ -68,6 +71,33 @@ TEST_F(MullionTest, TheBorderStaysInsideTheEdge) {
     expectInside("flipped");
     EXPECT_TRUE(doc.getTransactions().undo());
     expectInside("undone");
+}
+
+TEST_F(MullionTest, TheyTakeTheirLineAlong) {
+    const auto* line = doc.getElementAs<CurtainGridLine>(getGrid(front)->getGridLineIds()[1]);  // the level one
+    const auto on = [&](int upright) {
+        return getMember(front, GridPlace::OnLevel, {upright, GridLineTag::FirstDrawn + 1})->getId();
+    };
+    const kvo::Set<ElementId> both = {on(GridLineTag::Left), on(GridLineTag::FirstDrawn)};
+    change([&] { EXPECT_EQ(transformElements(&doc, both, Trf::translation({1, 1, 0.5})), Err_Success); });
+    EXPECT_NEAR(line->getDistance(), 3.5, 1e-9);
+    change([&] { EXPECT_NE(transformElements(&doc, both, Trf::translation({0, 0, 9})), Err_Success); });
+    EXPECT_NEAR(line->getDistance(), 3.5, 1e-9);
+}
+
+// Until the type names another one.
+TEST_F(MullionTest, AnUnlockedOneCanBeTakenAway) {
+    const FamilyInstance* left = getMember(front, GridPlace::OnUpright, {GridLineTag::Left, GridLineTag::Bottom});
+    ASSERT_TRUE(left);
+    const ElementId id = left->getId();
+    change([&] { EXPECT_NE(deletePicks(&doc, {Pick(id)}), Err_Success) << "it is locked"; });
+    changeTo("taken away", {1.624, 1.624, 1.68, 1.68}, [&] {
+        lockElement(&doc, id, false);
+        EXPECT_EQ(deletePicks(&doc, {Pick(id)}), Err_Success);
+    });
+    const FamilySymbol* wide = loadMullionFamily("Wide", 0.4, 0.2);
+    changeTo("another type", std::vector<double>(4, 5.6 * 2.6 * 0.1),
+             [&] { curtain->setMemberTypeId(AUTO_MULLION_BORDER, wide->getId()); });
 }
 
 // The detail of a profile lies in plans as the mullion does.
