@@ -5,6 +5,7 @@
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "tests/Instances/FurnishedProject.h"
 
 namespace {
@@ -69,7 +70,11 @@ TEST_F(RailingTest, AHeldSupportGoesOnlyWithItsRailing) {
     EXPECT_EQ(DLLAccess_Stepwell::getInstance().getHostOfRailingSupport(doc.getElement(support)), floor->getId());
     change([&] { EXPECT_NE(deletePicks(&doc, {Pick(support)}), Err_Success); });
     ASSERT_TRUE(doc.getElement(support));
+    const Level* upper = nullptr;
     change([&] { Drawing::move(doc.getElement(support), {0.5, 1, 0}); });
+    change([&] { upper = addLevel(5); });
+    const ElementIdParameterValue level(upper->getId());
+    change([&] { doc.getElement(support)->setParameterValue(FAMILY_LEVEL_PARAM, &level); });
     expectAt(doc.getElementAs<FamilyInstance>(support), {4, 2, 0});
     change([&] {
         lockElement(&doc, support, false);

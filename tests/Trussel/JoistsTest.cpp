@@ -5,6 +5,7 @@
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Project/AllProjectPhases.h"
@@ -134,6 +135,16 @@ TEST_F(JoistsTest, WhatIsTakenOutOfTheFloorIsABeamLikeOthers) {
     change([&] { project.deleteElementAndChildren(floor->getId()); });
     for (const ElementId id : {copy, cut, rest})
         EXPECT_TRUE(project.getElement(id));
+}
+
+TEST_F(JoistsTest, WhatReplacesAJoistTakesItsPlace) {
+    const ElementId former = joist(1), other = draw(new GLine({5, 1, 10}, {5, 4, 10}))->getId();
+    edit("2.00:2.75 5.00:2.75 8.00:2.75 ", [&] {
+        project.getElement(other)->getPasteHelper()->preserveDataOnReplace(project.getElement(former), {});
+        project.deleteElementAndChildren(former);
+    });
+    EXPECT_EQ(joist(1), other);
+    edit("3.00:2.75 6.00:2.75 9.00:2.75 ", [&] { shift(floor->getId(), {1, 0, 0}); });
 }
 
 TEST_F(JoistsTest, AnotherFloorOfJoistsLiesWhereItsGroupIsPlaced) {

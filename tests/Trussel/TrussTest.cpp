@@ -1,9 +1,13 @@
 // A truss whose family draws two chords and three posts between them.
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Regeneration/FamSymParExecData.h"
+#include "Regeneration/FamilySymbolFailures.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "Trussel/Truss.h"
 #include "tests/Positioning/FramingWorld.h"
 #include "tests/support/ColumnFamily.h"
@@ -85,6 +89,23 @@ TEST_F(TrussTest, ATrussFollowsItsColumnsAndEndsAtThem) {
     edit("0.00:6.50 0.00:6.50 10.50:1.00 3.50:1.00 7.00:1.00 ", [&] {
         EXPECT_EQ(transformElements(&project, {last}, Trf::translation({2, 0, 0})), Err_Success);
     });
+}
+
+TEST_F(TrussTest, ATypeThatFailsNamesTheTrussesThatUseIt) {
+    build();
+    auto* shape = project.getElementAs<FamilySymbol>(truss->getTrussTypeId());
+    project.getFailures()->clearShown();
+    EXPECT_NE(World::changeIn(&project,
+                              [&] {
+                                  FamSymParExecErrStatus status;
+                                  status.m_symErr = Err_Failure;
+                                  reportFailedRegen(shape, status);
+                              }),
+              Err_Success);
+    const auto& shown = project.getFailures()->getShown();
+    ASSERT_EQ(shown.size(), 1u);
+    EXPECT_EQ(shown[0].id, FamilyFailures::UnableGenerateTrussByFamilyAndOrientation);
+    EXPECT_EQ(shown[0].elements, kvo::Set<ElementId>{truss->getId()});
 }
 
 }  // namespace

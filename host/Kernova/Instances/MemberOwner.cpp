@@ -85,8 +85,9 @@ public:
         MemberPlace place;
         if (owner && parents) {
             owner->getPlaceParents(parents);
-            if (!member->getCurveDriver())
-                parents->push_back(Atom(AtomType::InstancePlacement, member->getId()));
+            for (const int own : {AtomType::InstancePlacement, AtomType::AssocLevel, AtomType::Elevation})
+                if (!member->getCurveDriver())
+                    parents->push_back(Atom(own, member->getId()));
         } else if (!parents &&
                    !(isHeld && owner->getPlace(findCell(member)->getPlace(), &place) && layInto(place, member))) {
             setStepDidNothing();
@@ -156,6 +157,8 @@ void MemberOwner::replaceMember(Element* former, Element* by) {
     m_members[cell->getPlace()] = by->getId();
     by->addCell(new MemberCell(getId(), cell->getPlace()));
     bindMember(by, getId());
+    by->setLocked_(former->isLockedByElement());
+    takeBack(by);
 }
 
 // ---- Filling the places -------------------------------------------------------------------------------------------
