@@ -209,8 +209,10 @@ public:
     }
     bool updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override {
-        if (isDeleted(m_phaseId))
+        if (isDeleted(m_phaseId)) {
+            preTouchElement();
             m_phaseId = AllProjectPhases::getHeir(doc, m_phaseId, isDeleted);
+        }
         return !m_phaseId.isValid();
     }
 

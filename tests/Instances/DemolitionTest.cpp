@@ -120,6 +120,9 @@ TEST_F(DemolitionTest, ADoorGoesInThePhaseInWhichItsWallDoes) {
             EXPECT_EQ(gone->getDemolishedPhaseId(), heir) << deleted;
         EXPECT_EQ(behind->getCreatedPhaseId(), heir) << deleted;
     }
+    ASSERT_TRUE(undo() && undo());
+    EXPECT_EQ(demolish(front, ElementId()), Err_Success);
+    EXPECT_FALSE(door->getDemolishedPhaseId().isValid()) << "it only went with its wall";
 }
 
 }  // namespace

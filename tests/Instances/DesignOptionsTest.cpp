@@ -67,11 +67,15 @@ TEST_F(DesignOptionsTest, AComponentGoesWithItsHost) {
     }
     // What belongs to an option goes with it, and another one is the primary one.
     change([&] { EXPECT_EQ(kitchens->setPrimaryOption(large), Err_Success); });
+    show(large);
     const ElementId gone[] = {inside->getId(), first->getId(), second->getId()};
     change([&] { doc.deleteElementAndChildren(large->getId()); });
     for (const ElementId id : gone)
         EXPECT_FALSE(doc.getElement(id));
     EXPECT_TRUE(small->isPrimary());
+    EXPECT_EQ(getShownOption(*plan, kitchens->getId()), small->getId());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(getShownOption(*plan, kitchens->getId()), large->getId());
 }
 
 // A door of one kitchen in a wall of the house, and a wall that meets it there.

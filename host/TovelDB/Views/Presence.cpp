@@ -7,6 +7,8 @@
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Views/DBView.h"
 
+#include <algorithm>
+
 namespace {
 
 // The options that were chosen for a view, by their sets.
@@ -25,8 +27,11 @@ public:
     }
     bool updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument*) override {
-        std::erase_if(m_options,
-                      [&](const auto& chosen) { return isDeleted(chosen.first) || isDeleted(chosen.second); });
+        const auto isGone = [&](const auto& chosen) { return isDeleted(chosen.first) || isDeleted(chosen.second); };
+        if (std::any_of(m_options.begin(), m_options.end(), isGone)) {
+            preTouchElement();
+            std::erase_if(m_options, isGone);
+        }
         return m_options.empty();
     }
 
