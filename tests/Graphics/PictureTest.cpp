@@ -63,6 +63,9 @@ TEST_F(PictureTest, ASillCoversTheMasonryUnderIt) {
         family->updateDummyRefIds({place->getId()});
         family->addDummyRefTypeId(FamHost::Wall);
         family->setHasAnyCuts(true, false);
+        family->setUseFamilyOrigin(true);
+        for (const int axis : {0, 1})
+            addPlane(axis, 0)->setDefinesOrigin(true);
         Opening::create(&doc, place->getId(),
                         addSketch(addSketchPlane(addPlane(1, 0)), {{-1, 0, 1}, {1, 0, 1}, {1, 0, 2}, {-1, 0, 2}}));
         addBlock({-1, -0.1, 1}, {1, 0.1, 2});
@@ -79,10 +82,16 @@ TEST_F(PictureTest, ASillCoversTheMasonryUnderIt) {
     XYZ origin, right, up;
     view->getProjectionPlane(&origin, &right, &up, nullptr);
     const ViewPicture picture(view);
-    for (const double y : {-0.2, -0.45, -0.55, -0.65}) {
-        const XYZ point = window->getTrf().mapPoint({0, y, 1}) - origin;
-        EXPECT_EQ(getElementAt(picture, UV(vecDot(point, right), vecDot(point, up))), window->getId()) << y;
-    }
+    const auto see = [&](double x, double y) {
+        const XYZ point = window->getTrf().mapPoint({x, y, 1}) - origin;
+        return getElementAt(picture, UV(vecDot(point, right), vecDot(point, up)));
+    };
+    for (const double y : {-0.2, -0.45, -0.55, -0.65})
+        EXPECT_EQ(see(0, y), window->getId()) << y;
+    // One looks at it from the side: the wall hides an inner corner, and no outer one.
+    EXPECT_NE(see(-0.97, -0.2) == wall->getId(), see(0.97, -0.2) == wall->getId());
+    for (const double x : {-0.97, 0.97})
+        EXPECT_EQ(see(x, -0.65), window->getId()) << x;
 }
 
 TEST_F(PictureTest, ASectionCutsColumnsAndBeamsOnce) {

@@ -154,6 +154,88 @@ double getArea(const std::vector<std::vector<UV>>& outlines) {
     return std::fabs(twice / 2);
 }
 
+namespace {
+
+// Where one face leads before another one, or lies behind it.
+class SideOfCut {
+public:
+    SideOfCut(const PaintedShape& face, const PaintedShape& pierced, bool isBefore)
+        : m_face(face), m_pierced(pierced), m_sign(isBefore ? 1.0 : -1.0) {}
+
+    std::vector<UV> clip(const std::vector<UV>& outline) const {
+        std::vector<UV> part;
+        for (size_t i = 0; i < outline.size(); ++i) {
+            const UV &a = outline[i], &b = outline[(i + 1) % outline.size()];
+            if (getDepth(a) >= 0.0)
+                part.push_back(a);
+            if (getDepth(a) * getDepth(b) < 0.0)
+                part.push_back(crossBetween(a, b));
+        }
+        return part;
+    }
+    void addEdges(const std::vector<UV>& line, std::vector<std::vector<UV>>* edges) const {
+        bool goesOn = false;
+        for (size_t i = 1; i < line.size(); ++i) {
+            UV a = line[i - 1], b = line[i];
+            const double depthA = getDepth(a), depthB = getDepth(b);
+            if (std::max(depthA, depthB) <= kTolerance) {
+                goesOn = false;
+                continue;
+            }
+            if (depthA * depthB < 0.0)
+                (depthA < 0.0 ? a : b) = crossBetween(a, b);
+            if (!goesOn)
+                edges->push_back({a});
+            edges->back().push_back(b);
+            goesOn = depthB >= 0.0;
+        }
+    }
+
+private:
+    double getDepth(const UV& point) const {
+        return m_sign * (getDistance(m_face, point) - getDistance(m_pierced, point));
+    }
+    UV crossBetween(const UV& a, const UV& b) const { return a + getDepth(a) / (getDepth(a) - getDepth(b)) * (b - a); }
+
+    const PaintedShape &m_face, &m_pierced;
+    double m_sign;
+};
+
+bool liesOnBothSides(const PaintedShape& face, const PaintedShape& pierced) {
+    constexpr double least = 1e-4;
+    double lowest = 0.0, highest = 0.0;
+    for (const std::vector<UV>& outline : *face.outlines)
+        for (const UV& point : outline) {
+            const double lead = getDistance(face, point) - getDistance(pierced, point);
+            lowest = std::min(lowest, lead);
+            highest = std::max(highest, lead);
+        }
+    return lowest < -least && highest > least;
+}
+
+}  // namespace
+
+bool divideAt(const PaintedShape& pierced, const PaintedShape& face, const std::vector<std::vector<UV>>& edges,
+              PartOfFace (&parts)[2]) {
+    if (!liesOnBothSides(face, pierced))
+        return false;
+    for (const int side : {0, 1}) {
+        const SideOfCut ofCut(face, pierced, side == 1);
+        parts[side] = PartOfFace();
+        for (const std::vector<UV>& outline : *face.outlines)
+            if (std::vector<UV> part = ofCut.clip(outline); part.size() > 2)
+                parts[side].outlines.push_back(std::move(part));
+        for (const std::vector<UV>& line : edges)
+            ofCut.addEdges(line, &parts[side].edges);
+        PaintedShape half = face;
+        half.outlines = &parts[side].outlines;
+        UV point;
+        if (!findCommonPoint(half, pierced, &point))
+            return false;
+    }
+    return true;
+}
+
 // By their farthest points; but before a shape come those that begin before it ends and lie behind it where they meet.
 std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes) {
     std::vector<int> byDistance(shapes.size()), order, path;

@@ -212,15 +212,14 @@ void Painter::start(ViewPicture::Kind kind) {
     m_place = PaintedShape();
     m_place.isLine = kind == ViewPicture::Kind::Line;
     m_place.isOnTop = m_isComponent;
-    m_isPlane = false;
     m_nearest = -1e30;
     m_farthest = 1e30;
 }
 
 void Painter::setPlane(const XYZ& point, const XYZ& normal) {
     const double towardsEye = vecDot(normal, m_towardsEye);
-    m_isPlane = std::fabs(towardsEye) > 1e-6;
-    if (!m_isPlane)
+    m_place.isPlane = std::fabs(towardsEye) > 1e-6;
+    if (!m_place.isPlane)
         return;
     m_place.at[0] = vecDot(normal, point - m_origin) / towardsEye;
     m_place.at[1] = -vecDot(normal, m_right) / towardsEye;
@@ -262,7 +261,7 @@ void Painter::end() {
         m_inFront[m_pens->isAnnotation || m_layer == Layer::Annotations].push_back(std::move(m_shape));
         return;
     }
-    if (!m_isPlane)
+    if (!m_place.isPlane)
         m_place.at[0] = m_shape.distance;  // round faces count as if they were flat
     m_place.farthest = m_farthest;
     m_place.nearest = m_nearest;
@@ -272,7 +271,58 @@ void Painter::end() {
 
 // ---- What covers what ----------------------------------------------------------------------------------------------
 
+static std::vector<std::vector<UV>> getEdges(const ViewPicture::Shape& face) {
+    std::vector<std::vector<UV>> edges = face.edges;
+    if (edges.empty())
+        for (const std::vector<UV>& outline : face.outlines) {
+            edges.push_back(outline);
+            edges.back().push_back(outline.front());
+        }
+    return edges;
+}
+
+// A sill reaches from within its wall to the outside: the wall covers one part of it, and the other one the wall.
+void Painter::divideWhatPiercesHosts() {
+    std::vector<size_t> hosts;
+    for (size_t i = 0; i < m_places.size(); ++i)
+        if (m_places[i].isPlane && !m_places[i].isOnTop && m_shapes[i].kind == ViewPicture::Kind::Face)
+            hosts.push_back(i);
+    PartOfFace parts[2];
+    for (size_t i = 0; i < m_places.size(); ++i) {
+        if (!m_places[i].isPlane || !m_places[i].isOnTop || m_shapes[i].kind != ViewPicture::Kind::Face)
+            continue;
+        for (const size_t host : hosts) {
+            m_places[i].outlines = &m_shapes[i].outlines;
+            m_places[host].outlines = &m_shapes[host].outlines;
+            if (m_places[host].farthest > m_places[i].nearest || m_places[host].nearest < m_places[i].farthest ||
+                !divideAt(m_places[host], m_places[i], getEdges(m_shapes[i]), parts))
+                continue;
+            const size_t ofParts[] = {i, m_places.size()};
+            m_places.push_back(m_places[i]);
+            m_shapes.push_back(m_shapes[i]);
+            for (const int side : {0, 1})
+                reduceTo(std::move(parts[side]), ofParts[side]);
+        }
+    }
+}
+
+void Painter::reduceTo(PartOfFace part, size_t index) {
+    PaintedShape& place = m_places[index];
+    place.farthest = 1e30;
+    place.nearest = -1e30;
+    for (const std::vector<UV>& outline : part.outlines)
+        for (const UV& point : outline) {
+            const double distance = place.at[0] + place.at[1] * point.u + place.at[2] * point.v;
+            place.farthest = std::min(place.farthest, distance);
+            place.nearest = std::max(place.nearest, distance);
+        }
+    m_shapes[index].distance = (place.nearest + place.farthest) / 2;
+    m_shapes[index].outlines = std::move(part.outlines);
+    m_shapes[index].edges = std::move(part.edges);
+}
+
 std::vector<ViewPicture::Shape> Painter::takeShapes() {
+    divideWhatPiercesHosts();
     for (size_t i = 0; i < m_shapes.size(); ++i)
         m_places[i].outlines = &m_shapes[i].outlines;
     std::vector<int> order = getPaintOrder(m_places);

@@ -50,6 +50,8 @@ private:
     void endOutline(const Trf& trf);
     void fill(const Face& face);
     void end();
+    void divideWhatPiercesHosts();
+    void reduceTo(PartOfFace part, size_t index);
 
     const DBView& m_view;
     XYZ m_origin, m_right, m_up, m_towardsEye;
@@ -69,7 +71,6 @@ private:
     // The shape that is being made.
     Shape m_shape;
     PaintedShape m_place;
-    bool m_isPlane = false;  // a plane that is seen
     std::vector<XYZ> m_points;
     double m_nearest = 0.0, m_farthest = 0.0;
 };

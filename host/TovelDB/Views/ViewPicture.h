@@ -32,6 +32,7 @@ public:
         // In feet, to the right and up. A line has one, which is open; a text the box of its letters, which begins at
         // their upper left corner and leads along the first line.
         std::vector<std::vector<UV>> outlines;
+        std::vector<std::vector<UV>> edges;  // open lines, of a face that was divided; of others the outlines
         Pen pen;
         Fill fill;
         AString text;

@@ -73,8 +73,24 @@ public:
     void write(const ViewPicture::Shape& shape) {
         if (shape.kind == ViewPicture::Kind::Text)
             return writeText(shape);
+        if (!shape.edges.empty()) {
+            ViewPicture::Shape edge = shape;
+            edge.edges.clear();
+            writePath(edge, false);
+            edge.kind = ViewPicture::Kind::Line;
+            edge.fill = ViewPicture::Fill();
+            edge.outlines = shape.edges;
+            return writePath(edge, true);
+        }
+        writePath(shape, true);
+    }
+
+private:
+    void writePath(const ViewPicture::Shape& shape, bool hasEdges) {
         const bool isLine = shape.kind == ViewPicture::Kind::Line;
         m_out << "<path class=\"" << (isLine ? "line" : shape.kind == ViewPicture::Kind::Cut ? "cut" : "face") << '"';
+        if (!hasEdges)
+            m_out << " stroke-opacity=\"0\"";
         writeStyle(shape);
         m_out << " d=\"";
         for (const std::vector<UV>& outline : shape.outlines) {
@@ -90,7 +106,6 @@ public:
         m_out << "\"/>\n";
     }
 
-private:
     void writePoint(const UV& point) {
         m_out << (point.u - m_left) * m_scale + kMargin << ' ' << (m_top - point.v) * m_scale + kMargin;
     }
