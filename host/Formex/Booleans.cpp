@@ -210,14 +210,16 @@ Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, Bool
         return Err_Success;
     if (combineByKernel(target, solid, solid, operation, options, isShell))
         return Err_Success;
-    // Where round sides cross in one plane or touch, the kernel may find no way. A little beside that it does.
-    const double nudge = 10 * target->getEpsCntrl().getVertexEps();
-    for (const XYZ& way : {XYZ(0.3, -0.2, 1), XYZ(1, 0.3, 0.2), XYZ(-1, -0.3, -0.2), XYZ(-0.2, 1, 0.3)}) {
-        Geometry moved(solid);
-        if (!isShell && !moved.transform(Trf::translation(nudge * way)) &&
-            combineByKernel(target, moved, solid, operation, options, false))
-            return Err_Success;
-    }
+    // Where round sides cross in one plane or touch, or many edges meet in a point, the kernel may find no way. A
+    // little beside that it does.
+    const double eps = target->getEpsCntrl().getVertexEps();
+    for (const double nudge : {10 * eps, 100 * eps})
+        for (const XYZ& way : {XYZ(0.3, -0.2, 1), XYZ(1, 0.3, 0.2), XYZ(-1, -0.3, -0.2), XYZ(-0.2, 1, 0.3)}) {
+            Geometry moved(solid);
+            if (!isShell && !moved.transform(Trf::translation(nudge * way)) &&
+                combineByKernel(target, moved, solid, operation, options, false))
+                return Err_Success;
+        }
     return Err_ModelingFailed;
 }
 

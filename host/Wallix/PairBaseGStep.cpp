@@ -227,10 +227,12 @@ namespace {
 bool isBehindAnEnd(const Element& member, const Geometry& body) {
     const CurveDriver& driver = *member.getCurveDriver();
     const GCurve* curve = driver.getCurve();
+    const double width = driver.getJoinWidth(&member);
+    const bool isCrumb = body.computeVolume() < 0.01 * width * width * width;  // of a sharp corner, further inwards
     for (const int end : {0, 1}) {
         const XYZ inwards = end == 0 ? curve->getTangent(0) : -curve->getTangent(1);
         if (driver.isJoinedAtEnd(end) &&
-            body.getReach(inwards).high < vecDot(curve->getEnd(end), inwards) + driver.getJoinWidth(&member))
+            body.getReach(inwards).high < vecDot(curve->getEnd(end), inwards) + (isCrumb ? 5 : 1) * width)
             return true;
     }
     return false;

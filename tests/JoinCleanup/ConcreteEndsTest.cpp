@@ -13,6 +13,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/HostSolids.h"
@@ -55,6 +56,14 @@ struct ConcreteEndsTest : FramingWorld {
         for (int i = 0; i < ids.size(); ++i)
             EXPECT_NEAR(volumeOf(doc->getElementAs<FamilyInstance>(ids[i])), volumes[i], 1e-4)
                 << when << ", beam " << i;
+    }
+    void expectOneBodyEach() {
+        for (const ElementId id : beams) {
+            OwnerArr<Geometry> bodies;
+            for (const Geometry* solid : findSolids(*project.getElement(id)->getGRep()))
+                solid->getComponents(&bodies);
+            EXPECT_EQ(bodies.size(), 1) << id.getInt();
+        }
     }
     void expectNoRoomShared(const Arr<ElementId>& ids) {
         const auto getSolid = [&](int i) -> const Geometry& {
@@ -463,12 +472,25 @@ TEST_F(ConcreteEndsTest, NoPieceOfABeamStaysBehindOthers) {
     for (const double degrees : {100, 0, 45, 135, 275})
         drawBeam({0, 0, 0}, polar(15, degrees));
     change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
-    for (const ElementId id : beams) {
-        OwnerArr<Geometry> bodies;
-        for (const Geometry* solid : findSolids(*project.getElement(id)->getGRep()))
-            solid->getComponents(&bodies);
-        EXPECT_EQ(bodies.size(), 1) << id.getInt();
-    }
+    expectOneBodyEach();
+    expectNoRoomShared(beams);
+}
+
+// The last one touches the ridge of the first in the point itself.
+TEST_F(ConcreteEndsTest, FourHipsMeetInAPoint) {
+    for (const double degrees : {45, 135, 225, 315})
+        drawBeam(polar(20, degrees), {0, 0, 8});
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    EXPECT_TRUE(project.getFailures()->getShown().empty());
+    expectNoRoomShared(beams);
+}
+
+// A crumb would hang at the corner of the second and the third.
+TEST_F(ConcreteEndsTest, SlopingBeamsLeaveNoCrumbs) {
+    for (const XYZ& end : {polar(15, 115) + XYZ(0, 0, 2), polar(15, 25) + XYZ(0, 0, 2), polar(15, 350) + XYZ(0, 0, 2)})
+        drawBeam({0, 0, 0}, end);
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    expectOneBodyEach();
     expectNoRoomShared(beams);
 }
 
