@@ -9,6 +9,7 @@
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Trussel/BeamSystem.h"
 #include "tests/Positioning/FramingWorld.h"
 
@@ -86,6 +87,18 @@ TEST_F(JoistsTest, JoistsFollowTheirFloorAndTheirGirders) {
     });
     edit("3.00:3.25 5.50:3.25 9.00:3.25 ", [&] { shift(floor->getId(), {1, 0, 0}); });
     edit("3.00:3.25 6.00:3.25 9.00:3.25 ", [&] { lockElement(&project, middle, true); });
+}
+
+TEST_F(JoistsTest, JoistsKeepToAGirderThatIsHigherThanTheirLevel) {
+    change([&] { shift(girders[1]->getId(), {0, 1, 1}); });
+    const auto expectSlope = [&](const ADocument& in) {
+        XYZ start, end;
+        in.getElement(joist(1))->getCurveDriver()->getEnds(&start, &end);
+        EXPECT_TRUE(vecAlmostEqual(start, {5, 0, 10}) && vecAlmostEqual(end, {5, 7, 11})) << end.y << ' ' << end.z;
+    };
+    expectSlope(project);
+    change([&] { markAllAtomsTouched(&project); });
+    expectSlope(project);
 }
 
 TEST_F(JoistsTest, JoistsComeAndGoWithTheirPlaces) {

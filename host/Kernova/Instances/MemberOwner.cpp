@@ -27,6 +27,19 @@ public:
     ElementId getOwnerId() const { return m_ownerId; }
     int getPlace() const { return m_place; }
 
+    // Where the owner has laid the member: ends that are joined may have followed others since.
+    bool isLaidInto(const MemberPlace& place) const {
+        return m_isLaid && vecAlmostEqual(m_start, place.start) && vecAlmostEqual(m_end, place.end);
+    }
+    // From there to the place, along with what the joined ends have followed.
+    void findEnds(const CurveDriver& driver, const MemberPlace& place, XYZ ends[2]) const;
+    void setLaidInto(const MemberPlace& place) {
+        m_isLaid = true;
+        m_start = place.start;
+        m_end = place.end;
+    }
+    void setAside() { m_isLaid = false; }
+
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
     void getDetermRegenSteps(const Element* member, Arr<RegenStep*>* steps) const override;
     void getAllAtoms(const Element* member, Arr<Atom>* atoms) const override {
@@ -49,9 +62,23 @@ public:
 private:
     ElementId m_ownerId;
     int m_place = kNoPlace;
+    bool m_isLaid = false;
+    XYZ m_start, m_end;
 };
 A_CLASS_DEF(MemberCell, Cell, A_CREATE)
-A_FIELDS(MemberCell, 1, A_F(m_ownerId), A_F(m_place))
+A_FIELDS(MemberCell, 1, A_F(m_ownerId), A_F(m_place), A_F(m_isLaid), A_F(m_start), A_F(m_end))
+
+void MemberCell::findEnds(const CurveDriver& driver, const MemberPlace& place, XYZ ends[2]) const {
+    const XYZ before[] = {m_start, m_end}, now[] = {place.start, place.end};
+    XYZ current[2], wayBefore = m_end - m_start, way = place.end - place.start;
+    const bool isTurned = !m_isLaid || driver.getEnds(&current[0], &current[1]) || vecUnit(&wayBefore) ||
+                          vecUnit(&way) || !vecAlmostEqual(wayBefore, way);
+    for (const int end : {0, 1}) {
+        ends[end] = now[end];
+        if (!isTurned && driver.isJoinedAtEnd(end) && !vecAlmostEqual(current[end], before[end]))
+            ends[end] = now[end] + current[end] - before[end];
+    }
+}
 
 A_CLASS_DEF(MemberOwner, Element, A_ABSTRACT)
 A_FIELDS(MemberOwner, 1, A_F(m_members))
@@ -67,10 +94,14 @@ bool layInto(const MemberPlace& place, Instance* member) {
     const CurveDriver* driver = member->getCurveDriver();
     if (!driver)
         return DLLAccess_Tarnhold::getInstance()->standInstanceAt(member, place.start, place.end - place.start);
-    XYZ start, end;
-    if (!driver->getEnds(&start, &end) && vecAlmostEqual(start, place.start) && vecAlmostEqual(end, place.end))
+    if (findCell(member)->isLaidInto(place))
         return false;
-    member->getCurveDriverForWrite()->setLineEnds(member, place.start, place.end);
+    XYZ start, end, ends[2];
+    findCell(member)->findEnds(*driver, place, ends);
+    member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setLaidInto(place);
+    if (!driver->getEnds(&start, &end) && vecAlmostEqual(start, ends[0]) && vecAlmostEqual(end, ends[1]))
+        return false;
+    member->getCurveDriverForWrite()->setLineEnds(member, ends[0], ends[1]);
     return true;
 }
 
@@ -129,8 +160,11 @@ bool MemberOwner::hasMember(ElementId id) const { return getOwnerOf(getDocument(
 
 void MemberOwner::onMemberDrawn(Element* member) {
     bool isHeld = false;
-    if (const MemberOwner* owner = getOwnerOf(member, &isHeld); isHeld)
-        member->markAtomTouched(owner->getMemberAtomType());
+    const MemberOwner* owner = getOwnerOf(member, &isHeld);
+    if (!isHeld)
+        return;
+    member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setAside();
+    member->markAtomTouched(owner->getMemberAtomType());
 }
 
 void MemberOwner::bindMember(Element* member, ElementId ownerId) const {
@@ -200,6 +234,8 @@ private:
 }  // namespace
 
 void MemberOwner::takeBack(Element* member) {
+    if (findCell(member))
+        member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setAside();
     member->markAtomTouched(getMemberAtomType());
     getDocument()->postAfterExecutionCallback(new JoinMembersCallback({member->getId()}), nullptr);
 }
