@@ -206,9 +206,35 @@ static void keepOwnParts(const Element& former, Element* copy, const kvo::Set<El
 }
 static const RegisterCopyRepair kForgetPartsOfOriginals(forgetPartsOfOriginals, nullptr, keepOwnParts);
 
-// ---- The step that makes the parts -----------------------------------------------------------------------------
+// ---- The step by which a part goes, and that which makes the parts ------------------------------------------------
 
 namespace {
+
+class SubInstSelfDestroyStep : public RegenStep {
+public:
+    explicit SubInstSelfDestroyStep(ElementId part) : RegenStep(AtomType::SubInstanceSelfDestroy, part) {}
+
+    Err executeOrGetParents(const ControlledDocAccess& access, Arr<Atom>* parents) override {
+        auto* part = access->getElementAs<FamilyInstance>(getElementId());
+        if (!A_ASSERT(part) || !part->getSuperInstanceId().isValid())
+            return Err_Success;
+        if (parents) {
+            for (const int parent : {AtomType::SettledType, AtomType::InstanceTransform, AtomType::SubInstances})
+                parents->append(Atom(parent, part->getSuperInstanceId()));
+            return Err_Success;
+        }
+        const FamilyInstance* super = part->getSuperInstance();
+        if (!super) {
+            A_WARN("Super-instance gone");
+        } else if (!super->isMoribund() && super->getSubInstTable().count(part->getId())) {
+            setStepDidNothing();
+        } else {
+            part->setMoribund(true);
+            access->deleteElementDeferred(part->getId());
+        }
+        return Err_Success;
+    }
+};
 
 class CreateSubInstsStep : public RegenStep {
 public:
@@ -253,8 +279,10 @@ private:
             if (!isNew)
                 forgotten.push_back(id);
         }
-        for (ElementId id : forgotten)
+        for (ElementId id : forgotten) {
             super->getSubInstTableFW().erase(id);
+            super->getDocument()->addStepIfConsistent(new SubInstSelfDestroyStep(id));
+        }
         return known;
     }
 
@@ -274,34 +302,6 @@ private:
         if (super->getStructType() == StructuralType::Footing)
             createFamInstUserData(part, part->getCategoryId());
         return true;
-    }
-};
-
-// ---- The step by which a part goes -----------------------------------------------------------------------------
-
-class SubInstSelfDestroyStep : public RegenStep {
-public:
-    explicit SubInstSelfDestroyStep(ElementId part) : RegenStep(AtomType::SubInstanceSelfDestroy, part) {}
-
-    Err executeOrGetParents(const ControlledDocAccess& access, Arr<Atom>* parents) override {
-        auto* part = access->getElementAs<FamilyInstance>(getElementId());
-        if (!A_ASSERT(part) || !part->getSuperInstanceId().isValid())
-            return Err_Success;
-        if (parents) {
-            for (const int parent : {AtomType::SettledType, AtomType::InstanceTransform, AtomType::SubInstances})
-                parents->append(Atom(parent, part->getSuperInstanceId()));
-            return Err_Success;
-        }
-        const FamilyInstance* super = part->getSuperInstance();
-        if (!super) {
-            A_WARN("Super-instance gone");
-        } else if (!super->isMoribund() && super->getSubInstTable().count(part->getId())) {
-            setStepDidNothing();
-        } else {
-            part->setMoribund(true);
-            access->deleteElementDeferred(part->getId());
-        }
-        return Err_Success;
     }
 };
 
@@ -366,7 +366,7 @@ void getSubInstRegenSteps(const FamilyInstance* part, Arr<RegenStep*>* steps) {
             follow(AtomType::InstanceParamInput, param.getInt());
     }
     Arr<int> ofAdder;
-    if (descriptor->m_oGStepAdder)
+    if (descriptor->m_oGStepAdder && !descriptor->m_oGStepAdder->needsGSteps(part))
         descriptor->m_oGStepAdder->getGStepIds(&ofAdder, part);
     for (int step : ofAdder)
         follow(AtomType::SubInstanceGeomStep, step);

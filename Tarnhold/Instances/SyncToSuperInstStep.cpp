@@ -284,3 +284,20 @@ bool SyncToSuperInstStep::isAboutToDoNothing(const ControlledConstDocAccess& doc
             return false;
     }
 }
+
+bool isInStepWithSuperInst(const FamilyInstance& part) {
+    const SubInstPlace place = findSubInstDescriptor(&part, true);
+    if (!place.descriptor || place.superInstance->isMoribund())
+        return false;
+    const FamSubInstDescriptor& descriptor = *place.descriptor;
+    if (part.getTypeId() != descriptor.m_masterSymId || part.flippedX() != descriptor.m_bFlippedX ||
+        part.flippedY() != descriptor.m_bFlippedY || !descriptor.m_refs.empty() || descriptor.m_oGCurve ||
+        descriptor.m_oGStepAdder || descriptor.m_instParams.lookup(HOST_AREA_COMPUTED))
+        return false;
+    const FamilyParams& present = part.getInstanceParams();
+    for (int i = present.getNumNamedParams() - 1; i >= 0; --i)
+        if (!descriptor.m_instParams.lookup(present.getNamedParam(i)))
+            return false;
+    return part.getTrf().isEqual(place.superInstance->getTrf() * descriptor.m_relTrf) &&
+           findDifferences(part, descriptor).empty();
+}

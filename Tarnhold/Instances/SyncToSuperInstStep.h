@@ -4,6 +4,8 @@
 
 #include "TovelDB/Regeneration/RegenStep.h"
 
+class FamilyInstance;
+
 class SyncToSuperInstStep : public RegenStep {
 public:
     explicit SyncToSuperInstStep(const Atom& atom) : RegenStep(atom) {}
@@ -13,3 +15,7 @@ public:
                             Owner<IsAboutToDoNothingData>* data) const override;
     bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
 };
+
+// Whether the component around it leaves the part as it is. False also for those that follow more than a place, a type
+// and values: they are asked aspect by aspect.
+bool isInStepWithSuperInst(const FamilyInstance& part);

@@ -96,6 +96,7 @@ private:
     void propagate(const RegenNode& node, const ElementInRun& element, bool secondPass);
     void offerToConstrainers(const RegenNode& node);
     static bool joinsFollowersLater(const RegenNode& node);
+    const LateFollowers* findLateFollowers(const RegenNode& node) const;  // null when there are none
     void addFollowers(RegenNode& node, ElementInRun& element);
     void addFollower(const RegenNode& node, const Atom& atom);
     Followers getFollowers(const RegenNode& node, ElementInRun& element);

@@ -165,12 +165,14 @@ void RegenEngine::stepEnded(RegenNode& node, bool didNothing) {
     if (!didNothing) {
         ++m_now;
         setChanged(node);
-        const bool hasNewFollowers = joinsFollowersLater(node) && !m_options.isPropagationSuppressed();
-        if (ElementInRun* element = hasNewFollowers ? joinElement(*node.element) : nullptr)
-            addFollowers(node, *element);
     } else if (!node.isTouched) {
         setRegenerating(node, false);
     }
+    const bool hasNewFollowers =
+        (!didNothing && joinsFollowersLater(node)) || ((!didNothing || node.isTouched) && findLateFollowers(node));
+    if (hasNewFollowers && !m_options.isPropagationSuppressed())
+        if (ElementInRun* element = joinElement(*node.element))
+            addFollowers(node, *element);
     letWaitersGo(node);
 }
 

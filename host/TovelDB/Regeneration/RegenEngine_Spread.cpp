@@ -6,6 +6,7 @@
 #include "TovelDB/Regeneration/ElementPropagationFilter.h"
 #include "TovelDB/Regeneration/ElementSteps.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
+#include "TovelDB/Regeneration/LateFollowers.h"
 #include "TovelDB/Regeneration/PassedOnAtoms.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenEngine.h"
@@ -262,6 +263,12 @@ bool RegenEngine::joinsFollowersLater(const RegenNode& node) {
     return node.atom.getType() == AtomType::DatumPlane && !node.isOwn && !node.isTouched;
 }
 
+const LateFollowers* RegenEngine::findLateFollowers(const RegenNode& node) const {
+    const LateFollowers* late = node.element->itsClass ? node.element->itsClass->late : nullptr;
+    const Element* element = late ? m_doc->getElement(node.atom.getElementId()) : nullptr;
+    return element && late->mayExist(node.atom, *element) ? late : nullptr;
+}
+
 void RegenEngine::addFollowers(RegenNode& node, ElementInRun& element) {
     if (node.hasStep() && !node.hasOwnStep)
         askParents(node);  // a step from elsewhere: the finish must know whether to wait for it
@@ -298,7 +305,8 @@ const ClassInRun& RegenEngine::findClass(const ARuntimeClass* elementClass) {
     const auto [known, isNew] = m_classes.try_emplace(elementClass);
     if (isNew)
         known->second = {ElementPropagationFilter::find(elementClass),
-                         DetachedVirtualSlot::find<PassedOnAtoms>(elementClass)};
+                         DetachedVirtualSlot::find<PassedOnAtoms>(elementClass),
+                         DetachedVirtualSlot::find<LateFollowers>(elementClass)};
     return known->second;
 }
 
@@ -327,6 +335,12 @@ RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementI
                                  !filter->concerns(atom, *dependant));
         });
     }
+    if (const LateFollowers* late = findLateFollowers(node))
+        std::erase_if(followers.steps, [&](const Atom& follower) {
+            const Element* dependant = m_doc->getElement(follower.getElementId());
+            return dependant && late->isLate(atom, follower, *dependant) &&
+                   (node.hasStep() || !late->concerns(atom, *dependant));
+        });
 
     if (node.hasFollowers)
         for (const RegenNode* follower : node.rare->followers)

@@ -21,6 +21,7 @@
 class ADocument;
 class ElementPropagationFilter;
 class ElementSteps;
+class LateFollowers;
 class PassedOnAtoms;
 struct ElementInRun;
 
@@ -115,6 +116,7 @@ struct alignas(64) RegenNode {
 struct ClassInRun {
     const ElementPropagationFilter* filter;
     const PassedOnAtoms* passedOn;
+    const LateFollowers* late;
 };
 
 // The nodes of one element, and during a regeneration what is known of the element as a whole. Here too comes first

@@ -1,0 +1,106 @@
+// Thousands of components may follow one type, and parts the component around them. A new shape leaves most of them as
+// they are: what they draw is where the type stands. Those join a regeneration only when there is something to do.
+#include "Connectors/FamilyInstanceConnectorManager.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/SyncToSuperInstStep.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Ostrel/IsOneOf.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Regeneration/LateFollowers.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
+
+namespace {
+
+// The steps that find nothing to do where isUpToDate, or isInStepWithSuperInst, says so.
+constexpr int kFollowType[] = {AtomType::SettledType,       AtomType::SettledTypeAndTransform,
+                               AtomType::InstanceTransform, AtomType::RoomBoundsChange,
+                               AtomType::Appearance,        AtomType::Finish};
+constexpr int kFollowComponent[] = {AtomType::SubInstanceSelfDestroy,
+                                    AtomType::TypeInUse,
+                                    AtomType::InstanceFlips,
+                                    AtomType::InstanceParamSet,
+                                    AtomType::InstanceRefs,
+                                    AtomType::SubInstanceRecheck,
+                                    AtomType::Param,
+                                    AtomType::InstanceParamInput,
+                                    AtomType::SubInstanceGeomSteps,
+                                    AtomType::InstanceTransform};
+
+bool hasPlaceAndValuesOnly(const FamilyInstance& instance) {
+    return instance.getNumRefs() == 0 && !instance.getCurveDriver() && !instance.getFamInstUserData() &&
+           !instance.hasGeomSteps();
+}
+
+// Nothing carries it, belongs to it or hears of it.
+bool standsAlone(const FamilyInstance& instance) {
+    const ADocument* doc = instance.getDocument();
+    const RegenDependencyIndex& index = doc->getRegenDependencyIndex();
+    if (!hasPlaceAndValuesOnly(instance) || !instance.getSubInstTable().empty() || instance.getRawHostId().isValid() ||
+        !instance.getExtraHostIds().empty() || !instance.getExplicitHostIds().empty() || instance.getFamInstSpec() ||
+        instance.getPointOnFaceDriver() || instance.getConnectorManager() || instance.getDesignPropertyManager() ||
+        instance.getStructType() != StructuralType::NonStructural || instance.isElementViewSpecific() ||
+        instance.isInAFamily() || instance.isElementGroupMember() || instance.getAssemblyInstanceId().isValid() ||
+        instance.isDummy() || instance.hasLeaders() || instance.getInputInstanceParams().getNumNamedParams() > 0 ||
+        index.findNamings(instance.getId()))
+        return false;
+    std::vector<Atom> followed;
+    for (const int type : kFollowType)
+        if (type != AtomType::InstanceTransform)  // it stays where it is
+            index.collectClasses(Atom(type, instance.getId()), &followed);
+    return followed.empty();
+}
+
+// As the type is now.
+bool isUpToDate(const FamilyInstance& instance, bool mayHaveMoved) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    const GRep* graphics = instance.getGRep();
+    if (!type || !type->getSubInstData().empty() || !type->getConnectorData().empty() ||
+        instance.getNumCutsFromSymbol() > 0 || instance.getNumComplexCutsFromSymbol() > 0 ||
+        instance.instHasUnattachedCuttingVoids() || !graphics || graphics->numSubNodes() != 1 ||
+        graphics->getSubNode(0)->getNodeType() != GNodeType::GInstance)
+        return false;
+    Trf place;
+    if (mayHaveMoved)
+        instance.computeTrf(&place, nullptr, false);
+    return !mayHaveMoved || place.isEqual(instance.getTrf());
+}
+
+class LateInstances : public LateFollowers {
+public:
+    using LateFollowers::LateFollowers;
+    bool mayExist(const Atom& changed, const Element& element) const override {
+        if (const auto* whole = asKindOf<const FamilyInstance>(&element))
+            return !whole->getSubInstTable().empty() &&
+                   isOneOf(changed.getType(),
+                           {AtomType::SettledType, AtomType::SubInstances, AtomType::InstanceTransform});
+        return isOneOf(changed.getType(), {AtomType::GeomStep, AtomType::Appearance, AtomType::Finish});
+    }
+    bool isLate(const Atom& changed, const Atom& step, const Element& follower) const override {
+        const auto* instance = asKindOf<const FamilyInstance>(&follower);
+        if (!instance)
+            return false;
+        if (!instance->getSuperInstanceId().isValid())
+            return isOneOf(step.getType(), kFollowType) && instance->getComputedSymbolId() == changed.getElementId() &&
+                   standsAlone(*instance);
+        const FamilyInstance* whole =
+            isOneOf(step.getType(), kFollowComponent) ? instance->getSuperInstance() : nullptr;
+        return whole && isOneOf(changed.getElementId(), {whole->getId(), whole->getComputedSymbolId()}) &&
+               hasPlaceAndValuesOnly(*instance);
+    }
+    bool concerns(const Atom& changed, const Element& follower) const override {
+        const auto& instance = static_cast<const FamilyInstance&>(follower);
+        return !(instance.getSuperInstanceId().isValid()
+                     ? isInStepWithSuperInst(instance)
+                     : isUpToDate(instance, changed.getType() == AtomType::GeomStep));
+    }
+};
+const LateInstances kLateOfComponent(FamilyInstance::s_GetARunTimeClass());
+const LateInstances kLateOfType(FamilySymbol::s_GetARunTimeClass());
+
+}  // namespace
