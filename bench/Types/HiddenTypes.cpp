@@ -67,13 +67,15 @@ struct Boards {
         if (element->setParameterValue(FURNITURE_WIDTH, &value) != Err_Success)
             std::abort();
     }
+    FamilyInstance* placeOne(int place) {
+        XYZ at(place % 100, place / 100, 0);
+        FamilyInstance* board = FamilyInstance::create(&doc, at.data(), master->getId());
+        doc.addElement(board);
+        return board;
+    }
     void place(int count, double width) {
-        for (int i = 0; i < count; ++i) {
-            XYZ at(i % 100, i / 100, 0);
-            FamilyInstance* board = FamilyInstance::create(&doc, at.data(), master->getId());
-            doc.addElement(board);
-            setWidth(board, width);
-        }
+        for (int i = 0; i < count; ++i)
+            setWidth(placeOne(i), width);
     }
     static void checkShape(const FamilySymbol* type, double width) {
         if (!type->getGeometry() || !almostEqual(Drawing::volumeOf(type), width))
@@ -163,5 +165,27 @@ void ChangeOneOfManyTypes(benchmark::State& state) {
     reportRatio(state, 1.2, changeOne(many), changeOne(few), 20);
 }
 BENCHMARK(ChangeOneOfManyTypes)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// All boards follow it.
+void ChangeATypeOfManyBoards(benchmark::State& state) {
+    Boards many(false), few(false);
+    const auto fill = [](Boards& boards, int count) {
+        boards.change([&] {
+            for (int i = 0; i < count; ++i)
+                boards.placeOne(i);
+        });
+    };
+    fill(many, 6000);
+    fill(few, 600);
+    const auto changeType = [](Boards& boards) {
+        return [&boards, width = 1.0]() mutable {
+            width = 2.5 - width;
+            boards.change([&] { Boards::setWidth(boards.master, width); });
+            Boards::checkShape(boards.master, width);
+        };
+    };
+    reportRatio(state, 11, changeType(many), changeType(few), 3);
+}
+BENCHMARK(ChangeATypeOfManyBoards)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace
