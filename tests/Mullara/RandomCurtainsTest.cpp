@@ -15,7 +15,8 @@ namespace {
 
 struct RandomCurtainsTest : CurtainProject, testing::WithParamInterface<int>, RandomEdits {
     FamilySymbol* door = loadPanelFamily("Door", OST_Doors, 0.2);
-    FamilySymbol* bars[2] = {loadMullionFamily("Bar", 0.2, 0.2), loadMullionFamily("Post", 0.4, 0.3)};
+    FamilySymbol* bars[2] = {loadMullionFamily("Bar", 0.2, 0.2),
+                             CurtainFamilies::loadMullion(&doc, "Post", {-0.1, 0.3}, 0.3)};
     BasicWallType* brick = nullptr;
 
     RandomCurtainsTest() : RandomEdits(&doc, GetParam()) {
@@ -93,6 +94,11 @@ struct RandomCurtainsTest : CurtainProject, testing::WithParamInterface<int>, Ra
          [&] {
              if (auto* member = any<FamilyInstance>())
                  deletePicks(&doc, {Pick(member->getId())});
+         }},
+        {"move member",
+         [&] {
+             if (const auto* member = any<FamilyInstance>())
+                 transformElements(&doc, {member->getId()}, Trf::translation({0.5 * roll(5) - 1, 0, 0.5 * roll(3)}));
          }},
         {"flip member",
          [&] {
