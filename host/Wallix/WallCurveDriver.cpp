@@ -8,6 +8,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallEndGStep.h"
 
@@ -29,27 +30,76 @@ bool isPulled(const GCurve& before, const GCurve& now, int end) {
            vecAlmostEqual(point, onCurve);
 }
 
+// Whether the side of a wall does not reach an end any more, or ends there, too.
+bool isBeyondSide(const VWall& carrier, const Element& other, int end) {
+    const GCurve &curve = *carrier.getCurve(), &theirs = *other.getCurveDriver()->getCurve();
+    double param = 0.0;
+    XYZ foot;
+    if (curve.projectPoint(theirs.getEnd(end), &foot, &param))
+        return false;
+    const double reach = 0.5 * (carrier.getWidth() + other.getCurveDriver()->getWidth(&other));
+    const int nearer = param < (curve.getEndParam(0) + curve.getEndParam(1)) / 2 ? 0 : 1;
+    const double away = vecDist(foot, curve.getEnd(nearer));
+    const bool isOutside = param < curve.getEndParam(0) || param > curve.getEndParam(1);
+    return away < kVecTolerance || (isOutside && away > reach);
+}
+
 // What ended on the side of a wall, where that does not go on any more.
-Arr<EndInfo> findEndsBeyond(const ADocument& doc, const CurveDriver& driver) {
-    const GCurve& curve = *driver.getCurve();
+Arr<EndInfo> findEndsBeyond(const VWall& wall) {
+    const CurveDriver& driver = *wall.getCurveDriver();
     Arr<EndInfo> found;
     for (int i = 0; i < driver.getNumSideJoins(); ++i)
         for (const EndInfo& member : driver.getSideJoinInfo(i).getMembers()) {
-            const Element* other = member.isSide() ? nullptr : doc.getElement(member.getElementId());
-            const CurveDriver* theirs = other ? other->getCurveDriver() : nullptr;
-            double param = 0.0;
-            if (theirs && theirs->getCurve() &&
-                !curve.projectPoint(theirs->getCurve()->getEnd(member.getEnd()), nullptr, &param) &&
-                (param < curve.getEndParam(0) + kVecTolerance || param > curve.getEndParam(1) - kVecTolerance))
+            const Element* other = member.isSide() ? nullptr : wall.getDocument()->getElement(member.getElementId());
+            if (other && other->getCurveDriver() && isBeyondSide(wall, *other, member.getEnd()))
                 found.push_back(member);
         }
     return found;
 }
 
+// A wall that was moved to where its neighbour ends makes a corner with that, and one that was moved further is free.
+class JoinAnew : public AfterExecutionCallback {
+public:
+    explicit JoinAnew(const EndInfo& end) : m_end(end) {}
+    static bool isNeeded(const VWall& wall, int end) {
+        ElementId carrierId;
+        const bool isAtSide = wall.getCurveDriver()->isEndAtSideJoin(end, &carrierId);
+        const auto* carrier = isAtSide ? wall.getDocument()->getElementAs<VWall>(carrierId) : nullptr;
+        return carrier && carrier->getCurve() && isBeyondSide(*carrier, wall, end);
+    }
+    Err operator()(ADocument* doc) const override {
+        const auto* wall = doc->getElementAs<VWall>(m_end.getElementId());
+        if (!wall || !isNeeded(*wall, m_end.getEnd()))
+            return Err_Success;
+        unjoinEnd(doc, m_end);
+        return autoJoin(doc, false, {wall->getId()});
+    }
+
+private:
+    EndInfo m_end;
+};
+
+class WallEndParamStep : public CurveEndParamByIntStep {
+public:
+    WallEndParamStep(ElementId wall, int end, const Arr<ElementId>& neighbors)
+        : CurveEndParamByIntStep(wall, end, neighbors), m_end(end) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        const Err err = CurveEndParamByIntStep::executeOrGetParents(doc, parents);
+        const auto* wall = parents ? nullptr : doc->getElementAs<VWall>(getElementId());
+        if (wall && wall->getCurve() && JoinAnew::isNeeded(*wall, m_end))
+            wall->getDocument()->postAfterExecutionCallback(new JoinAnew({getElementId(), m_end}), nullptr);
+        return err;
+    }
+
+private:
+    int m_end;
+};
+
 Err joinPulledEnds(Element* element, const GCurve& before) {
     ADocument* doc = element->getDocument();
     const CurveDriver& driver = *element->getCurveDriver();
-    if (static_cast<const VWall*>(element)->isHostPanel_())
+    const auto& wall = static_cast<const VWall&>(*element);
+    if (wall.isHostPanel_())
         return Err_Success;
     Arr<EndInfo> leaving;
     for (const int end : {0, 1})
@@ -57,7 +107,7 @@ Err joinPulledEnds(Element* element, const GCurve& before) {
             leaving.push_back({element->getId(), end});
     if (!doc || leaving.empty())
         return Err_Success;
-    leaving.append(findEndsBeyond(*doc, driver));
+    leaving.append(findEndsBeyond(wall));
     kvo::Set<ElementId> free;
     for (const EndInfo& end : leaving) {
         unjoinEnd(doc, end);
@@ -118,6 +168,6 @@ void WallCurveDriver::getDetermRegenSteps(const Element* element, Arr<RegenStep*
     for (int end = 0; end < 2; ++end) {
         Arr<ElementId> neighbors;
         if (isEndDetermByNbrs(element, end, &neighbors))
-            steps->push_back(new CurveEndParamByIntStep(element->getId(), end, neighbors, ElementId(), false));
+            steps->push_back(new WallEndParamStep(element->getId(), end, neighbors));
     }
 }

@@ -249,6 +249,25 @@ TEST_F(WallJoinTest, AWallIsPulledLongerAndShorterByItsEnd) {
     }
 }
 
+// A gable between two long walls that were pulled past it.
+TEST_F(WallJoinTest, AWallThatIsMovedToTheEndsOfItsNeighboursMakesCornersWithThem) {
+    VWall *gable = nullptr, *sides[2] = {};
+    change([&] {
+        gable = addWall({10, 0, 0}, {10, 8, 0});
+        for (const int i : {0, 1})
+            sides[i] = addWall({0, 8.0 * i, 0}, {14, 8.0 * i, 0});
+        autoJoin(&doc, true, {});
+    });
+    EXPECT_NEAR(volumeOf(gable), 7.5 * 5, 1e-6);
+    for (const auto& [way, length, members] : {std::tuple(2, 7.5, 2), {4, 8.0, 2}, {7, 8.0, 0}}) {
+        change([&, by = way] { move(gable, {double(by), 0, 0}); });
+        EXPECT_NEAR(volumeOf(gable), length * 5, 1e-6) << way;
+        EXPECT_EQ(membersAt(gable, 0).size(), members) << way;
+        EXPECT_NEAR(volumeOf(sides[0]), 14 * 5, 1e-6) << way;
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 // The corner of two walls, 10 and 8 long. The first is turned about its far end.
 TEST_F(WallJoinTest, AWallThatIsTurnedAwayLeavesItsCorner) {
     for (const double degrees : {10, 35, 60, 85, 90, 95, 120, 180}) {
