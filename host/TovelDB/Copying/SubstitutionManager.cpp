@@ -4,8 +4,6 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementDependencies.h"
-#include "TovelDB/Document/ElementTable.h"
-#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 
@@ -17,7 +15,7 @@ A_FIELDS(SubstitutionManager, 1)
 
 namespace {
 
-// Who names the element, and the families whose own documents hold a copy of it.
+// Who names the element. Families name those of which their own documents hold a copy.
 kvo::Set<ElementId> findDependants(const ADocument& doc, ElementId id) {
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(&doc);
     kvo::Set<ElementId> dependants;
@@ -27,13 +25,6 @@ kvo::Set<ElementId> findDependants(const ADocument& doc, ElementId id) {
         dependants.insert(child);
     for (ElementId child : dependencies.getWeightedChildren(id))
         dependants.insert(child);
-    for (ElementId familyId : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass())) {
-        kvo::Set<ElementId> parents;
-        if (const PartitionHelper* helper = doc.getElement(familyId)->getPartitionHelper())
-            helper->addSubstitutionParents(&parents);
-        if (parents.count(id))
-            dependants.insert(familyId);
-    }
     dependants.erase(id);
     return dependants;
 }
