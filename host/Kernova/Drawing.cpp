@@ -1,3 +1,4 @@
+#define A_SOURCE "Kernova\\Drawing"
 #include "Kernova/Drawing.h"
 
 #include "Annora/DBViewSchedule.h"
@@ -5,10 +6,13 @@
 #include "Ferrox/RebarShape.h"
 #include "Formex/Geometry.h"
 #include "Kitwise/Assembly.h"
+#include "Ostrel/StdMessage.h"
+#include "Ostrel/Validation.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
+#include "Stepwell/BaseRailingSym.h"
 #include "Stepwell/Railing.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -18,17 +22,71 @@
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/DBViewType.h"
 #include "Trussel/BeamSystem.h"
 #include "Trussel/Truss.h"
 
+// ---- What can't be done -------------------------------------------------------------------------------------------
+
+namespace {
+
+std::nullptr_t refuse(Drawing* drawing, const AString& why) {
+    drawing->reason = why;
+    return nullptr;
+}
+
+template <class T>
+T* madeOr(Drawing* drawing, const AString& why, T* made) {
+    drawing->reason = made ? AString() : why;
+    return made;
+}
+
+// Whether all are there, and drawn in this document.
+bool has(Drawing* drawing, std::initializer_list<std::pair<const char*, const Element*>> elements) {
+    drawing->reason = AString();
+    for (const auto& [what, element] : elements) {
+        if (element && drawing->paper->getElement(element->getId()) == element)
+            continue;
+        refuse(drawing, AString::format(element ? "The %s is not drawn in this document." : "There is no %s.", what));
+        return false;
+    }
+    return true;
+}
+
+FamilyBase* getFamily(Drawing* drawing) {
+    return madeOr(drawing, "The document is not that of a family.", drawing->paper->getOwnerFamilyBase());
+}
+
+DLLAccess_Tarnhold* getModule(Drawing* drawing) {
+    return madeOr(drawing, "The family module is not loaded.", DLLAccess_Tarnhold::getInstance());
+}
+
+}  // namespace
+
+bool Drawing::drawElement(Element* element) {
+    reason = AString();
+    if (element && (!element->getDocument() || element->getDocument() == paper))
+        return paper->addElement(element).isValid();
+    refuse(this, element ? "The element was made for another document." : "There is no element.");
+    destroyElement(Owner<Element>(element));
+    return false;
+}
+
+// ---- Lines, planes and dimensions ---------------------------------------------------------------------------------
+
 Level* Drawing::addLevel(double elevation) {
+    if (!DoubleValidation::isLength_(elevation))
+        return refuse(this, "A level can't be that high.");
     return draw(
         new Level(paper, ElementId(), ElementId(), {0, 1, 0}, {0, 0, elevation}, {30, 0, elevation}, "Level", 0));
 }
 
 RefPlane* Drawing::addPlane(int axis, double position, const AString& name) {
+    if (axis < 0 || axis > 2 || !DoubleValidation::isLength_(position))
+        return refuse(this, "A plane needs an axis from 0 to 2, and its place on it.");
     const XYZ along = axis == 0 ? XYZ(0, 5, 0) : XYZ(5, 0, 0), at = position * vecGetBasis(axis);
     const XYZ across = vecGetBasis(axis == 2 ? 1 : 2);
     auto* plane = new RefPlane(paper, ElementId(), ElementId(), across, at - along, at + along);
@@ -38,10 +96,17 @@ RefPlane* Drawing::addPlane(int axis, double position, const AString& name) {
 }
 
 SketchPlane* Drawing::addSketchPlane(const DatumPlane* plane) {
-    return draw(new SketchPlane(paper, newOnDatumPlaneRef(plane), ElementId()));
+    return has(this, {{"plane", plane}}) ? draw(new SketchPlane(paper, newOnDatumPlaneRef(plane), ElementId()))
+                                         : nullptr;
 }
 
 VarSketch* Drawing::addSketch(const SketchPlane* plane, const std::vector<XYZ>& points) {
+    if (!has(this, {{"sketch plane", plane}}))
+        return nullptr;
+    for (size_t i = 0; i < points.size(); ++i)
+        if (!DoubleValidation::isPoint_(points[i]) ||
+            vecDist(points[i], points[(i + 1) % points.size()]) < kVecTolerance)
+            return refuse(this, "An outline needs points that lie apart.");
     VarSketch* sketch = draw(new VarSketch(paper, plane->getId()));
     for (size_t i = 0; i < points.size(); ++i)
         sketch->addCurve(Owner<GCurve>(new GLine(points[i], points[(i + 1) % points.size()])));
@@ -49,72 +114,98 @@ VarSketch* Drawing::addSketch(const SketchPlane* plane, const std::vector<XYZ>& 
 }
 
 CurveElem* Drawing::addLine(const SketchPlane* plane, const XYZ& from, const XYZ& to) {
-    return CurveElem::create(paper, Owner<GCurve>(new GLine(from, to)), plane->getId(), CurveElem::Type::Model);
+    if (!has(this, {{"sketch plane", plane}}))
+        return nullptr;
+    return madeOr(this, "The line is too short, or does not lie in the plane.",
+                  CurveElem::create(paper, Owner<GCurve>(new GLine(from, to)), plane->getId(), CurveElem::Type::Model));
 }
 
 LinearConstraint* Drawing::addDimension(const Element* first, const Element* second, const XYZ& dir,
                                         const Sketch* sketch, bool locked) {
+    if (!has(this, {{"first end", first}, {"second end", second}}) || (sketch && !has(this, {{"sketch", sketch}})))
+        return nullptr;
     const XYZ norm = sketch ? sketch->getNorm() : vecGetBasis(dir.z ? 1 : 2);
-    LinearConstraint* dimension = LinearConstraint::create(paper, {refTo(first), refTo(second)}, dir, norm,
-                                                           sketch ? sketch->getId() : ElementId());
+    LinearConstraint* dimension = madeOr(this, "Between these two, nothing can be measured in that direction.",
+                                         LinearConstraint::create(paper, {refTo(first), refTo(second)}, dir, norm,
+                                                                  sketch ? sketch->getId() : ElementId()));
     if (dimension && locked)
         dimension->setSegLocked(evaluator, 0, true);
     return dimension;
 }
 
+double Drawing::valueOf(const Dimension* dimension) {
+    return has(this, {{"dimension", dimension}}) ? dimension->getSegValue(evaluator, 0) : 0.0;
+}
+
+// ---- Families -----------------------------------------------------------------------------------------------------
+
 ElementId Drawing::addParameter(const AString& name, double value) {
+    FamilyBase* family = getFamily(this);
+    if (!family)
+        return ElementId();
     Owner<ParamDef> definition(new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Kind0));
     definition->setName_(name);
-    FamilyBase* family = paper->getOwnerFamilyBase();
-    return family ? family->createParam(std::move(definition), value) : ElementId();
+    StdMessage message;
+    const ElementId id = family->createParam(std::move(definition), value, &message);
+    reason = id.isValid() ? AString() : message.getText();
+    return id;
 }
 
 Err Drawing::addType(const AString& name, const kvo::Map<ElementId, ParamStorage>& values) {
-    FamilyBase* family = paper->getOwnerFamilyBase();
+    FamilyBase* family = getFamily(this);
     if (!family)
         return Err_NotApplicable;
-    const Err err = family->addType(name);
-    return err == Err_Success ? family->setValues(values) : err;
+    StdMessage message;
+    Transaction change({A_SOURCE, __LINE__}, paper, AString());
+    Err err = family->addType(name, &message);
+    if (err == Err_Success)
+        err = family->setValues(values, &message);
+    reason = err == Err_Success ? AString() : message.getText();
+    if (err == Err_Success)
+        return change.commit();
+    change.rollBack();  // no type with other values than those that were asked for
+    return err;
 }
 
-namespace {
-
 // The planes take the place of whatever else the components attach to.
-Err setOuterPlanes(ADocument* doc, ElementId categoryId, const std::vector<const RefPlane*>& planes) {
-    FamilyBase* family = doc->getOwnerFamilyBase();
-    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
-    if (!family || !module)
+static Err setOuterPlanes(Drawing* drawing, ElementId categoryId, bool isPanel,
+                          const std::vector<const RefPlane*>& planes) {
+    DLLAccess_Tarnhold* module = getModule(drawing);
+    FamilyBase* family = module ? getFamily(drawing) : nullptr;
+    if (!family)
         return Err_NotApplicable;
+    for (const RefPlane* plane : planes)
+        if (!has(drawing, {{"plane", plane}}))
+            return Err_InvalidInput;
+    family->setCurtainPanel(isPanel);
     family->setFamilyCategoryId(categoryId);
     kvo::Set<ElementId> former;
-    module->getDummyRefIds(doc, family->getId(), &former);
+    module->getDummyRefIds(drawing->paper, family->getId(), &former);
     for (const ElementId id : former)
-        module->removeDummyRefId(doc, id, family->getId());
+        module->removeDummyRefId(drawing->paper, id, family->getId());
     for (const RefPlane* plane : planes)
-        module->addDummyRefId(doc, plane->getId(), family->getId());
+        module->addDummyRefId(drawing->paper, plane->getId(), family->getId());
     return Err_Success;
 }
 
-}  // namespace
-
 Err Drawing::makePanel(const RefPlane* left, const RefPlane* right, const RefPlane* bottom, const RefPlane* top) {
-    FamilyBase* family = paper->getOwnerFamilyBase();
-    if (!family)
-        return Err_NotApplicable;
-    const ElementId category = family->getFamilyCategoryId();
-    family->setCurtainPanel(true);
-    return setOuterPlanes(paper, category == OST_Doors || category == OST_Windows ? category : OST_CurtainWallPanels,
-                          {left, right, bottom, top});
+    FamilyBase* family = getFamily(this);
+    const ElementId category = family ? family->getFamilyCategoryId() : ElementId();
+    const bool isOpening = category == OST_Doors || category == OST_Windows;
+    return setOuterPlanes(this, isOpening ? category : OST_CurtainWallPanels, true, {left, right, bottom, top});
 }
 
 Err Drawing::makeMullion(const RefPlane* bottom, const RefPlane* top) {
-    return setOuterPlanes(paper, OST_CurtainWallMullions, {bottom, top});
+    return setOuterPlanes(this, OST_CurtainWallMullions, false, {bottom, top});
 }
+
+// ---- Components ---------------------------------------------------------------------------------------------------
 
 Err Drawing::load(const AString& path, AString* message) {
     const Err err = ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(paper, path, nullptr);
+    reason = err == Err_Success ? AString() : paper->getFailures()->getRefusal();
     if (err != Err_Success && message)
-        *message = paper->getFailures()->getRefusal();
+        *message = reason;
     return err;
 }
 
@@ -129,34 +220,54 @@ ElementType* Drawing::findType(const AString& family, const AString& type) const
     return nullptr;
 }
 
+// The module tells users why not; that is the reason here, too.
 Instance* Drawing::place(const ElementType* type, const XYZ& point, const Element* host) {
-    return type ? DLLAccess_Tarnhold::getInstance()->placeInstance(paper, type->getId(), point, host) : nullptr;
+    DLLAccess_Tarnhold* module = getModule(this);
+    if (!module || !has(this, {{"type", type}}) || (host && !has(this, {{"host", host}})))
+        return nullptr;
+    const DocFailures& failures = *paper->getFailures();
+    const int lastFailure = failures.getLastKey();
+    Instance* instance = module->placeInstance(paper, type->getId(), point, host);
+    const FailureMessage* failure = instance ? nullptr : failures.findFirst(lastFailure);
+    return madeOr(this, failure ? failure->getDescriptionText() : "A component of this type can't stand there.",
+                  instance);
 }
 
 BeamSystem* Drawing::addJoists(const ElementType* beam, const Level* level, const XYZ& from, const XYZ& to,
                                const XYZ& direction, double spacing) {
-    return beam && level ? BeamSystem::create(paper, beam->getId(), level->getId(), from, to, direction, spacing)
-                         : nullptr;
+    if (!has(this, {{"type of beam", beam}, {"level", level}}))
+        return nullptr;
+    return madeOr(this, "Joists need a floor with a length and a width, and a spacing.",
+                  BeamSystem::create(paper, beam->getId(), level->getId(), from, to, direction, spacing));
 }
 
 Truss* Drawing::addTruss(const ElementType* truss, const ElementType* beam, const XYZ& start, const XYZ& end) {
-    return truss && beam ? Truss::create(paper, truss->getId(), beam->getId(), start, end) : nullptr;
+    if (!has(this, {{"type of truss", truss}, {"type of beam", beam}}))
+        return nullptr;
+    return madeOr(this, "A truss needs a type of truss, one of beams, and ends that lie apart.",
+                  Truss::create(paper, truss->getId(), beam->getId(), start, end));
 }
 
 Railing* Drawing::addRailing(const BaseRailingSym* type, const Element* host, const XYZ& start, const XYZ& end) {
-    return host ? Railing::create(paper, type, host->getId(), start, end) : nullptr;
+    if (!has(this, {{"type of railing", type}, {"level or floor", host}}))
+        return nullptr;
+    return madeOr(this, "A railing needs a level or a floor, and ends that lie apart.",
+                  Railing::create(paper, type, host->getId(), start, end));
 }
 
 Rebar* Drawing::addBar(const AString& family, double diameter, const Trf& place) {
-    const RebarShape* shape = RebarShape::find(paper, family);
+    const RebarShape* shape = madeOr(this, "No family of bar shapes has that name.", RebarShape::find(paper, family));
     return shape ? draw(new Rebar(paper, shape->getId(), diameter, place)) : nullptr;
 }
 
 Assembly* Drawing::addAssembly(const std::vector<const Element*>& members) {
     Arr<ElementId> ids;
-    for (const Element* member : members)
+    for (const Element* member : members) {
+        if (!has(this, {{"member", member}}))
+            return nullptr;
         ids.append(member->getId());
-    return Assembly::create(paper, ids);
+    }
+    return madeOr(this, "An assembly needs components that belong to no other one.", Assembly::create(paper, ids));
 }
 
 DBViewSchedule* Drawing::addSchedule(const ScheduleSchema& schema) {
@@ -166,11 +277,19 @@ DBViewSchedule* Drawing::addSchedule(const ScheduleSchema& schema) {
     return schedule;
 }
 
-double Drawing::volumeOf(const Element* form) { return form->getGeometry() ? form->getGeometry()->computeVolume() : 0; }
+// ---- Elements -----------------------------------------------------------------------------------------------------
+
+Err Drawing::move(Element* element, const XYZ& way) {
+    return element && DoubleValidation::isPoint_(way) ? element->move(way.data(), nullptr) : Err_InvalidInput;
+}
+
+double Drawing::volumeOf(const Element* form) {
+    return form && form->getGeometry() ? form->getGeometry()->computeVolume() : 0.0;
+}
 
 double Drawing::volumeOfAll(const Element* element) {
     Arr<const Geometry*> solids;
-    if (element->getGRep())
+    if (element && element->getGRep())
         parseForGeometry(element->getGRep(),
                          GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
                          &solids);

@@ -8,6 +8,9 @@
 //
 //     drawing.load("Window.family");
 //     drawing.place(drawing.findType("Window", "1500 x 1200"), {8, 0, 0}, wall);
+//
+// What can't be done answers null, an invalid id or an error, draws nothing, and says why in the drawing's reason. That
+// goes for null pointers and for elements of other documents, too.
 #pragma once
 
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -37,13 +40,14 @@ class Truss;
 struct Drawing {
     ADocument* paper;
     ElementEvaluator evaluator;
+    AString reason;  // why the last call could not do its work; empty after one that did
 
     explicit Drawing(ADocument* doc) : paper(doc) {}
 
+    // A new element, made for this document.
     template <class T>
     T* draw(T* element) {
-        paper->addElement(element);
-        return element;
+        return drawElement(element) ? element : nullptr;
     }
 
     Level* addLevel(double elevation);
@@ -52,7 +56,7 @@ struct Drawing {
     SketchPlane* addSketchPlane(const DatumPlane* plane);
     // A closed outline of lines. The first goes from the first point to the second.
     VarSketch* addSketch(const SketchPlane* plane, const std::vector<XYZ>& points);
-    // A line that stands alone, as bar shapes are made of. Null when it does not lie in the plane.
+    // A line in the plane that stands alone, as bar shapes are made of.
     CurveElem* addLine(const SketchPlane* plane, const XYZ& from, const XYZ& to);
     LinearConstraint* addDimension(const Element* first, const Element* second, const XYZ& dir,
                                    const Sketch* sketch = nullptr, bool locked = false);
@@ -66,31 +70,35 @@ struct Drawing {
     Err makePanel(const RefPlane* left, const RefPlane* right, const RefPlane* bottom, const RefPlane* top);
     Err makeMullion(const RefPlane* bottom, const RefPlane* top);
 
-    // A family file, in a transaction of its own or within the open one. The message, which may be null, says why not.
+    // A family file, in a transaction of its own or within the open one. The message, which may be null, gets the
+    // reason.
     Err load(const AString& path, AString* message = nullptr);
-    // Null when there is none.
     ElementType* findType(const AString& family, const AString& type) const;
     // A component of the type, as high above the point as its family is drawn: a window at its sill. Doors and windows
-    // need the wall that they stand in. Null when it can't be placed.
+    // need the wall that they stand in.
     Instance* place(const ElementType* type, const XYZ& point, const Element* host = nullptr);
 
-    // What places its members by itself. The types are those of beams, trusses and railings. Null when it can't be
-    // made.
+    // What places its members by itself. The types are those of beams, trusses and railings.
     BeamSystem* addJoists(const ElementType* beam, const Level* level, const XYZ& from, const XYZ& to,
                           const XYZ& direction, double spacing);
     Truss* addTruss(const ElementType* truss, const ElementType* beam, const XYZ& start, const XYZ& end);
     // On a level, or on a floor; the type names the supports and how far apart they stand.
     Railing* addRailing(const BaseRailingSym* type, const Element* host, const XYZ& start, const XYZ& end);
 
-    // Bent as the loaded family of bar shapes says. Null when there is none of that name.
+    // Bent as the loaded family of bar shapes says.
     Rebar* addBar(const AString& family, double diameter, const Trf& place);
-    // Components that are built together. Null when one of them can't be a member.
+    // Components that are built together.
     Assembly* addAssembly(const std::vector<const Element*>& members);
     DBViewSchedule* addSchedule(const ScheduleSchema& schema);
 
-    static GeomRef refTo(const Element* element) { return element->getWholeElementGeomRef(); }
-    double valueOf(const Dimension* dimension) { return dimension->getSegValue(evaluator, 0); }
+    double valueOf(const Dimension* dimension);  // 0 when there is none
+
+    // These ask the element alone, whatever document it is in. Of null there is neither a reference nor a volume.
+    static GeomRef refTo(const Element* element) { return element ? element->getWholeElementGeomRef() : GeomRef(); }
     static double volumeOf(const Element* form);
     static double volumeOfAll(const Element* element);  // of all solids that it shows in three dimensions
-    static void move(Element* element, const XYZ& way) { element->move(way.data(), nullptr); }
+    static Err move(Element* element, const XYZ& way);
+
+private:
+    bool drawElement(Element* element);
 };

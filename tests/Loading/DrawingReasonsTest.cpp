@@ -1,0 +1,99 @@
+// Whoever draws by a program hears why something can't be done; null pointers and elements of other documents are
+// refused, not followed.
+#include "Kernova/Dimensions/LinearConstraint.h"
+#include "Stepwell/BaseRailingSym.h"
+#include "tests/Loading/Shop.h"
+
+#include <functional>
+
+namespace {
+
+struct Refused {
+    const char* reason;  // part of it
+    std::function<bool(Drawing&)> isDone;
+};
+
+void expectRefused(ADocument& doc, const std::vector<Refused>& calls) {
+    EXPECT_EQ(World::changeIn(&doc,
+                              [&] {
+                                  Drawing drawing(&doc);
+                                  for (const Refused& call : calls) {
+                                      const size_t numElements = doc.getAllElementIds().size();
+                                      EXPECT_FALSE(call.isDone(drawing)) << call.reason;
+                                      EXPECT_TRUE(drawing.reason.contains(call.reason))
+                                          << drawing.reason << ", not: " << call.reason;
+                                      EXPECT_EQ(doc.getAllElementIds().size(), numElements) << call.reason;
+                                  }
+                                  EXPECT_TRUE(drawing.addLevel(7));
+                                  EXPECT_TRUE(drawing.reason.isEmpty()) << drawing.reason;
+                              }),
+              Err_Success);
+}
+
+TEST_F(Shop, SaysWhyABuildingCantBeDrawnSo) {
+    Desk desk;
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    ADocument other;
+    furnish(&other);
+    ASSERT_EQ(load(&other, desk.doc, "Desk"), Err_Success);
+    const FamilySymbol *own = findType("Desk:Desk"), *foreign = findType(other, "Desk:Desk");
+    ASSERT_TRUE(own && foreign);
+    const auto* level = project.getElementAs<Level>(project.getElementTable().getIds(Level::s_GetARunTimeClass())[0]);
+    const auto* otherLevel = other.getElementAs<Level>(other.getElementTable().getIds(Level::s_GetARunTimeClass())[0]);
+    const double none = std::nan("");
+    expectRefused(
+        project,
+        {
+            {"There is no type", [&](Drawing& to) { return to.place(to.findType("Desk", "Tall"), {}); }},
+            {"type is not drawn in this document", [&](Drawing& to) { return to.place(foreign, {}); }},
+            {"host is not drawn in this document", [&](Drawing& to) { return to.place(own, {}, otherLevel); }},
+            {"made for another document", [&](Drawing& to) { return to.draw(new SketchPlane(&other, nullptr, {})); }},
+            {"There is no element", [&](Drawing& to) { return to.draw<Level>(nullptr); }},
+            {"that high", [&](Drawing& to) { return to.addLevel(none); }},
+            {"an axis from 0 to 2", [&](Drawing& to) { return to.addPlane(3, 0); }},
+            {"There is no plane", [&](Drawing& to) { return to.addSketchPlane(nullptr); }},
+            {"There is no sketch plane", [&](Drawing& to) { return to.addSketch(nullptr, {}); }},
+            {"There is no second end",
+             [&](Drawing& to) {
+                 return to.addDimension(level, nullptr, {0, 0, 1});
+             }},
+            {"nothing can be measured",
+             [&](Drawing& to) {
+                 return to.addDimension(level, level, {1, 0, 0});
+             }},
+            {"no dimension", [&](Drawing& to) { return to.valueOf(nullptr) != 0; }},
+            {"not that of a family", [&](Drawing& to) { return to.addParameter("Width", 2).isValid(); }},
+            {"not that of a family", [&](Drawing& to) { return !to.makePanel(nullptr, nullptr, nullptr, nullptr); }},
+            {"There is no file", [&](Drawing& to) { return !to.load(pathOf("Chair")); }},
+            {"level is not drawn", [&](Drawing& to) { return to.addJoists(own, otherLevel, {}, {}, {}, 1); }},
+            {"no type of beam",
+             [&](Drawing& to) {
+                 return to.addTruss(own, nullptr, {}, {9, 0, 0});
+             }},
+            {"no type of railing",
+             [&](Drawing& to) {
+                 return to.addRailing(nullptr, level, {}, {9, 0, 0});
+             }},
+            {"has that name", [&](Drawing& to) { return to.addBar("Hook", 0.1, Trf()); }},
+            {"There is no member", [&](Drawing& to) { return to.addAssembly({nullptr}); }},
+            {"needs components", [&](Drawing& to) { return to.addAssembly({level}); }},
+        });
+    EXPECT_NE(Drawing::move(nullptr, {1, 0, 0}), Err_Success);
+    EXPECT_EQ(Drawing::volumeOf(nullptr) + Drawing::volumeOfAll(nullptr), 0);
+    EXPECT_FALSE(Drawing::refTo(nullptr).getElementId().isValid());
+}
+
+TEST_F(Shop, SaysWhyAFamilyCantBeDrawnSo) {
+    Desk desk;
+    expectRefused(desk.doc, {
+                                {"Width", [&](Drawing& to) { return to.addParameter("Width", 1).isValid(); }},
+                                {"Width",
+                                 [&](Drawing& to) {
+                                     return !to.addType("No size", {{desk.width, "wide"}});
+                                 }},
+                                {"There is no plane", [&](Drawing& to) { return !to.makeMullion(nullptr, nullptr); }},
+                            });
+    EXPECT_FALSE(desk.family->getFamilyTypeTable()->exists("No size"));
+}
+
+}  // namespace
