@@ -197,11 +197,13 @@ void DocTransactions::adoptDriven(std::unique_ptr<DrivenTransaction> driven) {
         m_open.back().driven.push_back(std::move(driven));
 }
 
-// The changes of an inner transaction become changes of the outer one.
+// The changes of an inner transaction become changes of the outer one. Of an element that is changed by many inner ones
+// only the first state is kept.
 void DocTransactions::endInner() {
     Open inner = std::move(m_open.back());
     m_open.pop_back();
     Open& outer = m_open.back();
+    std::erase_if(inner.items, [&](const auto& item) { return item->isNeedlessSince(outer.stamp); });
     append(outer.items, inner.items);
     std::move(inner.driven.begin(), inner.driven.end(), std::back_inserter(outer.driven));
 }
@@ -367,10 +369,10 @@ bool DocTransactions::preTouch(Element* element) {
                 noteChange();
             return true;
         }
-        element->m_preTouchStamp = m_lastStamp;
+        const long lastSaved = std::exchange(element->m_preTouchStamp, m_lastStamp);
         if (isRecording() && !element->isTransient()) {
             const GeomRebuild::FormerGraphics former(*element);
-            record(makeElementChangedItem(m_doc, *element));
+            record(makeElementChangedItem(m_doc, *element, lastSaved));
         }
         return true;
     }

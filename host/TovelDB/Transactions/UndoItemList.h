@@ -35,6 +35,8 @@ public:
     // Ids that are in the document now and will be gone after the exchange, and the other way round.
     virtual void getIdsComingAndGoing(std::vector<ElementId>* /*coming*/, std::vector<ElementId>* /*going*/) const {}
     virtual std::size_t estimateMemory() const { return 64; }  // in bytes
+    // Whether the transactions since the stamp hold an earlier state of the same element, which is enough to undo both.
+    virtual bool isNeedlessSince(long /*stamp*/) const { return false; }
 };
 
 class UndoItemList {

@@ -36,8 +36,8 @@ std::size_t estimateMemoryOf(const Element* element) {
 // The stored fields of an element as they were; the element itself stays where it is.
 class ElementChangedItem : public UndoItem, public UndoElement {
 public:
-    ElementChangedItem(ADocument* doc, const Element& element)
-        : m_doc(doc), m_id(element.getId()), m_image(copyObject(element)) {}
+    ElementChangedItem(ADocument* doc, const Element& element, long lastSaved)
+        : m_doc(doc), m_id(element.getId()), m_lastSaved(lastSaved), m_image(copyObject(element)) {}
     ~ElementChangedItem() override { destroyElement(std::move(m_image)); }
 
     void exchange(ADocument* doc) override {
@@ -55,6 +55,7 @@ public:
             m_doc = to;
     }
     std::size_t estimateMemory() const override { return estimateMemoryOf(m_image.get()); }
+    bool isNeedlessSince(long stamp) const override { return m_lastSaved >= stamp; }
     Element* getElement() const override { return m_image.get(); }
     ElementId getElementId() const override { return m_id; }
     ADocument* getDocument() const override { return m_doc; }
@@ -62,6 +63,7 @@ public:
 private:
     ADocument* m_doc;
     ElementId m_id;
+    long m_lastSaved;  // the stamp of the element before this
     Owner<Element> m_image;
 };
 
@@ -220,8 +222,8 @@ void exchangeAll(Iterator begin, Iterator end, ADocument* doc) {
 
 }  // namespace
 
-std::unique_ptr<UndoItem> makeElementChangedItem(ADocument* doc, const Element& element) {
-    return std::make_unique<ElementChangedItem>(doc, element);
+std::unique_ptr<UndoItem> makeElementChangedItem(ADocument* doc, const Element& element, long lastSaved) {
+    return std::make_unique<ElementChangedItem>(doc, element, lastSaved);
 }
 std::unique_ptr<UndoItem> makeElementPresenceItem(ADocument* doc, ElementId id, Owner<Element> removed) {
     return std::make_unique<ElementPresenceItem>(doc, id, std::move(removed));

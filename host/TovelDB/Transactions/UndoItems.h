@@ -5,7 +5,7 @@
 
 class ADocument;
 
-std::unique_ptr<UndoItem> makeElementChangedItem(ADocument* doc, const Element& element);
+std::unique_ptr<UndoItem> makeElementChangedItem(ADocument* doc, const Element& element, long lastSaved);
 // An element that was put into the document (null: it is there now) or taken out.
 std::unique_ptr<UndoItem> makeElementPresenceItem(ADocument* doc, ElementId id, Owner<Element> removed);
 std::unique_ptr<UndoItem> makeElementReplacedItem(ADocument* doc, ElementId id, Owner<Element> previous);
