@@ -122,7 +122,7 @@ bool FamilyChangeParamValueRule::survives(int row, const Arr<Change>& changes) c
     FamilyParams& params = getParamsForWrite(*family, row);
     for (const Change& change : changes)
         params.setParam(change.id, change.value);
-    Err err = family->recalcFormulas(nullptr, nullptr, true);
+    Err err = params.updateParamsForFormulas(doc, ElementId(), family->getId(), nullptr);
     if (!err)
         err = Family::applyParams(doc, family->getId(), getParams(*family, row), nullptr, nullptr);
     s_bFailuresSeen = false;

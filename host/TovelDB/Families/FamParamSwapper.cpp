@@ -5,6 +5,8 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 
+#include <utility>
+
 // The before-image of the family must be taken while it still has its own values: a rollback restores what the image
 // holds. A current row that the family has yet to take waits until the own values are back.
 FamParamSwapper::FamParamSwapper(FamilyBase* family, const FamilyParams& params)
@@ -18,6 +20,6 @@ FamParamSwapper::FamParamSwapper(FamilyBase* family, const FamilyParams& params)
 FamParamSwapper::~FamParamSwapper() {
     if (FamilyBase* family = m_family.get()) {
         *family->m_oDefaultParams = *m_params;
-        *family->m_oTypeTable = *m_typeTable;
+        *family->m_oTypeTable = std::move(*m_typeTable);
     }
 }

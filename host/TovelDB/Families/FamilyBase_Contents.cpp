@@ -159,7 +159,7 @@ void FamilyBase::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementI
         needed->insert(getCategoryId());
     m_oDefaultParams->addDeletionParentsOrCheck(needed);
     for (int i = 0; i < m_oTypeTable->size(); ++i)
-        (*m_oTypeTable)[i].m_params.addDeletionParentsOrCheck(needed);
+        (*getFamilyTypeTable())[i].m_params.addDeletionParentsOrCheck(needed);
     for (int i = 0; !isSaving && i < m_famSymDepObjs.size(); ++i)
         if (m_famSymDepObjs[i])
             m_famSymDepObjs[i]->addDeletionParents(needed);
@@ -176,11 +176,9 @@ void FamilyBase::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
 
     // The rows first: they fall back on defaults that live.
     const Atom changed(AtomType::FamilyParamsChanged, getId());
-    for (int i = 0; i < m_oTypeTable->size(); ++i) {
-        FamilyParams& params = (*m_oTypeTable)[i].m_params;
-        if (params.addDeletionParentsOrCheck(nullptr, &isDeleted))
-            params.updateForDeletionAndTouch(doc, isDeleted, changed, m_oDefaultParams.get());
-    }
+    for (int i = 0; i < m_oTypeTable->size(); ++i)
+        if ((*getFamilyTypeTable())[i].m_params.addDeletionParentsOrCheck(nullptr, &isDeleted))
+            (*m_oTypeTable)[i].m_params.updateForDeletionAndTouch(doc, isDeleted, changed, m_oDefaultParams.get());
     if (m_oDefaultParams->addDeletionParentsOrCheck(nullptr, &isDeleted))
         m_oDefaultParams->updateForDeletionAndTouch(doc, isDeleted, changed, nullptr);
     for (int i = m_famSymDepObjs.size() - 1; i >= 0; --i) {

@@ -212,6 +212,13 @@ Err FamilyBase::setFormula(ElementId paramId, const AString& text, StdMessage* m
     return setExpression(paramId, formula.get(), message);
 }
 
+static bool hasFormulas(const FamilyParams& params) {
+    for (int i = 0; i < params.getNumNamedParams(); ++i)
+        if (params[i].m_formula)
+            return true;
+    return false;
+}
+
 Err FamilyBase::recalcFormulas(int* failedRow, StdMessage* message, bool allRows) {
     const ADocument* doc = getDocument();
     preTouch();
@@ -219,6 +226,8 @@ Err FamilyBase::recalcFormulas(int* failedRow, StdMessage* message, bool allRows
     if (failedRow)
         *failedRow = -1;
     for (int i = 0; allRows && i < m_oTypeTable->size(); ++i) {
+        if (!hasFormulas((*getFamilyTypeTable())[i].m_params))
+            continue;
         const bool isFirst = firstError == Err_Success;
         const Err err =
             (*m_oTypeTable)[i].m_params.updateParamsForFormulas(doc, ElementId(), getId(), isFirst ? message : nullptr);

@@ -137,13 +137,8 @@ Err FamilyBase::writeValues(const kvo::Map<ElementId, ParamStorage>& values, Std
     for (const auto& [id, value] : values)
         recalcLumarinParams(doc, &params, getLightSourceDefBits(), id);
     getDefaultParamsForWrite()->assign(params);
-    FamilyTypeTable& types = *getFamilyTypeTableForWrite();
-    for (int row = 0; row < types.size(); ++row) {
-        if (row == types.getIndex())
-            types[row].m_params.assign(params);
-        else
-            types[row].m_params.updateParamsForFormulas(doc, ElementId(), getId(), nullptr);
-    }
+    if (FamilyTypeTable& types = *getFamilyTypeTableForWrite(); types.getIndex() >= 0)
+        types[types.getIndex()].m_params.assign(params);
     markAtomTouched(AtomType::FamilyParamsChanged);
     return Err_Success;
 }
@@ -170,19 +165,23 @@ void FamilyBase::takeNewCurrentRow() {
         return;
     preTouch();
     m_oTypeTable->currentTaken();
-    FamilyTypePair& row = (*m_oTypeTable)[m_oTypeTable->getIndex()];
-    followDefaults(getDocument(), *m_oDefaultParams, &row.m_params);
+    const int current = m_oTypeTable->getIndex();
+    const FamilyTypePair& row = (*getFamilyTypeTable())[current];
+    FamilyParams params = row.m_params;
+    followDefaults(getDocument(), *m_oDefaultParams, &params);
     StdMessage reason;
-    if (row.m_params.updateParamsForFormulas(getDocument(), ElementId(), getId(), &reason) != Err_Success) {
+    if (params.updateParamsForFormulas(getDocument(), ElementId(), getId(), &reason) != Err_Success) {
         Owner<FailureMessage> warning(new FailureMessage(FamilyFailures::TypeFormulaWithoutResult));
         warning->setMessageStrings(row.m_name, reason.getText());
         warning->setRefsToShow(getId());
         getDocument()->postFailure(std::move(warning));
     }
     for (const ElementId id : m_oDefaultParams->listFamParams(true, true))
-        if (ParamStorage value; row.m_params.getParam_(id, &value) == Err_Success)
+        if (ParamStorage value; params.getParam_(id, &value) == Err_Success)
             m_oDefaultParams->setParam(id, value);
-    m_oDefaultParams->assignGeomRefHandles(row.m_params);
+    m_oDefaultParams->assignGeomRefHandles(params);
+    if (params.compare(getDocument(), row.m_params) != 0)
+        (*m_oTypeTable)[current].m_params.assign(params);
     markAtomTouched(AtomType::FamilyParamsChanged);
 }
 
@@ -206,7 +205,7 @@ void FamilyBase::catchUpContent() {
     for (int row = 0; row < types.size(); ++row) {
         if (row == types.getIndex())
             types[row].m_params.assign(*m_oDefaultParams);
-        else
+        else if (!(*getFamilyTypeTable())[row].m_params.areParamsSimilar(*m_oDefaultParams))
             followDefaults(getDocument(), *m_oDefaultParams, &types[row].m_params);
     }
     recalcFormulas(nullptr, nullptr, true);

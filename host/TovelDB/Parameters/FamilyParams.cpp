@@ -1,5 +1,4 @@
-// The list itself: look-up, values, flags. Positions are found by a sorted index of the ids, made when it is first
-// needed after a change of the list.
+// The list itself: look-up, values, flags. Positions are found by a sorted index of the ids.
 #define A_SOURCE "Param\\FamilyParams"
 #include "TovelDB/Parameters/FamilyParams.h"
 
@@ -50,8 +49,11 @@ void FamilyParams::fieldsReplaced_() {
             params.append(m_params[i]);
     m_params = std::move(params);
     indexChanged();
+    findIndex(ElementId());
 }
 
+// Whoever changes the list also makes the index anew, by asking once. Reading then changes nothing, as families in
+// several threads may share a row of types.
 int FamilyParams::findIndex(ElementId id) const {
     if (m_index.empty() && m_params.size() > 0) {
         m_index.reserve(m_params.size());
@@ -188,7 +190,8 @@ Err FamilyParams::addParam(const ADocument* doc, ElementId id, const ParamStorag
     param.m_value = value;
     m_params.append(param);
     formulasChanged();
-    if (!m_index.empty())  // kept sorted, so that filling a set costs no new index each time
+    if (static_cast<int>(m_index.size()) ==
+        m_params.size() - 1)  // kept sorted: filling a set costs no new index each time
         m_index.insert(std::upper_bound(m_index.begin(), m_index.end(), std::make_pair(id, 0)),
                        std::make_pair(id, m_params.size() - 1));
     return Err_Success;
@@ -235,6 +238,7 @@ void FamilyParams::deleteParams(const kvo::Set<ElementId>& ids, bool warns) {
     }
     m_params = kept;
     indexChanged();
+    findIndex(ElementId());
     if (numLost > 0 && warns)
         A_WARN(AString::format("%d formulas used a deleted parameter and went with it", numLost));
 }
@@ -245,6 +249,7 @@ Err FamilyParams::deleteParamRaw(ElementId id) {
         return Err_NotFound;
     m_params.removeAt(index);
     indexChanged();
+    findIndex(ElementId());
     return Err_Success;
 }
 

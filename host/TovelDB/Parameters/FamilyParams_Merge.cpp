@@ -53,6 +53,7 @@ void FamilyParams::setOrAddParams(const ADocument*, const FamilyParams& other) {
     for (int i = 0; i < absent.size(); ++i)
         m_params.append(absent[i]);
     indexChanged();
+    findIndex(ElementId());
 }
 
 bool FamilyParams::areParamsSimilar(const FamilyParams& other) const {
@@ -79,6 +80,7 @@ void FamilyParams::makeParamsSimilar(const ADocument*, const FamilyParams& other
     }
     m_params = params;
     indexChanged();
+    findIndex(ElementId());
 }
 
 bool FamilyParams::areParamsEqual(const ADocument*, const FamilyParams& other, bool ignoreInstanceValues, bool) const {
@@ -133,6 +135,7 @@ void FamilyParams::sortLike(const Arr<ElementId>& order) {
     std::stable_sort(m_params.begin(), m_params.end(),
                      [&](const FamilyParam& a, const FamilyParam& b) { return position(a) < position(b); });
     indexChanged();
+    findIndex(ElementId());
 }
 
 Err FamilyParams::replaceParamImpl(const ADocument* doc, ElementId oldId, ElementId newId) {
@@ -151,6 +154,7 @@ Err FamilyParams::replaceParamImpl(const ADocument* doc, ElementId oldId, Elemen
         if (m_params[i].m_formula.get() && m_params[i].m_formula->usesParam(oldId))
             m_params[i].m_formula = SharedConst<Expression>(m_params[i].m_formula->clone(&modifier).release());
     indexChanged();
+    findIndex(ElementId());
     return Err_Success;
 }
 

@@ -149,6 +149,8 @@ bool FamilySizeTableManager::importSizeTable(ADocument* doc, const AString& path
     removeSizeTable(table.m_name);
     preTouchElement();
     m_tables.append(table);
+    if (FamilyBase* family = asKindOf<FamilyBase>(getElement_()))
+        family->recalcFormulas(nullptr, nullptr, true);  // those that look up sizes
     return true;
 }
 

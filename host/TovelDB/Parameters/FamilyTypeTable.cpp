@@ -3,24 +3,114 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/ObjectText.h"
+#include "Ostrel/ObjectVisitor.h"
+
+#include <algorithm>
+#include <atomic>
 
 A_CLASS_DEF(FamilyTypePair, AObject, A_CREATE)
 A_FIELDS(FamilyTypePair, 0, A_F(m_name), A_F(m_params))
 A_CLASS_DEF(FamilyTypeTable, AObject, A_CREATE)
 A_FIELDS(FamilyTypeTable, 0, A_F_OPT(m_rows, 1, 0, 0), A_F(m_index), A_F(m_isCurrentNew))
 
-FamilyTypeTable::FamilyTypeTable(const FamilyTypeTable& other) : AObject() { *this = other; }
+// ---- Rows that copies share ------------------------------------------------------------------------------------
 
-FamilyTypeTable& FamilyTypeTable::operator=(const FamilyTypeTable& other) {
-    if (this == &other)
-        return *this;
-    m_rows.clear();
-    for (int i = 0; i < other.size(); ++i)
-        m_rows.append(Owner<FamilyTypePair>(new FamilyTypePair(other[i].m_name, other[i].m_params)));
-    m_index = other.m_index;
-    m_isCurrentNew = other.m_isCurrentNew;
-    return *this;
+namespace {
+
+constexpr int kBlockSize = 32;  // a write copies a block of rows and the list of blocks
+
+// What others share is copied first. They may have let go of it just now, in another thread.
+template <class T>
+T& makeOwn(SharedConst<T>* shared) {
+    if (shared->isShared())
+        shared->reset(new T(**shared));
+    std::atomic_thread_fence(std::memory_order_acquire);
+    return const_cast<T&>(**shared);
 }
+
+}  // namespace
+
+std::pair<int, int> FamilyTypeRows::locate(int index) const {
+    if (index < 0 || index >= m_size)
+        throwIndexOutOfRange(index, m_size);
+    int block = 0;
+    for (; index >= m_blocks[block]->size(); ++block)
+        index -= m_blocks[block]->size();
+    return {block, index};
+}
+
+const FamilyTypePair& FamilyTypeRows::operator[](int index) const {
+    const auto [block, place] = locate(index);
+    return *(*m_blocks[block])[place];
+}
+
+FamilyTypePair& FamilyTypeRows::getForWrite(int index) {
+    const auto [block, place] = locate(index);
+    return makeOwn(&makeOwn(&m_blocks[block])[place]);
+}
+
+int FamilyTypeRows::find(const AString& name) const {
+    int index = 0;
+    for (const SharedConst<Block>& block : m_blocks)
+        for (const SharedConst<FamilyTypePair>& row : *block) {
+            if (row->m_name == name)
+                return index;
+            ++index;
+        }
+    return -1;
+}
+
+void FamilyTypeRows::append(SharedConst<FamilyTypePair> row) {
+    if (m_blocks.empty() || m_blocks.back()->size() >= kBlockSize)
+        m_blocks.emplace_back(new Block);
+    makeOwn(&m_blocks.back()).append(std::move(row));
+    ++m_size;
+}
+
+void FamilyTypeRows::removeAt(int index) {
+    const auto [block, place] = locate(index);
+    makeOwn(&m_blocks[block]).removeAt(place);
+    if (m_blocks[block]->empty())
+        m_blocks.erase(m_blocks.begin() + block);
+    --m_size;
+}
+
+void FamilyTypeRows::clear() {
+    m_blocks.clear();
+    m_size = 0;
+}
+
+void FieldSerialiser<FamilyTypeRows>::write(const FamilyTypeRows& rows, ObjectWriter& out) {
+    out.beginArray();
+    for (const auto& block : rows.m_blocks)
+        for (const SharedConst<FamilyTypePair>& row : *block)
+            fieldTypeOf<SharedConst<FamilyTypePair>>().write(&row, out);
+    out.endArray();
+}
+
+void FieldSerialiser<FamilyTypeRows>::read(FamilyTypeRows& rows, ObjectReader& in) {
+    rows.clear();
+    for (ArrayReader elements(in); elements.next();) {
+        SharedConst<FamilyTypePair> row;
+        fieldTypeOf<SharedConst<FamilyTypePair>>().read(&row, in);
+        if (!row)
+            in.fail("An object is expected.");
+        rows.append(std::move(row));
+    }
+}
+
+bool FieldSerialiser<FamilyTypeRows>::visit(FamilyTypeRows& rows, FieldVisit& visit) {
+    bool isChanged = false;
+    for (auto& block : rows.m_blocks)
+        isChanged |= visit.value(block);
+    return isChanged;
+}
+
+// ---- The table -------------------------------------------------------------------------------------------------
+
+// A damaged file may name a row beyond the last one.
+void FamilyTypeTable::fieldsReplaced_() { m_index = std::clamp(m_index, -1, size() - 1); }
 
 void FamilyTypeTable::setIndex(int index) { setCurrent(index >= 0 && index < size() ? index : -1); }
 
@@ -30,18 +120,16 @@ void FamilyTypeTable::setCurrent(int index) {
 }
 
 bool FamilyTypeTable::exists(const AString& name, int* index) const {
-    int found = 0;
-    while (found < size() && !(m_rows[found]->m_name == name))  // the first one, should a damaged table have two
-        ++found;
+    const int found = m_rows.find(name);
     if (index)
-        *index = found < size() ? found : -1;
-    return found < size();
+        *index = found;
+    return found >= 0;
 }
 
 bool FamilyTypeTable::appendOne(const FamilyTypePair& row, int mode) {
     if (exists(row.m_name))
         return A_WARNED(false, "The type table already has a row named '" + row.m_name + "'");
-    m_rows.append(Owner<FamilyTypePair>(new FamilyTypePair(row.m_name, row.m_params)));
+    m_rows.append(SharedConst<FamilyTypePair>(new FamilyTypePair(row.m_name, row.m_params)));
     if (mode == MakeCurrent || m_index < 0)
         setCurrent(size() - 1);
     return true;
@@ -51,7 +139,7 @@ bool FamilyTypeTable::rename(int index, const AString& name) {
     int taken = -1;
     if (index < 0 || index >= size() || (exists(name, &taken) && taken != index))
         return false;
-    m_rows[index]->m_name = name;
+    (*this)[index].m_name = name;
     return true;
 }
 

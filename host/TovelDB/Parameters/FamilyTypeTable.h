@@ -1,13 +1,23 @@
 // The types that a family offers: rows with a name and a full set of parameter values, and which row is current.
+//
+// Copies of a table share their rows until one is written, so that a family with thousands of types can be saved for
+// undo at each change. Who writes a row asks for it after the last copy was made.
 #pragma once
 
 #include "Ostrel/AObject.h"
 #include "Ostrel/AString.h"
 #include "Ostrel/Arr.h"
-#include "Ostrel/Owner.h"
+#include "Ostrel/SharedConst.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 
-#include <algorithm>
+#include <utility>
+#include <vector>
+
+class FieldVisit;
+class ObjectReader;
+class ObjectWriter;
+template <class T>
+struct FieldSerialiser;
 
 class FamilyTypePair : public AObject {
     A_CLASS(FamilyTypePair)
@@ -19,6 +29,35 @@ public:
     FamilyParams m_params;
 };
 
+// The rows, in blocks. A copy shares each block, and each row, until it is written.
+class FamilyTypeRows {
+public:
+    int size() const { return m_size; }
+    const FamilyTypePair& operator[](int index) const;
+    FamilyTypePair& getForWrite(int index);
+    int find(const AString& name) const;  // the first one; -1 when there is none
+    void append(SharedConst<FamilyTypePair> row);
+    void removeAt(int index);
+    void clear();
+
+private:
+    friend struct FieldSerialiser<FamilyTypeRows>;
+    using Block = Arr<SharedConst<FamilyTypePair>>;
+    // Its block, and the place in that.
+    std::pair<int, int> locate(int index) const;
+
+    std::vector<SharedConst<Block>> m_blocks;  // none is empty
+    int m_size = 0;
+};
+
+// Stored as an array of rows.
+template <>
+struct FieldSerialiser<FamilyTypeRows> {
+    static void write(const FamilyTypeRows& rows, ObjectWriter& out);
+    static void read(FamilyTypeRows& rows, ObjectReader& in);
+    static bool visit(FamilyTypeRows& rows, FieldVisit& visit);
+};
+
 class FamilyTypeTable : public AObject {
     A_CLASS(FamilyTypeTable)
 public:
@@ -28,14 +67,10 @@ public:
         KeepCurrent = 2,
     };
 
-    FamilyTypeTable() = default;
-    FamilyTypeTable(const FamilyTypeTable& other);
-    FamilyTypeTable& operator=(const FamilyTypeTable& other);
-
     int size() const { return m_rows.size(); }
     bool isEmpty() const { return m_rows.size() == 0; }
-    const FamilyTypePair& operator[](int index) const { return *m_rows[index]; }
-    FamilyTypePair& operator[](int index) { return *m_rows[index]; }
+    const FamilyTypePair& operator[](int index) const { return m_rows[index]; }
+    FamilyTypePair& operator[](int index) { return m_rows.getForWrite(index); }
 
     // The current row; -1 when there is none.
     int getIndex() const { return isEmpty() ? -1 : m_index; }
@@ -53,12 +88,12 @@ public:
     void clear();
 
     // AObject
-    void fieldsReplaced_() override { m_index = std::clamp(m_index, -1, size() - 1); }  // a damaged file may go beyond
+    void fieldsReplaced_() override;
 
 private:
     void setCurrent(int index);
 
-    OwnerArr<FamilyTypePair> m_rows;
+    FamilyTypeRows m_rows;
     int m_index = -1;
     bool m_isCurrentNew = false;
 };
