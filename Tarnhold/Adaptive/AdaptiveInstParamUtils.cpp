@@ -10,6 +10,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/PointCarriers.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Kernova/FamilyContent/ContentSwitches.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/VecOps.h"
@@ -43,6 +44,27 @@ Err findPoint(const FamilyInstance* instance, bool offset, const char* otherKind
 
 bool adaptiveInstBehavesLikeWPB(const FamilyInstance* instance) {
     return s_behaveLikeWPB && InstanceUtils::isAdaptiveComponentInstance(instance);
+}
+
+PointElement* AdaptiveInstParamUtils::getDrivingPoint(const FamilyInstance* instance) {
+    return enableAdditionalDrivingPointUIInFormElemAndAdaptiveFamInst() &&
+                   InstanceUtils::isAdaptiveComponentInstance(instance)
+               ? InstanceUtils::getAdaptivePlacementPointIfOnlyOne(instance)
+               : nullptr;
+}
+
+Err AdaptiveInstParamUtils::setValueOfPoint(FamilyInstance* instance, ElementId paramId, const ParameterValue* value) {
+    PointElement* driving = getDrivingPoint(instance);
+    if (!driving)
+        return Err_NotFound;
+    const XYZ before = driving->getPosition();
+    if (const Err err = driving->setParameterValue(paramId, value))
+        return err;
+    const XYZ way = driving->getPosition() - before;
+    for (PointElement* point : getPointsThatPlace(instance))
+        if (point != driving)
+            point->setPosition(point->getPosition() + way);
+    return Err_Success;
 }
 
 bool AdaptiveInstParamUtils::hasSinglePlacementPoint(const FamilyInstance* instance) {

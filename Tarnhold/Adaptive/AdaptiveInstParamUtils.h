@@ -8,12 +8,18 @@
 
 class FamilyInstance;
 class Level;
+class ParameterValue;
 class Plane;
+class PointElement;
 struct XYZ;
 
 bool adaptiveInstBehavesLikeWPB(const FamilyInstance* instance);
 
 struct AdaptiveInstParamUtils {
+    // The one point that places the instance, whose values are its own, too; null when there are more.
+    static PointElement* getDrivingPoint(const FamilyInstance* instance);
+    // A value of that point. Where the point moves, the instance goes along as it is.
+    static Err setValueOfPoint(FamilyInstance* instance, ElementId paramId, const ParameterValue* value);
     static bool hasSinglePlacementPoint(const FamilyInstance* instance);
     // Fails when the point lies on neither.
     static Err getPlacementPointHostType(const FamilyInstance* instance, bool* isOnSketch);

@@ -1,14 +1,17 @@
 // What the values of an instance's parameters hang on.
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
+#include "Adaptive/AdaptiveInstParamUtils.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/PointElement.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Parameters/FamInstParams.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "Types/FamilySymbol.h"
@@ -113,6 +116,10 @@ Err FamilyInstance::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms)
         !isWallFamilyInstance(host) && !asKindOf<const FaceWall>(host)) {
         atoms->append(Atom(AtomType::Elevation, getId()));
         return answerParam();
+    }
+    if (const PointElement* point = paramId == POINT_OFFSET ? AdaptiveInstParamUtils::getDrivingPoint(this) : nullptr) {
+        atoms->append(point->getPointAtom());
+        return Err_Success;
     }
     return InsertableInst::getParameterValueAtoms_(paramId, atoms);
 }

@@ -8,6 +8,7 @@
 #include "Instances/FamInstSpec.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/PointElement.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Module/FamilySwitches.h"
@@ -240,6 +241,8 @@ Err FamilyInstance::listParams(Arr<ElementId>* ids) const {
         m_oFamInstUserData->filterParams(this, &ofElement);
     mergeElementParams(type->getParams(), ofElement, ids);
     params.addStructure();
+    if (const PointElement* point = isDummy() ? nullptr : AdaptiveInstParamUtils::getDrivingPoint(this))
+        point->listPlacementParameters(ids);
 
     if (family->isCurtainPanel()) {
         ids->append(CURTAIN_WALL_PANELS_WIDTH);

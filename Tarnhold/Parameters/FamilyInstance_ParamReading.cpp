@@ -13,6 +13,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/InstanceParams.h"
@@ -410,5 +411,8 @@ Owner<ParameterValue> FamilyInstance::getParameterValueImpl(ElementId id) const 
         if (getErrFromParameterValue(value) != Err_NotFound)
             return value;
     }
-    return InsertableInst::getParameterValueImpl(id);
+    Value value = InsertableInst::getParameterValueImpl(id);
+    const PointElement* point =
+        getErrFromParameterValue(value) ? AdaptiveInstParamUtils::getDrivingPoint(this) : nullptr;
+    return point ? point->getParameterValue(id) : std::move(value);
 }

@@ -11,6 +11,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/PointElement.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/InstanceParams.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
@@ -435,7 +436,8 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
                              &ParamWriter::writeAppearance})
         if (const Err err = (writer.*write)(); err != Err_NotFound)
             return err;
-    return InsertableInst::setParameterValueImpl(id, value);
+    const Err err = InsertableInst::setParameterValueImpl(id, value);
+    return err == Err_NotFound ? AdaptiveInstParamUtils::setValueOfPoint(this, id, value) : err;
 }
 
 // ---- What can be changed -----------------------------------------------------------------------------------------
@@ -552,6 +554,12 @@ bool FamilyInstance::isParameterModifiableImpl(ElementId id) const {
             return answer == TrueFalseMaybe::True;
     if (m_oFamInstUserData && !m_oFamInstUserData->isParameterModifiable(this, id))
         return false;
+    Arr<ElementId> ofPoint;
+    const PointElement* point = AdaptiveInstParamUtils::getDrivingPoint(this);
+    if (point)
+        point->listPlacementParameters(&ofPoint);
+    if (ofPoint.contains(id))
+        return point->isParameterModifiable(id);
     // What the instance works out by itself can be changed where it can be read: the definition says if it is for show.
     return InsertableInst::isParameterModifiableImpl(id) || !getErrFromParameterValue(getParameterValue(id));
 }

@@ -3,6 +3,7 @@
 #include "Formex/Face.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Ostrel/DebugMode.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "tests/Adaptive/PanelProject.h"
 
@@ -50,6 +51,28 @@ TEST_F(PanelHeightTest, AllPointsGoUpWithTheOffsetFromThePlane) {
         EXPECT_EQ(set(INSTANCE_FREE_HOST_OFFSET_PARAM, offset), Err_Success);
         expectPoints(offset);
         EXPECT_NEAR(get(INSTANCE_FREE_HOST_OFFSET_PARAM), offset, 1e-9);
+        EXPECT_NEAR(volumeOfAll(panel), 0.8, 1e-6);
+    }
+}
+
+TEST_F(PanelHeightTest, TheOffsetOfItsOnlyPointIsAValueOfThePanel) {
+    const DebugModes::ScopedDebugMode off{"AdaptiveInstBehaveLikeWPB", false};
+    placeLamp(true);
+    const auto isListed = [&] {
+        Arr<ElementId> ids;
+        panel->listParams(&ids);
+        return ids.contains(POINT_OFFSET);
+    };
+    EXPECT_FALSE(isListed()) << "the point lies on nothing yet";
+    ElementId planeId;
+    change([&] { planeId = addSketchPlane(floor)->getId(); });
+    putOn(Owner<PointElementReference>(new PointOnSketchData(&doc, planeId, Trf())));
+    EXPECT_TRUE(isListed() && panel->isParameterModifiable(POINT_OFFSET));
+    for (const double offset : {2, -1}) {
+        EXPECT_EQ(set(POINT_OFFSET, offset), Err_Success);
+        expectPoints(offset);
+        expectHeights(panel, offset, offset + 0.1);
+        EXPECT_NEAR(get(POINT_OFFSET), offset, 1e-9);
         EXPECT_NEAR(volumeOfAll(panel), 0.8, 1e-6);
     }
 }

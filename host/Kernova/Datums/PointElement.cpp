@@ -3,6 +3,7 @@
 
 #include "Formex/Plane.h"
 #include "Kernova/Datums/GroupMembership.h"
+#include "Kernova/Datums/PointCarriers.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
@@ -14,6 +15,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -296,25 +298,49 @@ Err PointElement::finishOrGetParents(Arr<Atom>* parents) {
 
 Err PointElement::listParams(Arr<ElementId>* ids) const {
     ids->push_back(POINT_NAME_PARAM);
+    listPlacementParameters(ids);
     return Element::listParams(ids);
 }
 
+void PointElement::listPlacementParameters(Arr<ElementId>* ids) const {
+    if (asKindOf<const PointOnSketchData>(m_oReference.get()))
+        ids->push_back(POINT_OFFSET);
+}
+
 Owner<ParameterValue> PointElement::getParameterValueImpl(ElementId paramId) const {
+    if (const auto* carrier = asKindOf<const PointOnSketchData>(m_oReference.get()); carrier && paramId == POINT_OFFSET)
+        return Owner<ParameterValue>(new DoubleParameterValue(carrier->getOffset()));
     if (paramId == POINT_NAME_PARAM)
         return Owner<ParameterValue>(new StringParameterValue(m_name));
     return Element::getParameterValueImpl(paramId);
 }
 
 bool PointElement::isParameterModifiableImpl(ElementId paramId) const {
+    if (paramId == POINT_OFFSET)
+        return asKindOf<const PointOnSketchData>(m_oReference.get());
     return paramId == POINT_NAME_PARAM ? !isFlexGeomRefMember() : Element::isParameterModifiableImpl(paramId);
 }
 
 Err PointElement::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
+    if (const auto* carrier = asKindOf<const PointOnSketchData>(m_oReference.get());
+        carrier && paramId == POINT_OFFSET) {
+        Plane plane;
+        if (!value || !value->isDouble() || carrier->getPlane(&plane) != Err_Success)
+            return Err_InvalidInput;
+        return setPosition(getPosition() + (value->asDouble() - carrier->getOffset()) * plane.getNorm());
+    }
     if (paramId != POINT_NAME_PARAM)
         return Element::setParameterValueImpl(paramId, value);
     if (!value || !value->isString())
         return Err_InvalidInput;
     setPointName(value->asString());
+    return Err_Success;
+}
+
+Err PointElement::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
+    if (paramId != POINT_OFFSET)
+        return Element::getParameterValueAtoms_(paramId, atoms);
+    atoms->append(getPointAtom());
     return Err_Success;
 }
 

@@ -81,12 +81,15 @@ public:
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
     Err listParams(Arr<ElementId>* ids) const override;
+    // Those that say where it lies on its carrier.
+    void listPlacementParameters(Arr<ElementId>* ids) const;
 
 protected:
     Err finishOrGetParents(Arr<Atom>* parents) override;  // notices a carrier that its sketch has moved
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     bool isParameterModifiableImpl(ElementId paramId) const override;
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
+    Err getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const override;
     PointElement() = default;
     PointElement(ADocument* doc, const Trf& frame);
 

@@ -539,6 +539,7 @@ static constexpr BuiltInParam kParams[] = {
     {"FORM_END_OFFSET", FORM_END_OFFSET, BuiltInParam::Double},
     {"FORM_MATERIAL", FORM_MATERIAL, BuiltInParam::ElementId},
     {"ARRAY_DISTANCE", ARRAY_DISTANCE, BuiltInParam::Double},
+    {"POINT_OFFSET", POINT_OFFSET, BuiltInParam::Double},
     {"FORM_TEXT", FORM_TEXT, BuiltInParam::Text},
     {nullptr, ElementId(), BuiltInParam::None},
 };
