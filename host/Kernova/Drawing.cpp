@@ -133,8 +133,9 @@ LinearConstraint* Drawing::addDimension(const Element* first, const Element* sec
     return dimension;
 }
 
+// Reading changes nothing, so that the dimension may stand in any document.
 double Drawing::valueOf(const Dimension* dimension) {
-    return has(this, {{"dimension", dimension}}) ? dimension->getSegValue(evaluator, 0) : 0.0;
+    return madeOr(this, "There is no dimension.", dimension) ? dimension->getSegValue(evaluator, 0) : 0.0;
 }
 
 // ---- Families -----------------------------------------------------------------------------------------------------
