@@ -1,19 +1,28 @@
 // Placing a component for a program that says what and where, and leaves the rest to the module.
 #define A_SOURCE "Elem\\FamInst"
 #include "Family/Family.h"
+#include "Formex/Geometry.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
+
+#include <cmath>
+#include <limits>
 
 namespace {
 
@@ -23,6 +32,12 @@ const RegisterFailureDefinition kFailure =
                                                A_SOURCE, __LINE__)
         .addExtraString({"IDS_SYMBOL", 8368})
         .addExtraString({"IDS_DESCRIPTION", 10873});
+
+void tellObstacle(ADocument* doc, const FamilySymbol& type, const ResourceId& obstacle) {
+    Owner<FailureMessage> failure(new FailureMessage(kNotPlaced));
+    failure->setMessageStrings(type.getFullName(), AString::loadStr(obstacle));
+    doc->postFailure(std::move(failure));
+}
 
 // What keeps the component from standing there; none when it can.
 ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const Element* host) {
@@ -54,7 +69,130 @@ void standOnLevel(FamilyInstance* column, const Level& level, double height) {
         }
 }
 
+// ---- On faces and planes
+
+struct FoundFace {
+    Pick pick;
+    XYZ foot;     // of the point
+    XYZ outward;  // where it looks
+};
+
+// The face of the element that is nearest to the point.
+bool findFaceNear(ADocument* doc, const Element* element, const XYZ& point, FoundFace* found) {
+    if (!element->getGeometry())  // drawn in this change
+        doc->regenerate(RegenerateOptions("placeInstance"));
+    const Geometry* solid = element->getGeometry();
+    double nearest = std::numeric_limits<double>::max();
+    for (int i = 0; solid && i < solid->getNumFaces(); ++i) {
+        const Face* face = solid->getFace(i);
+        UV uv;
+        XYZ foot;
+        if (face->projectPntToSurf(point, &uv, nullptr, &foot) || vecDist(point, foot) >= nearest - kVecTolerance ||
+            !face->isPntWithinFace(foot, kVecTolerance))
+            continue;
+        Pick pick;
+        if (!element->convertGeomRefToPick(getGeomRefForGeomTagMaybeShared(element, face->getTag()), &pick))
+            continue;
+        nearest = vecDist(point, foot);
+        *found = {pick, foot, face->getNormal(foot)};
+    }
+    return !found->pick.isNull();
+}
+
+// Upright for who looks at the face; along the X axis on level ones.
+Instance* placeOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
+    FoundFace face;
+    if (!findFaceNear(doc, host, point, &face)) {
+        tellObstacle(doc, type, "IDS_PLACED_ON_FACE");
+        return nullptr;
+    }
+    XYZ right = vecCross({0.0, 0.0, 1.0}, face.outward);
+    if (vecLength(right) < kVecTolerance || vecUnit(&right))
+        right = {1.0, 0.0, 0.0};
+    FamilyInstance* instance = nullptr;
+    FreeInstCreator::createPointBasedInstanceOnFace(doc, nullptr, type.getId(), face.pick, face.foot, right,
+                                                    host->getAssocLevelId(), &instance, true);
+    return instance;
+}
+
+ElementId findLevelBelow(const ADocument* doc, double height) {
+    ElementId levelId;
+    bool isFound = false;
+    findLevelNear(doc, height, 0.0, kVecTolerance, false, &levelId, &isFound, ElementId(), ElementId());
+    return levelId;
+}
+
+// Lies on the level below, and as far above it as the point. Without levels its plane is free.
+Instance* placeOnLevelPlane(ADocument* doc, const FamilySymbol& type, const XYZ& point) {
+    const auto* level = doc->getElementAs<Level>(findLevelBelow(doc, point.z));
+    Owner<PlaneRef> ref = level ? newOnDatumPlaneRef(level) : Owner<PlaneRef>(new DummyPlaneRef(Trf()));
+    auto* plane = new SketchPlane(doc, std::move(ref), ElementId());
+    doc->addElement(plane);
+    XYZ at = point;
+    FamilyInstance* instance = FamilyInstance::create(doc, at.data(), type.getId(), nullptr, plane->getId(),
+                                                      level ? level->getId() : ElementId());
+    if (!instance)
+        return nullptr;
+    doc->addElement(instance);
+    instance->setInstanceOrigin(point, false);
+    return instance;
+}
+
+// A plane that holds the line and is as level as it can be.
+Trf layPlaneThrough(const XYZ& from, const XYZ& to) {
+    XYZ along = to - from, across = vecCross({0.0, 0.0, 1.0}, along);
+    vecUnit(&along);
+    if (vecLength(across) < kVecTolerance || vecUnit(&across))
+        across = {0.0, 1.0, 0.0};
+    return Trf(along, across, vecCross(along, across), from);
+}
+
 }  // namespace
+
+Instance* DLLAccess_TarnholdImpl::placeInstanceAlong(ADocument* doc, ElementId typeId, const XYZ& from, const XYZ& to,
+                                                     const Element* host) {
+    const auto* type = doc->getElementAs<FamilySymbol>(typeId);
+    const FamilyPlacementType::Enum placement = FreeInstCreator::getFamilyPlacementType(type);
+    if (placement == FamilyPlacementType::CurveDrivenStructural)
+        return createFraming(doc, from, to, typeId, false);
+    if (!type)
+        return nullptr;
+    if (placement != FamilyPlacementType::CurveBased) {
+        tellObstacle(doc, *type, "IDS_PLACED_AT_POINT");
+        return nullptr;
+    }
+    FamilyInstance* instance = nullptr;
+    if (host) {
+        FoundFace face;
+        if (!findFaceNear(doc, host, 0.5 * (from + to), &face)) {
+            tellObstacle(doc, *type, "IDS_PLACED_ON_FACE");
+            return nullptr;
+        }
+        const auto lay = [&](const XYZ& point) {
+            return point - vecDot(point - face.foot, face.outward) * face.outward;
+        };
+        const GLine line(lay(from), lay(to));
+        FreeInstCreator::createLineBasedInstanceOnFace(doc, nullptr, typeId, face.pick, &line, host->getAssocLevelId(),
+                                                       &instance, true);
+        return instance;
+    }
+    const Owner<GLine> line(new GLine(from, to));
+    if (line->isTooShort())
+        return nullptr;
+    const auto* level = doc->getElementAs<Level>(findLevelBelow(doc, from.z));
+    const bool isOnLevel =
+        level && std::fabs(from.z - level->getElevation()) < kVecTolerance && std::fabs(to.z - from.z) < kVecTolerance;
+    auto* plane = new SketchPlane(
+        doc, isOnLevel ? newOnDatumPlaneRef(level) : Owner<PlaneRef>(new DummyPlaneRef(layPlaneThrough(from, to))),
+        ElementId());
+    doc->addElement(plane);
+    FreeInstCreator creator(doc, nullptr, typeId, true);
+    creator.setSketchPlaneId(plane->getId());
+    creator.setCurve(line->copy().release());
+    creator.requestCopyParams(nullptr);
+    creator.createFamilyInstance(&instance, FreeInstCreator::Permanent);
+    return instance;
+}
 
 Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId, const XYZ& point,
                                                 const Element* host) {
@@ -62,11 +200,12 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     if (!type)
         return nullptr;
     if (const ResourceId obstacle = findObstacle(*doc, *type, host); obstacle.isValid()) {
-        Owner<FailureMessage> failure(new FailureMessage(kNotPlaced));
-        failure->setMessageStrings(type->getFullName(), AString::loadStr(obstacle));
-        doc->postFailure(std::move(failure));
+        tellObstacle(doc, *type, obstacle);
         return nullptr;
     }
+    const FamilyPlacementType::Enum placement = FreeInstCreator::getFamilyPlacementType(type);
+    if (placement == FamilyPlacementType::WorkPlaneBased && !asKindOf<SketchPlane>(host))
+        return host ? placeOnFace(doc, *type, point, host) : placeOnLevelPlane(doc, *type, point);
     ElementId levelId = host ? host->getAssocLevelId() : ElementId();
     bool isFound = false;
     if (!levelId.isValid())
@@ -78,7 +217,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         return nullptr;
     doc->addElement(instance);
     const auto* level = doc->getElementAs<Level>(levelId);
-    if (level && FreeInstCreator::getFamilyPlacementType(type) == FamilyPlacementType::TwoLevelsBased)
+    if (level && placement == FamilyPlacementType::TwoLevelsBased)
         standOnLevel(instance, *level, point.z);
     instance->setInstanceOrigin(at, false);  // what stands on a level or a floor counts its height from there
     return instance;

@@ -160,6 +160,10 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     const Family* family = getSymbolFamily();
     if (!family)
         return A_WARNED(Err_Failure, "No family");
+    // What a component shows may be a slave, which takes such values from its master.
+    if (FamilySymbol* master = getMasterSymbol();
+        master && master != this && m_pParams->lookup(paramId) && !m_pParams->isInstanceParam(paramId))
+        return master->setParameterValue(paramId, value);
     ParamStorage stored = value ? value->asStorage() : ParamStorage();
     const bool wantsText = paramId == QRZ_LIGHT_PHOTOMETRIC_FILE || paramId == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE ||
                            paramId == ANALYTIC_CONSTRUCTION_GBXML_TYPEID;

@@ -19,7 +19,10 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FileOpenFamilyData.h"
+#include "TovelDB/Families/LoadFamAuxData.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -141,10 +144,14 @@ double Drawing::valueOf(const Dimension* dimension) {
 // ---- Families -----------------------------------------------------------------------------------------------------
 
 ElementId Drawing::addParameter(const AString& name, double value) {
-    FamilyBase* family = getFamily(this);
+    return addParameter(name, Owner<ParamDef>(new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Kind0)),
+                        value);
+}
+
+ElementId Drawing::addParameter(const AString& name, Owner<ParamDef> definition, const ParamStorage& value) {
+    FamilyBase* family = madeOr(this, "There is no definition.", definition.get()) ? getFamily(this) : nullptr;
     if (!family)
         return ElementId();
-    Owner<ParamDef> definition(new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Kind0));
     definition->setName_(name);
     StdMessage message;
     const ElementId id = family->createParam(std::move(definition), value, &message);
@@ -202,12 +209,28 @@ Err Drawing::makeMullion(const RefPlane* bottom, const RefPlane* top) {
 
 // ---- Components ---------------------------------------------------------------------------------------------------
 
-Err Drawing::load(const AString& path, AString* message) {
-    const Err err = ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(paper, path, nullptr);
-    reason = err == Err_Success ? AString() : paper->getFailures()->getRefusal();
+static Err loadFamily(Drawing* drawing, const AString& path, LoadFamAuxData* data, AString* message) {
+    const Err err =
+        ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(drawing->paper, path, nullptr, data);
+    drawing->reason = err == Err_Success ? AString() : drawing->paper->getFailures()->getRefusal();
     if (err != Err_Success && message)
-        *message = reason;
+        *message = drawing->reason;
     return err;
+}
+
+Err Drawing::load(const AString& path, AString* message) { return loadFamily(this, path, nullptr, message); }
+
+Err Drawing::loadWithCatalog(const AString& path, const AString& catalogPath, AString* message) {
+    FileOpenFamilyData catalog;
+    reason = AString();
+    if (const Err err = catalog.read(catalogPath, &reason); err != Err_Success) {
+        if (message)
+            *message = reason;
+        return err;
+    }
+    LoadFamAuxData data;
+    data.fileOpenData = &catalog;
+    return loadFamily(this, path, &data, message);
 }
 
 ElementType* Drawing::findType(const AString& family, const AString& type) const {
@@ -221,17 +244,35 @@ ElementType* Drawing::findType(const AString& family, const AString& type) const
     return nullptr;
 }
 
+ElementId Drawing::findParameter(const ElementType* type, const AString& name) const {
+    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+    return family ? family->getDefaultParams()->lookup_(paper, name) : ElementId();
+}
+
 // The module tells users why not; that is the reason here, too.
-Instance* Drawing::place(const ElementType* type, const XYZ& point, const Element* host) {
-    DLLAccess_Tarnhold* module = getModule(this);
-    if (!module || !has(this, {{"type", type}}) || (host && !has(this, {{"host", host}})))
+template <class Place>
+static Instance* placeOr(Drawing* drawing, const ElementType* type, const Element* host, Place placeIn) {
+    DLLAccess_Tarnhold* module = getModule(drawing);
+    if (!module || !has(drawing, {{"type", type}}) || (host && !has(drawing, {{"host", host}})))
         return nullptr;
-    const DocFailures& failures = *paper->getFailures();
+    const DocFailures& failures = *drawing->paper->getFailures();
     const int lastFailure = failures.getLastKey();
-    Instance* instance = module->placeInstance(paper, type->getId(), point, host);
+    Instance* instance = placeIn(module);
     const FailureMessage* failure = instance ? nullptr : failures.findFirst(lastFailure);
-    return madeOr(this, failure ? failure->getDescriptionText() : "A component of this type can't stand there.",
+    return madeOr(drawing, failure ? failure->getDescriptionText() : "A component of this type can't stand there.",
                   instance);
+}
+
+Instance* Drawing::place(const ElementType* type, const XYZ& point, const Element* host) {
+    return placeOr(this, type, host, [&](DLLAccess_Tarnhold* module) {
+        return module->placeInstance(paper, type->getId(), point, host);
+    });
+}
+
+Instance* Drawing::placeAlong(const ElementType* type, const XYZ& from, const XYZ& to, const Element* host) {
+    return placeOr(this, type, host, [&](DLLAccess_Tarnhold* module) {
+        return module->placeInstanceAlong(paper, type->getId(), from, to, host);
+    });
 }
 
 BeamSystem* Drawing::addJoists(const ElementType* beam, const Level* level, const XYZ& from, const XYZ& to,

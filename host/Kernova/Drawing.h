@@ -20,6 +20,7 @@
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/VarSketch.h"
+#include "Ostrel/Owner.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 
@@ -31,6 +32,7 @@ class BeamSystem;
 class DBViewSchedule;
 class ElementType;
 class Instance;
+class ParamDef;
 class Railing;
 class Rebar;
 class ScheduleSchema;
@@ -60,9 +62,11 @@ struct Drawing {
     CurveElem* addLine(const SketchPlane* plane, const XYZ& from, const XYZ& to);
     LinearConstraint* addDimension(const Element* first, const Element* second, const XYZ& dir,
                                    const Sketch* sketch = nullptr, bool locked = false);
-    // Lengths, and types with values of their own, of the family that the document is about.
+    // Of the family that the document is about: lengths, parameters of any other kind (ParamDef.h), and types with
+    // values of their own.
     ElementId addParameter(const AString& name, double value);
-    Err addType(const AString& name, const kvo::Map<ElementId, ParamStorage>& values);
+    ElementId addParameter(const AString& name, Owner<ParamDef> definition, const ParamStorage& value);
+    Err addType(const AString& name, const kvo::Map<ElementId, ParamStorage>& values = {});
 
     // Makes the document's family one for curtain grids, drawn as seen from in front, Z up. A panel fills its cell: the
     // grid moves the planes at its left, right, lower and upper edge. Its category may be doors or windows. A mullion
@@ -73,10 +77,15 @@ struct Drawing {
     // A family file, in a transaction of its own or within the open one. The message, which may be null, gets the
     // reason.
     Err load(const AString& path, AString* message = nullptr);
+    // With the types that its catalog lists, instead of its own (FileOpenFamilyData.h).
+    Err loadWithCatalog(const AString& path, const AString& catalogPath, AString* message = nullptr);
     ElementType* findType(const AString& family, const AString& type) const;
+    ElementId findParameter(const ElementType* type, const AString& name) const;  // -1 when it has none of that name
     // A component of the type, as high above the point as its family is drawn: a window at its sill. Doors and windows
-    // need the wall that they stand in.
+    // need the wall that they stand in; what belongs on faces stands on the nearest one of its host.
     Instance* place(const ElementType* type, const XYZ& point, const Element* host = nullptr);
+    // A beam, or what else lies along a line; the latter also on a face of a host.
+    Instance* placeAlong(const ElementType* type, const XYZ& from, const XYZ& to, const Element* host = nullptr);
 
     // What places its members by itself. The types are those of beams, trusses and railings.
     BeamSystem* addJoists(const ElementType* beam, const Level* level, const XYZ& from, const XYZ& to,

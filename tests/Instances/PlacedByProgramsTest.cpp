@@ -1,0 +1,72 @@
+// What a program places with a type and a point, or a line: on the faces of hosts, on levels and in the air.
+#include "tests/Instances/Kinds.h"
+
+namespace {
+
+struct PlacedByProgramsTest : KindProject, testing::Test {
+    template <class Place>
+    std::string boxOfPlaced(Place place) {
+        const Instance* placed = nullptr;
+        EXPECT_EQ(change(doc, [&] { placed = place(); }), 0) << told();
+        return placed ? boxOf(placed) : told();
+    }
+};
+
+}  // namespace
+
+// Upright for who looks at the face. The component is 1000 mm wide, 300 mm deep and 500 mm high. The wall is 200 mm
+// thick round y = 500.
+TEST_F(PlacedByProgramsTest, WhatBelongsOnFacesStandsOnTheNearestOne) {
+    KindFamily sign;
+    ASSERT_EQ(sign.make(OST_GenericModel, Template::Face), "");
+    ASSERT_EQ(load(sign.doc), "");
+    const struct {
+        const char* where;
+        const Element* host;
+        XYZ point;
+        std::string box;
+    } rows[] = {{"front", wall, at(4000, 350, 1500), "4000 -100 1500 .. 5000 400 1800"},
+                {"back", wall, at(4000, 650, 1500), "3000 600 1500 .. 4000 1100 1800"},
+                {"below the ceiling", ceiling, at(4000, 4000, 2400), "4000 3700 2000 .. 5000 4000 2500"},
+                {"on a level", nullptr, at(4000, 4000, 3000), "4000 4000 3000 .. 5000 4300 3500"},
+                {"in the air", nullptr, at(4000, 4000, 1200), "4000 4000 1200 .. 5000 4300 1700"}};
+    for (const auto& row : rows)
+        EXPECT_EQ(boxOfPlaced([&] { return d.place(type("Small"), row.point, row.host); }), row.box) << row.where;
+}
+
+// As deep as its type is wide.
+TEST_F(PlacedByProgramsTest, WhatLiesAlongALineIsAsLongAsTheLine) {
+    KindFamily rail;
+    ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
+    ASSERT_EQ(load(rail.doc), "");
+    const struct {
+        const char* where;
+        const Element* host;
+        XYZ from, to;
+        std::string box;
+    } rows[] = {{"on a level", nullptr, at(2000, 3000), at(4500, 3000), "2000 3000 0 .. 4500 4000 500"},
+                {"in the air", nullptr, at(2000, 3000, 700), at(4500, 3000, 700), "2000 3000 700 .. 4500 4000 1200"},
+                {"on a wall", wall, at(2000, 350, 900), at(4500, 350, 900), "2000 -100 900 .. 4500 400 1900"}};
+    for (const auto& row : rows)
+        EXPECT_EQ(boxOfPlaced([&] { return d.placeAlong(type("Small"), row.from, row.to, row.host); }), row.box)
+            << row.where;
+}
+
+// Its wall is thicker than that of its family: what it shows is a type of its own.
+TEST_F(PlacedByProgramsTest, ATypeIsChangedThroughWhatAComponentShows) {
+    KindFamily window;
+    ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");
+    ASSERT_EQ(load(window.doc), "");
+    Instance* placed = nullptr;
+    ASSERT_EQ(change(doc, [&] { placed = d.place(type("Small"), at(4000, 500), wall); }), 0) << told();
+    const ElementId width = d.findParameter(type("Small"), "Width");
+    ASSERT_EQ(change(doc,
+                     [&] {
+                         const DoubleParameterValue wider(1500 * kMm);
+                         EXPECT_EQ(placed->getSymbol()->setParameterValue(width, &wider), Err_Success);
+                     }),
+              0)
+        << told();
+    EXPECT_NEAR(type("Small")->getParameterValue(width)->asDouble(), 1500 * kMm, 1e-9);
+    EXPECT_NEAR(placed->getSymbol()->getParameterValue(width)->asDouble(), 1500 * kMm, 1e-9);
+}
