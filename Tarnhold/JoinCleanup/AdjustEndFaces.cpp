@@ -69,6 +69,8 @@ private:
 
 }  // namespace
 
+// For whoever wants the other side of a joint. Dimensions ask in vain, and need no answer: as long as the member has
+// the face, they measure that; and of a face that is gone nobody can tell where it lay.
 bool AdjustEndGStep::replaceRef(int geomId, int* newGeomId, ElementId* newElementId) const {
     const auto* inst = asKindOf<FamilyInstance>(getElement());
     const auto* face = inst && inst->getCurveDriver() ? asKindOf<const Face>(inst->getGeometryFromId(geomId)) : nullptr;
