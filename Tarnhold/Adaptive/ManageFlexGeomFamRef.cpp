@@ -165,7 +165,12 @@ public:
     }
 
 private:
+    // An instance whose file has lost a point still has the type that was made for its places.
     Err makeMap() {
+        AdaptiveGeomDataMap lastPlaces;
+        if (const auto* places =
+                asKindOf<const FlexGeomSymbFamRefBase>(m_instance->getComputedSymbol()->getFamilyRef(0)))
+            places->getAdaptiveGeomDataMap(&lastPlaces);
         for (const AUID& id : AUID::getFamAUIDs(m_family)) {
             const Owner<AdaptiveGeomData>* data = kvo::find(m_drawn, id);
             if (!data || !*data) {
@@ -176,8 +181,10 @@ private:
                 m_newMap[id] = *ref;
                 continue;
             }
+            const Owner<AdaptiveGeomData>* known = kvo::find(lastPlaces, id);
+            const Trf place = (known && *known ? *known : *data)->getLocation();
             const ElementId pointId =
-                createAdaptiveDrivingPoint(m_doc, m_instance->getId(), m_instance->getTrf() * (*data)->getLocation());
+                createAdaptiveDrivingPoint(m_doc, m_instance->getId(), m_instance->getTrf() * place);
             if (!pointId.isValid())
                 return A_WARNED(Err_Failure, "Could not create PointElement");
             m_newMap[id] = GeomRef(pointId);

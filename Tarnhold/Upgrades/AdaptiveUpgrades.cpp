@@ -57,11 +57,21 @@ const Upgrade kFinishPoints("AdaptivePointsFinishStepUpgrade", 2524, [](PointEle
 
 // ---- Types ---------------------------------------------------------------------------------------------------------
 
-// The component makes itself a new one.
+template <class T>
+const Arr<T>* findOld(const Element& element, kvo::Map<ElementId, Arr<T>> OldPointArrays::*arrays) {
+    return kvo::find(getUpgradeNotes<OldPointArrays>(element.getDocument()).*arrays, element.getId());
+}
+
+bool hasLostPoints(const FamilyInstance& instance, const FamilySymbol& type) {
+    const Arr<GeomRef>* points = findOld(instance, &OldPointArrays::drivingRefs);
+    return points && type.getSymbolFamily() && AUID::getFamAUIDs(type.getSymbolFamily()).size() != points->size();
+}
+
+// The component makes itself a new one. Where it has lost a point, only the old one knows its shape.
 void dropHiddenType(FamilyInstance& instance) {
     instance.markAtomTouched(AtomType::TypeChoice);
     const FamilySymbol *type = instance.getComputedSymbol(), *master = instance.getMasterFamilySymbol();
-    if (type && master && type != master)
+    if (type && master && type != master && !hasLostPoints(instance, *master))
         instance.getDocument()->deleteElementDeferred(type->getId());
 }
 
@@ -79,11 +89,6 @@ const Upgrade kChooseTypes("FlexGeomInstFamRefUpgradeGoodSymbol", ReleaseVersion
                            });
 
 // ---- Points by name ------------------------------------------------------------------------------------------------
-
-template <class T>
-const Arr<T>* findOld(const Element& element, kvo::Map<ElementId, Arr<T>> OldPointArrays::*arrays) {
-    return kvo::find(getUpgradeNotes<OldPointArrays>(element.getDocument()).*arrays, element.getId());
-}
 
 // False for a component that does not fit its family.
 bool getDrivingPoints(const FamilyInstance& instance, const Family& family, GeomRefMap* map) {

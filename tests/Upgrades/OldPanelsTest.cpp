@@ -86,6 +86,23 @@ TEST_F(OldPanelsTest, StayWhereTheyAreWhenACornerIsMissing) {
     old.expectDone();
 }
 
+// A change then makes its points anew, where its own type has them.
+TEST_F(OldPanelsTest, KeepTheirShapeWhenACornerIsMissing) {
+    EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
+    OldDocument old(doc, OldDocument::kLastNumber);
+    forgetNames(old, 3);
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    auto* same = opened->getElementAs<FamilyInstance>(panel->getId());
+    ASSERT_TRUE(same);
+    EXPECT_EQ(World::changeIn(opened, [&] { markAllAtomsTouched(opened); }), Err_Success);
+    while (claimReport("Invalid size of array") || claimReport("Could not find CSys Element"))
+        continue;
+    EXPECT_NEAR(volumeOfAll(same), 2.6, 1e-6);
+    ASSERT_TRUE(corner(same, 3));
+    EXPECT_LT(vecDist(corner(same, 3)->getPosition(), {6, 7, 0}), 1e-6);
+}
+
 // Hidden types kept the places of their corners by their order.
 TEST_F(OldPanelsTest, TypesKeepTheirShape) {
     FamilySymbol* spare = nullptr;
