@@ -39,8 +39,19 @@ void tellObstacle(ADocument* doc, const FamilySymbol& type, const ResourceId& ob
     doc->postFailure(std::move(failure));
 }
 
+// Farther than the corner of a straight wall reaches.
+bool liesBeyondWall(const VWall& wall, const XYZ& point) {
+    const auto* line = asKindOf<GLine>(wall.getCurve());
+    for (int end = 0; line && end < 2; ++end) {
+        XYZ outward = line->getEnd(end) - line->getEnd(1 - end);
+        if (!vecUnit(&outward) && vecDot(point - line->getEnd(end), outward) > wall.getWidth())
+            return true;
+    }
+    return false;
+}
+
 // What keeps the component from standing there; none when it can.
-ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const Element* host) {
+ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
     if (type.getCategoryId() == OST_CurtainWallMullions || isSymbolCurtainWallPanel(&type))
         return "IDS_PLACED_BY_GRID";
     if (FreeInstCreator::getFamilyPlacementType(&type) == FamilyPlacementType::ViewBased && !doc.getOwnerFamilyBase())
@@ -51,6 +62,8 @@ ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const El
         return "IDS_PLACED_IN_WALL";
     if (!type.isStandAlone() && wall && wall->hasCurtainWallType_())
         return "IDS_CURTAIN_WALL_HAS_PANELS";
+    if (!type.isStandAlone() && wall && liesBeyondWall(*wall, point))
+        return "IDS_PLACED_BEYOND_WALL";
     const bool hangs = kind == FamHost::Ceiling || kind == FamHost::Roof;
     if (hangs && !type.isInplaceFamSym() &&
         (!host || !FamInstUtil::canPlaceInHostElem(&doc, nullptr, kind, true, false, host->getId(), nullptr, nullptr,
@@ -199,7 +212,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     const auto* type = doc->getElementAs<FamilySymbol>(typeId);
     if (!type)
         return nullptr;
-    if (const ResourceId obstacle = findObstacle(*doc, *type, host); obstacle.isValid()) {
+    if (const ResourceId obstacle = findObstacle(*doc, *type, point, host); obstacle.isValid()) {
         tellObstacle(doc, *type, obstacle);
         return nullptr;
     }

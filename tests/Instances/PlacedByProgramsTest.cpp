@@ -52,6 +52,16 @@ TEST_F(PlacedByProgramsTest, WhatLiesAlongALineIsAsLongAsTheLine) {
             << row.where;
 }
 
+TEST_F(PlacedByProgramsTest, AWindowIsNotPlacedWhereItsWallHasEnded) {
+    KindFamily window;
+    ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");
+    ASSERT_EQ(load(window.doc), "");
+    change(doc, [&] { EXPECT_FALSE(d.place(type("Small"), at(13000, 500), wall)); });
+    EXPECT_EQ(told(), " [\"Kind : Small\" can't be placed here. The wall does not reach that far.]");
+    change(doc, [&] { EXPECT_TRUE(d.place(type("Small"), at(10000, 500), wall)); });
+    EXPECT_EQ(told(), "");
+}
+
 // Its wall is thicker than that of its family: what it shows is a type of its own.
 TEST_F(PlacedByProgramsTest, ATypeIsChangedThroughWhatAComponentShows) {
     KindFamily window;
