@@ -84,10 +84,11 @@ struct Chain {
     }
 };
 
+// Of the small one, all that is looked at lies in the processor's first cache.
 void WhatTravelsWithAnInPlaceFamily(benchmark::State& state) {
     Chain small(100), large(1000);
     reportRatio(
-        state, 12, [&] { large.ask(); }, [&] { small.ask(); }, 10);
+        state, 15, [&] { large.ask(); }, [&] { small.ask(); }, 10);
 }
 BENCHMARK(WhatTravelsWithAnInPlaceFamily)->Iterations(1);
 

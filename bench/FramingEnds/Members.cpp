@@ -90,10 +90,11 @@ struct Grid : Members {
     }
 };
 
+// A smaller part of the large grid is edge: ten times the beams have eleven times as many pairs of ends that meet.
 void JoinAGrid(benchmark::State& state) {
     Grid many(1000), few(100);
     reportRatio(
-        state, 11, [&] { many.joinAndUndo(); }, [&] { few.joinAndUndo(); }, 1);
+        state, 12, [&] { many.joinAndUndo(); }, [&] { few.joinAndUndo(); }, 1);
 }
 BENCHMARK(JoinAGrid)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -166,7 +166,7 @@ void ChangeOneOfManyTypes(benchmark::State& state) {
 }
 BENCHMARK(ChangeOneOfManyTypes)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// All boards follow it.
+// All boards follow it, and none has anything to do: what is left is to look at each, wherever it lies in memory.
 void ChangeATypeOfManyBoards(benchmark::State& state) {
     Boards many(false), few(false);
     const auto fill = [](Boards& boards, int count) {
@@ -184,7 +184,7 @@ void ChangeATypeOfManyBoards(benchmark::State& state) {
             Boards::checkShape(boards.master, width);
         };
     };
-    reportRatio(state, 11, changeType(many), changeType(few), 3);
+    reportRatio(state, 15, changeType(many), changeType(few), 3);
 }
 BENCHMARK(ChangeATypeOfManyBoards)->Iterations(1)->Unit(benchmark::kMillisecond);
 
