@@ -1,4 +1,5 @@
 // Cupboards that dimensions hold at walls: they keep the size that they are given, and stay at their walls.
+#include "Formex/Plane.h"
 #include "Kernova/Datums/FamilyPredefRef.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -87,6 +88,20 @@ TEST_F(HeldCupboardTest, StaysAtItsWallWhenBothAreTurned) {
         EXPECT_EQ(change([&] { Drawing::move(project.getElement(wallId), 2.0 * away); }), Err_Success);
         EXPECT_NEAR(read(cupboard(), "Width"), width += 2, 1e-6) << degrees;
     }
+}
+
+// Its far side is held, too, so that the two change places.
+TEST_F(HeldCupboardTest, StaysBeforeItsWallInAMirror) {
+    hold(FamilyInstanceReferenceType::Left, wallId, 3);
+    EXPECT_EQ(change([&] {
+                  mirrorElements(&project, {cupboardId, wallId}, Plane({1, 0, 0}, {10, 0, 0}));
+              }),
+              Err_Success);
+    expectReach(17, 20, "mirrored");
+    Trf turn;
+    turn.setToRotationAtPoint({10, 0, 0}, {0, 0, 1}, std::numbers::pi);
+    EXPECT_EQ(change([&] { transformElements(&project, {cupboardId, wallId}, turn); }), Err_Success);
+    expectReach(0, 3, "turned");
 }
 
 // Its front follows the cupboard's width by name, of whatever kind it is.

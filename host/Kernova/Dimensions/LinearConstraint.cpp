@@ -7,6 +7,7 @@
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/AngularDim.h"
 #include "Kernova/Dimensions/ArcLengthDim.h"
+#include "Kernova/Dimensions/DimensionSteps.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
@@ -95,12 +96,21 @@ Err LinearConstraint::measureSeg(int seg, double* value) const {
 
 void LinearConstraint::followReferences() {
     double value = 0.0, ends[2] = {};
-    if (getSketchAnyId().isValid() || !getRef(1) || measureSeg(0, &value) == Err_Success)
+    if (getSketchAnyId().isValid() || !getRef(1))
         return;
     const XYZ normal = getDimPlaneNormal(), before = getDimDir();
     Plane plane;
     GLine line;
     getDimPlane(&plane);
+    if (measureSeg(0, &value) == Err_Success) {
+        ElementEvaluator asDrawn(this);
+        if (value < -kVecTolerance && almostEqual(-value, getSegValue(asDrawn, 0)) && !getFamilyOf(this)) {
+            Trf turn;  // they have changed places, in a mirror or by half a turn
+            turn.setToRotationAtPoint(plane.getOrigin(), normal, std::numbers::pi);
+            transformDimension(turn, nullptr);
+        }
+        return;
+    }
     if (getRef(0)->getSeg(plane, getDocument(), &line, ElementId()) != Err_Success)
         return;
     XYZ dir = vecCross(line.getDirection(), normal);
