@@ -314,6 +314,18 @@ TEST_F(FamilyDocuments, SizesComeFromATableOfTheFamily) {
         EXPECT_EQ(Err_Success, m_family->setValue(size, ParamStorage(row.m_size * kMm)));
         EXPECT_NEAR(row.m_wall * kMm, get(wall), 1e-12) << row.m_size;
     }
+    // A new edition of the table reaches all types, not only the current one.
+    for (const auto& [name, millimetres] : {std::pair{"Small", 20.0}, {"Large", 32.0}}) {
+        EXPECT_EQ(Err_Success, m_family->addType(name));
+        EXPECT_EQ(Err_Success, m_family->setValue(size, ParamStorage(millimetres * kMm)));
+    }
+    std::ofstream(path) << ",Size [length mm],Wall [length mm]\nDN20,20,5\nDN32,32,6\n";
+    EXPECT_TRUE(tables->importSizeTable(&m_doc, path, &error));
+    for (const int row : {0, 1}) {
+        ParamStorage value;
+        EXPECT_EQ(Err_Success, (*m_family->getFamilyTypeTable())[row].m_params.getParam_(wall, &value));
+        EXPECT_NEAR((5 + row) * kMm, value.getDbl(), 1e-12) << row;
+    }
     EXPECT_EQ(Err_Success, transaction.commit());
 }
 
