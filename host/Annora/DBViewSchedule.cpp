@@ -49,8 +49,7 @@ void DBViewSchedule::setTextTypeIds(ElementId title, ElementId header, ElementId
     markAtomTouched(AtomType::Finish);
 }
 
-// ---- Its rows
-// -----------------------------------------------------------------------------------------------------------
+// ---- Its rows -----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -86,18 +85,36 @@ public:
     }
 
 private:
-    // What an element has not, its type may have.
+    // What an element has not, its type may have. Each family has parameters of its own for the same thing: then their
+    // name counts.
     bool read(ElementId paramId, ParamStorage* value) const {
-        const ADocument* doc = m_element.getDocument();
-        const Element* const sources[] = {&m_element, doc->getElement(m_element.getTypeId())};
-        for (const Element* source : sources) {
-            const Owner<ParameterValue> found = source ? source->getParameterValue(paramId) : Owner<ParameterValue>();
-            if (found && getErrFromParameterValue(found) == Err_Success) {
-                *value = found->asStorage();
+        const Element* const sources[] = {&m_element, m_element.getDocument()->getElement(m_element.getTypeId())};
+        for (const Element* source : sources)
+            if (source && readFrom(*source, paramId, value))
                 return true;
-            }
-        }
+        for (const Element* source : sources)
+            if (const ElementId namesake = source ? findNamesake(*source, paramId) : ElementId(); namesake.isValid())
+                return readFrom(*source, namesake, value);
         return false;
+    }
+    static bool readFrom(const Element& source, ElementId paramId, ParamStorage* value) {
+        const Owner<ParameterValue> found = source.getParameterValue(paramId);
+        if (!found || getErrFromParameterValue(found) != Err_Success)
+            return false;
+        *value = found->asStorage();
+        return true;
+    }
+    static ElementId findNamesake(const Element& source, ElementId paramId) {
+        const auto* wanted = asKindOf<const ParamDefValue>(getParamDef(source.getDocument(), paramId));
+        Arr<ElementId> ids;
+        if (!wanted || source.listParams(&ids) != Err_Success)
+            return ElementId();
+        for (const ElementId id : ids)
+            if (const auto* other = asKindOf<const ParamDefValue>(getParamDef(source.getDocument(), id));
+                other && id != paramId && other->getUnitType() == wanted->getUnitType() &&
+                other->getName() == wanted->getName())
+                return id;
+        return ElementId();
     }
 
     const ScheduleSchema& m_schema;

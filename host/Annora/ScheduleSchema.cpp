@@ -4,6 +4,8 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Search/ElemIter.h"
 
 #include <algorithm>
 
@@ -67,6 +69,17 @@ void ScheduleSchema::addField(const ADocument* doc, ElementId paramId, const ASt
     ScheduleField& field = append(heading, paramId);
     if (heading.isEmpty())
         field.setColumnHeading(field.getName(doc));
+}
+
+bool ScheduleSchema::addField(const ADocument* doc, const char* name) {
+    for (ElemIter it(*doc, ParamElem::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const ParamDef* definition = static_cast<const ParamElem*>(it.getElement())->getParamDef();
+        if (!definition || !(definition->getName() == AString(name)))
+            continue;
+        addField(doc, it.elementId());
+        return true;
+    }
+    return false;
 }
 
 bool ScheduleSchema::addFormula(const ADocument* doc, const AString& heading, const AString& text,

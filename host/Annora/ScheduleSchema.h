@@ -73,6 +73,8 @@ public:
     void addTexts(const AString& heading) { append(heading); }  // that are given with the rows
     // The heading is the parameter's name unless another one is given.
     void addField(const ADocument* doc, ElementId paramId, const AString& heading = AString());
+    // What the families in the document call so. False when none has such a parameter.
+    bool addField(const ADocument* doc, const char* name);
     // Of the columns before it. False, with the reason, when it can't be read or results in something else.
     bool addFormula(const ADocument* doc, const AString& heading, const AString& formula, UnitType::Enum unitType,
                     StdMessage* message = nullptr);

@@ -202,19 +202,27 @@ void RoomElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
+const Geometry& RoomElem::getFloor() const {
+    if (!m_oFloor)
+        m_oFloor = m_oOutline ? makeFloor(*m_oOutline) : Owner<Geometry>(new Geometry);  // none in a damaged file
+    return *m_oFloor;
+}
+
+Owner<ParameterValue> RoomElem::getParameterValueImpl(ElementId paramId) const {
+    if (paramId == HOST_AREA_COMPUTED)
+        return ParameterValue::create(ParamStorage(getFloor().hasFaces() ? getFloor().getFace(0)->getArea() : 0.0));
+    return Element::getParameterValueImpl(paramId);
+}
+
 void RoomElem::fieldsReplaced_() {
     m_oFloor.reset();
     Element::fieldsReplaced_();
 }
 
 bool RoomElem::contains(const XYZ& point) const {
-    if (!m_oOutline)  // in a damaged file
-        return false;
-    if (!m_oFloor)
-        m_oFloor = makeFloor(*m_oOutline);
-    if (!m_oFloor->hasFaces())
+    if (!getFloor().hasFaces())
         return false;
     const double base = m_oOutline->getCurve(0)->getEnd(0).z, rise = point.z - base;
     return rise >= -kVecTolerance && rise <= m_height + kVecTolerance &&
-           m_oFloor->getFace(0)->isPntWithinFace({point.x, point.y, base}, kVecTolerance);
+           getFloor().getFace(0)->isPntWithinFace({point.x, point.y, base}, kVecTolerance);
 }

@@ -1,9 +1,11 @@
 // A room: what lies above its outline, up to its height. The outline is closed and level, and goes along with the level
-// that it was drawn on. Its number and its name are parameters, which others show as theirs.
+// that it was drawn on. Its number and its name are parameters, which others show as theirs, and so is its area
+// (HOST_AREA_COMPUTED).
 #pragma once
 
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/Element.h"
+#include "Zonara/RoomIds.h"
 
 class CurveLoop;
 class Geometry;
@@ -21,6 +23,7 @@ public:
     bool contains(const XYZ& point) const;  // also on its boundary
 
     // Element
+    ElementId getCategoryId() const override { return OST_Rooms; }  // also of rooms that were stored without one
     bool supportAssocLevelId() const override { return true; }
     Err move(const double* vector, Arr<Atom>* atoms) override;
     MoveHelper* getMoveHelper() override;
@@ -30,6 +33,7 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
 
 protected:
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     void fieldsReplaced_() override;
 
 private:
@@ -37,6 +41,7 @@ private:
     RoomElem(ADocument* doc, Owner<CurveLoop> outline, double height);
     friend class RoomMoveHelper;
     friend class RoomHeightHelper;
+    const Geometry& getFloor() const;
     Err transformRoom(const Trf& trf, Arr<Atom>* atoms);
     bool transformOutline(const Trf& trf);
 

@@ -1,11 +1,13 @@
 // Schedules list what stands in the building.
 #include "Annora/DBViewSchedule.h"
+#include "Formex/CurveTools.h"
 #include "Kitwise/Assembly.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
 
 namespace {
@@ -106,6 +108,42 @@ TEST_F(ScheduleTest, ListsTheNotesOfAFamily) {
                                                              notes[1]->getSymbolFamilyId());
     });
     EXPECT_EQ(rowsOf(doc, list).size(), 1);
+}
+
+// Each family has a width of its own, and so has the category.
+TEST_F(ScheduleTest, AColumnShowsWhatFamiliesCallByItsName) {
+    FamilySymbol* shelves[2] = {};
+    for (const int i : {0, 1})
+        shelves[i] = addFamily(i ? "High shelf" : "Low shelf", OST_SpecialityEquipment, [&](Family* family) {
+            Owner<ParamDef> definition(new ParamDefValue(ElementId(), UnitType::Length));
+            definition->setName_("Width");
+            family->createParam(std::move(definition), 2.0 + i);
+            addBlock({0, 0, 0}, {1, 1, 1});
+        });
+    for (const FamilySymbol* shelf : shelves)
+        place(shelf, {5, 5, 0});
+    const auto length = [&](double value) { return doc.getAUnits_()->format(UnitType::Length, value); };
+    ScheduleSchema list("Shelves");
+    list.setCategoryId(OST_SpecialityEquipment);
+    list.addField(&doc, FAMILY_WIDTH_PARAM);
+    EXPECT_TRUE(list.addField(&doc, "Width"));
+    EXPECT_FALSE(list.addField(&doc, "Breadth"));
+    EXPECT_EQ(rowsOf(doc, schedule(list)),
+              (Rows{Arr<AString>{length(2), length(2)}, Arr<AString>{length(3), length(3)}}));
+}
+
+TEST_F(ScheduleTest, RoomsAreListedWithTheirAreas) {
+    change([&] {
+        for (const double width : {3.0, 5.0})
+            EXPECT_TRUE(RoomElem::create(&doc, makePolygon({{0, 0, 0}, {width, 0, 0}, {width, 4, 0}, {0, 4, 0}}), 8));
+    });
+    ScheduleSchema rooms("Rooms");
+    rooms.setCategoryId(OST_Rooms);
+    rooms.addField(&doc, HOST_AREA_COMPUTED, "Area");
+    const DBViewSchedule* list = schedule(rooms);
+    const Rows expected{Arr<AString>{area(12)}, Arr<AString>{area(20)}};
+    EXPECT_EQ(rowsOf(doc, list), expected);
+    EXPECT_EQ(rowsOf(*reopen(), list), expected);
 }
 
 }  // namespace

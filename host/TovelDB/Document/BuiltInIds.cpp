@@ -5,6 +5,7 @@
 
 #include "Mullara/CurtainIds.h"
 #include "TovelDB/Document/FormParamIds.h"
+#include "Zonara/RoomIds.h"
 
 static constexpr BuiltInParam kParams[] = {
     {"ALL_MODEL_COST", ALL_MODEL_COST, BuiltInParam::Double},
@@ -663,6 +664,7 @@ static constexpr BuiltInCategory kCategories[] = {
     {"OST_ReferencePoints", OST_ReferencePoints, BuiltInCategory::Other, ElementId()},
     {"OST_Roofs", OST_Roofs, BuiltInCategory::Model, ElementId()},
     {"OST_RoofsCutPattern", OST_RoofsCutPattern, BuiltInCategory::Other, ElementId()},
+    {"OST_Rooms", OST_Rooms, BuiltInCategory::Model, ElementId()},
     {"OST_RoomTags", OST_RoomTags, BuiltInCategory::Annotation, ElementId()},
     {"OST_ScheduleViewParamGroup", OST_ScheduleViewParamGroup, BuiltInCategory::Other, ElementId()},
     {"OST_SectionHeads", OST_SectionHeads, BuiltInCategory::Annotation, ElementId()},
