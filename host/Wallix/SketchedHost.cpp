@@ -96,7 +96,8 @@ SketchedHost::SketchedHost() = default;
 SketchedHost::SketchedHost(ADocument* doc, ElementId typeId, ElementId categoryId, Sketch* sketch)
     : HostObj(doc, typeId), m_sketchId(sketch->getId()) {
     setCategoryId(categoryId);
-    setAssocLevelId_Internal(sketch->getAssocLevelId());
+    const SketchPlane* plane = sketch->getSketchPlane();
+    setAssocLevelId_Internal(plane ? plane->getAssocLevelId() : ElementId());  // what is drawn on a level belongs to it
     getGeomStepsForWrite().addGStep(new HostBodyGStep(this));
 }
 SketchedHost::~SketchedHost() = default;
