@@ -15,6 +15,8 @@
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Views/ElementDrawer.h"
+#include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/HostObj.h"
 
 #include <algorithm>
@@ -76,6 +78,8 @@ A_CLASS_DEF(CurtainGridLine, Element, A_CREATE)
 A_FIELDS(CurtainGridLine, 1, A_F(m_hostId), A_F(m_direction), A_F(m_distance))
 A_CLASS_DEF(GridLineGStep, GeomStep, A_CREATE)
 A_FIELDS(GridLineGStep, 1)
+
+static const ElementDrawer kLines(CurtainGridLine::s_GetARunTimeClass(), drawLinesInReach);
 
 CurtainGridLine::CurtainGridLine(const HostObj* host, GridDirection::Enum direction, double distance)
     : Element(host->getDocument()), m_hostId(host->getId()), m_direction(direction), m_distance(distance) {

@@ -13,9 +13,13 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Views/ElementDrawer.h"
+#include "TovelDB/Views/ViewGraphics.h"
 
 A_CLASS_DEF(Railing, LevelMemberOwner, A_CREATE)
 A_FIELDS(Railing, 1, A_F(m_start), A_F(m_end), A_F(m_hostId))
+
+static const ElementDrawer kRailings(Railing::s_GetARunTimeClass(), drawLinesInReach);
 
 Railing::Railing(ADocument* doc) : LevelMemberOwner(doc) { setCategoryId(OST_StairsRailing); }
 

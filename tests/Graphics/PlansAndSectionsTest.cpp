@@ -2,7 +2,10 @@
 #include "Ductory/MEPCurve.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Pictal/GArc.h"
+#include "Stepwell/BaseRailingSym.h"
+#include "Stepwell/Railing.h"
 #include "TovelDB/Views/PaintOrder.h"
+#include "Wallix/SketchedHost.h"
 #include "app/house/InsertFamily.h"
 #include "tests/Graphics/DrawingOffice.h"
 #include "tests/support/ColumnFamily.h"
@@ -136,6 +139,58 @@ TEST_F(PlansAndSectionsTest, ARoundWallIsDrawnRoundAndFromOneSide) {
     const double area = (std::numbers::pi * 3000 + 5000) * 300 * kMm * kMm;
     EXPECT_NEAR(ViewPicture(plans[0]).getCutArea() / area, 1, 0.001);
     EXPECT_EQ(Seen(addView(at(0, -9000), kElevation), round).areas.size(), 1u);  // its inner side looks away
+    // From the side, one half shows its outside and the other one its inside, each as far as it is turned to the eye.
+    const DBViewSection* side = nullptr;
+    change([&] { side = addSection(at(9000, 0), {0, 1, 0}, kElevation); });
+    double seen = 0;
+    for (const ViewPicture::Shape& shape : Seen(side, round).areas)
+        seen += std::fabs(getArea(shape.outlines)) / kMm / kMm;
+    EXPECT_NEAR(seen, (3150 + 2850) * 3000, 5000);
+}
+
+TEST_F(PlansAndSectionsTest, ARoundPostIsAsWideFromEverySide) {
+    const FamilySymbol* type = load("Post", OST_GenericModel, [&](FamilyAuthor& author) {
+        VarSketch* circle = author.draw(new VarSketch(author.paper, author.getFloor()->getId()));
+        for (const double from : {0.0, std::numbers::pi})
+            circle->addCurve(
+                Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 200 * kMm, from, from + std::numbers::pi)));
+        ExtrusionElem::create(author.paper, circle, 0, 1000 * kMm);
+    });
+    const FamilyInstance* post = place(type, {0, 0, 0});
+    for (const double angle : {0.0, 0.5, 1.0, 2.0}) {
+        const DBViewSection* view = nullptr;
+        change([&] { view = addSection(at(0, 0), {std::cos(angle), std::sin(angle), 0}, kElevation); });
+        double seen = 0;
+        for (const ViewPicture::Shape& shape : Seen(view, post).areas)
+            seen += std::fabs(getArea(shape.outlines)) / kMm / kMm;
+        EXPECT_NEAR(seen, 400 * 1000, 1000) << angle;
+    }
+}
+
+// They are lines, which no solid of theirs holds back.
+TEST_F(PlansAndSectionsTest, AHandrailIsNotSeenFromBelowNorBehindTheEye) {
+    const FamilySymbol* support = load("Support", OST_RailingSupport, [](FamilyAuthor& author) {
+        author.addBlock({0, 0, 0}, {40, 40, 900});
+    });
+    const Railing* rail = nullptr;
+    const DBViewSection* north = nullptr;
+    change([&] {
+        VarSketch* outline =
+            addSketch(addSketchPlane(levels[1]), {at(0, 0, 3000), at(5000, 0, 3000), at(5000, 4000, 3000)});
+        const Floor* floor = Floor::create(&doc, layers, outline);
+        EXPECT_EQ(floor->getAssocLevelId(), levels[1]->getId());
+        rail = addRailing(BaseRailingSym::create(&doc, "Rail", support->getId(), 1000 * kMm), floor, at(0, 500),
+                          at(4000, 500));
+        north = addSection(at(0, 2000));
+    });
+    ASSERT_TRUE(rail);
+    EXPECT_TRUE(Seen(plans[0], rail).isEmpty());
+    EXPECT_FALSE(Seen(plans[1], rail).isEmpty());
+    EXPECT_FALSE(Seen(section, rail).isEmpty());
+    EXPECT_TRUE(Seen(north, rail).isEmpty()) << "it lies behind the eye";
+    const DBView* sheet = nullptr;
+    change([&] { sheet = draw(new DBViewDrafting(ElementId(), &doc, true)); });
+    EXPECT_TRUE(ViewPicture(sheet).getShapes().empty()) << "a sheet is paper";
 }
 
 }  // namespace

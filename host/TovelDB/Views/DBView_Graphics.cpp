@@ -34,9 +34,16 @@ static bool isContentOfComponents(const Element& element) {
     return familyId.isValid() && familyId != element.getDocument()->getOwnerFamilyId();
 }
 
+// Sheets, details and legends show what was drawn in them. Families of details are drawn in such views themselves.
+static bool isPaperWithoutModel(const DBView& view) {
+    return asKindOf<DBViewDrafting>(&view) && !view.getDocument()->getOwnerFamilyId().isValid();
+}
+
 bool DBView::isElementVisible(const Element* element) const {
     if (!element || asKindOf<ElementType>(element) || isContentOfComponents(*element))
         return false;  // a type is seen where it is placed
+    if (isPaperWithoutModel(*this) && !element->isElementViewSpecific())
+        return false;
     const ElemRecAccess record(element);
     return !isCategoryHidden(element->getCategoryId()) && element->isVisible(this) &&
            (!element->isElementViewSpecific() || element->getOwnerDBViewId() == getId()) &&
@@ -154,6 +161,14 @@ Owner<GRep> makeGraphicsCutByView(const Element* element, const DBView* view, bo
     Owner<GRep> rest = cutAsItIs(element, *cutter, view);
     *isVisible = bool(rest);
     return rest;
+}
+
+Owner<GRep> drawLinesInReach(const Element& element, const DBView& view) {
+    bool isVisible = true;
+    Owner<GRep> cut = makeGraphicsCutByView(&element, &view, &isVisible);
+    if (cut || !isVisible || !element.getGRep())
+        return cut;
+    return Owner<GRep>(static_cast<GRep*>(element.getGRep()->deepCopy().release()));
 }
 
 // ---- Plans ---------------------------------------------------------------------------------------------------------

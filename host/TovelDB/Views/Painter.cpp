@@ -1,6 +1,7 @@
 #include "TovelDB/Views/Painter.h"
 
 #include "Formex/CurveTools.h"
+#include "Formex/Cylinder.h"
 #include "Formex/Geometry.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GText.h"
@@ -13,6 +14,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/GStyleElem.h"
 #include "TovelDB/Views/PatternElem.h"
+#include "TovelDB/Views/SeenSide.h"
 #include "TovelDB/Views/StyleSettings.h"
 
 #include <algorithm>
@@ -109,17 +111,25 @@ void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
     for (int i = 0; i < solid.getNumFaces(); ++i) {
         const Face* face = solid.getFace(i);
         const bool isCut = CutFaceTags::contains(face->getTag());
-        if (!isCut && looksAway(*face, trf))
+        const auto* cylinder = asKindOf<Cylinder>(face->getSurface());
+        if (!isCut && !cylinder && looksAway(*face, trf))
             continue;
         start(isCut ? ViewPicture::Kind::Cut : ViewPicture::Kind::Face);
         if (face->isPlanar() && face->getNumLoops()) {
             const XYZ point = face->getLoop(0)->getUses()[0].start();
             setPlane(trf.mapPoint(point), trf.mapVector(face->getNormal(point)));
         }
+        std::vector<std::vector<XYZ>> outlines;
         for (int loop = 0; loop < face->getNumLoops(); ++loop) {
             m_points.clear();
             for (const EdgeUse& use : face->getLoop(loop)->getUses())
                 addCurve(*use.edge->convertToCrv(face));
+            outlines.push_back(std::move(m_points));
+        }
+        if (cylinder && !isCut)
+            outlines = getSeenSide(*face, *cylinder, outlines, trf.invert().mapVector(m_towardsEye));
+        for (std::vector<XYZ>& outline : outlines) {
+            m_points = std::move(outline);
             endOutline(trf);
         }
         if (isPiece && m_farthest > m_cut - 1e-6)
