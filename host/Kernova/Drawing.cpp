@@ -198,6 +198,10 @@ static Err setOuterPlanes(Drawing* drawing, ElementId categoryId, bool isPanel,
 
 Err Drawing::makePanel(const RefPlane* left, const RefPlane* right, const RefPlane* bottom, const RefPlane* top) {
     FamilyBase* family = getFamily(this);
+    if (family && family->isNew2010()) {
+        refuse(this, "This family is drawn by points. Begin a panel as a family of generic models, doors or windows.");
+        return Err_NotApplicable;
+    }
     const ElementId category = family ? family->getFamilyCategoryId() : ElementId();
     const bool isOpening = category == OST_Doors || category == OST_Windows;
     return setOuterPlanes(this, isOpening ? category : OST_CurtainWallPanels, true, {left, right, bottom, top});

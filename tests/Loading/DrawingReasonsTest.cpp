@@ -2,6 +2,7 @@
 // refused, not followed.
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Stepwell/BaseRailingSym.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "tests/Loading/Shop.h"
 
 #include <functional>
@@ -94,6 +95,12 @@ TEST_F(Shop, SaysWhyAFamilyCantBeDrawnSo) {
                                 {"There is no plane", [&](Drawing& to) { return !to.makeMullion(nullptr, nullptr); }},
                             });
     EXPECT_FALSE(desk.family->getFamilyTypeTable()->exists("No size"));
+
+    ADocument tile;
+    initStyleSettings(&tile, UnitSystem::Metric);
+    DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&tile, AString(), OST_CurtainWallPanels);
+    expectRefused(
+        tile, {{"drawn by points", [&](Drawing& to) { return !to.makePanel(nullptr, nullptr, nullptr, nullptr); }}});
 }
 
 }  // namespace
