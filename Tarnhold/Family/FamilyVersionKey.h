@@ -12,7 +12,7 @@ struct FamilyVersionKey {
         PlainNestedIndex = 1070,       // Nested graphics carry no coded element index
         LevelsAsPlanes = 1073,         // Levels are solved like reference planes
         OldDrawOrder = 1120,           // Flat families keep one draw order
-        TransformPretagging = 1197,    // Nested pretagged graphics follow the extra transform
+        TransformPretagging = 1197,    // Symbols on paper are mirrored with the type, not only their places
         UseAllPlanes = 1211,           // Planes that are no references count for the extents
         MirrorTexts = 1274,            // Texts are mirrored, and notes of nested instances shown
         RegenFlag1324 = 1324,          // Handed to the regeneration of types; no other use

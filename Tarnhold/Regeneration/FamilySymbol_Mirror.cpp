@@ -3,6 +3,7 @@
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Annora/TextNoteData.h"
 #include "Family/Family.h"
+#include "Family/FamilyVersionKey.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
@@ -97,7 +98,8 @@ void FamilySymbol::mirror() {
         mirrorNote(note, trf);
     for (TagNoteData* label : m_tagNoteData)
         mirrorNote(label, trf);
-    transformAll(m_pretaggingGNodes, trf);
+    if (family->hasBeenLoadedAfter(FamilyVersionKey::TransformPretagging))
+        transformAll(m_pretaggingGNodes, trf);
     for (XYZ& place : m_pretaggingTranslations)
         place = trf.mapPoint(place);
     for (Face* face : m_refFaces)

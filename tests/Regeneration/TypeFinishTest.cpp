@@ -153,6 +153,20 @@ TEST_F(TypeFinishTest, MirroredTypesAreTheirMastersSeenInAMirror) {
     EXPECT_TRUE(nested.m_relTrf.isEqual(Trf::translation({0, -2, 0})));
 }
 
+TEST_F(TypeFinishTest, SymbolsOfOldFamiliesMoveWithoutBeingMirrored) {
+    FamilySymbol* mirrored = addType(true, type->getId());
+    for (const int version : {1197, 1198}) {
+        table->setAppVersionAtLoadFam(version);
+        startRun();
+        args().appendPretagged(Owner<GNode>(new GLine({0, 1, 0}, {1, 1, 0})), {0, 5, 0}, FamElemVisibility(false));
+        finish(mirrored);
+        ASSERT_EQ(mirrored->getNumPretaggingGNodes(), 1);
+        EXPECT_EQ(mirrored->getPretaggingTranslation(0), XYZ(0, -5, 0));
+        const auto* line = asKindOf<GCurve>(mirrored->getPretaggingGNode(0)->getSubNode(0));
+        EXPECT_EQ(line->getEnd(0), XYZ(0, version == 1197 ? 1 : -1, 0)) << version;
+    }
+}
+
 // ---- What shows where ----------------------------------------------------------------------------------------------
 
 TEST_F(TypeFinishTest, MembersShowAtTheirLevelsOfDetail) {
