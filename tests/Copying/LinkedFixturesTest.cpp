@@ -17,6 +17,8 @@
 #include "TovelDB/Links/WatchElem.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Project/DesignOptionRules.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/GStyleElem.h"
@@ -44,6 +46,21 @@ TEST_F(LinkedFixturesTest, AreCopiedWhereTheyAre) {
         EXPECT_FALSE(ElementGroup::create(&doc, {copied->getId()}, "Lamps"));
     });
     EXPECT_EQ(count<Family>(), numFamilies + 1);
+}
+
+TEST_F(LinkedFixturesTest, BelongToTheOptionThatIsWorkedOn) {
+    const FamilySymbol* type = other.addWallFixture("Lamp", OST_LightingFixtures, {-0.1, 0.15, 0}, {0.3, 0.35, 0.5});
+    const FamilyInstance *first = other.placeIn(type, {4, 0, 3}, wall), *second = other.placeIn(type, {7, 0, 3}, wall);
+    addLink(kQuarterTurn);
+    const DesignOption* option = nullptr;
+    change([&] { option = draw(new DesignOptionSet(&doc, "Lights"))->addOption("Bright"); });
+    const auto copyInto = [&](ElementId active, const FamilyInstance* original) {
+        change([&] { EXPECT_EQ(DesignOptionMgr::getOrCreate(&doc)->setActiveOption(active), Err_Success); });
+        const FamilyInstance* copied = copy(original);
+        return copied ? copied->getDesignOptionId() : active;
+    };
+    EXPECT_EQ(copyInto(option->getId(), first), option->getId());
+    EXPECT_EQ(copyInto(DesignOptionMgr::kMainModel, second), ElementId());
 }
 
 // On every kind of host, turned and flipped in every way, they look like their originals.
