@@ -368,7 +368,8 @@ struct MemberCopies {
                     return member.second.isValid() && !copies.count(member.second);
                 });
             } else if (const MemberCell* cell = findCell(copy); cell && !copies.count(cell->getOwnerId())) {
-                if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
+                DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+                if (module && module->getHostIdOfInstance(copy) == cell->getOwnerId())
                     module->setHostId(copy, ElementId());
                 cutOff(copy);
             }
