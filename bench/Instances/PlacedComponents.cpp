@@ -1,4 +1,5 @@
 // Speed and memory targets of placed components: making, storing and reading them costs the same each, however many.
+#include "bench/Memory.h"
 #include "bench/Ratio.h"
 
 #include "CurveDrivers/SweptProfile.h"
@@ -26,8 +27,6 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "app/house/PlacementTool.h"
-
-#include <malloc.h>
 
 #include <filesystem>
 #include <string>
@@ -349,9 +348,9 @@ void bytesOfAnInstance(benchmark::State& state) {
     for (auto _ : state) {
         Project project;
         project.instances.reserve(kNumber);
-        const size_t before = mallinfo2().uordblks;
+        const size_t before = getAllocatedBytes();
         project.place(kNumber);
-        state.counters["ratio"] = double(mallinfo2().uordblks - before) / kNumber;
+        state.counters["ratio"] = double(getAllocatedBytes() - before) / kNumber;
     }
     state.counters["limit"] = 8192;
 }

@@ -15,10 +15,9 @@
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 #include "bench/Change.h"
+#include "bench/Memory.h"
 #include "bench/Ratio.h"
 #include "tests/support/BareFamily.h"
-
-#include <malloc.h>
 
 #include <cstdlib>
 
@@ -138,12 +137,12 @@ void MemoryOfTypes(benchmark::State& state) {
     const auto getBytesOfEach = [](int count) {
         Fence fence;
         fence.addThree();
-        const size_t before = mallinfo2().uordblks;
+        const size_t before = getAllocatedBytes();
         change(&fence.project, [&] {
             for (int i = 0; i < count; ++i)
                 fence.add(14 + 0.01 * i);
         });
-        return double(mallinfo2().uordblks - before) / count;
+        return double(getAllocatedBytes() - before) / count;
     };
     double few = 0, many = 0;
     for (auto _ : state) {
