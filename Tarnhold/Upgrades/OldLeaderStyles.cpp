@@ -6,6 +6,7 @@
 #include "Kernova/Dimensions/LeaderStyle.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
@@ -133,6 +134,17 @@ void dropRetiredArrow(Element& element) {
         element.addParamElementId(LEADER_ARROWHEAD, ElementId());
 }
 
+// In the document of a family they are its content like all else. Those of nested families stay with these.
+template <class Style>
+void giveToFamily(ADocument& doc) {
+    FamilyBase* family = doc.getOwnerFamilyBase();
+    if (!family)
+        return;
+    for (const Style* style : getAll<Style>(doc))
+        if (!style->isInAFamily())
+            addNewElementToFamily(&doc, family, style->getId());
+}
+
 }  // namespace
 
 static const Upgrade kRetiredArrows("upgradeLeaderStylesRemoveTickTypeNone", {238, 2}, [](ADocument& doc) {
@@ -157,6 +169,8 @@ static const Upgrade kRetiredArrows("upgradeLeaderStylesRemoveTickTypeNone", {23
         if (style->getTickType() == TickType::None)
             retired.append(style->getId());
     doc.deleteElementsAndChildren(retired);
+    giveToFamily<DimensionStyle>(doc);
+    giveToFamily<LeaderStyle>(doc);
 });
 
 // ---- Viewports -----------------------------------------------------------------------------------------------------

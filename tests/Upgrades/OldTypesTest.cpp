@@ -11,6 +11,7 @@
 #include "TovelDB/Views/Viewport.h"
 #include "TovelDB/Views/ViewportAttributes.h"
 #include "UpgradeRows.h"
+#include "tests/support/BareFamily.h"
 
 namespace {
 
@@ -159,6 +160,33 @@ TEST_F(OldTypes, OfDimensionsKeepAnArrowhead) {
                             EXPECT_EQ(get(opened, arrow)->getTickType(), TickType::Replacement);
                         }},
                    });
+}
+
+TEST(OldFamilyDocument, OwnsItsStylesOfDimensions) {
+    ADocument desk;
+    const Family* family = nullptr;
+    Element *dimensions = nullptr, *arrow = nullptr;
+    EXPECT_EQ(World::changeIn(&desk,
+                              [&] {
+                                  family = startBareFamily(&desk);
+                                  Drawing drawing(&desk);
+                                  const FamIdSetter ofNone(&desk, ElementId());
+                                  arrow = drawing.draw(new LeaderStyle(&desk, "Arrow"));
+                                  dimensions = drawing.draw(new DimensionStyle(&desk));
+                                  dimensions->addParamElementId(LEADER_ARROWHEAD, arrow->getId());
+                              }),
+              Err_Success);
+    ASSERT_FALSE(dimensions->isInAFamily());
+    OldDocument old(desk, 237);
+    const ADocument* opened = old.open();
+    EXPECT_TRUE(claimReport("No UnitsElem"));
+    ASSERT_TRUE(opened);
+    for (const Element* style : {dimensions, arrow}) {
+        ASSERT_TRUE(opened->getElement(style->getId()));
+        EXPECT_EQ(opened->getElement(style->getId())->getFamilyId(), family->getId());
+        EXPECT_TRUE(opened->getOwnerFamilyBase()->containsElementId(style->getId()));
+    }
+    old.expectDone();
 }
 
 TEST_F(OldTypes, GiveLabelsToViewports) {
