@@ -2,6 +2,7 @@
 #include "FamilyStandIns.h"
 #include "StandIns.h"
 
+#include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Transactions/ADocUndoAndFailureSwapper.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -98,6 +99,12 @@ TEST_F(TrialTest, DoesNotHideThatTheStepFailed) {
                   Err_Failure),
               0);
     EXPECT_EQ(numShown(), 1u);
+}
+
+TEST_F(TrialTest, AStepThatFailsWithoutAWordIsReportedWithItsElement) {
+    EXPECT_NE(run([] {}, Err_Failure), 0);
+    ASSERT_EQ(numShown(), 1u);
+    EXPECT_EQ(doc.getFailures()->getShown()[0].text.find(getShortDescriptiveName(element)), 0u);
 }
 
 class EmptyResolution : public FailureResolution {

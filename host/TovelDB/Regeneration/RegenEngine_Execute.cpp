@@ -3,6 +3,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Regeneration/ElementSteps.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
 #include "TovelDB/Regeneration/RegenEngine.h"
@@ -176,12 +177,14 @@ void RegenEngine::stepEnded(RegenNode& node, bool didNothing) {
     letWaitersGo(node);
 }
 
-void RegenEngine::reportFailure(const FailureDefinitionId& id, const RegenNode& node, const AString& reason) {
+void RegenEngine::reportFailure(const FailureDefinitionId& failure, const RegenNode& node, const AString& reason) {
     AString name;
     node.finished->appendStepName(&name);
-    Owner<FailureMessage> message(new FailureMessage(id));
+    Owner<FailureMessage> message(new FailureMessage(failure));
     message->setFailingElement(node.atom.getElementId());
-    message->setMessageStrings(name, AString::format("%d", node.atom.getElementId().getInt()), reason);
+    const ElementId id = node.atom.getElementId();
+    const AString element = getShortDescriptiveName(m_doc->getElement(id));
+    message->setMessageStrings(name, element + AString::format(" (%d)", id.getInt()), reason);
     m_doc->getFailures()->post(std::move(message));
 }
 
