@@ -28,6 +28,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/FindViews.h"
 #include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/VWall.h"
 
@@ -122,6 +123,9 @@ private:
         return {1, 0, 0};
     }
     XYZ refuse(const FamilyInstance& other) const {
+        const FamilySymbol* type = other.getMasterFamilySymbol();
+        if (!type || !type->getSymbolFamily())
+            return XYZ();  // lost from a damaged file: nothing tells what it was, and the end stays where it is
         Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::CannotChangeCategory));
         failure->setFailingElement(other.getId());
         failure->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(other.getId()));

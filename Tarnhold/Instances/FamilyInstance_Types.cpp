@@ -157,6 +157,7 @@ bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<Fam
     return mayChoose;
 }
 
+// None when no type fits: the instance stays as it is, and the user is told.
 ElementId FamilyInstance::adjustSymId(ElementId computedId, ADocument* doc, const Atom* atom) {
     FamilySymbol* type = getDocument()->getElementAs<FamilySymbol>(computedId);
     const Family* family = type ? type->getSymbolFamily() : nullptr;
@@ -168,8 +169,15 @@ ElementId FamilyInstance::adjustSymId(ElementId computedId, ADocument* doc, cons
         return computedId;
     // What is not in the document, or only stands in for something, gets no types made for it.
     ADocument* creationDoc = isTransient() || isDummy() ? nullptr : doc;
-    const ElementId id = type->getAppropriateSymbolId(refs, *m_pInstParams, isMirrored(),
-                                                      isFlippedAgainstCurtainHost(flippedY()), creationDoc, atom);
+    const bool mirrored = isMirrored(), againstHost = isFlippedAgainstCurtainHost(flippedY());
+    // A damaged family makes no other shape. What has one keeps it, so that its neighbours can still be changed.
+    const bool keepsShape = creationDoc && getGRep() &&
+                            !type->isAppropriate(refs, *m_pInstParams, mirrored, againstHost, true) &&
+                            family->isFamilyContentDocCorrupt();
+    const ElementId id = type->getAppropriateSymbolId(refs, *m_pInstParams, mirrored, againstHost,
+                                                      keepsShape ? nullptr : creationDoc, atom);
+    if (keepsShape && id == computedId)
+        return ElementId();
     if (DebugModes::FamilyInstanceTracing && id != computedId)
         FYI::fyiComment(AString::format("FamilyInstanceTracing: instance %d changed symbol from %d to %d",
                                         getId().getInt(), computedId.getInt(), id.getInt()));

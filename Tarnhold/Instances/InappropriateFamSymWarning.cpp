@@ -105,6 +105,11 @@ const RegisterFailureDefinition kNotFitting =
         .addResolutionType(FailureResolutionType::Custom, {"ID_FAMILY_NEWTYPE", 33314},
                            &CloneAndTailorFamily::s_GetARunTimeClass);
 
+constexpr FailureDefinitionId kShapeOfDamagedFamily{"17009D4E-1A47-4033-9A69-D2636493F0CD"};
+const RegisterFailureDefinition kKeepsShape = FailureDefinition::createFailureDefinition(
+    kShapeOfDamagedFamily, FailureSeverity::Warning, {"String_Family_CannotRegenerateCorruptFamily", 6234}, A_SOURCE,
+    __LINE__);
+
 }  // namespace
 
 int InappropriateFamSymWarning::internalCompare(const PostedWarning* other) const {
@@ -114,7 +119,16 @@ int InappropriateFamSymWarning::internalCompare(const PostedWarning* other) cons
     return (m_instId > warning->m_instId) - (m_instId < warning->m_instId);
 }
 
-FailureMessage* InappropriateFamSymWarning::createBasicFailureMessage(const ControlledConstDocAccess&, bool) const {
+FailureMessage* InappropriateFamSymWarning::createBasicFailureMessage(const ControlledConstDocAccess& doc, bool) const {
+    const auto* instance = doc->getElementAs<FamilyInstance>(m_instId);
+    const FamilySymbol* type = instance ? instance->getMasterFamilySymbol() : nullptr;
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (family && family->isFamilyContentDocCorrupt()) {
+        auto* damaged = new FailureMessage(kShapeOfDamagedFamily);
+        damaged->setMessageString(type->getFullName());
+        damaged->setRefsToShow(m_instId);
+        return damaged;
+    }
     Owner<FailureMessage> message(new FailureMessage(FamilyFailures::FamilyNotFitHostShape));
     message->setRefsToShow(m_instId);
     message->addResolution(FailureResolutionType::Custom, new CloneAndTailorFamily(m_instId));

@@ -1,19 +1,25 @@
 // Projects whose files have lost elements: what is left can be seen and worked on.
+#include "Ostrel/ReportSinks.h"
 #include "TovelDB/Files/SqlDatabase.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/VWall.h"
+#include "tests/FramingEnds/FramedHall.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/Loading/Shop.h"
 
 namespace {
 
-DocumentFile::OpenResult openWithout(ADocument& doc, ElementId id) {
+DocumentFile::OpenResult openWithout(ADocument& doc, const std::string& lost) {
     const TempFile file;
     EXPECT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
-    SqlDatabase(file.path, SqlDatabase::OpenExisting)
-        .exec(("DELETE FROM elements WHERE document = 0 AND id = " + std::to_string(id.getInt())).c_str());
+    SqlDatabase(file.path, SqlDatabase::OpenExisting).exec(("DELETE FROM elements WHERE " + lost).c_str());
     DocumentFile::OpenResult opened = DocumentFile::open(file.path);
     EXPECT_TRUE(opened.document) << opened.message;
+    return opened;
+}
+DocumentFile::OpenResult openWithout(ADocument& doc, ElementId id) {
+    DocumentFile::OpenResult opened = openWithout(doc, "document = 0 AND id = " + std::to_string(id.getInt()));
     EXPECT_EQ(opened.leftOut.size(), 1u);
     return opened;
 }
@@ -54,6 +60,51 @@ TEST_F(DamagedBuildingTest, WallsMoveThoughOneHasLostItsLevel) {
                                   }),
                   Err_Success)
             << opened.document->getFailures()->getRefusal();
+}
+
+struct DamagedHallTest : FramedHall {
+    FamilyInstance* healthy = drawLine({0, 0, 8}, {10, 0, 8});
+    FamilySymbol* const sound = type;
+    DamagedHallTest() { type = BeamFamily{.width = 0.7, .name = "Lost"}.load(&project); }
+
+    // Twice, since a reason that is known is not told again.
+    static void expectMoves(ADocument* doc, ElementId id, size_t numReasons) {
+        ASSERT_TRUE(doc->getElement(id));
+        for (const bool again : {false, true}) {
+            doc->getFailures()->clearShown();
+            EXPECT_EQ(World::changeIn(doc,
+                                      [&] {
+                                          Drawing::move(doc->getElement(id), {0, -0.5, 0});
+                                      }),
+                      Err_Success)
+                << doc->getFailures()->getRefusal();
+            EXPECT_EQ(doc->getFailures()->getShown().size(), again ? 0 : numReasons);
+        }
+    }
+};
+
+TEST_F(DamagedHallTest, WhatIsJoinedToBeamsOfALostFamilyMoves) {
+    FamilyInstance* lost = drawLine({10, 0, 8}, {20, 0, 8});
+    type = sound;
+    FamilyInstance* brace = drawLine({15, 0, 8}, {15, 5, 2}, StructuralType::Brace);
+    join();
+    const Owner<ADocument> doc = openWithout(project, lost->getMasterFamilySymbol()->getSymbolFamilyId()).document;
+    expectMoves(doc.get(), brace->getId(), 0);
+    ReportSinks::clear();  // what is lost is missed
+}
+
+TEST_F(DamagedHallTest, BeamsKeepTheirShapeWhenTheirFamilyIsDamaged) {
+    const FamilyInstance* lost = drawLine({5, 0, 8}, {5, 9, 8});
+    join();
+    const double volume = volumeOf(lost);
+    const Owner<ADocument> doc = openWithout(project, "document = 2").document;
+    expectMoves(doc.get(), healthy->getId(), 1);
+    const auto* kept = doc->getElementAs<FamilyInstance>(lost->getId());
+    EXPECT_NEAR(volumeOf(kept), volume, 1e-9);
+    EXPECT_EQ(doc->getDocWarnings()->getWarnings().size(), 1u);
+    BeamFamily{.width = 0.7, .name = "Lost"}.load(doc.get());
+    EXPECT_NEAR(volumeOf(kept), volume + 0.7, 1e-9);
+    EXPECT_EQ(doc->getDocWarnings()->getWarnings().size(), 0u);
 }
 
 }  // namespace
