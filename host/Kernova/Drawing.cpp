@@ -31,6 +31,7 @@
 #include "TovelDB/Views/DBViewType.h"
 #include "Trussel/BeamSystem.h"
 #include "Trussel/Truss.h"
+#include "Wallix/HostObj.h"
 
 // ---- What can't be done -------------------------------------------------------------------------------------------
 
@@ -175,7 +176,7 @@ Err Drawing::addType(const AString& name, const kvo::Map<ElementId, ParamStorage
     return err;
 }
 
-// The planes take the place of whatever else the components attach to.
+// The planes take the place of whatever else the components attach to. The wall in which doors are drawn goes.
 static Err setOuterPlanes(Drawing* drawing, ElementId categoryId, bool isPanel,
                           const std::vector<const RefPlane*>& planes) {
     DLLAccess_Tarnhold* module = getModule(drawing);
@@ -190,7 +191,10 @@ static Err setOuterPlanes(Drawing* drawing, ElementId categoryId, bool isPanel,
     kvo::Set<ElementId> former;
     module->getDummyRefIds(drawing->paper, family->getId(), &former);
     for (const ElementId id : former)
-        module->removeDummyRefId(drawing->paper, id, family->getId());
+        if (drawing->paper->getElementAs<HostObj>(id))
+            drawing->paper->deleteElementAndChildren(id);
+        else
+            module->removeDummyRefId(drawing->paper, id, family->getId());
     for (const RefPlane* plane : planes)
         module->addDummyRefId(drawing->paper, plane->getId(), family->getId());
     return Err_Success;

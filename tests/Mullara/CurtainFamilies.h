@@ -6,14 +6,15 @@
 struct CurtainFamilies {
     // Drawn 2 by 2, in the middle of its planes.
     static FamilySymbol* loadPanel(ADocument* project, const char* name, ElementId category, double thickness) {
-        return loadDrawnFamily(project, name, OST_GenericModel, [&](ADocument* drawn) {
-            Drawing drawing(drawn);
-            drawn->getOwnerFamilyBase()->setFamilyCategoryId(category);
-            const RefPlane* planes[] = {drawing.addPlane(0, -1), drawing.addPlane(0, 1), drawing.addPlane(2, 0),
-                                        drawing.addPlane(2, 2)};
-            drawBetween(drawing, {-1, 0, 0}, {1, 0, 2}, thickness, {planes[0], planes[1], planes[2], planes[3]});
-            EXPECT_EQ(drawing.makePanel(planes[0], planes[1], planes[2], planes[3]), Err_Success);
-        });
+        const bool isOpening = category != OST_CurtainWallPanels;
+        return loadDrawnFamily(
+            project, name, isOpening ? category : ElementId(OST_GenericModel), [&](ADocument* drawn) {
+                Drawing drawing(drawn);
+                const RefPlane* planes[] = {drawing.addPlane(0, -1), drawing.addPlane(0, 1), drawing.addPlane(2, 0),
+                                            drawing.addPlane(2, 2)};
+                drawBetween(drawing, {-1, 0, 0}, {1, 0, 2}, thickness, {planes[0], planes[1], planes[2], planes[3]});
+                EXPECT_EQ(drawing.makePanel(planes[0], planes[1], planes[2], planes[3]), Err_Success);
+            });
     }
     // It reaches as far to both sides of its line as the span says.
     static FamilySymbol* loadMullion(ADocument* project, const char* name, std::pair<double, double> span,
