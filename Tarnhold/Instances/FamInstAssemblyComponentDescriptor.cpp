@@ -440,7 +440,7 @@ public:
     using AssemblyHelper::AssemblyHelper;
 
     bool canBeComponentOfAssembly_(ElementId) const override {
-        return !DLLAccess_Mullara::getInstance().isGridHeldPanel(getElement());
+        return !DLLAccess_Mullara::getInstance().isGridMember(getElement());
     }
     Owner<AssemblyComponentDescriptor> createAssemblyComponentDescriptor_() const override {
         const auto* instance = asKindOf<const FamilyInstance>(getElement());

@@ -197,6 +197,8 @@ bool DLLAccess_Mullara::shouldSuppressMullionTrf(const Element* mullion, const M
 
 // ---- Who belongs to a grid ----------------------------------------------------------------------------------------
 
+bool DLLAccess_Mullara::isGridMember(const Element* instance) const { return findPlace(instance); }
+
 bool DLLAccess_Mullara::isGridHeldPanel(const Element* instance) const {
     const GridPlace* place = findPlace(instance);
     return place && place->isCell();

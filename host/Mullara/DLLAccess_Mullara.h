@@ -50,6 +50,7 @@ public:
     bool shouldSuppressMullionTrf(const Element* mullion, const MovePickPredicate& moved) const;
 
     // ---- Who belongs to a grid
+    bool isGridMember(const Element* instance) const;  // a panel or a mullion
     bool isGridHeldPanel(const Element* instance) const;
     bool isControlledByCurtainGrid(
         const Element* instance) const;                         // it is locked, and has the type that the grid gives

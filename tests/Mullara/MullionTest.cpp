@@ -1,5 +1,6 @@
 // Mullions stand on the border of a grid and on its lines, and panels begin beside those of the border.
 #include "Formex/CurveLoop.h"
+#include "Kitwise/Assembly.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/DetailrepHelper.h"
@@ -83,6 +84,12 @@ TEST_F(MullionTest, TheyTakeTheirLineAlong) {
     EXPECT_NEAR(line->getDistance(), 3.5, 1e-9);
     change([&] { EXPECT_NE(transformElements(&doc, both, Trf::translation({0, 0, 9})), Err_Success); });
     EXPECT_NEAR(line->getDistance(), 3.5, 1e-9);
+}
+
+TEST_F(MullionTest, NoMemberOfAGridJoinsAnAssembly) {
+    for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+        if (const auto* member = doc.getElementAs<FamilyInstance>(id); member->getHostId() == front->getId())
+            EXPECT_FALSE(Assembly::canBeMember(&doc, id)) << member->getCategoryId().getInt();
 }
 
 // Until the type names another one.
