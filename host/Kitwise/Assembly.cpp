@@ -200,10 +200,12 @@ Err Assembly::finishOrGetParents(Arr<Atom>* parents) {
     if (!parents)
         getDocument()->postAfterExecutionCallback(new FindTypeCallback(getId()), nullptr);
     else
-        for (ElementId id : m_memberIds)
+        for (ElementId id : m_memberIds) {
+            parents->append(Atom(AtomType::AssemblyMatch, id));
             if (Element* member = getDocument()->getElement(id))
                 if (const Owner<AssemblyHelper> helper = AssemblyHelper::createHelper(member))
                     helper->getAssemblyComponentDescriptorParents_(parents);
+        }
     return Element::finishOrGetParents(parents);
 }
 

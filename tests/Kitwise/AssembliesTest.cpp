@@ -2,7 +2,9 @@
 #include "Formex/Plane.h"
 #include "Kitwise/Assembly.h"
 #include "Ostrel/ObjectText.h"
+#include "TovelDB/Assemblies/AssemblyComponentDescriptor.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Instances/FurnishedProject.h"
 
@@ -97,6 +99,16 @@ TEST_F(AssembliesTest, GoWithTheirLastMemberAndLeaveOthersAlone) {
                           if (const Element* member = in.getElement(id))
                               EXPECT_EQ(member->getAssemblyInstanceId().isValid(), !isGone);
                   });
+}
+
+// As the upgrade of older documents does.
+TEST_F(AssembliesTest, AreComparedAnewWhenTheDataOfAMemberAreTouched) {
+    change([&] {
+        OwnerArr<AssemblyComponentDescriptor> outdated;
+        doc.getElementAs<AssemblyType>(dining->getTypeId())->setMembers(outdated);
+        doc.getElement(*dining->getMemberIds().begin())->markAtomTouched(AtomType::AssemblyMatch);
+    });
+    EXPECT_EQ(dining->getType()->getMembers().size(), 3);
 }
 
 }  // namespace
