@@ -103,4 +103,16 @@ TEST_F(BarsTest, FollowTheirFamilyWhenItIsTakenOutAndEdited) {
     EXPECT_FALSE(doc.getElement(bar->getId())) << "it goes with its family";
 }
 
+TEST_F(BarsTest, AShapeTakesItsFamilyAlong) {
+    family.draw(7, false);
+    change([&] { EXPECT_EQ(load(family.path), Err_Success); });
+    const RebarShape* shape = RebarShape::find(&doc, "Hook");
+    ASSERT_TRUE(shape);
+    const ElementId id = shape->getId(), familyId = shape->getShapeFamilyId();
+    changeAndBack([&] { doc.deleteElementsAndChildren(kvo::Set<ElementId>{id}); },
+                  [&](const ADocument& in, bool isGone) { EXPECT_EQ(!in.getElement(familyId), isGone); });
+    change([&] { EXPECT_EQ(load(family.path), Err_Success); });
+    EXPECT_TRUE(RebarShape::find(&doc, "Hook"));
+}
+
 }  // namespace

@@ -143,7 +143,8 @@ bool FamilyBase::atomAffectsSymbol(const Atom& atom) const {
 void FamilyBase::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                     DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     Element::addDeletionParents(args, parents, dependencies, referenced);
-    if ((isInPlace() || isAdHoc()) && m_ownerSymbolId.getInt() >= 0)
+    const bool isLoadedShape = isRebarShape() && getDocument() && getDocument()->getOwnerFamilyId() != getId();
+    if ((isInPlace() || isAdHoc() || isLoadedShape) && m_ownerSymbolId.getInt() >= 0)
         parents->insert(m_ownerSymbolId);
     if (referenced && m_oFamilyDocument)  // their copies live in the family's own document
         for (const auto& [original, copy] : m_oFamilyDocument->getBig2SmallMap())
