@@ -74,6 +74,7 @@ private:
     Arr<Change> findChanges() const;  // by which the members come to be as the grid and the host's type want them
     struct Seat;
     bool getSeat(const GridPlace& place, Seat* seat) const;
+    Trf getFrameForWalls() const;
     bool areWallsInPlace() const;
     void layWalls();
 

@@ -62,17 +62,28 @@ Err CGDriver::fillCellWithWall(const GridPlace& place, const HostObjAttr* wallTy
     if (!wall)
         return Err_Failure;
     wall->setHeightAboveLevel(seat.aboveLevel);
+    wall->setFlipped(m_grid.isFlipped());
     wall->setHostPanelInfo(Owner<HostPanelInfo>(new HostPanelInfo(panelId, getHost()->getId())));
     addDetermStepsToRegen(wall, doc, nullptr);
     preTouchElement();
     if (m_wallIds.empty())
-        m_frameOfWalls = m_grid.getFrame();
+        m_frameOfWalls = getFrameForWalls();
     m_wallIds[panelId] = wall->getId();
     doc->getElement(panelId)->markAtomTouched(AtomType::Finish);
     return Err_Success;
 }
 
+// Its Y axis leads to the outside, as the front has it: walls turn over with that.
+Trf CGDriver::getFrameForWalls() const {
+    Trf frame = m_grid.getFrame();
+    if (m_grid.isFlipped())
+        frame.setVec(1, -frame.getY());
+    return frame;
+}
+
 bool CGDriver::areWallsInPlace() const {
+    if (!m_wallIds.empty() && getFrameForWalls().det() * m_frameOfWalls.det() < 0)
+        return false;
     for (const auto& [lines, panelId] : m_memberIds[GridPlace::Cell]) {
         const auto* wall = getHost()->getDocument()->getElementAs<VWall>(getWallInCell(panelId));
         Seat seat;
@@ -86,8 +97,8 @@ bool CGDriver::areWallsInPlace() const {
 void CGDriver::layWalls() {
     ADocument* doc = getHost()->getDocument();
     preTouchElement();
-    const Trf motion = m_grid.getFrame() * m_frameOfWalls.invert();
-    m_frameOfWalls = m_grid.getFrame();
+    const Trf motion = getFrameForWalls() * m_frameOfWalls.invert();
+    m_frameOfWalls = getFrameForWalls();
     const kvo::Map<GridPlace::Lines, ElementId> panels = m_memberIds[GridPlace::Cell];
     for (const auto& [lines, panelId] : panels) {
         auto* wall = doc->getElementAs<VWall>(getWallInCell(panelId));

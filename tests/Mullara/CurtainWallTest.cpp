@@ -114,6 +114,15 @@ TEST_F(CurtainWallTest, AWallCanFillACell) {
     EXPECT_NEAR(volumeOfAll(getWall()), 6.0, 1e-9);
     EXPECT_EQ(change([&] { move(front, {0, 7, 0}); }), Err_Success);
     EXPECT_TRUE(vecAlmostEqual(getWall()->getCurve()->getEnd(0), {10, 12, 0}, 1e-9));
+    // Its outside is that of the front.
+    for (const bool isMirrored : {true, false}) {
+        EXPECT_EQ(change([&] { mirrorElements(&doc, {front->getId()}, Plane(XYZ(1, 0, 0), XYZ())); }), Err_Success);
+        EXPECT_TRUE(vecAlmostEqual(getWall()->getCurve()->getEnd(0), {isMirrored ? -10.0 : 10.0, 12, 0}, 1e-9));
+        EXPECT_EQ(getWall()->isFlipped_(), isMirrored);
+        EXPECT_EQ(change([&] { front->flip_(&doc); }), Err_Success);
+        EXPECT_EQ(getWall()->isFlipped_(), !isMirrored);
+        EXPECT_EQ(change([&] { front->flip_(&doc); }), Err_Success);
+    }
     EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(wallId)}); }), Err_Success);
     EXPECT_EQ(getVolumes(front), (std::vector<double>{1.2, 1.2, 1.2, 2, 2, 2})) << "the panel is back";
     EXPECT_EQ(panels->getListedIds().size(), 6);
