@@ -24,7 +24,7 @@
 #include <cmath>
 #include <numbers>
 
-static constexpr ResourceId kRadius("IDS_RADIUS", 116), s_width("IDS_WIDTH", 10132), s_length("IDS_LENGTH", 343);
+static constexpr ResourceId kRadius("IDS_RADIUS", 116), kWidth("IDS_WIDTH", 10132), kLength("IDS_LENGTH", 343);
 
 const HeadFamily kLevelHead{
     {"IDR_BINARYFILE_LEVELHEADUPGRADE", 9801}, {"String_Family_Levelheadupgrade", 6067}, {kRadius}};
@@ -35,7 +35,7 @@ const HeadFamily kLevelHeadWithoutBubble{
 const HeadFamily kGridHeadWithoutBubble{
     {"IDR_BINARYFILE_GRIDHEADUPGRADENOBUBBLE", 9804}, {"String_Family_Gridheadupgradenobubble", 6070}, {}};
 const HeadFamily kSectionTail{
-    {"IDR_BINARYFILE_SECTIONTAILUPGRADE", 9805}, {"String_Family_Sectiontailupgrade", 6072}, {s_width, s_length}};
+    {"IDR_BINARYFILE_SECTIONTAILUPGRADE", 9805}, {"String_Family_Sectiontailupgrade", 6072}, {kWidth, kLength}};
 
 const ElevationMarkFamily kSquareElevationMark{
     {{"IDR_BINARYFILE_ELEVATIONTAGSQUARE", 10131}, {"String_Family_SquareElevationUpgrade", 6328}, {}},
@@ -100,8 +100,8 @@ struct HeadDrawing : Drawing {
     }
     void addTail() {
         const double width = kInch / 4, length = kInch / 2;
-        const ElementId widthId = addParameter(AString::loadStr(s_width), width);
-        const ElementId lengthId = addParameter(AString::loadStr(s_length), length);
+        const ElementId widthId = addParameter(AString::loadStr(kWidth), width);
+        const ElementId lengthId = addParameter(AString::loadStr(kLength), length);
         VarSketch* bar = addSketch(sheet, {{0, 0, 0}, {length, 0, 0}, {length, width, 0}, {0, width, 0}});
         addDimension(level, bar->getCurveElem(0), {0, 1, 0}, bar, true);
         addDimension(upright, bar->getCurveElem(3), {1, 0, 0}, bar, true);
