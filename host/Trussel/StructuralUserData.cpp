@@ -59,9 +59,7 @@ bool FramingUserData::isTrussMember(const FamilyInstance* instance, bool* isHeld
 
 void FramingUserData::getTrussMemberIds(const FamilyInstance* instance, kvo::Set<ElementId>& ids) const {
     if (const MemberOwner* truss = findTruss(instance, nullptr))
-        for (const auto& [place, id] : truss->getMembers())
-            if (id.isValid())
-                ids.insert(id);
+        ids.insert(truss->getId());
 }
 
 // ---- The cut ------------------------------------------------------------------------------------------------------

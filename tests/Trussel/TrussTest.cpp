@@ -1,8 +1,10 @@
 // A truss whose family draws two chords and three posts between them.
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Positioning/InsertionCurveSteps.h"
 #include "Regeneration/FamSymParExecData.h"
 #include "Regeneration/FamilySymbolFailures.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
@@ -74,6 +76,19 @@ TEST_F(TrussTest, PostsReachFromChordToChord) {
             ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, family.path, nullptr, nullptr),
             Err_Success);
     });
+}
+
+TEST_F(TrussTest, MembersAreComputedAfterTheTrussThatTheyBelongTo) {
+    build();
+    const FamilyInstance* loose = draw(new GLine({0, 20, 10}, {12, 20, 10}));
+    const auto getParents = [&](ElementId member) {
+        Arr<Atom> parents;
+        ComputeInsertionCurveRegenStep(member).getAllOrderOnlyParents(&project, &parents);
+        return parents;
+    };
+    for (const auto& [tag, member] : truss->getMembers())
+        EXPECT_EQ(getParents(member), Arr<Atom>{Atom(AtomType::TrussMember, truss->getId())});
+    EXPECT_TRUE(getParents(loose->getId()).empty());
 }
 
 TEST_F(TrussTest, ATrussFollowsItsColumnsAndEndsAtThem) {
