@@ -107,7 +107,7 @@ StructuralInstanceUsage::Enum getAllowedUsage(const FamilyInstance* instance, St
     switch (instance->getStructType()) {
         case StructuralType::Beam:
             return (usage >= Usage::Rank3 && usage <= Usage::Other) || usage == Usage::Dominant ||
-                           (usage == Usage::TrussBeam && instance->isTrussMember())
+                           usage == Usage::Unset || (usage == Usage::TrussBeam && instance->isTrussMember())
                        ? usage
                        : Usage::Other;
         case StructuralType::Brace:

@@ -543,6 +543,14 @@ TEST_F(InstanceTest, FramingRanksAboveItsSupports) {
     EXPECT_EQ(determineUsage(&doc, beam), Usage::Other);
     change([&] { beam->setStructUsage(Usage::Undefined); });
     EXPECT_EQ(beam->getStructUsage(), Usage::Other) << "only dummies may be undefined";
+
+    // What beams can't be is stored as something else; to unset the usage of a real one changes nothing.
+    const int written[][2] = {{Usage::Rank4, Usage::Rank4}, {Usage::Unset, Usage::Rank4}, {Usage::Brace, Usage::Other}};
+    for (const auto& [value, stored] : written) {
+        const IntegerParameterValue usage(value);
+        change([&] { EXPECT_EQ(beam->setParameterValue(INSTANCE_STRUCT_USAGE_PARAM, &usage), Err_Success); });
+        EXPECT_EQ(beam->getStructUsage(), stored) << value;
+    }
 }
 
 }  // namespace
