@@ -11,6 +11,7 @@
 #include "FramingEnds/StructSetbackFamRef.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
+#include "JoinCleanup/JoinRecords.h"
 #include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/DbgWarn.h"
@@ -103,6 +104,8 @@ public:
         : m_inst(inst), m_driver(driver), m_end(end) {}
 
     void visit(ElementId other) {
+        if (passesBelow(other))
+            return;
         EndSetback result;
         if (m_driver.computeSetback(&m_inst, m_end, other, &result.solid, &result.stick) == Err_NotFound)
             result = m_driver.computeSetback(&m_inst, m_end, other);
@@ -156,6 +159,12 @@ public:
 private:
     const FamilyInstance* getInstance(ElementId id) const {
         return m_inst.getDocument()->getElementAs<FamilyInstance>(id);
+    }
+    // A wall that was made lower stays joined, but cuts no concrete above it.
+    bool passesBelow(ElementId id) const {
+        const auto* wall = m_inst.getDocument()->getElementAs<VWall>(id);
+        return wall && m_inst.structMaterial() == StructuralMaterialType::Concrete &&
+               !doVerticalRangesOverlap(&m_inst, wall);
     }
     bool isOfOtherTruss(ElementId id) const {
         const FamilyInstance* other = m_inst.isTrussMember() ? getInstance(id) : nullptr;

@@ -200,9 +200,12 @@ private:
     }
     void addWalls() {
         for (const ElementId neighbor : m_neighbors)
-            if (docOf(m_member).getElementAs<VWall>(neighbor))
+            if (docOf(m_member).getElementAs<VWall>(neighbor)) {
                 for (const int type : {AtomType::TypeInUse, AtomType::Curve, AtomType::JoinWidth})
                     add(type, neighbor);
+                if (isConcrete(m_member))
+                    addParam(neighbor, WALL_USER_HEIGHT_PARAM);  // it may pass below
+            }
     }
     void addReferencedByEnd() {
         const ElementId referenced = m_driver ? getReferencedByEnd(*m_driver, m_end) : ElementId();

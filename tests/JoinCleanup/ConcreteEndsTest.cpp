@@ -494,15 +494,15 @@ TEST_F(ConcreteEndsTest, SlopingBeamsLeaveNoCrumbs) {
     expectNoRoomShared(beams);
 }
 
-// What is below the top of the wall ends at its side, what is above lies on it.
+// What is below the top of the wall ends at its side, what is above lies on it. In the end it passes below them.
 TEST_F(ConcreteEndsTest, BeamsOnBothSidesOfAWallRestOnIt) {
     const ElementId wall = drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1);
     drawBeam({0, 0, 0}, {20, 0, 0});
     drawBeam({0, 10, 0}, {-20, 10, 0});
     expectJoined({39, 39});
-    for (const double height : {4, 3}) {
+    for (const double height : {4, 3, 2}) {
         change([&] { EXPECT_EQ(project.getElementAs<VWall>(wall)->setHeight(height), Err_Success); });
-        const double volume = height == 4 ? 40 : 41;
+        const double volume = height == 3 ? 41 : 40;
         expectVolumes(&project, beams, {volume, volume}, "lower");
         expectJoined({volume, volume});
     }
