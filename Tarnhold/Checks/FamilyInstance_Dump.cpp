@@ -6,6 +6,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
@@ -63,8 +64,11 @@ void dumpGridPlace(const FamilyInstance& instance, ADumpContext& out) {
     } else if (!isCurtainPanel(&instance)) {
         return;
     } else if (place) {
+        const auto getLine = [&](GridDirection::Enum direction) {
+            return DLLAccess_Mullara::getInstance().getLineId(*place, instance.getDocument(), direction).getInt();
+        };
         out.printf("Driver id = %d; Gridlines : isConstV=0 -> %d, isConstV=1 -> %d\n", place->hostId.getInt(),
-                   place->lines.first, place->lines.second);
+                   getLine(GridDirection::Upright), getLine(GridDirection::Level));
     } else {
         A_WARN("Unexpected fam ref type for a curtain panel");
     }

@@ -4,6 +4,8 @@
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/ADumpContext.h"
+#include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -285,6 +287,10 @@ TEST_F(CurtainWallTest, TheEdgesOfPanelsLeadToWhatIsThere) {
     }
     EXPECT_EQ(found[0], 2);
     EXPECT_EQ(found[1], 2);
+
+    getMember(front, GridPlace::Cell, {GridLineTag::FirstDrawn, GridLineTag::Bottom})->dumpElem(dbgOut(), true);
+    const std::string lines = "isConstV=0 -> " + std::to_string(lineId.getInt()) + ", isConstV=1 -> -1";
+    EXPECT_NE(std::string(ReportSinks::getDumpText().c_str()).find(lines), std::string::npos);
 }
 
 // What the wall is otherwise: with a solid that can be cut, or without.
