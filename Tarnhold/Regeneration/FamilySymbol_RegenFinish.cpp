@@ -183,9 +183,15 @@ void FamSymFinish::takeParams() {
 
 void FamSymFinish::takeMoveRestrictions() {
     if (m_args.m_moveRestrictions) {
+        const int numBefore = m_type.m_pMoveRestrictions->numRows();
         m_args.m_moveRestrictions->computeBasis(m_type.m_pMoveRestrictions.get());
-        if (m_type.canRecomputeMoveRestrictions())
+        if (m_type.canRecomputeMoveRestrictions()) {
             m_type.m_oFamMoveRestrictions = std::move(m_args.m_moveRestrictions);
+            // What its content is not tied to any more does not hold the instance back.
+            if (m_type.m_pMoveRestrictions->numRows() != numBefore)
+                m_type.getDocument()->getRegenStepRepository()->touchAtomsDeferred(
+                    {Atom(AtomType::TypeOrigin, m_type.getId())});
+        }
     }
     std::swap(m_type.m_flippedGeomRefHandlesSet, m_args.m_flippedHandles);
 }

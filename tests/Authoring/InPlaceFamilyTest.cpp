@@ -169,14 +169,14 @@ TEST_F(ShelfOnAWall, IsCopiedAloneAndStandsByItself) {
     IdMap copies;
     change([&] {
         ASSERT_EQ(copyElementsInPlace(&doc, nullptr, {shelf->getId()}, &copies), Err_Success);
-        transformElements(&doc, {copies.at(shelf->getId())}, Trf::translation({5, 0, 0}));
+        transformElements(&doc, {copies.at(shelf->getId())}, Trf::translation({5, 3, 0}));
     });
     const Element* second = doc.getElement(copies.at(shelf->getId()));
-    expectDepth(second, 0.25, 1.25);
+    expectDepth(second, 3.25, 4.25);
     EXPECT_NEAR(boxOf(second).getMin().x, 7, 1e-9);
     change([&] { move(along, {0, 1, 0}); });
     expectDepth(shelf, 1.25, 2.25);
-    expectDepth(second, 0.25, 1.25);
+    expectDepth(second, 3.25, 4.25);
 }
 
 TEST_F(ShelfOnAWall, StaysWhereItIsWhenItsWallGoes) {
