@@ -182,7 +182,8 @@ void placeALargeType(benchmark::State& state) {
         grep->attachSubNode(std::move(solid));
         grep->keepBBox();  // as at the end of a regeneration
     }
-    GInstance::setFindGRep([](const ADocument*, ElementId, const DBView*) { return kDrawn; });
+    const GInstance::FindGRep former =
+        GInstance::setFindGRep([](const ADocument*, ElementId, const DBView*) { return kDrawn; });
     auto place = [](const GRep* type) {
         return [type] {
             kDrawn = type;
@@ -196,7 +197,7 @@ void placeALargeType(benchmark::State& state) {
         };
     };
     reportRatio(state, 1.5, place(&s_large), place(&s_small));
-    GInstance::setFindGRep(nullptr);
+    GInstance::setFindGRep(former);
 }
 BENCHMARK(placeALargeType)->Iterations(3);
 }  // namespace

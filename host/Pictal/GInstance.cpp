@@ -5,6 +5,8 @@
 #include "Ostrel/Kvo.h"
 #include "Pictal/GInstanceWalk.h"
 
+#include <utility>
+
 #define A_SOURCE "Graphics\\GInstance"
 
 namespace {
@@ -25,7 +27,7 @@ namespace {
 GInstance::FindGRep s_findGRep = nullptr;
 }
 
-void GInstance::setFindGRep(FindGRep function) { s_findGRep = function; }
+GInstance::FindGRep GInstance::setFindGRep(FindGRep function) { return std::exchange(s_findGRep, function); }
 
 GInstance::GInstance(const GInstance& other) : GNode(other), m_info(other.m_info), m_marker(other.m_marker) {
     if (other.m_ownGRep) {

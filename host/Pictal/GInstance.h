@@ -26,9 +26,9 @@ public:
     void embedViewSpecificSymbolGRep(Owner<GRep> grep) { m_ownGRep = std::move(grep); }
     void setMarker(int marker) { m_marker = marker; }
 
-    // Who knows the elements says how to find the graphics of a type. The view may be null.
+    // Who knows the elements says how to find the graphics of a type. The view may be null. Answers who did it before.
     using FindGRep = const GRep* (*)(const ADocument* doc, ElementId symbol, const DBView* view);
-    static void setFindGRep(FindGRep function);
+    static FindGRep setFindGRep(FindGRep function);
 
     // GNode
     int getNodeType() const override { return GNodeType::GInstance; }
