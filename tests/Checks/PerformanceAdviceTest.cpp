@@ -35,6 +35,10 @@ struct PerformanceAdviceTest : Shop {
         return found;
     }
     using Sets = std::vector<kvo::Set<ElementId>>;
+    FamilyInstance* drawBeam(const FamilySymbol* type, const XYZ& from, const XYZ& to) {
+        return Drawing(&project).draw(
+            FamilyInstance::create(&project, new GLine(from, to), type->getId(), StructuralType::Beam));
+    }
 };
 
 }  // namespace
@@ -72,11 +76,8 @@ TEST_F(PerformanceAdviceTest, PostsAboveEachOtherAndShorterBeamsAreNoDuplicates)
         for (int i = 0; i < 3; ++i)
             levels[i] = Drawing(&project).addLevel(10 + 10 * i);
     });
-    const auto draw = [&](const XYZ& from, const XYZ& to) {
-        return Drawing(&project).draw(
-            FamilyInstance::create(&project, new GLine(from, to), beam->getId(), StructuralType::Beam));
-    };
-    const FamilyInstance* beams[3] = {};
+    const auto draw = [&](const XYZ& from, const XYZ& to) { return drawBeam(beam, from, to); };
+    const FamilyInstance* beams[2] = {};
     change([&] {
         Drawing drawing(&project);
         for (int storey = 0; storey < 2; ++storey)
@@ -88,6 +89,31 @@ TEST_F(PerformanceAdviceTest, PostsAboveEachOtherAndShorterBeamsAreNoDuplicates)
     EXPECT_EQ(advise(), Sets{});
     change([&] { beams[1] = draw({40, 9, 2}, {50, 9, 2}); });
     EXPECT_EQ(advise(), (Sets{{beams[0]->getId(), beams[1]->getId()}}));
+}
+
+// Unless their flange then looks the other way.
+TEST_F(PerformanceAdviceTest, BeamsDrawnFromEitherEndAreDuplicates) {
+    const BeamFamily plain;
+    const BeamFamily angle{
+        .section = {{-0.2, 0, 0}, {0.2, 0, 0}, {0.2, 0.1, 0}, {-0.1, 0.1, 0}, {-0.1, 0.5, 0}, {-0.2, 0.5, 0}},
+        .name = "angle"};
+    for (const bool isPlain : {true, false}) {
+        const FamilySymbol* type = (isPlain ? plain : angle).load(&project);
+        const FamilyInstance* beams[3] = {};
+        change([&] {
+            beams[0] = drawBeam(type, {40, 9, 2}, {50, 12, 4});
+            beams[1] = drawBeam(type, {50, 12, 4}, {40, 9, 2});
+        });
+        EXPECT_EQ(advise(), isPlain ? (Sets{{beams[0]->getId(), beams[1]->getId()}}) : Sets{});
+        change([&] { beams[2] = drawBeam(type, {40, 9, 2}, {50, 12, 4}); });
+        EXPECT_EQ(advise(), isPlain ? (Sets{{beams[0]->getId(), beams[1]->getId(), beams[2]->getId()}})
+                                    : (Sets{{beams[0]->getId(), beams[2]->getId()}}));
+        change([&] {
+            for (const FamilyInstance* beam : beams)
+                project.deleteElementAndChildren(beam->getId());
+        });
+        change([&] { drawBeam(type, {60, 9, 2}, {60, 12, 2}); });  // the type is in use
+    }
 }
 
 TEST_F(PerformanceAdviceTest, WhatFamiliesCarryWithoutNeed) {

@@ -1,8 +1,11 @@
 #include "TovelDB/Project/PerformanceAdviser.h"
 
+#include "Formex/Geometry.h"
+#include "Formex/SolidQueries.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Search/ElementFilter.h"
 #include "TovelDB/Transactions/ElemsOverlapWarning.h"
 #include "TovelDB/Transactions/PostedWarningElem.h"
@@ -40,10 +43,16 @@ void PerformanceAdviser::postWarning(const FailureMessage& message) {
 
 namespace {
 
-constexpr double kStepsInAFoot = 1e5;
-
-// Type, view, design option, and the transform in small steps.
+// Type, view, design option, and the room that an instance takes up, in small steps. What takes up none has a
+// transform.
 using Place = std::array<long long, 15>;
+
+// The limits between steps lie where no fraction of a foot does: the same length comes out as the same step, though it
+// was computed otherwise.
+long long toSteps(double length) {
+    constexpr double kStepsInAFoot = 1e5, kShift = 0.3;
+    return std::llround(length * kStepsInAFoot + kShift);
+}
 
 // False for what is no instance in the document itself.
 bool findPlace(const ADocument* doc, const Element* element, Place* place) {
@@ -54,25 +63,42 @@ bool findPlace(const ADocument* doc, const Element* element, Place* place) {
     *place = {element->getTypeId().getInt(), element->getOwnerDBViewId().getInt(),
               element->getDesignOptionId().getInt()};
     int next = 3;
-    for (const XYZ& part : {trf.getOrigin(), trf.getX(), trf.getY(), trf.getZ()})
+    const auto add = [&](const XYZ& part) {
         for (int axis = 0; axis < 3; ++axis)
-            (*place)[next++] = std::llround(part.data()[axis] * kStepsInAFoot);
+            (*place)[next++] = toSteps(part.data()[axis]);
+    };
+    if (Outline box; element->getBBox(&box))
+        for (const XYZ& corner : {box.getMin(), box.getMax()})
+            add(corner);
+    else
+        for (const XYZ& part : {trf.getOrigin(), trf.getX(), trf.getY(), trf.getZ()})
+            add(part);
     return true;
 }
 
-// The room that an instance takes up, in the same steps. Columns above each other and beams of several lengths have one
-// transform: their levels and ends say how far they reach.
-using Room = std::array<long long, 6>;
-
-Room findRoom(const Element* element) {
-    Room room = {};
-    Outline box;
-    if (element->getBBox(&box))
-        for (int axis = 0; axis < 3; ++axis) {
-            room[axis] = std::llround(box.getMin().data()[axis] * kStepsInAFoot);
-            room[axis + 3] = std::llround(box.getMax().data()[axis] * kStepsInAFoot);
-        }
-    return room;
+// Of two in one place: whether they lie the same way, or have a shape to which it makes no difference. A beam may have
+// been drawn from either end.
+bool fillTheSameRoom(const Element* a, const Element* b) {
+    constexpr double kTolerance = 1e-5;
+    Trf frames[2];
+    a->getInstanceTrf(&frames[0]);
+    b->getInstanceTrf(&frames[1]);
+    if (frames[0].isEqual(frames[1], kTolerance))
+        return true;
+    OwnerArr<ElemGeometry> solids[2];
+    ElemGeometry::makeElemGeometries(a, &solids[0]);
+    ElemGeometry::makeElemGeometries(b, &solids[1]);
+    const auto isIn = [&](const ElemGeometry* solid, const OwnerArr<ElemGeometry>& others) {
+        const Owner<Geometry> own = solid->makeModelGeometry();
+        return own && std::any_of(others.begin(), others.end(), [&](const ElemGeometry* candidate) {
+                   const Owner<Geometry> other = candidate->makeModelGeometry();
+                   bool differ = true;
+                   return other && !compareGeometries(*own, *other, kTolerance, &differ) && !differ;
+               });
+    };
+    return !solids[0].empty() && solids[0].size() == solids[1].size() &&
+           std::all_of(solids[0].begin(), solids[0].end(),
+                       [&](const ElemGeometry* solid) { return isIn(solid, solids[1]); });
 }
 
 // Finds instances of one type that stand in the same place. Places are long: of most a short number is enough.
@@ -89,19 +115,28 @@ public:
     }
     std::vector<kvo::Set<ElementId>> find(const ADocument* doc) {
         std::sort(m_numbers.begin(), m_numbers.end());
-        std::map<std::pair<Place, Room>, kvo::Set<ElementId>> together;
+        std::map<Place, std::vector<kvo::Set<ElementId>>> together;
         for (std::size_t i = 0; i < m_numbers.size(); ++i) {
             const auto isLike = [&](std::size_t other) {
                 return other < m_numbers.size() && m_numbers[other].first == m_numbers[i].first;
             };
+            const Element* element = doc->getElement(m_numbers[i].second);
             Place place;
-            if ((isLike(i - 1) || isLike(i + 1)) && findPlace(doc, doc->getElement(m_numbers[i].second), &place))
-                together[{place, findRoom(doc->getElement(m_numbers[i].second))}].insert(m_numbers[i].second);
+            if ((!isLike(i - 1) && !isLike(i + 1)) || !findPlace(doc, element, &place))
+                continue;
+            std::vector<kvo::Set<ElementId>>& there = together[place];
+            const auto same = std::find_if(there.begin(), there.end(), [&](const kvo::Set<ElementId>& ids) {
+                return fillTheSameRoom(doc->getElement(*ids.begin()), element);
+            });
+            if (same == there.end())
+                there.push_back({element->getId()});
+            else
+                same->insert(element->getId());
         }
         std::vector<kvo::Set<ElementId>> duplicates;
-        for (const auto& [place, ids] : together)
-            if (ids.size() > 1)
-                duplicates.push_back(ids);
+        for (const auto& [place, there] : together)
+            std::copy_if(there.begin(), there.end(), std::back_inserter(duplicates),
+                         [](const kvo::Set<ElementId>& ids) { return ids.size() > 1; });
         return duplicates;
     }
 
