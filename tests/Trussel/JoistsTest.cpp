@@ -1,4 +1,5 @@
 // A floor of joists between girders, drawn, changed and taken apart as one thing.
+#include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Pictal/GLine.h"
@@ -99,6 +100,23 @@ TEST_F(JoistsTest, JoistsKeepToAGirderThatIsHigherThanTheirLevel) {
     expectSlope(project);
     change([&] { markAllAtomsTouched(&project); });
     expectSlope(project);
+}
+
+// Once, with all that it follows.
+TEST_F(JoistsTest, AJoistThatWasLetGoIsMovedWithoutItsFloor) {
+    const ElementId id = joist(1);
+    change([&] { lockElement(&project, id, false); });
+    const auto expectAt = [&](const XYZ& expected, const auto& work) {
+        change([&] { EXPECT_EQ(work(), Err_Success); });
+        const XYZ start = project.getElement(id)->getCurveDriver()->getStart();
+        EXPECT_TRUE(vecAlmostEqual(start, expected)) << start.x << ' ' << start.y << ' ' << start.z;
+    };
+    expectAt({5.5, 0, 10}, [&] { return transformElements(&project, {id}, Trf::translation({0.5, 0, 0})); });
+    expectAt({6, 0, 11}, [&] {
+        return transformElements(&project, {id, level->getId()}, Trf::translation({0.5, 0, 1}));
+    });
+    expectAt({4, 0, 11}, [&] { return mirrorElements(&project, {id}, Plane({1, 0, 0}, {5, 0, 0})); });
+    EXPECT_EQ(describe(&project, floor), "2.00:2.75 4.00:2.75 8.00:2.75 ");
 }
 
 TEST_F(JoistsTest, JoistsComeAndGoWithTheirPlaces) {
