@@ -15,6 +15,7 @@
 #include "Kernova/Datums/GroupMembership.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
+#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
@@ -28,6 +29,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -81,6 +83,13 @@ void keepTurnOfTerminal(FamilyInstance* instance, const XYZ& axis, double angle,
         return;
     instance->preTouch();
     data->setAngleForAirTernimal(data->getAngleForAirTernimal() + sense * angle);
+}
+
+// What is pinned down stays where it is, and so does a wall in the cell of a front that stays.
+bool isMirroredWith(const Element* host, const kvo::Set<ElementId>& ids) {
+    const auto* wall = asKindOf<const HostObj>(host);
+    return host && ids.contains(host->getId()) && !isHeldInPlace(*host) &&
+           (!wall || !wall->isHostPanel_() || ids.contains(DLLAccess_Mullara::getInstance().getPanelCarrierId(wall)));
 }
 
 // The angle that is meant, within half a turn of the middle.
@@ -423,7 +432,7 @@ Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& i
         normal = (normal - vecDot(normal, placement) * placement).unit();
     mirrored.setMirrorTrf(plane->getOrigin(), normal);
 
-    const bool isHostMirrored = m_instance->getHostId().isValid() && ids.contains(m_instance->getHostId());
+    const bool isHostMirrored = isMirroredWith(m_instance->getDocument()->getElement(m_instance->getHostId()), ids);
     if (isInHost) {
         if (!m_instance->isElementGroupMember(true) && !isHostMirrored) {
             refuse(*m_instance, FamilyFailures::CantMirrorInstWoHost);

@@ -44,6 +44,7 @@ public:
 
     // ---- Walls that fill a cell in the stead of its panel (WallsInCells.cpp) --------------------------------------
     ElementId getWallInCell(ElementId panelId) const;  // -1 when there is none
+    Arr<ElementId> getWallsInCells() const;
     // Null for the type of the wall that is there: the panel shows again. Fails when the cell has no room.
     Err fillCellWithWall(const GridPlace& place, const HostObjAttr* wallType);
 

@@ -28,6 +28,13 @@ ElementId CGDriver::getWallInCell(ElementId panelId) const {
     return id ? *id : ElementId();
 }
 
+Arr<ElementId> CGDriver::getWallsInCells() const {
+    Arr<ElementId> ids;
+    for (const auto& [panelId, wallId] : m_wallIds)
+        ids.push_back(wallId);
+    return ids;
+}
+
 bool CGDriver::getSeat(const GridPlace& place, Seat* seat) const {
     Trf placement;
     double width = 0.0;

@@ -7,6 +7,8 @@
 #include "Formex/Solids.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/InsertableInst.h"
+#include "Mullara/CGDriver.h"
 #include "Mullara/GridMemberPasteHelper.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
@@ -17,7 +19,10 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -232,6 +237,24 @@ Err VWall::move(const double* vector, Arr<Atom>* atoms) {
 }
 
 namespace {
+
+// Doors and windows go along in any case. In a mirror they must also be turned over: by themselves when they were
+// selected, else here.
+Err mirrorInserts(const VWall& wall, const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) {
+    ADocument* doc = wall.getDocument();
+    for (const ElementId id : wall.findInserts()) {
+        auto* insert = doc->getElementAs<InsertableInst>(id);
+        const auto* type = insert ? doc->getElementAs<ElementType>(insert->getTypeId()) : nullptr;
+        const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+        if (!family || family->isWorkPlaneBased() || insert->getHostId2Cut() != wall.getId() ||
+            (ids.contains(id) && !isHeldInPlace(*insert)))
+            continue;
+        if (const Err err = insert->getMoveHelper()->mirror(plane, ids, atoms))
+            return err;
+    }
+    return Err_Success;
+}
+
 class WallMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
@@ -239,6 +262,22 @@ public:
     // In the cell of a curtain grid it follows that.
     bool canMovePickImpl(const Pick&) const override {
         return !static_cast<const VWall*>(getElement())->isHostPanel_();
+    }
+
+    Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
+        const auto* wall = static_cast<const VWall*>(getElement());
+        Arr<const VWall*> turned{wall};
+        Arr<ElementId> all = ids;
+        all.push_back(wall->getId());
+        if (const CGDriver* grid = wall->getCGDriverByTag_(0))
+            for (const ElementId id : grid->getWallsInCells()) {
+                turned.push_back(wall->getDocument()->getElementAs<VWall>(id));
+                all.push_back(id);
+            }
+        for (const VWall* each : turned)
+            if (const Err err = each ? mirrorInserts(*each, plane, all, atoms) : Err_Success)
+                return err;
+        return MoveHelper::mirror(plane, ids, atoms);
     }
 
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {

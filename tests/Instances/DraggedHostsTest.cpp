@@ -9,6 +9,7 @@
 #include "Pictal/GArc.h"
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Wallix/WallOpening.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -139,6 +140,29 @@ TEST_F(DraggedHostsTest, HostsAreMirrored) {
             EXPECT_LT(vecDist(thing->getTrf().getZ(), mirror.mapVector(before.getZ())), 1e-9);
             ASSERT_TRUE(doc.getTransactions().undo());
         }
+}
+
+// Doors look out of their walls, in a mirror too: selected, not selected or pinned down.
+TEST_F(DraggedHostsTest, DoorsAreMirroredWithTheirWalls) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.3)); });
+    const FamilyInstance* door =
+        placeIn(addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2}), {3, 0, 0}, wall);
+    const bool looksAlongY = door->flippedY() != door->getTrf().getY().y > 0;
+    for (const bool isPinned : {true, false})
+        for (const kvo::Set<ElementId>& ids : {kvo::Set<ElementId>{wall->getId()}, {wall->getId(), door->getId()}}) {
+            change([&] { lockElement(&doc, door->getId(), isPinned); });
+            EXPECT_EQ(change([&] { mirrorElements(&doc, ids, Plane({1, 0, 0}, {9, 0, 0})); }), Err_Success);
+            expectAt(door, {15, 0, 0});
+            EXPECT_EQ(door->flippedY() != door->getTrf().getY().y > 0, looksAlongY) << isPinned << ids.size();
+            ASSERT_TRUE(doc.getTransactions().undo());
+        }
+    change([&] { lockElement(&doc, wall->getId(), true); });
+    EXPECT_NE(change([&] {
+                  mirrorElements(&doc, {wall->getId(), door->getId()}, Plane({1, 0, 0}, {9, 0, 0}));
+              }),
+              Err_Success);
+    EXPECT_EQ(door->flippedY() != door->getTrf().getY().y > 0, looksAlongY);
 }
 
 // A lamp at the left front corner of a desk, which is flipped.

@@ -222,19 +222,22 @@ TEST_F(CurtainWallTest, ACopyHasLinesPanelsAndWallsOfItsOwn) {
     EXPECT_TRUE(vecAlmostEqual(panel->getTrf().getOrigin(), {12, 25, 0}, 1e-9));
 }
 
-TEST_F(CurtainWallTest, ItsDoorsArePanels) {
+// For walls, 2.5 wide.
+FamilySymbol* loadDoor(ADocument* doc) {
     const TempFile file;
     const AString path = (file.folder + "/Door").c_str();
-    {
-        ADocument family;
-        World::changeIn(&family, [&] {
-            initStyleSettings(&family, UnitSystem::Metric);
-            InsertFamily drawn(&family, OST_Doors, 3, 7, 0, 0.2);
-            drawn.addType("Narrow", {{drawn.width, ParamStorage(2.5)}});
-        });
-        EXPECT_EQ(DocumentFile::saveAs(&family, path), Err_Success);
-    }
-    const FamilySymbol* door = loadFamily(&doc, path);
+    ADocument family;
+    World::changeIn(&family, [&] {
+        initStyleSettings(&family, UnitSystem::Metric);
+        InsertFamily drawn(&family, OST_Doors, 3, 5, 0, 0.2);
+        drawn.addType("Narrow", {{drawn.width, ParamStorage(2.5)}});
+    });
+    EXPECT_EQ(DocumentFile::saveAs(&family, path), Err_Success);
+    return loadFamily(doc, path);
+}
+
+TEST_F(CurtainWallTest, ItsDoorsArePanels) {
+    const FamilySymbol* door = loadDoor(&doc);
     ASSERT_TRUE(door);
     FamilyInstance* panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
     ASSERT_TRUE(panel);
@@ -255,6 +258,35 @@ TEST_F(CurtainWallTest, ItsDoorsArePanels) {
     change([&] { placed->changeHost(front->getId(), 3); });
     EXPECT_TRUE(claimReport("An insert keeps its host: it can't stand in what it was given"));
     EXPECT_EQ(placed->getHostId(), brick->getId());
+}
+
+// The wall stays in its cell unless the front is mirrored, and so does its door.
+TEST_F(CurtainWallTest, ADoorInACellIsMirroredWithTheFront) {
+    const FamilySymbol* type = loadDoor(&doc);
+    FamilyInstance *panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom}),
+                   *door = nullptr;
+    ElementId wallId;
+    change([&] {
+        lockElement(&doc, panel->getId(), false);
+        const auto* brick = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));
+        EXPECT_EQ(panel->changeTypeIdInternal(brick->getId(), &wallId, true), Err_Success);
+    });
+    change([&] { door = asKindOf<FamilyInstance>(Drawing::place(type, {13, 5, 0}, doc.getElement(wallId))); });
+    ASSERT_TRUE(door);
+    const ElementId id = door->getId(), frontId = front->getId();
+    const struct {
+        kvo::Set<ElementId> selected;
+        bool isMirrored;
+    } cases[] = {{{id}, false}, {{id, wallId}, false}, {{frontId}, true}, {{frontId, wallId, id}, true}};
+    for (const auto& [selected, isMirrored] : cases) {
+        const Err err = change([&] { mirrorElements(&doc, selected, Plane(XYZ(1, 0, 0), XYZ())); });
+        EXPECT_EQ(err == Err_Success, isMirrored) << selected.size();
+        const auto* found = doc.getElementAs<FamilyInstance>(id);
+        EXPECT_TRUE(vecAlmostEqual(found->getTrf().getOrigin(), {isMirrored ? -13.0 : 13.0, 5, 0}, 1e-9));
+        EXPECT_EQ(found->flippedY(), found->getTrf().getY().y < 0) << "it looks out";
+        if (isMirrored)
+            doc.getTransactions().undo();
+    }
 }
 
 // An edge of a panel stands for the line there, or for the end of the wall.
