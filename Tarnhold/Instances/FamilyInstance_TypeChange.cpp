@@ -12,6 +12,7 @@
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/FamilyParamSetUtil.h"
+#include "Positioning/GeomPositioningCell.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -232,6 +233,8 @@ void FamilyInstance::addInstParamIdsToMatch(Arr<ElementId>* ids) const {
                 ids->append(id);
     if (m_pConnectorManager)
         m_pConnectorManager->getAdditionalParamsToMatch(ids);
+    if (const auto* positioning = getCells().getUniqueCell<GeomPositioningCell>())
+        positioning->listParams(ids);  // the next beam lies beside its line as this one does
 }
 
 bool FamilyInstance::paramNeedsRegenToUpdateOtherParams(ElementId paramId) const {

@@ -1,6 +1,10 @@
 // Beams lie beside their line as their justification says.
 #include "Ostrel/ReportSinks.h"
+#include "Parameters/FamilyParamSetUtil.h"
 #include "Pictal/GArc.h"
+#include "TovelDB/Project/SIMPrep.h"
+#include "TovelDB/Project/SymbolIdMgr.h"
+#include "Types/FamilySymbol.h"
 #include "tests/Positioning/FramingWorld.h"
 
 #include <numbers>
@@ -80,6 +84,22 @@ TEST_F(JustificationTest, AnArchIsJustifiedToItsArc) {
     expectBox(read, {0, 0, 2}, {10.5, 10.5, 3}, "changed after opening");
     while (claimReport("Bending wrong ref plane"))  // planes along the arch are none any more
         continue;
+}
+
+// What the user draws next is to lie as the beam that was chosen for it.
+TEST_F(JustificationTest, ABeamMadeLikeAnotherOneIsJustifiedAsThatIs) {
+    const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(10, 0, 10)));
+    set(beam, Z_JUSTIFICATION, ZJustification::Bottom);
+    set(beam, Y_OFFSET_VALUE, 0.3);
+    Owner<SIMPrep> preparation;
+    type->getCreateInstanceCommand(&project, beam, nullptr, &preparation);
+    FamilyInstance* next = draw(new GLine(XYZ(0, 0, 20), XYZ(10, 0, 20)));
+    change([&] {
+        SymbolIdMgr* defaults = getSymbolIdMgrForWrite(&project);
+        preparation->setSIMDef(defaults);
+        EXPECT_EQ(copyParams(&project, defaults->getParamSet(getParamSetKeyForFamInst(next)), next), Err_Success);
+    });
+    expectBox(next, {0, 0.05, 20}, {10, 0.55, 21}, "the next one");
 }
 
 }  // namespace
