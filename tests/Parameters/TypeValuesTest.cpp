@@ -199,6 +199,35 @@ TEST_F(TypeValuesTest, WhatAFamilyShowsCanBeLeftOutOfSomeTypes) {
     expectSound("nothing but the box");
 }
 
+// A cabinet's height does not say how high a stool is that stands there now.
+TEST_F(TypeValuesTest, APartOfAnotherFamilyFollowsOnlyWhatItHas) {
+    Desk desk;
+    FamilyDraft stool;
+    stool.change([&] {
+        stool.addBox(stool.addLength("Width", 1), stool.addLength("Depth", 1), stool.addLength("Rise", 2, true));
+    });
+    desk.addSize("A", 2);
+    stool.addType("A");
+    FamilyDraft room;
+    ASSERT_EQ(load(&room.doc, desk.doc, "Desk"), Err_Success);
+    ASSERT_EQ(load(&room.doc, stool.doc, "Stool"), Err_Success);
+    ElementId height;
+    room.change([&] { height = room.addLength("Clear height", 5); });
+    FamilyInstance* part = room.nest(findType(room.doc, "Desk:A"), "Height", height);
+    EXPECT_NEAR(read(part, "Height"), 5, 1e-9);
+    const auto become = [&](const char* type) {
+        room.change([&] {
+            EXPECT_EQ(part->changeTypeIdInternal(findType(room.doc, type)->getId(), nullptr, true), Err_Success);
+        });
+    };
+    become("Stool:A");
+    EXPECT_FALSE(PEP::isBoundAny(part));
+    room.change([&] { room.family->setValue(height, ParamStorage(7.0)); });
+    EXPECT_NEAR(read(part, "Rise"), 2, 1e-9);
+    become("Desk:A");
+    EXPECT_NEAR(read(part, "Height"), 3, 1e-9);
+}
+
 // C is locked 2 from A and 2 from B, which are as far apart as Width says: 4. The family itself refuses 6.
 TEST_F(TypeValuesTest, ATypeThatBreaksALockIsTold) {
     Desk desk(4);

@@ -6,6 +6,9 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamSymDepObj.h"
 #include "TovelDB/Families/FamSymRegenData.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Parameters/ParamValues.h"
 
 FamElemVisibility FamilyHelper::getFamElemVisibility() const { return FamElemVisibility(); }
 void FamilyHelper::addFamSymGStepParentAtoms(const FamilyParams*, Arr<Atom>*) const {}
@@ -13,4 +16,13 @@ Owner<FamSymRegenData> FamilyHelper::createFamSymRegenData(FamSymRegenArgs*) con
 OwnerArr<FamSymDepObj> FamilyHelper::getFamSymDepObjs() const { return OwnerArr<FamSymDepObj>(); }
 bool FamilyHelper::isNonBendableViewSpecific(const Element* element) {
     return element && element->isElementViewSpecific();
+}
+
+// Where the type follows a parameter as well, the next type may have them again.
+void FamilyHelper::onPossibleListParamChange(Element* element, bool) {
+    if (PEP::isBoundSymbol(element))
+        return;
+    for (ElementId propId : PEP::listParametrizedPropIds(element))
+        if (ParamStorage value; getParamValue(element, propId, &value) == Err_NotFound)
+            PEP::bindProp(element, propId, ElementId());
 }

@@ -106,8 +106,8 @@ public:
     static void adjustVisibilityForBending(const GeometryBender*, FamElemVisibility*) {}
 
     // ---- For all elements ----------------------------------------------------------------------------------------
-    // After the parameters that an element lists may have changed.
-    static void onPossibleListParamChange(Element*, bool) {}
+    // After the parameters that an element lists may have changed: what it has no more follows nothing from now on.
+    static void onPossibleListParamChange(Element* element, bool);
     // View-specific elements, such as detail lines, do not bend with a type.
     static bool isNonBendableViewSpecific(const Element* element);
 };
