@@ -7,6 +7,7 @@
 #include "Kernova/Sketches/Sketch.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "Types/FamilySymbol.h"
 #include "Upgrades/AllOfClass.h"
@@ -60,6 +61,10 @@ static const Upgrade kInstanceFlags("RemoveTypeParamsFromInstances", 1216, [](Fa
         instance.getInstanceParams(), [&](ElementId id) { return !family->getDefaultParams()->isInstanceParam(id); });
     if (!ofType.empty())
         deleteParams(instance.getInstanceParamsForWrite(), ofType);
+});
+
+static const Upgrade kVainBindings("UpgradeRemoveIrrelevantParametrizedProps", 1214, [](FamilyInstance& instance) {
+    FamilyHelper::onPossibleListParamChange(&instance, false);
 });
 
 // The faces of a family that can be dragged are the same for all its components.

@@ -7,6 +7,7 @@
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
 #include "TovelDB/Views/DBView.h"
@@ -138,6 +139,13 @@ TEST_F(OldInstances, AreMendedWhereTheyStand) {
              [&](const ADocument& opened) { EXPECT_FALSE(get(opened, head)); }},
             {"UpgradeFamInstVisibilityIfTypeIsWrong", [&] { desk->setVisibility(FamElemVisibility(false)); },
              [&](const ADocument& opened) { EXPECT_TRUE(get(opened, desk)->getVisibility().isUndefined()); }},
+            {"UpgradeRemoveIrrelevantParametrizedProps",
+             [&] {
+                 auto* bindings = new ParametrizedPropsCell;
+                 bindings->m_bindings[FURNITURE_HEIGHT] = FURNITURE_WIDTH;
+                 desk->addCell(bindings);
+             },
+             [&](const ADocument& opened) { EXPECT_FALSE(PEP::isBoundAny(get(opened, desk))); }},
         });
 }
 
