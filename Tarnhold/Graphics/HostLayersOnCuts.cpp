@@ -6,6 +6,7 @@
 #include "Formex/FaceTools.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/DBView.h"
@@ -30,6 +31,9 @@ Owner<FillPatternPlacerBase> createCutPatternPlacer(const HostObj& host, const E
 }
 
 namespace {
+
+// For walls that are drawn in their place, once their types have layers.
+DebugModes::DebugMode s_layersOfInPlaceWalls("InPlaceWallCompoundStructure", DebugModeCategory::Behavior, "");
 
 struct LayeredSideFace {
     const Face* sideFace;  // beyond an edge of the cut
