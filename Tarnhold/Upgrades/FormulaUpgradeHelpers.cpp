@@ -1,4 +1,5 @@
-// Types and components keep formulas, which the host brings up to date by these helpers.
+// Types and components keep formulas, and types of tags formats, which the host brings up to date by these helpers.
+#include "Annora/TextNoteData.h"
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Parameters/FamilyFormulaUpgrade.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -22,9 +23,26 @@ public:
     }
 };
 
+class FamilySymbolFormatOptionsUpgradeHelper : public FormatOptionsUpgradeHelper {
+public:
+    using FormatOptionsUpgradeHelper::FormatOptionsUpgradeHelper;
+    void upgradeFormatOptions(ADocument* doc, const Upgrader& upgrader) override {
+        auto* type = static_cast<FamilySymbol*>(getElement());
+        for (TagNoteData* label : type->getTagNotes()) {
+            Arr<ParamFormatting> formatting = label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
+            if (!upgradeFormats(doc, upgrader, &formatting))
+                continue;
+            type->preTouch();
+            label->setParamFormattingArr(formatting);
+        }
+    }
+};
+
 using Slot = ExpressionUpgradeHelper::FactorySlot;
 const HelperImpl::HelperFactory<FamilySymbolExpressionUpgradeHelper, Slot> kOfTypes(FamilySymbol::s_GetARunTimeClass());
 const HelperImpl::HelperFactory<FamilyInstanceExpressionUpgradeHelper, Slot> kOfInstances(
     FamilyInstance::s_GetARunTimeClass());
+const HelperImpl::HelperFactory<FamilySymbolFormatOptionsUpgradeHelper, FormatOptionsUpgradeHelper::FactorySlot>
+    kOfTagTypes(FamilySymbol::s_GetARunTimeClass());
 
 }  // namespace

@@ -83,7 +83,7 @@ void TagFormatting::getParamValueForTag(AString* value, const ControlledConstDoc
         *value = static_cast<const DatumPlane*>(element)->getDatumName();  // heads name their plane
     else if (read && getErrFromParameterValue(read) == Err_Success)  // an id means an element beside the tagged one
         definition->formatString(read->isElementId() ? element->getDocument() : doc.getDocument(), read->asStorage(),
-                                 value);
+                                 value, part.m_format);
 }
 
 Err TagFormatting::formatTagText(const ControlledConstDocAccess& doc, const HostOrLinkElementId& tagged,

@@ -3,6 +3,8 @@
 
 #include "Annora/TextNote.h"
 #include "Ostrel/Arr.h"
+#include "TovelDB/Files/FormatOptionsUpgradeHelper.h"
+#include "TovelDB/Parameters/AUnits.h"
 
 // How one parameter stands in the text.
 struct ParamFormatting {
@@ -11,6 +13,7 @@ public:
     ElementId m_paramId;
     AString m_prefix;
     AString m_suffix;
+    FormatOptions m_format;  // of a number
 
     void getFormattedStringForParam(const AString& value, AString* text) const {  // adds to the text
         *text += m_prefix + value + m_suffix;
@@ -18,6 +21,9 @@ public:
 };
 
 void getFormattedParamIds(const Arr<ParamFormatting>& formatting, Arr<ElementId>* ids);  // in their order, each once
+// False when all formats stay as they were.
+bool upgradeFormats(ADocument* doc, const FormatOptionsUpgradeHelper::Upgrader& upgrader,
+                    Arr<ParamFormatting>* formatting);
 
 class TagNote : public TextNote {
     A_CLASS(TagNote)

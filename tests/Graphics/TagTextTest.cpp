@@ -5,6 +5,7 @@
 #include "FamilyProject.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Views/DBView.h"
 
 namespace {
@@ -38,6 +39,16 @@ TEST_F(TagTextTest, ATagShowsTheValuesOfItsElement) {
     EXPECT_EQ(text, "b = 1200 mm");
     EXPECT_EQ(module->formatTagText(&doc, tagged, tagType->getId(), FURNITURE_HEIGHT, SameParams(), &text),
               Err_NotFound);
+
+    // Formats of older documents are brought up to date, and a document keeps them.
+    change([&] {
+        upgradeAllFormatOptions(&doc, [](const ADocument*, const ParamDef* definition, FormatOptions* format, bool) {
+            if (definition && definition->getParamId() == FURNITURE_WIDTH)
+                *format = FormatOptions(1, false);
+        });
+    });
+    EXPECT_EQ(module->getTagTextForIndependentTag(tag), "b = 1200");
+    EXPECT_EQ(module->getTagTextForIndependentTag(reopen()->getElementAs<IndependentTag>(tag->getId())), "b = 1200");
 }
 
 TEST_F(TagTextTest, ATagIsMovedAndItsLeaderStaysAtTheElement) {
