@@ -11,6 +11,7 @@
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Dimensions/GeomRefExpr.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
+#include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/DbgWarn.h"
@@ -299,8 +300,7 @@ bool Family::allowSkeletonReference(const GeomRef& ref) const {
         return false;
     const int stepId = element->getGeomGeneratorIdFromId(ref.getGeomTag());
     const GeomStep* step = stepId >= 0 ? element->getGeomSteps().findGStep(stepId) : nullptr;
-    const ARuntimeClass* opening = ARuntimeClass::findClassByPersistentName("ComplexOpeningGStep");
-    return step && !(opening && step->isKindOf(opening));
+    return step && !isComplexOpeningTypeOfGStep(step);
 }
 
 bool Family::findEquivalentSketchRef(const GeomRef& ref, const XYZ& direction, GeomRef* equivalent,

@@ -26,6 +26,7 @@
 #include "Ostrel/APICallDepthManager.h"
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/FamilyParamUtil.h"
+#include "Regeneration/ReinforcementCouplerFamilyUtils.h"
 #include "TovelDB/Copying/CoreElementUtils.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -426,8 +427,7 @@ void FamilyLoad::takeType(FamilySymbol* type) {
     if (type->canDeactivate())
         type->setActive(false, nullptr);  // until somebody uses it
     type->markTouchedAfterParamChange();
-    const DLLAccess_Ferrox& rebar = DLLAccess_Ferrox::getInstance();
-    if (!rebar.hasValidCouplerParams(m_host, type->getId(), true))
+    if (!validateCouplerSymbolParams(*type, true))
         return;
     m_isAnyGood = true;
     if (!m_goodType)
