@@ -50,9 +50,10 @@ bool isMemberOfQualifyingGroup(const FamilyInstance* inst);  // a group that kee
 // What the solids are looked for with: those of a coarse 3D view.
 GFilterTestData getJoinCleanupFilter();
 
-// ---- Who meets at an end
-// -------------------------------------------------------------------------------------------------- Whether the end is
-// joined to a wall or to a member of the same material that takes part, or rests on a column or foundation.
+// ---- Who meets at an end --------------------------------------------------------------------------------------------
+
+// Whether the end is joined to a wall or to a member of the same material that takes part, or rests on a column or
+// foundation.
 bool isJoinedToCleanupPartnerAtEnd(const FamilyInstance* inst, int end);
 bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end);
 

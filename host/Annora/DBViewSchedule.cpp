@@ -256,8 +256,7 @@ void DBViewSchedule::updateAllNoteblocksOnFamilyReloaded_(ADocument* doc, Elemen
     }
 }
 
-// ---- Deletion
-// -----------------------------------------------------------------------------------------------------------
+// ---- Deletion -------------------------------------------------------------------------------------------------------
 
 void DBViewSchedule::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                         DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {

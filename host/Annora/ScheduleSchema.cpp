@@ -25,8 +25,7 @@ A_CLASS_DEF(ScheduleSchema, AObject, A_CREATE)
 A_FIELDS(ScheduleSchema, 2, A_F(m_title), A_RETIRED(OldScheduleSchema, m_headings, takeHeadings), A_F(m_titleBlockId),
          A_F(m_categoryId), A_F(m_noteFamilyId), A_F(m_fields), A_F(m_nextFieldId))
 
-// ---- Columns
-// ------------------------------------------------------------------------------------------------------------
+// ---- Columns --------------------------------------------------------------------------------------------------------
 
 const ParamDef* ScheduleField::getParamDef_(const ADocument* doc) const {
     return m_formulaDef ? m_formulaDef.get() : m_paramId.isValid() ? getParamDef(doc, m_paramId) : nullptr;
@@ -94,8 +93,7 @@ bool ScheduleSchema::addFormula(const ADocument* doc, const AString& heading, co
     return true;
 }
 
-// ---- Deletion
-// -----------------------------------------------------------------------------------------------------------
+// ---- Deletion -------------------------------------------------------------------------------------------------------
 
 void ScheduleSchema::addDeletionParents(kvo::Set<ElementId>* parents, kvo::Set<ElementId>* referenced) const {
     for (ElementId id : {m_titleBlockId, m_noteFamilyId, m_categoryId})
@@ -114,8 +112,7 @@ bool ScheduleSchema::updateForDeletion(const kvo::Closure1<ElementId, bool>& isD
     return m_fields.size() != count;
 }
 
-// ---- Formulas
-// -----------------------------------------------------------------------------------------------------------
+// ---- Formulas ------------------------------------------------------------------------------------------------------
 
 bool ScheduleFormulaParseHelper::lookupVariable(const AString& name, Owner<Expression>* variable,
                                                 StdMessage* message) const {

@@ -50,8 +50,7 @@ Err bend(const CurveLoop& line, double diameter, Geometry* solid) {
 
 }  // namespace
 
-// ---- The bar
-// ----------------------------------------------------------------------------------------------------------
+// ---- The bar --------------------------------------------------------------------------------------------------------
 
 Rebar::Rebar() = default;
 Rebar::Rebar(ADocument* doc, ElementId shapeId, double diameter, const Trf& place)
@@ -114,8 +113,7 @@ Err Rebar::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(nullptr);
 }
 
-// ---- Moving
-// -----------------------------------------------------------------------------------------------------------
+// ---- Moving ---------------------------------------------------------------------------------------------------------
 
 class RebarMoveHelper : public MoveHelper {
 public:
@@ -145,8 +143,7 @@ Err Rebar::transformBar(const Trf& trf, Arr<Atom>* atoms) {
     return Err_Success;
 }
 
-// ---- Parameters
-// -------------------------------------------------------------------------------------------------------
+// ---- Parameters -----------------------------------------------------------------------------------------------------
 
 Err Rebar::listParams(Arr<ElementId>* ids) const {
     Element::listParams(ids);

@@ -30,8 +30,7 @@ static const RegisterLoadRepair kForgetMissingMembers([](ADocument* doc) {
     return forgetMissingElements(doc, Assembly::s_GetARunTimeClass(), "assemblies");
 });
 
-// ---- Types
-// ------------------------------------------------------------------------------------------------------------
+// ---- Types ----------------------------------------------------------------------------------------------------------
 
 AssemblyType::AssemblyType() = default;
 AssemblyType::AssemblyType(ADocument* doc) : ElementType(doc) {}
@@ -60,8 +59,7 @@ void AssemblyType::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
     ElementType::updateForDeletion(args, isDeleted, doc);
 }
 
-// ---- Members
-// ----------------------------------------------------------------------------------------------------------
+// ---- Members --------------------------------------------------------------------------------------------------------
 
 Assembly::Assembly() = default;
 Assembly::Assembly(ADocument* doc) : Element(doc) {}
@@ -105,8 +103,7 @@ bool Assembly::removeMember(ElementId id) {
     return true;
 }
 
-// ---- Which type
-// -------------------------------------------------------------------------------------------------------
+// ---- Which type -----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -209,8 +206,7 @@ Err Assembly::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
 }
 
-// ---- Moving and copying
-// -----------------------------------------------------------------------------------------------
+// ---- Moving and copying ---------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -244,8 +240,7 @@ void Assembly::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* c
     Element::addCopyChildren(args, children, copied);
 }
 
-// ---- Deletion
-// -----------------------------------------------------------------------------------------------------------
+// ---- Deletion -------------------------------------------------------------------------------------------------------
 
 // It goes with its last member. Those of a deleted assembly stand alone.
 void Assembly::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,

@@ -341,8 +341,7 @@ TEST_F(DrawnInViewsTest, ADetailIsDrawnAlongItsLine) {
     }
 }
 
-// ---- Dimensions, grids and levels
-// ------------------------------------------------------------------------------------
+// ---- Dimensions, grids and levels -----------------------------------------------------------------------------------
 
 TEST_F(DrawnInViewsTest, ADimensionShowsItsValues) {
     LinearConstraint* dimension = nullptr;

@@ -266,8 +266,7 @@ void RegenDependencyIndex::collectNaming(const Atom& named, std::vector<Atom>* d
         dependants->insert(dependants->end(), found->second.begin(), found->second.end());
 }
 
-// ---- Text: "type,index:parent;parent|..." with a parent as "type,element,index", a wildcard's element as class name
-// ---
+// ---- Text: "type,index:parent;parent|..." with a parent as "type,element,index", a wildcard's element as class name -
 
 AString RegenDependencyIndex::getText(ElementId element) const {
     AString text;
