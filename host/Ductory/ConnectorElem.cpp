@@ -1,9 +1,9 @@
 #include "Ductory/ConnectorElem.h"
 
 #include "Ductory/ConnectorDataCell.h"
-#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Drawing.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
+#include "Kernova/Sketches/WorkPlaneUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/GPoint.h"
@@ -15,8 +15,6 @@
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
-#include "TovelDB/Helpers/MoveHelper.h"
-#include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -166,20 +164,11 @@ Err ConnectorElem::transform(const Trf& trf, Arr<Atom>* atoms) {
 
 namespace {
 
-class ConnectorMoveHelper : public MoveHelper {
+class ConnectorMoveHelper : public WorkPlaneUserMoveHelper {
 public:
-    using MoveHelper::MoveHelper;
+    using WorkPlaneUserMoveHelper::WorkPlaneUserMoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<ConnectorElem*>(getElement())->transform(trf, atoms);
-    }
-
-protected:
-    // What lies in a plane goes along with it.
-    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
-                                  SuppressGenTrfArgs* args) const override {
-        const auto* connector = static_cast<const ConnectorElem*>(getElement());
-        const auto* plane = connector->getDocument()->getElementAs<SketchPlane>(connector->getWorkPlaneId());
-        return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
     }
 };
 
@@ -188,40 +177,23 @@ protected:
 MoveHelper* ConnectorElem::getMoveHelper() { return makeOnce<ConnectorMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* ConnectorElem::getMoveHelper() const { return const_cast<ConnectorElem*>(this)->getMoveHelper(); }
 
-void ConnectorElem::setWorkPlaneId(ElementId id) {
+Err ConnectorElem::setWorkPlaneId(ElementId id) {
+    if (!getDocument()->getElementAs<SketchPlane>(id))
+        return Err_InvalidInput;
     preTouch();
     m_sketchPlaneId = id;
     markAtomTouched(AtomType::Finish);
+    return Err_Success;
 }
 
-class ConnectorSketchHelper : public SketchHelper {
-public:
-    using SketchHelper::SketchHelper;
-    bool hasWorkPlaneParam(ElementId* planeId) const override {
-        if (planeId)
-            *planeId = getWorkPlaneElementId();
-        return true;
-    }
-    Err setWorkPlaneParam(ADocument*, SketchPlane* plane, bool, void*) override {
-        static_cast<ConnectorElem*>(getElement())->setWorkPlaneId(plane->getId());
-        return Err_Success;
-    }
-    ElementId getWorkPlaneElementId() const override {
-        return static_cast<const ConnectorElem*>(getElement())->getWorkPlaneId();
-    }
-};
-
-SketchHelper* ConnectorElem::getSketchHelper() { return makeOnce<ConnectorSketchHelper>(m_oSketchHelper, this); }
+SketchHelper* ConnectorElem::getSketchHelper() { return makeOnce<WorkPlaneOf<ConnectorElem>>(m_oSketchHelper, this); }
 const SketchHelper* ConnectorElem::getSketchHelper() const {
     return const_cast<ConnectorElem*>(this)->getSketchHelper();
 }
 
-// On the copy of what it stands on.
 void ConnectorElem::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                                     const kvo::Set<ElementId>& copied) const {
-    if (const auto* plane = getDocument()->getElementAs<SketchPlane>(m_sketchPlaneId);
-        plane && copied.count(plane->getRefElemId_()))
-        children->insert(plane->getId());
+    addCopiedPlane(getDocument()->getElementAs<SketchPlane>(m_sketchPlaneId), copied, children);
     Element::addCopyChildren(args, children, copied);
 }
 

@@ -37,7 +37,7 @@ public:
                                        const kvo::Map<ElementId, ElementId>* paramMap = nullptr);
 
     ElementId getWorkPlaneId() const { return m_sketchPlaneId; }
-    void setWorkPlaneId(ElementId id);  // keeps its place in the plane
+    Err setWorkPlaneId(ElementId sketchPlane);  // keeps its place in the plane
 
     // Element
     FamilyHelper* getFamilyHelper() override;

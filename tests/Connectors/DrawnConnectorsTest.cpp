@@ -1,9 +1,10 @@
-// Connectors and knobs are drawn on the faces of a family's solids, and go with them.
+// Connectors, knobs and lettering are drawn on the faces of a family's solids, and go with them.
 #include "Ductory/ConnectorElem.h"
 #include "Formex/Plane.h"
 #include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/ExtrusionElem.h"
+#include "Kernova/Forms/Text3dElem.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/ReportSinks.h"
@@ -62,6 +63,43 @@ TEST_F(DrawnConnectorsTest, CopiesStandOnTheirOwnBox) {
     file.change([&] { transformElements(&file.doc, {box->getId()}, Trf::translation({0, -3, 0})); });
     expectAt(file.doc, knob->getId(), connector->getId(), {5, -2.25, 0.5});
     expectAt(file.doc, copies[knob->getId()], copies[connector->getId()], {5, 5.75, 0.5});
+}
+
+// Lettering and a line lie there, too.
+TEST_F(DrawnConnectorsTest, WhatIsDrawnOnTheTopGoesAlong) {
+    Text3dElem* label = nullptr;
+    const CurveElem* mark = nullptr;
+    file.change([&] {
+        const GeomRef top(box->getId(), box->getEndFaceId(1));
+        const auto* plane = file.draw(new SketchPlane(&file.doc, newGeomOnPlaneRef(top), ElementId()));
+        label = Text3dElem::create(&file.doc, plane, {1, 1, 1}, "I", 0.3, 0.1);
+        mark = file.addLine(plane, {1, 1, 1}, {2, 1, 1});
+    });
+    ASSERT_TRUE(label && mark);
+    Outline drawn;
+    label->getBBox(&drawn);
+    const auto expectMoved = [&](ElementId labelId, ElementId markId, const XYZ& way) {
+        Outline outline;
+        ASSERT_TRUE(file.doc.getElement(labelId)->getBBox(&outline));
+        EXPECT_TRUE(vecAlmostEqual(outline.getMin(), drawn.getMin() + way, 1e-6));
+        const GCurve* line = file.doc.getElementAs<CurveElem>(markId)->getCurve();
+        EXPECT_TRUE(vecAlmostEqual(line->getEnd(0), XYZ(1, 1, 1) + way, 1e-6));
+    };
+    file.change([&] { transformElements(&file.doc, {box->getId()}, Trf::translation({0, -3, 0})); });
+    expectMoved(label->getId(), mark->getId(), {0, -3, 0});
+    const kvo::Set<ElementId> all{box->getId(), label->getId(), mark->getId()};
+    file.change([&] { transformElements(&file.doc, all, Trf::translation({4, 0, 0})); });
+    expectMoved(label->getId(), mark->getId(), {4, -3, 0});
+
+    kvo::Map<ElementId, ElementId> copies;
+    file.change([&] {
+        copyElementsInPlace(&file.doc, nullptr, Arr<ElementId>(all.begin(), all.end()), &copies);
+        transformElements(&file.doc, {copies[box->getId()], copies[label->getId()], copies[mark->getId()]},
+                          Trf::translation({0, 20, 0}));
+    });
+    file.change([&] { transformElements(&file.doc, {box->getId()}, Trf::translation({0, 3, 0})); });
+    expectMoved(label->getId(), mark->getId(), {4, 0, 0});
+    expectMoved(copies[label->getId()], copies[mark->getId()], {4, 17, 0});
 }
 
 TEST_F(DrawnConnectorsTest, AMirroredBoxTakesAlongWhatStandsOnItsSide) {

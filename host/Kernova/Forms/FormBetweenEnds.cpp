@@ -43,14 +43,14 @@ void FormBetweenEnds::getEndPlane(int end, Plane* plane) const {
     const Sketch* sketch = getSketch();
     if (!sketch || !sketch->getSketchPlane())
         return;  // of a damaged file
-    sketch->getSketchPlane()->getPlane(plane);
+    sketch->getPlaneOfCurves(plane);
     const XYZ origin = plane->getOrigin() + getEndParam(end) * plane->getNorm();
     plane->setVecs(nullptr, nullptr, nullptr, &origin);
 }
 
 void FormBetweenEnds::addEndAtoms(int end, Arr<Atom>* atoms) const {
     atoms->push_back(Atom(AtomType::Param, getId(), getEndParamId(end)));
-    atoms->push_back(SketchPlane::atom_(getWorkPlaneId()));
+    atoms->push_back(Sketch::getPlaneModifiedAtom(getSketchId()));
 }
 
 Err FormBetweenEnds::moveEnd(int end, double distance, Arr<Atom>* atoms) {

@@ -4,7 +4,6 @@
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Kernova/Datums/Ref.h"
-#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/FamGeomCommon.h"
 #include "Kernova/Forms/FormProperties.h"
@@ -14,6 +13,7 @@
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Kernova/Sketches/SketchUser.h"
+#include "Kernova/Sketches/WorkPlaneUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/VecOps.h"
@@ -56,22 +56,10 @@ public:
     }
 };
 
-class GenSweepSketchHelper : public SketchHelper {
+class GenSweepSketchHelper : public WorkPlaneOf<GenSweep> {
 public:
-    using SketchHelper::SketchHelper;
-    Sketch* getSketch() const override { return form()->getSketch(); }
-    bool hasWorkPlaneParam(ElementId* planeId) const override {
-        if (planeId)
-            *planeId = form()->getWorkPlaneId();
-        return true;
-    }
-    Err setWorkPlaneParam(ADocument*, SketchPlane* plane, bool, void*) override {
-        return form()->setWorkPlaneId(plane->getId());
-    }
-    ElementId getWorkPlaneElementId() const override { return form()->getWorkPlaneId(); }
-
-private:
-    GenSweep* form() const { return static_cast<GenSweep*>(getElement()); }
+    using WorkPlaneOf::WorkPlaneOf;
+    Sketch* getSketch() const override { return static_cast<const GenSweep*>(getElement())->getSketch(); }
 };
 
 class GenSweepMoveHelper : public SketchUserMoveHelper {

@@ -4,18 +4,16 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
-#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/BlockLetters.h"
 #include "Kernova/Forms/FormProperties.h"
 #include "Kernova/Forms/FormSolid.h"
+#include "Kernova/Sketches/WorkPlaneUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Helpers/MoveHelper.h"
-#include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -51,40 +49,16 @@ bool isSize(double value) { return DoubleValidation::isLength_(value) && value >
 constexpr size_t kMaxLetters = 1000;  // more would take minutes
 bool hasLetters(const AString& text) { return text.size() <= kMaxLetters && !makeLetterOutlines(text, 1).empty(); }
 
-class TextMoveHelper : public MoveHelper {
+class TextMoveHelper : public WorkPlaneUserMoveHelper {
 public:
-    using MoveHelper::MoveHelper;
+    using WorkPlaneUserMoveHelper::WorkPlaneUserMoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<Text3dElem*>(getElement())->transformText(trf, atoms);
-    }
-
-protected:
-    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
-                                  SuppressGenTrfArgs* args) const override {
-        const auto* text = static_cast<const Text3dElem*>(getElement());
-        const auto* plane = text->getDocument()->getElementAs<SketchPlane>(text->getWorkPlaneId());
-        return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
     }
 };
 
 // Letters have faces in all directions.
 using TextFamilyHelper = FormFamilyHelper<Text3dElem, FamilyHelper::BendBehavior::NotBent>;
-
-class TextSketchHelper : public SketchHelper {
-public:
-    using SketchHelper::SketchHelper;
-    bool hasWorkPlaneParam(ElementId* planeId) const override {
-        if (planeId)
-            *planeId = getWorkPlaneElementId();
-        return true;
-    }
-    Err setWorkPlaneParam(ADocument*, SketchPlane* plane, bool, void*) override {
-        return static_cast<Text3dElem*>(getElement())->setWorkPlaneId(plane->getId());
-    }
-    ElementId getWorkPlaneElementId() const override {
-        return static_cast<const Text3dElem*>(getElement())->getWorkPlaneId();
-    }
-};
 
 }  // namespace
 
@@ -187,7 +161,7 @@ const MoveHelper* Text3dElem::getMoveHelper() const { return const_cast<Text3dEl
 FamilyHelper* Text3dElem::getFamilyHelper() { return makeOnce<TextFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* Text3dElem::getFamilyHelper() const { return const_cast<Text3dElem*>(this)->getFamilyHelper(); }
 
-SketchHelper* Text3dElem::getSketchHelper() { return makeOnce<TextSketchHelper>(m_oSketchHelper, this); }
+SketchHelper* Text3dElem::getSketchHelper() { return makeOnce<WorkPlaneOf<Text3dElem>>(m_oSketchHelper, this); }
 const SketchHelper* Text3dElem::getSketchHelper() const { return const_cast<Text3dElem*>(this)->getSketchHelper(); }
 
 void Text3dElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
@@ -203,6 +177,12 @@ void Text3dElem::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
     if (m_materialId.isValid() && isDeleted(m_materialId))
         setMaterialId(ElementId());
     Element::updateForDeletion(args, isDeleted, doc);
+}
+
+void Text3dElem::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                 const kvo::Set<ElementId>& copied) const {
+    addCopiedPlane(getDocument()->getElementAs<SketchPlane>(m_workPlaneId), copied, children);
+    Element::addCopyChildren(args, children, copied);
 }
 
 Err Text3dElem::listParams(Arr<ElementId>* ids) const {

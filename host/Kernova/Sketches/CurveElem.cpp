@@ -14,6 +14,7 @@
 #include "Kernova/Sketches/MovedCurves.h"
 #include "Kernova/Sketches/SketchUser.h"
 #include "Kernova/Sketches/VarSketch.h"
+#include "Kernova/Sketches/WorkPlaneUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
@@ -459,4 +460,11 @@ void CurveElem::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
             m_tangentLocks.erase(end);
         }
     Element::updateForDeletion(args, isDeleted, doc);
+}
+
+void CurveElem::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                const kvo::Set<ElementId>& copied) const {
+    if (!getSketchAnyId().isValid())
+        addCopiedPlane(getSketchPlane(), copied, children);
+    Element::addCopyChildren(args, children, copied);
 }

@@ -3,14 +3,15 @@
 
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
+#include "Formex/Plane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
-#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/SketchSteps.h"
+#include "Kernova/Sketches/WorkPlaneUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/VecOps.h"
@@ -27,7 +28,8 @@ A_CLASS_DEF(SketchBase, Element, A_ABSTRACT)
 A_FIELDS(SketchBase, 1, A_F(m_userId))
 A_CLASS_DEF(Sketch, SketchBase, A_CREATE)
 A_FIELDS(Sketch, 1, A_F(m_sketchPlaneId), A_F(m_curves), A_F(m_points), A_F(m_nextTag), A_F(m_dimIds), A_F(m_mayBeOpen),
-         A_F(m_curveFrame), A_F(m_placeFrame), A_F_OPT(m_loops, 1, 0, 0), A_F(m_resultNorm), A_F(m_resultGood))
+         A_F(m_curveFrame), A_F(m_placeFrame), A_F(m_wayInPlane), A_F_OPT(m_loops, 1, 0, 0), A_F(m_resultNorm),
+         A_F(m_resultGood))
 A_CLASS_DEF(SketchMembership, Cell, A_CREATE)
 A_FIELDS(SketchMembership, 1, A_F(m_sketchId))
 A_CLASS_DEF(Path3dMembership, Cell, A_CREATE)
@@ -112,6 +114,11 @@ void Sketch::setSketchPlaneId(ElementId sketchPlane) {
     m_sketchPlaneId = sketchPlane;
     if (getId().isValid())
         getDocument()->markAtomTouched(getPlaneModifiedAtom(getId()));
+}
+
+void Sketch::getPlaneOfCurves(Plane* plane) const {
+    if (const SketchPlane* own = getSketchPlane())
+        *plane = Plane(own->getFrame() * m_wayInPlane);
 }
 
 XYZ Sketch::getNorm() const {
@@ -286,11 +293,15 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
             if (auto* point = getDocument()->getElementAs<PointElement>(id))
                 if (const Err err = point->getMoveHelper()->transform(trf, atoms))
                     return err;
-        if (!atoms) {
-            transformDimensions(trf);
-            preTouch();
-            m_placeFrame = trf * m_placeFrame;
+        if (atoms) {
+            atoms->push_back(getPlaneModifiedAtom(getId()));
+            return Err_Success;
         }
+        transformDimensions(trf);
+        preTouch();
+        m_placeFrame = trf * m_placeFrame;
+        m_wayInPlane = plane->getFrame().invert() * trf * plane->getFrame() * m_wayInPlane;
+        getDocument()->markAtomTouched(getPlaneModifiedAtom(getId()));
         return Err_Success;
     }
     if (trf.det() < 0) {  // mirrored within its plane, and then moved with it
@@ -436,9 +447,10 @@ void Sketch::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* chi
         for (const auto& [tag, id] : *map)
             own.insert(id);
     children->insert(own.begin(), own.end());
-    if (const SketchPlane* plane = getSketchPlane();
-        plane && (plane->getSketchId_() == getId() || copied.count(plane->getRefElemId_())))
+    const SketchPlane* plane = getSketchPlane();
+    if (plane && plane->getSketchId_() == getId())
         children->insert(plane->getId());
+    addCopiedPlane(plane, copied, children);
     for (ElementId id : m_dimIds) {
         const auto* dimension = getDocument()->getElementAs<Dimension>(id);
         ElementEvaluator evaluator(dimension);

@@ -16,6 +16,7 @@ class CurveLoop;
 class GCurve;
 class PointElement;
 class MovePickPredicate;
+class Plane;
 class SketchPlane;
 struct SuppressGenTrfArgs;
 
@@ -124,6 +125,8 @@ public:
     // Goes where all curves go together, and stays when single ones change: places on what is made from the sketch
     // count from it.
     const Trf& getPlaceFrame() const { return m_placeFrame; }
+    // The sketch plane, with axes that do so.
+    void getPlaneOfCurves(Plane* plane) const;
 
 protected:
     void followPlane();
@@ -137,6 +140,7 @@ private:
     bool m_mayBeOpen = false;
     Trf m_curveFrame;  // of the sketch plane that the curves lie in
     Trf m_placeFrame;
+    Trf m_wayInPlane;  // of all curves together, in the frame of the sketch plane
     OwnerArr<CurveLoop> m_loops;
     XYZ m_resultNorm;
     bool m_resultGood = false;
