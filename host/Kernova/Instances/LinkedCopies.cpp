@@ -135,15 +135,6 @@ static bool canBeRead(const ADocument& doc, const Pick& watched) {
     return !watched.isNull() && (!watched.isForeign() || (link && link->getOtherADoc()));
 }
 
-static std::vector<const RegisterLinkedReferences*>& registeredReferences() {
-    static auto* all = new std::vector<const RegisterLinkedReferences*>;
-    return *all;
-}
-RegisterLinkedReferences::RegisterLinkedReferences(const ARuntimeClass* kind, Find find) : kind(kind), find(find) {
-    registeredReferences().push_back(this);
-}
-RegisterLinkedReferences::~RegisterLinkedReferences() { std::erase(registeredReferences(), this); }
-
 static void findMeasured(const Element& element, Arr<HostOrLinkElementId>* referenced) {
     const auto& dimension = static_cast<const Dimension&>(element);
     ElementEvaluator evaluator;
@@ -154,7 +145,7 @@ static void findMeasured(const Element& element, Arr<HostOrLinkElementId>* refer
 static const RegisterLinkedReferences kMeasured(Dimension::s_GetARunTimeClass(), findMeasured);
 
 static void findLostReferences(const ADocument& doc, std::vector<WatchedDifference>* found) {
-    for (const RegisterLinkedReferences* references : registeredReferences())
+    for (const RegisterLinkedReferences* references : RegisterLinkedReferences::getAll())
         for (const ElementId id : doc.getElementTable().getIds(references->kind)) {
             Arr<HostOrLinkElementId> referenced;
             references->find(*doc.getElement(id), &referenced);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Ostrel/HostOrLinkElementId.h"
+#include "Ostrel/Registered.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Links/WatchRule.h"
 
@@ -56,13 +57,10 @@ protected:
 };
 
 // What elements of a kind refer to in links, other than by watching it: tags, dimensions.
-class RegisterLinkedReferences {
+class RegisterLinkedReferences : public Registered<RegisterLinkedReferences> {
 public:
     using Find = void (*)(const Element& element, Arr<HostOrLinkElementId>* referenced);
-    RegisterLinkedReferences(const ARuntimeClass* kind, Find find);
-    ~RegisterLinkedReferences();
-    RegisterLinkedReferences(const RegisterLinkedReferences&) = delete;
-    RegisterLinkedReferences& operator=(const RegisterLinkedReferences&) = delete;
+    RegisterLinkedReferences(const ARuntimeClass* kind, Find find) : kind(kind), find(find) {}
     const ARuntimeClass* const kind;
     const Find find;
 };

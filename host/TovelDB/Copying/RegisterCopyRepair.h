@@ -7,11 +7,12 @@
 
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
+#include "Ostrel/Registered.h"
 
 class ADocument;
 class Element;
 
-class RegisterCopyRepair {
+class RegisterCopyRepair : public Registered<RegisterCopyRepair> {
 public:
     // The copies keep what is between them, and leave everything else.
     using Repair = void (*)(ADocument* doc, const kvo::Set<ElementId>& copies);
@@ -22,10 +23,8 @@ public:
     // A repair for new copies only leaves alone what others were given later. It may be null.
     enum class For { AllCopies, NewCopies };
     explicit RegisterCopyRepair(Repair repair, Preparation preparation = nullptr, Succession succession = nullptr,
-                                For copies = For::AllCopies);
-    ~RegisterCopyRepair();
-    RegisterCopyRepair(const RegisterCopyRepair&) = delete;
-    RegisterCopyRepair& operator=(const RegisterCopyRepair&) = delete;
+                                For copies = For::AllCopies)
+        : m_repair(repair), m_preparation(preparation), m_succession(succession), m_for(copies) {}
 
     static void callAll(ADocument* doc, const kvo::Set<ElementId>& copies, bool areNew = true);
     static void prepare(Element* copy, const kvo::Set<ElementId>& originals);

@@ -6,23 +6,14 @@
 #include "TovelDB/Parameters/ParamValueSet.h"
 
 #include <algorithm>
-#include <vector>
-
-static std::vector<const RegisterSettings*>& registered() {
-    static auto* all = new std::vector<const RegisterSettings*>;
-    return *all;
-}
-
-RegisterSettings::RegisterSettings(TakeOver takeOver) : m_takeOver(takeOver) { registered().push_back(this); }
-RegisterSettings::~RegisterSettings() { std::erase(registered(), this); }
 
 bool RegisterSettings::areOthers(const Comparison& comparison) {
-    return std::any_of(registered().begin(), registered().end(),
-                       [&](const RegisterSettings* one) { return one->m_takeOver(comparison, nullptr); });
+    return std::ranges::any_of(getAll(),
+                               [&](const RegisterSettings* one) { return one->m_takeOver(comparison, nullptr); });
 }
 
 void RegisterSettings::takeOver(const Comparison& comparison, Element* target) {
-    for (const RegisterSettings* one : registered())
+    for (const RegisterSettings* one : getAll())
         one->m_takeOver(comparison, target);
 }
 

@@ -4,10 +4,11 @@
 
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
+#include "Ostrel/Registered.h"
 
 class Element;
 
-class RegisterSettings {
+class RegisterSettings : public Registered<RegisterSettings> {
 public:
     // Finds out whether something is set on an element and not on its original, and gives that to a third one, if there
     // is one. Both may name what the twins stand for, each its own.
@@ -21,10 +22,7 @@ public:
         }
     };
     using TakeOver = bool (*)(const Comparison& comparison, Element* target);
-    explicit RegisterSettings(TakeOver takeOver);
-    ~RegisterSettings();
-    RegisterSettings(const RegisterSettings&) = delete;
-    RegisterSettings& operator=(const RegisterSettings&) = delete;
+    explicit RegisterSettings(TakeOver takeOver) : m_takeOver(takeOver) {}
 
     static bool areOthers(const Comparison& comparison);
     static void takeOver(const Comparison& comparison, Element* target);

@@ -2,15 +2,14 @@
 // touches is regenerated before the document opens.
 #pragma once
 
+#include "Ostrel/Registered.h"
+
 class ADocument;
 
-class RegisterLoadRepair {
+class RegisterLoadRepair : public Registered<RegisterLoadRepair> {
 public:
     using Repair = bool (*)(ADocument* doc);  // true: something was wrong; it warns once for all of it
-    explicit RegisterLoadRepair(Repair repair);
-    ~RegisterLoadRepair();
-    RegisterLoadRepair(const RegisterLoadRepair&) = delete;
-    RegisterLoadRepair& operator=(const RegisterLoadRepair&) = delete;
+    explicit RegisterLoadRepair(Repair repair) : m_repair(repair) {}
 
     static bool callAll(ADocument* doc);
 

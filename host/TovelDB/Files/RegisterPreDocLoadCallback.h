@@ -1,13 +1,12 @@
 // A function that runs before any document is read, to empty what code gathered from the document read before.
 #pragma once
 
-class RegisterPreDocLoadCallback {
+#include "Ostrel/Registered.h"
+
+class RegisterPreDocLoadCallback : public Registered<RegisterPreDocLoadCallback> {
 public:
     using Callback = void (*)();
-    explicit RegisterPreDocLoadCallback(Callback callback);
-    ~RegisterPreDocLoadCallback();
-    RegisterPreDocLoadCallback(const RegisterPreDocLoadCallback&) = delete;
-    RegisterPreDocLoadCallback& operator=(const RegisterPreDocLoadCallback&) = delete;
+    explicit RegisterPreDocLoadCallback(Callback callback) : m_callback(callback) {}
 
     static void callAll();
 

@@ -2,15 +2,14 @@
 // it reports as an error.
 #pragma once
 
+#include "Ostrel/Registered.h"
+
 class ADocument;
 
-class RegisterCommitCheck {
+class RegisterCommitCheck : public Registered<RegisterCommitCheck> {
 public:
     using Check = void (*)(ADocument* doc);
-    explicit RegisterCommitCheck(Check check);
-    ~RegisterCommitCheck();
-    RegisterCommitCheck(const RegisterCommitCheck&) = delete;
-    RegisterCommitCheck& operator=(const RegisterCommitCheck&) = delete;
+    explicit RegisterCommitCheck(Check check) : m_check(check) {}
 
     static void callAll(ADocument* doc);
 

@@ -5,19 +5,18 @@
 #pragma once
 
 #include "Ostrel/Owner.h"
+#include "Ostrel/Registered.h"
 #include "Pictal/GRep.h"
 
 class ARuntimeClass;
 class DBView;
 class Element;
 
-class ElementDrawer {
+class ElementDrawer : public Registered<ElementDrawer> {
 public:
     using Draw = Owner<GRep> (*)(const Element& element, const DBView& view);  // null for what the view does not show
 
-    ElementDrawer(const ARuntimeClass* ofClass, Draw draw);
-    ~ElementDrawer();
-    ElementDrawer(const ElementDrawer&) = delete;
+    ElementDrawer(const ARuntimeClass* ofClass, Draw draw) : m_class(ofClass), m_draw(draw) {}
 
     static Draw find(const Element& element);  // null when elements of its class draw themselves
 
