@@ -38,8 +38,7 @@ FamilyParams& FamilyParams::operator=(const FamilyParams& other) {
 
 // Several parameters may have got one id, such as those that a copy has no counterpart for. The first stays.
 void FamilyParams::fieldsReplaced_() {
-    indexChanged();
-    findIndex(ElementId());  // makes the index
+    listChanged();
     const auto haveOneId = [](const auto& entry, const auto& next) { return entry.first == next.first; };
     if (std::ranges::adjacent_find(m_index, haveOneId) == m_index.end())
         return;
@@ -48,19 +47,21 @@ void FamilyParams::fieldsReplaced_() {
         if (findIndex(m_params[i].m_id) == i)
             params.append(m_params[i]);
     m_params = std::move(params);
-    indexChanged();
-    findIndex(ElementId());
+    listChanged();
 }
 
-// Whoever changes the list also makes the index anew, by asking once. Reading then changes nothing, as families in
-// several threads may share a row of types.
+// The index is made at once, not by the first who looks something up: families in several threads may share a row of
+// types.
+void FamilyParams::listChanged() {
+    m_index.clear();
+    m_index.reserve(m_params.size());
+    for (int i = 0; i < m_params.size(); ++i)
+        m_index.emplace_back(m_params[i].m_id, i);
+    std::sort(m_index.begin(), m_index.end());
+    formulasChanged();
+}
+
 int FamilyParams::findIndex(ElementId id) const {
-    if (m_index.empty() && m_params.size() > 0) {
-        m_index.reserve(m_params.size());
-        for (int i = 0; i < m_params.size(); ++i)
-            m_index.emplace_back(m_params[i].m_id, i);
-        std::sort(m_index.begin(), m_index.end());
-    }
     auto it =
         std::lower_bound(m_index.begin(), m_index.end(), id,
                          [](const std::pair<ElementId, int>& entry, ElementId wanted) { return entry.first < wanted; });
@@ -190,10 +191,8 @@ Err FamilyParams::addParam(const ADocument* doc, ElementId id, const ParamStorag
     param.m_value = value;
     m_params.append(param);
     formulasChanged();
-    if (static_cast<int>(m_index.size()) ==
-        m_params.size() - 1)  // kept sorted: filling a set costs no new index each time
-        m_index.insert(std::upper_bound(m_index.begin(), m_index.end(), std::make_pair(id, 0)),
-                       std::make_pair(id, m_params.size() - 1));
+    const std::pair entry(id, m_params.size() - 1);  // filling a set costs no new index each time
+    m_index.insert(std::upper_bound(m_index.begin(), m_index.end(), entry), entry);
     return Err_Success;
 }
 
@@ -237,8 +236,7 @@ void FamilyParams::deleteParams(const kvo::Set<ElementId>& ids, bool warns) {
         kept.append(param);
     }
     m_params = kept;
-    indexChanged();
-    findIndex(ElementId());
+    listChanged();
     if (numLost > 0 && warns)
         A_WARN(AString::format("%d formulas used a deleted parameter and went with it", numLost));
 }
@@ -248,8 +246,7 @@ Err FamilyParams::deleteParamRaw(ElementId id) {
     if (index < 0)
         return Err_NotFound;
     m_params.removeAt(index);
-    indexChanged();
-    findIndex(ElementId());
+    listChanged();
     return Err_Success;
 }
 
@@ -265,7 +262,7 @@ void FamilyParams::deleteParamsIfPredicated(const kvo::Closure1<ElementId, bool>
 void FamilyParams::clear() {
     m_params.clear();
     m_oGeomRefHandles = Owner<FamGeomRefHandles>();
-    indexChanged();
+    listChanged();
 }
 
 void FamilyParams::dump(ADumpContext& out, const ADocument* doc, bool full) const {

@@ -193,10 +193,7 @@ private:
     int findIndex(ElementId id) const;
     FamilyParam* find(ElementId id);
     const FamilyParam* find(ElementId id) const;
-    void indexChanged() {
-        m_index.clear();
-        formulasChanged();
-    }
+    void listChanged();
     void formulasChanged() { m_formulaOrder.reset(); }
     struct FormulaOrder;
     const FormulaOrder& getFormulaOrder() const;
@@ -204,9 +201,8 @@ private:
     Arr<FamilyParam> m_params;
     Owner<FamGeomRefHandles> m_oGeomRefHandles;  // null: none
 
-    // Made on demand. Copies share the order of the formulas.
-    mutable std::vector<std::pair<ElementId, int>> m_index;  // position by id, ascending
-    mutable std::shared_ptr<const FormulaOrder> m_formulaOrder;
+    std::vector<std::pair<ElementId, int>> m_index;              // position by id, ascending
+    mutable std::shared_ptr<const FormulaOrder> m_formulaOrder;  // made on demand; copies share it
 };
 
 // Questions about the formulas of a whole family.

@@ -52,8 +52,7 @@ void FamilyParams::setOrAddParams(const ADocument*, const FamilyParams& other) {
         return;
     for (int i = 0; i < absent.size(); ++i)
         m_params.append(absent[i]);
-    indexChanged();
-    findIndex(ElementId());
+    listChanged();
 }
 
 bool FamilyParams::areParamsSimilar(const FamilyParams& other) const {
@@ -79,8 +78,7 @@ void FamilyParams::makeParamsSimilar(const ADocument*, const FamilyParams& other
             params[i].m_value = own->m_value;
     }
     m_params = params;
-    indexChanged();
-    findIndex(ElementId());
+    listChanged();
 }
 
 bool FamilyParams::areParamsEqual(const ADocument*, const FamilyParams& other, bool ignoreInstanceValues, bool) const {
@@ -98,8 +96,6 @@ int FamilyParams::compare(const ADocument*, const FamilyParams& other) const {
     if (m_params.size() != other.m_params.size())
         return m_params.size() < other.m_params.size() ? -1 : 1;
     // By ascending id: the order in which parameters are shown makes no difference.
-    findIndex(ElementId());
-    other.findIndex(ElementId());
     for (size_t i = 0; i < m_index.size(); ++i) {
         const FamilyParam& a = m_params[m_index[i].second];
         const FamilyParam& b = other.m_params[other.m_index[i].second];
@@ -134,8 +130,7 @@ void FamilyParams::sortLike(const Arr<ElementId>& order) {
     };
     std::stable_sort(m_params.begin(), m_params.end(),
                      [&](const FamilyParam& a, const FamilyParam& b) { return position(a) < position(b); });
-    indexChanged();
-    findIndex(ElementId());
+    listChanged();
 }
 
 Err FamilyParams::replaceParamImpl(const ADocument* doc, ElementId oldId, ElementId newId) {
@@ -153,8 +148,7 @@ Err FamilyParams::replaceParamImpl(const ADocument* doc, ElementId oldId, Elemen
     for (int i = 0; i < m_params.size(); ++i)
         if (m_params[i].m_formula.get() && m_params[i].m_formula->usesParam(oldId))
             m_params[i].m_formula = SharedConst<Expression>(m_params[i].m_formula->clone(&modifier).release());
-    indexChanged();
-    findIndex(ElementId());
+    listChanged();
     return Err_Success;
 }
 
