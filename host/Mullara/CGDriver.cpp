@@ -19,6 +19,11 @@ A_CLASS_DEF(CGDriver, Cell, A_CREATE)
 A_FIELDS(CGDriver, 1, A_F(m_lineIds), A_F(m_nextTag), A_F(m_isReversed), A_F(m_shift), A_F(m_memberIds),
          A_F(m_unlockedIds), A_F(m_emptiedFor), A_F(m_wallIds), A_F(m_frameOfWalls), A_F(m_grid))
 
+CGDriver* CGDriver::find(const ADocument* doc, ElementId hostId) {
+    const auto* host = doc ? doc->getElementAs<HostObj>(hostId) : nullptr;
+    return host ? const_cast<CGDriver*>(host->getCGDriverByTag_(0)) : nullptr;
+}
+
 HostObj* CGDriver::getHost() const { return static_cast<HostObj*>(getElement_()); }
 
 const CurtainHostAttr* CGDriver::getType() const {
@@ -103,19 +108,17 @@ void CGDriver::setUnlocked(ElementId memberId, bool isUnlocked) {
         m_unlockedIds.erase(memberId);
 }
 
-namespace {
-
-// The type that was chosen for the member, not one that is made for its size.
-ElementId getMasterTypeId(const ADocument* doc, ElementId memberId) {
-    const Element* member = doc->getElement(memberId);
-    const auto* type = member ? doc->getElementAs<ElementType>(member->getTypeId()) : nullptr;
+ElementId CGDriver::getMasterTypeId(const Element* type) {
     kvo::Set<ElementId> masters;
     if (type)
         type->getAllMasterIds(&masters);
     return masters.empty() ? ElementId() : *masters.begin();
 }
 
-}  // namespace
+static ElementId getMasterTypeOf(const ADocument* doc, ElementId memberId) {
+    const Element* member = doc->getElement(memberId);
+    return CGDriver::getMasterTypeId(member ? doc->getElement(member->getTypeId()) : nullptr);
+}
 
 // Until the type of the host names another mullion.
 bool CGDriver::isEmptied(const GridPlace& place) const {
@@ -132,7 +135,7 @@ void CGDriver::noteEmptied(const kvo::Closure1<ElementId, bool>& isDeleted) {
             const GridPlace place(getHost()->getId(), static_cast<GridPlace::Kind>(kind), lines);
             const ElementId typeId = getDrivingTypeId(place);
             if (isDeleted(id) && isUnlocked(id) && m_grid.hasLines(place) && typeId.isValid() && !isDeleted(typeId) &&
-                !isDeleted(getMasterTypeId(doc, id)))
+                !isDeleted(getMasterTypeOf(doc, id)))
                 m_emptiedFor[kind][lines] = typeId;
         }
     }
@@ -154,7 +157,7 @@ Arr<CGDriver::Change> CGDriver::findChanges() const {
             const ElementId wanted = getDrivingTypeId(place);
             if (!m_grid.hasLines(place))
                 changes.push_back({place, id, ElementId()});
-            else if (!isUnlocked(id) && getMasterTypeId(doc, id) != wanted)
+            else if (!isUnlocked(id) && getMasterTypeOf(doc, id) != wanted)
                 changes.push_back({place, id, wanted});
         }
     for (const GridPlace& place : m_grid.getPlaces(hostId, false))
@@ -225,7 +228,7 @@ CurtainGrid CGDriver::makeGrid() const {
             continue;
         // The type that fits the length depends on the grid, and the grid on this one.
         const ElementId memberId = getMemberId(place);
-        const Element* master = memberId.isValid() ? doc->getElement(getMasterTypeId(doc, memberId))
+        const Element* master = memberId.isValid() ? doc->getElement(getMasterTypeOf(doc, memberId))
                                 : isEmptied(place) ? nullptr
                                                    : doc->getElement(getDrivingTypeId(place));
         Outline box;
@@ -254,7 +257,7 @@ void CGDriver::addGridParents(Arr<Atom>* parents) const {
                                         type->getMemberTypeId(AUTO_MULLION_LINE)};
     for (const int kind : {GridPlace::OnUpright, GridPlace::OnLevel})
         for (const auto& [lines, id] : m_memberIds[kind]) {
-            mullionTypes.insert(getMasterTypeId(doc, id));
+            mullionTypes.insert(getMasterTypeOf(doc, id));
             parents->push_back(Atom(AtomType::InstanceFlips, id));
         }
     for (const ElementId id : mullionTypes)
@@ -278,11 +281,10 @@ class LayGridStep : public RegenStep {
 public:
     explicit LayGridStep(ElementId hostId) : RegenStep(AtomType::CurtainGrid, hostId, 0) {}
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
-        auto* host = doc->getElementAs<HostObj>(getElementId());
-        const CGDriver* driver = host ? host->getCGDriverByTag_(0) : nullptr;
+        CGDriver* driver = CGDriver::find(doc, getElementId());
         if (driver && parents)
             driver->addGridParents(parents);
-        else if (driver && !const_cast<CGDriver*>(driver)->setGrid(driver->makeGrid()))
+        else if (driver && !driver->setGrid(driver->makeGrid()))
             setStepDidNothing();
         return Err_Success;
     }
@@ -292,8 +294,7 @@ class FillWithMembersCallback : public AfterExecutionCallback {
 public:
     explicit FillWithMembersCallback(ElementId hostId) : m_hostId(hostId) {}
     Err operator()(ADocument* doc) const override {
-        auto* host = doc->getElementAs<HostObj>(m_hostId);
-        CGDriver* driver = host ? host->getCGDriverForWriteByTag_(0) : nullptr;
+        CGDriver* driver = CGDriver::find(doc, m_hostId);
         return driver ? driver->fillWithMembers() : Err_Success;
     }
     bool replaces(const AfterExecutionCallback& earlier) const override {

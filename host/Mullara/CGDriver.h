@@ -8,16 +8,16 @@
 #include "Mullara/CurtainGrid.h"
 #include "TovelDB/Document/CellInterface.h"
 
-class CurtainGridLine;
 class CurtainHostAttr;
 class HostObj;
 class HostObjAttr;
-class VWall;
 
 class CGDriver : public Cell {
     A_CLASS(CGDriver)
 public:
     CGDriver() = default;
+    // Null for hosts without a grid. What changes the driver touches its host.
+    static CGDriver* find(const ADocument* doc, ElementId hostId);
     HostObj* getHost() const;
     const CurtainHostAttr* getType() const;
     const CurtainGrid& getCurtainGrid() const { return m_grid; }
@@ -38,6 +38,8 @@ public:
     // The parameter of the host's type that names the type at the place.
     ElementId getTypeParam(const GridPlace& place) const;
     ElementId getDrivingTypeId(const GridPlace& place) const;
+    // The type that was chosen, of one that is made for its size. It alone has values of its own.
+    static ElementId getMasterTypeId(const Element* type);
     // Unlocked ones keep their type when the host's changes.
     bool isUnlocked(ElementId memberId) const { return m_unlockedIds.count(memberId) != 0; }
     void setUnlocked(ElementId memberId, bool isUnlocked);

@@ -116,7 +116,6 @@ bool CurtainGrid::hasLines(const GridPlace& place) const {
     for (const int direction : {0, 1}) {
         const GridAxis& axis = m_axes[direction];
         const int tag = getTagIn(place.lines, direction);
-        std::pair<double, double> room;
         const bool isOnLine = place.kind == direction;
         const bool isThere = tag == axis.getFirstTag() || (isOnLine && tag == axis.getLastTag()) ||
                              std::any_of(axis.getLines().begin(), axis.getLines().end(),

@@ -38,8 +38,7 @@ public:
         parents->push_back(Atom(AtomType::CurtainGrid, getLine().getHostId(), 0));
     }
     Err regen(Element* element) override {
-        const HostObj* host = getLine().getHost();
-        const CGDriver* driver = host ? host->getCGDriverByTag_(0) : nullptr;
+        const CGDriver* driver = CGDriver::find(element->getDocument(), getLine().getHostId());
         if (!driver)
             return Err_Success;
         const CurtainGrid& grid = driver->getCurtainGrid();
@@ -88,7 +87,7 @@ CurtainGridLine::CurtainGridLine(const HostObj* host, GridDirection::Enum direct
 }
 
 CurtainGridLine* CurtainGridLine::create(HostObj* host, GridDirection::Enum direction, double distance) {
-    CGDriver* driver = host->getCGDriverForWriteByTag_(0);
+    CGDriver* driver = CGDriver::find(host->getDocument(), host->getId());
     Owner<CurtainGridLine> line(new CurtainGridLine(host, direction, distance));
     if (!driver || !line->hasRoomAt(distance))
         return nullptr;
@@ -97,14 +96,11 @@ CurtainGridLine* CurtainGridLine::create(HostObj* host, GridDirection::Enum dire
     return line.release();
 }
 
-HostObj* CurtainGridLine::getHost() const { return getDocument()->getElementAs<HostObj>(m_hostId); }
-
 // Within the face, and not too near to another line. A new line may go anywhere there.
 bool CurtainGridLine::hasRoomAt(double distance) const {
     Trf frame;
     double spans[2][2] = {};
-    const HostObj* host = getHost();
-    const CGDriver* driver = host ? host->getCGDriverByTag_(0) : nullptr;
+    const CGDriver* driver = CGDriver::find(getDocument(), m_hostId);
     if (!driver || !driver->getFace(&frame, spans))
         return false;
     double low = spans[m_direction][0], high = spans[m_direction][1];
@@ -146,7 +142,7 @@ Err CurtainGridLine::movePick(const double* vector, const Pick&, Arr<Atom>* atom
     }
     Trf frame;
     double spans[2][2];
-    const CGDriver* driver = getHost() ? getHost()->getCGDriverByTag_(0) : nullptr;
+    const CGDriver* driver = CGDriver::find(getDocument(), m_hostId);
     if (!driver || !driver->getFace(&frame, spans))
         return Err_NotApplicable;
     const XYZ across = m_direction == GridDirection::Upright ? frame.getX() : frame.getZ();

@@ -5,7 +5,6 @@
 #include "Mullara/GridPlace.h"
 #include "TovelDB/Document/Element.h"
 
-class CGDriver;
 class HostObj;
 
 class CurtainGridLine : public Element {
@@ -15,7 +14,6 @@ public:
     static CurtainGridLine* create(HostObj* host, GridDirection::Enum direction, double distance);
 
     ElementId getHostId() const { return m_hostId; }
-    HostObj* getHost() const;
     GridDirection::Enum getDirection() const { return m_direction; }
     double getDistance() const { return m_distance; }  // along the host's frame, or up in it
     Err setDistance(double distance);                  // 5, and no change, unless it stays between its neighbours

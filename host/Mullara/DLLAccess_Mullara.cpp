@@ -33,24 +33,14 @@ const GridPlace* findPlace(const Element* instance) {
     return module && instance ? module->getGridPlace(instance) : nullptr;
 }
 
-CGDriver* findDriver(const ADocument* doc, const GridPlace* place) {
-    auto* host = place && doc ? doc->getElementAs<HostObj>(place->hostId) : nullptr;
-    return const_cast<CGDriver*>(host ? host->getCGDriverByTag_(0) : nullptr);
-}
 CGDriver* findDriver(const Element* instance) {
-    return instance ? findDriver(instance->getDocument(), findPlace(instance)) : nullptr;
+    const GridPlace* place = findPlace(instance);
+    return place ? CGDriver::find(instance->getDocument(), place->hostId) : nullptr;
 }
 
-ElementId getMasterId(const Element* type) {
-    kvo::Set<ElementId> masters;
-    if (type)
-        type->getAllMasterIds(&masters);
-    return masters.empty() ? ElementId() : *masters.begin();
-}
-
-// Types that are made for a length have no values of their own.
 Owner<ParameterValue> read(const Element* type, ElementId param) {
-    const Element* master = type && type->getDocument() ? type->getDocument()->getElement(getMasterId(type)) : nullptr;
+    const ADocument* doc = type ? type->getDocument() : nullptr;
+    const Element* master = doc ? doc->getElement(CGDriver::getMasterTypeId(type)) : nullptr;
     return master ? master->getParameterValue(param) : nullptr;
 }
 double readDouble(const Element* type, ElementId param) {
@@ -121,7 +111,7 @@ Element* DLLAccess_Mullara::getTypeForChange(const Element* instance, Element* t
         return nullptr;
     if (!isControlledByCurtainGrid(instance))
         return target;
-    return getMasterId(target) == getDrivingTypeId(instance) ? target : nullptr;
+    return CGDriver::getMasterTypeId(target) == getDrivingTypeId(instance) ? target : nullptr;
 }
 
 void DLLAccess_Mullara::onTypeChanged(Element* instance, ElementId wallTypeId, ElementId* wallId) const {
@@ -232,12 +222,12 @@ ElementId DLLAccess_Mullara::getPanelCarrierId(const HostObj* hostPanel) const {
 }
 
 ElementId DLLAccess_Mullara::getLineId(const GridPlace& place, const ADocument* doc, int direction) const {
-    const CGDriver* driver = findDriver(doc, &place);
+    const CGDriver* driver = CGDriver::find(doc, place.hostId);
     return !driver ? ElementId() : driver->getGridLineId(direction ? place.lines.second : place.lines.first);
 }
 
 bool DLLAccess_Mullara::isHidden(const ADocument* doc, const GridPlace* place) const {
-    const CGDriver* driver = findDriver(doc, place);
+    const CGDriver* driver = place ? CGDriver::find(doc, place->hostId) : nullptr;
     double width = 0.0, height = 0.0;
     return driver && (driver->getWallInCell(driver->getMemberId(*place)).isValid() ||
                       !driver->getCurtainGrid().getSize(*place, &width, &height));

@@ -52,8 +52,8 @@ public:
     // ---- Who belongs to a grid
     bool isGridMember(const Element* instance) const;  // a panel or a mullion
     bool isGridHeldPanel(const Element* instance) const;
-    bool isControlledByCurtainGrid(
-        const Element* instance) const;                         // it is locked, and has the type that the grid gives
+    // It is locked, and has the type that the grid gives.
+    bool isControlledByCurtainGrid(const Element* instance) const;
     bool setLocked(const Element* instance, bool lock) const;   // false when its grid gives it no type
     ElementId getDrivingTypeId(const Element* instance) const;  // -1 when there is none
     bool isPanelTypeRecursive(const Element* panel) const;      // that which the type of its host names
