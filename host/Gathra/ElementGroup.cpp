@@ -77,10 +77,6 @@ public:
     }
 };
 
-}  // namespace
-
-namespace {
-
 // The group changes its members itself.
 class Opened {
 public:

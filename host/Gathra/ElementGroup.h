@@ -41,10 +41,8 @@ public:
     // Another group of the type, away from this one by the transform. Null when the members cannot be copied.
     ElementGroup* place(const Trf& trf);
 
-    const Trf& getTrf() const {
-        return m_trf;
-    }  // from the first group of the type to this one, unless
-       // levels were raised since
+    // From the first group of the type to this one, unless levels were raised since.
+    const Trf& getTrf() const { return m_trf; }
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
     bool addMember(ElementId id);
     bool removeMember(ElementId id);  // while it is modified

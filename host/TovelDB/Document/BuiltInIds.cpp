@@ -1,10 +1,9 @@
 // The tables behind the built-in ids.
-#include "TovelDB/Views/DoorTags.h"
-
 #include "TovelDB/Document/BuiltInIds.h"
 
 #include "Mullara/CurtainIds.h"
 #include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Views/DoorTags.h"
 #include "Zonara/RoomIds.h"
 
 static constexpr BuiltInParam kParams[] = {

@@ -75,8 +75,8 @@ void addWhatStandsInHosts(const ADocument& doc, IdSet* copied) {
                     toAsk.push_back(together);
         }
     }
-    DLLAccess_Replico::getInstance().addArraysOf(&doc,
-                                                 copied);  // one that lacks members would take those of the original
+    // One that lacks members would take those of the original.
+    DLLAccess_Replico::getInstance().addArraysOf(&doc, copied);
 }
 
 }  // namespace
