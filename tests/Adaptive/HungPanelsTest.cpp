@@ -17,6 +17,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Adaptive/PanelProject.h"
+#include "tests/support/StretchedBlock.h"
 
 #include <algorithm>
 
@@ -209,13 +210,7 @@ TEST_F(HungPanelsTest, ASideOfAComponentOnPointsIsDragged) {
         Drawing drawing(drawn);
         const ElementId wide = drawing.addParameter("Width", 2);
         drawn->getOwnerFamilyBase()->getDefaultParamsForWrite()->setInstanceParam(wide, true);
-        const RefPlane *left = drawing.addPlane(0, 0), *right = drawing.addPlane(0, 2);
-        VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(drawing.addLevel(0)),
-                                               {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}});
-        drawing.addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
-        drawing.addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
-        drawing.addDimension(left, right, {1, 0, 0})->setSegParamId(drawing.evaluator, 0, wide);
-        ExtrusionElem::create(drawn, outline, 1, 2);
+        drawStretched(&drawing, wide, {2, 1, 1}, 1);
     });
     const ElementId width = planter->getSymbolFamily()->getDefaultParams()->listFamParams(true, true)[0];
     panel = place(planter);

@@ -15,6 +15,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewPicture.h"
 #include "tests/Adaptive/TerraceProject.h"
+#include "tests/support/StretchedBlock.h"
 
 namespace {
 
@@ -299,14 +300,7 @@ TEST_F(TerraceTest, EachTypeOfAComponentHasAsManyPanelsAsItsFaceHasTiles) {
     Drawing drawing(&bench);
     const ExtrusionElem* seat = nullptr;
     World::changeIn(&bench, [&] {
-        const ElementId length = drawing.addParameter("Length", 6);
-        const RefPlane *left = drawing.addPlane(0, 0), *right = drawing.addPlane(0, 6);
-        VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(drawing.addLevel(0)),
-                                               {{0, 0, 0}, {6, 0, 0}, {6, 3, 0}, {0, 3, 0}});
-        drawing.addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
-        drawing.addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
-        drawing.addDimension(left, right, {1, 0, 0})->setSegParamId(drawing.evaluator, 0, length);
-        seat = ExtrusionElem::create(&bench, outline, 0, 1);
+        seat = drawStretched(&drawing, drawing.addParameter("Length", 6), {6, 3, 1});
         TilePatternType::createHardcodedTilePatternTypes(&bench);
     });
     World::changeIn(&bench, [&] {

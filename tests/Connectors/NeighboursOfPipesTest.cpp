@@ -1,7 +1,7 @@
 // What happens to one piece of a run, and what its neighbours make of it.
 #include "TovelDB/DLLAccess_Tarnhold.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "tests/Connectors/PipedProject.h"
+#include "tests/support/Phases.h"
 
 namespace {
 
@@ -81,10 +81,8 @@ struct ElbowInARun : PipedProject {
 TEST_F(ElbowInARun, WhatIsDemolishedLetsGo) {
     ElementId phases[2];
     change([&] {
-        for (ElementId& phase : phases) {
-            phase = draw(new ProjectPhase(&doc, "Phase"))->getId();
-            AllProjectPhases::getOrCreate(&doc)->appendPhase(phase);
-        }
+        for (ElementId& phase : phases)
+            phase = addPhase(&doc);
         for (Element* built : std::initializer_list<Element*>{elbow, p, q})
             built->setPhaseCreated_(phases[0]);
     });

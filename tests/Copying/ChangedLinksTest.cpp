@@ -131,18 +131,7 @@ TEST_F(ChangedLinksTest, TagsAndDimensionsToWhatHasGoneAreListed) {
 
 // As long as its owner has set.
 TEST_F(ChangedLinksTest, ALampOfItsOwnLengthIsCopiedOnce) {
-    const FamilySymbol* tubes = other.addFamily("Tube", OST_LightingFixtures, [&](Family* family) {
-        family->addUserParam(FURNITURE_WIDTH, 2.0);
-        family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
-        const RefPlane *left = other.addPlane(0, 0), *right = other.addPlane(0, 2);
-        VarSketch* outline =
-            other.addSketch(other.addSketchPlane(other.addLevel(0)), {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}});
-        other.addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
-        other.addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
-        other.addDimension(left, right, {1, 0, 0})->setSegParamId(other.evaluator, 0, FURNITURE_WIDTH);
-        ExtrusionElem::create(&other.doc, outline, 0, 1);
-    });
-    FamilyInstance* tube = other.place(tubes, {3, 1, 0});
+    FamilyInstance* tube = other.place(other.addStretchedFamily("Tube", OST_LightingFixtures), {3, 1, 0});
     other.change([&] {
         const DoubleParameterValue four(4);
         EXPECT_EQ(tube->setParameterValue(FURNITURE_WIDTH, &four), Err_Success);

@@ -16,7 +16,6 @@
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Links/WatchElem.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Project/DesignOptionRules.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -25,6 +24,7 @@
 #include "tests/Copying/LinkedProject.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/OldDocument.h"
+#include "tests/support/Phases.h"
 
 namespace {
 
@@ -230,8 +230,7 @@ TEST_F(LinkedFixturesTest, TellWhenTheirOriginalHasAnotherTypeOrGoes) {
     for (FurnishedProject* building : std::initializer_list<FurnishedProject*>{this, &other})
         building->change([&] {
             for (const char* name : {"Old", "New"})
-                AllProjectPhases::getOrCreate(&building->doc)
-                    ->appendPhase(building->draw(new ProjectPhase(&building->doc, name))->getId());
+                addPhase(&building->doc, name);
         });
     other.change([&] { original->setPhaseDemolished_(AllProjectPhases::getLastPhaseId(&other.doc)); });
     reload();

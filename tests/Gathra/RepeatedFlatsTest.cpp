@@ -43,19 +43,7 @@ struct RepeatedFlatsTest : FurnishedProject {
     FamilySymbol* addBench() {
         return addFamily("Bench", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
     }
-    // As long as each is told to be.
-    FamilySymbol* addDesk() {
-        return addFamily("Desk", OST_Furniture, [&](Family* family) {
-            family->addUserParam(FURNITURE_WIDTH, 2.0);
-            family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
-            const RefPlane *left = addPlane(0, 0), *right = addPlane(0, 2);
-            VarSketch* outline = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}});
-            addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
-            addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
-            addDimension(left, right, {1, 0, 0})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
-            ExtrusionElem::create(paper, outline, 0, 1);
-        });
-    }
+    FamilySymbol* addDesk() { return addStretchedFamily("Desk", OST_Furniture); }
     template <class T>
     T* twinOf(const T* member) const {
         return doc.getElementAs<T>(

@@ -2,9 +2,9 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "Wallix/HostInfill.h"
 #include "tests/Instances/DoorWorld.h"
+#include "tests/support/Phases.h"
 #include "tests/support/RandomEdits.h"
 
 #include <set>
@@ -31,10 +31,8 @@ struct DemolitionTest : InsertWorld {
     Arr<ElementId> buildInPhases(int numPhases) {
         Arr<ElementId> phases;
         change([&] {
-            for (int i = 0; i < numPhases; ++i) {
-                phases.append(draw(new ProjectPhase(&doc, "Phase"))->getId());
-                AllProjectPhases::getOrCreate(&doc)->appendPhase(phases[i]);
-            }
+            for (int i = 0; i < numPhases; ++i)
+                phases.append(addPhase(&doc));
             for (Element* built :
                  {static_cast<Element*>(front), static_cast<Element*>(behind), static_cast<Element*>(door)})
                 built->setPhaseCreated_(phases[0]);

@@ -10,6 +10,7 @@
 #include "Wallix/VWall.h"
 #include "tests/Graphics/FamilyProject.h"
 #include "tests/Instances/SamePlaces.h"
+#include "tests/support/StretchedBlock.h"
 
 struct FurnishedProject : FamilyProject {
     ElementId addLayers(double thickness) {
@@ -35,6 +36,14 @@ struct FurnishedProject : FamilyProject {
                 &doc, place->getId(),
                 addSketch(addSketchPlane(addPlane(1, 0)), {low, {high.x, 0, low.z}, high, {low.x, 0, high.z}}));
             addBlock({low.x, -0.15, low.z}, {high.x, 0.15, high.z});
+        });
+    }
+    // As wide as each component is told to be, or each type. Drawn 2 wide, 1 deep and 1 high.
+    FamilySymbol* addStretchedFamily(const char* name, ElementId category, bool isEachOfItsOwnWidth = true) {
+        return addFamily(name, category, [&](Family* family) {
+            family->addUserParam(FURNITURE_WIDTH, 2.0);
+            family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, isEachOfItsOwnWidth);
+            drawStretched(this, FURNITURE_WIDTH, {2, 1, 1});
         });
     }
     // A chair at each corner: elements of their own, which belong to their table.

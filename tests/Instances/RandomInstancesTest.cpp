@@ -18,7 +18,6 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Views/Presence.h"
 #include "TovelDB/Views/ViewPicture.h"
@@ -27,6 +26,7 @@
 #include "tests/support/BarFamily.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
+#include "tests/support/Phases.h"
 #include "tests/support/RandomEdits.h"
 
 namespace {
@@ -46,7 +46,7 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
             addSlab({0, 0, 0}, {12, 9, 0}, layers, floor);
             upper = addLevel(3);
         });
-        desks = addFamily("Desk", OST_Furniture, [&](Family* family) { drawDesk(family); });
+        desks = addStretchedFamily("Desk", OST_Furniture);
         place(desks, {2, 3, 0});
         place(desks, {6, 5, 0}, {0, 1, 0});
         tables = addTableWithChairs();
@@ -66,16 +66,6 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
             schema.addField(&doc, FURNITURE_WIDTH);
             furniture = addSchedule(schema);
         });
-    }
-    void drawDesk(Family* family) {
-        family->addUserParam(FURNITURE_WIDTH, 2.0);
-        family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
-        const RefPlane *left = addPlane(0, 0), *right = addPlane(0, 2);
-        VarSketch* outline = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}});
-        addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
-        addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
-        addDimension(left, right, {1, 0, 0})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
-        ExtrusionElem::create(&doc, outline, 0, 1);
     }
 
     // ---- Edits
@@ -251,10 +241,8 @@ struct RandomRebuildingTest : RandomInstancesTest {
 
     RandomRebuildingTest() {
         change([&] {
-            for (const char* name : {"Existing", "New", "Later"}) {
-                phases.push_back(draw(new ProjectPhase(&doc, name))->getId());
-                AllProjectPhases::getOrCreate(&doc)->appendPhase(phases.back());
-            }
+            for (const char* name : {"Existing", "New", "Later"})
+                phases.push_back(addPhase(&doc, name));
             auto* set = draw(new DesignOptionSet(&doc, "Kitchens"));
             for (const char* name : {"Small", "Large"})
                 options.push_back(set->addOption(name)->getId());

@@ -5,11 +5,11 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewPicture.h"
 #include "Wallix/HostInfill.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/Phases.h"
 
 namespace {
 
@@ -38,10 +38,8 @@ struct RebuildingTest : FurnishedProject {
         });
     }
     static void addPhases(ADocument* in, ElementId* first, ElementId* second) {
-        for (ElementId* id : {first, second}) {
-            *id = Drawing(in).draw(new ProjectPhase(in, id == first ? "Existing" : "New"))->getId();
-            AllProjectPhases::getOrCreate(in)->appendPhase(*id);
-        }
+        *first = addPhase(in, "Existing");
+        *second = addPhase(in, "New");
     }
     FamilyInstance* placeOld(const FamilySymbol* type) {
         FamilyInstance* insert = placeIn(type, {5, 0, 0}, wall);

@@ -5,7 +5,6 @@
 #include "Selvo/GRepCutVisitor.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamEnumerations.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/FillPatterns.h"
 #include "TovelDB/Views/MaterialElem.h"
@@ -15,6 +14,7 @@
 #include "TovelDB/Views/ViewGraphics.h"
 #include "TovelDB/Views/Viewer.h"
 #include "World.h"
+#include "tests/support/Phases.h"
 
 namespace {
 
@@ -111,10 +111,8 @@ TEST_F(ViewGraphicsTest, ElementsShowInTheViewsOfTheirTime) {
     };
     ElementId phases[3];
     change([&] {
-        for (ElementId& phase : phases) {
-            phase = draw(new ProjectPhase(&doc, "Phase"))->getId();
-            AllProjectPhases::getOrCreate(&doc)->appendPhase(phase);
-        }
+        for (ElementId& phase : phases)
+            phase = addPhase(&doc);
     });
     EXPECT_TRUE(isShown());
     change([&] {

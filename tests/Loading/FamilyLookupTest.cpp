@@ -9,6 +9,7 @@
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "Types/TypeLists.h"
 #include "tests/Regeneration/LoadedFamily.h"
+#include "tests/support/StretchedBlock.h"
 
 namespace {
 
@@ -21,13 +22,7 @@ struct FamilyLookupTest : LoadedFamily {
         change(&familyDoc, [&] {
             family = ::startBareFamily(&familyDoc);
             length = author.addParameter("Span", 2);
-            const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 2);
-            VarSketch* outline = author.addSketch(author.addSketchPlane(author.addLevel(0)),
-                                                  {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}});
-            author.addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
-            author.addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
-            author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, length);
-            ExtrusionElem::create(&familyDoc, outline, 0, 1);
+            drawStretched(&author, length, {2, 1, 1});
         });
         change(&familyDoc, [&] {
             author.addType("Short", {{length, 2.0}});

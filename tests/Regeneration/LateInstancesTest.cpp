@@ -10,18 +10,6 @@
 namespace {
 
 struct LateInstancesTest : FurnishedProject {
-    // As wide as its type says.
-    FamilySymbol* addDesk() {
-        return addFamily("Desk", OST_Furniture, [&](Family* family) {
-            family->addUserParam(FURNITURE_WIDTH, 2.0);
-            const RefPlane *left = addPlane(0, 0), *right = addPlane(0, 2);
-            VarSketch* outline = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}});
-            addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
-            addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
-            addDimension(left, right, {1, 0, 0})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
-            ExtrusionElem::create(&doc, outline, 0, 1);
-        });
-    }
     template <class Work>
     std::set<ElementId> findWorking(const Work& work) {
         RegenLog log(&doc);
@@ -41,7 +29,7 @@ struct LateInstancesTest : FurnishedProject {
 };
 
 TEST_F(LateInstancesTest, ANewShapeIsNoWorkForWhoOnlyDrawsIt) {
-    FamilySymbol* type = addDesk();
+    FamilySymbol* type = addStretchedFamily("Desk", OST_Furniture, false);
     const FamilyInstance *first = place(type, {0, 0, 0}), *second = place(type, {5, 0, 0});
     const auto widen = [&](double width) {
         const DoubleParameterValue value(width);

@@ -14,6 +14,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "tests/support/StretchedBlock.h"
 
 namespace {
 
@@ -155,13 +156,7 @@ TEST_F(LoadedTypesTest, TheHandleOnTheDoorOfACupboardFollowsTheTypesOfTheCupboar
     drawFamily(OST_Furniture, [&] {
         const ElementId length = author.addParameter("Length", 96 * mm);
         family->getDefaultParamsForWrite()->setInstanceParam(length, true);
-        const RefPlane* ends[] = {author.addPlane(0, 0), author.addPlane(0, 96 * mm)};
-        VarSketch* outline = author.addSketch(author.addSketchPlane(author.addLevel(0)),
-                                              {{0, 0, 0}, {96 * mm, 0, 0}, {96 * mm, thick, 0}, {0, thick, 0}});
-        author.addDimension(ends[0], outline->getCurveElem(3), {1, 0, 0}, outline, true);
-        author.addDimension(ends[1], outline->getCurveElem(1), {1, 0, 0}, outline, true);
-        author.addDimension(ends[0], ends[1], {1, 0, 0})->setSegParamId(author.evaluator, 0, length);
-        ExtrusionElem::create(&familyDoc, outline, 0, thick);
+        drawStretched(&author, length, {96 * mm, thick, thick});
     });
     const auto loadInto = [&](ADocument* outer, ADocument* inner, const char* name) {
         const AString path = (file.folder + "/" + name + ".zpk").c_str();
@@ -207,13 +202,7 @@ TEST_F(LoadedTypesTest, ATypeThatCannotBeIsNamedAndOffersToGo) {
         const ElementId width = author.addParameter("Width", 1200 * mm),
                         thickness = author.addParameter("Thickness", 30 * mm);
         EXPECT_EQ(family->setFormula(thickness, "Width / 20 - 30 mm"), Err_Success);
-        const RefPlane* sides[] = {author.addPlane(0, 0), author.addPlane(0, 30 * mm)};
-        VarSketch* outline = author.addSketch(author.addSketchPlane(author.addLevel(0)),
-                                              {{0, 0, 0}, {30 * mm, 0, 0}, {30 * mm, 1, 0}, {0, 1, 0}});
-        author.addDimension(sides[0], outline->getCurveElem(3), {1, 0, 0}, outline, true);
-        author.addDimension(sides[1], outline->getCurveElem(1), {1, 0, 0}, outline, true);
-        author.addDimension(sides[0], sides[1], {1, 0, 0})->setSegParamId(author.evaluator, 0, thickness);
-        ExtrusionElem::create(&familyDoc, outline, 0, 1);
+        drawStretched(&author, thickness, {30 * mm, 1, 1});
         EXPECT_TRUE(width.isValid());
     });
     FamilySymbol* type = loadOnlyType();

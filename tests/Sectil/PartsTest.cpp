@@ -3,11 +3,11 @@
 #include "Sectil/DPart.h"
 #include "Sectil/PartMaker.h"
 #include "Sectil/PartMakerMethodToDivideVolumes.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Kernova/World.h"
+#include "tests/support/Phases.h"
 
 #include <gmock/gmock.h>
 
@@ -61,10 +61,7 @@ TEST_F(PartsTest, EachBodyIsAPartForAsLongAsItIsThere) {
 TEST_F(PartsTest, PartsComeAndGoWithWhatTheyArePartsOf) {
     ElementId old, now, option;
     change([&] {
-        for (ElementId* id : {&old, &now}) {
-            *id = draw(new ProjectPhase(&doc, "Phase"))->getId();
-            AllProjectPhases::getOrCreate(&doc)->appendPhase(*id);
-        }
+        old = addPhase(&doc), now = addPhase(&doc);
         option = draw(new DesignOptionSet(&doc, "Fronts"))->addOption("Low")->getId();
         wall->setPhaseCreated_(old);
     });

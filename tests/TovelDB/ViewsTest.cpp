@@ -3,7 +3,6 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/CategoryElem.h"
@@ -13,6 +12,7 @@
 #include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/Viewport.h"
 #include "tests/TovelDB/StandIns.h"
+#include "tests/support/Phases.h"
 
 #include <gtest/gtest.h>
 
@@ -80,8 +80,7 @@ TEST(Views, ForgetThePhaseAndTheCategoriesThatAreDeleted) {
     ADocument doc;
     initStyleSettings(&doc, UnitSystem::Metric);
     Transaction transaction({}, &doc, "Delete");
-    const ElementId phase = doc.addElement(new ProjectPhase(&doc, "Existing"));
-    AllProjectPhases::getOrCreate(&doc)->appendPhase(phase);
+    const ElementId phase = addPhase(&doc);
     const ElementId category = doc.addElement(new CategoryElem(&doc, "Legs", OST_Furniture));
     auto* view = new DBViewPlan(&doc, ElementId(), ElementId());
     doc.addElement(view);
@@ -103,10 +102,8 @@ TEST(Phases, WhatIsBuiltComesInThePhaseThatIsWorkedOnAndGoesLater) {
     initStyleSettings(&doc, UnitSystem::Metric);
     Transaction transaction({}, &doc, "Build");
     ElementId phases[2];
-    for (ElementId& phase : phases) {
-        phase = doc.addElement(new ProjectPhase(&doc, "Phase"));
-        AllProjectPhases::getOrCreate(&doc)->appendPhase(phase);
-    }
+    for (ElementId& phase : phases)
+        phase = addPhase(&doc);
     const auto build = [&] {
         auto* chair = new StandIn(&doc);
         chair->setCategoryId(OST_Furniture);

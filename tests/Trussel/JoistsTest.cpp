@@ -9,10 +9,10 @@
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Trussel/BeamSystem.h"
 #include "tests/Positioning/FramingWorld.h"
+#include "tests/support/Phases.h"
 
 namespace {
 
@@ -199,10 +199,8 @@ TEST_F(JoistsTest, AnotherFloorOfJoistsLiesWhereItsGroupIsPlaced) {
 TEST_F(JoistsTest, HeldJoistsAreOfThePhasesOfTheirFloor) {
     ElementId phases[2];
     change([&] {
-        for (ElementId& phase : phases) {
-            phase = project.addElement(new ProjectPhase(&project, "Phase"));
-            AllProjectPhases::getOrCreate(&project)->appendPhase(phase);
-        }
+        for (ElementId& phase : phases)
+            phase = addPhase(&project);
         for (const ElementId id : {floor->getId(), joist(0), joist(1), joist(2)})
             project.getElement(id)->setPhaseCreated_(phases[0]);
     });

@@ -13,6 +13,7 @@
 #include "Wallix/VWall.h"
 #include "tests/Graphics/FamilyProject.h"
 #include "tests/Regeneration/LoadedBoard.h"
+#include "tests/support/StretchedBlock.h"
 
 #include <random>
 
@@ -160,13 +161,7 @@ struct LongLifeTest : TrackersOn, FamilyProject {
     void drawBoard(Family* family, double depth) {
         family->addUserParam(FURNITURE_WIDTH, 2.0);
         family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
-        const RefPlane* sides[] = {addPlane(0, 0), addPlane(0, 2)};
-        VarSketch* outline =
-            addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {2, 0, 0}, {2, depth, 0}, {0, depth, 0}});
-        addDimension(sides[0], outline->getCurveElem(3), {1, 0, 0}, outline, true);
-        addDimension(sides[1], outline->getCurveElem(1), {1, 0, 0}, outline, true);
-        addDimension(sides[0], sides[1], {1, 0, 0})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
-        ExtrusionElem::create(&doc, outline, 0, 1);
+        drawStretched(this, FURNITURE_WIDTH, {2, depth, 1});
     }
     std::map<ElementId, std::string> describeAll() {
         std::map<ElementId, std::string> texts;

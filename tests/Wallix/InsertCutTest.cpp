@@ -8,7 +8,6 @@
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Helpers/HostHelper.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/BasicWallType.h"
@@ -18,6 +17,7 @@
 #include "Wallix/WallCutoutGStep.h"
 #include "tests/Kernova/World.h"
 #include "tests/Wallix/Inserts.h"
+#include "tests/support/Phases.h"
 #include "tests/support/TempFile.h"
 
 #include <cmath>
@@ -175,10 +175,8 @@ TEST_F(InsertCutTest, AHostKnowsItsInsertsAndWhichOfThemOverlap) {
 TEST_F(InsertCutTest, AnInfillClosesTheHoleOfADemolishedInsert) {
     ElementId phases[2];
     change([&] {
-        for (ElementId& phase : phases) {
-            phase = draw(new ProjectPhase(&doc, "Phase"))->getId();
-            AllProjectPhases::getOrCreate(&doc)->appendPhase(phase);
-        }
+        for (ElementId& phase : phases)
+            phase = addPhase(&doc);
         wall->setPhaseCreated_(phases[0]);
         insert = addInsert(InsertType::Door, wall, {5, 0, 0});
         insert->setPhaseCreated_(phases[0]);

@@ -2,7 +2,6 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/Grid.h"
 #include "Pictal/GArc.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
@@ -13,6 +12,7 @@
 #include "Wallix/WallCutoutGStep.h"
 #include "tests/Kernova/World.h"
 #include "tests/Wallix/Inserts.h"
+#include "tests/support/Phases.h"
 
 #include <cmath>
 
@@ -96,10 +96,8 @@ TEST_F(InsertHostsTest, ANewDoorGoesThroughWhatFillsTheHoleOfAnOldOne) {
     Insert *old = nullptr, *added = nullptr;
     HostInfill* infill = nullptr;
     change([&] {
-        for (ElementId& phase : phases) {
-            phase = draw(new ProjectPhase(&doc, "Phase"))->getId();
-            AllProjectPhases::getOrCreate(&doc)->appendPhase(phase);
-        }
+        for (ElementId& phase : phases)
+            phase = addPhase(&doc);
         old = addDoor(wall, {3, 0, 0});
         old->setPhaseCreated_(phases[0]);
         old->setPhaseDemolished_(phases[1]);
