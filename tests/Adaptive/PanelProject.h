@@ -12,23 +12,9 @@
 #include "TovelDB/Views/StyleSettings.h"
 #include "app/house/PanelFamilies.h"
 #include "tests/Instances/SamePlaces.h"
-#include "tests/Kernova/World.h"
-#include "tests/support/LoadFamily.h"
+#include "tests/support/DrawnFamily.h"
 
 inline const std::vector<XYZ> kSquare = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}};
-
-// The work draws into the family's document; the file carries the family's name.
-template <class Work>
-FamilySymbol* loadDrawnFamily(ADocument* project, const char* name, ElementId category, Work work) {
-    const TempFile file;
-    const AString path = (file.folder + "/" + name).c_str();
-    ADocument doc;
-    initStyleSettings(&doc, UnitSystem::Metric);
-    EXPECT_TRUE(createFamilyOfCategory(&doc, category, false));
-    EXPECT_EQ(World::changeIn(&doc, [&] { work(&doc); }), Err_Success);
-    EXPECT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
-    return loadFamily(project, path);
-}
 
 struct PanelProject : DocumentHolder, Drawing, testing::Test {
     using Utils = AdaptiveComponentInstanceUtils;

@@ -17,16 +17,15 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
+#include "app/house/InsertFamily.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/LoadFamily.h"
+#include "tests/support/Millimetres.h"
 
 #include <algorithm>
 #include <cmath>
 #include <string>
 #include <vector>
-
-constexpr double kMm = 1 / 304.8;
-inline XYZ at(double x, double y, double z = 0) { return kMm * XYZ(x, y, z); }
 
 // Draws the content of a family, in millimetres.
 struct FamilyAuthor : Drawing {
@@ -169,6 +168,19 @@ struct DrawingOffice : DocumentHolder, Drawing, testing::Test {
     template <class Work>
     FamilySymbol* load(const char* name, ElementId category, Work drawContent) {
         save(name, category, drawContent);
+        return loadFamily(&doc, getPath(name));
+    }
+    // A door or a window, 900 wide and up to 2100 high.
+    FamilySymbol* loadInsert(const char* name, ElementId category, double sill = 0) {
+        ADocument family;
+        EXPECT_EQ(World::changeIn(&family,
+                                  [&] {
+                                      InsertFamily(&family, category, 900 * kMm, (2100 - sill) * kMm, sill * kMm,
+                                                   50 * kMm)
+                                          .addType(name, {});
+                                  }),
+                  Err_Success);
+        EXPECT_EQ(DocumentFile::saveAs(&family, getPath(name)), Err_Success);
         return loadFamily(&doc, getPath(name));
     }
     FamilyInstance* place(const FamilySymbol* type, const XYZ& mm, DBView* view = nullptr, XYZ direction = {1, 0, 0},

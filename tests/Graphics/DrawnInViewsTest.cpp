@@ -15,7 +15,6 @@
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "Wallix/CompoundStructure.h"
-#include "app/house/InsertFamily.h"
 #include "tests/Graphics/DrawingOffice.h"
 
 #include <fstream>
@@ -41,11 +40,7 @@ struct DrawnInViewsTest : DrawingOffice {
         return load("Chair", OST_Furniture, [](FamilyAuthor& author) { author.addBlock({0, 0, 0}, {500, 400, 450}); });
     }
     FamilyInstance* placeDoor() {
-        ADocument family;
-        World::changeIn(
-            &family, [&] { InsertFamily(&family, OST_Doors, 900 * kMm, 2100 * kMm, 0, 50 * kMm).addType("Door", {}); });
-        EXPECT_EQ(DocumentFile::saveAs(&family, getPath("Door")), Err_Success);
-        const FamilySymbol* type = loadFamily(&doc, getPath("Door"));
+        const FamilySymbol* type = loadInsert("Door", OST_Doors);
         const VWall* wall = addWall(at(0, 0), at(6000, 0));
         Instance* door = nullptr;
         change([&] { door = Drawing::place(type, at(3000, 0), wall); });

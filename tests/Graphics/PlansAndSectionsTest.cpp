@@ -6,7 +6,6 @@
 #include "Stepwell/Railing.h"
 #include "TovelDB/Views/PaintOrder.h"
 #include "Wallix/SketchedHost.h"
-#include "app/house/InsertFamily.h"
 #include "tests/Graphics/DrawingOffice.h"
 #include "tests/support/ColumnFamily.h"
 
@@ -15,18 +14,6 @@
 namespace {
 
 struct PlansAndSectionsTest : DrawingOffice {
-    FamilySymbol* loadInsert(const char* name, ElementId category, double sill) {
-        ADocument family;
-        EXPECT_EQ(World::changeIn(&family,
-                                  [&] {
-                                      InsertFamily(&family, category, 900 * kMm, 2100 * kMm - sill * kMm, sill * kMm,
-                                                   50 * kMm)
-                                          .addType(name, {});
-                                  }),
-                  Err_Success);
-        EXPECT_EQ(DocumentFile::saveAs(&family, getPath(name)), Err_Success);
-        return loadFamily(&doc, getPath(name));
-    }
     const MEPCurve* addPipe(const XYZ& from, const XYZ& to) {
         const MEPCurve* pipe = nullptr;
         change([&] { pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, from, to)); });

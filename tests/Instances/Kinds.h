@@ -48,6 +48,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
+#include "tests/support/Millimetres.h"
 #include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>
@@ -57,9 +58,6 @@
 #include <functional>
 #include <string>
 #include <vector>
-
-constexpr double kMm = 1 / 304.8;
-inline XYZ at(double x, double y, double z = 0) { return kMm * XYZ(x, y, z); }
 
 // What the last change said, in one line.
 inline std::string& told() {

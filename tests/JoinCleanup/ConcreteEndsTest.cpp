@@ -1,5 +1,4 @@
 // Where concrete beams meet others, they end in one clean face: no gap stays open, and nothing is counted twice.
-#include "Authoring/NewFamily.h"
 #include "Formex/Solids.h"
 #include "JoinCleanup/AdjustEndGStep.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -19,6 +18,7 @@
 #include "Wallix/HostSolids.h"
 #include "Wallix/VWall.h"
 #include "tests/Positioning/FramingWorld.h"
+#include "tests/support/DrawnFamily.h"
 
 namespace {
 
@@ -46,6 +46,13 @@ struct ConcreteEndsTest : FramingWorld {
     FamilySymbol* load(const char* name, const std::vector<XYZ>& section) {
         return BeamFamily{.material = StructuralMaterialType::Concrete, .section = section, .name = name}.load(
             &project);
+    }
+    template <class Work>
+    FamilySymbol* loadConcrete(const char* name, ElementId category, Work work) {
+        return loadDrawnFamily(&project, name, category, [&](ADocument* drawn) {
+            asKindOf<Family>(drawn->getOwnerFamilyBase())->setStructMaterialType(StructuralMaterialType::Concrete);
+            work(drawn);
+        });
     }
     void drawBeam(const XYZ& start, const XYZ& end) { beams.push_back(draw(new GLine(start, end))->getId()); }
     static XYZ polar(double radius, double degrees) {
@@ -439,16 +446,8 @@ TEST_F(ConcreteEndsTest, AJoinedJoistIsMovedDown) {
 
 // Both beams end at the head of the column.
 TEST_F(ConcreteEndsTest, BeamsLeaveRoomToALeaningColumn) {
-    const TempFile file;
-    ADocument drawn;
-    initStyleSettings(&drawn, UnitSystem::Metric);
-    Family* family = createFamilyOfCategory(&drawn, OST_StructuralColumns, false);
-    World::changeIn(&drawn, [&] {
-        family->setStructMaterialType(StructuralMaterialType::Concrete);
-        drawPost(&drawn, 1);
-    });
-    ASSERT_EQ(DocumentFile::saveAs(&drawn, file.path), Err_Success);
-    FamilySymbol *beamType = type, *post = loadFamily(&project, file.path);
+    FamilySymbol *beamType = type,
+                 *post = loadConcrete("Post", OST_StructuralColumns, [](ADocument*drawn) { drawPost(drawn, 1); });
     type = post;
     Arr<ElementId> all{draw(new GLine({0, 0, -10}, {3, 0, 0}), StructuralType::Column)->getId()};
     type = beamType;
@@ -510,20 +509,13 @@ TEST_F(ConcreteEndsTest, BeamsOnBothSidesOfAWallRestOnIt) {
 
 // Of 4 x 4, below a corner of two grade beams.
 TEST_F(ConcreteEndsTest, GradeBeamsEndAtTheirFootings) {
-    const TempFile file;
-    ADocument drawn;
-    initStyleSettings(&drawn, UnitSystem::Metric);
-    Family* family = createFamilyOfCategory(&drawn, OST_StructuralFoundation, false);
-    World::changeIn(&drawn, [&] {
-        family->setStructMaterialType(StructuralMaterialType::Concrete);
-        Drawing author(&drawn);
-        ExtrusionElem::create(&drawn,
+    const FamilySymbol* footing = loadConcrete("Footing", OST_StructuralFoundation, [](ADocument* drawn) {
+        Drawing author(drawn);
+        ExtrusionElem::create(drawn,
                               author.addSketch(author.addSketchPlane(author.addPlane(2, 0)),
                                                {{-2, -2, 0}, {2, -2, 0}, {2, 2, 0}, {-2, 2, 0}}),
                               -3, 0);
     });
-    ASSERT_EQ(DocumentFile::saveAs(&drawn, file.path), Err_Success);
-    const FamilySymbol* footing = loadFamily(&project, file.path);
     Arr<ElementId> footings;
     for (const XYZ& at : {XYZ(0, 0, 0), XYZ(20, 0, 0)})
         change([&] { footings.push_back(building.place(footing, at)->getId()); });

@@ -1,12 +1,12 @@
 // Components that are built together, wherever and however often they stand.
 #include "Formex/Plane.h"
 #include "Kitwise/Assembly.h"
-#include "Ostrel/ObjectText.h"
 #include "TovelDB/Assemblies/AssemblyComponentDescriptor.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/RandomEdits.h"
 
 namespace {
 
@@ -32,12 +32,6 @@ struct AssembliesTest : FurnishedProject {
                   }),
                   Err_Success);
         return doc.getElementAs<Assembly>(made.at(dining->getId()));
-    }
-    static std::string textOf(const ADocument& in) {
-        std::string text;
-        for (ElementId id : in.getAllElementIds())
-            text.append(ObjectWriter().write(*in.getElement(id)));
-        return text;
     }
     static int countTypes(const ADocument& in) {
         return in.getElementTable().getIds(AssemblyType::s_GetARunTimeClass()).size();
@@ -86,10 +80,10 @@ TEST_F(AssembliesTest, GoWithTheirLastMemberAndLeaveOthersAlone) {
                       EXPECT_EQ(in.getElementAs<Assembly>(dining->getId())->getMemberIds().size(), isGone ? 2u : 3u);
                       EXPECT_EQ(countTypes(in), 1);
                   });
-    const std::string before = textOf(doc);
+    const std::string before = RandomEdits::textOf(doc);
     change([&] { doc.deleteElementsAndChildren(kvo::Set<ElementId>{chair->getSymbolFamilyId()}); });
     doc.getTransactions().undo();
-    EXPECT_EQ(textOf(doc), before) << "also what the type says of its chairs";
+    EXPECT_EQ(RandomEdits::textOf(doc), before) << "also what the type says of its chairs";
     changeAndBack([&] { doc.deleteElementsAndChildren(members); },
                   [&](const ADocument& in, bool areGone) { EXPECT_EQ(!in.getElement(dining->getId()), areGone); });
     doc.getTransactions().undo();
