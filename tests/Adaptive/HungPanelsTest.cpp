@@ -139,12 +139,14 @@ TEST_F(HungPanelsTest, ACornerOnTheEdgeOfATileStaysAtItsEnd) {
     const auto* tile = doc.getElementAs<FamilyInstance>(front->getPanels().begin()->second);
     const Geometry* solid = tile->getComputedSymbol()->getGeometry();
     panel = place(type);
+    int numHeld = 0;
     for (int i = 0; i < solid->getNumEdges(); ++i) {
         const Edge* edge = solid->getEdge(i);
         const XYZ at = tile->getTrf().mapPoint(0.75 * edge->getVertex(0) + 0.25 * edge->getVertex(1));
         const ElementId tileId = tile->getId();
         if (change([&] { EXPECT_EQ(putOn(panel, 1, GeomRef(tileId, edge->getTag(), true), at), Err_Success); }))
             continue;
+        ++numHeld;
         const XYZ before = corner(panel, 1)->getPosition();
         EXPECT_LT(vecDist(before, at), 1e-6) << i;
         change([&] { markAllAtomsTouched(&doc); });
@@ -156,6 +158,7 @@ TEST_F(HungPanelsTest, ACornerOnTheEdgeOfATileStaysAtItsEnd) {
         tile = doc.getElementAs<FamilyInstance>(tileId);
         solid = tile->getComputedSymbol()->getGeometry();
     }
+    EXPECT_EQ(numHeld, 12);
 }
 
 TEST_F(HungPanelsTest, TilesOfGroupsAndRowsAreAlike) {
@@ -169,13 +172,16 @@ TEST_F(HungPanelsTest, TilesOfGroupsAndRowsAreAlike) {
     };
     const auto expectAlike = [&](const DividedSurface* front, const auto& ids) {
         const std::vector<double> due = measure(front);
+        ASSERT_GT(due.size(), 9u);
+        const DividedSurface* twin = nullptr;
         for (const ElementId id : ids)
-            if (const auto* surface = doc.getElementAs<DividedSurface>(id)) {
-                const std::vector<double> found = measure(surface);
-                ASSERT_EQ(found.size(), due.size());
-                for (std::size_t i = 0; i < due.size(); ++i)
-                    EXPECT_NEAR(found[i], due[i], 1e-4) << i;
-            }
+            if (const auto* surface = doc.getElementAs<DividedSurface>(id))
+                twin = surface;
+        ASSERT_TRUE(twin);
+        const std::vector<double> found = measure(twin);
+        ASSERT_EQ(found.size(), due.size());
+        for (std::size_t i = 0; i < due.size(); ++i)
+            EXPECT_NEAR(found[i], due[i], 1e-4) << i;
     };
     drawWall({112, 47, 0}, {129, 57, 0}, 10);
     const DividedSurface* front = divide(4);
@@ -253,11 +259,13 @@ TEST_F(HungPanelsTest, WhatMakesNoPanelIsRefused) {
 
 TEST_F(HungPanelsTest, TheBoxOfACutPanelEndsWhereThePanelEnds) {
     drawWall({30, 20, 0}, {50, 20, 0}, 6);
+    double top = 0;
     for (const auto& [tile, id] : divide(4)->getPanels()) {
         Outline box;
-        doc.getElement(id)->getBBox(&box);
-        EXPECT_LT(box.getMax().z, 6.2) << tile;  // panels reach a little beyond the border
+        ASSERT_TRUE(doc.getElement(id)->getBBox(&box));
+        top = std::max(top, box.getMax().z);
     }
+    EXPECT_NEAR(top, 6.1, 0.1) << "panels reach a little beyond the border";
 }
 
 TEST_F(HungPanelsTest, APastedPanelUsesTheStylesOfItsNewProject) {
@@ -268,9 +276,11 @@ TEST_F(HungPanelsTest, APastedPanelUsesTheStylesOfItsNewProject) {
         return other.doc.getElementTable().getIds(GStyleElem::s_GetARunTimeClass()).size();
     };
     const std::size_t before = countStyles();
+    Arr<ElementId> pasted;
     EXPECT_EQ(copyToClipboard(&doc, nullptr, {place(type)->getId()}), Err_Success);
-    other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, PasteOptions()), Err_Success); });
+    other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, {}, &pasted), Err_Success); });
     clearClipboards();
+    ASSERT_FALSE(pasted.empty());
     EXPECT_EQ(countStyles(), before);
 }
 

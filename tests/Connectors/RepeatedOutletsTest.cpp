@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 namespace {
 
@@ -64,21 +65,22 @@ struct RepeatedOutletsTest : PipedProject {
         std::sort(places.begin(), places.end());
         return places;
     }
-    std::vector<const MEPCurve*> connectPipes(const FamilyInstance* manifold) {
-        std::vector<const MEPCurve*> pipes;
+    using Pipes = std::map<double, const MEPCurve*>;  // by the places of their outlets
+    Pipes connectPipes(const FamilyInstance* manifold) {
+        Pipes pipes;
         for (Connector* connector : manifold->getConnectorManager()->getConnectors(ConnectorType::End)) {
             XYZ at;
             connector->getOrigin(&at);
             MEPCurve* pipe = addPipe(at, at + XYZ(5, 0, 0));
             join(pipe->getEndConnector(0), connector);
-            pipes.push_back(pipe);
+            pipes[at.y] = pipe;
         }
         return pipes;
     }
-    static void expectConnected(const std::vector<const MEPCurve*>& pipes, double height) {
-        for (const MEPCurve* pipe : pipes) {
+    static void expectConnected(const Pipes& pipes, double height) {
+        for (const auto& [y, pipe] : pipes) {
             EXPECT_EQ(pipe->getEndConnector(0)->getAllRefs().size(), 1);
-            EXPECT_POINT(pipe->getEnd(0), {1, pipe->getEnd(0).y, height});
+            EXPECT_POINT(pipe->getEnd(0), {1, y, height});
         }
     }
 };

@@ -57,7 +57,8 @@ TEST_F(LinkedFixturesTest, BelongToTheOptionThatIsWorkedOn) {
     const auto copyInto = [&](ElementId active, const FamilyInstance* original) {
         change([&] { EXPECT_EQ(DesignOptionMgr::getOrCreate(&doc)->setActiveOption(active), Err_Success); });
         const FamilyInstance* copied = copy(original);
-        return copied ? copied->getDesignOptionId() : active;
+        EXPECT_TRUE(copied);
+        return copied ? copied->getDesignOptionId() : ElementId(1);
     };
     EXPECT_EQ(copyInto(option->getId(), first), option->getId());
     EXPECT_EQ(copyInto(DesignOptionMgr::kMainModel, second), ElementId());

@@ -139,7 +139,9 @@ TEST_F(KindsTest, HeadsThatLevelsAndGridsUseAreInUse) {
         d.draw(new LevelAttributes(&doc))->setFamilyTagId(id);
         d.draw(new GridAttributes(&doc))->setFamilyTagId(id);
     });
-    EXPECT_FALSE(PurgeUnusedUtility(&doc).getUnusedSymbols().count(id));
+    const auto unused = PurgeUnusedUtility(&doc).getUnusedSymbols();
+    EXPECT_FALSE(unused.count(id));
+    EXPECT_TRUE(unused.count(type("Large")->getId()));
 }
 
 TEST_F(KindsTest, AColumnCountsItsHeightFromItsLevel) {

@@ -123,6 +123,7 @@ TEST_F(NextEditionTest, ARefusalSaysWhy) {
 TEST_F(NextEditionTest, TypesHaveNamesThatCanBeRead) {
     for (const char* name : {"", "  ", "two\nlines"})
         desk.change([&] { EXPECT_NE(FamilyTypeAPI::renameCurrentFamilyType(&desk.doc, name), Err_Success) << name; });
+    desk.change([&] { EXPECT_EQ(FamilyTypeAPI::renameCurrentFamilyType(&desk.doc, "Two, wide"), Err_Success); });
 }
 
 // As spreadsheets write it where the comma is for decimals.

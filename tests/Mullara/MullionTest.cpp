@@ -87,9 +87,13 @@ TEST_F(MullionTest, TheyTakeTheirLineAlong) {
 }
 
 TEST_F(MullionTest, NoMemberOfAGridJoinsAnAssembly) {
+    int numMembers = 0;
     for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
-        if (const auto* member = doc.getElementAs<FamilyInstance>(id); member->getHostId() == front->getId())
+        if (const auto* member = doc.getElementAs<FamilyInstance>(id); member->getHostId() == front->getId()) {
             EXPECT_FALSE(Assembly::canBeMember(&doc, id)) << member->getCategoryId().getInt();
+            ++numMembers;
+        }
+    EXPECT_EQ(numMembers, 4 + 9) << "panels and mullions";
 }
 
 // Until the type names another one.

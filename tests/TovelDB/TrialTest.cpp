@@ -104,7 +104,9 @@ TEST_F(TrialTest, DoesNotHideThatTheStepFailed) {
 TEST_F(TrialTest, AStepThatFailsWithoutAWordIsReportedWithItsElement) {
     EXPECT_NE(run([] {}, Err_Failure), 0);
     ASSERT_EQ(numShown(), 1u);
-    EXPECT_EQ(doc.getFailures()->getShown()[0].text.find(getShortDescriptiveName(element)), 0u);
+    const AString name = getShortDescriptiveName(element);
+    EXPECT_FALSE(name.isEmpty());
+    EXPECT_EQ(doc.getFailures()->getShown()[0].text.find(name), 0u);
 }
 
 class EmptyResolution : public FailureResolution {

@@ -86,6 +86,7 @@ TEST_F(TrussTest, MembersAreComputedAfterTheTrussThatTheyBelongTo) {
         ComputeInsertionCurveRegenStep(member).getAllOrderOnlyParents(&project, &parents);
         return parents;
     };
+    EXPECT_EQ(truss->getMembers().size(), 5u);
     for (const auto& [tag, member] : truss->getMembers())
         EXPECT_EQ(getParents(member), Arr<Atom>{Atom(AtomType::TrussMember, truss->getId())});
     EXPECT_TRUE(getParents(loose->getId()).empty());
