@@ -62,9 +62,6 @@ namespace {
 
 constexpr double kInch = 1.0 / 12;
 
-// Of the document that a family is drawn for: it takes none with other units. Each thread opens documents of its own.
-thread_local UnitSystem::Enum s_units = UnitSystem::Imperial;
-
 struct HeadDrawing : Drawing {
     const RefPlane *upright, *level;  // through the end of the line
     const SketchPlane* sheet;
@@ -123,10 +120,12 @@ private:
     ElementId m_textType;
 };
 
+// The edition is that of the document's system of units: it takes no family with others.
 template <class Draw>
-Err drawFamily(const AString& path, ElementId category, Draw drawContent, const AString& nested = AString()) {
+Err drawFamily(const AString& path, int edition, ElementId category, Draw drawContent,
+               const AString& nested = AString()) {
     ADocument doc;
-    initStyleSettings(&doc, s_units);
+    initStyleSettings(&doc, static_cast<UnitSystem::Enum>(edition));
     if (!createFamilyOfCategory(&doc, category, false) ||
         (!nested.isEmpty() && Drawing(&doc).load(nested) != Err_Success))
         return Err_Failure;
@@ -138,8 +137,8 @@ Err drawFamily(const AString& path, ElementId category, Draw drawContent, const 
 }
 
 template <const ElementId& category, bool hasBubble>
-Err drawHead(const AString& path) {
-    return drawFamily(path, category, [](HeadDrawing& drawing) {
+Err drawHead(const AString& path, int edition) {
+    return drawFamily(path, edition, category, [](HeadDrawing& drawing) {
         if (hasBubble)
             drawing.addBubble();
         if (hasBubble || category == OST_LevelHeads)
@@ -229,7 +228,7 @@ struct ElevationDrawing {
 };
 
 template <bool isSquare>
-Err drawElevationMark(const AString& path) {
+Err drawElevationMark(const AString& path, int edition) {
     const ElevationMarkFamily& family = isSquare ? kSquareElevationMark : kCircleElevationMark;
     const AString pointer = FileUtil::Split(path).folder + "\\" + AString::loadStr(family.pointerName) + ".zpk";
     const auto drawPointer = [](HeadDrawing& drawing) {
@@ -247,8 +246,8 @@ Err drawElevationMark(const AString& path) {
         else
             drawing.addCircle(content.radius, content.radiusId);
     };
-    const Err result = drawFamily(pointer, OST_ElevationMarks, drawPointer);
-    return result == Err_Success ? drawFamily(path, OST_ElevationMarks, drawBody, pointer) : result;
+    const Err result = drawFamily(pointer, edition, OST_ElevationMarks, drawPointer);
+    return result == Err_Success ? drawFamily(path, edition, OST_ElevationMarks, drawBody, pointer) : result;
 }
 
 const FileUtil::FileResource kFiles[] = {{10131, drawElevationMark<true>},
@@ -257,8 +256,8 @@ const FileUtil::FileResource kFiles[] = {{10131, drawElevationMark<true>},
                                          {9802, drawHead<OST_GridHeads, true>},
                                          {9803, drawHead<OST_LevelHeads, false>},
                                          {9804, drawHead<OST_GridHeads, false>},
-                                         {9805, [](const AString& path) {
-                                              return drawFamily(path, OST_SectionHeads,
+                                         {9805, [](const AString& path, int edition) {
+                                              return drawFamily(path, edition, OST_SectionHeads,
                                                                 [](HeadDrawing& drawing) { drawing.addTail(); });
                                           }}};
 
@@ -267,8 +266,8 @@ const FileUtil::FileResource kFiles[] = {{10131, drawElevationMark<true>},
 // ---- Using them -----------------------------------------------------------------------------------------------------
 
 FamilySymbol* loadHeadFamily(ADocument& doc, const HeadFamily& family) {
-    s_units = getAUnits(&doc)->getUniversalUnitSystem_();
-    const FileUtil::FileFromResource file(family.file, AString::loadStr(family.fileName), 1);
+    const FileUtil::FileFromResource file(family.file, AString::loadStr(family.fileName), 1,
+                                          getAUnits(&doc)->getUniversalUnitSystem_());
     ElementId familyId;
     if (!FileUtil::fileExists(file.getFullPath()) || ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(
                                                          &doc, file.getFullPath(), &familyId) != Err_Success)

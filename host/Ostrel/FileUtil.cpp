@@ -155,7 +155,7 @@ static std::map<int, FileUtil::FileResource::Write>& getFileResources() {
 FileUtil::FileResource::FileResource(int number, Write write) : m_number(number) { getFileResources()[number] = write; }
 FileUtil::FileResource::~FileResource() { getFileResources().erase(m_number); }
 
-FileUtil::FileFromResource::FileFromResource(const ResourceId& id, const AString& fileName, int) {
+FileUtil::FileFromResource::FileFromResource(const ResourceId& id, const AString& fileName, int, int edition) {
     const auto writer = getFileResources().find(id.getNumber());
     if (writer == getFileResources().end() || !isPlainName(fileName.str()))
         return;
@@ -165,7 +165,7 @@ FileUtil::FileFromResource::FileFromResource(const ResourceId& id, const AString
         return;
     m_folder = folder;
     const AString path((folder + "/" + fileName.str()).c_str());
-    if (writer->second(path) == Err_Success)
+    if (writer->second(path, edition) == Err_Success)
         m_path = path;
 }
 

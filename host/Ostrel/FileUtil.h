@@ -38,12 +38,14 @@ Err stringToFile(const AString& path, std::string_view bytes, AString* message =
 Err deleteFile(const AString& path, AString* message = nullptr);
 
 // The resources hold texts only. A file among them is written by a function that is registered for its number, and that
-// answers 0 when the file stands:
+// answers 0 when the file stands. It may come in several editions, such as one for each system of units:
 //
-//     static const FileUtil::FileResource kHead(9802, [](const AString& path) { return drawHead(path); });
+//     static const FileUtil::FileResource kHead(9802, [](const AString& path, int units) {
+//         return drawHead(path, static_cast<UnitSystem::Enum>(units));
+//     });
 class FileResource {
 public:
-    using Write = Err (*)(const AString& path);
+    using Write = Err (*)(const AString& path, int edition);
     FileResource(int number, Write write);
     ~FileResource();
     FileResource(const FileResource&) = delete;
@@ -55,7 +57,7 @@ private:
 // Such a file, in a folder of its own that goes with the object. The path is empty when it could not be written.
 class FileFromResource {
 public:
-    FileFromResource(const ResourceId& id, const AString& fileName, int pathKind);
+    FileFromResource(const ResourceId& id, const AString& fileName, int pathKind, int edition = 0);
     ~FileFromResource();
     FileFromResource(const FileFromResource&) = delete;
     const AString& getFullPath() const { return m_path; }
