@@ -8,6 +8,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
+#include "Ostrel/IsOneOf.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
@@ -50,12 +51,25 @@ bool liesBeyondWall(const VWall& wall, const XYZ& point) {
     return false;
 }
 
-// What keeps the component from standing there; none when it can.
-ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
+// Why components of the type are not placed like this at all: at a point, or along a line. None when they are.
+ResourceId findWrongWay(const ADocument& doc, const FamilySymbol& type, bool isAlongLine) {
     if (type.getCategoryId() == OST_CurtainWallMullions || isSymbolCurtainWallPanel(&type))
         return "IDS_PLACED_BY_GRID";
-    if (FreeInstCreator::getFamilyPlacementType(&type) == FamilyPlacementType::ViewBased && !doc.getOwnerFamilyBase())
+    using Placement = FamilyPlacementType;
+    const Placement::Enum placement = FreeInstCreator::getFamilyPlacementType(&type);
+    if (isOneOf(placement, {Placement::ViewBased, Placement::CurveBasedDetail}) && !doc.getOwnerFamilyBase())
         return "IDS_PLACED_IN_VIEW";
+    const bool needsLine =
+        isOneOf(placement, {Placement::CurveBased, Placement::CurveBasedDetail, Placement::CurveDrivenStructural});
+    if (needsLine == isAlongLine)
+        return {};
+    return needsLine ? "IDS_PLACED_ALONG_LINE" : "IDS_PLACED_AT_POINT";
+}
+
+// What keeps the component from standing there; none when it can.
+ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
+    if (const ResourceId wrongWay = findWrongWay(doc, type, false); wrongWay.isValid())
+        return wrongWay;
     const auto kind = FamHost::FamilyHosts(type.getFamilyHostType(0));
     const auto* wall = asKindOf<VWall>(host);
     if (!type.isStandAlone() && (!host || (kind == FamHost::Wall && !wall)))
@@ -90,11 +104,11 @@ struct FoundFace {
     XYZ outward;  // where it looks
 };
 
-// The face of the element that is nearest to the point.
-bool findFaceNear(ADocument* doc, const Element* element, const XYZ& point, FoundFace* found) {
-    if (!element->getGeometry())  // drawn in this change
+// The face of the host that is nearest to the point. If there is none, the user is told.
+bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, const XYZ& point, FoundFace* found) {
+    if (!host->getGeometry())  // drawn in this change
         doc->regenerate(RegenerateOptions("placeInstance"));
-    const Geometry* solid = element->getGeometry();
+    const Geometry* solid = host->getGeometry();
     double nearest = std::numeric_limits<double>::max();
     for (int i = 0; solid && i < solid->getNumFaces(); ++i) {
         const Face* face = solid->getFace(i);
@@ -104,21 +118,21 @@ bool findFaceNear(ADocument* doc, const Element* element, const XYZ& point, Foun
             !face->isPntWithinFace(foot, kVecTolerance))
             continue;
         Pick pick;
-        if (!element->convertGeomRefToPick(getGeomRefForGeomTagMaybeShared(element, face->getTag()), &pick))
+        if (!host->convertGeomRefToPick(getGeomRefForGeomTagMaybeShared(host, face->getTag()), &pick))
             continue;
         nearest = vecDist(point, foot);
         *found = {pick, foot, face->getNormal(foot)};
     }
+    if (found->pick.isNull())
+        tellObstacle(doc, type, "IDS_PLACED_ON_FACE");
     return !found->pick.isNull();
 }
 
 // Upright for who looks at the face; along the X axis on level ones.
 Instance* placeOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
     FoundFace face;
-    if (!findFaceNear(doc, host, point, &face)) {
-        tellObstacle(doc, type, "IDS_PLACED_ON_FACE");
+    if (!findFaceFor(doc, type, host, point, &face))
         return nullptr;
-    }
     XYZ right = vecCross({0.0, 0.0, 1.0}, face.outward);
     if (vecLength(right) < kVecTolerance || vecUnit(&right))
         right = {1.0, 0.0, 0.0};
@@ -160,37 +174,22 @@ Trf layPlaneThrough(const XYZ& from, const XYZ& to) {
     return Trf(along, across, vecCross(along, across), from);
 }
 
-}  // namespace
-
-Instance* DLLAccess_TarnholdImpl::placeInstanceAlong(ADocument* doc, ElementId typeId, const XYZ& from, const XYZ& to,
-                                                     const Element* host) {
-    const auto* type = doc->getElementAs<FamilySymbol>(typeId);
-    const FamilyPlacementType::Enum placement = FreeInstCreator::getFamilyPlacementType(type);
-    if (placement == FamilyPlacementType::CurveDrivenStructural)
-        return createFraming(doc, from, to, typeId, false);
-    if (!type)
+Instance* layOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& from, const XYZ& to, const Element* host) {
+    FoundFace face;
+    if (!findFaceFor(doc, type, host, 0.5 * (from + to), &face))
         return nullptr;
-    if (placement != FamilyPlacementType::CurveBased) {
-        tellObstacle(doc, *type, "IDS_PLACED_AT_POINT");
-        return nullptr;
-    }
+    const auto lay = [&](const XYZ& point) { return point - vecDot(point - face.foot, face.outward) * face.outward; };
+    const GLine line(lay(from), lay(to));
     FamilyInstance* instance = nullptr;
-    if (host) {
-        FoundFace face;
-        if (!findFaceNear(doc, host, 0.5 * (from + to), &face)) {
-            tellObstacle(doc, *type, "IDS_PLACED_ON_FACE");
-            return nullptr;
-        }
-        const auto lay = [&](const XYZ& point) {
-            return point - vecDot(point - face.foot, face.outward) * face.outward;
-        };
-        const GLine line(lay(from), lay(to));
-        FreeInstCreator::createLineBasedInstanceOnFace(doc, nullptr, typeId, face.pick, &line, host->getAssocLevelId(),
-                                                       &instance, true);
-        return instance;
-    }
-    const Owner<GLine> line(new GLine(from, to));
-    if (line->isTooShort())
+    FreeInstCreator::createLineBasedInstanceOnFace(doc, nullptr, type.getId(), face.pick, &line,
+                                                   host->getAssocLevelId(), &instance, true);
+    return instance;
+}
+
+// On the level that the line lies on, else on a plane of its own.
+Instance* layInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, const XYZ& to) {
+    const GLine line(from, to);
+    if (line.isTooShort())
         return nullptr;
     const auto* level = doc->getElementAs<Level>(findLevelBelow(doc, from.z));
     const bool isOnLevel =
@@ -199,12 +198,29 @@ Instance* DLLAccess_TarnholdImpl::placeInstanceAlong(ADocument* doc, ElementId t
         doc, isOnLevel ? newOnDatumPlaneRef(level) : Owner<PlaneRef>(new DummyPlaneRef(layPlaneThrough(from, to))),
         ElementId());
     doc->addElement(plane);
-    FreeInstCreator creator(doc, nullptr, typeId, true);
+    FreeInstCreator creator(doc, nullptr, type.getId(), true);
     creator.setSketchPlaneId(plane->getId());
-    creator.setCurve(line->copy().release());
+    creator.setCurve(line.copy().release());
     creator.requestCopyParams(nullptr);
+    FamilyInstance* instance = nullptr;
     creator.createFamilyInstance(&instance, FreeInstCreator::Permanent);
     return instance;
+}
+
+}  // namespace
+
+Instance* DLLAccess_TarnholdImpl::placeInstanceAlong(ADocument* doc, ElementId typeId, const XYZ& from, const XYZ& to,
+                                                     const Element* host) {
+    const auto* type = doc->getElementAs<FamilySymbol>(typeId);
+    if (!type)
+        return nullptr;
+    if (const ResourceId obstacle = findWrongWay(*doc, *type, true); obstacle.isValid()) {
+        tellObstacle(doc, *type, obstacle);
+        return nullptr;
+    }
+    if (FreeInstCreator::getFamilyPlacementType(type) == FamilyPlacementType::CurveDrivenStructural)
+        return createFraming(doc, from, to, typeId, false);
+    return host ? layOnFace(doc, *type, from, to, host) : layInSpace(doc, *type, from, to);
 }
 
 Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId, const XYZ& point,
@@ -220,17 +236,16 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     if (placement == FamilyPlacementType::WorkPlaneBased && !asKindOf<SketchPlane>(host))
         return host ? placeOnFace(doc, *type, point, host) : placeOnLevelPlane(doc, *type, point);
     ElementId levelId = host ? host->getAssocLevelId() : ElementId();
-    bool isFound = false;
     if (!levelId.isValid())
-        findLevelNear(doc, point.z, 0.0, kVecTolerance, false, &levelId, &isFound, ElementId(), ElementId());
+        levelId = findLevelBelow(doc, point.z);
+    const bool isColumn = placement == FamilyPlacementType::TwoLevelsBased;  // its levels carry it
     XYZ at = point + XYZ(0.0, 0.0, type->getDefaultElevation());
-    FamilyInstance* instance =
-        FamilyInstance::create(doc, at.data(), typeId, nullptr, host ? host->getId() : ElementId(), levelId);
+    FamilyInstance* instance = FamilyInstance::create(doc, at.data(), typeId, nullptr,
+                                                      host && !isColumn ? host->getId() : ElementId(), levelId);
     if (!instance)
         return nullptr;
     doc->addElement(instance);
-    const auto* level = doc->getElementAs<Level>(levelId);
-    if (level && placement == FamilyPlacementType::TwoLevelsBased)
+    if (const auto* level = doc->getElementAs<Level>(levelId); level && isColumn)
         standOnLevel(instance, *level, point.z);
     instance->setInstanceOrigin(at, false);  // what stands on a level or a floor counts its height from there
     return instance;

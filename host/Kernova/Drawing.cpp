@@ -264,9 +264,9 @@ static Instance* placeOr(Drawing* drawing, const ElementType* type, const Elemen
     if (!module || !has(drawing, {{"type", type}}) || (host && !has(drawing, {{"host", host}})))
         return nullptr;
     const DocFailures& failures = *drawing->paper->getFailures();
-    const int lastFailure = failures.getLastKey();
+    const int numPosted = failures.getNumPosted();
     Instance* instance = placeIn(module);
-    const FailureMessage* failure = instance ? nullptr : failures.findFirst(lastFailure);
+    const FailureMessage* failure = instance ? nullptr : failures.findLast(numPosted);
     return madeOr(drawing, failure ? failure->getDescriptionText() : "A component of this type can't stand there.",
                   instance);
 }

@@ -52,6 +52,39 @@ TEST_F(PlacedByProgramsTest, WhatLiesAlongALineIsAsLongAsTheLine) {
             << row.where;
 }
 
+TEST_F(PlacedByProgramsTest, WhatIsPlacedInAnotherWaySaysSo) {
+    const std::string inView = "It belongs into a view, not into the building.";
+    const struct {
+        const char* name;
+        ElementId category;
+        Template kind;
+        std::string atPoint, alongLine;
+    } rows[] = {{"Chair", OST_Furniture, Template::Plain, "", "It stands at a point, not along a line."},
+                {"Rail", OST_GenericModel, Template::Line, "It lies along a line, between two points.", ""},
+                {"Joint", OST_DetailComponents, Template::Line, inView, inView}};
+    for (const auto& row : rows) {
+        KindFamily family;
+        ASSERT_EQ(family.make(row.category, row.kind), "") << row.name;
+        ASSERT_EQ(load(family.doc, row.name), "");
+        const auto expectReason = [&](const Instance* placed, const std::string& reason) {
+            EXPECT_EQ(!placed, !reason.empty()) << row.name;
+            EXPECT_NE(std::string(d.reason.c_str()).find(reason), std::string::npos) << row.name << ": " << d.reason;
+        };
+        change(doc, [&] {
+            expectReason(d.place(type("Small", row.name), at(4000, 4000)), row.atPoint);
+            expectReason(d.placeAlong(type("Small", row.name), at(4000, 4000), at(5000, 4000)), row.alongLine);
+        });
+    }
+}
+
+TEST_F(PlacedByProgramsTest, AColumnStandsUprightInAWall) {
+    KindFamily column;
+    ASSERT_EQ(column.make(OST_Columns, Template::Plain), "");
+    ASSERT_EQ(load(column.doc), "");
+    EXPECT_EQ(boxOfPlaced([&] { return d.place(type("Small"), at(4000, 500, 900), wall); }),
+              "4000 500 900 .. 5000 800 1400");
+}
+
 TEST_F(PlacedByProgramsTest, AWindowIsNotPlacedWhereItsWallHasEnded) {
     KindFamily window;
     ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");

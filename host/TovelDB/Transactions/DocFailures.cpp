@@ -49,10 +49,10 @@ int DocFailures::post(Owner<FailureMessage> message) {
     ++m_numPosted;
     for (const auto& [key, waiting] : m_waiting)
         if (waiting.message->saysTheSameAs(*message))
-            return key;
-    int key = ++m_lastKey;
-    m_waiting.emplace(key, Waiting{std::move(message), m_runningStep, 0});
-    return key;
+            return m_lastPosted = key;
+    m_lastPosted = ++m_lastKey;
+    m_waiting.emplace(m_lastPosted, Waiting{std::move(message), m_runningStep, 0});
+    return m_lastPosted;
 }
 
 void DocFailures::setHasAnswer(int key, bool hasAnswer) {
@@ -250,6 +250,11 @@ bool DocFailures::isAnyErrorLeft() const {
 const FailureMessage* DocFailures::findFirst(int lastKey) const {
     const auto first = m_waiting.upper_bound(lastKey);
     return first == m_waiting.end() ? nullptr : first->second.message.get();
+}
+
+const FailureMessage* DocFailures::findLast(int numPosted) const {
+    const Waiting* last = m_numPosted > numPosted ? find(m_lastPosted) : nullptr;
+    return last ? last->message.get() : nullptr;
 }
 
 const FailureMessage* DocFailures::findFinalError(int lastKey) const {

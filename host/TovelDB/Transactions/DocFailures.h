@@ -72,6 +72,9 @@ public:
     // The first error posted after the one with the key that offers no resolution. Null when there is none.
     const FailureMessage* findFinalError(int lastKey) const;
     const FailureMessage* findFirst(int lastKey) const;  // also a warning
+    // The last one of those posted after the first `numPosted`, even if it joined a message that waited already. Null
+    // when there are none.
+    const FailureMessage* findLast(int numPosted) const;
     // The errors that came after the one with the key; they wait no longer.
     std::vector<Owner<FailureMessage>> takeErrors(int lastKey);
 
@@ -135,6 +138,7 @@ private:
     AString m_refusal;
     int m_lastKey = 0;
     int m_numPosted = 0;
+    int m_lastPosted = 0;  // its key, or that of the message which it joined
     int m_numResolved = 0;
     bool m_processing = false;
 };
