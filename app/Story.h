@@ -6,6 +6,9 @@
 #include <string>
 #include <vector>
 
+inline constexpr double kMillimetre = 1 / 304.8;  // in feet, the unit of all stored lengths
+inline constexpr double kCubicMetre = 1e9 * kMillimetre * kMillimetre * kMillimetre;
+
 class Story {
 public:
     explicit Story(const std::string& folder) : m_folder(folder) {}  // where it writes its files
@@ -27,8 +30,6 @@ protected:
     void tell(const char* format, ...) __attribute__((format(printf, 2, 3)));
     void expect(bool isRight, const char* what);
 
-    static constexpr double kMillimetre = 1 / 304.8;  // in feet, the unit of all stored lengths
-    static constexpr double kCubicMetre = 1e9 * kMillimetre * kMillimetre * kMillimetre;
     static bool isAbout(double a, double b, double tolerance = 1e-6) {
         return a - b <= tolerance && b - a <= tolerance;
     }

@@ -9,7 +9,7 @@
 
 #include <numbers>
 
-static constexpr double End = 4;
+static constexpr double kEnd = 4;
 
 // Each beam moves them to its own ends: the planes of its line, and those between which its solid lies.
 static void addMemberPlanes(ADocument* doc, const RefPlane* (&planes)[4]) {
@@ -19,10 +19,10 @@ static void addMemberPlanes(ADocument* doc, const RefPlane* (&planes)[4]) {
     const struct {
         FamilyPredefRef::RefName name;
         double x;
-    } rows[] = {{FamilyPredefRef::Left, -End},
-                {FamilyPredefRef::Right, End},
-                {FamilyPredefRef::MemberLeft, -End},
-                {FamilyPredefRef::MemberRight, End}};
+    } rows[] = {{FamilyPredefRef::Left, -kEnd},
+                {FamilyPredefRef::Right, kEnd},
+                {FamilyPredefRef::MemberLeft, -kEnd},
+                {FamilyPredefRef::MemberRight, kEnd}};
     Arr<ElementId> ids;
     for (int i = 0; i < 4; ++i) {
         RefPlane* plane = drawing.addPlane(0, rows[i].x);
@@ -43,7 +43,7 @@ void drawBeam(ADocument* doc, double width, double height, double lineAboveBotto
     const auto addPart = [&](double from, double to, double thickness) {
         const double low = from - lineAboveBottom, high = to - lineAboveBottom;
         VarSketch* side = drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(1, 0)),
-                                            {{-End, 0, low}, {End, 0, low}, {End, 0, high}, {-End, 0, high}});
+                                            {{-kEnd, 0, low}, {kEnd, 0, low}, {kEnd, 0, high}, {-kEnd, 0, high}});
         drawing.addDimension(planes[2], side->getCurveElem(3), {1, 0, 0}, side, true);
         drawing.addDimension(planes[3], side->getCurveElem(1), {1, 0, 0}, side, true);
         ExtrusionElem::create(doc, side, -thickness / 2, thickness / 2);
@@ -63,7 +63,7 @@ static void drawSweptBeam(ADocument* doc, Outline drawOutline) {
     addMemberPlanes(doc, planes);
     Drawing drawing(doc);
     ExtrusionElem* beam =
-        ExtrusionElem::create(doc, drawOutline(drawing, drawing.addSketchPlane(planes[2])), 0, 2 * End);
+        ExtrusionElem::create(doc, drawOutline(drawing, drawing.addSketchPlane(planes[2])), 0, 2 * kEnd);
     const GeomRef end(beam->getId(), beam->getEndFaceId(1));
     LinearConstraint::create(doc, {Drawing::refTo(planes[3]), end}, {1, 0, 0}, {0, 0, 1})
         ->setSegLocked(drawing.evaluator, 0, true);
@@ -73,7 +73,7 @@ void drawBeam(ADocument* doc, const std::vector<XYZ>& section) {
     drawSweptBeam(doc, [&](Drawing& drawing, const SketchPlane* plane) {
         std::vector<XYZ> corners;
         for (const XYZ& corner : section)
-            corners.push_back({-End, corner.x, corner.y});
+            corners.push_back({-kEnd, corner.x, corner.y});
         return drawing.addSketch(plane, corners);
     });
 }
@@ -83,7 +83,7 @@ void drawRoundBeam(ADocument* doc, double radius) {
         VarSketch* outline = drawing.draw(new VarSketch(doc, plane->getId()));
         for (const double from : {0.0, std::numbers::pi})
             outline->addCurve(
-                Owner<GCurve>(new GArc({-End, 0, 0}, {0, 1, 0}, {0, 0, 1}, radius, from, from + std::numbers::pi)));
+                Owner<GCurve>(new GArc({-kEnd, 0, 0}, {0, 1, 0}, {0, 0, 1}, radius, from, from + std::numbers::pi)));
         return outline;
     });
 }

@@ -45,8 +45,21 @@
 
 namespace {
 
-constexpr double Length = 10000, Depth = 8000, StoreyHeight = 2800, Thickness = 300;  // of the house, in millimetres
-constexpr double kBeamWidth = 120, BeamHeight = 240;
+// Of the house, in millimetres.
+constexpr double kLength = 10000, kDepth = 8000, kStoreyHeight = 2800, kThickness = 300;
+constexpr double kBeamWidth = 120, kBeamHeight = 240;
+
+std::vector<Outline> getBoxesOfSolids(const FamilyInstance* insert) {
+    Arr<const Geometry*> solids;
+    Arr<Trf> ways;
+    parseForGeometry(insert->getGRep(), GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, 3), &solids, &ways);
+    std::vector<Outline> boxes(solids.size());
+    for (int i = 0; i < solids.size(); ++i) {
+        solids[i]->addToBBox(&boxes[i]);
+        boxes[i].transform(ways[i]);
+    }
+    return boxes;
+}
 
 }  // namespace
 
@@ -70,23 +83,23 @@ bool HouseStory::play() {
 // ---- The chapters ------------------------------------------------------------------------------------------------
 
 void HouseStory::build() {
-    const double x = Length * kMillimetre, y = Depth * kMillimetre;
+    const double x = kLength * kMillimetre, y = kDepth * kMillimetre;
     const XYZ corners[] = {{0, 0, 0}, {x, 0, 0}, {x, y, 0}, {0, y, 0}};
     const int result = change(m_doc, "House", [&] {
         initStyleSettings(&m_doc, UnitSystem::Metric);
         for (int i = 0; i < 3; ++i)
-            m_floors[i] = m_drawing.addLevel(i * StoreyHeight * kMillimetre);
+            m_floors[i] = m_drawing.addLevel(i * kStoreyHeight * kMillimetre);
         const ElementId wallType =
-            m_drawing.draw(new BasicWallType(&m_doc, Thickness * kMillimetre, WallFunction::Exterior))->getId();
+            m_drawing.draw(new BasicWallType(&m_doc, kThickness * kMillimetre, WallFunction::Exterior))->getId();
         m_slabType = m_drawing.draw(new BasicWallType(&m_doc, 200 * kMillimetre, WallFunction::Exterior))->getId();
         Arr<ElementId> ids;
         for (int storey = 0; storey < 2; ++storey) {
             m_plans[storey] = m_drawing.draw(new DBViewPlan(&m_doc, ElementId(), m_floors[storey]->getId()));
             for (int i = 0; i < 4; ++i) {
-                const XYZ up(0, 0, storey * StoreyHeight * kMillimetre);
+                const XYZ up(0, 0, storey * kStoreyHeight * kMillimetre);
                 m_walls.push_back(makeNewWall(WallClass::Basic, &m_doc,
                                               GLine(corners[i] + up, corners[(i + 1) % 4] + up), wallType,
-                                              m_floors[storey]->getId(), StoreyHeight * kMillimetre));
+                                              m_floors[storey]->getId(), kStoreyHeight * kMillimetre));
                 ids.push_back(m_walls.back()->getId());
             }
         }
@@ -97,7 +110,7 @@ void HouseStory::build() {
             std::vector<XYZ> outline;
             for (const XYZ& corner : corners)
                 outline.push_back(corner +
-                                  XYZ(corner.x ? out : -out, corner.y ? out : -out, i * StoreyHeight * kMillimetre));
+                                  XYZ(corner.x ? out : -out, corner.y ? out : -out, i * kStoreyHeight * kMillimetre));
             VarSketch* sketch = m_drawing.addSketch(m_drawing.addSketchPlane(m_floors[i]), outline);
             m_outlines.push_back(sketch);
             SketchedHost* slab = nullptr;
@@ -149,7 +162,7 @@ void HouseStory::placeInserts() {
     double opened = 0;
     for (const Spot& spot : spots) {
         m_inserts.push_back(click(spot.family, spot.type, spot.wall, spot.along));
-        opened += spot.width * spot.height * Thickness * 1e-9;
+        opened += spot.width * spot.height * kThickness * 1e-9;
         showInsert(spot.type, m_inserts.back(), spot.width, spot.height);
     }
     const double taken = m_solidWalls - volumeOfWalls();
@@ -194,12 +207,11 @@ void HouseStory::moveWalls() {
     for (const Atom& atom : log.getExecuted())
         regenerated.insert(atom.getElementId());
     tell(
-        "The front moves out by 1000 mm, with all that stands in it and the edges of the floors: %d steps ran, in %d "
-        "of "
-        "%d elements.",
+        "The front moves out by 1000 mm, with all that stands in it and the edges of the floors: %d steps ran, in "
+        "%d of %d elements.",
         static_cast<int>(log.getExecuted().size()), static_cast<int>(regenerated.size()),
         static_cast<int>(m_doc.getAllElementIds().size()));
-    m_solidWalls += 4 * 1.0 * Thickness * StoreyHeight * 1e-6;
+    m_solidWalls += 4 * 1.0 * kThickness * kStoreyHeight * 1e-6;
     expect(isAbout(m_solidWalls - volumeOfWalls(), opened), "the same openings");
     showInsert("900 x 2100", m_inserts[0], 1000, 2100);
     expect(isAbout(m_inserts[0]->getTrf().getOrigin().y, -1000 * kMillimetre), "the door in its wall");
@@ -212,9 +224,9 @@ void HouseStory::moveWalls() {
                        expect(!type->setCompoundStructure(layers), "thicker layers");
                    }),
            "thicker walls");
-    const double whole = m_solidWalls * 400 / Thickness;
+    const double whole = m_solidWalls * 400 / kThickness;
     tell("The walls become 400 mm thick. Doors and windows still open them, now by %.3f m3.", whole - volumeOfWalls());
-    expect(isAbout(whole - volumeOfWalls(), opened * 400 / Thickness), "openings right through");
+    expect(isAbout(whole - volumeOfWalls(), opened * 400 / kThickness), "openings right through");
     m_solidWalls = whole;
 }
 
@@ -234,8 +246,8 @@ void HouseStory::copyStorey() {
     const double opened = m_solidWalls - volumeOfWalls();
     expect(!change(m_doc, "Another storey",
                    [&] {
-                       m_floors[2]->setElevation_(3 * StoreyHeight * kMillimetre);
-                       const Level* added = m_drawing.addLevel(2 * StoreyHeight * kMillimetre);
+                       m_floors[2]->setElevation_(3 * kStoreyHeight * kMillimetre);
+                       const Level* added = m_drawing.addLevel(2 * kStoreyHeight * kMillimetre);
                        expect(!copyToClipboard(&m_doc, nullptr, storey), "a copied storey");
                        PasteOptions options;
                        options.levelId = added->getId();
@@ -277,21 +289,21 @@ void HouseStory::addCanopy() {
     saveFrameFamily("Beam", OST_StructuralFraming);
     loadFamily(m_doc, "Post");
     loadFamily(m_doc, "Beam");
-    constexpr double Top = 2400, Front = -3000, House = -1200;
+    constexpr double kTop = 2400, kFront = -3000, kHouse = -1200;
     constexpr double kPosts[] = {600, 3200, 9400};
     std::vector<FamilyInstance*> posts, beams;
     const int result = change(m_doc, "Canopy", [&] {
-        const Level* level = m_drawing.addLevel(Top * kMillimetre);
+        const Level* level = m_drawing.addLevel(kTop * kMillimetre);
         const auto pointAt = [&](double x, double y, double z) { return kMillimetre * XYZ(x, y, z); };
         for (const double x : kPosts)
-            posts.push_back(placePost(pointAt(x, Front, 0), level));
+            posts.push_back(placePost(pointAt(x, kFront, 0), level));
         for (int i = 0; i < 2; ++i)
             beams.push_back(m_drawing.draw(FamilyInstance::create(
-                &m_doc, new GLine(pointAt(kPosts[i], Front, Top), pointAt(kPosts[i + 1], Front, Top)),
+                &m_doc, new GLine(pointAt(kPosts[i], kFront, kTop), pointAt(kPosts[i + 1], kFront, kTop)),
                 findType("Beam", "Beam")->getId(), StructuralType::Beam)));
         VarSketch* outline = m_drawing.addSketch(m_drawing.addSketchPlane(level),
-                                                 {pointAt(300, Front - 300, Top), pointAt(9700, Front - 300, Top),
-                                                  pointAt(9700, House, Top), pointAt(300, House, Top)});
+                                                 {pointAt(300, kFront - 300, kTop), pointAt(9700, kFront - 300, kTop),
+                                                  pointAt(9700, kHouse, kTop), pointAt(300, kHouse, kTop)});
         Roof::create(&m_doc, m_slabType, outline)->setAssocLevelId_Internal(level->getId());
     });
     expect(!result && !change(m_doc, "Join", [&] { autoJoin(&m_doc, true, {}); }), "the canopy");
@@ -309,15 +321,15 @@ void HouseStory::addCanopy() {
 // Engineers read them from the type; what a rectangle is, only this module knows.
 void HouseStory::measureBeams() {
     FamilySymbol* type = findType("Beam", "Beam");
-    const RectangleSection section(kBeamWidth * kMillimetre, BeamHeight * kMillimetre);
+    const RectangleSection section(kBeamWidth * kMillimetre, kBeamHeight * kMillimetre);
     expect(!change(m_doc, "Section", [&] { type->setStructuralSection(&section); }), "a section");
     const Owner<StructuralSection> kept = type->getStructuralSection();
     expect(kept.get(), "the section of the beams");
     if (!kept)
         return;
-    constexpr double kCentimetre = 10 * kMillimetre, Area = kCentimetre * kCentimetre;
-    const double area = kept->getSectionArea() / Area, strong = kept->getMomentOfInertiaStrongAxis() / (Area * Area),
-                 weak = kept->getMomentOfInertiaWeakAxis() / (Area * Area);
+    constexpr double kCentimetre = 10 * kMillimetre, kArea = kCentimetre * kCentimetre;
+    const double area = kept->getSectionArea() / kArea, strong = kept->getMomentOfInertiaStrongAxis() / (kArea * kArea),
+                 weak = kept->getMomentOfInertiaWeakAxis() / (kArea * kArea);
     tell("The beams get a section: %.0f cm2, and moments of inertia of %.0f and %.0f cm4.", area, strong, weak);
     expect(isAbout(area, 288) && isAbout(strong, 13824) && isAbout(weak, 3456), "the values of the section");
 }
@@ -336,7 +348,7 @@ void HouseStory::deleteWall() {
 
 void HouseStory::refuseBadInput() {
     const std::string before = contentAsText(m_doc);
-    const FamilyInstance* beside = click("Door", "900 x 2100", 0, Length + 1000);
+    const FamilyInstance* beside = click("Door", "900 x 2100", 0, kLength + 1000);
     tell("A door is clicked beside every wall: %s.", beside ? "it stands there" : "it is not placed");
     expect(!beside && contentAsText(m_doc) == before, "no door in the air");
 
@@ -361,18 +373,18 @@ void HouseStory::refuseBadInput() {
 }
 
 void HouseStory::addLeanTo() {
-    constexpr double Middle = 3500, Wall = Depth + 200, Eaves = Wall + 3000, At = Wall + 2500;
-    constexpr double kHigh = 2700, Low = 2200, Height = kHigh - (kHigh - Low) * (At - Wall) / (Eaves - Wall),
-                     Rise = 200;
+    constexpr double kMiddle = 3500, kWall = kDepth + 200, kEaves = kWall + 3000, kPostAt = kWall + 2500;
+    constexpr double kHigh = 2700, kLow = 2200, kHeight = kHigh - (kHigh - kLow) * (kPostAt - kWall) / (kEaves - kWall),
+                     kRise = 200;
     FamilyInstance* post = nullptr;
     ProfileRoof* roof = nullptr;
     const int result = change(m_doc, "Lean-to", [&] {
         auto* profile = m_drawing.draw(
-            new Sketch(&m_doc, m_drawing.addSketchPlane(m_drawing.addPlane(0, Middle * kMillimetre))->getId()));
-        profile->addCurve(
-            Owner<GCurve>(new GLine(kMillimetre * XYZ(Middle, Wall, kHigh), kMillimetre * XYZ(Middle, Eaves, Low))));
+            new Sketch(&m_doc, m_drawing.addSketchPlane(m_drawing.addPlane(0, kMiddle * kMillimetre))->getId()));
+        profile->addCurve(Owner<GCurve>(
+            new GLine(kMillimetre * XYZ(kMiddle, kWall, kHigh), kMillimetre * XYZ(kMiddle, kEaves, kLow))));
         roof = ProfileRoof::create(&m_doc, m_slabType, profile, -1500 * kMillimetre, 1500 * kMillimetre);
-        post = placePost(kMillimetre * XYZ(Middle, At, 0), m_floors[1]);
+        post = placePost(kMillimetre * XYZ(kMiddle, kPostAt, 0), m_floors[1]);
         ColumnAttachment::addColumnAttachment(&m_doc, post, roof, FamInstBaseOrTop::Top,
                                               ColumnAttachmentCutStyle::CutColumn,
                                               ColumnAttachmentJustification::Maximum, 0);
@@ -382,13 +394,13 @@ void HouseStory::addLeanTo() {
         return;
     const auto height = [&] { return Drawing::volumeOfAll(post) / (150 * 150 * std::pow(kMillimetre, 3)); };
     const double before = height();
-    expect(!change(m_doc, "Raise", [&] { roof->setHeightAboveLevel(Rise * kMillimetre); }), "a higher roof");
+    expect(!change(m_doc, "Raise", [&] { roof->setHeightAboveLevel(kRise * kMillimetre); }), "a higher roof");
     tell(
         "A sloping roof leans against the back, and a post is attached to its underside: %.0f mm high, cut along the "
         "slope.",
         before);
-    tell("The roof goes up by %.0f mm. The post follows, and is %.0f mm high.", Rise, height());
-    expect(isAbout(before, Height, 1e-4) && isAbout(height(), Height + Rise, 1e-4), "the height of the post");
+    tell("The roof goes up by %.0f mm. The post follows, and is %.0f mm high.", kRise, height());
+    expect(isAbout(before, kHeight, 1e-4) && isAbout(height(), kHeight + kRise, 1e-4), "the height of the post");
 }
 
 void HouseStory::saveAndReopen() {
@@ -505,8 +517,8 @@ void HouseStory::saveFrameFamily(const char* name, ElementId category) {
                                  if (category == OST_StructuralColumns)
                                      drawPost(&doc, 150 * kMillimetre);
                                  else
-                                     drawBeam(&doc, kBeamWidth * kMillimetre, BeamHeight * kMillimetre,
-                                              BeamHeight * kMillimetre);
+                                     drawBeam(&doc, kBeamWidth * kMillimetre, kBeamHeight * kMillimetre,
+                                              kBeamHeight * kMillimetre);
                              }),
            name);
     expect(!DocumentFile::saveAs(&doc, (m_folder + "/" + name + ".family").c_str()), "the family's file");
@@ -550,22 +562,10 @@ double HouseStory::volumeOfWalls() const {
     return sum;
 }
 
-std::vector<Outline> HouseStory::getSolids(const FamilyInstance* insert) {
-    Arr<const Geometry*> solids;
-    Arr<Trf> ways;
-    parseForGeometry(insert->getGRep(), GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, 3), &solids, &ways);
-    std::vector<Outline> boxes(solids.size());
-    for (int i = 0; i < solids.size(); ++i) {
-        solids[i]->addToBBox(&boxes[i]);
-        boxes[i].transform(ways[i]);
-    }
-    return boxes;
-}
-
 // The leaf is the thinnest part.
 double HouseStory::findLeaf(const FamilyInstance* insert) const {
     double thickness = 1e9, place = 0;
-    for (const Outline& box : getSolids(insert)) {
+    for (const Outline& box : getBoxesOfSolids(insert)) {
         if (box.getSize().y >= thickness)
             continue;
         thickness = box.getSize().y;
@@ -577,7 +577,7 @@ double HouseStory::findLeaf(const FamilyInstance* insert) const {
 void HouseStory::showInsert(const char* what, const FamilyInstance* insert, double width, double height) {
     Outline box;  // without the swing
     if (insert)
-        for (const Outline& solid : getSolids(insert))
+        for (const Outline& solid : getBoxesOfSolids(insert))
             box.addOutline(solid);
     if (box.isEmpty()) {
         expect(false, "something to see of it");

@@ -3,11 +3,9 @@
 #pragma once
 
 #include "Kernova/Drawing.h"
-#include "Ostrel/Outline.h"
 #include "Story.h"
 
 class DBViewPlan;
-class DBViewSection;
 class FamilyInstance;
 class FamilySymbol;
 class VWall;
@@ -44,7 +42,6 @@ private:
     void saveRoomTagFamily();
     void addRooms();
     void addDimensions();
-    DBViewSection* addView(int kind, double y);
     void saveFrameFamily(const char* name, ElementId category);
     void loadFamily(ADocument& doc, const char* name);
     // Null when it cannot stand there.
@@ -53,8 +50,7 @@ private:
     void showBeam(const FamilyInstance* beam, double length);
     FamilySymbol* findType(const char* family, const char* type) const;
     int countOfferedTypes() const;
-    double volumeOfWalls() const;  // in cubic metres, as all volumes
-    static std::vector<Outline> getSolids(const FamilyInstance* insert);
+    double volumeOfWalls() const;                         // in cubic metres, as all volumes
     double findLeaf(const FamilyInstance* insert) const;  // where it stands, from the middle of the wall to the north
     void showInsert(const char* what, const FamilyInstance* insert, double width, double height);
     void showPicture(const char* file, const char* what, const DBView& view, double width, double height, int cuts);
@@ -66,7 +62,6 @@ private:
     std::vector<VWall*> m_walls;         // south, east, north, west; first the ground floor's
     std::vector<VarSketch*> m_outlines;  // of the floors and the roof, each from its southern edge on
     ElementId m_upperFloor, m_slabType;
-    ElementId m_groundCategory;              // of the line that the house stands on
     std::vector<FamilyInstance*> m_inserts;  // door, wide door, window, window upstairs
     double m_solidWalls = 0;                 // before anything opened them
 };

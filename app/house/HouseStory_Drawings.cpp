@@ -30,18 +30,49 @@ constexpr double kScale = 0.02;                                   // 1:50
 constexpr double kWidth = 10000, kFront = -1000, kBack = 8000;    // the lines of the outer walls, in millimetres
 constexpr double kInside = 200, kPartition = 6400, kBeside = 58;  // half the thickness of walls, and of the inner one
 
+// From the lowest one up.
+void nameLevels(ADocument* doc) {
+    const char* const names[] = {"Ground floor", "Canopy", "First floor", "Second floor", "Roof"};
+    Arr<ElementId> levels;
+    findAllLevels(doc, &levels, ElementId(), ElementId());
+    for (int i = 0; i < levels.size() && i < static_cast<int>(std::size(names)); ++i)
+        doc->getElementAs<Level>(levels[i])->setDatumName(names[i]);
+}
+
+// Of the heavy line that the house stands on.
+ElementId addGroundCategory(Drawing* drawing) {
+    const ElementId id = drawing->draw(new CategoryElem(drawing->paper, "Ground", OST_Lines))->getId();
+    drawing->draw(new GStyleElem(drawing->paper, id, GStyleType::Projection))->setLineWeight(7);
+    return id;
+}
+
+// Looks north, and has the ground drawn in it.
+DBViewSection* addView(Drawing* drawing, DBViewSection::SectionOrElevation::Enum kind, double y, ElementId ground) {
+    auto* view = drawing->draw(new DBViewSection(ElementId(), drawing->paper, ElementId(), kind));
+    const XYZ origin(0, y * kMillimetre, 0), right(1, 0, 0), up(0, 0, 1);
+    view->setViewFrameInfo(kScale, &origin, &right, &up, nullptr);
+    const SketchPlane* plane = drawing->addSketchPlane(drawing->addPlane(1, origin.y));
+    const auto at = [&](double x) { return XYZ(x * kMillimetre, origin.y, -200 * kMillimetre); };
+    CurveElem* line = CurveElem::create(drawing->paper, Owner<GCurve>(new GLine(at(-1500), at(kWidth + 1500))),
+                                        plane->getId(), CurveElem::Type::Detail);
+    line->setCategoryId(ground);
+    line->setOwnerDBViewId(view->getId());
+    return view;
+}
+
 }  // namespace
 
 void HouseStory::drawPictures() {
     addRooms();
     addDimensions();
-    DBViewSection* section = nullptr;
-    DBViewSection* front = nullptr;
+    const DBViewSection *section = nullptr, *front = nullptr;
     expect(!change(m_doc, "Views",
                    [&] {
                        using Kind = DBViewSection::SectionOrElevation;
-                       section = addView(Kind::Section, 4000);
-                       front = addView(Kind::Elevation, -8000);
+                       nameLevels(&m_doc);
+                       const ElementId ground = addGroundCategory(&m_drawing);
+                       section = addView(&m_drawing, Kind::Section, 4000, ground);
+                       front = addView(&m_drawing, Kind::Elevation, -8000, ground);
                    }),
            "the views");
     // Walls; the frames of the doors; frame and pane of the window; posts. Then walls, slabs, and the wide door.
@@ -132,30 +163,4 @@ void HouseStory::addDimensions() {
         }
     });
     expect(!result, "the dimensions");
-}
-
-// ---- Section and front ---------------------------------------------------------------------------------------------
-
-// Both stand on the ground, which is drawn as a heavy line.
-DBViewSection* HouseStory::addView(int kind, double y) {
-    auto* view = m_drawing.draw(new DBViewSection(ElementId(), &m_doc, ElementId(),
-                                                  static_cast<DBViewSection::SectionOrElevation::Enum>(kind)));
-    const XYZ origin(0, y * kMillimetre, 0), right(1, 0, 0), up(0, 0, 1);
-    view->setViewFrameInfo(kScale, &origin, &right, &up, nullptr);
-    if (!m_groundCategory.isValid()) {
-        m_groundCategory = m_drawing.draw(new CategoryElem(&m_doc, "Ground", OST_Lines))->getId();
-        m_drawing.draw(new GStyleElem(&m_doc, m_groundCategory, GStyleType::Projection))->setLineWeight(7);
-        const char* const names[] = {"Ground floor", "Canopy", "First floor", "Second floor", "Roof"};
-        Arr<ElementId> levels;
-        findAllLevels(&m_doc, &levels, ElementId(), ElementId());
-        for (int i = 0; i < levels.size() && i < 5; ++i)
-            m_doc.getElementAs<Level>(levels[i])->setDatumName(names[i]);
-    }
-    const SketchPlane* plane = m_drawing.addSketchPlane(m_drawing.addPlane(1, origin.y));
-    const auto at = [&](double x) { return XYZ(x * kMillimetre, origin.y, -200 * kMillimetre); };
-    CurveElem* ground = CurveElem::create(&m_doc, Owner<GCurve>(new GLine(at(-1500), at(kWidth + 1500))),
-                                          plane->getId(), CurveElem::Type::Detail);
-    ground->setCategoryId(m_groundCategory);
-    ground->setOwnerDBViewId(view->getId());
-    return view;
 }

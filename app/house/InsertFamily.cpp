@@ -19,8 +19,8 @@
 
 namespace {
 constexpr double kMillimetre = 1 / 304.8;
-constexpr double kFrameDepth = 150 * kMillimetre, LeafDepth = 40 * kMillimetre;
-constexpr double kKnobInset = 120 * kMillimetre, KnobHeight = 1000 * kMillimetre;
+constexpr double kFrameDepth = 150 * kMillimetre, kLeafDepth = 40 * kMillimetre;
+constexpr double kKnobInset = 120 * kMillimetre, kKnobHeight = 1000 * kMillimetre;
 // Plans show the open door.
 FamElemVisibility getAllButPlans() {
     FamElemVisibility visibility(true);
@@ -74,7 +74,7 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
     const XYZ dx(frameWidth, 0, 0), dz(0, 0, frameWidth), low = m_isDoor ? XYZ() : dz;
     VarSketch* leaf =
         addOutline(plane, {corners[0] + dx + low, corners[1] - dx + low, corners[2] - dx - dz, corners[3] + dx - dz});
-    m_leaf = ExtrusionElem::create(doc, leaf, kFrameDepth / 2 - LeafDepth, kFrameDepth / 2);
+    m_leaf = ExtrusionElem::create(doc, leaf, kFrameDepth / 2 - kLeafDepth, kFrameDepth / 2);
 }
 
 RefPlane* InsertFamily::findPlane(FamilyPredefRef::RefName name) const {
@@ -119,7 +119,7 @@ void InsertFamily::addLoop(VarSketch* sketch, const std::vector<XYZ>& corners) {
 }
 
 void InsertFamily::addKnob(const ElementType* type) {
-    const XYZ at(m_corners[1].x - kKnobInset, 0, KnobHeight);
+    const XYZ at(m_corners[1].x - kKnobInset, 0, kKnobHeight);
     auto* knob = asKindOf<FamilyInstance>(place(type, at));
     if (knob)
         knob->setVisibility(getAllButPlans());

@@ -26,8 +26,8 @@
 
 namespace {
 
-constexpr double Width = 6000, Depth = 4000, Eaves = 2400, Ridge = 4200, Thickness = 200;  // in millimetres
-constexpr double kDoorWidth = 1200, DoorHeight = 2100, Tile = 600;
+constexpr double kWidth = 6000, kDepth = 4000, kEaves = 2400, kRidge = 4200, kThickness = 200;  // in millimetres
+constexpr double kDoorWidth = 1200, kDoorHeight = 2100, kTile = 600;
 
 using Points = AdaptiveComponentInstanceUtils;
 
@@ -48,44 +48,44 @@ bool PavilionStory::play() {
 // ---- The chapters ------------------------------------------------------------------------------------------------
 
 void PavilionStory::build() {
-    const XYZ corners[] = {at(Width, 0, 0), at(0, 0, 0), at(0, Depth, 0), at(Width, Depth, 0)};
+    const XYZ corners[] = {at(kWidth, 0, 0), at(0, 0, 0), at(0, kDepth, 0), at(kWidth, kDepth, 0)};
     const int result = change(m_doc, "Pavilion", [&] {
         initStyleSettings(&m_doc, UnitSystem::Metric);
         m_ground = m_drawing.addLevel(0);
         m_ground->setDatumName("Ground");
-        const auto* type = m_drawing.draw(new BasicWallType(&m_doc, Thickness * kMillimetre, WallFunction::Exterior));
+        const auto* type = m_drawing.draw(new BasicWallType(&m_doc, kThickness * kMillimetre, WallFunction::Exterior));
         Arr<ElementId> ids;
         for (int i = 0; i < 4; ++i) {
             VWall* wall = makeNewWall(WallClass::Basic, &m_doc, GLine(corners[i], corners[(i + 1) % 4]), type->getId(),
-                                      m_ground->getId(), (i % 2 ? Eaves : Ridge) * kMillimetre);
+                                      m_ground->getId(), (i % 2 ? kEaves : kRidge) * kMillimetre);
             ids.push_back(wall->getId());
             m_front = i ? m_front : wall;
         }
         autoJoin(&m_doc, false, ids);
         // Both gables end at the slopes of the roof.
         for (int i : {0, 2}) {
-            const double y = i ? Depth : 0;
+            const double y = i ? kDepth : 0;
             const SketchPlane* plane = m_drawing.addSketchPlane(m_drawing.addPlane(1, y * kMillimetre));
-            const double slope = (Ridge - Eaves) / (Width / 2), out = 500;
-            for (const double side : {0.0, Width}) {
+            const double slope = (kRidge - kEaves) / (kWidth / 2), out = 500;
+            for (const double side : {0.0, kWidth}) {
                 const double way = side ? -1 : 1;
-                const XYZ low = at(side - way * out, y, Eaves - slope * out);
-                const XYZ high = at(Width / 2 + way * out, y, Ridge + slope * out);
+                const XYZ low = at(side - way * out, y, kEaves - slope * out);
+                const XYZ high = at(kWidth / 2 + way * out, y, kRidge + slope * out);
                 Opening::create(&m_doc, ids[i], m_drawing.addSketch(plane, {low, high, {low.x, low.y, high.z}}));
             }
         }
-        const SketchPlane* middle = m_drawing.addSketchPlane(m_drawing.addPlane(1, Depth / 2 * kMillimetre));
+        const SketchPlane* middle = m_drawing.addSketchPlane(m_drawing.addPlane(1, kDepth / 2 * kMillimetre));
         auto* profile = m_drawing.draw(new Sketch(&m_doc, middle->getId()));
-        const double drop = 300 * (Ridge - Eaves) / (Width / 2);
-        const XYZ eaves[] = {at(-300, Depth / 2, Eaves - drop), at(Width + 300, Depth / 2, Eaves - drop)};
-        const XYZ ridge = at(Width / 2, Depth / 2, Ridge);
+        const double drop = 300 * (kRidge - kEaves) / (kWidth / 2);
+        const XYZ eaves[] = {at(-300, kDepth / 2, kEaves - drop), at(kWidth + 300, kDepth / 2, kEaves - drop)};
+        const XYZ ridge = at(kWidth / 2, kDepth / 2, kRidge);
         profile->addCurve(Owner<GCurve>(new GLine(eaves[0], ridge)));
         profile->addCurve(Owner<GCurve>(new GLine(ridge, eaves[1])));
-        const double reach = (Depth / 2 + 300) * kMillimetre;
+        const double reach = (kDepth / 2 + 300) * kMillimetre;
         expect(ProfileRoof::create(&m_doc, type->getId(), profile, -reach, reach), "its roof");
         auto* view = m_drawing.draw(
             new DBViewSection(ElementId(), &m_doc, ElementId(), DBViewSection::SectionOrElevation::Elevation));
-        const XYZ before = at(0, -2 * Depth, 0), right(1, 0, 0), up(0, 0, 1);
+        const XYZ before = at(0, -2 * kDepth, 0), right(1, 0, 0), up(0, 0, 1);
         view->setViewFrameInfo(0.02, &before, &right, &up, nullptr);
         m_view = view;
     });
@@ -95,23 +95,23 @@ void PavilionStory::build() {
     const FamilySymbol* door = loadFamily("Door");
     expect(door && !change(m_doc, "Door",
                            [&] {
-                               XYZ middle = at(Width / 2, 0, 0);
+                               XYZ middle = at(kWidth / 2, 0, 0);
                                m_drawing.draw(FamilyInstance::create(&m_doc, middle.data(), door->getId(), nullptr,
                                                                      m_front->getId(), m_ground->getId()));
                            }),
            "its door");
     tell("A pavilion of 6 x 4 m under a pitched roof, with a door of %.0f x %.0f mm in the gable.", kDoorWidth,
-         DoorHeight);
+         kDoorHeight);
 }
 
 void PavilionStory::fillGable() {
-    const FamilySymbol* panel = loadPanel("Panel", {{0, 0, 0}, {Tile, 0, 0}, {Tile, Tile, 0}, {0, Tile, 0}}, 40);
+    const FamilySymbol* panel = loadPanel("Panel", {{0, 0, 0}, {kTile, 0, 0}, {kTile, kTile, 0}, {0, kTile, 0}}, 40);
     expect(panel && !change(m_doc, "Divide",
                             [&] {
                                 TilePatternType::createHardcodedTilePatternTypes(&m_doc);
                                 m_gable = DividedSurface::create(
                                     &m_doc, GeomRef(m_front->getId(), m_front->getSideFaceId(0, true)),
-                                    TilePatternType::find(&m_doc, 1)->getId(), Tile * kMillimetre);
+                                    TilePatternType::find(&m_doc, 1)->getId(), kTile * kMillimetre);
                                 if (m_gable)
                                     m_gable->setPanelTypeId(panel->getId());
                             }),
@@ -135,13 +135,13 @@ void PavilionStory::fillGable() {
          static_cast<int>(m_gable->getPanels().size()), area);
     tell("  %d of them are cut off, along the slopes of the roof and round the door. Still there is one panel type.",
          numCut);
-    const double corner = Thickness / 2, atCorner = Eaves - corner * (Ridge - Eaves) / (Width / 2);
-    const double gable = ((Width / 2 + corner) * (atCorner + Ridge) - kDoorWidth * DoorHeight) * 1e-6;
+    const double corner = kThickness / 2, atCorner = kEaves - corner * (kRidge - kEaves) / (kWidth / 2);
+    const double gable = ((kWidth / 2 + corner) * (atCorner + kRidge) - kDoorWidth * kDoorHeight) * 1e-6;
     expect(isAbout(area, gable, 1e-4) && numCut > 0 && numShapes == 1, "the tiles of the gable");
 }
 
 void PavilionStory::hangSunshade() {
-    const double left = Width / 2 - 900, right = Width / 2 + 900, out = -1200;
+    const double left = kWidth / 2 - 900, right = kWidth / 2 + 900, out = -1200;
     const XYZ corners[] = {{left, -50, 2300}, {left, out, 2300}, {right, out, 2300}, {right, -50, 2300}};
     const FamilySymbol* type = loadPanel("Sunshade", {{0, 0, 0}, {0, -1000, 0}, {1000, -1000, 0}, {1000, 0, 0}}, 30);
     expect(type && !change(m_doc, "Sunshade",
