@@ -77,6 +77,11 @@ struct Boards {
         for (int i = 0; i < count; ++i)
             setWidth(placeOne(i), width);
     }
+    void changeMaster() {
+        const double width = almostEqual(Drawing::volumeOf(master), 1.0) ? 1.5 : 1.0;
+        change([&] { setWidth(master, width); });
+        checkShape(master, width);
+    }
     static void checkShape(const FamilySymbol* type, double width) {
         if (!type->getGeometry() || !almostEqual(Drawing::volumeOf(type), width))
             std::abort();
@@ -155,14 +160,8 @@ void ChangeOneOfManyTypes(benchmark::State& state) {
     };
     fill(many, 1000);
     fill(few, 10);
-    const auto changeOne = [](Boards& boards) {
-        return [&boards, width = 1.0]() mutable {
-            width = 2.5 - width;
-            boards.change([&] { Boards::setWidth(boards.master, width); });
-            Boards::checkShape(boards.master, width);
-        };
-    };
-    reportRatio(state, 1.2, changeOne(many), changeOne(few), 20);
+    reportRatio(
+        state, 1.2, [&] { many.changeMaster(); }, [&] { few.changeMaster(); }, 20);
 }
 BENCHMARK(ChangeOneOfManyTypes)->Iterations(1)->Unit(benchmark::kMillisecond);
 
@@ -177,14 +176,8 @@ void ChangeATypeOfManyBoards(benchmark::State& state) {
     };
     fill(many, 6000);
     fill(few, 600);
-    const auto changeType = [](Boards& boards) {
-        return [&boards, width = 1.0]() mutable {
-            width = 2.5 - width;
-            boards.change([&] { Boards::setWidth(boards.master, width); });
-            Boards::checkShape(boards.master, width);
-        };
-    };
-    reportRatio(state, 15, changeType(many), changeType(few), 3);
+    reportRatio(
+        state, 15, [&] { many.changeMaster(); }, [&] { few.changeMaster(); }, 3);
 }
 BENCHMARK(ChangeATypeOfManyBoards)->Iterations(1)->Unit(benchmark::kMillisecond);
 
