@@ -218,33 +218,28 @@ private:
     Arr<Trf> m_from, m_to;
 };
 
-Err refuse(const char* text) {
-    A_WARN(text);
-    return Err_Failure;
-}
-
 }  // namespace
 
 Err updateAdaptiveComponentInstance(ADocument* doc, ElementId instanceId, const AdaptiveGeomDataMap& familyData,
                                     const Arr<ElementId>& pointIds, const Arr<AUID>& auids) {
     if (!doc)
-        return refuse("Where is the Document?");
+        return A_WARNED(Err_Failure, "Where is the Document?");
     const auto* instance = doc->getElementAs<FamilyInstance>(instanceId);
     if (!instance)
-        return refuse("Where is my FamilyInstance?");
+        return A_WARNED(Err_Failure, "Where is my FamilyInstance?");
     if (pointIds.empty())
-        return refuse("Where are the Points?");
+        return A_WARNED(Err_Failure, "Where are the Points?");
     if (pointIds.size() != auids.size())
-        return refuse("Inputs should be same size");
+        return A_WARNED(Err_Failure, "Inputs should be same size");
     const auto* ref = asKindOf<FlexGeomInstFamRef>(instance->getFamilyRef(0));
     if (!ref)
-        return refuse("FlexGeomInstFamRef not found");
+        return A_WARNED(Err_Failure, "FlexGeomInstFamRef not found");
     const FamilySymbol* type = instance->getMasterFamilySymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family)
-        return refuse(type ? "Family not found" : "FamilySymbol not found");
+        return A_WARNED(Err_Failure, type ? "Family not found" : "FamilySymbol not found");
     if (static_cast<int>(familyData.size()) != ref->numPointReferences(family))
-        return refuse("Invalid data arr input");
+        return A_WARNED(Err_Failure, "Invalid data arr input");
     Replacement replacement(doc, *family, *ref, familyData);
     const Err err = replacement.find(pointIds, auids);
     return err ? err : replacement.place();

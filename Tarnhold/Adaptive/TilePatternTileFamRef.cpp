@@ -39,16 +39,9 @@ A_FIELDS(TilePatternTileSubInstFamRef, 1)
 
 namespace {
 
-// The failure answer of an operation that met something unexpected.
-template <class T>
-T answer(T result, const char* warning) {
-    A_WARN(warning);
-    return result;
-}
-
 const DividedSurface* findSurface(const ControlledConstDocAccess& doc, ElementId id, const char* warning) {
     const auto* surface = doc->getElementAs<DividedSurface>(id);
-    return surface ? surface : answer(surface, warning);
+    return surface ? surface : A_WARNED(surface, warning);
 }
 
 const Family* findFamily(const FamilySymbol* type) { return type ? type->getSymbolFamily() : nullptr; }
@@ -86,7 +79,7 @@ bool TilePatternTileInstFamRef::isPartialBorderTile(const ControlledDocAccess& d
     if (!surface || surface->getBorderTileMode() != BorderTileMode::Partial)
         return false;
     const DividedSurfaceCellGStep* cells = DividedSurfaceCellGStep::getCellGStep(surface, nullptr);
-    return cells ? cells->isPartialBorderTile(m_tileTag, loops) : answer(false, "Not expected");
+    return cells ? cells->isPartialBorderTile(m_tileTag, loops) : A_WARNED(false, "Not expected");
 }
 
 int TilePatternTileInstFamRef::numPointsInTile(const Family* family) const {
@@ -125,7 +118,7 @@ double TilePatternTileInstFamRef::getTileArea(const ControlledDocAccess& doc) co
 // The panel's point with the number n stands on the n-th node. Other points than those have none to stand on.
 Err TilePatternTileInstFamRef::getDrivingGeomRefMap(const Family* family, GeomRefMap* map) const {
     if (!family || !map)
-        return answer(Err_Failure, family ? "Where is the GeomRefMap?" : "Where is the Family?");
+        return A_WARNED(Err_Failure, family ? "Where is the GeomRefMap?" : "Where is the Family?");
     const DividedSurface* surface =
         findSurface(family->getDocument(), m_dividedSurfaceId, "Where is the DividedSurface?");
     if (!surface)
@@ -139,16 +132,16 @@ Err TilePatternTileInstFamRef::getDrivingGeomRefMap(const Family* family, GeomRe
     for (const AUID& id : ids) {
         const auto* point = asKindOf<const AdaptivePointElementData>(id.getAdaptiveElementData(family));
         if (!point)
-            return answer(Err_Failure, "Could not find element data");
+            return A_WARNED(Err_Failure, "Could not find element data");
         const int number = point->getPlacementNumber();
         if (number < 1)
             return Err_Failure;
         if (number > nodes.size())
-            return answer(Err_Failure, "Invalid index");
+            return A_WARNED(Err_Failure, "Invalid index");
         found[id] = nodes[number - 1];
     }
     if (static_cast<int>(found.size()) != ids.size())
-        return answer(Err_Failure, "Incompatible size");
+        return A_WARNED(Err_Failure, "Incompatible size");
     *map = std::move(found);
     return Err_Success;
 }
@@ -163,7 +156,7 @@ OwnerArr<AdaptiveGeomData> getWholeTileAdaptiveGeomData(const ControlledDocAcces
     for (const GeomRef& node : nodes) {
         Owner<AdaptiveGeomData> ofNode = getAdaptiveGeomDataFromGeomRef(ControlledConstDocAccess(doc), node);
         if (!ofNode)
-            return answer(OwnerArr<AdaptiveGeomData>(), "Where is the Geom Data?");
+            return A_WARNED(OwnerArr<AdaptiveGeomData>(), "Where is the Geom Data?");
         data.append(std::move(ofNode));
     }
     return data;
@@ -209,7 +202,7 @@ bool TilePatternTileInstFamRef::hasCompatiblePointsWithFam(const Family* family,
     const OwnerArr<AdaptiveGeomData> wholeTile = getWholeTileAdaptiveGeomData(doc, this);
     const Arr<AUID> ids = AUID::getFamAUIDs(family);
     if (wholeTile.empty() || ids.size() != loop.size())
-        return answer(false, wholeTile.empty() ? "Where is the Data?" : "Not expected");
+        return A_WARNED(false, wholeTile.empty() ? "Where is the Data?" : "Not expected");
     AdaptiveGeomDataMap found;
     for (int i = 0; i < ids.size(); ++i) {
         const auto* curve = asKindOf<const GCurve>(surface->getGeometryFromId(loop[i]));
@@ -243,18 +236,18 @@ bool familyPointCountMatches(const FamilyBase* family, int numPoints, int otherN
         return false;
     int numHandles = 0, numPlacementPoints = 0;
     if (getNumberOfShapeHandlePoints(family, &numHandles) != Err_Success)
-        return answer(false, "Error in calculating shape handle points");
+        return A_WARNED(false, "Error in calculating shape handle points");
     if (numHandles != 0)
         return false;
     if (getNumberOfPlacementPoints(family, &numPlacementPoints) != Err_Success)
-        return answer(false, "Error in calculating placement points");
+        return A_WARNED(false, "Error in calculating placement points");
     return numPlacementPoints > 0 && (numPlacementPoints == numPoints || numPlacementPoints == otherNumPoints);
 }
 
 FamilyRef* TilePatternTileInstFamRef::getCookedRef(const Family* family, ElementId ownerId) const {
     FamilyRef* none = nullptr;
     if (!family)
-        return answer(none, "Where is the family pointer?");
+        return A_WARNED(none, "Where is the family pointer?");
     AdaptiveGeomDataMap data;
     if (getAdaptiveGeomDataMapAndComputeTrf(family, &data, nullptr) == Err_Success &&
         familyPointCountMatches(family, static_cast<int>(data.size()), -1))
@@ -312,9 +305,9 @@ Owner<SymbolPredicate> TilePatternTileInstFamRef::getSymbolPredicate(const Famil
     const FamilySymbol* type = instance ? instance->getMasterFamilySymbol() : nullptr;
     const Family* family = findFamily(type);
     if (!family)
-        return answer(Owner<SymbolPredicate>(), !instance ? "NULL pointer input to function"
-                                                : !type   ? "Where is the Familysymbol pointer"
-                                                          : "Where is the Family pointer");
+        return A_WARNED(Owner<SymbolPredicate>(), !instance ? "NULL pointer input to function"
+                                                  : !type   ? "Where is the Familysymbol pointer"
+                                                            : "Where is the Family pointer");
     Arr<Arr<int>> loops;
     const bool isCut = isPartialBorderTile(family->getDocument(), &loops) && loops.size() == 1;
     return Owner<SymbolPredicate>(new TilePatternTileSymbolPredicate(instance->getCategoryId(), numPointsInTile(family),
@@ -334,7 +327,7 @@ Owner<ParameterValue> TilePatternTileInstFamRef::getParameterValue(const Element
     const auto* panel = asKindOf<const FamilyInstance>(owner);
     const Family* family = panel ? findFamily(asKindOf<const FamilySymbol>(panel->getSymbol())) : nullptr;
     if (!family)
-        return answer(Owner<ParameterValue>(new SpecialParameterValue(Err_Success)), "Not expected");
+        return A_WARNED(Owner<ParameterValue>(new SpecialParameterValue(Err_Success)), "Not expected");
     const bool isCropped = isPartialBorderTileOverhangAndCropped(family, nullptr);
     return Owner<ParameterValue>(new IntegerParameterValue(isCropped ? TilePatternExtents::OverhangCropped
                                                                      : TilePatternExtents::FitToBorderTile));
@@ -345,7 +338,7 @@ TrueFalseMaybe TilePatternTileInstFamRef::isParameterModifiable(const Element* o
     const auto* panel = asKindOf<const FamilyInstance>(owner);
     const Family* family = panel ? findFamily(panel->getMasterFamilySymbol()) : nullptr;
     if (!family)
-        return answer(TrueFalseMaybe(-1), "Not a Family Instance");
+        return A_WARNED(TrueFalseMaybe(-1), "Not a Family Instance");
     if (paramId != TILE_PATTERN_FAMREF_COMPONENT_EXTENTS)
         return FlexGeomInstFamRefBase::isParameterModifiable(owner, paramId);
     Arr<Arr<int>> loops;
@@ -375,20 +368,20 @@ public:
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
         const auto* panel = doc->getElementAs<FamilyInstance>(getElementId());
         if (!panel)
-            return answer(Err_Failure, "Where is the FamilyInstance?");
+            return A_WARNED(Err_Failure, "Where is the FamilyInstance?");
         if (parents) {
             parents->append(Atom(AtomType::FamilyParamsChanged, panel->getFamInstFamilyId()));
             parents->append(Atom(AtomType::TypeChoice, getElementId()));
             return Err_Success;
         }
         if (panel->getNumRefs() != 1)
-            return answer(Err_Failure, "Invalid number of refs");
+            return A_WARNED(Err_Failure, "Invalid number of refs");
         const auto* ref = asKindOf<const TilePatternTileInstFamRef>(panel->getFamilyRef(0));
         if (!ref)
-            return answer(Err_Failure, "Where is the TilePatternTileInstFamRef?");
+            return A_WARNED(Err_Failure, "Where is the TilePatternTileInstFamRef?");
         const Owner<SymbolPredicate> accepts = ref->getSymbolPredicate(panel);
         if (!accepts)
-            return answer(Err_Failure, "Where is the SymbolPredicate?");
+            return A_WARNED(Err_Failure, "Where is the SymbolPredicate?");
         ADocument* document = panel->getDocument();
         if ((*accepts)(ElemRecAccess(document, panel->getTypeId()), document))
             return Err_Success;

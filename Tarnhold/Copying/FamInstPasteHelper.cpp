@@ -1,12 +1,12 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
 #include "Copying/FamInstPasteHelper.h"
-#include "Family/GridFamRef.h"
 
 #include "Copying/ColumnWatchRule.h"
 #include "Copying/FixtureWatchRules.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
+#include "Family/GridFamRef.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"

@@ -43,7 +43,7 @@ Atom paramAtom(ElementId element, ElementId param) { return Atom(AtomType::Param
 // Its truss or its beam system says where the member lies.
 bool isPlacedByOthers(const FamilyInstance& member) {
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
-    return member.isTrussMember() || (structure.placesItself(&member));
+    return member.isTrussMember() || structure.placesItself(&member);
 }
 
 }  // namespace

@@ -67,7 +67,7 @@ bool isTypeOrSketchElement(const Element* element) {
 bool isUncopyableElementType(const Element* element) {
     const auto* type = asKindOf<ElementType>(element);
     const DLLAccess_Stepwell& stairs = DLLAccess_Stepwell::getInstance();
-    if (!type || (stairs.ownsType(type)))
+    if (!type || stairs.ownsType(type))
         return false;
     const auto* symbol = asKindOf<FamilySymbol>(type);
     if (symbol && symbol->getOwnerInstanceId().isValid())

@@ -149,8 +149,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     ADocument* doc = getDocument();
     const FamilySymbol* oldType = getComputedSymbol();
     Element* target = doc ? doc->getElement(newTypeId) : nullptr;
-    const auto* hostObject = asKindOf<HostObj>(target);
-    if (hostObject)
+    if (const auto* hostObject = asKindOf<HostObj>(target))
         target = doc->getElement(hostObject->getTypeId());
     ElementId wallTypeId;
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
@@ -160,7 +159,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (!newType)
         return Err_Failure;
 
-    const Family* newFamily = newType ? newType->getSymbolFamily() : nullptr;
+    const Family* newFamily = newType->getSymbolFamily();
     if (oldType && newFamily) {
         const FamilySymbol* master = getMasterFamilySymbol();
         if (!master)
@@ -169,27 +168,24 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         if (oldFamily && !mayChangeFamily(*this, *oldFamily, *newType))
             return Err_Success;
     }
-    const bool hasConnectors = newType && !newType->getConnectorData().empty();
-    if (!adaptConnectors(target->getId(), hasConnectors))
+    if (!adaptConnectors(newType->getId(), !newType->getConnectorData().empty()))
         return Err_Success;
     const ElementId oldCategory = oldType ? oldType->getCategoryId() : ElementId();
-    if (oldType && newType)
+    if (oldType)
         prepareForType(this, *oldType, *newType);
     preTouch();
     markAtomTouched(AtomType::TypeChangeRequest);
-    if (resetDoorFlip && newType && oldCategory == OST_Doors && newType->getCategoryId() == OST_CurtainWallPanels &&
+    if (resetDoorFlip && oldCategory == OST_Doors && newType->getCategoryId() == OST_CurtainWallPanels &&
         grids.isGridHeldPanel(this) && !isAdaptiveComponentSymbol(newType))
         setFlippedX(false);
-    InsertableInst::changeTypeIdImpl(target->getId(), nullptr, true);
+    InsertableInst::changeTypeIdImpl(newType->getId(), nullptr, true);
 
-    m_cachedCategoryId = newType ? newType->getCategoryId() : ElementId();
-    if (newType) {
-        setMasterSymbolId(newType->getMasterSymbolId());
-        // Nobody may have used it yet. Members are cut off by its box, though their solids are those of a slave.
-        if (FamilySymbol* master = getMasterFamilySymbol(); master && !master->isInplaceFamSym())
-            master->activateForAPI();
-    }
-    if (newType && m_cachedCategoryId != oldCategory)
+    m_cachedCategoryId = newType->getCategoryId();
+    setMasterSymbolId(newType->getMasterSymbolId());
+    // Nobody may have used it yet. Members are cut off by its box, though their solids are those of a slave.
+    if (FamilySymbol* master = getMasterFamilySymbol(); master && !master->isInplaceFamSym())
+        master->activateForAPI();
+    if (m_cachedCategoryId != oldCategory)
         markAtomTouched(AtomType::InstanceCategory);
     if (newFamily) {
         takeValuesAlong(*newFamily, this, m_pInstParams.get());

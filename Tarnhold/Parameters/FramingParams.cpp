@@ -302,7 +302,7 @@ TrueFalseMaybe canChangeFramingParam(const FamilyInstance& member, ElementId id)
     const int end = getElevationEnd(id);
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     if ((end >= 0 || id == BEAM_V_JUSTIFICATION || id == BEAM_H_JUSTIFICATION) &&
-        ((structure.fixesJustification(&member)) || (end >= 0 && isBeamEndElevationLocked(member, end))))
+        (structure.fixesJustification(&member) || (end >= 0 && isBeamEndElevationLocked(member, end))))
         return TrueFalseMaybe::False;
     const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
     if (!driver)

@@ -177,7 +177,7 @@ bool FamilyInstanceMoveHelper::getRotationPlane(const Pick* pick, double* normal
     if (hasFlexGeomPointElems(m_instance, &points, nullptr))
         return getPlaneOfPlacementPoints(points, normal, origin);
     const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
-    return (systems.getInstanceRotationPlane(m_instance, normal, origin)) ||
+    return systems.getInstanceRotationPlane(m_instance, normal, origin) ||
            InstanceMoveHelper::getRotationPlane(pick, normal, origin);
 }
 

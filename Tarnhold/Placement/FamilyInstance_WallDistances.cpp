@@ -245,7 +245,7 @@ bool FamilyInstance::updateOffsetPos(ADocument* doc, bool onlyWhenInvalidated, O
         return false;
     }
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
-    if (family->is2d() || (structure.placesItself(this)))
+    if (family->is2d() || structure.placesItself(this))
         return false;
     return OffsetPositionFinder(doc, this, cache).update(onlyWhenInvalidated);
 }

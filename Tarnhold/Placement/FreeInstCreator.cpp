@@ -332,14 +332,12 @@ Err FreeInstCreator::fillAtPoint(FamilyInstance* instance) {
 // Lines must lie in the work plane.
 Err FreeInstCreator::checkCurve() const {
     const auto* sketchPlane = m_pDoc->getElementAs<SketchPlane>(m_sketchPlaneId);
-    XYZ origin, normal(0, 0, 1);
-    Plane plane;
-    if (sketchPlane && !sketchPlane->getOriginFromPlaneRef(&origin) && !sketchPlane->getNormFromPlaneRef(&normal))
-        plane = Plane(normal, origin);
-    else {
+    XYZ origin, normal;
+    if (!sketchPlane || sketchPlane->getOriginFromPlaneRef(&origin) || sketchPlane->getNormFromPlaneRef(&normal)) {
         A_WARN_SEVERITY(5, "QX_FIC2 no good sp on creation");
         return Err_InvalidInput;  // it would stand at the origin
     }
+    const Plane plane(normal, origin);
     const auto* line = asKindOf<GLine>(m_oCurve.get());
     if (line && !vecsAreOrthogonal(line->getTangent(0.0), plane.getNorm())) {
         A_WARN_SEVERITY(5, "QX_FIC2 validation failed: line is not parallel to the plane");

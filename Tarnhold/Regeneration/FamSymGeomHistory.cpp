@@ -10,7 +10,7 @@
 
 namespace {
 // The kinds of pieces that come with a solid.
-constexpr int Below = 1, Above = 2;
+constexpr int kBelow = 1, kAbove = 2;
 
 using Bit = FamElemVisibility::Bit;
 
@@ -20,9 +20,9 @@ int createFilters(const FamSymPlacing& placing, const FamElemVisibility& visibil
     const bool isDefined = !visibility.isUndefined();
     filters->append(isDefined ? visibility.createProjGFilterForGeom(placing.m_is2d) : Owner<GFilter>(new GFilter));
     const GFilter* member = filters->back();
-    for (int piece : {Below, Above})
+    for (int piece : {kBelow, kAbove})
         if (pieces & piece)
-            filters->append(visibility.createCutGFilterForGeom(piece == Below, member, placing.m_cutLimits[0],
+            filters->append(visibility.createCutGFilterForGeom(piece == kBelow, member, placing.m_cutLimits[0],
                                                                placing.m_cutLimits[1]));
     return start;
 }
@@ -31,7 +31,7 @@ int createFilters(const FamSymPlacing& placing, const FamElemVisibility& visibil
 void placeMemberGeometryUnderFilters(const FamSymPlacing& placing, const FamElemVisibility& visibility,
                                      VisibilityFilters* filters, Owner<GNode>& solid, Owner<GNode>& below,
                                      Owner<GNode>& above) {
-    int pieces = (below ? Below : 0) | (above ? Above : 0);
+    int pieces = (below ? kBelow : 0) | (above ? kAbove : 0);
     if (pieces && visibility.isUndefined())
         A_WARN("Cuts for undefined visibility?");
     else if (pieces && !placing.m_isCuttable)
@@ -44,9 +44,9 @@ void placeMemberGeometryUnderFilters(const FamSymPlacing& placing, const FamElem
     int next = known ? *known : starts[pieces] = createFilters(placing, visibility, pieces, &filters->m_filters);
     if (solid)
         filters->m_filters[next]->attachSubNode(std::move(solid));
-    if (pieces & Below)
+    if (pieces & kBelow)
         filters->m_filters[++next]->attachSubNode(std::move(below));
-    if (pieces & Above)
+    if (pieces & kAbove)
         filters->m_filters[++next]->attachSubNode(std::move(above));
 }
 

@@ -164,10 +164,6 @@ private:
     Arr<Atom>* m_parents;
 };
 
-}  // namespace
-
-namespace {
-
 // Without a type that could be made for its references, it is not shown.
 bool isAsleep(const FamilyInstance& instance) {
     const FamilyRef* ref = instance.getFamilyRef(0);
