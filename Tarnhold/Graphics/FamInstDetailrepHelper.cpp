@@ -64,7 +64,7 @@ public:
         Owner<GCurve> curve = grids.getProfileCurve(type);
         if (!curve)
             return A_WARNED(Err_Success, "Wasn't able to handle this mullion - has to find what's wtong with it");
-        const bool isFlipped = grids.isFlipped(instance), isMirrored = instance->flippedX();
+        const bool isMirrored = instance->flippedX() != instance->flippedY();
         double across = 0.0, along = 0.0;
         grids.getProfileOffset(type, &across, &along);
         curve->transform(Trf::translation(XYZ(across, 0, 0)));
@@ -74,7 +74,7 @@ public:
         loop->transform(place);
         loops->append(std::move(loop));
 
-        *trf = place * getTurn(grids.getProfileAngle(type), *view, place, isFlipped, isMirrored);
+        *trf = place * getTurn(grids.getProfileAngle(type), *view, place, isMirrored);
         trf->setOrigin(XYZ());
         if (wantsType) {
             *source = profile;
@@ -85,12 +85,12 @@ public:
 
 private:
     // The profile turned as in its mullion, and over for each time that it is seen from its other side.
-    static Trf getTurn(double angle, const DBView& view, const Trf& place, bool isFlipped, bool isMirrored) {
+    static Trf getTurn(double angle, const DBView& view, const Trf& place, bool isMirrored) {
         bool isSeenFromBehind = view.getViewType() == ViewType::CeilingPlan;
         if (view.getViewType() == ViewType::Section) {
             XYZ towards;
             view.getViewDirections(nullptr, nullptr, &towards);
-            isSeenFromBehind = (vecDot(place.getZ(), towards) < 0.0) != isFlipped;
+            isSeenFromBehind = vecDot(place.getZ(), towards) < 0.0;
         }
         Trf turn = turnAbout({0, 0, 1}, isSeenFromBehind != isMirrored ? -angle : angle);
         if (isMirrored)

@@ -86,7 +86,8 @@ Owner<GCurve> DLLAccess_Mullara::getProfileCurve(const Element* mullionType) con
     Outline box;
     if (!mullionType->getBBox(&box) || box.getMax().x <= box.getMin().x)
         return nullptr;
-    return Owner<GCurve>(new GLine({box.getMin().x, 0, 0}, {box.getMax().x, 0, 0}));
+    const double side = box.getMax().x > kVecTolerance ? box.getMax().x : box.getMin().x;
+    return Owner<GCurve>(new GLine({0, 0, 0}, {side, 0, 0}));
 }
 
 // ---- Changes of type ----------------------------------------------------------------------------------------------

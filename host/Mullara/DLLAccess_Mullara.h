@@ -29,7 +29,7 @@ public:
     ElementId getProfileTypeId(const Element* mullionType) const;
     void getProfileOffset(const Element* mullionType, double* across, double* along) const;
     double getProfileAngle(const Element* mullionType) const;
-    Owner<GCurve> getProfileCurve(const Element* mullionType) const;  // across the mullion; null without a shape
+    Owner<GCurve> getProfileCurve(const Element* mullionType) const;  // from the line to a side; null without a shape
 
     // Which type a member gets when somebody asks for another one; null for none. A panel that is to become a wall
     // keeps its type, and onTypeChanged is told of that of the wall; so it is when the wall has to give way.

@@ -16,20 +16,21 @@ struct CurtainFamilies {
                 EXPECT_EQ(drawing.makePanel(planes[0], planes[1], planes[2], planes[3]), Err_Success);
             });
     }
-    // It reaches as far to both sides of its line as the span says.
-    static FamilySymbol* loadMullion(ADocument* project, const char* name, std::pair<double, double> span,
-                                     double depth) {
+    // It reaches as far to both sides of its line as the span says, and lies in the middle of the face or before it.
+    static FamilySymbol* loadMullion(ADocument* project, const char* name, std::pair<double, double> span, double depth,
+                                     bool isBefore = false) {
         return loadDrawnFamily(project, name, OST_GenericModel, [&](ADocument* drawn) {
             Drawing drawing(drawn);
             const RefPlane *bottom = drawing.addPlane(2, 0), *top = drawing.addPlane(2, 2);
-            drawBetween(drawing, {span.first, 0, 0}, {span.second, 0, 2}, depth, {nullptr, nullptr, bottom, top});
+            drawBetween(drawing, {span.first, 0, 0}, {span.second, 0, 2}, depth, {nullptr, nullptr, bottom, top},
+                        isBefore);
             EXPECT_EQ(drawing.makeMullion(bottom, top), Err_Success);
         });
     }
 
     // A plate in the XZ plane, whose edges follow the planes: left, right, bottom and top.
     static void drawBetween(Drawing& drawing, const XYZ& low, const XYZ& high, double thickness,
-                            const std::vector<const RefPlane*>& planes) {
+                            const std::vector<const RefPlane*>& planes, bool isBefore = false) {
         VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(1, 0)),
                                                {low, {high.x, 0, low.z}, high, {low.x, 0, high.z}});
         constexpr int kEdges[] = {3, 1, 0, 2};
@@ -37,6 +38,7 @@ struct CurtainFamilies {
             if (planes[i])
                 drawing.addDimension(planes[i], outline->getCurveElem(kEdges[i]), vecGetBasis(i < 2 ? 0 : 2), outline,
                                      true);
-        ExtrusionElem::create(drawing.paper, outline, -0.5 * thickness, 0.5 * thickness);
+        const double start = isBefore ? 0.0 : -0.5 * thickness;
+        ExtrusionElem::create(drawing.paper, outline, start, start + thickness);
     }
 };

@@ -1,12 +1,11 @@
 // Mullions stand on the border of a grid and on its lines, and panels begin beside those of the border.
-#include "Formex/CurveLoop.h"
 #include "Kitwise/Assembly.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/DeletePicks.h"
-#include "TovelDB/Helpers/DetailrepHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
+#include "tests/Graphics/DrawingOffice.h"
 #include "tests/Mullara/CurtainProject.h"
 
 namespace {
@@ -111,34 +110,74 @@ TEST_F(MullionTest, AnUnlockedOneCanBeTakenAway) {
              [&] { curtain->setMemberTypeId(AUTO_MULLION_BORDER, wide->getId()); });
 }
 
-// The detail of a profile lies in plans as the mullion does.
-TEST_F(MullionTest, AProfileStandsForThemInPlans) {
-    const FamilySymbol* profile = loadMullionFamily("Detail", 0.1, 0.1);
-    const DBView* plan = nullptr;
-    change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
-    const FamilyInstance* mullion =
-        getMember(front, GridPlace::OnUpright, {GridLineTag::FirstDrawn, GridLineTag::Bottom});
-    ASSERT_TRUE(mullion);
-    const DetailrepHelper* details = mullion->getDetailrepHelper();
-    EXPECT_FALSE(details->hasCustomProfile(mullion, plan));
-    change([&] {
-        const ElementIdParameterValue type(profile->getId());
-        EXPECT_EQ(bar->setParameterValue(MULLION_PROFILE, &type), Err_Success);
-        for (const auto& [param, value] :
-             {std::pair(MULLION_PROFILE_ACROSS, 0.2), {MULLION_PROFILE_ALONG, 0.1}, {MULLION_PROFILE_ANGLE, 0.3}}) {
-            const DoubleParameterValue number(value);
-            EXPECT_EQ(bar->setParameterValue(param, &number), Err_Success);
-        }
+// Drawn like the mullion, whose sides all lie at another distance from its line, it covers the same place.
+TEST_F(MullionTest, TheDetailOfAProfileStandsForThemInDrawings) {
+    const std::vector<XYZ> section{{-0.1, 0, 0}, {0.3, 0, 0}, {0.3, -0.2, 0}, {-0.1, -0.2, 0}};
+    FamilySymbol* lopsided = CurtainFamilies::loadMullion(&doc, "Lopsided", {-0.1, 0.3}, 0.2, true);
+    const FamilySymbol* detail = loadDrawnFamily(&doc, "Detail", OST_ProfileFamilies, [&](ADocument* drawn) {
+        Drawing drawing(drawn);
+        const ElementId plane = drawing.addSketchPlane(drawing.addPlane(2, 0))->getId();
+        for (int i = 0; i < 4; ++i)
+            CurveElem::create(drawn, Owner<GCurve>(new GLine(section[i], section[(i + 1) % 4])), plane,
+                              CurveElem::Type::Symbolic);
     });
-    EXPECT_TRUE(details->hasCustomProfile(mullion, plan));
-    OwnerArr<CurveLoop> loops;
-    Trf trf;
-    const Element* source = nullptr;
-    ASSERT_EQ(details->getCustomProfilePlacement(mullion, plan, &loops, &trf, &source), Err_Success);
-    EXPECT_EQ(source, profile->getSymbolFamily());
-    ASSERT_EQ(loops.size(), 1);
-    EXPECT_TRUE(vecAlmostEqual(loops[0]->getCurve(0)->getEnd(1), {16.3, 4.9, 0}, 1e-9));
-    EXPECT_TRUE(vecAlmostEqual(trf.mapPoint({1, 0, 0}), {std::cos(0.3), std::sin(0.3), 0}, 1e-9));
+    std::vector<DBView*> views;
+    change([&] {
+        for (const bool isCeiling : {false, true})
+            views.push_back(draw(new DBViewPlan(&doc, ElementId(), floor->getId(), isCeiling)));
+        for (const double side : {1.0, -1.0}) {
+            auto* view =
+                draw(new DBViewSection(ElementId(), &doc, ElementId(), DBViewSection::SectionOrElevation::Section));
+            const XYZ origin(13, 0, 0), right(0, side, 0), up(0, 0, 1);
+            view->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
+            views.push_back(view);
+        }
+        for (const ElementId param : {AUTO_MULLION_BORDER, AUTO_MULLION_LINE})
+            curtain->setMemberTypeId(param, lopsided->getId());
+    });
+    FamilyInstance *post = getMember(front, GridPlace::OnUpright, {GridLineTag::FirstDrawn, GridLineTag::Bottom}),
+                   *rail = getMember(front, GridPlace::OnLevel, {GridLineTag::Left, GridLineTag::FirstDrawn + 1});
+    ASSERT_TRUE(detail && post && rail);
+    const auto set = [&](ElementId param, const ParameterValue& value) {
+        change([&] { EXPECT_EQ(lopsided->setParameterValue(param, &value), Err_Success); });
+    };
+    const auto getBox = [&](int view, const FamilyInstance* mullion, std::size_t numLines) {
+        const Seen seen(views[view], mullion);
+        EXPECT_EQ(seen.lines.size(), numLines);
+        Outline box;
+        for (const auto* shapes : {&seen.lines, &seen.areas})
+            for (const ViewPicture::Shape& shape : *shapes)
+                for (const UV& point : shape.outlines[0])
+                    box.addPoint({point.u, point.v, 0});
+        return box;
+    };
+    const auto expectSamePlace = [&](const char* when) {
+        SCOPED_TRACE(when);
+        std::vector<Outline> boxes;
+        for (int view = 0; view < 4; ++view)
+            boxes.push_back(getBox(view, view < 2 ? post : rail, 0));
+        set(MULLION_PROFILE, ElementIdParameterValue(detail->getId()));
+        for (int view = 0; view < 4; ++view) {
+            const Outline box = getBox(view, view < 2 ? post : rail, 4);
+            EXPECT_TRUE(vecAlmostEqual(box.getMin(), boxes[view].getMin(), 1e-6)) << view;
+            EXPECT_TRUE(vecAlmostEqual(box.getMax(), boxes[view].getMax(), 1e-6)) << view;
+        }
+        EXPECT_TRUE(doc.getTransactions().undo());
+    };
+    expectSamePlace("at first");
+    change([&] {
+        post->flipX();
+        rail->flipX();
+    });
+    expectSamePlace("flipped");
+    change([&] { front->flip_(&doc); });
+    expectSamePlace("with the wall inside out");
+
+    set(MULLION_PROFILE, ElementIdParameterValue(detail->getId()));
+    EXPECT_GT(Seen(views[3], post).areas.size(), 0u) << "from its side it is what it was";
+    const Outline before = getBox(0, post, 4);
+    set(MULLION_PROFILE_ACROSS, DoubleParameterValue(0.5));
+    EXPECT_NEAR(getBox(0, post, 4).getMin().x, before.getMin().x - 0.5, 1e-6);
 }
 
 }  // namespace

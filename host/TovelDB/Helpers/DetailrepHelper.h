@@ -17,13 +17,13 @@ public:
     // Whether the element shows the detail of a profile family in the view.
     virtual bool hasCustomProfile(const Element*, const DBView*) const { return false; }
     virtual bool replacesOwnGeometry() const { return false; }
-    // The loops stand in the model, and the transform turns the profile's graphics there. `source`: the element whose
-    // profile it is, then the family or type that has the graphics.
+    // The loops stand in the model, the first where the profile has its origin, and the transform turns the profile's
+    // graphics there. `source`: the element whose profile it is, then the family or type that has the graphics.
     virtual Err getCustomProfilePlacement(const Element*, const DBView*, OwnerArr<CurveLoop>*, Trf*,
                                           const Element** /*source*/) const {
         return Err_NotApplicable;
     }
 
-    // Asked when the element is drawn in a view. No view shows the details of profiles: the graphics stay as they are.
-    void addDetailForCustomProfile(const DBView*, GRep*, const Element*) const {}
+    // What a view shows of the element, where it looks along the profile, becomes the detail of the profile.
+    void addDetailForCustomProfile(const DBView* view, GRep* graphics, const Element* element) const;
 };
