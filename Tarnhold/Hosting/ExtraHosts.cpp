@@ -145,23 +145,22 @@ private:
         return false;
     }
 
+    // Holes that close where a wall has gone are no news.
     void decide() {
         bool wouldChange = false;
-        if (m_added.empty() && m_dropped.empty()) {
-            if (!m_cutsHost)
-                updateMultiHostData(m_doc, &m_instance, ElementId(), &wouldChange);
-            if (!wouldChange) {
-                const HostObj* host = m_instance.getHost();
-                if (host && !asKindOf<const VWall>(host) && !isThinCeiling(host))
-                    updateInsertHostWarning(m_doc, host->getId(), m_instance.getId(), !m_cutsHost);
-                return;
-            }
+        if (m_added.empty() && !m_cutsHost)
+            updateMultiHostData(m_doc, &m_instance, ElementId(), &wouldChange);
+        if (!m_added.empty() || wouldChange) {
+            Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstMayCutMoreOrFewerHosts));
+            message->setRefsToShow(m_instance.getId());
+            m_doc->postFailure(std::move(message));
+        } else if (const HostObj* host = m_instance.getHost();
+                   host && !asKindOf<const VWall>(host) && !isThinCeiling(host)) {
+            updateInsertHostWarning(m_doc, host->getId(), m_instance.getId(), !m_cutsHost);
         }
-        Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstMayCutMoreOrFewerHosts));
-        message->setRefsToShow(m_instance.getId());
-        m_doc->postFailure(std::move(message));
-        m_doc->postAfterExecutionCallback(new AdjustExtraHostsCB(m_instance.getId(), m_added, m_dropped, m_cutsHost),
-                                          nullptr);
+        if (!m_added.empty() || !m_dropped.empty() || wouldChange)
+            m_doc->postAfterExecutionCallback(
+                new AdjustExtraHostsCB(m_instance.getId(), m_added, m_dropped, m_cutsHost), nullptr);
     }
 
     ADocument* m_doc;

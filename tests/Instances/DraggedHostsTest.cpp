@@ -11,6 +11,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/WallOpening.h"
 #include "tests/Instances/FurnishedProject.h"
 
@@ -199,6 +200,27 @@ TEST_F(DraggedHostsTest, ADeskIsFlippedWithItsLamp) {
     expectLamp({4.5, 4.5, 1}, "hand and facing");
     change([&] { desk->flipX(); });
     expectLamp({5.5, 4.5, 1}, "facing");
+}
+
+// The user hears of further walls that are opened, and not of those that close again.
+TEST_F(DraggedHostsTest, ADoorOpensBothLeavesOfAWallAsLongAsTheyStandTogether) {
+    const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
+    VWall *inner = nullptr, *outer = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.3);
+        inner = addWall({0, 0, 0}, {10, 0, 0}, layers);
+        outer = addWall({0, 0.3, 0}, {10, 0.3, 0}, layers);
+    });
+    const FamilyInstance* door = placeIn(doors, {4, 0, 0}, inner);
+    const auto expect = [&](double opened, size_t numWarnings) {
+        EXPECT_NEAR(volumeOfAll(inner), 9 - 0.6, 1e-6);
+        EXPECT_NEAR(volumeOfAll(outer), 9 - opened, 1e-6);
+        EXPECT_EQ(door->getExtraHostIds().size(), opened > 0 ? 1 : 0);
+        EXPECT_EQ(doc.getFailures()->getShown().size(), numWarnings);
+    };
+    expect(0.6, 1);
+    change([&] { transformElements(&doc, {outer->getId()}, Trf::translation({0, 5, 0})); });
+    expect(0, 1);
 }
 
 // Files from before keep planes that counted from the first corner of their face.
