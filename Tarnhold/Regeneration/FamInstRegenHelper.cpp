@@ -9,7 +9,10 @@
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "JoinCleanup/AdjustEndGStep.h"
+#include "JoinCleanup/ConcreteJoinGStep.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/InstanceHelpers.h"
 #include "Ostrel/DbgWarn.h"
@@ -25,8 +28,12 @@
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/CleanPairGStep.h"
+#include "Wallix/CutPairGStep.h"
+#include "Wallix/CutStructureWithPlaneGStep.h"
 #include "Wallix/SketchedHost.h"
 
 #include <algorithm>
@@ -36,13 +43,26 @@ namespace {
 
 DebugModes::DebugMode s_regenerateDummies("RegenerateDummyFamilyInstances", 5, "");
 
-// Atoms that may change on a member of a group although the other groups stay as they are.
-constexpr int kOwnInGroups[] = {
-    AtomType::InstancePasted,     AtomType::ConnectorInit,      AtomType::StructEndAttachment,
-    AtomType::StructEndJoins,     AtomType::GroupedInstance676, AtomType::ColumnOptionChange,
-    AtomType::GroupedInstance393, AtomType::GroupedInstance394, AtomType::GroupedInstance395,
-    AtomType::DesignProperty1,    AtomType::SubInstanceTable,   AtomType::GroupedInstance1190,
-};
+// What may change on a member of a group although its twins stay as they are: how it was pasted, and what it joins.
+constexpr int kOwnInGroups[] = {AtomType::InstancePasted, AtomType::SubInstanceTable,   AtomType::StructEndAttachment,
+                                AtomType::StructEndJoins, AtomType::GroupedInstance676, AtomType::ColumnOptionChange};
+// And unless it is a beam, which its system answers for.
+constexpr int kOwnOfOthers[] = {AtomType::GroupedInstance393, AtomType::GroupedInstance394,
+                                AtomType::GroupedInstance395, AtomType::GroupedInstance1190, AtomType::DesignProperty1};
+
+// Where others meet it. The last ones are members that its end is cut to.
+bool isAboutOthers(const FamilyInstance& member, int stepId) {
+    constexpr unsigned kMadeForOthers = 1u << 7;
+    const GeomStep* step = member.hasGeomSteps() ? member.getGeomSteps().findGStep(stepId) : nullptr;
+    if (const auto* cut = asKindOf<const CutStructureWithPlaneGStep>(step)) {
+        const Element* other = member.getDocument()->getElement(cut->getWithId());
+        if (other && other->getCategoryId() == OST_StructuralFraming)
+            return true;
+    }
+    return step && ((step->getBitFlags() & kMadeForOthers) || asKindOf<const CleanPairGStep>(step) ||
+                    asKindOf<const CutPairGStep>(step) || asKindOf<const ConcreteJoinGStep>(step) ||
+                    asKindOf<const AdjustEndGStep>(step) || asKindOf<const CopyGeomToInstGStep>(step));
+}
 
 class FamilyInstanceRegenHelper : public InstanceRegenHelper {
 public:
@@ -127,13 +147,14 @@ public:
             return true;
         if (!m_instance->isElementGroupMember())
             return A_WARNED(false, "This function should only only be called for group members");
-        if (m_instance->getStructType() == StructuralType::Beam &&
-            DLLAccess_Trussel::getInstance().isConstChild(m_instance, atom))
+        if (isOneOf(atom.getType(), kOwnInGroups) ||
+            (atom.getType() == AtomType::GeomStep && isAboutOthers(*m_instance, atom.getOtherData())))
             return true;
-        if (m_instance->isTrussMember() &&
-            (atom.getType() == AtomType::TrussMember || atom.getType() == AtomType::CurveEnd))
-            return true;
-        return isOneOf(atom.getType(), kOwnInGroups);
+        if (m_instance->getStructType() == StructuralType::Beam)
+            return DLLAccess_Trussel::getInstance().isConstChild(m_instance, atom);
+        return isOneOf(atom.getType(), kOwnOfOthers) ||
+               (m_instance->isTrussMember() &&
+                (atom.getType() == AtomType::TrussMember || atom.getType() == AtomType::CurveEnd));
     }
 
     // What stands on a floor that carries loads follows it after all else.

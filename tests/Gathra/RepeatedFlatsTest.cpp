@@ -8,6 +8,7 @@
 #include "Ostrel/Outline.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -16,6 +17,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Zonara/RoomElem.h"
@@ -422,6 +424,30 @@ TEST_F(RepeatedFlatsTest, APergolaIsRepeatedWithItsPosts) {
     must([&] { transformElements(&doc, {row->getMember(0)[0]}, Trf::translation({0, 0, 0})); });
     must([&] { markAllAtomsTouched(&doc); });
     expectLengths("computed anew");
+}
+
+// What it meets outside differs from twin to twin, and so does nothing else.
+TEST_F(RepeatedFlatsTest, AMemberIsJoinedToOthersWithoutItsTwins) {
+    const ElementId beams = BeamFamily().load(&doc)->getId();
+    const auto drawBeam = [&](const XYZ& from, const XYZ& to) {
+        FamilyInstance* beam = nullptr;
+        must([&] {
+            beam = draw(FamilyInstance::create(&doc, new GLine(from, to), beams, StructuralType::Beam));
+            autoJoin(&doc, false, {beam->getId()});
+        });
+        return beam;
+    };
+    const FamilyInstance* member = drawBeam({0, 0, 8}, {10, 0, 8});
+    must([&] { first = ElementGroup::create(&doc, {member->getId()}, "Bay"); });
+    must([&] { second = first->place(Trf::translation({0, 50, 0})); });
+    const auto mayTouch = [&](int atom) {
+        return member->getRegenHelper()->allowAtomToBeTouched(&doc, Atom(atom, member->getId()), CollectedAtoms());
+    };
+    drawBeam({10, 0, 8}, {10, 10, 8});
+    EXPECT_TRUE(mayTouch(AtomType::StructEndJoins));
+    EXPECT_FALSE(mayTouch(AtomType::InstanceTransform));
+    modify([&] { EXPECT_TRUE(mayTouch(AtomType::InstanceTransform)); });
+    EXPECT_GT(volumeOfAll(member), volumeOfAll(twinOf(member)) + 0.1);
 }
 
 }  // namespace

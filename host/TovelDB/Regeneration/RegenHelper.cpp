@@ -5,6 +5,7 @@
 #include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/ElementPropagationFilter.h"
 #include "TovelDB/Regeneration/GeomRebuild.h"
@@ -14,6 +15,10 @@
 RegenHelper::~RegenHelper() = default;
 
 bool RegenHelper::shouldNotExecuteStep(const Atom&) const { return m_element && m_element->isDummy(); }
+
+bool RegenHelper::allowAtomToBeTouched(const ADocument*, const Atom&, const CollectedAtoms&) const {
+    return !m_element || !isHeldByGroup(*m_element);
+}
 
 void RegenHelper::addAppearanceParents(Arr<Atom>* parents) const {
     if (!m_element)

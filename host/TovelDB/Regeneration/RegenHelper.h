@@ -55,7 +55,8 @@ public:
     virtual void getDeferredPropagationParents(kvo::Set<ElementId>*) const {}
     virtual Owner<FailureMessage> getFailureMessageForCircularChain(const ControlledConstDocAccess& doc,
                                                                     const kvo::Set<ElementId>& ids, bool error) const;
-    virtual bool allowAtomToBeTouched(const ADocument*, const Atom&, const CollectedAtoms&) const { return true; }
+    // Whether something outside of the group that holds the element may change this of it alone.
+    virtual bool allowAtomToBeTouched(const ADocument* doc, const Atom& atom, const CollectedAtoms& collected) const;
     virtual bool shouldRegenerateImmediately(const Atom&) const { return false; }
     virtual bool isConstChild(const Atom&) const { return false; }
     virtual bool wildcardDependencyIsValid(const Element*) const { return false; }
