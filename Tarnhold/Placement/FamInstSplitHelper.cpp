@@ -103,6 +103,7 @@ protected:
             return Err_Failure;
         *newId = copy->getId();
         const Arr<FamilyInstance*> columns = findColumnsBeyond(doc, place);
+        const Arr<HangingEnd> hanging = findHangingEnds(doc, place);
         const Err err = own.getCurveDriver() ? splitCurve(doc, copy, place) : splitColumn(doc, copy, place);
         if (err) {
             doc->deleteElementAndChildren(copy->getId());
@@ -113,6 +114,7 @@ protected:
         for (FamilyInstance* column : columns)
             ColumnAttachment::createASimilarAttachment(doc, column, copy,
                                                        ColumnAttachment::getColumnAttachment(column, own.getId()));
+        shareHangingEnds(doc, hanging, copy);
         shareCuts(doc, copy);
         structure.onMemberSplit(doc, &own, copy);
         Arr<ElementId> toJoin{own.getId(), copy->getId()};
@@ -143,6 +145,12 @@ private:
             if (Element* other = doc->getElement(id); other != copy && other->hasGeomSteps())
                 PairBaseGStep::updateJoinGeometryForSubstitution(doc, other, own, {own, copy->getId()});
     }
+    bool isBeyond(double place, const XYZ& point) const {
+        const CurveDriver* driver = instance().getCurveDriver();
+        double along = point.z;
+        return (!driver || driver->getCurve()->closestPoint(point, nullptr, &along, true) == Err_Success) &&
+               along > place;
+    }
     // Columns that are attached to what becomes the second part.
     Arr<FamilyInstance*> findColumnsBeyond(ADocument* doc, double place) const {
         Arr<FamilyInstance*> columns;
@@ -151,15 +159,40 @@ private:
         for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
             auto* column = doc->getElementAs<FamilyInstance>(id);
             XYZ at;
-            double along = 0.0;
             if (!ColumnAttachment::getColumnAttachment(column, instance().getId()))
                 continue;
             column->getInstanceOrigin(&at);
-            if (instance().getCurveDriver()->getCurve()->closestPoint(at, nullptr, &along, true) == Err_Success &&
-                along > place)
+            if (isBeyond(place, at))
                 columns.append(column);
         }
         return columns;
+    }
+
+    // Braces stay where they meet the whole. They know how far that is from its ends.
+    struct HangingEnd {
+        EndInfo end;
+        bool isBeyond;
+    };
+    Arr<HangingEnd> findHangingEnds(const ADocument* doc, double place) const {
+        Arr<EndInfo> ends;
+        FamInstCurveDriver::getStructJoinChildren(doc, &instance(), ends);
+        Arr<HangingEnd> hanging;
+        for (const EndInfo& end : ends) {
+            XYZ points[2];
+            doc->getElement(end.getElementId())->getCurveDriver()->getEnds(&points[0], &points[1]);
+            hanging.push_back({end, isBeyond(place, points[end.getEnd()])});
+        }
+        return hanging;
+    }
+    void shareHangingEnds(ADocument* doc, const Arr<HangingEnd>& hanging, const FamilyInstance* copy) const {
+        for (const auto& [end, isBeyond] : hanging) {
+            auto* brace = doc->getElementAs<FamilyInstance>(end.getElementId());
+            FamInstCurveDriver* driver = brace->getFamInstCurveDriverForWrite();
+            for (const int slot : FamInstCurveDriver::getCarrierSlots(end.getEnd()))
+                if (isBeyond && driver->getStructRef(slot) == instance().getId())
+                    driver->setStructRef(brace, copy->getId(), slot);
+            driver->updateDistanceRatioInformation(brace, end.getEnd());
+        }
     }
 
     // What held the end before the cut does not reach the new one.

@@ -434,6 +434,45 @@ TEST_F(FollowingEndsTest, BothPartsOfADividedBeamKeepWhatTheyMeet) {
     EXPECT_TRUE(findCarriers().contains(beam->getId()));
 }
 
+// Some say by a share of its length where they sit, others by the distance from one of its ends.
+TEST_F(FollowingEndsTest, BracesHangOnTheirPartOfWhatIsDivided) {
+    const FamilySymbol* thin = ColumnFamily{0.5}.load(&project);
+    FamilyInstance *post = drawColumn(thin, {0, 0, 0}), *beam = drawLine({0, 0, 8}, {20, 0, 8});
+    set(beam, Z_JUSTIFICATION, ZJustification::Center);
+    FamilyInstance* braces[] = {
+        drawLine({5, 5, 0}, {5, 0, 8}, StructuralType::Brace), drawLine({8, 5, 0}, {8, 0, 8}, StructuralType::Brace),
+        drawLine({15, 5, 0}, {15, 0, 8}, StructuralType::Brace),
+        drawLine({17, 5, 0}, {17, 0, 8}, StructuralType::Brace), drawLine({0, 6, 0}, {0, 0, 6}, StructuralType::Brace)};
+    join();
+    for (FamilyInstance* brace : {braces[0], braces[2]})
+        set(brace, STRUCTURAL_ATTACHMENT_END_TYPE, FamInstStructuralAttachment::AttachmentType::Ratio);
+    ElementId restOfBeam, restOfPost;
+    const auto expectAt = [&](double shift, const char* when) {
+        constexpr double places[] = {5, 8, 15, 17};
+        for (int i = 0; i < 4; ++i)
+            expectEnd(braces[i], 1, {places[i] + (i < 2 ? 0 : shift), 0, 8}, when);
+        expectEnd(braces[4], 1, {0, 0, 6}, when);
+    };
+    expectAt(0, "whole");
+    change([&] {
+        EXPECT_EQ(
+            SplitHelper::createHelper(beam)->splitElem(&project, {10, 0, 8}, {0, 0, -1}, 0.1, nullptr, &restOfBeam),
+            Err_Success);
+        EXPECT_EQ(SplitHelper::createHelper(post)->splitElem(&project, {0, 0, 3}, {0, 1, 0}, 0.1, nullptr, &restOfPost),
+                  Err_Success);
+    });
+    expectAt(0, "divided");
+    change([&] { project.deleteElementsAndChildren(Arr<ElementId>{beam->getId(), post->getId()}); });
+    auto* rest = project.getElementAs<FamilyInstance>(restOfBeam);
+    ASSERT_TRUE(rest && project.getElement(restOfPost));
+    expectAt(0, "without the first parts");
+    move(rest, {2, 0, 0});
+    expectAt(2, "the other part moved");
+    ASSERT_TRUE(project.getTransactions().undo() && project.getTransactions().undo() &&
+                project.getTransactions().undo());
+    expectAt(0, "whole again");
+}
+
 TEST_F(FollowingEndsTest, AnArchIsDivided) {
     FamilyInstance* arch = draw(new GArc(XYZ(0, 0, 3), XYZ(1, 0, 0), XYZ(0, 1, 0), 10, 0, M_PI / 2));
     const double whole = volumeOf(arch);
