@@ -3,6 +3,7 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstSplitHelper"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/TessEpsCntrl.h"
+#include "Hosting/HostCheckSteps.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Instances/SubInstances.h"
@@ -12,6 +13,7 @@
 #include "Kernova/Curves/SplitCurve.h"
 #include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/SelfDims.h"
 #include "Kernova/Dimensions/TempDimData.h"
 #include "Loadwise/AnalyticalModel.h"
@@ -102,7 +104,13 @@ protected:
         if (!copy)
             return Err_Failure;
         *newId = copy->getId();
-        const Arr<FamilyInstance*> columns = findColumnsBeyond(doc, place);
+        const Arr<FamilyInstance*> columns = findBeyond(doc, place, [&](const FamilyInstance& column) {
+            return isFraming() && ColumnAttachment::getColumnAttachment(&column, own.getId());
+        });
+        const Arr<FamilyInstance*> guests = findBeyond(doc, place, [&](const FamilyInstance& guest) {
+            const auto* plane = doc->getElementAs<SketchPlane>(guest.getFreeFamilyHostId());
+            return plane && plane->getRefElemId_() == own.getId();
+        });
         const Arr<HangingEnd> hanging = findHangingEnds(doc, place);
         const Err err = own.getCurveDriver() ? splitCurve(doc, copy, place) : splitColumn(doc, copy, place);
         if (err) {
@@ -115,6 +123,8 @@ protected:
             ColumnAttachment::createASimilarAttachment(doc, column, copy,
                                                        ColumnAttachment::getColumnAttachment(column, own.getId()));
         shareHangingEnds(doc, hanging, copy);
+        for (const FamilyInstance* guest : guests)
+            postFindNewHostCallback(guest);
         shareCuts(doc, copy);
         structure.onMemberSplit(doc, &own, copy);
         Arr<ElementId> toJoin{own.getId(), copy->getId()};
@@ -151,21 +161,16 @@ private:
         return (!driver || driver->getCurve()->closestPoint(point, nullptr, &along, true) == Err_Success) &&
                along > place;
     }
-    // Columns that are attached to what becomes the second part.
-    Arr<FamilyInstance*> findColumnsBeyond(ADocument* doc, double place) const {
-        Arr<FamilyInstance*> columns;
-        if (!isFraming())
-            return columns;
+    // Those on what becomes the second part.
+    template <class Test>
+    Arr<FamilyInstance*> findBeyond(ADocument* doc, double place, Test isMeant) const {
+        Arr<FamilyInstance*> found;
         for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
-            auto* column = doc->getElementAs<FamilyInstance>(id);
-            XYZ at;
-            if (!ColumnAttachment::getColumnAttachment(column, instance().getId()))
-                continue;
-            column->getInstanceOrigin(&at);
-            if (isBeyond(place, at))
-                columns.append(column);
+            auto* other = doc->getElementAs<FamilyInstance>(id);
+            if (isMeant(*other) && isBeyond(place, other->getComputedInstOrigin()))
+                found.append(other);
         }
-        return columns;
+        return found;
     }
 
     // Braces stay where they meet the whole. They know how far that is from its ends.

@@ -9,11 +9,13 @@
 #include "Pictal/GArc.h"
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/WallOpening.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/BeamFamily.h"
 
 namespace {
 
@@ -223,6 +225,51 @@ TEST_F(DraggedHostsTest, ADoorOpensBothLeavesOfAWallAsLongAsTheyStandTogether) {
     expect(0, 1);
 }
 
+// They belong to the part on which they are from then on.
+TEST_F(DraggedHostsTest, LampsOnABeamStayWhenItGetsLongerAndWhenItIsDivided) {
+    const FamilySymbol *lamps = addSocketFamily(), *beams = BeamFamily().load(&doc);
+    FamilyInstance* beam = nullptr;
+    change([&] {
+        beam =
+            draw(FamilyInstance::create(&doc, new GLine({0, 0, 8}, {20, 0, 8}), beams->getId(), StructuralType::Beam));
+    });
+    const FamilySymbol* type = beam->getComputedSymbol();
+    Pick side;
+    for (int i = 0; i < type->getGeometry()->getNumFaces(); ++i) {
+        const Face* face = type->getGeometry()->getFace(i);
+        const auto* plane = asKindOf<Plane>(face->getSurface());
+        if (plane && vecAlmostEqual(plane->getNorm(), {0, -1, 0}))
+            beam->convertGeomRefToPick(GeomRef(beam->getId(), face->getTag(), true), &side);
+    }
+    constexpr double y = -0.25;
+    std::vector<FamilyInstance*> placed;
+    for (const double x : {5.0, 15.0})
+        change([&] {
+            EXPECT_EQ(FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, lamps->getId(), side, {x, y, 7.8},
+                                                                      {1, 0, 0}, floor->getId(), &placed.emplace_back(),
+                                                                      false),
+                      Err_Success);
+        });
+    const auto expect = [&](double shift, ElementId host) {
+        expectAt(placed[0], {5 + shift, y, 7.8});
+        expectAt(placed[1], {15 + shift, y, 7.8});
+        EXPECT_EQ(placed[0]->getHostId2Cut(), beam->getId());
+        EXPECT_EQ(placed[1]->getHostId2Cut(), host);
+    };
+    expect(0, beam->getId());
+    for (const int end : {0, 1})
+        change([&] { beam->getCurveDriverForWrite()->setLineEnd(beam, end, {end ? 30.0 : -6.0, 0, 8}); });
+    expect(0, beam->getId());
+    change([&] { transformElements(&doc, {beam->getId()}, Trf::translation({2, 0, 0})); });
+    expect(2, beam->getId());
+    ElementId rest;
+    change([&] {
+        EXPECT_EQ(SplitHelper::createHelper(beam)->splitElem(&doc, {10, 0, 8}, {0, 0, -1}, 0.1, nullptr, &rest),
+                  Err_Success);
+    });
+    expect(2, rest);
+}
+
 // Files from before keep planes that counted from the first corner of their face.
 TEST_F(DraggedHostsTest, OldPlanesStayWhereTheyAre) {
     VWall* wall = nullptr;
@@ -237,7 +284,7 @@ TEST_F(DraggedHostsTest, OldPlanesStayWhereTheyAre) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     SqlDatabase(file.path, SqlDatabase::OpenExisting)
-        .exec(("UPDATE elements SET fields = replace(replace(unpack(fields), '\"SketchPlane\",\"@v\":3', "
+        .exec(("UPDATE elements SET fields = replace(replace(unpack(fields), '\"SketchPlane\",\"@v\":4', "
                "'\"SketchPlane\",\"@v\":1'), '" +
                frame + "', '" + other + "')")
                   .c_str());

@@ -2,10 +2,13 @@
 #include "Kernova/Datums/PlaneRef.h"
 
 #include "Formex/Plane.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/Ref.h"
+#include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 
 #include <cmath>
@@ -30,12 +33,23 @@ Err DummyPlaneRef::getFrame(const ControlledConstDocAccess&, Trf* frame) const {
     return Err_Success;
 }
 
+// A member along a line has its own frame in the middle. Its sides count from where the line does: what lies there
+// stays when an end is dragged.
+static void countFromLine(const Element& element, Trf* frame) {
+    const CurveDriver* driver = asKindOf<const Instance>(&element) ? element.getCurveDriver() : nullptr;
+    const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
+    if (line && almostEqual(vecDot(line->getDirection(), frame->getZ()), 0.0))
+        frame->setOrigin(frame->getOrigin() +
+                         vecDot(line->getOrigin() - frame->getOrigin(), line->getDirection()) * line->getDirection());
+}
+
 Err GeomPlaneRef::getFrame(const ControlledConstDocAccess& doc, Trf* frame) const {
     const Element* element = doc->getElement(m_ref.getElementId());
     Plane plane;
     if (!element || element->getPlaneFromGeomRef(m_ref, &plane, nullptr) != Err_Success)
         return Err_Failure;
     *frame = plane.getFrame();
+    countFromLine(*element, frame);
     return Err_Success;
 }
 

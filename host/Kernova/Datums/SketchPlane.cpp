@@ -35,9 +35,10 @@
 #include <utility>
 
 A_CLASS_DEF(SketchPlane, Element, A_CREATE)
-A_FIELDS(SketchPlane, 3, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_adjustingTrf), A_F(m_sketchId),
+A_FIELDS(SketchPlane, 4, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_adjustingTrf), A_F(m_sketchId),
          A_UPGRADER(2, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_isRefFrameOld = true; }),
-         A_UPGRADER(3, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_mayRefBeInwards = true; }))
+         A_UPGRADER(3, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_mayRefBeInwards = true; }),
+         A_UPGRADER(4, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_mayRefBeInMiddle = true; }))
 
 namespace {
 
@@ -385,17 +386,25 @@ bool repairRings(ADocument* doc) {
 const RegisterLoadRepair kRepairRings(repairRings);
 }  // namespace
 
+// Its side, not another element's.
+static bool liesOnMember(const SketchPlane& plane) {
+    const auto* member = asKindOf<const Instance>(plane.getRefElem_());
+    return member && member->getCurveDriver();
+}
+
 bool SketchPlane::renewRefFrames(ADocument* doc) {
     bool hasRenewed = false;
     for (ElemIter it(*doc, s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* plane = static_cast<SketchPlane*>(it.getElement());
-        const bool isOld = std::exchange(plane->m_isRefFrameOld, false);
+        const bool isOld = std::exchange(plane->m_isRefFrameOld, false),
+                   mayBeInMiddle = std::exchange(plane->m_mayRefBeInMiddle, false);
         Trf now;
-        if ((!std::exchange(plane->m_mayRefBeInwards, false) && !isOld) ||
+        if ((!std::exchange(plane->m_mayRefBeInwards, false) && !isOld && !mayBeInMiddle) ||
             plane->m_oPlaneRef->getFrame(doc, &now) != Err_Success)
             continue;
         const Trf& was = plane->m_refFrame;
-        if (isOld || isSameFrame(now, Trf(was.getX(), was.getY(), -was.getZ(), was.getOrigin()))) {
+        if (isOld || isSameFrame(now, Trf(was.getX(), was.getY(), -was.getZ(), was.getOrigin())) ||
+            (mayBeInMiddle && !isSameFrame(now, was) && liesOnMember(*plane))) {
             plane->m_refFrame = now;
             hasRenewed = true;
         }

@@ -94,11 +94,12 @@ private:
     void updateAssocLevel();
 
     Owner<PlaneRef> m_oPlaneRef;
-    Trf m_frame;                     // where the plane lies
-    Trf m_refFrame;                  // where its reference lay when the frame was last brought up to date
-    Trf m_adjustingTrf;              // the last motion
-    bool m_isRefFrameOld = false;    // read from a file in which faces counted from their first corner
-    bool m_mayRefBeInwards = false;  // or in which sides of mirrored forms faced inwards
+    Trf m_frame;                      // where the plane lies
+    Trf m_refFrame;                   // where its reference lay when the frame was last brought up to date
+    Trf m_adjustingTrf;               // the last motion
+    bool m_isRefFrameOld = false;     // read from a file in which faces counted from their first corner
+    bool m_mayRefBeInwards = false;   // or in which sides of mirrored forms faced inwards
+    bool m_mayRefBeInMiddle = false;  // or in which those of beams counted from their middle
     ElementId m_sketchId;
     bool m_moved = false;  // by hand, since it was last regenerated
 };
