@@ -25,7 +25,7 @@
 
 namespace {
 
-constexpr double kHalfTurn = std::numbers::pi, Degree = kHalfTurn / 180;
+constexpr double kHalfTurn = std::numbers::pi, kDegree = kHalfTurn / 180;
 const XYZ kUp(0, 0, 1);
 
 const CurveDriver* getDriver(const Element* element) {
@@ -164,9 +164,9 @@ private:
         if (!m_a.getDirection(m_point, &directionOfA) || !m_b.getDirection(m_point, &directionOfB))
             return Err_Failure;
         const double volume = std::fabs(vecVolume(directionOfA, directionOfB, m_normal));
-        m_isParallel =
-            m_isSameNeighbour || volume <= kVecTolerance ||
-            (volume <= 0.1 * Degree && !intersectCurvesNearPnt(*m_a.line, *m_b.line, m_point, false, false, &crossing));
+        m_isParallel = m_isSameNeighbour || volume <= kVecTolerance ||
+                       (volume <= 0.1 * kDegree &&
+                        !intersectCurvesNearPnt(*m_a.line, *m_b.line, m_point, false, false, &crossing));
         for (Neighbour* neighbour : {&m_a, &m_b})
             if (m_isParallel && neighbour->isSide())
                 m_isParallel = turnIntoEndJoin(neighbour, plane);
@@ -328,7 +328,7 @@ private:
                                                      : neighbour->angle <= kHalfTurn + kVecTolerance;
         } else {
             neighbour->runsOn = neighbour->startsHere();
-            if (neighbour->angle <= 5 * Degree || neighbour->angle >= 175 * Degree)
+            if (neighbour->angle <= 5 * kDegree || neighbour->angle >= 175 * kDegree)
                 neighbour->isDropped = true;
         }
         const double length = neighbour->runsOn ? neighbour->line->getEndParam(1) - neighbour->param

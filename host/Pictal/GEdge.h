@@ -10,7 +10,7 @@ class GEdge : public GNode {
     A_CLASS(GEdge)
 public:
     // Flag bits that say that the first and the last point are there. They are always set.
-    static constexpr unsigned kFirstPoint = 2, LastPoint = 4;
+    static constexpr unsigned kFirstPoint = 2, kLastPoint = 4;
 
     bool isActive() const;  // at least one face has it
     virtual GFace* getGFace(int side) const = 0;
@@ -22,5 +22,5 @@ public:
     void getEndsXyz(XYZOut start, XYZOut end) const;
 
 protected:
-    GEdge() { setFlag(kFirstPoint | LastPoint); }
+    GEdge() { setFlag(kFirstPoint | kLastPoint); }
 };

@@ -27,7 +27,7 @@ namespace {
 // Faces are named after the curves of the outline: two for each curve of the sketch, then the ends of the profile.
 int lowerTag(int tag) { return 4 * tag; }
 int upperTag(int tag) { return 4 * tag + 1; }
-constexpr int kStartTag = 2, EndTag = 3;
+constexpr int kStartTag = 2, kEndTag = 3;
 
 // The drawn curves one after the other, and the same ones on top of the layers.
 struct Profile {
@@ -199,7 +199,7 @@ Err ProfileRoof::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid
     const int last = profile.lower.size() - 1;
     for (const GCurve* curve : profile.lower)
         outline[0]->append(curve->copy());
-    addLine(outline[0], profile.lower[last]->getEnd(1), profile.upper[last]->getEnd(1), EndTag);
+    addLine(outline[0], profile.lower[last]->getEnd(1), profile.upper[last]->getEnd(1), kEndTag);
     for (int i = last; i >= 0; --i) {
         Owner<GCurve> back = profile.upper[i]->copy();
         back->flip();

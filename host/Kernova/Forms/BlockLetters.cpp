@@ -139,7 +139,7 @@ unsigned findBars(char character) {
     return Box;
 }
 
-constexpr double kLetterWidth = 8, LineHeight = 15;  // with the space between
+constexpr double kLetterWidth = 8, kLineHeight = 15;  // with the space between
 
 }  // namespace
 
@@ -151,7 +151,7 @@ OwnerArr<CurveLoop> makeLetterOutlines(const AString& text, double height) {
     for (const char character : std::string(text.c_str())) {
         if (character == '\n') {
             x = 0;
-            y -= LineHeight;
+            y -= kLineHeight;
             continue;
         }
         // Of a letter outside the alphabet only the first byte stands for it.
