@@ -73,33 +73,10 @@ public:
             return Err_Success;
         }
         XYZ offset = rule->getAcceptedCopy() - rule->getAcceptedOriginal();
-        if (driver) {
-            XYZ direction, normal;
-            if (const Err err = getCopiedFixtureDirections(*now.original, *now.copy->getFamInstFamily(), now.link,
-                                                           &direction, &normal))
-                return err;
-            FixturePlacement due;
-            if (!isFlippedOver(now))
-                offset = getTurn(*driver, doc, direction, normal).mapVector(offset);  // it turns with the copy
-            else if (const Err err = computeCopiedFixturePlacement(now.linked, *now.original, doc,
-                                                                   *now.copy->getFamInstFamily(), now.link, &due))
-                return err;
-            else
-                offset = due.origin - now.getOriginalPosition();
-            Owner<PointOnFaceDriver> there =
-                makeFreeDriver(doc, now.getOriginalPosition() + offset, direction, normal, false);
-            if (const Err err = now.copy->setPointOnFaceDriver(there))
-                return err;
-        } else {
-            XYZ own, wanted;
-            now.copy->getRefDir(&own, true);
-            now.original->getRefDir(&wanted, true);
-            wanted = mapDirection(now.link, wanted);
-            if (!vecAlmostEqual(own, wanted))
-                now.copy->setRefDir(wanted, true);
-            const XYZ way = now.getOriginalPosition() + offset - now.getCopyPosition();
-            now.copy->move(way.data(), nullptr);
-        }
+        if (!driver)
+            moveOnLevel(now, offset);
+        else if (const Err err = moveFreely(now, *driver, doc, &offset))
+            return err;
         if (now.copy->flippedX() != (now.original->flippedX() != (now.link.det() < 0.0)))
             now.copy->flipX();
         if (now.copy->flippedY() != now.original->flippedY())
@@ -119,6 +96,34 @@ private:
     static bool isFlippedOver(const WatchedInstance& now) {
         return now.copy->flippedY() != now.original->flippedY() ||
                (now.link.det() > 0.0 && now.copy->flippedX() != now.original->flippedX());
+    }
+    static void moveOnLevel(const WatchedInstance& now, const XYZ& offset) {
+        XYZ own, wanted;
+        now.copy->getRefDir(&own, true);
+        now.original->getRefDir(&wanted, true);
+        wanted = mapDirection(now.link, wanted);
+        if (!vecAlmostEqual(own, wanted))
+            now.copy->setRefDir(wanted, true);
+        const XYZ way = now.getOriginalPosition() + offset - now.getCopyPosition();
+        now.copy->move(way.data(), nullptr);
+    }
+    // The accepted offset turns with the copy.
+    static Err moveFreely(const WatchedInstance& now, const PointOnFaceDriver& driver, ADocument* doc, XYZ* offset) {
+        const Family& family = *now.copy->getFamInstFamily();
+        XYZ direction, normal;
+        if (const Err err = getCopiedFixtureDirections(*now.original, family, now.link, &direction, &normal))
+            return err;
+        if (isFlippedOver(now)) {
+            FixturePlacement due;
+            if (const Err err = computeCopiedFixturePlacement(now.linked, *now.original, doc, family, now.link, &due))
+                return err;
+            *offset = due.origin - now.getOriginalPosition();
+        } else {
+            *offset = getTurn(driver, doc, direction, normal).mapVector(*offset);
+        }
+        Owner<PointOnFaceDriver> there =
+            makeFreeDriver(doc, now.getOriginalPosition() + *offset, direction, normal, false);
+        return now.copy->setPointOnFaceDriver(there);
     }
     static Trf getTurn(const PointOnFaceDriver& driver, const ADocument* doc, const XYZ& direction, const XYZ& normal) {
         Trf before, turn;
