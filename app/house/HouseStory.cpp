@@ -493,7 +493,7 @@ void HouseStory::saveFamily(const char* name, ElementId category,
     if (category == OST_Doors) {
         loadFamily(doc, "Knob");
         expect(!change(doc, "Knob", [&] { family->addKnob(family->findType("Knob", "Knob")); }), "the door's knob");
-        expect(!change(doc, "Swing", [&] { family->addSwing(frameWidth * kMillimetre); }), "the door's swing");
+        expect(!change(doc, "Swing", [&] { family->addSwing(); }), "the door's swing");
     }
     expect(!DocumentFile::saveAs(&doc, (m_folder + "/" + name + ".family").c_str()), "the family's file");
 }

@@ -42,7 +42,7 @@ void drawKnobFamily(ADocument* doc) {
 }
 
 InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double h, double sill, double frameWidth)
-    : Drawing(doc), m_isDoor(category == OST_Doors) {
+    : Drawing(doc), m_isDoor(category == OST_Doors), m_frameWidth(frameWidth) {
     initStyleSettings(doc, UnitSystem::Metric);
     DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(doc, AString(), category);
     auto* family = asKindOf<Family>(doc->getOwnerFamilyBase());
@@ -70,7 +70,7 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
 
     const SketchPlane* plane = addSketchPlane(center);
     Opening::create(doc, family->getDummyRefId(0), addOutline(plane, {corners, corners + 4}));  // in the wall
-    addFrame(plane, frameWidth);
+    addFrame(plane);
     const XYZ dx(frameWidth, 0, 0), dz(0, 0, frameWidth), low = m_isDoor ? XYZ() : dz;
     VarSketch* leaf =
         addOutline(plane, {corners[0] + dx + low, corners[1] - dx + low, corners[2] - dx - dz, corners[3] + dx - dz});
@@ -85,8 +85,8 @@ RefPlane* InsertFamily::findPlane(FamilyPredefRef::RefName name) const {
 }
 
 // It goes round a window, and over a door.
-void InsertFamily::addFrame(const SketchPlane* plane, double frameWidth) {
-    const XYZ dx(frameWidth, 0, 0), dz(0, 0, frameWidth), *const outer = m_corners;
+void InsertFamily::addFrame(const SketchPlane* plane) {
+    const XYZ dx(m_frameWidth, 0, 0), dz(0, 0, m_frameWidth), *const outer = m_corners;
     const std::vector<XYZ> inner = {outer[0] + dx + dz, outer[1] - dx + dz, outer[2] - dx - dz, outer[3] + dx - dz};
     VarSketch* sketch = nullptr;
     if (m_isDoor) {
@@ -131,15 +131,15 @@ void InsertFamily::addKnob(const ElementType* type) {
             ->setSegLocked(evaluator, 0, true);
 }
 
-void InsertFamily::addSwing(double frameWidth) {
+void InsertFamily::addSwing() {
     m_leaf->setVisibility(getAllButPlans());
 
     // A plane as far before the wall as the door is wide holds the end of the open leaf.
     const double left = m_edges[3]->getOrigin().x, out = m_edges[1]->getOrigin().x - left, face = kFrameDepth / 2,
-                 reach = out - 2 * frameWidth;
+                 reach = out - 2 * m_frameWidth;
     const RefPlane* front = addPlane(1, out, "Swing");
     addDimension(findPlane(FamilyPredefRef::CenterFrontBack), front, {0, 1, 0})->setSegParamId(evaluator, 0, width);
-    const XYZ hinge(left + frameWidth, face, 0), shut = hinge + XYZ(reach, 0, 0), open = hinge + XYZ(0, reach, 0);
+    const XYZ hinge(left + m_frameWidth, face, 0), shut = hinge + XYZ(reach, 0, 0), open = hinge + XYZ(0, reach, 0);
     const SketchPlane* floor = addSketchPlane(addPlane(2, 0));
     const auto addCurve = [&](GCurve* curve) {
         return CurveElem::create(paper, Owner<GCurve>(curve), floor->getId(), CurveElem::Type::Model)->getId();

@@ -20,15 +20,16 @@ struct InsertFamily : Drawing {
     void addKnob(const ElementType* type);
 
     // Plans show the open leaf and the arc on which it swings, in place of the closed one. Both are as wide as it.
-    void addSwing(double frameWidth);
+    void addSwing();
 
 private:
     RefPlane* findPlane(FamilyPredefRef::RefName name) const;
-    void addFrame(const SketchPlane* plane, double frameWidth);
+    void addFrame(const SketchPlane* plane);
     VarSketch* addOutline(const SketchPlane* plane, const std::vector<XYZ>& corners);
     void addLoop(VarSketch* sketch, const std::vector<XYZ>& corners);
 
-    bool m_isDoor;         // without a threshold
+    bool m_isDoor;  // without a threshold
+    double m_frameWidth;
     RefPlane* m_edges[4];  // bottom, right, top, left
     XYZ m_corners[4];      // of the opening, from the lower left one
     ExtrusionElem* m_leaf;

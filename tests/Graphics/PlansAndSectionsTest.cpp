@@ -51,7 +51,7 @@ TEST_F(PlansAndSectionsTest, TheSwingOfADoorIsAsWideAsItsType) {
     ADocument family;
     World::changeIn(&family, [&] {
         InsertFamily door(&family, OST_Doors, 900 * kMm, 2100 * kMm, 0, 50 * kMm);
-        door.addSwing(50 * kMm);
+        door.addSwing();
         for (const auto& [name, width] : {std::pair("900", 900.0), {"1200", 1200.0}})
             EXPECT_EQ(door.addType(name, {{door.width, ParamStorage(width * kMm)}}), Err_Success);
     });
