@@ -141,8 +141,8 @@ void PavilionStory::fillGable() {
 }
 
 void PavilionStory::hangSunshade() {
-    const double left = kWidth / 2 - 900, right = kWidth / 2 + 900, out = -1200;
-    const XYZ corners[] = {{left, -50, 2300}, {left, out, 2300}, {right, out, 2300}, {right, -50, 2300}};
+    const double left = kWidth / 2 - 900, right = kWidth / 2 + 900, wall = -kThickness / 2, out = -1200;
+    const XYZ corners[] = {{left, wall, 2300}, {left, out, 2300}, {right, out, 2300}, {right, wall, 2300}};
     const FamilySymbol* type = loadPanel("Sunshade", {{0, 0, 0}, {0, -1000, 0}, {1000, -1000, 0}, {1000, 0, 0}}, 30);
     expect(type && !change(m_doc, "Sunshade",
                            [&] {
@@ -159,7 +159,7 @@ void PavilionStory::hangSunshade() {
         return;
     const double volume = Drawing::volumeOfAll(m_sunshade) / kCubicMetre;
     tell("Over the door hangs a sunshade. It is placed by its four corners and has %.4f m3.", volume);
-    expect(isAbout(volume, 1.8 * 1.15 * 0.03), "its volume");
+    expect(isAbout(volume, 1.8 * 1.1 * 0.03), "its volume");
     showPicture("Pavilion.svg", "The front");
 }
 
