@@ -139,7 +139,7 @@ void InsertFamily::addSwing() {
                  reach = out - 2 * m_frameWidth;
     const RefPlane* front = addPlane(1, out, "Swing");
     addDimension(findPlane(FamilyPredefRef::CenterFrontBack), front, {0, 1, 0})->setSegParamId(evaluator, 0, width);
-    const XYZ hinge(left + m_frameWidth, face, 0), shut = hinge + XYZ(reach, 0, 0), open = hinge + XYZ(0, reach, 0);
+    const XYZ hinge(left + m_frameWidth, face, 0), open = hinge + XYZ(0, reach, 0);
     const SketchPlane* floor = addSketchPlane(addPlane(2, 0));
     const auto addCurve = [&](GCurve* curve) {
         return CurveElem::create(paper, Owner<GCurve>(curve), floor->getId(), CurveElem::Type::Model)->getId();
