@@ -118,11 +118,12 @@ Err FamInstStructuralAttachment::measureDistance(FamilyInstance* instance, int e
 }
 
 void FamInstStructuralAttachment::setMeasuredType(FamilyInstance* instance, int end, AttachmentType::Enum type) {
-    if (m_attachmentType[checkEnd(end)] == type)
+    AttachmentType::Enum& stored = m_attachmentType[checkEnd(end)];
+    if (stored == type)
         return;
     instance->preTouch();
     instance->markAtomTouched(AtomType::Param, getAttachmentTypeParam(instance, end));
-    m_attachmentType[end] = type;
+    stored = type;
 }
 
 Err FamInstStructuralAttachment::setEndOfReferencedElement(FamilyInstance* instance, int end, int referencedEnd,
@@ -249,28 +250,31 @@ bool FamInstStructuralAttachment::updateForDeletion(Element* element, UpdateForD
 
 void ColumnStructuralAttachment::setAttachmentOffset(FamilyInstance* column, FamInstBaseOrTop::Enum end,
                                                      double offset) {
-    if (!column || !std::isfinite(offset) || almostEqual(m_attachOffset[checkEnd(end)], offset))
+    double& stored = m_attachOffset[checkEnd(end)];
+    if (!column || !std::isfinite(offset) || almostEqual(stored, offset))
         return;
     column->preTouch();
-    m_attachOffset[end] = offset;
+    stored = offset;
 }
 
 void ColumnStructuralAttachment::setJustification(FamilyInstance* column, FamInstBaseOrTop::Enum end,
                                                   ColumnAttachmentJustification::Enum justification) {
-    if (!column || m_justification[checkEnd(end)] == justification)
+    ColumnAttachmentJustification::Enum& stored = m_justification[checkEnd(end)];
+    if (!column || stored == justification)
         return;
     column->preTouch();
-    m_justification[end] = justification;
+    stored = justification;
     column->markAtomTouched(AtomType::Param, end == FamInstBaseOrTop::Base ? COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM
                                                                            : COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM);
 }
 
 void ColumnStructuralAttachment::setEndGeometryAlignment(FamilyInstance* column, FamInstBaseOrTop::Enum end,
                                                          SCEndGeometryAlignment::Enum alignment) {
-    if (!column || m_geometryAlignment[checkEnd(end)] == alignment)
+    SCEndGeometryAlignment::Enum& stored = m_geometryAlignment[checkEnd(end)];
+    if (!column || stored == alignment)
         return;
     column->preTouch();
-    m_geometryAlignment[end] = alignment;
+    stored = alignment;
     column->markAtomTouched(AtomType::Param, end == FamInstBaseOrTop::Base ? SLANTED_COLUMN_GEOMETRY_TREATMENT_BASE
                                                                            : SLANTED_COLUMN_GEOMETRY_TREATMENT_TOP);
 }
