@@ -96,7 +96,7 @@ private:
     }
 
     // The level that belongs to a height on the host.
-    const Level* findLevel(const Element& host, double height, bool isForced, bool option) {
+    const Level* findLevel(const Element& host, double height, bool isForced) {
         const ADocument* doc = m_helper.getADoc();
         if (!m_levelId->isValid()) {
             bool found = false;
@@ -121,9 +121,8 @@ private:
             return A_WARNED(Err_Failure, "is projectErr handled properly?");
         if (!isOnCurve)
             return Err_Failure;
-        const bool isForced = m_helper.getForceDefaultElev();
-        const Level* level =
-            findLevel(*wall, m_helper.getSnapElevation(m_point, m_helper.getHalfHeight()), isForced, !isForced);
+        const Level* level = findLevel(*wall, m_helper.getSnapElevation(m_point, m_helper.getHalfHeight()),
+                                       m_helper.getForceDefaultElev());
         if (m_levelId->isValid())
             m_helper.applyLevelToWallPoint(level, &m_point);
         if (m_turnsToViewer) {
@@ -152,7 +151,7 @@ private:
     Err snapToOther(Element* host, bool hasOwnShape) {
         if (asKindOf<FaceWall>(host) || isWallFamilyInstance(host)) {
             const Level* level =
-                findLevel(*host, m_point.z - m_helper.getHalfHeight(), m_helper.levelSearchOptionOnFaceHost(), true);
+                findLevel(*host, m_point.z - m_helper.getHalfHeight(), m_helper.levelSearchOptionOnFaceHost());
             if (m_levelId->isValid())
                 m_helper.applyLevelToFaceHostPoint(level, &m_point);
         } else if (!hasOwnShape) {

@@ -71,7 +71,8 @@ struct SavedEstate : Estate {
     ~SavedEstate() { std::filesystem::remove(path); }
     void saveOneChange() {
         Transaction transaction({}, &doc, "Change");
-        doc.getElementAs<Dependant>(parents[next++ % kNumUsed])->setValue(static_cast<double>(next));
+        const size_t number = next++;
+        doc.getElementAs<Dependant>(parents[number % kNumUsed])->setValue(number + 1.0);
         transaction.commit();
         if (DocumentFile::save(&doc) != Err_Success)
             std::abort();
