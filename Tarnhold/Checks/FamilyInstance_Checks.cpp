@@ -6,32 +6,15 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/Opening.h"
 #include "Ostrel/DbgWarn.h"
+#include "Placement/AfterMoves.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyCategories.h"
 #include "TovelDB/Families/FamilyKinds.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 
 namespace {
-
-// What it keeps its distance from may have been moved with it, and stands there when it is regenerated.
-class FindDistances : public AfterExecutionCallback {
-public:
-    explicit FindDistances(ElementId instance) : m_instance(instance) {}
-    Err operator()(ADocument* doc) const override {
-        if (auto* instance = doc->getElementAs<FamilyInstance>(m_instance))
-            instance->updateOffsetPos(doc, false, nullptr);
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const FindDistances&>(earlier).m_instance == m_instance;
-    }
-
-private:
-    ElementId m_instance;
-};
 
 // An instance goes on or off work planes with its family. If it cannot, the user is told why.
 Err followWorkPlaneOfFamily(ADocument* doc, FamilyInstance* instance) {
@@ -58,10 +41,8 @@ Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<Elemen
         updateOffsetPos(doc, false, nullptr);
     else
         clearOffsetPos();
-    if (getNumOffsetPos() > 0 && !doc->isLoading()) {  // they are measured when all stand where they belong
-        clearOffsetPos();
-        doc->postAfterExecutionCallback(new FindDistances(getId()), nullptr);
-    }
+    if (getNumOffsetPos() > 0 && !doc->isLoading())
+        measureAfterMoves(this);
     if (InsertableInst::makeConsistentGivenSet(doc, ids))
         return Err_Failure;
     if (!getMasterFamilySymbol())

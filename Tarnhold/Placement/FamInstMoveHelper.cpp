@@ -22,13 +22,13 @@
 #include "Ostrel/Matrix.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
+#include "Placement/AfterMoves.h"
 #include "Placement/SnapReferences.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/WriteAccess.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
@@ -381,34 +381,6 @@ void FamilyInstanceMoveHelper::expandMovePick(const Pick& pick, OwnerArr<Pick>* 
             picks->append(new Pick(point->getWholeElementPick()));
 }
 
-namespace {
-
-// For what can be told only when the instance stands where it was moved to, with the type that it has there.
-class AfterMoveCB : public AfterExecutionCallback {
-public:
-    using Update = void (*)(FamilyInstance*);
-    AfterMoveCB(ElementId instance, Update update) : m_instance(instance), m_update(update) {}
-    Err operator()(ADocument* doc) const override {
-        if (auto* instance = doc->getElementAs<FamilyInstance>(m_instance))
-            m_update(instance);
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        const auto& other = static_cast<const AfterMoveCB&>(earlier);
-        return other.m_instance == m_instance && other.m_update == m_update;
-    }
-
-private:
-    ElementId m_instance;
-    Update m_update;
-};
-
-void findOffsetPositions(FamilyInstance* instance) {
-    instance->updateOffsetPos(instance->getDocument(), false, nullptr);
-}
-
-}  // namespace
-
 void FamilyInstanceMoveHelper::preMoveUpdate(ADocument* doc, const Arr<Pick*>& picks, const kvo::Set<ElementId>* ids,
                                              const Pick& pick) {
     if (!pick.isElement())
@@ -417,7 +389,7 @@ void FamilyInstanceMoveHelper::preMoveUpdate(ADocument* doc, const Arr<Pick*>& p
         m_instance->clearOffsetPos();
     if (m_instance->getCategoryId() == OST_StructuralFraming &&
         AdjustEndGStep::hasAdjustEndGStep(m_instance, ElementId()))
-        doc->postAfterExecutionCallback(new AfterMoveCB(m_instance->getId(), removeDetachedFootingJoins), nullptr);
+        updateAfterMoves(m_instance, removeDetachedFootingJoins);
     if (FamInstUserData* data = m_instance->getFamInstUserData()) {
         Arr<const Pick*> all;
         for (const Pick* other : picks)
@@ -430,8 +402,7 @@ void FamilyInstanceMoveHelper::preMoveUpdate(ADocument* doc, const Arr<Pick*>& p
 Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, ElementId viewId, bool* changed) {
     if (m_instance->useOffsetPos()) {  // columns that lean too
         *changed = true;
-        m_instance->clearOffsetPos();
-        doc->postAfterExecutionCallback(new AfterMoveCB(m_instance->getId(), findOffsetPositions), nullptr);
+        measureAfterMoves(m_instance);
     }
     if (m_instance->getCurveDriver()) {
         *changed = true;
