@@ -4,8 +4,11 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
+#include <array>
 #include <ctime>
+#include <functional>
 #include <limits>
+#include <memory>
 
 inline double getNanosecondsOfThread() {
     timespec now;
@@ -25,6 +28,26 @@ double leastNanoseconds(Work&& work, int repeats) {
     }
     return least;
 }
+
+// Ten small worlds hold as much as a large one, so that the processor works on both from the same distance. What their
+// ratio shows is growth alone: 1 when each thing costs the same, however many there are.
+template <class World>
+class Ten {
+public:
+    template <class... Args>
+    explicit Ten(const Args&... args) {
+        for (std::unique_ptr<World>& world : m_worlds)
+            world = std::make_unique<World>(args...);
+    }
+    template <class Work>
+    void each(const Work& work) const {
+        for (const std::unique_ptr<World>& world : m_worlds)
+            std::invoke(work, *world);
+    }
+
+private:
+    std::array<std::unique_ptr<World>, 10> m_worlds;
+};
 
 template <class Work, class Reference>
 void reportRatio(benchmark::State& state, double limit, Work&& work, Reference&& reference, int repeats = 2000) {

@@ -111,9 +111,10 @@ struct Terrace : Panels {
 };
 
 void FillTiles(benchmark::State& state) {
-    Terrace large(100), small(10);
+    Terrace large(100);
+    const Ten<Terrace> small(10);
     reportRatio(
-        state, 11, [&] { large.fill(); }, [&] { small.fill(); }, 1);
+        state, 1.1, [&] { large.fill(); }, [&] { small.each(&Terrace::fill); }, 1);
 }
 BENCHMARK(FillTiles)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -37,9 +37,10 @@ struct Chairs {
 };
 
 void AdviseOnManyComponents(benchmark::State& state) {
-    Chairs many(10000), few(1000);
+    Chairs many(10000);
+    const Ten<Chairs> few(1000);
     reportRatio(
-        state, 12, [&] { many.advise(); }, [&] { few.advise(); }, 1);
+        state, 1.2, [&] { many.advise(); }, [&] { few.each(&Chairs::advise); }, 1);
 }
 BENCHMARK(AdviseOnManyComponents)->Iterations(1)->Unit(benchmark::kMillisecond);
 

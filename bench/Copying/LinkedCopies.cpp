@@ -101,11 +101,12 @@ void copyFromLinkForEach(benchmark::State& state) {
 BENCHMARK(copyFromLinkForEach)->Iterations(1);
 
 void listForEach(benchmark::State& state) {
-    LinkedLamps many(1000), few(100);
+    LinkedLamps many(1000);
+    const Ten<LinkedLamps> few(100);
     many.copyAll();
-    few.copyAll();
+    few.each(&LinkedLamps::copyAll);
     reportRatio(
-        state, 11, [&] { many.list(); }, [&] { few.list(); }, 1);
+        state, 1.1, [&] { many.list(); }, [&] { few.each(&LinkedLamps::list); }, 1);
 }
 BENCHMARK(listForEach)->Iterations(3);
 

@@ -90,18 +90,20 @@ struct Grid : Members {
     }
 };
 
-// A smaller part of the large grid is edge: ten times the beams have eleven times as many pairs of ends that meet.
+// A smaller part of the large grid is edge: it has a tenth more pairs of ends that meet.
 void JoinAGrid(benchmark::State& state) {
-    Grid many(1000), few(100);
+    Grid many(1000);
+    const Ten<Grid> few(100);
     reportRatio(
-        state, 12, [&] { many.joinAndUndo(); }, [&] { few.joinAndUndo(); }, 1);
+        state, 1.2, [&] { many.joinAndUndo(); }, [&] { few.each(&Grid::joinAndUndo); }, 1);
 }
 BENCHMARK(JoinAGrid)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 // The family makes a few, and the others are stretched from these.
 void DrawDifferentLengths(benchmark::State& state) {
-    Members members;
-    const auto drawSome = [&](int number) {
+    Members many;
+    const Ten<Members> few;
+    const auto drawSome = [&](Members& members, int number) {
         members.change([&] {
             for (int i = 0; i < number; ++i)
                 members.draw({0, 2.0 * i, 0}, {5 + 0.01 * i, 2.0 * i, 0});
@@ -114,7 +116,8 @@ void DrawDifferentLengths(benchmark::State& state) {
         members.undo();
     };
     reportRatio(
-        state, 11, [&] { drawSome(1000); }, [&] { drawSome(100); }, 1);
+        state, 1.1, [&] { drawSome(many, 1000); }, [&] { few.each([&](Members& members) { drawSome(members, 100); }); },
+        1);
 }
 BENCHMARK(DrawDifferentLengths)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -91,11 +91,12 @@ struct Storey : Building {
 };
 
 void PlanOfTenTimesTheComponents(benchmark::State& state) {
-    const Storey large(10000), small(1000);
+    const Storey large(10000);
+    const Ten<Storey> small(1000);
     if (collectViewGraphics(large.plan).size() < 10000)
         state.SkipWithError("Components are missing in the plan");
     reportRatio(
-        state, 11, [&] { large.drawPlan(); }, [&] { small.drawPlan(); }, 1);
+        state, 1.1, [&] { large.drawPlan(); }, [&] { small.each(&Storey::drawPlan); }, 1);
 }
 BENCHMARK(PlanOfTenTimesTheComponents)->Iterations(1)->Unit(benchmark::kMillisecond);
 
@@ -176,10 +177,11 @@ struct Kitchen : Building {
 };
 
 void MoveOnePartOfManyUnits(benchmark::State& state) {
-    Kitchen many(1000), few(100);
+    Kitchen many(1000);
+    const Ten<Kitchen> few(100);
     reportRatio(
-        state, 11, [&] { many.moveTaps(); }, [&] { few.moveTaps(); }, 1);
-    if (few.countWrittenParts() != 100)
+        state, 1.1, [&] { many.moveTaps(); }, [&] { few.each(&Kitchen::moveTaps); }, 1);
+    if (many.countWrittenParts() != 1000)
         state.SkipWithError("Not only the taps were written to");
 }
 BENCHMARK(MoveOnePartOfManyUnits)->Iterations(1)->Unit(benchmark::kMillisecond);

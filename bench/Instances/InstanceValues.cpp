@@ -105,9 +105,10 @@ void WriteOneValue(benchmark::State& state) {
 BENCHMARK(WriteOneValue)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void TurnWithTheirFloor(benchmark::State& state) {
-    Boxes many(1000, 1), few(100, 1);
+    Boxes many(1000, 1);
+    const Ten<Boxes> few(100, 1);
     reportRatio(
-        state, 11, [&] { many.turn(); }, [&] { few.turn(); }, 1);
+        state, 1.1, [&] { many.turn(); }, [&] { few.each(&Boxes::turn); }, 1);
 }
 BENCHMARK(TurnWithTheirFloor)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -71,13 +71,15 @@ struct Project {
     }
 };
 
-double secondsFor(int number) {
+double secondsFor(int numProjects, int numOfEach) {
     double least = std::numeric_limits<double>::max();
     for (int run = 0; run < 5; ++run) {
-        Project project;
+        std::vector<Project> projects(numProjects);
         const double start = getNanosecondsOfThread();
-        project.place(number);
-        project.storeAndRead();
+        for (Project& project : projects) {
+            project.place(numOfEach);
+            project.storeAndRead();
+        }
         least = std::min(least, 1e-9 * (getNanosecondsOfThread() - start));
     }
     return least;
@@ -86,11 +88,11 @@ double secondsFor(int number) {
 void tenTimesTheInstances(benchmark::State& state) {
     double few = 0, many = 0;
     for (auto _ : state) {
-        few = secondsFor(1000);
-        many = secondsFor(10000);
+        few = secondsFor(10, 1000);
+        many = secondsFor(1, 10000);
     }
     state.counters["ratio"] = many / few;
-    state.counters["limit"] = 11;
+    state.counters["limit"] = 1.1;
     state.counters["us_each"] = many * 1e6 / 10000;
 }
 BENCHMARK(tenTimesTheInstances)->Iterations(1)->Unit(benchmark::kMillisecond);
@@ -111,35 +113,35 @@ void movingOneOfMany(benchmark::State& state) {
 }
 BENCHMARK(movingOneOfMany)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// Ten times as many components on the level. What stands on another one does not count.
-void movingALevel(benchmark::State& state) {
-    Project projects[2];
-    Level* levels[2];
-    for (int i : {0, 1}) {
-        ADocument* doc = &projects[i].doc;
-        Transaction transaction({}, doc, AString("Levels"));
-        const auto addLevel = [doc](double z) {
-            return Level::create(doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, z}, {1, 0, z}, "Level", 1.0, false);
-        };
-        levels[i] = addLevel(0);
-        const ElementId other = addLevel(50)->getId();
+struct OnALevel : Project {
+    Level* level = nullptr;
+    double height = 0;
+
+    OnALevel(int number, int numOnAnother) {
+        Transaction transaction({}, &doc, AString("Levels"));
+        Drawing drawing(&doc);
+        level = drawing.addLevel(0);
+        const ElementId other = drawing.addLevel(50)->getId();
         transaction.commit();
-        projects[i].place(i == 0 ? 1000 : 100, levels[i]->getId());
-        projects[i].place(i == 0 ? 5000 : 0, other);
+        place(number, level->getId());
+        place(numOnAnother, other);
     }
-    const auto moveLevel = [](Project& project, Level* level) {
-        return [&project, level, z = 0.0]() mutable {
-            Transaction transaction({}, &project.doc, AString("Move"));
-            level->setElevation_(z += 0.01);
-            transaction.commit();
-        };
-    };
-    reportRatio(state, 11, moveLevel(projects[0], levels[0]), moveLevel(projects[1], levels[1]), 2);
+    void moveLevel() {
+        Transaction transaction({}, &doc, AString("Move"));
+        level->setElevation_(height += 0.01);
+        transaction.commit();
+    }
+};
+
+// What stands on another one does not count.
+void movingALevel(benchmark::State& state) {
+    OnALevel many(1000, 5000);
+    const Ten<OnALevel> few(100, 0);
+    reportRatio(
+        state, 1.1, [&] { many.moveLevel(); }, [&] { few.each(&OnALevel::moveLevel); }, 2);
 }
 BENCHMARK(movingALevel)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// Opening costs something by itself, a seventh of the time for a thousand components: were each as quick among many as
-// among few, the ratio would be 8.7.
 void openingTenTimesAsMany(benchmark::State& state) {
     struct Saved {
         explicit Saved(int number)
@@ -150,15 +152,22 @@ void openingTenTimesAsMany(benchmark::State& state) {
                 std::abort();
         }
         ~Saved() { std::filesystem::remove(path); }
-        void open() const {
-            if (!DocumentFile::open(AString(path)).document)
+        Owner<ADocument> open() const {
+            Owner<ADocument> opened = DocumentFile::open(AString(path)).document;
+            if (!opened)
                 std::abort();
+            return opened;
         }
         std::string path;
     };
     const Saved many(10000), few(1000);
+    const auto openTen = [&] {
+        Owner<ADocument> opened[10];
+        for (Owner<ADocument>& document : opened)
+            document = few.open();
+    };
     reportRatio(
-        state, 10, [&] { many.open(); }, [&] { few.open(); }, 1);
+        state, 1, [&] { many.open(); }, openTen, 1);
 }
 BENCHMARK(openingTenTimesAsMany)->Iterations(1)->Unit(benchmark::kMillisecond);
 
@@ -297,51 +306,58 @@ void sweptProfileOfAColumn(benchmark::State& state) {
 }
 BENCHMARK(sweptProfileOfAColumn)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// Desks are pasted to another level, or where they stand as against copying them there, and taken back.
-void pastingDesks(benchmark::State& state, double limit, int number, int reference, bool asCopiesInPlace) {
-    Project projects[2];
-    Arr<ElementId> desks[2];
-    ElementId above[2];
-    for (int i : {0, 1}) {
-        ADocument* doc = &projects[i].doc;
-        Transaction transaction({}, doc, AString("Levels"));
-        Drawing drawing(doc);
+// Desks on a level, with another one above. They are copied, and the copies taken back.
+struct Desks : Project {
+    ElementId above;
+    Arr<ElementId> desks;
+
+    explicit Desks(int number) {
+        Transaction transaction({}, &doc, AString("Levels"));
+        Drawing drawing(&doc);
         const ElementId level = drawing.addLevel(0)->getId();
-        above[i] = drawing.addLevel(10)->getId();
+        above = drawing.addLevel(10)->getId();
         transaction.commit();
-        projects[i].place(i == 0 ? number : reference, level);
-        for (const FamilyInstance* desk : projects[i].instances)
-            desks[i].push_back(desk->getId());
+        place(number, level);
+        for (const FamilyInstance* desk : instances)
+            desks.push_back(desk->getId());
     }
-    const auto change = [&](int i, const auto& work) {
-        Transaction transaction({}, &projects[i].doc, AString("Copy"));
+    template <class Work>
+    void change(const Work& work) {
+        Transaction transaction({}, &doc, AString("Copy"));
         if (work() || transaction.commit())
-            state.SkipWithError("The copies were refused");
-        projects[i].doc.getTransactions().undo();
-    };
-    const auto paste = [&](int i) {
-        return [&, i] {
-            PasteOptions options;
-            options.levelId = asCopiesInPlace ? ElementId() : above[i];
-            if (copyToClipboard(&projects[i].doc, nullptr, desks[i]))
-                state.SkipWithError("The desks cannot be copied");
-            change(i, [&] { return pasteFromClipboard(&projects[i].doc, nullptr, options); });
-        };
-    };
-    const auto copy = [&](int i) {
-        return [&, i] {
-            kvo::Map<ElementId, ElementId> copies;
-            change(i, [&] { return copyElementsInPlace(&projects[i].doc, nullptr, desks[i], &copies); });
-        };
-    };
-    if (asCopiesInPlace)
-        reportRatio(state, limit, paste(0), copy(1), 2);
-    else
-        reportRatio(state, limit, paste(0), paste(1), 2);
+            std::abort();
+        doc.getTransactions().undo();
+    }
+    void paste(ElementId level) {
+        PasteOptions options;
+        options.levelId = level;
+        if (copyToClipboard(&doc, nullptr, desks))
+            std::abort();
+        change([&] { return pasteFromClipboard(&doc, nullptr, options); });
+    }
+    void copy() {
+        kvo::Map<ElementId, ElementId> copies;
+        change([&] { return copyElementsInPlace(&doc, nullptr, desks, &copies); });
+    }
+};
+
+void pastingDesks(benchmark::State& state) {
+    Desks many(1000);
+    const Ten<Desks> few(100);
+    reportRatio(
+        state, 1.1, [&] { many.paste(many.above); }, [&] { few.each([](Desks& desks) { desks.paste(desks.above); }); },
+        2);
     clearClipboards();
 }
-BENCHMARK_CAPTURE(pastingDesks, tenTimesAsMany, 11, 1000, 100, false)->Iterations(1)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(pastingDesks, againstCopying, 3, 100, 100, true)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(pastingDesks)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+void pastingAgainstCopying(benchmark::State& state) {
+    Desks desks(100);
+    reportRatio(
+        state, 3, [&] { desks.paste(ElementId()); }, [&] { desks.copy(); }, 2);
+    clearClipboards();
+}
+BENCHMARK(pastingAgainstCopying)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void bytesOfAnInstance(benchmark::State& state) {
     constexpr int kNumber = 10000;

@@ -7,7 +7,6 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Transactions/Transaction.h"
 
-#include <memory>
 #include <vector>
 
 namespace {
@@ -76,18 +75,11 @@ struct Blocks : Sheet {
     }
 };
 
-// Ten small families hold as much as the large one, so that both work from the same distance to the processor.
 void RegenerateManySolids(benchmark::State& state) {
     Blocks large(200);
-    std::vector<std::unique_ptr<Blocks>> small;
-    for (int i = 0; i < 10; ++i)
-        small.push_back(std::make_unique<Blocks>(20));
-    const auto moveAll = [&] {
-        for (const auto& blocks : small)
-            blocks->moveLevel();
-    };
+    const Ten<Blocks> small(20);
     reportRatio(
-        state, 1.2, [&] { large.moveLevel(); }, moveAll, 3);
+        state, 1.2, [&] { large.moveLevel(); }, [&] { small.each(&Blocks::moveLevel); }, 3);
 }
 BENCHMARK(RegenerateManySolids);
 

@@ -118,9 +118,11 @@ void StretchAType(benchmark::State& state) {
 BENCHMARK(StretchAType);
 
 void MakeManyTypes(benchmark::State& state) {
-    Fence fence;
-    fence.addThree();
-    const auto make = [&](int count) {
+    Fence many;
+    const Ten<Fence> few;
+    many.addThree();
+    few.each(&Fence::addThree);
+    const auto make = [](Fence& fence, int count) {
         change(&fence.project, [&] {
             for (int i = 0; i < count; ++i)
                 fence.add(14 + 0.01 * i);
@@ -128,7 +130,7 @@ void MakeManyTypes(benchmark::State& state) {
         fence.project.getTransactions().undo();
     };
     reportRatio(
-        state, 11, [&] { make(1000); }, [&] { make(100); }, 1);
+        state, 1.1, [&] { make(many, 1000); }, [&] { few.each([&](Fence& fence) { make(fence, 100); }); }, 1);
 }
 BENCHMARK(MakeManyTypes);
 

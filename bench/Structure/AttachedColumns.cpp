@@ -57,18 +57,20 @@ struct Hall {
 };
 
 void RaiseARoofAboveColumns(benchmark::State& state) {
-    Hall many(1000), few(100);
+    Hall many(1000);
+    const Ten<Hall> few(100);
     many.attach();
-    few.attach();
+    few.each(&Hall::attach);
     reportRatio(
-        state, 11, [&] { many.raise(); }, [&] { few.raise(); }, 1);
+        state, 1.1, [&] { many.raise(); }, [&] { few.each(&Hall::raise); }, 1);
 }
 BENCHMARK(RaiseARoofAboveColumns)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void AttachColumns(benchmark::State& state) {
-    Hall many(1000), few(100);
+    Hall many(1000);
+    const Ten<Hall> few(100);
     reportRatio(
-        state, 11, [&] { many.attachAndUndo(); }, [&] { few.attachAndUndo(); }, 1);
+        state, 1.1, [&] { many.attachAndUndo(); }, [&] { few.each(&Hall::attachAndUndo); }, 1);
 }
 BENCHMARK(AttachColumns)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -79,9 +79,10 @@ struct Palette {
 };
 
 void copyingTenTimesAsMany(benchmark::State& state) {
-    Palette large(10000), small(1000);
+    Palette large(10000);
+    const Ten<Palette> small(1000);
     reportRatio(
-        state, 12.0, [&] { large.copyToOtherDocument(); }, [&] { small.copyToOtherDocument(); }, 5);
+        state, 1.2, [&] { large.copyToOtherDocument(); }, [&] { small.each(&Palette::copyToOtherDocument); }, 5);
 }
 BENCHMARK(copyingTenTimesAsMany)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -65,9 +65,10 @@ struct Catalogue {
 
 template <class Work>
 void compare(benchmark::State& state, Work&& work) {
-    Catalogue many(1000), few(100);
+    Catalogue many(1000);
+    const Ten<Catalogue> few(100);
     reportRatio(
-        state, 12, [&] { work(many); }, [&] { work(few); }, 1);
+        state, 1.2, [&] { work(many); }, [&] { few.each(work); }, 1);
 }
 
 void AddTypes(benchmark::State& state) {

@@ -29,16 +29,23 @@ struct OldFraming {
             beam->removeCell(beam->getCells().getUniqueCell<GeomPositioningCell>());
         file = std::make_unique<OldDocument>(doc, OldDocument::kLastNumber);
     }
-    void open() const {
-        if (!DocumentFile::open(file->file.path).document)
+    Owner<ADocument> open() const {
+        Owner<ADocument> opened = DocumentFile::open(file->file.path).document;
+        if (!opened)
             std::abort();
+        return opened;
     }
 };
 
 void OpenOldFraming(benchmark::State& state) {
     const OldFraming many(10000), few(1000);
+    const auto openTen = [&] {
+        Owner<ADocument> opened[10];
+        for (Owner<ADocument>& document : opened)
+            document = few.open();
+    };
     reportRatio(
-        state, 12, [&] { many.open(); }, [&] { few.open(); }, 1);
+        state, 1.2, [&] { many.open(); }, openTen, 1);
 }
 BENCHMARK(OpenOldFraming)->Iterations(1)->Unit(benchmark::kMillisecond);
 
