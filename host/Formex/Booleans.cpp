@@ -242,7 +242,8 @@ public:
             std::vector<Owner<Geometry>> cutters;
             std::vector<const Geometry*> solids;
             std::vector<Outline> boxes;
-            while (next + solids.size() < m_operands.size()) {
+            const bool isLast = next + 1 == m_operands.size();  // it has none to be taken together with
+            while (!isLast && next + solids.size() < m_operands.size()) {
                 const Geometry* solid = findKernelOperand(m_operands[next + solids.size()], &cutters);
                 if (!solid || !isApart(*solid, &boxes))
                     break;

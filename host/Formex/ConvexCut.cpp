@@ -406,11 +406,16 @@ bool ConvexCut::collectOpen() {
 // Joins edges to loops. Where several go on from one corner, solids touch there, and the kernel must tell them apart.
 bool ConvexCut::chain(const std::vector<Use>& uses, std::vector<std::vector<Use>>* loops) const {
     const int count = int(uses.size());
+    std::vector<XYZ> starts;  // side by side, as each end is held against all of them
+    starts.reserve(count);
+    for (const Use& use : uses)
+        starts.push_back(startOf(use));
     std::vector<int> next(count, -1);
     std::vector<bool> isReached(count);
     for (int i = 0; i < count; ++i) {
+        const XYZ end = endOf(uses[i]);
         for (int k = 0; k < count; ++k)
-            if (vecAlmostEqual(startOf(uses[k]), endOf(uses[i]), m_eps)) {
+            if (std::fabs(starts[k].x - end.x) <= m_eps && vecAlmostEqual(starts[k], end, m_eps)) {
                 if (next[i] >= 0 || isReached[k])
                     return false;
                 next[i] = k;
