@@ -199,12 +199,20 @@ Err CGDriver::fillWithMembers() {
     return Err_Success;
 }
 
-void CGDriver::deleteAll() {
-    Arr<ElementId> ids = getGridLineIds();
+kvo::Set<ElementId> CGDriver::getElementIds() const {
+    kvo::Set<ElementId> ids;
+    for (const auto& [tag, id] : m_lineIds)
+        ids.insert(id);
     for (const auto& members : m_memberIds)
         for (const auto& [lines, id] : members)
-            ids.push_back(id);
-    if (!ids.empty())
+            ids.insert(id);
+    for (const auto& [panelId, wallId] : m_wallIds)
+        ids.insert(wallId);
+    return ids;
+}
+
+void CGDriver::deleteAll() {
+    if (const kvo::Set<ElementId> ids = getElementIds(); !ids.empty())
         getHost()->getDocument()->deleteElementsAndChildren(ids);
 }
 
@@ -342,13 +350,7 @@ void CGDriver::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set
                                   kvo::Set<ElementId>* referenced) const {
     if (!referenced)
         return;
-    for (const auto& [tag, id] : m_lineIds)
-        referenced->insert(id);
-    for (const auto& members : m_memberIds)
-        for (const auto& [lines, id] : members)
-            referenced->insert(id);
-    for (const auto& [panelId, wallId] : m_wallIds)
-        referenced->insert(wallId);
+    referenced->merge(getElementIds());
     for (const auto& emptied : m_emptiedFor)
         for (const auto& [lines, typeId] : emptied)
             referenced->insert(typeId);
@@ -379,11 +381,5 @@ bool CGDriver::updateForDeletion(Element* host, UpdateForDeletionArgs*, const kv
 
 void CGDriver::addCopyChildren(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>* children,
                                const kvo::Set<ElementId>&) const {
-    for (const auto& [tag, id] : m_lineIds)
-        children->insert(id);
-    for (const auto& members : m_memberIds)
-        for (const auto& [lines, id] : members)
-            children->insert(id);
-    for (const auto& [panelId, wallId] : m_wallIds)
-        children->insert(wallId);
+    children->merge(getElementIds());
 }

@@ -55,7 +55,7 @@ public:
     void addGridParents(Arr<Atom>* parents) const;
     bool setGrid(const CurtainGrid& grid);  // false when it is the same
     Err fillWithMembers();
-    void deleteAll();  // lines, panels and mullions
+    void deleteAll();  // of its elements
 
     // Cell
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
@@ -77,6 +77,7 @@ private:
     Arr<Change> findChanges() const;  // by which the members come to be as the grid and the host's type want them
     struct Seat;
     bool getSeat(const GridPlace& place, Seat* seat) const;
+    kvo::Set<ElementId> getElementIds() const;  // lines, panels, mullions, and walls in cells
     Trf getFrameForWalls() const;
     bool areWallsInPlace() const;
     void layWalls();
