@@ -2,6 +2,7 @@
 #include "Ostrel/FileUtil.h"
 #include "TovelDB/Families/FileOpenFamilyData.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
+#include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "tests/Loading/Shop.h"
 
@@ -72,4 +73,17 @@ TEST_F(TypeCatalogTest, EachTypeHasTheSizeOfItsLine) {
             EXPECT_EQ(m_note, "say \"hi\"");
         }
     }
+}
+
+TEST_F(TypeCatalogTest, ADrawingLoadsAFamilyWithItsCatalog) {
+    const AString family = (files.folder + "/Desk").c_str(), catalog = (files.folder + "/Sizes.csv").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&desk.doc, family), Err_Success);
+    EXPECT_EQ(FileUtil::stringToFile(catalog, "Name;Width [length mm]\nW900;900,5\n"), Err_Success);
+    Drawing drawing(&project);
+    EXPECT_NE(drawing.loadWithCatalog(family, "/no/such.csv"), Err_Success);
+    EXPECT_FALSE(drawing.reason.isEmpty());
+    EXPECT_EQ(drawing.loadWithCatalog(family, catalog), Err_Success) << drawing.reason;
+    const ElementType* type = drawing.findType("Desk", "W900");
+    ASSERT_TRUE(type);
+    EXPECT_NEAR(type->getParameterValue(drawing.findParameter(type, "Width"))->asDouble(), 900.5 / 304.8, 1e-9);
 }
