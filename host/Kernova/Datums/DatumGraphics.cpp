@@ -8,6 +8,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
 #include "Pictal/GText.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"

@@ -10,6 +10,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
 #include "Pictal/GText.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Parameters/AUnits.h"

@@ -2,6 +2,7 @@
 #include "Formex/Plane.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Pictal/GCurve.h"
+#include "Pictal/GRep.h"
 #include "Selvo/GenericCutterBase.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ElementDrawer.h"

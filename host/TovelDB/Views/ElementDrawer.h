@@ -6,11 +6,11 @@
 
 #include "Ostrel/Owner.h"
 #include "Ostrel/Registered.h"
-#include "Pictal/GRep.h"
 
 class ARuntimeClass;
 class DBView;
 class Element;
+class GRep;
 
 class ElementDrawer : public Registered<ElementDrawer> {
 public:
