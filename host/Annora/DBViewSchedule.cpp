@@ -8,6 +8,7 @@
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Views/Presence.h"
@@ -208,7 +209,8 @@ public:
 private:
     // Values are touched by themselves, of components and of their types.
     void addParents(const ScheduleSchema& schema, Arr<Atom>* parents) const {
-        parents->append(Atom(AtomType::Param, getElementId()));  // its phase and its filters
+        parents->append(Atom(AtomType::Param, getElementId()));  // its phase, its options and its filters
+        parents->append(Atom(AtomType::Finish, DesignOptionSet::s_GetARunTimeClass()));
         for (const ARuntimeClass* listed : getListedClasses()) {
             parents->append(Atom(AtomType::Finish, listed));
             for (int i = 0; i < schema.getFieldCount(); ++i)
@@ -224,10 +226,11 @@ private:
         kvo::Set<ElementId> changed;
         for (const Atom& atom : getRegeneratingAtoms())
             changed.insert(atom.getElementId());
-        const bool isAnyTypeChanged =
-            std::ranges::any_of(changed, [&](ElementId id) { return doc->getElementAs<ElementType>(id); });
+        const bool mayAllHaveChanged = std::ranges::any_of(changed, [&](ElementId id) {
+            return doc->getElementAs<ElementType>(id) || doc->getElementAs<DesignOptionSet>(id);
+        });
         const Atom ofView(AtomType::Param, getElementId());
-        if (!schedule->m_isFilled || getRegeneratingAtoms().count(ofView) || isAnyTypeChanged)
+        if (!schedule->m_isFilled || getRegeneratingAtoms().count(ofView) || mayAllHaveChanged)
             schedule->fill();
         else
             for (ElementId id : changed)

@@ -7,6 +7,8 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Views/Presence.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
 
@@ -130,6 +132,30 @@ TEST_F(ScheduleTest, AColumnShowsWhatFamiliesCallByItsName) {
     EXPECT_FALSE(list.addField(&doc, "Breadth"));
     EXPECT_EQ(rowsOf(doc, schedule(list)),
               (Rows{Arr<AString>{length(2), length(2)}, Arr<AString>{length(3), length(3)}}));
+}
+
+TEST_F(ScheduleTest, ListsWhatStandsInTheOptionThatItShows) {
+    FamilyInstance* chairs[] = {place(chair, {1, 1, 0}), place(chair, {3, 1, 0}), place(chair, {5, 1, 0})};
+    ScheduleSchema schema("Furniture");
+    schema.setCategoryId(OST_Furniture);
+    schema.addField(&doc, FURNITURE_WIDTH);
+    const DBViewSchedule* list = schedule(schema);
+    DesignOptionSet* seats = nullptr;
+    const DesignOption *few = nullptr, *many = nullptr;
+    change([&] {
+        seats = draw(new DesignOptionSet(&doc, "Seats"));
+        few = seats->addOption("Few");
+        many = seats->addOption("Many");
+    });
+    change([&] {
+        for (FamilyInstance* one : {chairs[1], chairs[2]})
+            one->setDesignOptionId(many->getId());
+    });
+    EXPECT_EQ(list->getListedIds(), Arr<ElementId>{chairs[0]->getId()});
+    change([&] { seats->setPrimaryOption(many); });
+    EXPECT_EQ(list->getListedIds().size(), 3);
+    change([&] { showOption(doc.getElementAs<DBView>(list->getId()), few->getId()); });
+    EXPECT_EQ(list->getListedIds().size(), 1);
 }
 
 TEST_F(ScheduleTest, RoomsAreListedWithTheirAreas) {

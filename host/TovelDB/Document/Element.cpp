@@ -89,6 +89,7 @@ void Element::setDesignOptionId(ElementId optionId) {
     getPartitionHelper()->OnChangeOldElementOption();
     if (!m_document || m_document->getElement(m_id) != this)
         return;
+    markAtomTouched(AtomType::Finish);  // lists of what stands in the building follow
     m_document->postAfterExecutionCallback(new AskHost(m_id), nullptr);
     for (const ElementId id : ElemDepFunctions::getChildren(m_document, m_id)) {
         Element* child = m_document->getElement(id);

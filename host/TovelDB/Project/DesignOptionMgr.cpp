@@ -2,6 +2,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Search/ElemIter.h"
 
@@ -28,6 +29,7 @@ Err DesignOptionSet::setPrimaryOption(const DesignOption* option) {
         return Err_InvalidInput;
     preTouch();
     m_primaryOptionId = option->getId();
+    markAtomTouched(AtomType::Finish);
     return Err_Success;
 }
 
@@ -51,6 +53,7 @@ void DesignOptionSet::updateForDeletion(UpdateForDeletionArgs* args, const kvo::
             static_cast<const DesignOption*>(it.getElement())->getSetId() == getId() && !isDeleted(id) &&
             (!m_primaryOptionId.isValid() || id < m_primaryOptionId))
             m_primaryOptionId = id;
+    markAtomTouched(AtomType::Finish);
 }
 
 // ---- Options ------------------------------------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -62,6 +63,7 @@ Err showOption(DBView* view, ElementId optionId) {
     if (!view->getCells().getUniqueCell<ShownOptions>())
         view->addCell(new ShownOptions);
     view->getCellsForWrite().getUniqueCellFW<ShownOptions>()->choose(option->getSetId(), optionId);
+    view->markAtomTouched(AtomType::Param);
     return Err_Success;
 }
 
