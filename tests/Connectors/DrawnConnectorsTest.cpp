@@ -4,6 +4,7 @@
 #include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/ExtrusionElem.h"
+#include "Kernova/Forms/SweepElem.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/Outline.h"
@@ -100,6 +101,26 @@ TEST_F(DrawnConnectorsTest, WhatIsDrawnOnTheTopGoesAlong) {
     file.change([&] { transformElements(&file.doc, {box->getId()}, Trf::translation({0, 3, 0})); });
     expectMoved(label->getId(), mark->getId(), {4, 0, 0});
     expectMoved(copies[label->getId()], copies[mark->getId()], {4, 17, 0});
+}
+
+TEST_F(DrawnConnectorsTest, AMirroredRailTakesAlongWhatStandsOnItsEnd) {
+    const SweepElem* rail = nullptr;
+    file.change([&] {
+        auto* path = file.draw(new VarSketch(&file.doc, file.addSketchPlane(file.addLevel(0))->getId()));
+        path->addCurve(Owner<GCurve>(new GLine({0, 0, 0}, {5, 0, 0})));
+        rail = SweepElem::create(
+            &file.doc, path,
+            file.addSketch(file.addSketchPlane(file.addPlane(0, 0)), {{0, 0, 0}, {0, 2, 0}, {0, 2, 1}, {0, 0, 1}}));
+        file.doc.regenerate(RegenerateOptions("Rail"));
+        const GeomRef end(rail->getId(), rail->getEndFaceId(1));
+        const auto* plane = file.draw(new SketchPlane(&file.doc, newGeomOnPlaneRef(end), ElementId()));
+        knob = ExtrusionElem::create(
+            &file.doc, file.addSketch(plane, {{5, 1.5, 0.2}, {5, 2, 0.2}, {5, 2, 0.4}, {5, 1.5, 0.4}}), 0, 1);
+    });
+    file.change([&] { mirrorElements(&file.doc, {rail->getId()}, Plane(XYZ(1, 0, 0), XYZ())); });
+    Outline outline;
+    ASSERT_TRUE(knob->getBBox(&outline));
+    EXPECT_TRUE(vecAlmostEqual(outline.getMin(), {-6, 1.5, 0.2}, 1e-6));
 }
 
 TEST_F(DrawnConnectorsTest, AMirroredBoxTakesAlongWhatStandsOnItsSide) {

@@ -43,7 +43,7 @@ void FormBetweenEnds::getEndPlane(int end, Plane* plane) const {
     const Sketch* sketch = getSketch();
     if (!sketch || !sketch->getSketchPlane())
         return;  // of a damaged file
-    sketch->getPlaneOfCurves(plane);
+    *plane = Plane(sketch->getMotionInPlane() * sketch->getSketchPlane()->getFrame());
     const XYZ origin = plane->getOrigin() + getEndParam(end) * plane->getNorm();
     plane->setVecs(nullptr, nullptr, nullptr, &origin);
 }

@@ -109,15 +109,17 @@ int SweepElem::getCurveTagOfSideFace(int faceId) const {
     return step && step->getFaceHistForIdAndType(faceId, kSideFaceKind, &history) ? history[1] : -1;
 }
 
-// The ends lie where the path ends, square to it.
+// The ends lie where the path ends, square to it. Their axes go along with the path, and turn over with it.
 void SweepElem::getEndPlane(int end, Plane* plane) const {
     const Sketch* path = getPathSketch();
     if (!path || path->getCurveLoops().empty())
         return;  // not regenerated yet
     const CurveLoop& way = *path->getCurveLoops()[0];
     const GCurve* curve = way.getCurve(end == 0 ? 0 : way.getNumCurves() - 1);
-    const XYZ tangent = curve->getTangent(end);
-    plane->setArbitraryPlane(end == 0 ? -tangent : tangent, curve->getEnd(end));
+    const XYZ outwards = end == 0 ? -curve->getTangent(end) : curve->getTangent(end);
+    const Trf motion = path->getMotionInPlane(), back = motion.invert();
+    plane->setArbitraryPlane(back.mapVector(outwards), back.mapPoint(curve->getEnd(end)));
+    *plane = Plane(motion * plane->getFrame());
 }
 
 void SweepElem::addEndAtoms(int, Arr<Atom>* atoms) const { atoms->push_back(Sketch::getResultAtom(m_pathSketchId)); }

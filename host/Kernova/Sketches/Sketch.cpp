@@ -3,7 +3,6 @@
 
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
-#include "Formex/Plane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
@@ -116,9 +115,9 @@ void Sketch::setSketchPlaneId(ElementId sketchPlane) {
         getDocument()->markAtomTouched(getPlaneModifiedAtom(getId()));
 }
 
-void Sketch::getPlaneOfCurves(Plane* plane) const {
-    if (const SketchPlane* own = getSketchPlane())
-        *plane = Plane(own->getFrame() * m_wayInPlane);
+Trf Sketch::getMotionInPlane() const {
+    const SketchPlane* plane = getSketchPlane();
+    return plane ? plane->getFrame() * m_wayInPlane * plane->getFrame().invert() : Trf();
 }
 
 XYZ Sketch::getNorm() const {

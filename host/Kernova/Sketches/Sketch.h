@@ -16,7 +16,6 @@ class CurveLoop;
 class GCurve;
 class PointElement;
 class MovePickPredicate;
-class Plane;
 class SketchPlane;
 struct SuppressGenTrfArgs;
 
@@ -125,8 +124,8 @@ public:
     // Goes where all curves go together, and stays when single ones change: places on what is made from the sketch
     // count from it.
     const Trf& getPlaceFrame() const { return m_placeFrame; }
-    // The sketch plane, with axes that do so.
-    void getPlaneOfCurves(Plane* plane) const;
+    // What was done to all curves together within their plane. What stands on the ends of a form goes along.
+    Trf getMotionInPlane() const;
 
 protected:
     void followPlane();
