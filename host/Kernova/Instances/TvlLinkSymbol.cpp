@@ -87,13 +87,12 @@ void TvlLinkSymbol::fieldsReplaced_() {
     ElementType::fieldsReplaced_();
 }
 
-bool TvlLinkSymbol::followSavedFile() {
+void TvlLinkSymbol::followSavedFile() {
     const AString state = describeFile(getPath());
     if (state.isEmpty() || state == m_fileState)
-        return false;
+        return;
     preTouch();
     reload();
-    return true;
 }
 
 static bool followSavedFiles(ADocument* doc) {

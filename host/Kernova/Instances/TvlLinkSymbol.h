@@ -17,8 +17,8 @@ public:
     // Null when there is no such file, it is damaged, or it is this document's own.
     const ADocument* getOtherADoc() const;
     void reload();  // reads the file anew
-    // What refers to the file follows when that has been saved again while this document was closed. True when it was.
-    bool followSavedFile();
+    // What refers to the file follows when that has been saved again while this document was closed.
+    void followSavedFile();
 
     // By name. No phase stands for no phase.
     ElementId getEquivalentPhaseInOtherDoc(ElementId phaseId) const;
