@@ -31,6 +31,14 @@ Owner<GCurve> curveOf(const Profile::Side& side) {
     return side.curve ? side.curve->copy() : Owner<GCurve>(new GLine(side.start, side.end));
 }
 
+SharedConst<GCurve> partOf(const Profile::Side& side, double from, double to) {
+    if (!side.curve || (from == 0 && to == 1))
+        return side.curve;
+    Owner<GCurve> part = side.curve->copy();
+    part->boundCurve(side.curve->rawParam(from), side.curve->rawParam(to));
+    return SharedConst<GCurve>(part.release());
+}
+
 // One of the outlines, seen from its middle.
 class Ring {
 public:
@@ -110,13 +118,6 @@ private:
         }
         return high;
     }
-    static SharedConst<GCurve> partOf(const Profile::Side& side, double from, double to) {
-        if (!side.curve || (from == 0 && to == 1))
-            return side.curve;
-        Owner<GCurve> part = side.curve->copy();
-        part->boundCurve(side.curve->rawParam(from), side.curve->rawParam(to));
-        return SharedConst<GCurve>(part.release());
-    }
 
     Sides m_sides;
     XYZ m_normal, m_x, m_middle;
@@ -160,14 +161,21 @@ SharedConst<Surface> makeSide(const GCurve& low, const GCurve& high, bool* isRev
     return SharedConst<Surface>(surface.release());
 }
 
+// A curve that is closed by itself has no corner to begin at: it counts as two.
 Err findSides(const CurveLoop& loop, const XYZ& normal, const TessEpsCntrl& eps, Sides* sides) {
     OwnerArr<CurveLoop> loops;
     loops.append(loop.copy());
     Profile profile;
-    const Err err = profile.build(loops, normal, eps);
-    if (!err)
-        *sides = std::move(profile.loops[0].sides);
-    return err;
+    if (const Err err = profile.build(loops, normal, eps))
+        return err;
+    *sides = std::move(profile.loops[0].sides);
+    if (sides->size() > 1)
+        return Err_Success;
+    const Profile::Side whole = sides->front();
+    const XYZ middle = whole.curve->getPoint(0.5);
+    *sides = {{whole.start, middle, partOf(whole, 0, 0.5), whole.tag},
+              {middle, whole.end, partOf(whole, 0.5, 1), whole.tag, true}};
+    return Err_Success;
 }
 
 void layOut(GeomEdit& edit, const Sides& low, const Sides& high, Face* const (&caps)[2],
@@ -241,7 +249,8 @@ Err loftLoops(Geometry* target, const CurveLoop& low, const CurveLoop& high, con
     }
     std::vector<Face*> faces;
     for (std::size_t i = 0; i < made.size(); ++i) {
-        const FaceHist history(FaceHistoryKind::SweepSide, lowSides[i].tag, highSides[i].tag);
+        const FaceHist history(FaceHistoryKind::SweepSide, getLoftKey(lowSides[i].tag, lowSides[i].isSecondHalf),
+                               getLoftKey(highSides[i].tag, highSides[i].isSecondHalf));
         faces.push_back(edit.addFace(made[i].surface, made[i].isReversed, &history));
     }
     layOut(edit, lowSides, highSides, caps, faces);

@@ -148,10 +148,8 @@ TEST_F(AuthorsFormsTest, ABlendJoinsTwoOutlines) {
             VarSketch* above = isRound ? hood.author.draw(new VarSketch(&hood.doc, hood.floor->getId()))
                                        : hood.author.addSketch(
                                              hood.floor, {{1.5, 0.5, 0}, {2.5, 0.5, 0}, {2.5, 1.5, 0}, {1.5, 1.5, 0}});
-            for (const double from : {0.0, std::numbers::pi})
-                if (isRound)
-                    above->addCurve(
-                        Owner<GCurve>(new GArc(middle, {1, 0, 0}, {0, 1, 0}, 0.5, from, from + std::numbers::pi)));
+            if (isRound)
+                above->addCurve(Owner<GCurve>(new GArc(middle, {1, 0, 0}, {0, 1, 0}, 0.5, 0, 2 * std::numbers::pi)));
             EXPECT_FALSE(BlendElem::create(&hood.doc, below, below, 0, 3));
             EXPECT_FALSE(BlendElem::create(&hood.doc, below, above, 3, 3));
             form = BlendElem::create(&hood.doc, below, above, 0, 3);

@@ -84,17 +84,20 @@ Err BlendElem::transformForm(const Trf& trf, Arr<Atom>* atoms) {
 int BlendElem::getSideFaceId(int curveTag) const {
     const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
     const Sketch* other = getEndSketch();
-    int face = -1;
-    for (int i = 0; step && other && face < 0 && i < other->getNumCurveElems(); ++i)
-        face =
-            step->getFaceId(FaceHist(kSideFaceKind, curveTag, other->getTagOfCurveElement(other->getCurveElemId(i))));
-    return face;
+    for (int i = 0; step && other && i < other->getNumCurveElems(); ++i)
+        for (const bool isSecondHalf : {false, true}) {
+            const int key = getLoftKey(other->getTagOfCurveElement(other->getCurveElemId(i)), isSecondHalf);
+            if (const int face = step->getFaceId(FaceHist(kSideFaceKind, curveTag, key)); face >= 0)
+                return face;
+        }
+    return -1;
 }
 
 int BlendElem::getCurveTagOfSideFace(int faceId) const {
     FaceHist history;
     const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
-    return step && step->getFaceHistForIdAndType(faceId, kSideFaceKind, &history) ? history[1] : -1;
+    const bool isSide = step && step->getFaceHistForIdAndType(faceId, kSideFaceKind, &history);
+    return !isSide ? -1 : history[1] < -1 ? getLoftKey(history[1], true) : history[1];
 }
 
 // Sides lean: only the solid knows how.
