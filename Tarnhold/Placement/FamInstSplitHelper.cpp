@@ -16,6 +16,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/SelfDims.h"
 #include "Kernova/Dimensions/TempDimData.h"
+#include "Kitwise/Assembly.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
@@ -29,6 +30,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/SplitInfo.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -54,6 +56,8 @@ public:
 
     // An arch whose ends lie differently beside its line would not lie on one arc any more.
     bool canSplit(bool) const override {
+        if (isHeldByGroup(instance()))
+            return false;
         const CurveDriver* driver = instance().getCurveDriver();
         if (!driver)
             return isColumnBetweenLevels(instance());
@@ -266,7 +270,13 @@ private:
         auto* copy = asKindOf<FamilyInstance>(doc->copyElement(instance().getId()).release());
         if (!copy)
             return nullptr;
+        copy->setGroupId(ElementId());
+        copy->setAssemblyInstanceId(ElementId());
         doc->addElement(copy);
+        if (Element* group = doc->getElement(instance().getGroupId()))
+            group->getGroupHelperForWrite()->addMember(copy->getId());
+        if (auto* assembly = doc->getElementAs<Assembly>(instance().getAssemblyInstanceId()))
+            assembly->addMember(copy->getId());
         remapElementIds(copy, {{instance().getId(), copy->getId()}});
         forgetPartsOfOthers(copy);
         if (instance().getAnalyticalModelId().isValid()) {

@@ -5,6 +5,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Instances/InstanceParams.h"
+#include "Kitwise/Assembly.h"
 #include "Ostrel/Outline.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -14,6 +15,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
@@ -426,20 +428,47 @@ TEST_F(RepeatedFlatsTest, APergolaIsRepeatedWithItsPosts) {
     expectLengths("computed anew");
 }
 
-// What it meets outside differs from twin to twin, and so does nothing else.
-TEST_F(RepeatedFlatsTest, AMemberIsJoinedToOthersWithoutItsTwins) {
+struct RepeatedBeamTest : RepeatedFlatsTest {
     const ElementId beams = BeamFamily().load(&doc)->getId();
-    const auto drawBeam = [&](const XYZ& from, const XYZ& to) {
+    FamilyInstance* member = drawBeam({0, 0, 8}, {10, 0, 8});
+
+    RepeatedBeamTest() {
+        must([&] { first = ElementGroup::create(&doc, {member->getId()}, "Bay"); });
+        must([&] { second = first->place(Trf::translation({0, 50, 0})); });
+    }
+    FamilyInstance* drawBeam(const XYZ& from, const XYZ& to) {
         FamilyInstance* beam = nullptr;
         must([&] {
             beam = draw(FamilyInstance::create(&doc, new GLine(from, to), beams, StructuralType::Beam));
             autoJoin(&doc, false, {beam->getId()});
         });
         return beam;
+    }
+};
+
+// Both parts belong to what the whole belonged to.
+TEST_F(RepeatedBeamTest, IsDividedWithItsTwin) {
+    ElementId rest;
+    const auto split = [&] {
+        return SplitHelper::createHelper(member)->splitElem(&doc, {4, 0, 8}, {0, 0, -1}, 0.1, nullptr, &rest);
     };
-    const FamilyInstance* member = drawBeam({0, 0, 8}, {10, 0, 8});
-    must([&] { first = ElementGroup::create(&doc, {member->getId()}, "Bay"); });
-    must([&] { second = first->place(Trf::translation({0, 50, 0})); });
+    must([&] { EXPECT_NE(split(), Err_Success) << "it would differ from its twin"; });
+    modify([&] { EXPECT_EQ(split(), Err_Success); });
+    EXPECT_NEAR(widthOf(twinOf(member)), 4, 1e-6);
+    EXPECT_NEAR(widthOf(twinOf(doc.getElement(rest))), 6, 1e-6);
+
+    member = drawBeam({0, 20, 8}, {10, 20, 8});
+    const Assembly* assembly = nullptr;
+    must([&] { assembly = Assembly::create(&doc, {member->getId()}); });
+    must([&] {
+        EXPECT_EQ(SplitHelper::createHelper(member)->splitElem(&doc, {4, 20, 8}, {0, 0, -1}, 0.1, nullptr, &rest),
+                  Err_Success);
+    });
+    EXPECT_EQ(assembly->getMemberIds(), (kvo::Set<ElementId>{member->getId(), rest}));
+}
+
+// What it meets outside differs from twin to twin, and so does nothing else.
+TEST_F(RepeatedBeamTest, IsJoinedToOthersWithoutItsTwin) {
     const auto mayTouch = [&](int atom) {
         return member->getRegenHelper()->allowAtomToBeTouched(&doc, Atom(atom, member->getId()), CollectedAtoms());
     };
