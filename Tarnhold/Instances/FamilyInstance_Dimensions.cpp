@@ -145,7 +145,9 @@ Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<At
     if (own && own->isPlanar() && plane) {
         XYZ point, normal;
         own->evaluate({0.0, 0.0}, &point, &normal);
-        *plane = layIntoFace(getTrf(), point, normal);
+        const Trf trf = getTrf(), inward = trf.invert();  // the sides of a beam rise with it
+        *plane = layIntoFace(Trf(), inward.mapPoint(point), inward.mapVector(normal));
+        plane->transform(trf);
     }
     if (parents) {
         getTrfParents(parents);

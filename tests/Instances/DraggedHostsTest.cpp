@@ -2,6 +2,7 @@
 // moved, an end or an edge is dragged. It goes along when the host itself is moved.
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
+#include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -268,6 +269,33 @@ TEST_F(DraggedHostsTest, LampsOnABeamStayWhenItGetsLongerAndWhenItIsDivided) {
                   Err_Success);
     });
     expect(2, rest);
+}
+
+// A solid of its own, cut where the beams meet, has upright sides too.
+TEST_F(DraggedHostsTest, ALampRisesWithAJoinedBeam) {
+    const FamilySymbol* lamps = addSocketFamily();
+    const ElementId beams = BeamFamily{.material = StructuralMaterialType::Concrete}.load(&doc)->getId();
+    FamilyInstance *beam = nullptr, *lamp = nullptr;
+    change([&] {
+        beam = draw(FamilyInstance::create(&doc, new GLine({0, 0, 8}, {20, 0, 8}), beams, StructuralType::Beam));
+        draw(FamilyInstance::create(&doc, new GLine({20, 0, 8}, {20, 10, 8}), beams, StructuralType::Beam));
+    });
+    change([&] { autoJoin(&doc, false, {beam->getId()}); });
+    ASSERT_TRUE(instanceHasOwnGeometry(beam));
+    Pick side;
+    for (int i = 0; i < beam->getGeometry()->getNumFaces(); ++i) {
+        const Face* face = beam->getGeometry()->getFace(i);
+        const auto* plane = asKindOf<Plane>(face->getSurface());
+        if (plane && vecAlmostEqual(plane->getNorm(), {0, -1, 0}))
+            beam->convertGeomRefToPick(GeomRef(beam->getId(), face->getTag()), &side);
+    }
+    change([&] {
+        EXPECT_EQ(FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, lamps->getId(), side, {15, -0.25, 8},
+                                                                  {1, 0, 0}, floor->getId(), &lamp, false),
+                  Err_Success);
+    });
+    change([&] { beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {20, 0, 23}); });
+    expectAt(lamp, {12, -0.25, 17});  // 15 along the line, which is now 25 long
 }
 
 // Files from before keep planes that counted from the first corner of their face.

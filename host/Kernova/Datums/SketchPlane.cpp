@@ -4,6 +4,7 @@
 #include "Formex/Plane.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Kernova/Instances/Instance.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/ADDTable.h"
@@ -386,12 +387,6 @@ bool repairRings(ADocument* doc) {
 const RegisterLoadRepair kRepairRings(repairRings);
 }  // namespace
 
-// Its side, not another element's.
-static bool liesOnMember(const SketchPlane& plane) {
-    const auto* member = asKindOf<const Instance>(plane.getRefElem_());
-    return member && member->getCurveDriver();
-}
-
 bool SketchPlane::renewRefFrames(ADocument* doc) {
     bool hasRenewed = false;
     for (ElemIter it(*doc, s_GetARunTimeClass()); !it.isDone(); it.increment()) {
@@ -404,7 +399,7 @@ bool SketchPlane::renewRefFrames(ADocument* doc) {
             continue;
         const Trf& was = plane->m_refFrame;
         if (isOld || isSameFrame(now, Trf(was.getX(), was.getY(), -was.getZ(), was.getOrigin())) ||
-            (mayBeInMiddle && !isSameFrame(now, was) && liesOnMember(*plane))) {
+            (mayBeInMiddle && !isSameFrame(now, was) && asKindOf<const Instance>(plane->getRefElem_()))) {
             plane->m_refFrame = now;
             hasRenewed = true;
         }
