@@ -64,6 +64,7 @@ void addPhaseStep(const FamilyInstance& instance, Steps* steps) {
     auto* step = new DoNothingStep(AtomType::HostPhases, instance.getId());
     for (const ElementId param : {ElementId(PHASE_CREATED), ElementId(PHASE_DEMOLISHED)})
         step->addParent(Atom(AtomType::Param, instance.getRawHostId(), param.getInt()));
+    step->addParent(Atom(AtomType::Param, instance.getId(), HOST_ID_PARAM.getInt()));
     steps->append(step);
 }
 

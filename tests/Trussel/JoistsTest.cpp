@@ -211,6 +211,11 @@ TEST_F(JoistsTest, HeldJoistsAreOfThePhasesOfTheirFloor) {
         EXPECT_EQ(project.getElement(joist(i))->getCreatedPhaseId(), phases[1]) << "not before the floor";
         EXPECT_EQ(project.getElement(joist(i))->isParameterModifiable(PHASE_CREATED), i == 1) << i;
     }
+    change([&] {
+        floor->setPhaseCreated_(phases[0]);
+        floor->setSpacing(2);
+    });
+    EXPECT_EQ(project.getElement(joist(3))->getCreatedPhaseId(), phases[0]) << "added later, as old as the floor";
 }
 
 }  // namespace
