@@ -5,6 +5,7 @@
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/Opening.h"
+#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Placement/AfterMoves.h"
 #include "TovelDB/Document/ADocument.h"
@@ -48,6 +49,8 @@ Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<Elemen
     if (!getMasterFamilySymbol())
         return A_WARNED(Err_Failure, "Where is the Master Symbol?");
     if (const Err err = makeHosts2CutConsistent(doc, this, ids))
+        return err;
+    if (const Err err = DLLAccess_Mullara::getInstance().makeConsistent(doc, this))
         return err;
     return followWorkPlaneOfFamily(doc, this);
 }

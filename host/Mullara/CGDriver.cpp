@@ -82,6 +82,17 @@ ElementId CGDriver::getMemberId(const GridPlace& place) const {
     return id ? *id : ElementId();
 }
 
+bool CGDriver::takeMember(const GridPlace& place, ElementId memberId) {
+    if (const ElementId there = getMemberId(place); there.isValid() || !m_grid.hasLines(place))
+        return there == memberId;
+    preTouchElement();
+    m_memberIds[place.kind][place.lines] = memberId;
+    if (!place.isCell())
+        m_emptiedFor[place.kind].erase(place.lines);
+    layAnew();
+    return true;
+}
+
 Arr<ElementId> CGDriver::getMullionsOnLine(const GridPlace& mullion) const {
     Arr<ElementId> ids;
     for (const auto& [lines, id] : m_memberIds[mullion.kind])

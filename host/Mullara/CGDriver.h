@@ -33,7 +33,8 @@ public:
     void addGridLine(ElementId lineId);
 
     // ---- Panels and mullions ------------------------------------------------------------------------------------
-    ElementId getMemberId(const GridPlace& place) const;  // -1 when there is none
+    ElementId getMemberId(const GridPlace& place) const;          // -1 when there is none
+    bool takeMember(const GridPlace& place, ElementId memberId);  // false when there is no place for it
     Arr<ElementId> getMullionsOnLine(const GridPlace& mullion) const;
     // The parameter of the host's type that names the type at the place.
     ElementId getTypeParam(const GridPlace& place) const;

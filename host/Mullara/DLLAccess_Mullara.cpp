@@ -15,6 +15,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/HostPanelInfo.h"
 #include "Wallix/VWall.h"
@@ -187,6 +188,34 @@ bool DLLAccess_Mullara::shouldSuppressMullionTrf(const Element* mullion, const M
 }
 
 // ---- Who belongs to a grid ----------------------------------------------------------------------------------------
+
+namespace {
+
+class DeleteSpareMember : public AfterExecutionCallback {
+public:
+    explicit DeleteSpareMember(ElementId member) : m_id(member) {}
+    Err operator()(ADocument* doc) const override {
+        if (doc->getElement(m_id))
+            doc->deleteElementAndChildren(m_id);
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const DeleteSpareMember&>(earlier).m_id == m_id;
+    }
+
+private:
+    ElementId m_id;
+};
+
+}  // namespace
+
+Err DLLAccess_Mullara::makeConsistent(ADocument* doc, const Element* instance) const {
+    const GridPlace* place = findPlace(instance);
+    CGDriver* driver = findDriver(instance);
+    if (place && !(driver && driver->takeMember(*place, instance->getId())))
+        doc->postAfterExecutionCallback(new DeleteSpareMember(instance->getId()), nullptr);
+    return Err_Success;
+}
 
 bool DLLAccess_Mullara::isGridMember(const Element* instance) const { return findPlace(instance); }
 

@@ -50,6 +50,9 @@ public:
     bool shouldSuppressMullionTrf(const Element* mullion, const MovePickPredicate& moved) const;
 
     // ---- Who belongs to a grid
+    // A panel or a mullion that was added takes the place that it names. If there is none, or somebody stands there, it
+    // goes with the commit.
+    Err makeConsistent(ADocument* doc, const Element* instance) const;
     bool isGridMember(const Element* instance) const;  // a panel or a mullion
     bool isGridHeldPanel(const Element* instance) const;
     // It is locked, and has the type that the grid gives.

@@ -1,6 +1,7 @@
 // Mullions stand on the border of a grid and on its lines, and panels begin beside those of the border.
 #include "Kitwise/Assembly.h"
 #include "Pictal/Pick.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -108,6 +109,22 @@ TEST_F(MullionTest, AnUnlockedOneCanBeTakenAway) {
     const FamilySymbol* wide = loadMullionFamily("Wide", 0.4, 0.2);
     changeTo("another type", std::vector<double>(4, 5.6 * 2.6 * 0.1),
              [&] { curtain->setMemberTypeId(AUTO_MULLION_BORDER, wide->getId()); });
+}
+
+TEST_F(MullionTest, WhatIsAddedFindsAnEmptyPlaceOrGoes) {
+    const GridPlace place(front->getId(), GridPlace::OnUpright, {GridLineTag::Left, GridLineTag::Bottom});
+    const ElementId former = getGrid(front)->getMemberId(place);
+    change([&] {
+        lockElement(&doc, former, false);
+        EXPECT_EQ(deletePicks(&doc, {Pick(former)}), Err_Success);
+    });
+    ElementId added[2];
+    for (ElementId& id : added)
+        EXPECT_EQ(change([&] { id = DLLAccess_Tarnhold::getInstance()->createGridMember(&doc, place, bar->getId()); }),
+                  Err_Success);
+    EXPECT_EQ(getGrid(front)->getMemberId(place), added[0]);
+    EXPECT_EQ(getVolumes(front), std::vector<double>(4, 1.624));
+    EXPECT_FALSE(doc.getElement(added[1]));
 }
 
 // Drawn like the mullion, whose sides all lie at another distance from its line, it covers the same place.
