@@ -355,15 +355,15 @@ struct Nearest {
     bool isFound() const { return way < 1e30; }
 };
 
-// A wall may end below the line of a member that it carries.
-bool restsOnWall(const FamilyInstance& member, int end, const Element& wall) {
+// Seen from above. The wall itself may end below the member.
+bool endsOverWall(const FamilyInstance& member, int end, const Element& wall) {
     const GCurve *own = member.getCurveDriver()->getCurve(), *line = wall.getCurveDriver()->getCurve();
     XYZ at = own->getEnd(end), direction = own->getEnd(1) - own->getEnd(0);
     at.z = line->getEnd(0).z;
     direction.z = 0;
     double param = 0, distance = 0;
     return !line->closestPoint(at, nullptr, &param, false, &distance) && distance < kJoinReach &&
-           !vecsAreParallel(direction, line->getTangent(param, false)) && doVerticalRangesOverlap(&member, &wall);
+           !vecsAreParallel(direction, line->getTangent(param, false));
 }
 
 }  // namespace
@@ -386,8 +386,11 @@ Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& w
             nearest.visit(point);
     }
     if (!nearest.isFound()) {
-        // It may pass above or below. But when the wall has turned away, the end lets go of it.
-        if (restsOnWall(*member, m_end, wall) || joinIntersectsElem(&wall, m_drivingEnd, member, m_end, kJoinReach)) {
+        // It may pass above or below. One that was made too low cuts nothing until it is made higher again. But the end
+        // lets go when it was taken away from the wall, or the wall from it.
+        const bool hasLeft = m_movedByItself && !m_hasDrivingMoved && !doVerticalRangesOverlap(member, &wall);
+        if ((!hasLeft && endsOverWall(*member, m_end, wall)) ||
+            joinIntersectsElem(&wall, m_drivingEnd, member, m_end, kJoinReach)) {
             setStepDidNothing();
             return Err_Success;
         }

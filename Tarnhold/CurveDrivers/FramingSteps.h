@@ -73,6 +73,7 @@ public:
     StructCurveEndPointStep(ElementId member, int end, ElementId driving, int drivingEnd, bool movedByItself,
                             bool canBeRemoved);
     void addParent(const Atom& parent) { m_parents.append(parent); }
+    void setDrivingMoved() { m_hasDrivingMoved = true; }  // also when the member was
 
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
     void getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const override;
@@ -93,5 +94,6 @@ private:
     ElementId m_drivingId;
     int m_drivingEnd;
     bool m_movedByItself;
+    bool m_hasDrivingMoved = false;
     Arr<Atom> m_parents;
 };

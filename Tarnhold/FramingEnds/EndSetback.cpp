@@ -160,11 +160,10 @@ private:
     const FamilyInstance* getInstance(ElementId id) const {
         return m_inst.getDocument()->getElementAs<FamilyInstance>(id);
     }
-    // A wall that was made lower stays joined, but cuts no concrete above it.
+    // A wall that was made lower stays joined, but cuts nothing above it.
     bool passesBelow(ElementId id) const {
         const auto* wall = m_inst.getDocument()->getElementAs<VWall>(id);
-        return wall && m_inst.structMaterial() == StructuralMaterialType::Concrete &&
-               !doVerticalRangesOverlap(&m_inst, wall);
+        return wall && !doVerticalRangesOverlap(&m_inst, wall);
     }
     bool isOfOtherTruss(ElementId id) const {
         const FamilyInstance* other = m_inst.isTrussMember() ? getInstance(id) : nullptr;

@@ -203,8 +203,7 @@ private:
             if (docOf(m_member).getElementAs<VWall>(neighbor)) {
                 for (const int type : {AtomType::TypeInUse, AtomType::Curve, AtomType::JoinWidth})
                     add(type, neighbor);
-                if (isConcrete(m_member))
-                    addParam(neighbor, WALL_USER_HEIGHT_PARAM);  // it may pass below
+                addParam(neighbor, WALL_USER_HEIGHT_PARAM);  // it may pass below
             }
     }
     void addReferencedByEnd() {

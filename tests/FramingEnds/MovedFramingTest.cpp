@@ -308,6 +308,47 @@ TEST_F(MovedFramingTest, ABeamLetsGoOfAWallThatTurnsAway) {
     EXPECT_NEAR(volumeOf(beam), before, 1);
 }
 
+// The section is 0.5 x 1, and ends at 8.5.
+TEST_F(MovedFramingTest, ABeamEndsAtItsWallAsLongAsThatIsHighEnough) {
+    VWall *wall = nullptr, *upper = nullptr;
+    const auto drawWall = [&](double height) {
+        const ElementId layers = building.draw(new BasicWallType(&project, 1, WallFunction::Exterior))->getId();
+        VWall* drawn = makeNewWall(WallClass::Basic, &project, GLine(XYZ(0, -9, 0), XYZ(0, 9, 0)), layers,
+                                   ground->getId(), height);
+        drawn->setStructurallySignificant_(true);
+        return drawn;
+    };
+    change([&] { wall = drawWall(10); });
+    const FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    const auto expectVolume = [&](const char* what, double volume) {
+        SCOPED_TRACE(what);
+        EXPECT_NEAR(volumeOf(beam), volume, 1e-6);
+        expectSettled();
+    };
+    join();
+    expectVolume("joined", 4.75);
+    for (int i = 0; i < 2; ++i) {
+        change([&] { wall->setHeight(5); });
+        expectVolume("lower", 5);
+        change([&] { wall->setHeight(10); });
+        expectVolume("higher", 4.75);
+    }
+    change([&] { wall->setHeightAboveLevel(-6); });
+    expectVolume("sunk", 5);
+    // Another wall on top of it takes its place.
+    change([&] {
+        upper = drawWall(4);
+        upper->setHeightAboveLevel(5);
+    });
+    join();
+    expectVolume("another wall", 4.75);
+    EXPECT_TRUE(beam->getCurveDriver()->isAttachedAtEndTo(0, upper->getId()));
+    // A beam that is taken away does not wait.
+    move(beam, {0, 0, 20});
+    expectVolume("taken away", 5);
+    EXPECT_FALSE(beam->getCurveDriver()->isJoinedAtControl(0));
+}
+
 TEST_F(MovedFramingTest, ALeaningColumnGoesWithAWallNoFurtherThanThat) {
     const VWall* wall = nullptr;
     change([&] {

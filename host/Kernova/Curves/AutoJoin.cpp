@@ -144,14 +144,25 @@ private:
         for (const EndInfo& info : meeting)
             if (join.find(info) < 0)
                 join.push_back(info);
-        const bool hasSide = std::any_of(join.begin(), join.end(), [](const EndInfo& info) { return info.isSide(); });
-        if (through && !hasSide)
+        const auto side = std::find_if(join.begin(), join.end(), [](const EndInfo& info) { return info.isSide(); });
+        const bool hasLostSide = through && side != join.end() && hasGoneFrom(member, end, side->getElementId(), near);
+        if (through && (side == join.end() || hasLostSide)) {
+            if (hasLostSide)
+                join.remove(EndInfo(*side));
             join.insertAt(0, EndInfo(through->element->getId(),
                                      LeftSide + whichSideIsJoinOn(member.element, end, through->element)));
-        if (join.size() <= std::max(numBefore, 1))
+        }
+        if (join.size() <= std::max(numBefore, 1) && !hasLostSide)
             return Err_Success;
         noteNewPairs(join);
         return setJoin(m_doc, join);
+    }
+
+    // A wall that was made too low is kept until there is another one.
+    bool hasGoneFrom(const Member& member, int end, ElementId sideId, const kvo::Set<int>& near) const {
+        return std::any_of(near.begin(), near.end(), [&](int i) {
+            return m_members[i].element->getId() == sideId && !endsOnSide(member, end, m_members[i]);
+        });
     }
 
     // What meets a wall at its top and what meets it at its foot do not meet each other.
