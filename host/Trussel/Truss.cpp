@@ -2,6 +2,7 @@
 
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
@@ -17,6 +18,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStep.h"
@@ -36,6 +38,12 @@ Truss::Truss(ADocument* doc) : MemberOwner(doc), m_oDriver(new CurveDriver) {
 Truss::~Truss() = default;
 
 namespace {
+
+const Upgrade kLevels("tieTrussesToLevels", ReleaseVersion::Release11, "57938cc0-19be-4283-a335-ac3c062296cc",
+                      [](Truss& truss) {
+                          truss.addCell(new LevelTie);
+                          truss.markAtomTouched(AtomType::Finish);
+                      });
 
 bool isTypeOf(const ADocument* doc, ElementId typeId, ElementId categoryId) {
     const auto* type = doc->getElementAs<ElementType>(typeId);
@@ -65,6 +73,7 @@ Truss* Truss::create(ADocument* doc, ElementId trussTypeId, ElementId beamTypeId
     module->setOwnerOfInstance(drawing.get(), truss->getId(), true);
     truss->addPart(drawing.get());
     truss->m_drawingId = doc->addElement(drawing.release());
+    truss->addCell(new LevelTie);
     return truss;
 }
 
@@ -209,6 +218,13 @@ public:
     Err transform(const Trf& trf, Arr<Atom>* atoms) override { return transformWithIds(trf, {}, atoms); }
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
         return static_cast<Truss*>(getElement())->transformTruss(trf, ids, atoms);
+    }
+
+protected:
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        LevelTie::leaveRiseToLevel(getElement(), moved, args);
+        return false;
     }
 };
 

@@ -1,5 +1,5 @@
 // A truss: its family draws the lines of its members, and the truss stretches them to its own length. It stands upright
-// on its line, and its ends go where the columns go that it rests on.
+// on its line, and its ends go where the columns go that it rests on. The nearest level takes it up and down.
 #pragma once
 
 #include "Kernova/Instances/MemberOwner.h"

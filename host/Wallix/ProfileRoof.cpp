@@ -5,6 +5,7 @@
 #include "Formex/CurveTools.h"
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Kernova/Sketches/SketchUser.h"
@@ -16,6 +17,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 
@@ -23,6 +25,12 @@ A_CLASS_DEF(ProfileRoof, RoofBase, A_CREATE)
 A_FIELDS(ProfileRoof, 1, A_F(m_ends))
 
 namespace {
+
+const Upgrade kLevels("tiePitchedRoofsToLevels", ReleaseVersion::Release11, "51050512-259f-4b41-a8da-f6ea7f74045a",
+                      [](ProfileRoof& roof) {
+                          roof.addCell(new LevelTie);
+                          roof.markAtomTouched(AtomType::Finish);
+                      });
 
 // Faces are named after the curves of the outline: two for each curve of the sketch, then the ends of the profile.
 int lowerTag(int tag) { return 4 * tag; }
@@ -123,6 +131,7 @@ ProfileRoof* ProfileRoof::create(ADocument* doc, ElementId typeId, Sketch* profi
     profile->setMayBeOpen(true);
     roof->m_ends[0] = start;
     roof->m_ends[1] = end;
+    roof->addCell(new LevelTie);
     return roof;
 }
 
@@ -155,6 +164,11 @@ protected:
         back.setMirrorTrf(sketch->getSketchPlane()->getFrame().getOrigin(), sketch->getNorm());
         const Err err = SketchUserMoveHelper::transformSketches(trf * back, atoms);
         return err || atoms ? err : roof->setEndParams(-roof->getEndParam(1), -roof->getEndParam(0));
+    }
+    bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        LevelTie::leaveRiseToLevel(getElement(), moved, args);
+        return SketchUserMoveHelper::shouldSuppressGenTrfImpl(pick, moved, args);
     }
 };
 

@@ -1,5 +1,5 @@
 // A roof that is drawn from the side: an open outline in an upright plane is its lower side, which runs on square to
-// that plane. The type's layers lie on top of it.
+// that plane. The type's layers lie on top of it. The nearest level takes it up and down.
 #pragma once
 
 #include "Wallix/SketchedHost.h"

@@ -107,6 +107,27 @@ TEST_F(TrussTest, ATrussFollowsItsColumnsAndEndsAtThem) {
     });
 }
 
+// Moved together, they go as far as one of them. Moved by itself, the truss comes to another level.
+TEST_F(TrussTest, ATrussGoesUpAndDownWithTheNearestLevel) {
+    build();
+    Level* attic = nullptr;
+    change([&] { attic = building.addLevel(20); });
+    const auto expectHeight = [&](double height, const auto& work) {
+        edit("0.00:6.00 0.00:6.00 3.00:1.00 6.00:1.00 9.00:1.00 ", work);
+        EXPECT_NEAR(truss->getCurveDriver()->getStart().z, height, 1e-9);
+    };
+    const auto lift = [&](const kvo::Set<ElementId>& ids, double way) {
+        EXPECT_EQ(transformElements(&project, ids, Trf::translation({0, 0, way})), Err_Success);
+    };
+    expectHeight(11, [&] { roof->setElevation_(11); });
+    expectHeight(12, [&] { lift({roof->getId(), truss->getId()}, 1); });
+    expectHeight(19, [&] { lift({truss->getId()}, 7); });
+    expectHeight(19, [&] { roof->setElevation_(13); });
+    expectHeight(20, [&] { attic->setElevation_(21); });
+    expectHeight(20, [&] { project.deleteElementAndChildren(attic->getId()); });
+    expectHeight(21, [&] { roof->setElevation_(14); });
+}
+
 TEST_F(TrussTest, ATypeThatFailsNamesTheTrussesThatUseIt) {
     build();
     auto* shape = project.getElementAs<FamilySymbol>(truss->getTrussTypeId());

@@ -5,6 +5,7 @@
 #include "Kernova/Forms/ExtrusionHelper.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/Pick.h"
@@ -12,6 +13,7 @@
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PatternHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "Wallix/BasicWallType.h"
@@ -336,6 +338,27 @@ TEST_F(HostShapeTest, ARoofDrawnFromTheSideHasItsLayersOnTop) {
     EXPECT_NE(roof->projectInsertPosition({2, -y, 0}, nullptr, nullptr), Err_Success) << "beside the roof";
     change([&] { roof->setEndParams(0, 5); });
     EXPECT_NEAR(volumeOf(roof), 5 * 2 * (0.5 * length + 0.125), 1e-9);
+}
+
+TEST_F(HostShapeTest, ARoofDrawnFromTheSideGoesWithTheNearestLevel) {
+    ProfileRoof* roof = nullptr;
+    Level* eaves = nullptr;
+    change([&] {
+        addLevel(-50);
+        eaves = addLevel(10);
+        auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 11}, {4, 0, 12})));
+        roof = ProfileRoof::create(&doc, type, profile, 0, 10);
+    });
+    const auto expectFoot = [&](double height, const auto& work) {
+        change(work);
+        Outline box;
+        ASSERT_TRUE(roof->getBBox(&box));
+        EXPECT_NEAR(box.getMin().z, height, 1e-9);
+    };
+    expectFoot(13, [&] { eaves->setElevation_(12); });
+    expectFoot(14, [&] { transformElements(&doc, {eaves->getId(), roof->getId()}, Trf::translation({0, 0, 1})); });
+    expectFoot(14, [&] { markAllAtomsTouched(&doc); });
 }
 
 }  // namespace

@@ -1,0 +1,121 @@
+#include "Kernova/Datums/LevelTie.h"
+
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/Level.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+
+#include <algorithm>
+#include <cmath>
+
+A_CLASS_DEF(LevelTie, Cell, A_CREATE)
+A_FIELDS(LevelTie, 1, A_F(m_levelId), A_F(m_levelHeight), A_F(m_footHeight))
+
+namespace {
+
+const LevelTie* findTie(const Element* element) {
+    return element ? element->getCells().getUniqueCell<LevelTie>() : nullptr;
+}
+
+// False while it has no shape.
+bool findFoot(const Element& element, double* height) {
+    XYZ start, end;
+    if (const CurveDriver* driver = element.getCurveDriver()) {
+        if (driver->getEnds(&start, &end))
+            return false;
+        *height = std::min(start.z, end.z);
+        return true;
+    }
+    Outline box;
+    if (!element.getBBox(&box))
+        return false;
+    *height = box.getMin().z;
+    return true;
+}
+
+}  // namespace
+
+ElementId LevelTie::getLevelId(const Element* element) {
+    const LevelTie* tie = findTie(element);
+    return tie ? tie->m_levelId : ElementId();
+}
+
+void LevelTie::leaveRiseToLevel(const Element* element, const MovePickPredicate& moved, SuppressGenTrfArgs* args) {
+    const ElementId level = getLevelId(element);
+    if (level.isValid() && args && args->moveVector && moved.isMoved(level))
+        args->moveVector[2] = 0.0;
+}
+
+// ---- Following ----------------------------------------------------------------------------------------------------
+
+class FollowLevelStep : public RegenStep {
+public:
+    explicit FollowLevelStep(ElementId element) : RegenStep(AtomType::RefLevelHeight, element) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        Element* element = doc->getElement(getElementId());
+        const LevelTie* tie = findTie(element);
+        const auto* level = tie ? doc->getElementAs<Level>(tie->m_levelId) : nullptr;
+        if (parents) {
+            if (level)
+                parents->push_back(Atom(AtomType::DatumPlane, level->getId()));
+            return Err_Success;
+        }
+        const XYZ rise(0.0, 0.0, level ? level->getElevation() - tie->m_levelHeight : 0.0);
+        if (std::abs(rise.z) <= kVecTolerance) {
+            setStepDidNothing();
+            return Err_Success;
+        }
+        auto* own = element->getCellsForWrite().getUniqueCellFW<LevelTie>();
+        own->m_levelHeight += rise.z;
+        own->m_footHeight += rise.z;
+        return element->move(rise.data(), nullptr);
+    }
+};
+
+void LevelTie::getAllAtoms(const Element* element, Arr<Atom>* atoms) const {
+    atoms->push_back(Atom(AtomType::RefLevelHeight, element->getId()));
+}
+
+void LevelTie::getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const {
+    steps->push_back(new FollowLevelStep(element->getId()));
+}
+
+Err LevelTie::onFinishStep(Element* element) {
+    const ADocument* doc = element->getDocument();
+    double foot = 0.0;
+    if (!findFoot(*element, &foot) ||
+        (std::abs(foot - m_footHeight) <= kVecTolerance && doc->getElementAs<Level>(m_levelId)))
+        return Err_Success;
+    const ElementId mainModel(-2);
+    const Level* level = findNearestLevel(doc, foot, mainModel, element->getUnplacedOwnerId_());
+    if (!level)
+        return Err_Success;
+    preTouchElement();
+    m_levelId = level->getId();
+    m_levelHeight = level->getElevation();
+    m_footHeight = foot;
+    return Err_Success;
+}
+
+// ---- When the level goes -------------------------------------------------------------------------------------------
+
+void LevelTie::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
+                                  kvo::Set<ElementId>* referenced) const {
+    if (referenced && m_levelId.isValid())
+        referenced->insert(m_levelId);
+}
+
+bool LevelTie::updateForDeletion(Element* element, UpdateForDeletionArgs*,
+                                 const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
+    if (m_levelId.isValid() && isDeleted(m_levelId)) {
+        element->preTouch();
+        m_levelId = ElementId();
+        element->markAtomTouched(AtomType::Finish);  // which finds another one
+    }
+    return false;
+}
