@@ -12,6 +12,7 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
+#include "Placement/InsertFit.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -248,5 +249,6 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     if (const auto* level = doc->getElementAs<Level>(levelId); level && isColumn)
         standOnLevel(instance, *level, point.z);
     instance->setInstanceOrigin(at, false);  // what stands on a level or a floor counts its height from there
+    placeAnInstanceUtils::warnOfOverlapAfterwards(*instance);
     return instance;
 }

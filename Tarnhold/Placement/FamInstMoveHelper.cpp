@@ -23,6 +23,7 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/AfterMoves.h"
+#include "Placement/InsertFit.h"
 #include "Placement/SnapReferences.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
@@ -408,6 +409,7 @@ Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, Eleme
         *changed = true;
         return Err_Success;
     }
+    placeAnInstanceUtils::warnOfOverlapAfterwards(*m_instance);
     if (!m_instance->hasLeaders())
         return Err_Success;
     for (Leader* leader : *m_instance->getLeadersFW())

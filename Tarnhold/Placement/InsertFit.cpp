@@ -16,6 +16,7 @@
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Project/RefIterTest.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
@@ -126,7 +127,37 @@ bool findExtraHostsAndTestFit(ADocument* doc, ElementId instanceId, const Elemen
     return !hostObject || !hostObject->elementOverlapsInserts(instanceId);
 }
 
+Owner<FailureMessage> makeOverlapWarning(ElementId instanceId) {
+    Owner<FailureMessage> warning(new FailureMessage(FamilyFailures::MightntPlaceInsertsWarning, {instanceId}));
+    warning->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(instanceId));
+    return warning;
+}
+
+class WarnOfOverlap : public AfterExecutionCallback {
+public:
+    explicit WarnOfOverlap(ElementId instance) : m_instance(instance) {}
+    Err operator()(ADocument* doc) const override {
+        const auto* instance = doc->getElementAs<FamilyInstance>(m_instance);
+        const auto* host = instance ? asKindOf<const HostObj>(instance->getHostElem()) : nullptr;
+        if (host && host->elementOverlapsInserts(m_instance))
+            doc->postFailure(makeOverlapWarning(m_instance));
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const WarnOfOverlap&>(earlier).m_instance == m_instance;
+    }
+
+private:
+    ElementId m_instance;
+};
+
 }  // namespace
+
+void placeAnInstanceUtils::warnOfOverlapAfterwards(const FamilyInstance& instance) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    if (type && !type->isStandAlone() && asKindOf<const HostObj>(instance.getHostElem()))
+        instance.getDocument()->postAfterExecutionCallback(new WarnOfOverlap(instance.getId()), nullptr);
+}
 
 Err placeAnInstanceUtils::testInsertFitsInHost(bool silent, ADocument* doc, ElementId instanceId, const Element* host,
                                                double tolerance, Arr<ElementId>* extraHosts,
@@ -134,8 +165,7 @@ Err placeAnInstanceUtils::testInsertFitsInHost(bool silent, ADocument* doc, Elem
                                                Owner<FailureMessage>* failure) {
     if (findExtraHostsAndTestFit(doc, instanceId, host, tolerance, extraHosts, acceptsInserts) || silent)
         return Err_Success;
-    Owner<FailureMessage> warning(new FailureMessage(FamilyFailures::MightntPlaceInsertsWarning));
-    warning->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(instanceId));
+    Owner<FailureMessage> warning = makeOverlapWarning(instanceId);
     if (failure)
         *failure = std::move(warning);
     else

@@ -6,6 +6,7 @@
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Outline.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/HostObj.h"
@@ -73,7 +74,21 @@ void HostObj::removeAllWallCutoutGSteps_(bool) {
         WallCutoutGStepBase::remove(this, id, true, true);
 }
 
+namespace {
+
+// An insert may cut out more than it shows, but not that much more.
+bool areFarApart(const Element* a, const Element* b) {
+    Outline boxes[2];
+    if (!a || !b || !a->getBBox(&boxes[0]) || !b->getBBox(&boxes[1]))
+        return false;
+    const double reach = vecLength(boxes[0].getSize()) + vecLength(boxes[1].getSize());
+    return !boxes[0].intersects(boxes[1], reach);
+}
+
+}  // namespace
+
 bool HostObj::elementOverlapsInserts(ElementId instanceId) const {
+    const Element* instance = getDocument()->getElement(instanceId);
     const Arr<const Geometry*> uncut = findUncutSolids(*this);
     Outline box;
     for (const Geometry* solid : uncut)
@@ -81,7 +96,11 @@ bool HostObj::elementOverlapsInserts(ElementId instanceId) const {
     OwnerArr<Geometry> own, others;
     for (const GeomStep* step : getGeomSteps().getGList(GStepType::Cut)) {
         const auto* cutout = asKindOf<WallCutoutGStepBase>(step);
-        makeCutters(*this, *step, box, cutout && cutout->getInsertId() == instanceId ? &own : &others);
+        const Element* other = cutout ? getDocument()->getElement(cutout->getInsertId()) : nullptr;
+        if (other == instance)
+            makeCutters(*this, *step, box, &own);
+        else if (!other || (elemsCoexist(instance, other) && !areFarApart(instance, other)))
+            makeCutters(*this, *step, box, &others);
     }
     for (const Geometry* cutter : own)
         for (const Geometry* other : others)

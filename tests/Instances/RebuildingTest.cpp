@@ -5,6 +5,8 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewPicture.h"
 #include "Wallix/HostInfill.h"
@@ -90,6 +92,31 @@ TEST_F(RebuildingTest, ANewWindowOpensTheWallWhereAnOldOneWas) {
         expectOpen(*opened);
         change([&] { doc.deleteElementsAndChildren(kvo::Set<ElementId>{before->getId(), after->getId()}); });
     }
+}
+
+// They share no room when one comes after the other.
+TEST_F(RebuildingTest, AWindowThatOverlapsAnotherIsAllowedWithAWarning) {
+    const FamilyInstance* former = placeOld(window);
+    Element* added = nullptr;
+    const auto expectWarning = [&](const char* when, bool isWarned, const auto& work) {
+        doc.getFailures()->clearShown();
+        EXPECT_EQ(change(work), Err_Success);
+        Arr<ElementId> warned;
+        for (const ShownFailure& shown : doc.getFailures()->getShown())
+            if (shown.id == FamilyFailures::MightntPlaceInsertsWarning)
+                warned.push_back(*shown.elements.begin());
+        EXPECT_EQ(warned, isWarned ? Arr<ElementId>{added->getId()} : Arr<ElementId>()) << when;
+    };
+    const auto shift = [&](double way) { transformElements(&doc, {added->getId()}, Trf::translation({way, 0, 0})); };
+    expectWarning("placed", true, [&] { added = Drawing::place(window, {5.5, 0, 0}, wall); });
+    expectWarning("beside it", false, [&] { shift(1.5); });
+    expectWarning("back", true, [&] { shift(-1.5); });
+    expectWarning("the wall moves", false, [&] { move(wall, {0, 1, 0}); });
+    expectWarning("after it", false, [&] {
+        EXPECT_EQ(demolish(doc.getElement(former->getId()), now), Err_Success);
+        added->setPhaseCreated_(now);
+        shift(-0.2);
+    });
 }
 
 TEST_F(RebuildingTest, APlanShowsWhatStoodInItsPhase) {
