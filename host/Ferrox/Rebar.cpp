@@ -20,6 +20,7 @@
 #include "TovelDB/Parameters/ParamTable.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Views/ViewGraphics.h"
 
 A_CLASS_DEF(Rebar, Element, A_CREATE)
 A_FIELDS(Rebar, 1, A_F(m_diameter), A_F(m_place))
@@ -111,6 +112,10 @@ Err Rebar::finishOrGetParents(Arr<Atom>* parents) {
     }
     addGRep(std::move(graphics));
     return Element::finishOrGetParents(nullptr);
+}
+
+GRep* Rebar::generateGRep(const DBView* view, bool* visible) {
+    return makeGraphicsCutByView(this, view, visible).release();
 }
 
 // ---- Moving ---------------------------------------------------------------------------------------------------------

@@ -34,6 +34,7 @@ public:
     // Its own thickness, length and volume, and the values of its shape, which can only be read.
     Err listParams(Arr<ElementId>* ids) const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
+    GRep* generateGRep(const DBView* view, bool* visible) override;  // cut where the view cuts it
 
 protected:
     Rebar();

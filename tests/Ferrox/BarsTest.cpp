@@ -2,10 +2,12 @@
 #include "Annora/DBViewSchedule.h"
 #include "Ferrox/Rebar.h"
 #include "Ferrox/RebarShape.h"
+#include "Pictal/GRep.h"
 #include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/PurgeUnusedUtility.h"
+#include "TovelDB/Views/DBView.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BarFamily.h"
 
@@ -74,6 +76,29 @@ TEST_F(BarsTest, AreBentRoundCornersAndGoWhereTheyAreMoved) {
             EXPECT_NEAR(box.getMin().y, isChanged ? 3 : -radius, 1e-3);
             EXPECT_NEAR(in.getElement(bar->getId())->getParameterValue(INSTANCE_LENGTH_PARAM)->asDouble(), 8, 1e-9);
         });
+}
+
+TEST_F(BarsTest, AreSeenWhereTheViewReaches) {
+    family.draw(7, false);
+    const Rebar* bar = nullptr;
+    std::vector<const DBView*> views;
+    change([&] {
+        ASSERT_EQ(load(family.path), Err_Success);
+        bar = addBar("Hook", 0.1, Trf::translation({0, 0, 1}));
+        for (const double height : {0.0, 10.0})
+            views.push_back(draw(new DBViewPlan(&doc, ElementId(), addLevel(height)->getId())));
+        for (const double before : {-2.0, 2.0}) {
+            auto* section =
+                draw(new DBViewSection(ElementId(), &doc, ElementId(), DBViewSection::SectionOrElevation::Section));
+            const XYZ origin(0, before, 0), right(1, 0, 0), up(0, 0, 1);
+            section->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
+            views.push_back(section);
+        }
+    });
+    std::string seen;
+    for (const DBView* view : views)
+        seen += view->getGRep(bar) ? "yes " : "no ";
+    EXPECT_EQ(seen, "yes no yes no ") << "its own storey, the next one, a section before it, and one behind it";
 }
 
 TEST_F(BarsTest, FollowTheirFamilyWhenItIsTakenOutAndEdited) {
