@@ -13,6 +13,7 @@
 #include "Pictal/GRichText.h"
 
 #include <algorithm>
+#include <string_view>
 
 A_CLASS_DEF(GTextNode, GNode, A_ABSTRACT)
 A_FIELDS(GTextNode, 1, A_F(m_text), A_F(m_size), A_F(m_viewScale), A_F(m_coord), A_F(m_baseVec), A_F(m_upVec),
@@ -69,15 +70,24 @@ Err GTextNode::transform(const Trf& trf) {
 
 void GTextNode::addToBBox(Outline* box) const { box->addPoint(m_coord); }
 
+// Times the size, as the wider ones of the usual fonts have it; 0 within a letter of several bytes.
+static double getLetterWidth(char letter) {
+    if ((letter & 0xC0) == 0x80)
+        return 0.0;
+    const auto isOneOfThese = [letter](std::string_view letters) { return letters.find(letter) != letters.npos; };
+    return isOneOfThese(" !'(),-./:;I[]fijlrt|") ? 0.45 : isOneOfThese("%@MWmw") ? 1.2 : 0.77;
+}
+
 void GTextNode::measure(const AString& text, double size, double* lineWidth, double* height) {
-    constexpr double letterWidth = 0.6, lineHeight = 1.5;  // times the size
-    int letters = 0, longest = 0, lines = 1;
+    constexpr double lineHeight = 1.5;  // times the size
+    double width = 0.0, longest = 0.0;
+    int lines = 1;
     for (const char* at = text.c_str(); *at; ++at) {
         lines += *at == '\n';
-        letters = *at == '\n' ? 0 : letters + ((*at & 0xC0) != 0x80);  // a letter can be several bytes
-        longest = std::max(longest, letters);
+        width = *at == '\n' ? 0.0 : width + getLetterWidth(*at);
+        longest = std::max(longest, width);
     }
-    *lineWidth = longest * letterWidth * size;
+    *lineWidth = longest * size;
     *height = (1.0 + (lines - 1) * lineHeight) * size;
 }
 

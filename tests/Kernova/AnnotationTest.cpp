@@ -21,12 +21,26 @@ const GText* onlyText(const GGroup& group) {
     return static_cast<const GText*>(group.getSubNode(0));
 }
 
+// As wide as a wide font draws them, at most a quarter more.
+TEST(Texts, HaveRoomForTheirLetters) {
+    const struct {
+        const char* text;
+        double drawn;
+    } rows[] = {{"3000 mm", 5.77}, {"1.89 m2", 4.98}, {"mmm", 3.51}, {"First floor", 5.71}, {"Lillie", 2.74}};
+    for (const auto& row : rows) {
+        double width = 0, height = 0;
+        GText::measure(row.text, 1, &width, &height);
+        EXPECT_GE(width, row.drawn) << row.text;
+        EXPECT_LE(width, 1.25 * row.drawn) << row.text;
+    }
+}
+
 TEST_F(World, TextsStayReadableHoweverTheirInstanceIsTurned) {
     ElementId type;
     change([&] { type = draw(new TextNoteAttributes(&doc, "Large", 1.0))->getId(); });
     TextNote seat(&doc, type, "Seat\nNo 1", {1, 0, 0});
     const Owner<TextNoteData> note = seat.makeData();
-    EXPECT_NEAR(note->getLineWidth(), 4 * 0.6, 1e-9);
+    EXPECT_NEAR(note->getLineWidth(), 2.76, 1e-9);
     EXPECT_NEAR(note->getHeight(), 2.5, 1e-9);
     Trf half, mirror;
     half.setToRotation({0, 0, 1}, std::acos(-1.0));
@@ -38,7 +52,7 @@ TEST_F(World, TextsStayReadableHoweverTheirInstanceIsTurned) {
     };
     const Trf none;
     for (const Row& row : {Row{none, true, {1, 0, 0}, {1, 0, 0}}, Row{half, false, {-1, 0, 0}, {-1, 0, 0}},
-                           Row{half, true, {-3.4, 2.5, 0}, {1, 0, 0}}, Row{mirror, false, {-3.4, 0, 0}, {1, 0, 0}}}) {
+                           Row{half, true, {-3.76, 2.5, 0}, {1, 0, 0}}, Row{mirror, false, {-3.76, 0, 0}, {1, 0, 0}}}) {
         GGroup group;
         ASSERT_EQ(addTextNoteToGGroup(&doc, note.get(), nullptr, row.trf, &group, row.keepReadable), Err_Success);
         const GText* text = onlyText(group);
