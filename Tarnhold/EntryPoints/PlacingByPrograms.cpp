@@ -19,6 +19,7 @@
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
@@ -53,12 +54,13 @@ bool liesBeyondWall(const VWall& wall, const XYZ& point) {
 }
 
 // Why components of the type are not placed like this at all: at a point, or along a line. None when they are.
-ResourceId findWrongWay(const ADocument& doc, const FamilySymbol& type, bool isAlongLine) {
+ResourceId findWrongWay(const ADocument& doc, const FamilySymbol& type, bool isAlongLine, const Element* host) {
     if (type.getCategoryId() == OST_CurtainWallMullions || isSymbolCurtainWallPanel(&type))
         return "IDS_PLACED_BY_GRID";
     using Placement = FamilyPlacementType;
     const Placement::Enum placement = FreeInstCreator::getFamilyPlacementType(&type);
-    if (isOneOf(placement, {Placement::ViewBased, Placement::CurveBasedDetail}) && !doc.getOwnerFamilyBase())
+    if (isOneOf(placement, {Placement::ViewBased, Placement::CurveBasedDetail}) && !doc.getOwnerFamilyBase() &&
+        !asKindOf<DBView>(host))
         return "IDS_PLACED_IN_VIEW";
     const bool needsLine =
         isOneOf(placement, {Placement::CurveBased, Placement::CurveBasedDetail, Placement::CurveDrivenStructural});
@@ -69,7 +71,7 @@ ResourceId findWrongWay(const ADocument& doc, const FamilySymbol& type, bool isA
 
 // What keeps the component from standing there; none when it can.
 ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
-    if (const ResourceId wrongWay = findWrongWay(doc, type, false); wrongWay.isValid())
+    if (const ResourceId wrongWay = findWrongWay(doc, type, false, host); wrongWay.isValid())
         return wrongWay;
     const auto kind = FamHost::FamilyHosts(type.getFamilyHostType(0));
     const auto* wall = asKindOf<VWall>(host);
@@ -187,8 +189,18 @@ Instance* layOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& from, c
     return instance;
 }
 
-// On the level that the line lies on, else on a plane of its own.
-Instance* layInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, const XYZ& to) {
+Instance* placeInView(ADocument* doc, const FamilySymbol& type, const XYZ& point, const DBView* view) {
+    XYZ at = point;
+    FamilyInstance* instance = FamilyInstance::create(doc, at.data(), type.getId());
+    if (!instance)
+        return nullptr;
+    instance->setOwnerDBView(view);
+    doc->addElement(instance);
+    return instance;
+}
+
+// On the level that the line lies on, else on a plane of its own. Details belong to the view.
+Instance* layInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, const XYZ& to, DBView* view) {
     const GLine line(from, to);
     if (line.isTooShort())
         return nullptr;
@@ -199,7 +211,7 @@ Instance* layInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, 
         doc, isOnLevel ? newOnDatumPlaneRef(level) : Owner<PlaneRef>(new DummyPlaneRef(layPlaneThrough(from, to))),
         ElementId());
     doc->addElement(plane);
-    FreeInstCreator creator(doc, nullptr, type.getId(), true);
+    FreeInstCreator creator(doc, view, type.getId(), true);
     creator.setSketchPlaneId(plane->getId());
     creator.setCurve(line.copy().release());
     creator.requestCopyParams(nullptr);
@@ -215,13 +227,14 @@ Instance* DLLAccess_TarnholdImpl::placeInstanceAlong(ADocument* doc, ElementId t
     const auto* type = doc->getElementAs<FamilySymbol>(typeId);
     if (!type)
         return nullptr;
-    if (const ResourceId obstacle = findWrongWay(*doc, *type, true); obstacle.isValid()) {
+    if (const ResourceId obstacle = findWrongWay(*doc, *type, true, host); obstacle.isValid()) {
         tellObstacle(doc, *type, obstacle);
         return nullptr;
     }
     if (FreeInstCreator::getFamilyPlacementType(type) == FamilyPlacementType::CurveDrivenStructural)
         return createFraming(doc, from, to, typeId, false);
-    return host ? layOnFace(doc, *type, from, to, host) : layInSpace(doc, *type, from, to);
+    auto* view = doc->getElementAs<DBView>(host ? host->getId() : ElementId());
+    return host && !view ? layOnFace(doc, *type, from, to, host) : layInSpace(doc, *type, from, to, view);
 }
 
 Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId, const XYZ& point,
@@ -234,6 +247,8 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         return nullptr;
     }
     const FamilyPlacementType::Enum placement = FreeInstCreator::getFamilyPlacementType(type);
+    if (const auto* view = asKindOf<DBView>(host); view && placement == FamilyPlacementType::ViewBased)
+        return placeInView(doc, *type, point, view);
     if (placement == FamilyPlacementType::WorkPlaneBased && !asKindOf<SketchPlane>(host))
         return host ? placeOnFace(doc, *type, point, host) : placeOnLevelPlane(doc, *type, point);
     ElementId levelId = host ? host->getAssocLevelId() : ElementId();

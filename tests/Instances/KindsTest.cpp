@@ -204,6 +204,9 @@ TEST_F(KindsTest, NotesStandInViewsOnly) {
         ASSERT_EQ(project.load(note.doc), "");
         change(project.doc, [&] { EXPECT_FALSE(project.d.place(project.type("Small"), at(4000, 4000))); });
         EXPECT_TRUE(AString(told()).contains("belongs into a view")) << category.getInt() << told();
+        const Instance* placed = nullptr;
+        change(project.doc, [&] { placed = project.d.place(project.type("Small"), at(4000, 4000), project.sheet); });
+        EXPECT_EQ(boxOf(placed, at(4000, 4000)), "0 0 0 .. 1000 300 0") << category.getInt() << told();
     }
 }
 

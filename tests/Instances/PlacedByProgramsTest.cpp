@@ -74,6 +74,10 @@ TEST_F(PlacedByProgramsTest, WhatIsPlacedInAnotherWaySaysSo) {
             expectReason(d.place(type("Small", row.name), at(4000, 4000)), row.atPoint);
             expectReason(d.placeAlong(type("Small", row.name), at(4000, 4000), at(5000, 4000)), row.alongLine);
         });
+        if (row.alongLine == inView)
+            EXPECT_EQ(boxOfPlaced(
+                          [&] { return d.placeAlong(type("Small", row.name), at(4000, 4000), at(6000, 4000), plan); }),
+                      "4000 4000 0 .. 6000 5000 0");
     }
 }
 
