@@ -21,9 +21,13 @@ CurtaSystem::CurtaSystem(ADocument* doc, const GeomRef& face, ElementId typeId) 
     setCategoryId(OST_CurtaSystem);
 }
 
+static bool isTypeOfSystems(const ADocument& doc, ElementId typeId) {
+    const auto* type = doc.getElementAs<HostObjAttr>(typeId);
+    return type && type->hasCurtainGrid() && type->getCategoryId() == OST_CurtaSystem;
+}
+
 CurtaSystem* CurtaSystem::create(ADocument* doc, const GeomRef& face, ElementId typeId) {
-    const auto* type = doc->getElementAs<HostObjAttr>(typeId);
-    if (!type || !type->hasCurtainGrid() || type->getCategoryId() != OST_CurtaSystem)
+    if (!isTypeOfSystems(*doc, typeId))
         return nullptr;
     Owner<CurtaSystem> system(new CurtaSystem(doc, face, typeId));
     Trf frame;
@@ -74,6 +78,12 @@ bool CurtaSystem::getGridFace(Trf* frame, double (*spans)[2]) const {
             return false;
     }
     return spans[0][1] > spans[0][0] + kVecTolerance && spans[1][1] > spans[1][0] + kVecTolerance;
+}
+
+// Without a grid nothing would be left of it.
+Err CurtaSystem::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) {
+    return isTypeOfSystems(*getDocument(), newTypeId) ? HostObj::changeTypeIdImpl(newTypeId, out, flag)
+                                                      : Err_InvalidInput;
 }
 
 void CurtaSystem::addBodyParents(Arr<Atom>* parents) const {

@@ -19,6 +19,9 @@ public:
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
 
+protected:
+    Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) override;
+
 private:
     CurtaSystem() = default;
     CurtaSystem(ADocument* doc, const GeomRef& face, ElementId typeId);
