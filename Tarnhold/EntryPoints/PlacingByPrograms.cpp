@@ -200,7 +200,7 @@ Instance* placeInView(ADocument* doc, const FamilySymbol& type, const XYZ& point
 }
 
 // On the level that the line lies on, else on a plane of its own. Details belong to the view.
-Instance* layInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, const XYZ& to, DBView* view) {
+Instance* layInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, const XYZ& to, const DBView* view) {
     const GLine line(from, to);
     if (line.isTooShort())
         return nullptr;
@@ -217,7 +217,16 @@ Instance* layInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, 
     creator.requestCopyParams(nullptr);
     FamilyInstance* instance = nullptr;
     creator.createFamilyInstance(&instance, FreeInstCreator::Permanent);
+    if (!instance)
+        doc->deleteElementAndChildren(plane->getId());
     return instance;
+}
+
+// The view that the content of a flat family is drawn in. Null in other documents.
+const DBView* findPaper(const ADocument& doc) {
+    const FamilyBase* family = doc.getOwnerFamilyBase();
+    const Arr<DBView*> views = family && family->is2d() ? doc.getAllDBViews() : Arr<DBView*>();
+    return views.empty() ? nullptr : views[0];
 }
 
 }  // namespace
@@ -233,7 +242,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstanceAlong(ADocument* doc, ElementId t
     }
     if (FreeInstCreator::getFamilyPlacementType(type) == FamilyPlacementType::CurveDrivenStructural)
         return createFraming(doc, from, to, typeId, false);
-    auto* view = doc->getElementAs<DBView>(host ? host->getId() : ElementId());
+    const DBView* view = host ? asKindOf<DBView>(host) : findPaper(*doc);
     return host && !view ? layOnFace(doc, *type, from, to, host) : layInSpace(doc, *type, from, to, view);
 }
 

@@ -81,6 +81,30 @@ TEST_F(PlacedByProgramsTest, WhatIsPlacedInAnotherWaySaysSo) {
     }
 }
 
+TEST_F(PlacedByProgramsTest, ADetailAlongALineIsPartOfAFlatFamily) {
+    KindFamily joint, part;
+    ASSERT_EQ(joint.make(OST_DetailComponents, Template::Line), "");
+    const AString path = (files.folder + "/Joint.family").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&joint.doc, path), Err_Success);
+    ASSERT_EQ(part.make(OST_DetailComponents, Template::Plain), "");
+    ASSERT_EQ(part.load(path), Err_Success);
+    EXPECT_EQ(change(part.doc,
+                     [&] {
+                         EXPECT_TRUE(part.placeAlong(part.findType("Joint", "Small"), at(0, 2000), at(3000, 2000)))
+                             << part.reason;
+                     }),
+              0)
+        << told();
+    ASSERT_EQ(load(part.doc), "");
+    EXPECT_EQ(boxOfPlaced([&] {
+                  XYZ origin;
+                  FamilyInstance* placed = FamilyInstance::create(&doc, origin.data(), type("Small")->getId());
+                  placed->setOwnerDBView(drafting);
+                  return d.draw(placed);
+              }),
+              "0 0 0 .. 3000 3000 0");
+}
+
 TEST_F(PlacedByProgramsTest, AColumnStandsUprightInAWall) {
     KindFamily column;
     ASSERT_EQ(column.make(OST_Columns, Template::Plain), "");
