@@ -77,6 +77,24 @@ TEST_F(PastedFamiliesTest, ComponentsKeepTheirValuesAndFollowTheNextVersion) {
     }
 }
 
+// There a lamp is called so.
+TEST_F(PastedFamiliesTest, AFamilyOfAnotherCategoryIsNotTakenForTheSame) {
+    Desk desk, lamp(0.5);
+    desk.addSize("A", 2);
+    lamp.change([&] { lamp.family->setFamilyCategoryId(OST_LightingFixtures); });
+    lamp.addSize("A", 0.5);
+    ADocument target;
+    furnish(&target);
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    ASSERT_EQ(load(&target, lamp.doc, "Desk"), Err_Success);
+    const FamilyInstance* pasted = pasteInto(&target, place("Desk:A"));
+    ASSERT_TRUE(pasted);
+    EXPECT_NEAR(sizeOf(pasted).x, 2, 1e-9);
+    EXPECT_EQ(pasted->getCategoryId(), OST_Furniture);
+    EXPECT_EQ(findTypes(target).size(), 2u) << "under a name of its own";
+    expectSound(target, "beside a lamp");
+}
+
 TEST_F(PastedFamiliesTest, ARefusalSaysWhy) {
     Desk desk;
     desk.addSize("A", 2);

@@ -6,6 +6,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/NamedStyleElem.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Views/CategoryElem.h"
 #include "TovelDB/Views/DBViewType.h"
@@ -38,6 +39,8 @@ int getKind(const Element& element) {
         return style->getStyleType();
     if (const auto* viewType = asKindOf<DBViewType>(&element))
         return viewType->getViewFamily();
+    if (const auto* family = asKindOf<FamilyBase>(&element))
+        return family->getFamilyCategoryId().getInt();
     const auto* type = asKindOf<ElementType>(&element);
     return type && type->isASlave();
 }

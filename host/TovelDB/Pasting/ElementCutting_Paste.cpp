@@ -15,6 +15,7 @@
 #include "TovelDB/Document/ElementAndGRep.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
+#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -105,10 +106,14 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
             XDocCopyFamElems::go(source, missing, ElementId(), counterparts, destination, true, &leftBehind))
         return err;
     FamilyMgrBase* families = getFamilyMgrBaseForWrite(destination);
-    for (const ElementId id : missing)
-        if (const ElementId* copy = kvo::find(*counterparts, id);
-            copy && families && destination->getElementAs<FamilyBase>(*copy))
+    for (const ElementId id : missing) {
+        const ElementId* copy = kvo::find(*counterparts, id);
+        auto* family = copy ? destination->getElementAs<FamilyBase>(*copy) : nullptr;
+        if (family && !family->isInAFamily())  // one of another category may be called so
+            NamingHelper::createHelper(family)->setNameUnique(destination, family->getName());
+        if (family && families)
             families->addLoadedFamily(*copy);
+    }
     return CopyRelatedContentDocs(destination, source, true).exec();
 }
 
