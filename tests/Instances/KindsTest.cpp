@@ -248,6 +248,20 @@ TEST_F(KindsTest, ATagThatStandsAloneIsCopied) {
     clearClipboards();
 }
 
+TEST_F(KindsTest, ATitleBlockIsPastedOntoSheetsOnly) {
+    KindFamily block;
+    ASSERT_EQ(block.make(OST_TitleBlocks, Template::Plain), "");
+    const ElementId id = placeOne(block, Template::Plain, sheet);
+    ASSERT_EQ(copyToClipboard(&doc, sheet, {id}), Err_Success);
+    for (DBView* view : {static_cast<DBView*>(plan), static_cast<DBView*>(sheet)}) {
+        Err err = Err_Success;
+        change(doc, [&] { err = pasteFromClipboard(&doc, view, {}); });
+        EXPECT_EQ(err == Err_Success, view == sheet) << told();
+        EXPECT_EQ(AString(told()).contains("only on sheets"), view != sheet) << told();
+    }
+    clearClipboards();
+}
+
 // A text of its types, one of each block, and the number of its sheet.
 TEST_F(KindsTest, TitleBlocksShowTheirOwnValuesToo) {
     KindFamily block;

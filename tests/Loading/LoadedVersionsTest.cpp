@@ -56,6 +56,24 @@ TEST_F(LoadedVersionsTest, NoTypeIsLostWhateverItIsCalled) {
     expectSound("the lamp is back");
 }
 
+// A save writes only what has changed since the last one.
+TEST_F(LoadedVersionsTest, AProjectIsSavedWithTheFamiliesThatCameLast) {
+    ASSERT_EQ(DocumentFile::saveAs(&project, pathOf("Project")), Err_Success);
+    Desk desk;
+    desk.addSize("A", 2);
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    place("Desk:A");
+    ASSERT_EQ(DocumentFile::save(&project), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(pathOf("Project")).document;
+    ASSERT_TRUE(opened);
+    EXPECT_TRUE(RandomEdits::textOf(*opened) == RandomEdits::textOf(project));
+    EXPECT_TRUE(getFamilyByName(opened.get(), "Desk"));
+    setFamilyReloadAnswer({true, true, std::nullopt});
+    desk.addSize("B", 3);
+    ASSERT_EQ(load(opened.get(), desk.doc, "Desk"), Err_Success);
+    EXPECT_EQ(namesIn(*opened), (Names{"Desk:A", "Desk:B"}));
+}
+
 // Also one whose contents stand in the project, as in older ones.
 TEST_F(LoadedVersionsTest, AFamilyThatWasEditedOnceIsAnotherVersion) {
     Desk desk;

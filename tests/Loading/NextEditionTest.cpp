@@ -7,6 +7,7 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Parameters/UnitsElem.h"
+#include "TovelDB/Project/SymbolIdMgr.h"
 #include "tests/Loading/Shop.h"
 
 namespace {
@@ -101,6 +102,71 @@ TEST_F(NextEditionTest, AnotherFamilyOfTheSeriesTakesOwnValuesOver) {
     EXPECT_NEAR(sizeOf(placed[0]).z, 7, 1e-6);
 }
 
+// Whether they belong to types or to components, and whether they only report.
+TEST_F(NextEditionTest, WhatAParameterIsForHoldsForTheTypesOfTheProject) {
+    desk.change([&] {
+        FamilyParams* params = desk.family->getDefaultParamsForWrite();
+        params->setInstanceParam(desk.depth, true);
+        EXPECT_EQ(params->setReportingParam(desk.height, true), Err_Success);
+    });
+    loadNext();
+    const FamilyParams& params = findType("Desk:2 wide")->getParams();
+    EXPECT_TRUE(params.isInstanceParam(paramOf(placed[0], "Depth")));
+    EXPECT_FALSE(params.isInstanceParam(paramOf(placed[0], "Width")));
+    EXPECT_TRUE(params.isReportingParam(paramOf(placed[0], "Height")));
+    EXPECT_EQ(set(placed[1], "Depth", 1.5), Err_Success);
+    EXPECT_NEAR(sizeOf(placed[1]).y, 1.5, 1e-6);
+    EXPECT_NEAR(sizeOf(placed[0]).y, 1, 1e-6);
+}
+
+// Each type chooses its front. The next edition has one less.
+TEST_F(NextEditionTest, APartThatIsNotOfferedAnyMoreGivesWay) {
+    Desk smooth(1), framed(1.5);
+    FamilyDraft unit;
+    ASSERT_EQ(load(&unit.doc, smooth.doc, "Smooth"), Err_Success);
+    ASSERT_EQ(load(&unit.doc, framed.doc, "Framed"), Err_Success);
+    FamilySymbol *first = findType(unit.doc, "Smooth:Smooth"), *second = findType(unit.doc, "Framed:Framed");
+    ElementId front;
+    unit.change([&] {
+        Owner<ParamDef> choice(new ParamDefFamType(ElementId(), OST_Furniture));
+        choice->setName_("Front");
+        front = unit.family->createParam(std::move(choice), first->getId());
+    });
+    FamilyInstance* part = unit.nest(first);
+    unit.change([&] { EXPECT_EQ(PEP::bindSymbol(part, front), Err_Success); });
+    unit.addType("A", {{front, second->getId()}});
+    ASSERT_EQ(load(unit, "Unit"), Err_Success);
+    const FamilyInstance* cupboard = place("Unit:A", {50, 0, 0});
+    EXPECT_NEAR(sizeOf(cupboard).x, 1.5, 1e-6);
+
+    unit.change([&] { EXPECT_EQ(unit.family->setValue(front, first->getId()), Err_Success); });
+    unit.change([&] { unit.doc.deleteElementAndChildren(second->getSymbolFamilyId()); });
+    setFamilyReloadAnswer({true, false, std::nullopt});
+    ASSERT_EQ(load(unit, "Unit"), Err_Success) << takeMessages();
+    EXPECT_NEAR(sizeOf(cupboard).x, 1, 1e-6);
+    expectSound("with one front");
+}
+
+TEST_F(NextEditionTest, ADeletedTypeComesBackWithTheSameFile) {
+    change([&] { project.deleteElementAndChildren(findType("Desk:4 wide")->getId()); });
+    ASSERT_FALSE(findType("Desk:4 wide"));
+    const ElementId familyId = findType("Desk:2 wide")->getSymbolFamilyId();
+    loadNext();
+    ASSERT_TRUE(findType("Desk:4 wide"));
+    EXPECT_EQ(findTypes(project).size(), 3u);
+    EXPECT_FALSE(project.getElement(familyId)) << "as a new edition";
+    expectSound("the type is back");
+}
+
+// What was offered first in the old category is so in the new one.
+TEST_F(NextEditionTest, TheTypeThatIsOfferedFirstStaysSoInAnotherCategory) {
+    const ElementId id = findType("Desk:3 wide")->getId();
+    change([&] { getSymbolIdMgrForWrite(&project)->setDefFamilySymId(OST_Furniture, id); });
+    desk.change([&] { desk.family->setFamilyCategoryId(OST_Casework); });
+    loadNext();
+    EXPECT_EQ(getSymbolIdMgr(&project)->getDefFamilySymId(OST_Casework), id);
+}
+
 TEST_F(NextEditionTest, ARefusalSaysWhy) {
     const auto expectRefused = [&](const char* reason) {
         takeMessages();
@@ -108,6 +174,16 @@ TEST_F(NextEditionTest, ARefusalSaysWhy) {
         EXPECT_TRUE(AString(takeMessages().c_str()).contains(reason)) << reason;
     };
     setFamilyReloadAnswer({true, false, std::nullopt});
+    {
+        FamilyDraft other;
+        Desk knob;
+        knob.change([&] { knob.family->setShared(true); });
+        ASSERT_EQ(load(&other.doc, knob.doc, "Desk"), Err_Success);
+        other.nest(findType(other.doc, "Desk:Desk"));
+        takeMessages();
+        EXPECT_NE(load(other, "Desk"), Err_Success);
+        EXPECT_NE(takeMessages().find("shared family with a name already in use"), std::string::npos);
+    }
     desk.change([&] { desk.family->setFamilyCategoryId(OST_Mass); });
     expectRefused("can't become masses");
     desk.change([&] { desk.family->setFamilyCategoryId(OST_CurtainWallMullions); });
@@ -116,8 +192,11 @@ TEST_F(NextEditionTest, ARefusalSaysWhy) {
     desk.change([&] { UnitsElem::find(&desk.doc)->setUnits(AUnits(UnitSystem::Imperial)); });
     expectRefused("Give the family metric units");
     desk.change([&] { UnitsElem::find(&desk.doc)->setUnits(AUnits(UnitSystem::Metric)); });
+    desk.change([&] { desk.family->setShared(true); });
     loadNext();
     expectWidths({2, 3, 4});
+    desk.change([&] { desk.family->setShared(false); });
+    expectRefused("is shared, and this one is not");
 }
 
 TEST_F(NextEditionTest, TypesHaveNamesThatCanBeRead) {

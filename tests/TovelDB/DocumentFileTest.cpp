@@ -100,6 +100,7 @@ TEST_F(DocumentFileTest, ASaveWritesOnlyWhatChanged) {
     ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
     const int lastRow = query("SELECT max(rowid) FROM elements");
 
+    change(doc, [&] { BasicWarning(57, ids[3]).updateWarning(&doc, true); });
     setElevation(doc, ids[77], -1);
     ASSERT_EQ(Err_Success, DocumentFile::save(&doc));
     EXPECT_EQ(10000, query("SELECT count(*) FROM elements"));
@@ -112,6 +113,7 @@ TEST_F(DocumentFileTest, ASaveWritesOnlyWhatChanged) {
     DocumentFile::OpenResult opened = DocumentFile::open(path);
     ASSERT_TRUE(opened.document) << opened.message.c_str();
     EXPECT_EQ(77, elevation(*opened.document, ids[77]));
+    EXPECT_EQ(1u, opened.document->getDocWarnings()->getWarnings().size());
     EXPECT_EQ(nullptr, opened.document->getElement(ids[5]));
 }
 
