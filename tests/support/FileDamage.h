@@ -12,9 +12,13 @@
 
 #include <gtest/gtest.h>
 
+#include <cctype>
 #include <functional>
+#include <iterator>
+#include <map>
 #include <random>
 #include <string>
+#include <string_view>
 #include <vector>
 
 struct FileDamage {
@@ -35,16 +39,22 @@ struct FileDamage {
         }
         return at;
     }
-    // Puts something else in the place of one value, however deep it stands.
+    // Puts something else in the place of one value, however deep it stands: mostly of the same kind, since all else is
+    // refused at once.
     std::string damage(std::string text) {
         std::vector<size_t> values;
         for (size_t i = 1; i < text.size(); ++i)
-            if (text[i - 1] == ':' || text[i - 1] == '[')
+            if ((text[i - 1] == ':' || text[i - 1] == '[') && !std::string_view(text).substr(0, i).ends_with("@v\":"))
                 values.push_back(i);
-        static constexpr const char* others[] = {"null", "-1", "0",     "3",     "2147483647", "1e308",    "\"x\"",
-                                                 "[]",   "{}", "false", "99999", "-0.5",       "200000000"};
+        static constexpr const char* others[] = {"-1",        "0",  "3",  "2147483647", "1e308", "99999", "-0.5",
+                                                 "200000000", "[]", "{}", "null",       "\"x\"", "false"};
+        constexpr int kNumNumbers = 8;
         const size_t at = values[any(values.size())];
-        return text.replace(at, findEnd(text, at) - at, others[any(std::size(others))]);
+        const bool isNumber = text[at] == '-' || std::isdigit(static_cast<unsigned char>(text[at]));
+        const char* other = text[at] == '[' ? "[]" : text[at] == '{' ? "null" : others[any(kNumNumbers)];
+        if (any(5) == 0 || (!isNumber && text[at] != '[' && text[at] != '{'))
+            other = others[any(std::size(others))];
+        return text.replace(at, findEnd(text, at) - at, other);
     }
     // Puts a large id into one of the tables of geometry ids, which have a place for each.
     std::string damageGeometryId(std::string text) {
@@ -69,11 +79,14 @@ struct FileDamage {
 
     // `use` is what somebody does with a document that opens.
     void expectSound(ADocument* doc, int numFiles, const std::function<void(ADocument*)>& use) {
-        const std::vector<ElementId> ids = doc->getAllElementIds();
+        std::map<std::string, std::vector<ElementId>> byClass;  // or most files would damage the style of a line
+        for (const ElementId id : doc->getAllElementIds())
+            byClass[doc->getElement(id)->debugGetClassName()].push_back(id);
         int numOpened = 0;
         for (int file = 0; file < numFiles; ++file) {
             const TempFile damaged, again;
             ASSERT_EQ(DocumentFile::saveAs(doc, damaged.path), Err_Success);
+            const std::vector<ElementId>& ids = std::next(byClass.begin(), any(byClass.size()))->second;
             const ElementId id = ids[any(ids.size())];
             rewrite(damaged.path, id,
                     [&](std::string text) { return file % 5 ? damage(text) : damageGeometryId(text); });
@@ -91,7 +104,7 @@ struct FileDamage {
             EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), again.path), Err_Success);
             EXPECT_TRUE(DocumentFile::open(again.path).document) << "element " << id.getInt() << " of file " << file;
         }
-        EXPECT_GE(numOpened, numFiles / 20);
+        EXPECT_GT(numOpened, numFiles / 5);
         ReportSinks::clear();  // they say what was put right
     }
 };
