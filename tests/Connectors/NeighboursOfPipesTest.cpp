@@ -64,9 +64,11 @@ TEST_F(NeighboursOfPipesTest, AWireThatIsDraggedUpwardsComesBackToItsLamp) {
     const FamilyInstance* lamp = place(type, {3, 4, 0});
     MEPCurve* wire = addCurve(ConnectorDomainType::Electrical, {3, 4, 0}, {9, 4, 0});
     join(wire->getEndConnector(0), getConnector(lamp, 0));
-    change([&] { wire->setEnds({3, 5, 2}, {9, 4, 0}); });
-    EXPECT_POINT(getPlace(lamp), {3, 5, 0});
-    EXPECT_POINT(wire->getEnd(0), {3, 5, 0});
+    for (const double y : {4, 5}) {  // straight up, and aside as well
+        change([&] { wire->setEnds({3, y, 2}, {9, 4, 0}); });
+        EXPECT_POINT(getPlace(lamp), {3, y, 0});
+        EXPECT_POINT(wire->getEnd(0), {3, y, 0});
+    }
 }
 
 struct ElbowInARun : PipedProject {

@@ -210,14 +210,17 @@ TEST_F(RepeatedFlatsTest, AMirroredSlabStandsOnTheNextStorey) {
     Floor* slab = nullptr;
     Trf mirror;
     mirror.setMirrorTrf({20, 0, 0}, {1, 0, 0});
+    Level* upper = nullptr;
     must([&] {
-        addLevel(10);
+        upper = addLevel(10);
         slab = addSlab({0, 0, 0}, {9, 5, 0}, addLayers(0.2), floor);
         first = ElementGroup::create(&doc, {slab->getId()}, "Slab");
         second = first->place(Trf::translation({0, 0, 10}) * mirror);
     });
     ASSERT_TRUE(second);
     EXPECT_LT(vecDist(lowOf(twinOf(slab)), {31, 0, lowOf(slab).z + 10}), 1e-6);
+    must([&] { upper->setElevation_(12); });
+    EXPECT_LT(vecDist(lowOf(twinOf(slab)), {31, 0, lowOf(slab).z + 12}), 1e-6);
 }
 
 // Walls of a group and of a row end in corners with walls that belong to nobody.

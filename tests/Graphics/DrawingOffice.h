@@ -170,14 +170,16 @@ struct DrawingOffice : DocumentHolder, Drawing, testing::Test {
         save(name, category, drawContent);
         return loadFamily(&doc, getPath(name));
     }
-    // A door or a window, 900 wide and up to 2100 high.
+    // A door with its swing, or a window, 900 wide and up to 2100 high.
     FamilySymbol* loadInsert(const char* name, ElementId category, double sill = 0) {
         ADocument family;
         EXPECT_EQ(World::changeIn(&family,
                                   [&] {
-                                      InsertFamily(&family, category, 900 * kMm, (2100 - sill) * kMm, sill * kMm,
-                                                   50 * kMm)
-                                          .addType(name, {});
+                                      InsertFamily drawn(&family, category, 900 * kMm, (2100 - sill) * kMm, sill * kMm,
+                                                         50 * kMm);
+                                      if (category == OST_Doors)
+                                          drawn.addSwing();
+                                      drawn.addType(name, {});
                                   }),
                   Err_Success);
         EXPECT_EQ(DocumentFile::saveAs(&family, getPath(name)), Err_Success);

@@ -23,29 +23,38 @@ TEST_F(BadNumbersTest, AreRefusedWhereverTheyAreWritten) {
         desk = draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, ElementId(), floor->getId()));
     });
     const std::string before = RandomEdits::textOf(doc);
-    using Work = std::function<void(double)>;
-    const std::pair<const char*, Work> kCases[] = {
-        {"a new level", [&](double number) { addLevel(number); }},
-        {"a new plane", [&](double number) { addPlane(0, number); }},
-        {"the height of a level",
-         [&](double number) { doc.getElementAs<Level>(floor->getId())->setElevation_(number); }},
-        {"the elevation of a desk", [&](double number) { desk->setElevation(number); }},
-        {"the place in a wall", [&](double number) { window->setHostParam(number); }},
+    // Some answer that they can't; what others did is refused in the end.
+    const std::pair<const char*, std::function<bool(double)>> kCases[] = {
+        {"a new level", [&](double number) { return !addLevel(number) && !reason.isEmpty(); }},
+        {"a new plane", [&](double number) { return !addPlane(0, number) && !reason.isEmpty(); }},
+        {"the height of a level", [&](double number) { return floor->setElevation_(number) != Err_Success; }},
+        {"the elevation of a desk",
+         [&](double number) {
+             desk->setElevation(number);
+             return false;
+         }},
+        {"the place in a wall",
+         [&](double number) {
+             window->setHostParam(number);
+             return false;
+         }},
         {"a direction",
          [&](double number) {
              desk->setInstRefDir({number, 1, 0});
+             return false;
          }},
         {"a move",
          [&](double number) {
-             Drawing::move(wall, {0, number, 0});
+             return Drawing::move(wall, {0, number, 0}) != Err_Success;
          }},
     };
     for (const auto& [name, work] : kCases)
         for (const double number :
              {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity()}) {
-            const bool isRefused = World::changeIn(&doc, [&] { work(number); }) != Err_Success;
+            bool isAnswered = false;
+            const Err commit = World::changeIn(&doc, [&] { isAnswered = work(number); });
             EXPECT_TRUE(RandomEdits::textOf(doc) == before) << name << ' ' << number;
-            EXPECT_TRUE(!isRefused || !doc.getFailures()->getRefusal().isEmpty()) << name;
+            EXPECT_NE(isAnswered, commit && !doc.getFailures()->getRefusal().isEmpty()) << name << ' ' << number;
         }
 }
 

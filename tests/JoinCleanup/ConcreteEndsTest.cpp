@@ -473,6 +473,10 @@ TEST_F(ConcreteEndsTest, NoPieceOfABeamStaysBehindOthers) {
     change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
     expectOneBodyEach();
     expectNoRoomShared(beams);
+    double all = 0;
+    for (const ElementId id : beams)
+        all += volumeOf(project.getElementAs<FamilyInstance>(id));
+    EXPECT_NEAR(all, 145.519, 1e-3);
 }
 
 // The last one touches the ridge of the first in the point itself.

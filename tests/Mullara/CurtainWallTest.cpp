@@ -358,6 +358,9 @@ TEST_F(CurtainWallTest, WallsEndSquareWhereTheyMeetOne) {
         side = makeNewWall(WallClass::Basic, &doc, GLine({22, 5, 0}, {22, 15, 0}), brick->getId(), floor->getId(), 6);
     });
     change([&] { autoJoin(&doc, true, {}); });
+    Outline box;
+    ASSERT_TRUE(side->getBBox(&box));
+    EXPECT_NEAR(box.getMin().y, 5, 1e-9);
     EXPECT_NEAR(volumeOfAll(side), 30, 1e-9);
 }
 

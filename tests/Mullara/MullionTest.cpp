@@ -106,6 +106,10 @@ TEST_F(MullionTest, AnUnlockedOneCanBeTakenAway) {
         lockElement(&doc, id, false);
         EXPECT_EQ(deletePicks(&doc, {Pick(id)}), Err_Success);
     });
+    changeTo("a locked one comes back", {1.624, 1.624, 1.68, 1.68}, [&] {
+        doc.deleteElementAndChildren(
+            getMember(front, GridPlace::OnUpright, {GridLineTag::Right, GridLineTag::Bottom})->getId());
+    });
     const FamilySymbol* wide = loadMullionFamily("Wide", 0.4, 0.2);
     changeTo("another type", std::vector<double>(4, 5.6 * 2.6 * 0.1),
              [&] { curtain->setMemberTypeId(AUTO_MULLION_BORDER, wide->getId()); });

@@ -92,14 +92,16 @@ TEST_F(JoistsTest, JoistsFollowTheirFloorAndTheirGirders) {
 
 TEST_F(JoistsTest, JoistsKeepToAGirderThatIsHigherThanTheirLevel) {
     change([&] { shift(girders[1]->getId(), {0, 1, 1}); });
-    const auto expectSlope = [&](const ADocument& in) {
+    const auto expectSlope = [&](double x) {
         XYZ start, end;
-        in.getElement(joist(1))->getCurveDriver()->getEnds(&start, &end);
-        EXPECT_TRUE(vecAlmostEqual(start, {5, 0, 10}) && vecAlmostEqual(end, {5, 7, 11})) << end.y << ' ' << end.z;
+        project.getElement(joist(1))->getCurveDriver()->getEnds(&start, &end);
+        EXPECT_TRUE(vecAlmostEqual(start, {x, 0, 10}) && vecAlmostEqual(end, {x, 7, 11})) << end.y << ' ' << end.z;
     };
-    expectSlope(project);
+    expectSlope(5);
     change([&] { markAllAtomsTouched(&project); });
-    expectSlope(project);
+    expectSlope(5);
+    change([&] { shift(floor->getId(), {0.5, 0, 0}); });
+    expectSlope(5.5);
 }
 
 // Once, with all that it follows.
