@@ -1,4 +1,4 @@
-// Tags of doors came later than the other built-in categories.
+// The category of tags of doors. BuiltInIds.cpp lists it with all others.
 #pragma once
 
 #include "Ostrel/ElementId.h"
