@@ -1,5 +1,6 @@
 #include "Annora/DBViewSchedule.h"
 
+#include "Annora/ShownValue.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Pictal/GRep.h"
@@ -64,11 +65,9 @@ public:
         for (int i = 0; i < m_schema.getFieldCount(); ++i) {
             const ScheduleField& field = m_schema.getField(i);
             const ParamDef* definition = field.getParamDef_(m_element.getDocument());
-            AString text;
             ParamStorage value;
-            if (definition && getValue(ElementId(field.getFieldId()), &value))
-                definition->formatString(m_element.getDocument(), value, &text);
-            texts.append(text);
+            const bool hasValue = definition && getValue(ElementId(field.getFieldId()), &value);
+            texts.append(hasValue ? getShownText(*definition, m_element.getDocument(), value) : AString());
         }
         return texts;
     }

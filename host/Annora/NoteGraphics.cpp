@@ -1,5 +1,6 @@
 #include "Annora/NoteGraphics.h"
 
+#include "Annora/ShownValue.h"
 #include "Annora/TextNoteAttributes.h"
 #include "Annora/TextNoteData.h"
 #include "Kernova/Datums/DatumPlane.h"
@@ -82,8 +83,8 @@ void TagFormatting::getParamValueForTag(AString* value, const ControlledConstDoc
     if (part.m_paramId == DATUM_TEXT && asKindOf<DatumPlane>(element))
         *value = static_cast<const DatumPlane*>(element)->getDatumName();  // heads name their plane
     else if (read && getErrFromParameterValue(read) == Err_Success)  // an id means an element beside the tagged one
-        definition->formatString(read->isElementId() ? element->getDocument() : doc.getDocument(), read->asStorage(),
-                                 value, part.m_format);
+        *value = getShownText(*definition, read->isElementId() ? element->getDocument() : doc.getDocument(),
+                              read->asStorage(), part.m_format);
 }
 
 Err TagFormatting::formatTagText(const ControlledConstDocAccess& doc, const HostOrLinkElementId& tagged,

@@ -7,6 +7,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Views/Presence.h"
 #include "Zonara/RoomElem.h"
@@ -156,6 +157,19 @@ TEST_F(ScheduleTest, ListsWhatStandsInTheOptionThatItShows) {
     EXPECT_EQ(list->getListedIds().size(), 3);
     change([&] { showOption(doc.getElementAs<DBView>(list->getId()), few->getId()); });
     EXPECT_EQ(list->getListedIds().size(), 1);
+}
+
+TEST_F(ScheduleTest, ShowsWhatAValueRefersToByItsName) {
+    const FamilyInstance* seat = place(chair, {1, 1, 0});
+    change([&] {
+        const auto* phase = draw(new ProjectPhase(&doc, "New"));
+        AllProjectPhases::getOrCreate(&doc)->appendPhase(phase->getId());
+        doc.getElement(seat->getId())->setPhaseCreated_(phase->getId());
+    });
+    ScheduleSchema schema("Furniture");
+    schema.setCategoryId(OST_Furniture);
+    schema.addField(&doc, PHASE_CREATED);
+    EXPECT_EQ(rowsOf(doc, schedule(schema)), Rows{Arr<AString>{"New"}});
 }
 
 TEST_F(ScheduleTest, RoomsAreListedWithTheirAreas) {
