@@ -35,13 +35,13 @@
 
 namespace {
 
-// Of a face of the type, in the type's own coordinates.
+// Of a face of the type, in the type's own coordinates. The parents count before a new type has its solids, too.
 Err getPlaneOfFace(const FamilySymbol& type, int tag, Plane* plane, Arr<Atom>* parents) {
+    if (parents)
+        parents->push_back(Atom(AtomType::Finish, type.getId()));
     const auto* face = asKindOf<Face>(type.getGeometryFromId(tag));
     if (!face || !face->isPlanar())
         return Err_Failure;
-    if (parents)
-        parents->push_back(Atom(AtomType::Finish, type.getId()));
     if (plane) {
         XYZ point, normal;
         face->evaluate({0.0, 0.0}, &point, &normal);
@@ -133,6 +133,10 @@ Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<At
     const bool hasOwnSolids = instanceHasOwnGeometry(this) && !ref.isWholeElement();
     if (!type || (!ref.isInSymbol() && !hasOwnSolids))
         return InsertableInst::getPlaneFromGeomRef(ref, plane, parents);
+    if (parents) {
+        getTrfParents(parents);
+        parents->push_back(Atom(AtomType::SettledType, getId()));  // the face of another type may lie elsewhere
+    }
     const Face* own = hasOwnSolids ? OwnFace(*this, ref).find() : nullptr;
     if (ref.isInSymbol()) {
         if (const Err err = getPlaneOfFace(*type, ref.getGeomTag(), plane, parents))
@@ -148,10 +152,6 @@ Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<At
         const Trf trf = getTrf(), inward = trf.invert();  // the sides of a beam rise with it
         *plane = layIntoFace(Trf(), inward.mapPoint(point), inward.mapVector(normal));
         plane->transform(trf);
-    }
-    if (parents) {
-        getTrfParents(parents);
-        parents->push_back(Atom(AtomType::SettledType, getId()));  // the face of another type may lie elsewhere
     }
     return own && !own->isPlanar() ? Err_Failure : Err_Success;
 }

@@ -58,6 +58,31 @@ struct DraggedHostsTest : FurnishedProject {
     void add(int wall, const char* name, const FamilyInstance* instance) {
         things.push_back({wall, name, [instance] { return instance->getTrf().getOrigin(); }});
     }
+    FamilyInstance* addBeam(const XYZ& from, const XYZ& to, const FamilySymbol* type) {
+        FamilyInstance* beam = nullptr;
+        change([&] {
+            beam = draw(FamilyInstance::create(&doc, new GLine(from, to), type->getId(), StructuralType::Beam));
+        });
+        return beam;
+    }
+    // To the side that looks to negative y.
+    const FamilyInstance* addToSide(const FamilyInstance* beam, const FamilySymbol* type, const XYZ& point) {
+        const bool isOwn = instanceHasOwnGeometry(beam);
+        const Geometry* solid = isOwn ? beam->getGeometry() : beam->getComputedSymbol()->getGeometry();
+        Pick side;
+        for (int i = 0; i < solid->getNumFaces(); ++i) {
+            const auto* plane = asKindOf<Plane>(solid->getFace(i)->getSurface());
+            if (plane && vecAlmostEqual(plane->getNorm(), {0, -1, 0}))
+                beam->convertGeomRefToPick(GeomRef(beam->getId(), solid->getFace(i)->getTag(), !isOwn), &side);
+        }
+        FamilyInstance* added = nullptr;
+        change([&] {
+            EXPECT_EQ(FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, type->getId(), side, point,
+                                                                      {1, 0, 0}, floor->getId(), &added, false),
+                      Err_Success);
+        });
+        return added;
+    }
     template <class Work>
     void expectAfter(Work work, int movedWall, const XYZ& way) {
         std::vector<XYZ> before;
@@ -229,28 +254,9 @@ TEST_F(DraggedHostsTest, ADoorOpensBothLeavesOfAWallAsLongAsTheyStandTogether) {
 // They belong to the part on which they are from then on.
 TEST_F(DraggedHostsTest, LampsOnABeamStayWhenItGetsLongerAndWhenItIsDivided) {
     const FamilySymbol *lamps = addSocketFamily(), *beams = BeamFamily().load(&doc);
-    FamilyInstance* beam = nullptr;
-    change([&] {
-        beam =
-            draw(FamilyInstance::create(&doc, new GLine({0, 0, 8}, {20, 0, 8}), beams->getId(), StructuralType::Beam));
-    });
-    const FamilySymbol* type = beam->getComputedSymbol();
-    Pick side;
-    for (int i = 0; i < type->getGeometry()->getNumFaces(); ++i) {
-        const Face* face = type->getGeometry()->getFace(i);
-        const auto* plane = asKindOf<Plane>(face->getSurface());
-        if (plane && vecAlmostEqual(plane->getNorm(), {0, -1, 0}))
-            beam->convertGeomRefToPick(GeomRef(beam->getId(), face->getTag(), true), &side);
-    }
+    FamilyInstance* beam = addBeam({0, 0, 8}, {20, 0, 8}, beams);
     constexpr double y = -0.25;
-    std::vector<FamilyInstance*> placed;
-    for (const double x : {5.0, 15.0})
-        change([&] {
-            EXPECT_EQ(FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, lamps->getId(), side, {x, y, 7.8},
-                                                                      {1, 0, 0}, floor->getId(), &placed.emplace_back(),
-                                                                      false),
-                      Err_Success);
-        });
+    const FamilyInstance* placed[] = {addToSide(beam, lamps, {5, y, 7.8}), addToSide(beam, lamps, {15, y, 7.8})};
     const auto expect = [&](double shift, ElementId host) {
         expectAt(placed[0], {5 + shift, y, 7.8});
         expectAt(placed[1], {15 + shift, y, 7.8});
@@ -271,29 +277,27 @@ TEST_F(DraggedHostsTest, LampsOnABeamStayWhenItGetsLongerAndWhenItIsDivided) {
     expect(2, rest);
 }
 
+// The new type has no solids yet when the change begins.
+TEST_F(DraggedHostsTest, ALampFollowsTheSideOfABeamThatGetsAnotherType) {
+    const FamilySymbol *lamps = addSocketFamily(), *beams = BeamFamily().load(&doc),
+                       *wideBeams = BeamFamily{.width = 2.0}.load(&doc);
+    FamilyInstance* beam = addBeam({0, 0, 8}, {20, 0, 8}, beams);
+    const FamilyInstance* lamp = addToSide(beam, lamps, {5, -0.25, 7.8});
+    change([&] { EXPECT_EQ(beam->changeTypeIdInternal(wideBeams->getId(), nullptr, false), Err_Success); });
+    expectAt(lamp, {5, -1, 7.8});
+    change([&] { transformElements(&doc, {beam->getId()}, Trf::translation({2, 3, 0})); });
+    expectAt(lamp, {7, 2, 7.8});
+}
+
 // A solid of its own, cut where the beams meet, has upright sides too.
 TEST_F(DraggedHostsTest, ALampRisesWithAJoinedBeam) {
-    const FamilySymbol* lamps = addSocketFamily();
-    const ElementId beams = BeamFamily{.material = StructuralMaterialType::Concrete}.load(&doc)->getId();
-    FamilyInstance *beam = nullptr, *lamp = nullptr;
-    change([&] {
-        beam = draw(FamilyInstance::create(&doc, new GLine({0, 0, 8}, {20, 0, 8}), beams, StructuralType::Beam));
-        draw(FamilyInstance::create(&doc, new GLine({20, 0, 8}, {20, 10, 8}), beams, StructuralType::Beam));
-    });
+    const FamilySymbol *lamps = addSocketFamily(),
+                       *beams = BeamFamily{.material = StructuralMaterialType::Concrete}.load(&doc);
+    FamilyInstance* beam = addBeam({0, 0, 8}, {20, 0, 8}, beams);
+    addBeam({20, 0, 8}, {20, 10, 8}, beams);
     change([&] { autoJoin(&doc, false, {beam->getId()}); });
     ASSERT_TRUE(instanceHasOwnGeometry(beam));
-    Pick side;
-    for (int i = 0; i < beam->getGeometry()->getNumFaces(); ++i) {
-        const Face* face = beam->getGeometry()->getFace(i);
-        const auto* plane = asKindOf<Plane>(face->getSurface());
-        if (plane && vecAlmostEqual(plane->getNorm(), {0, -1, 0}))
-            beam->convertGeomRefToPick(GeomRef(beam->getId(), face->getTag()), &side);
-    }
-    change([&] {
-        EXPECT_EQ(FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, lamps->getId(), side, {15, -0.25, 8},
-                                                                  {1, 0, 0}, floor->getId(), &lamp, false),
-                  Err_Success);
-    });
+    const FamilyInstance* lamp = addToSide(beam, lamps, {15, -0.25, 8});
     change([&] { beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {20, 0, 23}); });
     expectAt(lamp, {12, -0.25, 17});  // 15 along the line, which is now 25 long
 }
