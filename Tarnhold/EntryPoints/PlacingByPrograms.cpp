@@ -3,6 +3,7 @@
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
 #include "Hosting/FamInstUtil.h"
+#include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
@@ -81,6 +82,9 @@ ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XY
         return "IDS_CURTAIN_WALL_HAS_PANELS";
     if (!type.isStandAlone() && wall && liesBeyondWall(*wall, point))
         return "IDS_PLACED_BEYOND_WALL";
+    if (kind == FamHost::Floor &&
+        (wall || (asKindOf<FamilyInstance>(host) && getHostTypeForFamilyInstance(host) != FamHost::Floor)))
+        return "IDS_PLACED_ON_FLOOR";
     const bool hangs = kind == FamHost::Ceiling || kind == FamHost::Roof;
     if (hangs && !type.isInplaceFamSym() &&
         (!host || !FamInstUtil::canPlaceInHostElem(&doc, nullptr, kind, true, false, host->getId(), nullptr, nullptr,
@@ -264,9 +268,11 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     if (!levelId.isValid())
         levelId = findLevelBelow(doc, point.z);
     const bool isColumn = placement == FamilyPlacementType::TwoLevelsBased;  // its levels carry it
+    const bool isCarried =
+        !isColumn && (asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) || asKindOf<SketchPlane>(host));
     XYZ at = point + XYZ(0.0, 0.0, type->getDefaultElevation());
-    FamilyInstance* instance = FamilyInstance::create(doc, at.data(), typeId, nullptr,
-                                                      host && !isColumn ? host->getId() : ElementId(), levelId);
+    FamilyInstance* instance =
+        FamilyInstance::create(doc, at.data(), typeId, nullptr, isCarried ? host->getId() : ElementId(), levelId);
     if (!instance)
         return nullptr;
     doc->addElement(instance);

@@ -105,6 +105,23 @@ TEST_F(PlacedByProgramsTest, ADetailAlongALineIsPartOfAFlatFamily) {
               "0 0 0 .. 3000 3000 0");
 }
 
+// A view or a level carries nothing.
+TEST_F(PlacedByProgramsTest, OnlyWhatHasABodyIsAHost) {
+    KindFamily chair;
+    ASSERT_EQ(chair.make(OST_Furniture, Template::Floor), "");
+    ASSERT_EQ(load(chair.doc), "");
+    for (const Element* host : {static_cast<const Element*>(floor), static_cast<const Element*>(wall),
+                                static_cast<const Element*>(plan), static_cast<const Element*>(ground)}) {
+        const FamilyInstance* placed = nullptr;
+        EXPECT_EQ(change(doc, [&] { placed = asKindOf<FamilyInstance>(d.place(type("Small"), at(4000, 4000), host)); }),
+                  0)
+            << told();
+        EXPECT_EQ(!placed, host == wall) << d.reason;
+        if (placed)
+            EXPECT_EQ(placed->getRawHostId(), host == floor ? floor->getId() : ElementId());
+    }
+}
+
 TEST_F(PlacedByProgramsTest, AColumnStandsUprightInAWall) {
     KindFamily column;
     ASSERT_EQ(column.make(OST_Columns, Template::Plain), "");
