@@ -149,6 +149,11 @@ ElementId IndependentTag::getCategoryId() const {
 }
 
 GRep* IndependentTag::generateGRep(const DBView* view, bool* visible) {
+    const Element* tagged = m_tagged.isLinked() ? nullptr : getDocument()->getElement(m_tagged.hostId());
+    if (view && tagged && !view->isElementVisible(tagged)) {  // demolished, or of a hidden category
+        *visible = false;
+        return nullptr;
+    }
     AnnotationFamilyToGGroupOptions options;
     options.m_view = view;
     options.m_anchor = m_head;

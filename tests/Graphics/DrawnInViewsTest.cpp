@@ -4,6 +4,7 @@
 #include "Annora/Leader.h"
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Views/MarkTypes.h"
+#include "Pictal/GRep.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -16,6 +17,7 @@
 #include "TovelDB/Views/PatternElem.h"
 #include "Wallix/CompoundStructure.h"
 #include "tests/Graphics/DrawingOffice.h"
+#include "tests/support/Phases.h"
 
 #include <fstream>
 #include <sstream>
@@ -63,6 +65,22 @@ struct DrawnInViewsTest : DrawingOffice {
         change([&] { EXPECT_EQ(view->setParameterValue(VIEW_SCALE, &scale), Err_Success); });
     }
 };
+
+TEST_F(DrawnInViewsTest, ATagGoesWithWhatTheViewShowsNoMore) {
+    FamilyInstance* door = placeDoor();
+    const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) {
+        author.addLine({-5, 0, 0}, {5, 0, 0});
+    });
+    const IndependentTag* tag = addTag(door, at(3000, 1000), true, type);
+    change([&] {
+        door->setPhaseCreated_(addPhase(&doc));
+        door->setPhaseDemolished_(addPhase(&doc, "Later"));
+        plans[0]->setViewPhaseId(door->getCreatedPhaseId());
+    });
+    EXPECT_TRUE(plans[0]->getGRep(tag));
+    change([&] { plans[0]->setViewPhaseId(door->getDemolishedPhaseId()); });
+    EXPECT_FALSE(plans[0]->getGRep(tag));
+}
 
 TEST_F(DrawnInViewsTest, ATagShowsWhatItsDoorSays) {
     FamilyInstance* door = placeDoor();
