@@ -128,6 +128,19 @@ TEST_F(PictureTest, WhatStandsBeforeASlantedWallIsSeen) {
     EXPECT_GE(getLastPlace(picture, behind), 0);
 }
 
+// The short one stands behind the slanted one, that mostly behind the long one, and that behind the short one.
+TEST_F(PictureTest, WallsThatCrossAreSeenWhereTheyLead) {
+    const VWall *slanted = nullptr, *across = nullptr;
+    change([&] {
+        slanted = addWall({0, 0, 0}, {20, 20, 0}, layers);
+        across = addWall({0, 8, 0}, {20, 8, 0}, layers);
+        addWall({2, 5.5, 0}, {4, 5.5, 0}, layers);
+    });
+    const ViewPicture picture(lookNorth(-20, DBViewSection::SectionOrElevation::Elevation));
+    for (const double x : {1.0, 3.0, 6.0, 10.0, 15.0})
+        EXPECT_EQ(getElementAt(picture, {x, 1}), (x < 8 ? slanted : across)->getId()) << x;
+}
+
 // Each lies over one of its neighbours and under the other, until the ring is open.
 TEST(PaintOrder, ShapesAreComparedWhereTheyMeet) {
     const std::vector<std::vector<UV>> wide{{{0, 0}, {10, 0}, {10, 1}, {0, 1}}},

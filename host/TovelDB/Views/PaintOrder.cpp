@@ -216,7 +216,7 @@ bool liesOnBothSides(const PaintedShape& face, const PaintedShape& pierced) {
 }  // namespace
 
 bool divideAt(const PaintedShape& pierced, const PaintedShape& face, const std::vector<std::vector<UV>>& edges,
-              PartOfFace (&parts)[2]) {
+              PartOfFace (&parts)[2], bool mustMeet) {
     if (!liesOnBothSides(face, pierced))
         return false;
     for (const int side : {0, 1}) {
@@ -230,14 +230,43 @@ bool divideAt(const PaintedShape& pierced, const PaintedShape& face, const std::
         PaintedShape half = face;
         half.outlines = &parts[side].outlines;
         UV point;
-        if (!findCommonPoint(half, pierced, &point))
+        if (parts[side].outlines.empty() || (mustMeet && !findCommonPoint(half, pierced, &point)))
             return false;
     }
     return true;
 }
 
+std::vector<PartOfLine> divideLine(const PaintedShape& line, const std::vector<PaintedShape>& shapes) {
+    const std::vector<UV>& points = (*line.outlines)[0];
+    std::vector<PartOfLine> parts{{{points[0]}, {line.alongLine[0]}}};
+    for (size_t i = 1; i < points.size(); ++i) {
+        const UV start = points[i - 1], way = points[i] - start;
+        const double from = line.alongLine[i - 1], to = line.alongLine[i];
+        std::vector<double> places;
+        for (const PaintedShape& face : shapes) {
+            if (!face.isPlane)
+                continue;
+            const double first = from - getDistance(face, start), last = to - getDistance(face, points[i]);
+            if (first * last < 0.0 && isInside(face, start + first / (first - last) * way))
+                places.push_back(first / (first - last));
+        }
+        std::sort(places.begin(), places.end());
+        for (const double place : places) {
+            const PartOfLine cut{{start + place * way}, {from + place * (to - from)}};
+            parts.back().points.push_back(cut.points[0]);
+            parts.back().distances.push_back(cut.distances[0]);
+            parts.push_back(cut);
+        }
+        parts.back().points.push_back(points[i]);
+        parts.back().distances.push_back(to);
+    }
+    return parts;
+}
+
 // By their farthest points; but before a shape come those that begin before it ends and lie behind it where they meet.
-std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes) {
+std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes, std::vector<std::vector<int>>* rings) {
+    if (rings)
+        rings->clear();
     std::vector<int> byDistance(shapes.size()), order, path;
     std::iota(byDistance.begin(), byDistance.end(), 0);
     std::stable_sort(byDistance.begin(), byDistance.end(),
@@ -245,7 +274,7 @@ std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes) {
     std::vector<Box> boxes;
     for (const PaintedShape& shape : shapes)
         boxes.emplace_back(*shape.outlines);
-    std::vector<bool> isStarted(shapes.size());
+    std::vector<bool> isStarted(shapes.size()), isDone(shapes.size());
     std::vector<size_t> next(shapes.size());  // the place in byDistance up to which has been looked
     for (size_t first = 0; first < byDistance.size(); ++first) {
         if (!isStarted[byDistance[first]])
@@ -261,14 +290,19 @@ std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes) {
                 const int other = byDistance[place];
                 if (shapes[other].farthest > shapes[shape].nearest + kTolerance)
                     place = byDistance.size() - 1;
-                else if (!isStarted[other] && boxes[other].meets(boxes[shape]) &&
-                         isBehind(shapes[other], shapes[shape]))
-                    before = other;
+                else if (!isDone[other] && (rings || !isStarted[other]) && boxes[other].meets(boxes[shape]) &&
+                         isBehind(shapes[other], shapes[shape])) {
+                    if (isStarted[other])
+                        rings->emplace_back(std::find(path.begin(), path.end(), other), path.end());
+                    else
+                        before = other;
+                }
             }
             if (before >= 0) {
                 path.push_back(before);
             } else {
                 order.push_back(shape);
+                isDone[shape] = true;
                 path.pop_back();
             }
         }

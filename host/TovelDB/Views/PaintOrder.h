@@ -20,13 +20,22 @@ struct PaintedShape {
 // What outlines enclose; those of holes run the other way round.
 double getArea(const std::vector<std::vector<UV>>& outlines);
 
-// A plane face that pierces another one lies partly before it: its part behind, and that before. False when only one of
-// them meets the other face on paper. The edges, open lines, do not lead along the cut.
+// A plane face that pierces another one lies partly before it: its part behind, and that before. False when there are
+// no two, or when both must meet the other face on paper and one does not. The edges, open lines, do not lead along the
+// cut.
 struct PartOfFace {
     std::vector<std::vector<UV>> outlines, edges;
 };
 bool divideAt(const PaintedShape& pierced, const PaintedShape& face, const std::vector<std::vector<UV>>& edges,
-              PartOfFace (&parts)[2]);
+              PartOfFace (&parts)[2], bool mustMeet = true);
 
-// The indices, farthest first. Shapes that cover each other in a ring come in any order.
-std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes);
+// Where a line goes through plane faces, so that each part lies before or behind them.
+struct PartOfLine {
+    std::vector<UV> points;
+    std::vector<double> distances;
+};
+std::vector<PartOfLine> divideLine(const PaintedShape& line, const std::vector<PaintedShape>& shapes);
+
+// The indices, farthest first. Shapes that cover each other in a ring come in any order; the rings are told, if asked
+// for.
+std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes, std::vector<std::vector<int>>* rings = nullptr);

@@ -307,13 +307,70 @@ void Painter::divideWhatPiercesHosts() {
             if (m_places[host].farthest > m_places[i].nearest || m_places[host].nearest < m_places[i].farthest ||
                 !divideAt(m_places[host], m_places[i], getEdges(m_shapes[i]), parts))
                 continue;
-            const size_t ofParts[] = {i, m_places.size()};
-            m_places.push_back(m_places[i]);
-            m_shapes.push_back(m_shapes[i]);
-            for (const int side : {0, 1})
-                reduceTo(std::move(parts[side]), ofParts[side]);
+            replaceByParts(i, parts);
         }
     }
+}
+
+// Shapes that pierce each other, and long ones, may cover each other in a ring. It opens when one of them is divided.
+bool Painter::divideRings(const std::vector<std::vector<int>>& rings) {
+    kvo::Set<int> divided;
+    for (const std::vector<int>& ring : rings) {
+        size_t index = 0;
+        if (std::none_of(ring.begin(), ring.end(), [&](int i) { return divided.count(i) != 0; }) &&
+            divideOneOf(ring, &index))
+            divided.insert(int(index));
+        pointToOutlines();
+    }
+    return !divided.empty();
+}
+
+bool Painter::divideOneOf(const std::vector<int>& ring, size_t* divided) {
+    for (const int line : ring)
+        if (m_places[line].isLine && divideLineAt(line)) {
+            *divided = line;
+            return true;
+        }
+    PartOfFace parts[2];
+    const auto isPlaneFace = [this](int i) {
+        return m_places[i].isPlane && m_shapes[i].kind == ViewPicture::Kind::Face;
+    };
+    for (const bool mustMeet : {true, false})
+        for (const int pierced : ring)
+            for (const int face : ring)
+                if (pierced != face && isPlaneFace(pierced) && isPlaneFace(face) &&
+                    divideAt(m_places[pierced], m_places[face], getEdges(m_shapes[face]), parts, mustMeet)) {
+                    replaceByParts(face, parts);
+                    *divided = face;
+                    return true;
+                }
+    return false;
+}
+
+bool Painter::divideLineAt(size_t index) {
+    std::vector<PartOfLine> parts = divideLine(m_places[index], m_places);
+    for (size_t i = 0; i < parts.size() && parts.size() > 1; ++i) {
+        const size_t at = i ? m_places.size() : index;
+        if (i) {
+            m_places.push_back(PaintedShape(m_places[index]));
+            m_shapes.push_back(Shape(m_shapes[index]));
+        }
+        const auto [farthest, nearest] = std::minmax_element(parts[i].distances.begin(), parts[i].distances.end());
+        m_places[at].farthest = *farthest;
+        m_places[at].nearest = *nearest;
+        m_shapes[at].distance = (*farthest + *nearest) / 2 - kLineLead;
+        m_places[at].alongLine = std::move(parts[i].distances);
+        m_shapes[at].outlines = {std::move(parts[i].points)};
+    }
+    return parts.size() > 1;
+}
+
+void Painter::replaceByParts(size_t index, PartOfFace (&parts)[2]) {
+    const size_t ofParts[] = {index, m_places.size()};
+    m_places.push_back(PaintedShape(m_places[index]));
+    m_shapes.push_back(Shape(m_shapes[index]));
+    for (const int side : {0, 1})
+        reduceTo(std::move(parts[side]), ofParts[side]);
 }
 
 void Painter::reduceTo(PartOfFace part, size_t index) {
@@ -331,11 +388,19 @@ void Painter::reduceTo(PartOfFace part, size_t index) {
     m_shapes[index].edges = std::move(part.edges);
 }
 
-std::vector<ViewPicture::Shape> Painter::takeShapes() {
-    divideWhatPiercesHosts();
+void Painter::pointToOutlines() {
     for (size_t i = 0; i < m_shapes.size(); ++i)
         m_places[i].outlines = &m_shapes[i].outlines;
-    std::vector<int> order = getPaintOrder(m_places);
+}
+
+std::vector<ViewPicture::Shape> Painter::takeShapes() {
+    constexpr int kMaxRounds = 10;
+    divideWhatPiercesHosts();
+    pointToOutlines();
+    std::vector<std::vector<int>> rings;
+    std::vector<int> order = getPaintOrder(m_places, &rings);
+    for (int round = 0; round < kMaxRounds && divideRings(rings); ++round)
+        order = getPaintOrder(m_places, &rings);
     std::stable_partition(order.begin(), order.end(),
                           [&](int i) { return m_shapes[i].kind != ViewPicture::Kind::Cut; });
     std::vector<Shape> sorted;

@@ -51,7 +51,12 @@ private:
     void fill(const Face& face);
     void end();
     void divideWhatPiercesHosts();
+    bool divideRings(const std::vector<std::vector<int>>& rings);  // false when there is nothing to divide
+    bool divideOneOf(const std::vector<int>& ring, size_t* divided);
+    void pointToOutlines();
+    void replaceByParts(size_t index, PartOfFace (&parts)[2]);
     void reduceTo(PartOfFace part, size_t index);
+    bool divideLineAt(size_t index);
 
     const DBView& m_view;
     XYZ m_origin, m_right, m_up, m_towardsEye;
