@@ -1,5 +1,6 @@
 // What happens to one piece of a run, and what its neighbours make of it.
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "tests/Connectors/PipedProject.h"
 #include "tests/support/Phases.h"
 
@@ -69,6 +70,27 @@ TEST_F(NeighboursOfPipesTest, AWireThatIsDraggedUpwardsComesBackToItsLamp) {
         EXPECT_POINT(getPlace(lamp), {3, y, 0});
         EXPECT_POINT(wire->getEnd(0), {3, y, 0});
     }
+}
+
+TEST_F(NeighboursOfPipesTest, ACopiedPanelHasNoLoadsYet) {
+    const FamilySymbol* type = addFitting("Panel", OST_ElectricalEquipment, ConnectorDomainType::Electrical,
+                                          {{{0, 0, 0}, {0, 0, 1}}}, 0, PartType::Panel14);
+    FamilyInstance* panel = place(type, {3, 4, 0});
+    change([&] { panel->addParamDouble(HYL_ELEC_PANEL_TOTALLOAD_PARAM, 60.0); });
+    const auto getLoad = [](const Element* element) {
+        ParamStorage load;
+        element->getParameterStorage(HYL_ELEC_PANEL_TOTALLOAD_PARAM, &load);
+        return load.getDbl();
+    };
+    PasteOptions options;
+    options.trf = Trf::translation({5, 0, 0});
+    Arr<ElementId> pasted;
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {panel->getId()}), Err_Success);
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); });
+    clearClipboards();
+    ASSERT_EQ(pasted.size(), 1);
+    EXPECT_EQ(getLoad(doc.getElement(pasted[0])), 0);
+    EXPECT_EQ(getLoad(panel), 60);
 }
 
 struct ElbowInARun : PipedProject {

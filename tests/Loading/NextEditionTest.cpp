@@ -1,5 +1,6 @@
 // What the next edition of a family does to the components and types of a project: the project keeps what it had set,
 // whatever the author has renamed, added or taken away.
+#include "Annora/DBViewSchedule.h"
 #include "Authoring/FamilyTypeAPI.h"
 #include "Ostrel/FileUtil.h"
 #include "TovelDB/Families/FileOpenFamilyData.h"
@@ -8,6 +9,7 @@
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Parameters/UnitsElem.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
+#include "TovelDB/Views/DBView.h"
 #include "tests/Loading/Shop.h"
 
 namespace {
@@ -145,6 +147,48 @@ TEST_F(NextEditionTest, APartThatIsNotOfferedAnyMoreGivesWay) {
     ASSERT_EQ(load(unit, "Unit"), Err_Success) << takeMessages();
     EXPECT_NEAR(sizeOf(cupboard).x, 1, 1e-6);
     expectSound("with one front");
+}
+
+TEST_F(NextEditionTest, AScheduleGoesOnListingTheNotesOfItsFamily) {
+    FamilyDraft note(OST_GenericAnnotation);
+    ElementId size;
+    note.change([&] { size = note.addLength("Size", 1); });
+    note.addType("Note");
+    ASSERT_EQ(load(note, "Note"), Err_Success);
+    const DBViewSchedule* list = nullptr;
+    change([&] {
+        Drawing drawing(&project);
+        const FamilySymbol* type = findType("Note:Note");
+        ScheduleSchema schema("Notes");
+        schema.setNoteFamilyId(type->getSymbolFamilyId());
+        schema.addField(&project, paramOf(type, "Size"));
+        list = drawing.addSchedule(schema);
+        XYZ at(1, 2, 0);
+        drawing.draw(FamilyInstance::create(&project, at.data(), type->getId()))
+            ->setOwnerDBView(drawing.draw(new DBViewDrafting(ElementId(), &project)));
+    });
+    EXPECT_EQ(list->getListedIds().size(), 1);
+    note.change([&] { note.addLength("Weight", 2); });
+    setFamilyReloadAnswer({true, false, std::nullopt});
+    ASSERT_EQ(load(note, "Note"), Err_Success) << takeMessages();
+    EXPECT_EQ(list->getListedIds().size(), 1);
+    EXPECT_FALSE(list->getScheduleData().getRows()[0][0].isEmpty());
+}
+
+// From then on the knob stands for itself, and the door around it does not size it any more.
+TEST_F(NextEditionTest, AFamilyThatIsSharedNowIsNotDrivenByTheOneAroundIt) {
+    Desk knob(1), door(3);
+    knob.addType("K");
+    ASSERT_EQ(load(&door.doc, knob.doc, "Knob"), Err_Success);
+    door.nest(findType(door.doc, "Knob:K"));
+    door.change([&] {
+        FamilySymbol* type = findType(door.doc, "Knob:K");
+        EXPECT_EQ(PEP::bindProp(type, paramOf(type, "Width"), door.depth), Err_Success);
+    });
+    knob.change([&] { knob.family->setShared(true); });
+    setFamilyReloadAnswer({true, false, std::nullopt});
+    ASSERT_EQ(load(&door.doc, knob.doc, "Knob"), Err_Success) << takeMessages(door.doc);
+    EXPECT_FALSE(PEP::isBoundAny(findType(door.doc, "Knob:K")));
 }
 
 TEST_F(NextEditionTest, ADeletedTypeComesBackWithTheSameFile) {
