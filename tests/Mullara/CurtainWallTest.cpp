@@ -8,6 +8,7 @@
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/Pick.h"
+#include "Placement/FreeInstCreator.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Helpers/DeletePicks.h"
@@ -41,6 +42,47 @@ TEST_F(CurtainWallTest, PanelsFollowTheWallAndItsLines) {
         front->getCurveDriverForWrite()->setLineEnd(front, 1, {24, 5, 0});
     });
     changeTo("line 8 goes", {1.5, 1.5, 2.7, 2.7}, [&] { deletePicks(&doc, {Pick(eight->getId())}); });
+}
+
+TEST_F(CurtainWallTest, WhatHangsOnAPanelStaysWhenTheLinesMove) {
+    const FamilySymbol* lamps = loadDrawnFamily(&doc, "Lamp", OST_GenericModel, [](ADocument* drawn) {
+        getOwnerFamily(drawn)->setWorkPlaneBased(true);
+        Drawing drawing(drawn);
+        const SketchPlane* ground = drawing.addSketchPlane(drawing.addLevel(0));
+        ExtrusionElem::create(drawn, drawing.addSketch(ground, {{0, 0, 0}, {0.2, 0, 0}, {0.2, 0.2, 0}}), 0, 0.1);
+    });
+    CurtainGridLine *upright = nullptr, *level = nullptr;
+    change([&] {
+        upright = addLine(front, GridDirection::Upright, 6);
+        level = addLine(front, GridDirection::Level, 3);
+    });
+    const FamilyInstance* panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::FirstDrawn + 1});
+    ASSERT_TRUE(panel);
+    Pick side;
+    const Geometry* solid = panel->getComputedSymbol()->getGeometry();
+    for (int i = 0; i < solid->getNumFaces(); ++i) {
+        const auto* plane = asKindOf<Plane>(solid->getFace(i)->getSurface());
+        if (plane && vecAlmostEqual(panel->getTrf().mapVector(plane->getNorm()), {0, -1, 0}))
+            panel->convertGeomRefToPick(GeomRef(panel->getId(), solid->getFace(i)->getTag(), true), &side);
+    }
+    FamilyInstance* lamp = nullptr;
+    change([&] {
+        EXPECT_EQ(FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, lamps->getId(), side, {12, 4.95, 5},
+                                                                  {1, 0, 0}, floor->getId(), &lamp, false),
+                  Err_Success);
+    });
+    const auto expectAt = [&](const XYZ& point, auto work) {
+        EXPECT_EQ(change(work), Err_Success);
+        EXPECT_LT(vecDist(lamp->getTrf().getOrigin(), point), 1e-9) << lamp->getTrf().getOrigin().x;
+    };
+    expectAt({12, 4.95, 5}, [&] {
+        upright->setDistance(3);
+        level->setDistance(4);
+    });
+    expectAt({12, 4.95, 5}, [&] { front->getCurveDriverForWrite()->setLineEnd(front, 0, {8, 5, 0}); });
+    expectAt({13, 6.95, 5}, [&] { transformElements(&doc, {front->getId()}, Trf::translation({1, 2, 0})); });
+    const FamilySymbol* thick = loadPanelFamily("Thick", OST_CurtainWallPanels, 0.4);
+    expectAt({13, 6.8, 5}, [&] { curtain->setMemberTypeId(AUTO_PANEL_WALL, thick->getId()); });
 }
 
 TEST_F(CurtainWallTest, APanelTakesItsOwnTypeFromSizeToSize) {

@@ -6,10 +6,13 @@
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Instances/Instance.h"
+#include "Mullara/GridPlace.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "Wallix/HostObj.h"
 
 #include <cmath>
 
@@ -33,14 +36,27 @@ Err DummyPlaneRef::getFrame(const ControlledConstDocAccess&, Trf* frame) const {
     return Err_Success;
 }
 
-// A member along a line has its own frame in the middle. Its sides count from where the line does: what lies there
-// stays when an end is dragged.
-static void countFromLine(const Element& element, Trf* frame) {
-    const CurveDriver* driver = asKindOf<const Instance>(&element) ? element.getCurveDriver() : nullptr;
+// What lies on the faces of an instance goes along with the instance. But it stays when a beam gets longer, or a panel
+// because a line of its grid was moved: they have their own frames in the middle, and their faces count from the line
+// of the beam, or from where the grid does.
+static void countFromFixedPoint(const Element& element, Trf* frame) {
+    if (!asKindOf<const Instance>(&element))
+        return;
+    const CurveDriver* driver = element.getCurveDriver();
     const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
-    if (line && almostEqual(vecDot(line->getDirection(), frame->getZ()), 0.0))
+    const XYZ normal = frame->getZ();
+    if (line && almostEqual(vecDot(line->getDirection(), normal), 0.0))
         frame->setOrigin(frame->getOrigin() +
                          vecDot(line->getOrigin() - frame->getOrigin(), line->getDirection()) * line->getDirection());
+    DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
+    const GridPlace* place = families ? families->getGridPlace(&element) : nullptr;
+    const auto* host = place && place->isCell() ? element.getDocument()->getElementAs<HostObj>(place->hostId) : nullptr;
+    Trf grid;
+    double spans[2][2];
+    if (host && host->getGridFace(&grid, spans)) {
+        const XYZ way = grid.getOrigin() - frame->getOrigin();
+        frame->setOrigin(frame->getOrigin() + way - vecDot(way, normal) * normal);
+    }
 }
 
 Err GeomPlaneRef::getFrame(const ControlledConstDocAccess& doc, Trf* frame) const {
@@ -49,7 +65,7 @@ Err GeomPlaneRef::getFrame(const ControlledConstDocAccess& doc, Trf* frame) cons
     if (!element || element->getPlaneFromGeomRef(m_ref, &plane, nullptr) != Err_Success)
         return Err_Failure;
     *frame = plane.getFrame();
-    countFromLine(*element, frame);
+    countFromFixedPoint(*element, frame);
     return Err_Success;
 }
 
