@@ -18,6 +18,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
+#include "Wallix/CutPairGStep.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -151,17 +152,59 @@ void moveHandlesToSewnFaces(const Arr<Face*>& faces, Arr<ShapeHandleForEndAdjust
 
 }  // namespace
 
-static Err sewEndToTargetGeom(const Geometry& target, const std::vector<EndFaces>& endFaces, GeomStep* step,
-                              Arr<ShapeHandleForEndAdjust>* handles) {
+// What an end would fill if nobody was there: up to where its line ends, square to that. Null for members with round
+// sides, whose faces can't be told apart afterwards, and where it can't be made.
+static Owner<Geometry> makeSquareEnd(const FamilyInstance& inst, int whichEnd, const EndFaces& end) {
+    XYZ outward;
+    if (!getCurveDirectionAtEnd(&inst, whichEnd, &outward, false) || vecUnit(&outward))
+        return nullptr;
+    Owner<Geometry> square(new Geometry(*end.solid));
+    Arr<Face*> faces, newFaces;
+    for (int i = 0; i < end.solid->getNumFaces(); ++i)
+        if (!end.solid->getFace(i)->isPlanar())
+            return nullptr;
+        else if (end.faces.contains(end.solid->getFace(i)))
+            faces.push_back(square->getFace(i));
+    const Plane close(outward, inst.getCurveDriver()->getCurve()->getEnd(whichEnd));
+    return SewShell(square.get(), close, faces, &newFaces) ? nullptr : std::move(square);
+}
+
+// Where many meet and some slope, a neighbour may itself stop before the line at which this end stops because of it. So
+// the end is made to fill its own room, too: all before it cut out what is theirs. In older documents they do not.
+static bool fillsItsOwnRoom(const FamilyInstance& inst, const Arr<OffsetEndInfo>& merged, int index) {
+    constexpr int kFewest = 4;
+    return index >= 2 && merged.size() >= kFewest &&
+           std::all_of(merged.begin(), merged.begin() + index, [&](const OffsetEndInfo& before) {
+               return !before.getEndInfo().isSide() && CutPairGStep::cuttingWith(&inst, before.getElementId());
+           });
+}
+
+static Err addRoom(const Geometry& room, Geometry* solid, Arr<Face*>* newFaces) {
+    kvo::Set<int> known;
+    for (int i = 0; i < solid->getNumFaces(); ++i)
+        if (!newFaces->contains(solid->getFace(i)))
+            known.insert(solid->getFace(i)->getTag());
+    if (const Err err = booleanSolidsCopySecondOperand(solid, room, BooleanOperation::Union))
+        return err;
+    newFaces->clear();
+    for (int i = 0; i < solid->getNumFaces(); ++i)
+        if (!known.count(solid->getFace(i)->getTag()))
+            newFaces->push_back(solid->getFace(i));
+    return Err_Success;
+}
+
+static Err sewEndToTargetGeom(const Geometry& target, const std::vector<EndFaces>& endFaces, AdjustEndGStep* step,
+                              const FamilyInstance& inst, bool fillsRoom, Arr<ShapeHandleForEndAdjust>* handles) {
     Arr<const Face*> faces;
     for (int i = 0; i < target.getNumFaces(); ++i)
         faces.push_back(target.getFace(i));
     return changeEnds(endFaces, step, [&](const EndFaces& end, Arr<Face*>* newFaces) {
+        const Owner<Geometry> room = fillsRoom ? makeSquareEnd(inst, step->getEnd(), end) : nullptr;
         const Err err = faces.size() == 1 ? SewShell(end.solid, *faces[0]->getSurface(), end.faces, newFaces)
                                           : SewShell(end.solid, faces, end.faces, newFaces);
         if (!err)
             moveHandlesToSewnFaces(*newFaces, handles);
-        return err;
+        return err || !room ? err : addRoom(*room, end.solid, newFaces);
     });
 }
 
@@ -178,7 +221,8 @@ Err AdjustEndGStep::joinStructElemGeom(FamilyInstance* inst, const std::vector<E
                                 : buildLaterElementTargetGeom(index, inst, merged, target.get(), handles);
     if (built)
         return built == Err_NotApplicable ? Err_Success : Err_Failure;
-    if (const Err err = sewEndToTargetGeom(*target, endFaces, this, &handles))
+    if (const Err err =
+            sewEndToTargetGeom(*target, endFaces, this, *inst, fillsItsOwnRoom(*inst, merged, index), &handles))
         return err;
     mergeHandles(inst, handles);
     GRepAccessSetter::computeAndSetBBox(inst);

@@ -497,6 +497,29 @@ TEST_F(ConcreteEndsTest, SlopingBeamsLeaveNoCrumbs) {
     expectNoRoomShared(beams);
 }
 
+// The third one slopes, and stops before the lines at which its neighbours stop because of it.
+TEST_F(ConcreteEndsTest, SlopingBeamsAmongManyLeaveNoRoomEmpty) {
+    const auto addType = [&](const char* name, double half, double depth) {
+        return load(name, {{-half, -depth, 0}, {half, -depth, 0}, {half, 0, 0}, {-half, 0, 0}});
+    };
+    FamilySymbol *wide = type, *low = addType("Low", 0.35, 1), *thin = addType("Thin", 0.25, 2);
+    const struct {
+        FamilySymbol* type;
+        double degrees, rise;
+    } star[] = {{low, 279, 0}, {thin, 337, 0}, {thin, 29, -3}, {thin, 80, 0}, {wide, 151, 0}, {low, 210, 0}};
+    for (const auto& [ofType, degrees, rise] : star) {
+        type = ofType;
+        drawBeam({0, 0, 0}, polar(15, degrees) + XYZ(0, 0, rise));
+    }
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    double filled = 0;
+    for (const ElementId id : beams)
+        filled += volumeOf(project.getElementAs<FamilyInstance>(id));
+    EXPECT_NEAR(filled, 94.6082, 1e-3);
+    expectNoRoomShared(beams);
+    expectOneBodyEach();
+}
+
 // What is below the top of the wall ends at its side, what is above lies on it. In the end it passes below them.
 TEST_F(ConcreteEndsTest, BeamsOnBothSidesOfAWallRestOnIt) {
     const ElementId wall = drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1);
