@@ -5,6 +5,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -101,6 +102,16 @@ Err LevelTie::onFinishStep(Element* element) {
     m_footHeight = foot;
     return Err_Success;
 }
+
+// A copy stands where it was put, whatever its original has followed.
+void LevelTie::leaveLevelsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (const ElementId id : copies)
+        if (Element* copy = doc->getElement(id); findTie(copy))
+            copy->getCellsForWrite().getUniqueCellFW<LevelTie>()->m_levelId = ElementId();
+}
+
+static const RegisterCopyRepair kNewCopies(LevelTie::leaveLevelsOfOriginals, nullptr, nullptr,
+                                           RegisterCopyRepair::For::NewCopies);
 
 // ---- When the level goes -------------------------------------------------------------------------------------------
 

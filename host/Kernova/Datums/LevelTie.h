@@ -14,6 +14,7 @@ public:
     static ElementId getLevelId(const Element* element);  // -1: there is none
     // For the element's move helper: a level that is moved with it takes it up.
     static void leaveRiseToLevel(const Element* element, const MovePickPredicate& moved, SuppressGenTrfArgs* args);
+    static void leaveLevelsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
 
     // Cell
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
