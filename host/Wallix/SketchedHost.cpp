@@ -7,6 +7,7 @@
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/ExtrusionHelper.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -308,6 +309,11 @@ const SketchHelper* SketchedHost::getSketchHelper() const { return const_cast<Sk
 void SketchedHost::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                                    const kvo::Set<ElementId>& copied) const {
     children->insert(m_sketchId);
+    // Copies can't do without the plane of the outline. Levels stand for each other.
+    const SketchPlane* plane = getSketch() ? getSketch()->getSketchPlane() : nullptr;
+    const ElementId carrierId = plane ? plane->getRefElemId_() : ElementId();
+    if (!getDocument()->getOwnerFamilyBase() && getDocument()->getElementAs<RefPlane>(carrierId))
+        children->insert(carrierId);
     HostObj::addCopyChildren(args, children, copied);
 }
 

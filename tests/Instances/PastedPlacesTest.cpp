@@ -8,6 +8,7 @@
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "Wallix/ProfileRoof.h"
 #include "Wallix/SketchedHost.h"
 #include "Zonara/RoomElem.h"
 #include "app/house/PlacementTool.h"
@@ -143,7 +144,11 @@ TEST_F(StoreyTest, WhatStandsOnLevelsAndSlabsGoesUpWithThem) {
 TEST_F(StoreyTest, SlabsAndRoomsLieWhereTheyArePasted) {
     RoomElem* room = nullptr;
     Ceiling* ceiling = nullptr;
+    const ProfileRoof* roof = nullptr;  // stands on a plane of its own
     change([&] {
+        auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 1}, {4, 0, 2})));
+        roof = ProfileRoof::create(&doc, slabs[0]->getTypeId(), profile, 0, 4);
         ceiling = Ceiling::create(&doc, slabs[0]->getTypeId(),
                                   addSketch(addSketchPlane(levels[0]), {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}));
         ceiling->setAssocLevelId_Internal(levels[0]->getId());
@@ -163,7 +168,8 @@ TEST_F(StoreyTest, SlabsAndRoomsLieWhereTheyArePasted) {
         const char* number;
     } rows[] = {{{20, 0, 0}, 0, "102"}, {{20, 20, 1}, 0, "103"}, {{0, 20, 3.5}, 1, "104"}};
     for (const auto& [way, level, number] : rows) {
-        EXPECT_EQ(copyToClipboard(&doc, nullptr, {slabs[0]->getId(), ceiling->getId(), room->getId()}), Err_Success);
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {slabs[0]->getId(), ceiling->getId(), roof->getId(), room->getId()}),
+                  Err_Success);
         PasteOptions options;
         options.trf = Trf::translation(way);
         if (level)
@@ -174,14 +180,18 @@ TEST_F(StoreyTest, SlabsAndRoomsLieWhereTheyArePasted) {
         int numSlabs = 0;
         for (const ElementId id : pasted) {
             if (const auto* slab = doc.getElementAs<SketchedHost>(id)) {
-                const Element* original = asKindOf<Ceiling>(slab) ? static_cast<Element*>(ceiling) : slabs[0];
+                const Element* original = slabs[0];
+                if (asKindOf<Ceiling>(slab))
+                    original = ceiling;
+                else if (asKindOf<ProfileRoof>(slab))
+                    original = roof;
                 EXPECT_LT(vecDist(lowOf(slab), lowOf(original) + way), 1e-6) << number << slab->debugGetClassName();
                 ++numSlabs;
             } else if (const auto* copy = doc.getElementAs<RoomElem>(id)) {
                 EXPECT_EQ(copy->getParameterValue(ROOM_NUMBER)->asString(), AString(number)) << "no two are alike";
             }
         }
-        EXPECT_EQ(numSlabs, 2);
+        EXPECT_EQ(numSlabs, 3);
     }
 }
 
