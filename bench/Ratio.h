@@ -16,16 +16,24 @@ inline double getNanosecondsOfThread() {
     return 1e9 * now.tv_sec + now.tv_nsec;
 }
 
+template <class Work>
+double nanosecondsOfEach(Work&& work, int repeats) {
+    if (repeats == 1)
+        work();  // among several, the first does not count for much
+    const double start = getNanosecondsOfThread();
+    for (int i = 0; i < repeats; ++i)
+        work();
+    return (getNanosecondsOfThread() - start) / repeats;
+}
+
 // The least time of many short runs: what others do on the machine only ever adds. Waiting for them does not count.
+constexpr int kNumRuns = 9;
+
 template <class Work>
 double leastNanoseconds(Work&& work, int repeats) {
     double least = std::numeric_limits<double>::max();
-    for (int run = 0; run < 9; ++run) {
-        const double start = getNanosecondsOfThread();
-        for (int i = 0; i < repeats; ++i)
-            work();
-        least = std::min(least, (getNanosecondsOfThread() - start) / repeats);
-    }
+    for (int run = 0; run < kNumRuns; ++run)
+        least = std::min(least, nanosecondsOfEach(work, repeats));
     return least;
 }
 
@@ -49,11 +57,16 @@ private:
     std::array<std::unique_ptr<World>, 10> m_worlds;
 };
 
+// They run in turn, so that both find the machine as busy.
 template <class Work, class Reference>
 void reportRatio(benchmark::State& state, double limit, Work&& work, Reference&& reference, int repeats = 2000) {
-    double ratio = std::numeric_limits<double>::max();
-    for (auto _ : state)
-        ratio = std::min(ratio, leastNanoseconds(work, repeats) / leastNanoseconds(reference, repeats));
-    state.counters["ratio"] = ratio;
+    double least = std::numeric_limits<double>::max(), leastOfReference = least;
+    for (auto _ : state) {
+        for (int run = 0; run < kNumRuns; ++run) {
+            least = std::min(least, nanosecondsOfEach(work, repeats));
+            leastOfReference = std::min(leastOfReference, nanosecondsOfEach(reference, repeats));
+        }
+    }
+    state.counters["ratio"] = least / leastOfReference;
     state.counters["limit"] = limit;
 }

@@ -64,6 +64,8 @@ struct Town {
 
 void MoveAWallAmongMany(benchmark::State& state) {
     Town large(10000), small(100);
+    large.moveWall();  // the first change asks again whatever the one before it has made
+    small.moveWall();
     const auto count = [](Town& town) {
         RegenLog log(&town.doc);
         town.moveWall();

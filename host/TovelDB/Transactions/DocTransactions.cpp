@@ -235,24 +235,35 @@ void DocTransactions::finishCommit() {
     std::size_t memory = 0;
     for (const auto& item : transaction.items)
         memory += item->estimateMemory();
-    m_undo.push_back({transaction.name, std::move(transaction.items), transaction.stateBefore, memory});
+    addUndoStep({transaction.name, std::move(transaction.items), transaction.stateBefore, memory});
     trimHistory();
+}
+
+void DocTransactions::addUndoStep(Step step) {
+    m_undoMemory += step.memory;
+    m_undo.push_back(std::move(step));
+}
+
+DocTransactions::Step DocTransactions::takeUndoStep() {
+    Step step = std::move(m_undo.back());
+    m_undo.pop_back();
+    m_undoMemory -= step.memory;
+    return step;
 }
 
 void DocTransactions::trimHistory() {
     if (m_numHistoryHolds > 0)
         return;
-    std::size_t memory = 0;
-    size_t numKept = 0;
-    while (numKept < m_undo.size() && (numKept == 0 || memory + m_undo.rbegin()[numKept].memory <= m_maxHistoryMemory))
-        memory += m_undo.rbegin()[numKept++].memory;
-    releaseLater(m_undo.begin(), m_undo.end() - numKept);
-    m_undo.erase(m_undo.begin(), m_undo.end() - numKept);
+    auto kept = m_undo.begin();
+    for (; m_undoMemory > m_maxHistoryMemory && m_undo.end() - kept > 1; ++kept)
+        m_undoMemory -= kept->memory;
+    releaseLater(m_undo.begin(), kept);
+    m_undo.erase(m_undo.begin(), kept);
 }
 
 // To free what a large change left takes as long as to make it. So each later change frees some of it: more than it
 // records itself, so that nothing piles up.
-void DocTransactions::releaseLater(std::vector<Step>::iterator begin, std::vector<Step>::iterator end) {
+void DocTransactions::releaseLater(Steps::iterator begin, Steps::iterator end) {
     for (; begin != end; ++begin)
         if (!begin->items.empty())
             m_released.push_back(std::move(begin->items));
@@ -276,8 +287,7 @@ void DocTransactions::releaseHistory() {
 bool DocTransactions::undo() {
     if (m_undo.empty() || isOpen())
         return false;
-    Step step = std::move(m_undo.back());
-    m_undo.pop_back();
+    Step step = takeUndoStep();
     undoItems(step.items);
     std::swap(step.stateBefore, m_state);
     m_redo.push_back(std::move(step));
@@ -291,7 +301,7 @@ bool DocTransactions::redo() {
     m_redo.pop_back();
     redoItems(step.items);
     std::swap(step.stateBefore, m_state);
-    m_undo.push_back(std::move(step));
+    addUndoStep(std::move(step));
     return true;
 }
 
@@ -311,6 +321,7 @@ void DocTransactions::joinUndoSteps(int first, const AString& name) {
 
 void DocTransactions::clearHistory() {
     m_undo.clear();
+    m_undoMemory = 0;
     m_redo.clear();
     m_released.clear();
 }
@@ -320,11 +331,7 @@ void DocTransactions::dropRedoStep() {
         m_redo.pop_back();
 }
 
-UndoItemList::Items DocTransactions::takeLastStep() {
-    UndoItemList::Items items = std::move(m_undo.back().items);
-    m_undo.pop_back();
-    return items;
-}
+UndoItemList::Items DocTransactions::takeLastStep() { return std::move(takeUndoStep().items); }
 
 void DocTransactions::undoItems(UndoItemList::Items& items) {
     m_isExchanging = true;

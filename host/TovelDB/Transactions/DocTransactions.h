@@ -12,6 +12,7 @@
 #include "TovelDB/Document/Atom.h"
 #include "TovelDB/Transactions/UndoItemList.h"
 
+#include <deque>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -132,9 +133,12 @@ private:
         long stateBefore;
         std::size_t memory;
     };
+    using Steps = std::deque<Step>;  // new ones come at the end, and old ones go at the front
 
+    void addUndoStep(Step step);
+    Step takeUndoStep();
     void trimHistory();
-    void releaseLater(std::vector<Step>::iterator begin, std::vector<Step>::iterator end);
+    void releaseLater(Steps::iterator begin, Steps::iterator end);
     void releaseSome(std::size_t number);
     void noteChange() { m_state = ++m_lastState; }
     void undoItems(UndoItemList::Items& items);
@@ -146,8 +150,9 @@ private:
 
     ADocument* m_doc;
     std::vector<Open> m_open;
-    std::vector<Step> m_undo;
-    std::vector<Step> m_redo;
+    Steps m_undo;
+    Steps m_redo;
+    std::size_t m_undoMemory = 0;                 // of all steps that can be undone
     std::vector<UndoItemList::Items> m_released;  // of steps that are forgotten
     std::size_t m_maxHistoryMemory = 256u << 20;
     int m_numHistoryHolds = 0;
