@@ -156,23 +156,27 @@ TEST_F(NextEditionTest, AScheduleGoesOnListingTheNotesOfItsFamily) {
     note.addType("Note");
     ASSERT_EQ(load(note, "Note"), Err_Success);
     const DBViewSchedule* list = nullptr;
-    change([&] {
+    const auto placeNote = [&] {
         Drawing drawing(&project);
+        XYZ at(1, 2, 0);
+        drawing.draw(FamilyInstance::create(&project, at.data(), findType("Note:Note")->getId()))
+            ->setOwnerDBView(drawing.draw(new DBViewDrafting(ElementId(), &project)));
+    };
+    change([&] {
         const FamilySymbol* type = findType("Note:Note");
         ScheduleSchema schema("Notes");
         schema.setNoteFamilyId(type->getSymbolFamilyId());
         schema.addField(&project, paramOf(type, "Size"));
-        list = drawing.addSchedule(schema);
-        XYZ at(1, 2, 0);
-        drawing.draw(FamilyInstance::create(&project, at.data(), type->getId()))
-            ->setOwnerDBView(drawing.draw(new DBViewDrafting(ElementId(), &project)));
+        list = Drawing(&project).addSchedule(schema);
+        placeNote();
     });
     EXPECT_EQ(list->getListedIds().size(), 1);
     note.change([&] { note.addLength("Weight", 2); });
     setFamilyReloadAnswer({true, false, std::nullopt});
     ASSERT_EQ(load(note, "Note"), Err_Success) << takeMessages();
-    EXPECT_EQ(list->getListedIds().size(), 1);
-    EXPECT_FALSE(list->getScheduleData().getRows()[0][0].isEmpty());
+    change(placeNote);
+    ASSERT_EQ(list->getListedIds().size(), 2);
+    EXPECT_FALSE(list->getScheduleData().getRows()[1][0].isEmpty());
 }
 
 // From then on the knob stands for itself, and the door around it does not size it any more.
