@@ -228,8 +228,14 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
 };
 
 TEST_P(RandomInstancesTest, StandWhereTheyShould) {
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     run(40, edits, [&] { checkDesks(); });
     SCOPED_TRACE(steps);
+    ASSERT_EQ(DocumentFile::save(&doc), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    EXPECT_TRUE(textOf(*opened) == textOf(doc)) << "a save writes what has changed";
     expectSamePlacesInFile(doc);
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomInstancesTest, testing::Range(1, 7));
