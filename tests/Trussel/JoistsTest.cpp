@@ -3,6 +3,7 @@
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Pictal/GLine.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -12,6 +13,8 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Trussel/BeamSystem.h"
 #include "tests/Positioning/FramingWorld.h"
+
+#include <algorithm>
 #include "tests/support/Phases.h"
 
 namespace {
@@ -196,6 +199,25 @@ TEST_F(JoistsTest, AnotherFloorOfJoistsLiesWhereItsGroupIsPlaced) {
     const ElementId twinId = twin->getId();
     edit("2.00:2.75 5.00:2.75 8.00:2.75 ", [&] { shift(other->getId(), {1, 0, 0}); });
     EXPECT_EQ(describe(&project, project.getElementAs<BeamSystem>(twinId)), "23.00:3.00 26.00:3.00 29.00:3.00 ");
+}
+
+TEST_F(JoistsTest, ARepeatedFloorLacksTheJoistsThatTheFirstOneLacks) {
+    change([&] { BaseArray::create(&project, {floor->getId()}, Trf::translation({20, 0, 0}), 2); });
+    const ElementId first = joist(0), middle = joist(1);
+    const auto expectMissing = [&](const char* what, int count, const auto& work) {
+        change(work);
+        for (const ElementId id : project.getElementTable().getIds(BeamSystem::s_GetARunTimeClass()))
+            EXPECT_EQ(std::ranges::count_if(project.getElementAs<BeamSystem>(id)->getMembers(),
+                                            [](const auto& member) { return !member.second.isValid(); }),
+                      count)
+                << what;
+    };
+    expectMissing("cut", 1, [&] {
+        ElementId rest;
+        SplitHelper::createHelper(project.getElement(middle))
+            ->splitElem(&project, {5, 3, 10}, {0, 0, -1}, 0.1, nullptr, &rest);
+    });
+    expectMissing("deleted", 2, [&] { project.deleteElementAndChildren(first); });
 }
 
 TEST_F(JoistsTest, HeldJoistsAreOfThePhasesOfTheirFloor) {

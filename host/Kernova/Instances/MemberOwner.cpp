@@ -178,6 +178,7 @@ void MemberOwner::release(Element* member) {
     if (getOwnerOf(member) == this) {
         preTouch();
         m_members[cell->getPlace()] = ElementId();
+        markAtomTouched(AtomType::Finish);  // for who repeats the owner
     }
     bindMember(member, ElementId());
     cutOff(member);
@@ -343,8 +344,10 @@ void MemberOwner::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clos
                                     ADocument* doc) {
     preTouch();
     for (auto& [number, id] : m_members)
-        if (id.isValid() && isDeleted(id))
+        if (id.isValid() && isDeleted(id)) {
             id = ElementId();
+            markAtomTouched(AtomType::Finish);
+        }
     Element::updateForDeletion(args, isDeleted, doc);
 }
 
