@@ -149,7 +149,7 @@ bool DBViewSchedule::lists(const Element& element) const {
                                                 : element.getCategoryId() == m_schema.getCategoryId();
 }
 
-void DBViewSchedule::fill() {
+bool DBViewSchedule::fill() {
     Arr<ElementId> ids;
     Arr<Arr<AString>> rows;
     for (const ARuntimeClass* listed : getListedClasses())
@@ -161,13 +161,14 @@ void DBViewSchedule::fill() {
         rows.append(RowValues(m_schema, *getDocument()->getElement(id)).getTexts());
     m_isFilled = true;
     if (ids == m_listedIds && rows == m_data.getRows())
-        return;
+        return false;
     preTouch();
     m_listedIds = ids;
     m_data.setRows(rows);
+    return true;
 }
 
-void DBViewSchedule::updateRow(ElementId id) {
+bool DBViewSchedule::updateRow(ElementId id) {
     const Element* element = getDocument()->getElement(id);
     const bool isListed =
         element && lists(*element) &&
@@ -176,7 +177,7 @@ void DBViewSchedule::updateRow(ElementId id) {
     const bool wasListed = row < m_listedIds.size() && m_listedIds[row] == id;
     const Arr<AString> texts = isListed ? RowValues(m_schema, *element).getTexts() : Arr<AString>();
     if (isListed == wasListed && (!isListed || texts == m_data.getRows()[row]))
-        return;
+        return false;
     preTouch();
     Arr<Arr<AString>>& rows = m_data.getRowsForWrite();
     if (isListed && wasListed) {
@@ -188,6 +189,7 @@ void DBViewSchedule::updateRow(ElementId id) {
         m_listedIds.removeAt(row);
         rows.removeAt(row);
     }
+    return true;
 }
 
 // Looks only at what has changed: a building has thousands of components, and most edits change few.
@@ -220,7 +222,7 @@ private:
             if (const ElementId paramId = schema.getField(i).getParameterId(); paramId.isValid())
                 parents->append(Atom(AtomType::Param, ElementType::s_GetARunTimeClass(), paramId.getInt()));
     }
-    void update(DBViewSchedule* schedule) const {
+    void update(DBViewSchedule* schedule) {
         const ADocument* doc = schedule->getDocument();
         kvo::Set<ElementId> changed;
         for (const Atom& atom : getRegeneratingAtoms())
@@ -229,11 +231,13 @@ private:
             return doc->getElementAs<ElementType>(id) || doc->getElementAs<DesignOptionSet>(id);
         });
         const Atom ofView(AtomType::Param, getElementId());
+        bool hasChanged = false;
         if (!schedule->m_isFilled || getRegeneratingAtoms().count(ofView) || mayAllHaveChanged)
-            schedule->fill();
+            hasChanged = schedule->fill();
         else
             for (ElementId id : changed)
-                schedule->updateRow(id);
+                hasChanged = schedule->updateRow(id) || hasChanged;
+        setStepDidNothing(!hasChanged);
     }
 };
 
@@ -279,6 +283,7 @@ void DBViewSchedule::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
         if (isDeleted(m_listedIds[i])) {
             m_listedIds.removeAt(i);
             m_data.getRowsForWrite().removeAt(i);
+            markAtomTouched(AtomType::Finish);  // for the sheets that show it
         }
     if (m_schema.updateForDeletion(isDeleted)) {
         m_isFilled = false;

@@ -60,8 +60,8 @@ protected:
 private:
     friend class ScheduleRowsStep;
     bool lists(const Element& element) const;
-    void fill();
-    void updateRow(ElementId id);
+    bool fill();  // false: as it was
+    bool updateRow(ElementId id);
 
     ScheduleSchema m_schema;
     ScheduleData m_data;

@@ -215,6 +215,7 @@ private:
 Err ScheduleInstance::finishOrGetParents(Arr<Atom>* parents) {
     if (parents) {
         parents->push_back(Atom(AtomType::Finish, m_scheduleId));
+        parents->push_back(Atom(AtomType::TitleBlockSchedules, m_scheduleId));  // its rows
         return Element::finishOrGetParents(parents);
     }
     if (const DBViewSchedule* schedule = getSchedule_()) {

@@ -1,5 +1,5 @@
 // Schedules list what stands in the building.
-#include "Annora/DBViewSchedule.h"
+#include "Annora/ScheduleInstance.h"
 #include "Formex/CurveTools.h"
 #include "Kitwise/Assembly.h"
 #include "Ostrel/StdMessage.h"
@@ -84,6 +84,32 @@ TEST_F(ScheduleTest, HasARowForEachComponentWithValuesAndFormulas) {
             EXPECT_EQ(rowsOf(in, list).size(), isChanged ? 8 : 9);
             EXPECT_EQ(rowsOf(in, list)[0][2], area(isChanged ? 12 : 8));
         });
+}
+
+TEST_F(ScheduleTest, IsAsHighOnItsSheetAsItHasRows) {
+    place(chair, {12, 4, 0});
+    const ElementId last = place(chair, {12, 6, 0})->getId();
+    ScheduleSchema chairs("Chairs");
+    chairs.setCategoryId(OST_Furniture);
+    chairs.addField(&doc, FURNITURE_WIDTH);
+    const DBViewSchedule* list = schedule(chairs);
+    const ScheduleInstance* shown = nullptr;
+    change([&] {
+        const auto* sheet = draw(new DBViewDrafting(ElementId(), &doc, true));
+        auto* made = draw(new ScheduleInstance(&doc, list->getId(), {1, 1, 0}));
+        made->setOwnerDBViewId(sheet->getId());
+        shown = made;
+    });
+    const auto getHeight = [&] {
+        Outline box;
+        EXPECT_TRUE(shown->getBBox(&box));
+        return box.getMax().y - box.getMin().y;
+    };
+    const double before = getHeight(), row = before / 4;  // below its title and the headings
+    place(chair, {12, 8, 0});
+    EXPECT_NEAR(getHeight(), before + row, 1e-9);
+    change([&] { doc.deleteElementAndChildren(last); });
+    EXPECT_NEAR(getHeight(), before, 1e-9);
 }
 
 TEST_F(ScheduleTest, ListsTheNotesOfAFamily) {
