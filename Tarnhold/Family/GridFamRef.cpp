@@ -37,6 +37,13 @@ const CGDriver* findDriver(const ControlledConstDocAccess& doc, const GridPlace&
 
 }  // namespace
 
+// In a damaged file it may be of a kind that there is not.
+void GridInstFamRef::fieldsReplaced_() {
+    if (m_place.kind < GridPlace::OnUpright || m_place.kind > GridPlace::Cell)
+        m_place.kind = GridPlace::Cell;
+    FamilyRef::fieldsReplaced_();
+}
+
 FamilyRef* GridInstFamRef::getCookedRef(const Family* family, ElementId) const {
     const CGDriver* driver = findDriver(family->getDocument(), m_place);
     double width = 0.0, height = 0.0;

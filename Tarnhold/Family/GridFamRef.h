@@ -25,6 +25,9 @@ public:
     void addDeletionParents(DeletionParentsArgs* args, const ControlledDocAccess& doc, kvo::Set<ElementId>* parents,
                             DependencySets* dependencies, kvo::Set<ElementId>* secondary) const override;
 
+protected:
+    void fieldsReplaced_() override;
+
 private:
     GridInstFamRef() = default;
 

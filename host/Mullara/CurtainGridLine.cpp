@@ -149,6 +149,13 @@ Err CurtainGridLine::movePick(const double* vector, const Pick&, Arr<Atom>* atom
     return setDistance(m_distance + vecDot(XYZ(vector), across));
 }
 
+// In a damaged file it may have a direction that there is not.
+void CurtainGridLine::fieldsReplaced_() {
+    if (m_direction != GridDirection::Upright)
+        m_direction = GridDirection::Level;
+    Element::fieldsReplaced_();
+}
+
 MoveHelper* CurtainGridLine::getMoveHelper() { return makeOnce<GridLineMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* CurtainGridLine::getMoveHelper() const { return const_cast<CurtainGridLine*>(this)->getMoveHelper(); }
 

@@ -29,6 +29,9 @@ public:
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
 
+protected:
+    void fieldsReplaced_() override;
+
 private:
     CurtainGridLine() = default;
     CurtainGridLine(const HostObj* host, GridDirection::Enum direction, double distance);

@@ -30,6 +30,35 @@ TEST_F(DamagedCurtainsTest, AreRefusedOrCanBeUsed) {
     });
 }
 
+TEST_F(DamagedCurtainsTest, DirectionsThatThereAreNotDoNoHarm) {
+    const CurtainGridLine* line = nullptr;
+    const FamilySymbol* bar = loadMullionFamily("Bar", 0.2, 0.2);
+    change([&] {
+        line = addLine(front, GridDirection::Level, 3);
+        EXPECT_EQ(curtain->setMemberTypeId(AUTO_MULLION_LINE, bar->getId()), Err_Success);
+    });
+    const FamilyInstance* mullion = getMember(front, GridPlace::OnLevel, {GridLineTag::Left, GridLineTag::FirstDrawn});
+    ASSERT_TRUE(mullion);
+    const std::pair<ElementId, std::string> rows[] = {{line->getId(), "\"m_direction\":"},
+                                                      {mullion->getId(), "\"kind\":"}};
+    for (const auto& [id, field] : rows) {
+        const TempFile file;
+        ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+        rewrite(file.path, id, [&, name = field](std::string text) {
+            const size_t at = text.find(name);
+            EXPECT_NE(at, text.npos) << text;
+            return at == text.npos ? text : text.replace(at, name.size() + 1, name + "99999");
+        });
+        const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+        ASSERT_TRUE(opened);
+        World::changeIn(
+            opened.get(), [&] { markAllAtomsTouched(opened.get()); }, true);
+        EXPECT_EQ(World::changeIn(opened.get(), [&] { opened->getElementAs<VWall>(front->getId())->setHeight(7); }),
+                  Err_Success);
+        ReportSinks::clear();
+    }
+}
+
 TEST_F(DamagedCurtainsTest, ATypeThatNamesItselfAsPanelsIsIgnored) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
