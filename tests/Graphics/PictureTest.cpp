@@ -154,6 +154,21 @@ TEST(PaintOrder, ShapesAreComparedWhereTheyMeet) {
     EXPECT_EQ(getPaintOrder(shapes), (std::vector<int>{2, 0, 3, 1}));
 }
 
+// It comes out at u = 2, between v = 2 and 4; from 3 on there is a hole in the other one.
+TEST(PaintOrder, AFaceHasAnEdgeWhereItComesOutOfAnother) {
+    const std::vector<std::vector<UV>> wall{{{0, 0}, {10, 0}, {10, 9}, {0, 9}}, {{1, 3}, {1, 8}, {9, 8}, {9, 3}}},
+        sill{{{0, 2}, {6, 2}, {6, 4}, {0, 4}}};
+    const PaintedShape pierced{.outlines = &wall, .isPlane = true},
+        slanted{.outlines = &sill, .isPlane = true, .at = {-2, 1, 0}};
+    PartOfFace parts[2];
+    ASSERT_TRUE(divideAt(pierced, slanted, {}, parts));
+    EXPECT_TRUE(parts[0].edges.empty());
+    ASSERT_EQ(parts[1].edges.size(), 1u);
+    for (const UV& end : parts[1].edges[0])
+        EXPECT_NEAR(end.u, 2, 1e-9);
+    EXPECT_NEAR(parts[1].edges[0][0].v + parts[1].edges[0][1].v, 2 + 3, 1e-9);
+}
+
 TEST_F(PictureTest, APlanShowsTheWallsOfItsStorey) {
     const VWall *below = nullptr, *above = nullptr;
     const Floor* slab = nullptr;

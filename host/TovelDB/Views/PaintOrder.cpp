@@ -99,6 +99,25 @@ bool isInside(const PaintedShape& face, const UV& point) {
     return inside;
 }
 
+// Where a line runs over a face: from and to, 0 at its start and 1 at the end of its way.
+std::vector<std::pair<double, double>> getStretches(const UV& start, const UV& way, const PaintedShape& face) {
+    std::vector<double> places{0.0, 1.0};
+    for (const std::vector<UV>& outline : *face.outlines)
+        for (size_t i = 0; i < outline.size(); ++i) {
+            const UV corner = outline[i], side = outline[(i + 1) % outline.size()] - corner, to = corner - start;
+            const double turn = way.u * side.v - way.v * side.u;
+            const double place = turn == 0.0 ? -1.0 : (to.u * side.v - to.v * side.u) / turn;
+            if (place > 0.0 && place < 1.0)
+                places.push_back(place);
+        }
+    std::sort(places.begin(), places.end());
+    std::vector<std::pair<double, double>> stretches;
+    for (size_t i = 1; i < places.size(); ++i)
+        if (isInside(face, start + (places[i - 1] + places[i]) / 2 * way))
+            stretches.emplace_back(places[i - 1], places[i]);
+    return stretches;
+}
+
 // How much nearer a line is than a face, in the middle of the longest stretch that it runs over it; 0 when there is
 // none.
 double getLead(const PaintedShape& line, const PaintedShape& face) {
@@ -106,25 +125,13 @@ double getLead(const PaintedShape& line, const PaintedShape& face) {
     double longest = kTolerance, lead = 0.0;
     for (size_t i = 1; i < points.size(); ++i) {
         const UV start = points[i - 1], way = points[i] - start;
-        std::vector<double> places{0.0, 1.0};
-        for (const std::vector<UV>& outline : *face.outlines)
-            for (size_t j = 0; j < outline.size(); ++j) {
-                const UV corner = outline[j], side = outline[(j + 1) % outline.size()] - corner, to = corner - start;
-                const double turn = way.u * side.v - way.v * side.u;
-                const double place = turn == 0.0 ? -1.0 : (to.u * side.v - to.v * side.u) / turn;
-                if (place > 0.0 && place < 1.0)
-                    places.push_back(place);
-            }
-        std::sort(places.begin(), places.end());
-        for (size_t j = 1; j < places.size(); ++j) {
-            const double middle = (places[j - 1] + places[j]) / 2;
-            const double length = (places[j] - places[j - 1]) * std::hypot(way.u, way.v);
-            const UV point = start + middle * way;
-            if (length <= longest || !isInside(face, point))
+        for (const auto& [from, to] : getStretches(start, way, face)) {
+            const double middle = (from + to) / 2, length = (to - from) * std::hypot(way.u, way.v);
+            if (length <= longest)
                 continue;
             longest = length;
-            lead =
-                line.alongLine[i - 1] + middle * (line.alongLine[i] - line.alongLine[i - 1]) - getDistance(face, point);
+            lead = line.alongLine[i - 1] + middle * (line.alongLine[i] - line.alongLine[i - 1]) -
+                   getDistance(face, start + middle * way);
         }
     }
     return lead;
@@ -191,6 +198,17 @@ public:
         }
     }
 
+    // Where the part comes out of the pierced face.
+    void addCut(const std::vector<UV>& part, std::vector<std::vector<UV>>* edges) const {
+        for (size_t i = 0; i < part.size(); ++i) {
+            const UV start = part[i], end = part[(i + 1) % part.size()], way = end - start;
+            if (std::max(std::fabs(getDepth(start)), std::fabs(getDepth(end))) > kTolerance)
+                continue;
+            for (const auto& [from, to] : getStretches(start, way, m_pierced))
+                edges->push_back({start + from * way, start + to * way});
+        }
+    }
+
 private:
     double getDepth(const UV& point) const {
         return m_sign * (getDistance(m_face, point) - getDistance(m_pierced, point));
@@ -227,6 +245,8 @@ bool divideAt(const PaintedShape& pierced, const PaintedShape& face, const std::
                 parts[side].outlines.push_back(std::move(part));
         for (const std::vector<UV>& line : edges)
             ofCut.addEdges(line, &parts[side].edges);
+        for (size_t i = 0; side == 1 && mustMeet && i < parts[side].outlines.size(); ++i)
+            ofCut.addCut(parts[side].outlines[i], &parts[side].edges);
         PaintedShape half = face;
         half.outlines = &parts[side].outlines;
         UV point;

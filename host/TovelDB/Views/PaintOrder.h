@@ -21,8 +21,8 @@ struct PaintedShape {
 double getArea(const std::vector<std::vector<UV>>& outlines);
 
 // A plane face that pierces another one lies partly before it: its part behind, and that before. False when there are
-// no two, or when both must meet the other face on paper and one does not. The edges, open lines, do not lead along the
-// cut.
+// no two, or when both must meet the other face on paper and one does not. The edges, open lines, lead along the cut
+// where the face comes out of the other one.
 struct PartOfFace {
     std::vector<std::vector<UV>> outlines, edges;
 };
