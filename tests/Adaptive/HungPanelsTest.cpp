@@ -1,10 +1,12 @@
 // Panels whose corners lie on walls go with them, once, however these are moved, copied or repeated.
 #include "Formex/Geometry.h"
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Sketches/TilePatternType.h"
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -17,6 +19,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Adaptive/PanelProject.h"
+#include "tests/support/BeamFamily.h"
 #include "tests/support/StretchedBlock.h"
 
 #include <algorithm>
@@ -66,6 +69,44 @@ struct HungPanelsTest : PanelProject {
         return surface;
     }
 };
+
+// In older files places on beams count from the middle.
+TEST_F(HungPanelsTest, APanelOnABeamStaysWhenItGetsLonger) {
+    FamilyInstance* beam = nullptr;
+    const ElementId beams = BeamFamily{.height = 8}.load(&doc)->getId();
+    change([&] {
+        beam = draw(FamilyInstance::create(&doc, new GLine({30, 20.4, 8}, {50, 20.4, 8}), beams, StructuralType::Beam));
+    });
+    const Geometry* solid = beam->getComputedSymbol()->getGeometry();
+    panel = place(type);
+    for (int i = 0; i < solid->getNumFaces(); ++i) {
+        const auto* side = asKindOf<Plane>(solid->getFace(i)->getSurface());
+        if (side && vecAlmostEqual(side->getNorm(), {0, -1, 0}))
+            change([&] {
+                for (int corner = 1; corner <= 4; ++corner)
+                    putOn(panel, corner, GeomRef(beam->getId(), solid->getFace(i)->getTag(), true), getPlace(corner));
+            });
+    }
+    expectCorners(panel, Trf(), "at first");
+
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    SqlDatabase(file.path, SqlDatabase::OpenExisting)
+        .exec(
+            "UPDATE elements SET fields = replace(replace(replace(replace(unpack(fields), '\"m_ref\":{\"@v\":2', "
+            "'\"m_ref\":{\"@v\":1'), ',\"m_isFromMiddle\":false', ''), '\"m_u\":2,', '\"m_u\":-8,'), "
+            "'\"m_u\":6,', '\"m_u\":-4,') WHERE unpack(fields) LIKE '%PointOnFaceData%'");
+    const Owner<ADocument> old = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(old);
+    World::changeIn(old.get(), [&] { markAllAtomsTouched(old.get()); });
+    expectCorners(old->getElementAs<FamilyInstance>(panel->getId()), Trf(), "in an old file");
+
+    for (const int end : {0, 1})
+        change([&] { beam->getCurveDriverForWrite()->setLineEnd(beam, end, {end ? 60.0 : 24.0, 20.4, 8}); });
+    expectCorners(panel, Trf(), "longer");
+    change([&] { transformElements(&doc, {beam->getId()}, Trf::translation({3, 5, 0})); });
+    expectCorners(panel, Trf::translation({3, 5, 0}), "moved");
+}
 
 TEST_F(HungPanelsTest, APanelGoesWithItsWallOnce) {
     hangOnWall();

@@ -4,6 +4,7 @@
 #include "Formex/CurveTools.h"
 #include "Formex/FaceUV.h"
 #include "Formex/Plane.h"
+#include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/FamilyContent/AdaptiveEnumerations.h"
@@ -21,7 +22,8 @@
 A_CLASS_DEF(PointOnSketchData, PointElementReference, A_CREATE)
 A_FIELDS(PointOnSketchData, 1, A_F(m_sketchPlaneId), A_F(m_place))
 A_RECORD_DEF(PointOnFaceRef)
-A_FIELDS(PointOnFaceRef, 1, A_F(m_ref), A_F(m_u), A_F(m_v))
+A_FIELDS(PointOnFaceRef, 2, A_F(m_ref), A_F(m_u), A_F(m_v), A_F(m_isFromMiddle),
+         A_UPGRADER(2, [](PointOnFaceRef& ref, const ClassUpgradeContext&) { ref.m_isFromMiddle = true; }))
 A_CLASS_DEF(PointOnFaceData, PointElementReference, A_CREATE)
 A_FIELDS(PointOnFaceData, 1, A_F(m_ref))
 A_CLASS_DEF(PointOnCurveElementData, PointElementReference, A_CREATE)
@@ -44,11 +46,14 @@ const Face* findFace(const ControlledConstDocAccess& doc, const GeomRef& ref, Tr
 }
 
 // A plane that an element answers for, whose axes go with the element and turn over with it, or a face. Null for
-// neither.
-Owner<Surface> findSurface(const ControlledConstDocAccess& doc, const GeomRef& ref, bool* isReversed = nullptr) {
+// neither. Its coordinates count from where those of sketch planes do, or from the middle of a beam.
+Owner<Surface> findSurface(const ControlledConstDocAccess& doc, const GeomRef& ref, bool* isReversed = nullptr,
+                           bool isFromMiddle = false) {
     const Element* element = doc->getElement(ref.getElementId());
     Owner<Plane> plane(new Plane);
-    if (element && !ref.isWholeElement() && element->getPlaneFromGeomRef(ref, plane.get(), nullptr) == Err_Success)
+    if (element && !ref.isWholeElement() &&
+        (isFromMiddle ? element->getPlaneFromGeomRef(ref, plane.get(), nullptr)
+                      : GeomPlaneRef(ref).getPlane(doc, plane.get())) == Err_Success)
         return plane;
     Trf placement;
     const Face* face = findFace(doc, ref, &placement);
@@ -115,12 +120,13 @@ Err PointOnFaceRef::setData(const ControlledConstDocAccess& doc, const GeomRef& 
     m_ref = face;
     m_u = uv.u;
     m_v = uv.v;
+    m_isFromMiddle = false;
     return Err_Success;
 }
 
 Err PointOnFaceRef::evaluate(const ControlledConstDocAccess& doc, Trf* frame) const {
     bool isReversed = false;
-    const Owner<Surface> surface = findSurface(doc, m_ref, &isReversed);
+    const Owner<Surface> surface = findSurface(doc, m_ref, &isReversed, m_isFromMiddle);
     if (!surface)
         return Err_Failure;
     XYZ point, normal, x;

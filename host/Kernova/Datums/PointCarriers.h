@@ -48,6 +48,7 @@ private:
     GeomRef m_ref;
     double m_u = 0.0;
     double m_v = 0.0;
+    bool m_isFromMiddle = false;  // read from a file in which places on beams and panels counted from there
 };
 
 class PointOnFaceData : public PointElementReference {
