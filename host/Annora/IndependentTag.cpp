@@ -8,6 +8,7 @@
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/Validation.h"
+#include "Pictal/GOutliner.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
@@ -166,7 +167,10 @@ GRep* IndependentTag::generateGRep(const DBView* view, bool* visible) {
         *visible = false;
         return nullptr;
     }
-    if (m_oLeader)
+    Outline drawn;
+    if (m_oLeader && GOutliner::computeOutline(graphics.get(), &drawn) == Err_Success && !drawn.isEmpty())
+        m_oLeader->addToCommonGRepOutside(graphics.get(), drawn);
+    else if (m_oLeader)
         m_oLeader->addToCommonGRep(graphics.get(), view, this, true);
     return graphics.release();
 }

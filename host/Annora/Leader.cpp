@@ -1,6 +1,7 @@
 #include "Annora/Leader.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GGroup.h"
 #include "Pictal/GLine.h"
@@ -64,7 +65,25 @@ bool Leader::adjustLeader(const DBView* view) {
     return true;
 }
 
-void Leader::addToCommonGRep(GGroup* group, const DBView*, const Element*, bool) const {
+void Leader::addToCommonGRep(GGroup* group, const DBView*, const Element*, bool) const { addLinesFrom(m_head, group); }
+
+void Leader::addToCommonGRepOutside(GGroup* group, const Outline& annotation) const {
+    const XYZ way = (m_hasElbow ? m_elbow : m_end) - m_head, low = annotation.getMin(), high = annotation.getMax();
+    double within = 1.0;
+    bool isFlat = true;
+    for (int axis = 0; axis < 3; ++axis) {
+        if (high[axis] - low[axis] <= kVecTolerance)
+            continue;  // square to its plane
+        if (m_head[axis] < low[axis] || m_head[axis] > high[axis])
+            return addLinesFrom(m_head, group);
+        isFlat = false;
+        if (std::fabs(way[axis]) > kVecTolerance)
+            within = std::min(within, ((way[axis] > 0.0 ? high : low)[axis] - m_head[axis]) / way[axis]);
+    }
+    addLinesFrom(isFlat ? m_head : m_head + within * way, group);
+}
+
+void Leader::addLinesFrom(const XYZ& start, GGroup* group) const {
     const auto addLine = [&](const XYZ& from, const XYZ& to, int tag) {
         if (vecDist(from, to) <= kVecTolerance)
             return;
@@ -73,8 +92,8 @@ void Leader::addToCommonGRep(GGroup* group, const DBView*, const Element*, bool)
         group->attachSubNode(std::move(line));
     };
     if (m_hasElbow)
-        addLine(m_head, m_elbow, Part::Elbow);
-    addLine(m_hasElbow ? m_elbow : m_head, m_end, Part::End);
+        addLine(start, m_elbow, Part::Elbow);
+    addLine(m_hasElbow ? m_elbow : start, m_end, Part::End);
 }
 
 XYZ getLeaderAttachPnt(const XYZ& point, const XYZ& first, const XYZ& second) {

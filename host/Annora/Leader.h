@@ -10,6 +10,7 @@
 class DBView;
 class Element;
 class GGroup;
+class Outline;
 class Trf;
 
 class Leader : public AObject {
@@ -42,8 +43,11 @@ public:
     // Brings the elbow back to the height of the head; true when it had left it.
     bool adjustLeader(const DBView* view);
     void addToCommonGRep(GGroup* group, const DBView* view, const Element* owner, bool) const;
+    void addToCommonGRepOutside(GGroup* group, const Outline& annotation) const;  // begins at the edge of that
 
 private:
+    void addLinesFrom(const XYZ& start, GGroup* group) const;
+
     XYZ m_head;
     XYZ m_elbow;
     XYZ m_end;

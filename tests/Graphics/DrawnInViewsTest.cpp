@@ -66,6 +66,15 @@ struct DrawnInViewsTest : DrawingOffice {
     }
 };
 
+TEST_F(DrawnInViewsTest, ALeaderBeginsAtTheFrameOfItsTag) {
+    const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) {
+        for (const double y : {-3.0, 3.0})
+            author.addLine({-5, y, 0}, {5, y, 0});
+    });
+    const IndependentTag* tag = addTag(placeDoor(), at(3000, 1000), true, type);
+    EXPECT_TRUE(Seen(plans[0], tag).hasLine(3000, 700, 3000, 0));
+}
+
 TEST_F(DrawnInViewsTest, ATagGoesWithWhatTheViewShowsNoMore) {
     FamilyInstance* door = placeDoor();
     const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) {
