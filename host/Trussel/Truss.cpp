@@ -164,6 +164,7 @@ Instance* Truss::makeMember(const MemberPlace& place) {
 Err Truss::setEnds(const XYZ& start, const XYZ& end) {
     if (!canCarryTruss(start, end))
         return Err_InvalidInput;
+    preTouch();
     for (ElementId& column : m_columnIds)
         column = ElementId();
     return CDUtil::setLineEnds(this, start, end);

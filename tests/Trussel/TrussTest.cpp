@@ -105,6 +105,11 @@ TEST_F(TrussTest, ATrussFollowsItsColumnsAndEndsAtThem) {
     edit("0.00:6.50 0.00:6.50 10.50:1.00 3.50:1.00 7.00:1.00 ", [&] {
         EXPECT_EQ(transformElements(&project, {last}, Trf::translation({2, 0, 0})), Err_Success);
     });
+    const ElementId id = truss->getId();
+    change([&] { EXPECT_EQ(truss->setEnds({0, 1, 10}, {14, 1, 10}), Err_Success); });
+    EXPECT_FALSE(truss->restsOn(last));
+    ASSERT_TRUE(project.getTransactions().undo());
+    EXPECT_TRUE(project.getElementAs<Truss>(id)->restsOn(last));
 }
 
 // Moved together, they go as far as one of them. Moved by itself, the truss comes to another level.
