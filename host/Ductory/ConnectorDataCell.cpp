@@ -7,8 +7,8 @@
 #include <algorithm>
 
 A_CLASS_DEF(ConnectorDataCell, Cell, A_CREATE)
-A_FIELDS(ConnectorDataCell, 1, A_F(m_connectorType), A_F(m_domain), A_F(m_connectorIdx), A_F(m_profile), A_F(m_params),
-         A_F(m_drivingParams))
+A_FIELDS(ConnectorDataCell, 1, A_F(m_connectorType), A_F(m_domain), A_F(m_connectorIdx), A_F(m_profile),
+         A_F_OPT(m_params, 1, 0, 0), A_F(m_drivingParams))
 
 ConnectorDataCell::ConnectorDataCell() : m_params(new FamilyParams) {}
 ConnectorDataCell::ConnectorDataCell(ConnectorDomainType::Enum domain, int connectorIdx) : ConnectorDataCell() {

@@ -8,6 +8,24 @@ namespace {
 
 struct DamagedPipesTest : PipedProject, FileDamage {};
 
+TEST_F(DamagedPipesTest, AConnectorThatLostItsValuesIsDrawnWithoutThem) {
+    const FamilySymbol* type = addFitting("Cap", OST_PipeFitting, ConnectorDomainType::Piping,
+                                          {{{0, 0, 0}, {1, 0, 0}, {{CONNECTOR_REFERENCE_INDEX, ParamStorage(2)}}}});
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    rewrite(file.path, type->getSymbolFamilyId(), [](std::string text) {
+        const std::string name = "\"m_params\":";
+        const size_t at = text.find(name, text.find("ConnectorDataCell"));
+        EXPECT_NE(at, text.npos);
+        return at == text.npos
+                   ? text
+                   : text.replace(at + name.size(), findEnd(text, at + name.size()) - at - name.size(), "null");
+    });
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }), Err_Success);
+}
+
 TEST_F(DamagedPipesTest, AreRefusedOrCanBeUsed) {
     const ElementId width = FURNITURE_WIDTH;
     FamilySymbol* type = addFitting("Elbow", OST_PipeFitting, ConnectorDomainType::Piping,
