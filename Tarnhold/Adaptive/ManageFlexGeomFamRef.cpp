@@ -17,6 +17,13 @@
 
 #include <algorithm>
 
+static bool isOfAdaptiveFamily(const FamilyInstance& instance) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    return isOwnerFamilyBase(family) ? isOwnerFamilyAdaptiveComponent(family, nullptr, nullptr)
+                                     : isLoadedFamilyAdaptiveComponent(family, nullptr, nullptr);
+}
+
 bool isValidFamInstForFlexGeomFamRef(const FamilyInstance* instance) {
     if (!instance)
         return A_WARNED(false, "Invalid arguments to isValidFamInstForFlexGeomFamRef()");
@@ -28,10 +35,7 @@ bool isValidFamInstForFlexGeomFamRef(const FamilyInstance* instance) {
     if ((asKindOf<FlexGeomInstFamRefBase>(first) && !asKindOf<FlexGeomInstFamRef>(first)) ||
         instance->getSuperInstanceId().isValid())
         return false;
-    const FamilySymbol* type = instance->getComputedSymbol();
-    const Family* family = type ? type->getSymbolFamily() : nullptr;
-    return isOwnerFamilyBase(family) ? isOwnerFamilyAdaptiveComponent(family, nullptr, nullptr)
-                                     : isLoadedFamilyAdaptiveComponent(family, nullptr, nullptr);
+    return isOfAdaptiveFamily(*instance);
 }
 
 namespace {
@@ -96,6 +100,8 @@ Err ManageFlexGeomFamRefStep::executeOrGetParents(const ControlledDocAccess& doc
     const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
     if (!instance)
         return A_WARNED(Err_Failure, "Could not find FamilyInstance element");
+    if (instance->getComputedSymbol() && !isOfAdaptiveFamily(*instance))
+        return Err_Success;  // while the step waited, the instance took the type of the one that it repeats
     if (!isValidFamInstForFlexGeomFamRef(instance))
         return A_WARNED(Err_Failure, "FamilyInstance is not valid for this Step");
     if (!instance->getComputedSymbol())

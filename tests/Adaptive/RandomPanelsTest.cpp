@@ -146,6 +146,8 @@ TEST_P(RandomPanelsTest, LieBetweenTheirPoints) {
     run(40, edits, [&] { checkPanels(); });
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomPanelsTest, testing::Range(1, 7));
+// A repeated panel takes an ordinary type in the middle of a regeneration, as the first one has it.
+INSTANTIATE_TEST_SUITE_P(RepeatedRetyped, RandomPanelsTest, testing::Values(311));
 
 struct DamagedPanelsTest : TerraceProject, FileDamage {};
 
