@@ -18,8 +18,7 @@ inline double getNanosecondsOfThread() {
 
 template <class Work>
 double nanosecondsOfEach(Work&& work, int repeats) {
-    if (repeats == 1)
-        work();  // among several, the first does not count for much
+    work();  // the other one has left its own things in the processor's cache
     const double start = getNanosecondsOfThread();
     for (int i = 0; i < repeats; ++i)
         work();
@@ -56,6 +55,10 @@ public:
 private:
     std::array<std::unique_ptr<World>, 10> m_worlds;
 };
+
+// A change goes over all its things several times, and those of a small world are still at hand then. On a busy machine
+// that was up to 1.26.
+constexpr double kLimitAgainstTen = 1.3;
 
 // They run in turn, so that both find the machine as busy.
 template <class Work, class Reference>

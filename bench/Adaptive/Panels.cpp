@@ -114,7 +114,7 @@ void FillTiles(benchmark::State& state) {
     Terrace large(100);
     const Ten<Terrace> small(10);
     reportRatio(
-        state, 1.1, [&] { large.fill(); }, [&] { small.each(&Terrace::fill); }, 1);
+        state, kLimitAgainstTen, [&] { large.fill(); }, [&] { small.each(&Terrace::fill); }, 1);
 }
 BENCHMARK(FillTiles)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -40,7 +40,7 @@ void AdviseOnManyComponents(benchmark::State& state) {
     Chairs many(10000);
     const Ten<Chairs> few(1000);
     reportRatio(
-        state, 1.2, [&] { many.advise(); }, [&] { few.each(&Chairs::advise); }, 1);
+        state, kLimitAgainstTen, [&] { many.advise(); }, [&] { few.each(&Chairs::advise); }, 1);
 }
 BENCHMARK(AdviseOnManyComponents)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -106,7 +106,7 @@ void listForEach(benchmark::State& state) {
     many.copyAll();
     few.each(&LinkedLamps::copyAll);
     reportRatio(
-        state, 1.1, [&] { many.list(); }, [&] { few.each(&LinkedLamps::list); }, 1);
+        state, kLimitAgainstTen, [&] { many.list(); }, [&] { few.each(&LinkedLamps::list); }, 1);
 }
 BENCHMARK(listForEach)->Iterations(3);
 

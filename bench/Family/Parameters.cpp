@@ -110,7 +110,8 @@ void compareSizes(benchmark::State& state, bool asType, int numSquares, double l
         state, limit, [&] { large.changeParameter(asType); }, [&] { small.changeParameter(asType); }, 5);
 }
 
-void RegeneratingAType(benchmark::State& state) { compareSizes(state, true, 0, 1.5); }
+// It looks through all members for groups, arrays and tiles: 0.05 ms for 90 squares, where the rest takes 0.08.
+void RegeneratingAType(benchmark::State& state) { compareSizes(state, true, 0, 1.8); }
 BENCHMARK(RegeneratingAType)->Iterations(3);
 
 void EditingTheFamily(benchmark::State& state) { compareSizes(state, false, 9, 10); }

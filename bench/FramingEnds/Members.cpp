@@ -95,7 +95,7 @@ void JoinAGrid(benchmark::State& state) {
     Grid many(1000);
     const Ten<Grid> few(100);
     reportRatio(
-        state, 1.2, [&] { many.joinAndUndo(); }, [&] { few.each(&Grid::joinAndUndo); }, 1);
+        state, kLimitAgainstTen, [&] { many.joinAndUndo(); }, [&] { few.each(&Grid::joinAndUndo); }, 1);
 }
 BENCHMARK(JoinAGrid)->Iterations(1)->Unit(benchmark::kMillisecond);
 
@@ -116,8 +116,8 @@ void DrawDifferentLengths(benchmark::State& state) {
         members.undo();
     };
     reportRatio(
-        state, 1.1, [&] { drawSome(many, 1000); }, [&] { few.each([&](Members& members) { drawSome(members, 100); }); },
-        1);
+        state, kLimitAgainstTen, [&] { drawSome(many, 1000); },
+        [&] { few.each([&](Members& members) { drawSome(members, 100); }); }, 1);
 }
 BENCHMARK(DrawDifferentLengths)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -96,7 +96,7 @@ void PlanOfTenTimesTheComponents(benchmark::State& state) {
     if (collectViewGraphics(large.plan).size() < 10000)
         state.SkipWithError("Components are missing in the plan");
     reportRatio(
-        state, 1.1, [&] { large.drawPlan(); }, [&] { small.each(&Storey::drawPlan); }, 1);
+        state, kLimitAgainstTen, [&] { large.drawPlan(); }, [&] { small.each(&Storey::drawPlan); }, 1);
 }
 BENCHMARK(PlanOfTenTimesTheComponents)->Iterations(1)->Unit(benchmark::kMillisecond);
 
@@ -180,7 +180,7 @@ void MoveOnePartOfManyUnits(benchmark::State& state) {
     Kitchen many(1000);
     const Ten<Kitchen> few(100);
     reportRatio(
-        state, 1.1, [&] { many.moveTaps(); }, [&] { few.each(&Kitchen::moveTaps); }, 1);
+        state, kLimitAgainstTen, [&] { many.moveTaps(); }, [&] { few.each(&Kitchen::moveTaps); }, 1);
     if (many.countWrittenParts() != 1000)
         state.SkipWithError("Not only the taps were written to");
 }

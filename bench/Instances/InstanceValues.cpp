@@ -108,7 +108,7 @@ void TurnWithTheirFloor(benchmark::State& state) {
     Boxes many(1000, 1);
     const Ten<Boxes> few(100, 1);
     reportRatio(
-        state, 1.1, [&] { many.turn(); }, [&] { few.each(&Boxes::turn); }, 1);
+        state, kLimitAgainstTen, [&] { many.turn(); }, [&] { few.each(&Boxes::turn); }, 1);
 }
 BENCHMARK(TurnWithTheirFloor)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -138,7 +138,7 @@ void movingALevel(benchmark::State& state) {
     OnALevel many(1000, 5000);
     const Ten<OnALevel> few(100, 0);
     reportRatio(
-        state, 1.1, [&] { many.moveLevel(); }, [&] { few.each(&OnALevel::moveLevel); }, 2);
+        state, kLimitAgainstTen, [&] { many.moveLevel(); }, [&] { few.each(&OnALevel::moveLevel); }, 2);
 }
 BENCHMARK(movingALevel)->Iterations(1)->Unit(benchmark::kMillisecond);
 
@@ -345,8 +345,8 @@ void pastingDesks(benchmark::State& state) {
     Desks many(1000);
     const Ten<Desks> few(100);
     reportRatio(
-        state, 1.1, [&] { many.paste(many.above); }, [&] { few.each([](Desks& desks) { desks.paste(desks.above); }); },
-        2);
+        state, kLimitAgainstTen, [&] { many.paste(many.above); },
+        [&] { few.each([](Desks& desks) { desks.paste(desks.above); }); }, 2);
     clearClipboards();
 }
 BENCHMARK(pastingDesks)->Iterations(1)->Unit(benchmark::kMillisecond);

@@ -79,7 +79,7 @@ void RegenerateManySolids(benchmark::State& state) {
     Blocks large(200);
     const Ten<Blocks> small(20);
     reportRatio(
-        state, 1.2, [&] { large.moveLevel(); }, [&] { small.each(&Blocks::moveLevel); }, 3);
+        state, kLimitAgainstTen, [&] { large.moveLevel(); }, [&] { small.each(&Blocks::moveLevel); }, 3);
 }
 BENCHMARK(RegenerateManySolids);
 

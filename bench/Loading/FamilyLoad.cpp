@@ -100,15 +100,13 @@ BENCHMARK(LoadIntoLargeProject)->Iterations(1);
 
 void ReloadWithInstances(benchmark::State& state) {
     ChairFile file;
-    Project many, few;
+    Project many;
+    const Ten<Project> few;
     many.placeChairs(file, 10000);
-    few.placeChairs(file, 1000);
-    const auto reloadFewTenTimes = [&] {  // both take equally long, so that others on the machine disturb them alike
-        for (int i = 0; i < 10; ++i)
-            few.tryToLoad(file, true);
-    };
+    few.each([&](Project& project) { project.placeChairs(file, 1000); });
     reportRatio(
-        state, 1.1, [&] { many.tryToLoad(file, true); }, reloadFewTenTimes, 1);
+        state, kLimitAgainstTen, [&] { many.tryToLoad(file, true); },
+        [&] { few.each([&](Project& project) { project.tryToLoad(file, true); }); }, 1);
 }
 BENCHMARK(ReloadWithInstances)->Iterations(1);
 

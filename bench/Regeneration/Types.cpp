@@ -130,7 +130,8 @@ void MakeManyTypes(benchmark::State& state) {
         fence.project.getTransactions().undo();
     };
     reportRatio(
-        state, 1.1, [&] { make(many, 1000); }, [&] { few.each([&](Fence& fence) { make(fence, 100); }); }, 1);
+        state, kLimitAgainstTen, [&] { make(many, 1000); }, [&] { few.each([&](Fence& fence) { make(fence, 100); }); },
+        1);
 }
 BENCHMARK(MakeManyTypes);
 

@@ -62,7 +62,7 @@ void RaiseARoofAboveColumns(benchmark::State& state) {
     many.attach();
     few.each(&Hall::attach);
     reportRatio(
-        state, 1.1, [&] { many.raise(); }, [&] { few.each(&Hall::raise); }, 1);
+        state, kLimitAgainstTen, [&] { many.raise(); }, [&] { few.each(&Hall::raise); }, 1);
 }
 BENCHMARK(RaiseARoofAboveColumns)->Iterations(1)->Unit(benchmark::kMillisecond);
 
@@ -70,7 +70,7 @@ void AttachColumns(benchmark::State& state) {
     Hall many(1000);
     const Ten<Hall> few(100);
     reportRatio(
-        state, 1.1, [&] { many.attachAndUndo(); }, [&] { few.each(&Hall::attachAndUndo); }, 1);
+        state, kLimitAgainstTen, [&] { many.attachAndUndo(); }, [&] { few.each(&Hall::attachAndUndo); }, 1);
 }
 BENCHMARK(AttachColumns)->Iterations(1)->Unit(benchmark::kMillisecond);
 

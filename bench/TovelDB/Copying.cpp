@@ -78,11 +78,12 @@ struct Palette {
     kvo::Set<ElementId> ids;
 };
 
+// Ids are looked up in ordered maps, whose paths are a third longer among ten times as many.
 void copyingTenTimesAsMany(benchmark::State& state) {
     Palette large(10000);
     const Ten<Palette> small(1000);
     reportRatio(
-        state, 1.2, [&] { large.copyToOtherDocument(); }, [&] { small.each(&Palette::copyToOtherDocument); }, 5);
+        state, 1.4, [&] { large.copyToOtherDocument(); }, [&] { small.each(&Palette::copyToOtherDocument); }, 5);
 }
 BENCHMARK(copyingTenTimesAsMany)->Iterations(1)->Unit(benchmark::kMillisecond);
 

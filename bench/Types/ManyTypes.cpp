@@ -68,7 +68,7 @@ void compare(benchmark::State& state, Work&& work) {
     Catalogue many(1000);
     const Ten<Catalogue> few(100);
     reportRatio(
-        state, 1.2, [&] { work(many); }, [&] { few.each(work); }, 1);
+        state, kLimitAgainstTen, [&] { work(many); }, [&] { few.each(work); }, 1);
 }
 
 void AddTypes(benchmark::State& state) {
