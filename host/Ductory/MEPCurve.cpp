@@ -26,10 +26,13 @@ constexpr int kFirstSeat = 2;             // the ends have the indices 0 and 1
 
 // ---- Its connectors --------------------------------------------------------------------------------------------
 
-const Connector* getJoined(const Connector& connector) {
-    for (const ConnectorId& ref : connector.getAllRefs())
+// Of no connector, as a curve of a damaged file may have at an end, nothing.
+const Connector* getJoined(const Connector* connector) {
+    if (!connector)
+        return nullptr;
+    for (const ConnectorId& ref : connector->getAllRefs())
         if (ref.m_type & ConnectorType::MaskPhysical)
-            if (const Element* element = connector.getDocument()->getElement(ref.m_elementId))
+            if (const Element* element = connector->getDocument()->getElement(ref.m_elementId))
                 if (const ConnectorManager* manager = element->getConnectorManager())
                     return manager->getConnectorFromConnectorId(ref);
     return nullptr;
@@ -51,7 +54,7 @@ protected:
 
 private:
     XYZ getFoot(const MEPCurve& curve) const {
-        const Connector* sitting = getJoined(*getConnector_());
+        const Connector* sitting = getJoined(getConnector_());
         XYZ point;
         const bool isThere = sitting && sitting->connectorType() != ConnectorType::Curve && !sitting->getOrigin(&point);
         return isThere ? curve.getNearestPoint(point) : curve.getEnd(0);
@@ -272,7 +275,7 @@ void MEPCurve::pull(const Connector& own, const XYZ& to) {
 
 // Whether the piece at the end stands elsewhere.
 bool MEPCurve::isTornAt(int end) const {
-    const Connector* joined = getJoined(*getEndConnector(end));
+    const Connector* joined = getJoined(getEndConnector(end));
     XYZ point;
     return joined && joined->connectorType() != ConnectorType::Curve && joined->getOrigin(&point) == Err_Success &&
            !vecAlmostEqual(point, m_ends[end], kJoinTolerance);
@@ -288,7 +291,7 @@ void MEPCurve::pullEnd(int end, const XYZ& to) {
         const bool isLeft = vecDot(ends[1] - ends[0], direction) > kJoinTolerance;
         const XYZ follow = isLeft ? across : way;
         if (isTornAt(other)) {
-            getJoined(*getEndConnector(other))->getOrigin(&ends[other]);
+            getJoined(getEndConnector(other))->getOrigin(&ends[other]);
         } else if (!m_hasMovedAcross && !vecAlmostEqual(follow, XYZ(), kJoinTolerance)) {
             ends[other] = ends[other] + follow;
             m_hasMovedAcross = true;
@@ -313,7 +316,7 @@ void MEPCurve::setSize(double first, double second) {
     m_size[1] = second;
     markAtomTouched(AtomType::Finish);
     for (const int end : {0, 1})
-        if (const Connector* joined = getDocument() ? getJoined(*getEndConnector(end)) : nullptr)
+        if (const Connector* joined = getDocument() ? getJoined(getEndConnector(end)) : nullptr)
             if (auto* data = findConnectorModifier<MEPConnectorDataModifier>(const_cast<Connector*>(joined));
                 data && data->profileType() == m_profile)
                 data->setSize(first, second);

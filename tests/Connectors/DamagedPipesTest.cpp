@@ -26,6 +26,24 @@ TEST_F(DamagedPipesTest, AConnectorThatLostItsValuesIsDrawnWithoutThem) {
     EXPECT_EQ(World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }), Err_Success);
 }
 
+TEST_F(DamagedPipesTest, APipeThatHasLostAnEndIsPulledByTheOther) {
+    const FamilyInstance* elbow = place(addElbow("Elbow", 1), {10, 0, 0});
+    MEPCurve* pipe = addPipe({10, 1, 0}, {10, 7, 0});
+    join(pipe->getEndConnector(1), getConnector(elbow, 1));
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    rewrite(file.path, pipe->getId(), [](std::string text) {
+        const std::string name = "\"m_connectors\":[";
+        const size_t at = text.find(name) + name.size();
+        return text.erase(at, findEnd(text, at) + 1 - at);
+    });
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    EXPECT_FALSE(opened->getElementAs<MEPCurve>(pipe->getId())->getEndConnector(0));
+    EXPECT_EQ(World::changeIn(opened.get(), [&] { move(opened->getElement(elbow->getId()), {2, 0, 0}); }), Err_Success);
+    EXPECT_POINT(opened->getElementAs<MEPCurve>(pipe->getId())->getEnd(1), {12, 1, 0});
+}
+
 TEST_F(DamagedPipesTest, AreRefusedOrCanBeUsed) {
     const ElementId width = FURNITURE_WIDTH;
     FamilySymbol* type = addFitting("Elbow", OST_PipeFitting, ConnectorDomainType::Piping,
