@@ -293,6 +293,7 @@ void leaveOtherSupports(FamilyInstance* member, const kvo::Set<ElementId>& copie
             }
         if (const Pick* face = driver->getEndRef(end); face && !face->isNull() && isOther(face->getElemId()))
             driver->removeEndRef(end);
+        member->markAtomTouched(AtomType::CurveEnd, end);  // the original may stay back from another
     }
 }
 

@@ -4,10 +4,12 @@
 #include "Positioning/InsertionCurveSteps.h"
 #include "Regeneration/FamSymParExecData.h"
 #include "Regeneration/FamilySymbolFailures.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "Trussel/Truss.h"
@@ -76,6 +78,24 @@ TEST_F(TrussTest, PostsReachFromChordToChord) {
             ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, family.path, nullptr, nullptr),
             Err_Success);
     });
+}
+
+// Also where it lies exactly on the one that it was copied from.
+TEST_F(TrussTest, APostThatIsPastedAloneIsAsLongAsItsLine) {
+    build();
+    Arr<ElementId> members, pasted;
+    for (const auto& [tag, member] : truss->getMembers())
+        members.push_back(member);
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] { EXPECT_EQ(copyElementsInPlace(&project, nullptr, members, &copies), Err_Success); });
+    const ElementId post = copies.at(members[members.size() - 1]);
+    ASSERT_NEAR(volumeOf(project.getElementAs<FamilyInstance>(post)), 1.0, 1e-6) << "between the copied chords";
+    EXPECT_EQ(copyToClipboard(&project, nullptr, {post}), Err_Success);
+    PasteOptions options;
+    options.levelId = roof->getId();
+    change([&] { EXPECT_EQ(pasteFromClipboard(&project, nullptr, options, &pasted), Err_Success); });
+    clearClipboards();
+    EXPECT_NEAR(volumeOf(project.getElementAs<FamilyInstance>(pasted[0])), 1.5, 1e-6);
 }
 
 TEST_F(TrussTest, MembersAreComputedAfterTheTrussThatTheyBelongTo) {
