@@ -20,6 +20,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ProxyLink.h"
+#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Project/EditModeMgr.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -301,8 +302,8 @@ Err InPlaceFamilyNamespace::beginNewInPlaceFamily(ADocument* doc, ElementId cate
     if (!manager)
         return Err_Failure;
     auto* family = new Family(doc);
-    family->setName(name);
     family->setFamilyCategoryId(categoryId);
+    family->setName(NamingHelper::createHelper(family)->uniqifyName(doc, name));
     if (categoryId == OST_Mass && !createPre2010MassFamilies())
         family->setNew2010(true);
     family->setInPlace(true);

@@ -22,8 +22,9 @@ class FamilyInstance;
 class FamilySymbol;
 
 namespace InPlaceFamilyNamespace {
+// Where the name is taken, the family gets one with a number behind it.
 Err beginNewInPlaceFamily(ADocument* doc, ElementId categoryId, const AString& name);
-}
+}  // namespace InPlaceFamilyNamespace
 // Opens the family of an instance. 1, and no change, while another family is edited.
 Err beginEditingFamilyInPlace(ADocument* doc, FamilyInstance* instance);
 

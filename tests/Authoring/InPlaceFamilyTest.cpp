@@ -244,6 +244,15 @@ TEST_F(Building, AFamilyInWhichNobodyDrewAnythingIsDeleted) {
     EXPECT_FALSE(doc.getOwnerFamilyId().isValid());
 }
 
+TEST_F(Building, FamiliesThatAreBegunWithOneNameAreToldApart) {
+    const auto drawCounter = [&](double x) {
+        const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({x, 5, 0}, {x + 2, 6, 3}); });
+        return std::string(counter->getFamInstFamily()->getName().c_str());
+    };
+    EXPECT_EQ(drawCounter(5), "Counter");
+    EXPECT_EQ(drawCounter(9), "Counter 1");
+}
+
 TEST_F(Building, AnAdHocFamilyIsEditedWhereItsInstanceStands) {
     VWall* wall = nullptr;
     const auto claimLevel = [] { EXPECT_TRUE(claimReport("refers to: ")) << "its level stays behind"; };
