@@ -279,6 +279,6 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     if (const auto* level = doc->getElementAs<Level>(levelId); level && isColumn)
         standOnLevel(instance, *level, point.z);
     instance->setInstanceOrigin(at, false);  // what stands on a level or a floor counts its height from there
-    placeAnInstanceUtils::warnOfOverlapAfterwards(*instance);
+    placeAnInstanceUtils::warnOfOverlapAfterwards(instance);
     return instance;
 }

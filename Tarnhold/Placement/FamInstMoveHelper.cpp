@@ -409,7 +409,7 @@ Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, Eleme
         *changed = true;
         return Err_Success;
     }
-    placeAnInstanceUtils::warnOfOverlapAfterwards(*m_instance);
+    placeAnInstanceUtils::warnOfOverlapAfterwards(m_instance);
     if (!m_instance->hasLeaders())
         return Err_Success;
     for (Leader* leader : *m_instance->getLeadersFW())

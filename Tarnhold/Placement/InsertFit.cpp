@@ -11,12 +11,12 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GLine.h"
+#include "Placement/AfterMoves.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Project/RefIterTest.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
@@ -133,30 +133,18 @@ Owner<FailureMessage> makeOverlapWarning(ElementId instanceId) {
     return warning;
 }
 
-class WarnOfOverlap : public AfterExecutionCallback {
-public:
-    explicit WarnOfOverlap(ElementId instance) : m_instance(instance) {}
-    Err operator()(ADocument* doc) const override {
-        const auto* instance = doc->getElementAs<FamilyInstance>(m_instance);
-        const auto* host = instance ? asKindOf<const HostObj>(instance->getHostElem()) : nullptr;
-        if (host && host->elementOverlapsInserts(m_instance))
-            doc->postFailure(makeOverlapWarning(m_instance));
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const WarnOfOverlap&>(earlier).m_instance == m_instance;
-    }
-
-private:
-    ElementId m_instance;
-};
+void warnOfOverlap(FamilyInstance* instance) {
+    const auto* host = asKindOf<const HostObj>(instance->getHostElem());
+    if (host && host->elementOverlapsInserts(instance->getId()))
+        instance->getDocument()->postFailure(makeOverlapWarning(instance->getId()));
+}
 
 }  // namespace
 
-void placeAnInstanceUtils::warnOfOverlapAfterwards(const FamilyInstance& instance) {
-    const FamilySymbol* type = instance.getComputedSymbol();
-    if (type && !type->isStandAlone() && asKindOf<const HostObj>(instance.getHostElem()))
-        instance.getDocument()->postAfterExecutionCallback(new WarnOfOverlap(instance.getId()), nullptr);
+void placeAnInstanceUtils::warnOfOverlapAfterwards(FamilyInstance* instance) {
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (type && !type->isStandAlone() && asKindOf<const HostObj>(instance->getHostElem()))
+        updateAfterMoves(instance, warnOfOverlap);
 }
 
 Err placeAnInstanceUtils::testInsertFitsInHost(bool silent, ADocument* doc, ElementId instanceId, const Element* host,

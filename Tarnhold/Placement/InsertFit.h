@@ -24,7 +24,7 @@ Err testInsertFitsInHost(bool silent, ADocument* doc, ElementId instanceId, cons
                          Owner<FailureMessage>* failure = nullptr);
 
 // The same warning, when all has come to rest, for an insert that a program or the user has just put somewhere.
-void warnOfOverlapAfterwards(const FamilyInstance& instance);
+void warnOfOverlapAfterwards(FamilyInstance* instance);
 
 // Directions on the face or plane that the instance stands on: the horizontal one, up, and its own. False when there is
 // no such face.
