@@ -63,6 +63,8 @@ public:
         : m_memberId(member), m_before(before) {}
 
     Err operator()(ADocument* doc) const override {
+        if (!doc->getElement(m_memberId))
+            return Err_Success;  // deleted in the same change
         auto* member = doc->getElementAs<FamilyInstance>(m_memberId);
         if (!member)
             return A_WARNED(Err_Success, "Family instance expected.");

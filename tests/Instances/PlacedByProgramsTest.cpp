@@ -81,6 +81,19 @@ TEST_F(PlacedByProgramsTest, WhatIsPlacedInAnotherWaySaysSo) {
     }
 }
 
+TEST_F(PlacedByProgramsTest, AChairDoesNotBecomeADetail) {
+    KindFamily chair, mark;
+    ASSERT_EQ(chair.make(OST_Furniture, Template::Plain), "");
+    ASSERT_EQ(mark.make(OST_DetailComponents, Template::Plain), "");
+    ASSERT_EQ(load(chair.doc, "Chair"), "");
+    ASSERT_EQ(load(mark.doc, "Mark"), "");
+    Instance* placed = nullptr;
+    change(doc, [&] { placed = d.place(type("Small", "Chair"), at(4000, 4000)); });
+    change(doc, [&] { placed->changeTypeIdInternal(type("Small", "Mark")->getId(), nullptr, false); });
+    EXPECT_EQ(placed->getTypeId(), type("Small", "Chair")->getId());
+    EXPECT_NE(told().find("Mark : Small"), std::string::npos) << told();
+}
+
 TEST_F(PlacedByProgramsTest, ADetailAlongALineIsPartOfAFlatFamily) {
     KindFamily joint, part;
     ASSERT_EQ(joint.make(OST_DetailComponents, Template::Line), "");
