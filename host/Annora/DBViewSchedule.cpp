@@ -3,9 +3,11 @@
 #include "Annora/ShownValue.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/IsOneOf.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -54,6 +56,9 @@ void DBViewSchedule::setTextTypeIds(ElementId title, ElementId header, ElementId
 // ---- Its rows -----------------------------------------------------------------------------------------------------
 
 namespace {
+
+// The room in which an element stands, its number or its name.
+bool namesRoom(ElementId paramId) { return isOneOf(paramId, {ELEM_ROOM_ID, INSTANCE_ROOM_NAME, INSTANCE_ROOM_NUMBER}); }
 
 // Of one element. Columns with formulas ask for those that they name.
 class RowValues : public FormulaEvaluateHelper {
@@ -134,6 +139,18 @@ const std::vector<const ARuntimeClass*>& getListedClasses() {
     return kClasses;
 }
 
+const ARuntimeClass* getRoomClass() {
+    static const ARuntimeClass* const kClass = ARuntimeClass::findClassByPersistentName("RoomElem");
+    return kClass;
+}
+// Whether the rows say in which rooms their elements stand: rooms come, change and go without them.
+bool namesRooms(const ScheduleSchema& schema) {
+    for (int i = 0; i < schema.getFieldCount(); ++i)
+        if (namesRoom(schema.getField(i).getParameterId()))
+            return getRoomClass();
+    return false;
+}
+
 }  // namespace
 
 bool DBViewSchedule::lists(const Element& element) const {
@@ -192,7 +209,8 @@ bool DBViewSchedule::updateRow(ElementId id) {
     return true;
 }
 
-// Looks only at what has changed: a building has thousands of components, and most edits change few.
+// Looks only at what has changed: a building has thousands of components, and most edits change few. Rooms, types and
+// names may stand in any row.
 class ScheduleRowsStep : public RegenStep {
 public:
     explicit ScheduleRowsStep(ElementId schedule) : RegenStep(kRowsAtom, schedule) {}
@@ -212,6 +230,7 @@ private:
     void addParents(const ScheduleSchema& schema, Arr<Atom>* parents) const {
         parents->append(Atom(AtomType::Param, getElementId()));  // its phase, its options and its filters
         parents->append(Atom(AtomType::Finish, DesignOptionSet::s_GetARunTimeClass()));
+        parents->append(Atom(AtomType::ElemName, Element::s_GetARunTimeClass()));  // such as that of a level
         for (const ARuntimeClass* listed : getListedClasses()) {
             parents->append(Atom(AtomType::Finish, listed));
             for (int i = 0; i < schema.getFieldCount(); ++i)
@@ -227,8 +246,11 @@ private:
         kvo::Set<ElementId> changed;
         for (const Atom& atom : getRegeneratingAtoms())
             changed.insert(atom.getElementId());
-        const bool mayAllHaveChanged = std::ranges::any_of(changed, [&](ElementId id) {
-            return doc->getElementAs<ElementType>(id) || doc->getElementAs<DesignOptionSet>(id);
+        const bool withRooms = namesRooms(schedule->getSchema_());
+        const bool mayAllHaveChanged = std::ranges::any_of(getRegeneratingAtoms(), [&](const Atom& atom) {
+            const Element* element = doc->getElement(atom.getElementId());
+            return atom.getType() == AtomType::ElemName || asKindOf<ElementType>(element) ||
+                   asKindOf<DesignOptionSet>(element) || (withRooms && element && element->isKindOf(getRoomClass()));
         });
         const Atom ofView(AtomType::Param, getElementId());
         bool hasChanged = false;
@@ -270,6 +292,9 @@ void DBViewSchedule::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
     m_schema.addDeletionParents(parents, referenced);
     if (referenced)
         referenced->insert(m_listedIds.begin(), m_listedIds.end());
+    if (referenced && getDocument() && namesRooms(m_schema))
+        for (ElemIter it(*getDocument(), getRoomClass()); !it.isDone(); it.increment())
+            referenced->insert(it.elementId());
     for (const ElementId id : {m_titleTextTypeId, m_headerTextTypeId, m_bodyTextTypeId})
         if (referenced && id.getInt() >= 0)
             referenced->insert(id);
@@ -285,7 +310,13 @@ void DBViewSchedule::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
             m_data.getRowsForWrite().removeAt(i);
             markAtomTouched(AtomType::Finish);  // for the sheets that show it
         }
-    if (m_schema.updateForDeletion(isDeleted)) {
+    const auto isRoomGone = [&] {
+        for (ElemIter it(*doc, getRoomClass()); !it.isDone(); it.increment())
+            if (isDeleted(it.elementId()))
+                return true;
+        return false;
+    };
+    if (m_schema.updateForDeletion(isDeleted) || (namesRooms(m_schema) && isRoomGone())) {
         m_isFilled = false;
         markAtomTouched(kRowsAtom);
     }

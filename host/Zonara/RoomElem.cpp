@@ -182,6 +182,7 @@ Err RoomElem::transformRoom(const Trf& trf, Arr<Atom>* atoms) {
     if (!transformOutline(trf))
         return Err_InvalidInput;
     m_heightAboveLevel += getBase() - before;
+    markAtomTouched(AtomType::Finish);  // others stand in it now
     return Err_Success;
 }
 

@@ -12,6 +12,9 @@
 #include "TovelDB/Views/Presence.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/Phases.h"
+
+#include <functional>
 
 namespace {
 
@@ -210,6 +213,53 @@ TEST_F(ScheduleTest, RoomsAreListedWithTheirAreas) {
     const Rows expected{Arr<AString>{area(12)}, Arr<AString>{area(20)}};
     EXPECT_EQ(rowsOf(doc, list), expected);
     EXPECT_EQ(rowsOf(*reopen(), list), expected);
+}
+
+TEST_F(ScheduleTest, FollowsTheRoomsAndTheNamesThatItsRowsShow) {
+    RoomElem* room = nullptr;
+    ElementId phase;
+    const auto name = [&](const char* text) {
+        const StringParameterValue value(text);
+        EXPECT_EQ(room->setParameterValue(ROOM_NAME, &value), Err_Success);
+    };
+    const auto addRoom = [&](const char* text) {
+        room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}), 8);
+        name(text);
+    };
+    change([&] {
+        phase = addPhase(&doc, "Now");
+        floor->setDatumName("Ground floor");
+        addRoom("Foyer");
+    });
+    place(chair, {4, 4, 0});
+    ScheduleSchema schema("Chairs");
+    schema.setCategoryId(OST_Furniture);
+    for (const ElementId id : {INSTANCE_ROOM_NAME, SCHEDULE_LEVEL_PARAM, PHASE_CREATED})
+        schema.addField(&doc, id);
+    const DBViewSchedule* list = schedule(schema);
+    const struct {
+        std::function<void()> work;
+        Arr<AString> row;
+    } steps[] = {
+        {[] {}, {"Foyer", "Ground floor", "Now"}},
+        {[&] { name("Minerals"); }, {"Minerals", "Ground floor", "Now"}},
+        {[&] { floor->setDatumName("Parterre"); }, {"Minerals", "Parterre", "Now"}},
+        {[&] { doc.getElementAs<ProjectPhase>(phase)->setName("2026"); }, {"Minerals", "Parterre", "2026"}},
+        {[&] {
+             move(room, {20, 0, 0});
+         },
+         {"", "Parterre", "2026"}},
+        {[&] {
+             move(room, {-20, 0, 0});
+         },
+         {"Minerals", "Parterre", "2026"}},
+        {[&] { doc.deleteElementAndChildren(room->getId()); }, {"", "Parterre", "2026"}},
+        {[&] { addRoom("Fossils"); }, {"Fossils", "Parterre", "2026"}},
+    };
+    for (const auto& [work, row] : steps) {
+        change(work);
+        EXPECT_EQ(rowsOf(doc, list), Rows{row});
+    }
 }
 
 }  // namespace
