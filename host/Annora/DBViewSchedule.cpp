@@ -5,6 +5,7 @@
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/IsOneOf.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -63,7 +64,8 @@ bool namesRoom(ElementId paramId) { return isOneOf(paramId, {ELEM_ROOM_ID, INSTA
 // Of one element. Columns with formulas ask for those that they name.
 class RowValues : public FormulaEvaluateHelper {
 public:
-    RowValues(const ScheduleSchema& schema, const Element& element) : m_schema(schema), m_element(element) {}
+    RowValues(const DBViewSchedule& schedule, const Element& element)
+        : m_schema(schedule.getSchema_()), m_element(element), m_phaseId(schedule.getViewPhaseId()) {}
 
     Arr<AString> getTexts() const {
         Arr<AString> texts;
@@ -93,6 +95,8 @@ private:
     // What an element has not, its type may have. Each family has parameters of its own for the same thing: then their
     // name counts.
     bool read(ElementId paramId, ParamStorage* value) const {
+        if (m_phaseId.isValid() && namesRoom(paramId) && readRoom(paramId, value))
+            return true;
         const Element* const sources[] = {&m_element, m_element.getDocument()->getElement(m_element.getTypeId())};
         for (const Element* source : sources)
             if (source && readFrom(*source, paramId, value))
@@ -101,6 +105,20 @@ private:
             if (const ElementId namesake = source ? findNamesake(*source, paramId) : ElementId(); namesake.isValid())
                 return readFrom(*source, namesake, value);
         return false;
+    }
+    // By themselves elements tell their room in the last phase.
+    bool readRoom(ElementId paramId, ParamStorage* value) const {
+        constexpr int containing = 0;  // of RoomRelationType
+        constexpr ElementId allPotentialOptions(-2);
+        ElementId roomId;
+        if (DLLAccess_Tarnhold::getInstance()->getRoomIdForElement(&m_element, containing, ElementId(), m_phaseId,
+                                                                   ElementId(), allPotentialOptions, &roomId, nullptr))
+            return false;
+        const Element* room = m_element.getDocument()->getElement(roomId);
+        if (room && paramId != ELEM_ROOM_ID)
+            return readFrom(*room, paramId == INSTANCE_ROOM_NUMBER ? ROOM_NUMBER : ROOM_NAME, value);
+        *value = paramId == ELEM_ROOM_ID ? ParamStorage(roomId) : ParamStorage(AString());
+        return true;
     }
     static bool readFrom(const Element& source, ElementId paramId, ParamStorage* value) {
         const Owner<ParameterValue> found = source.getParameterValue(paramId);
@@ -124,6 +142,7 @@ private:
 
     const ScheduleSchema& m_schema;
     const Element& m_element;
+    const ElementId m_phaseId;
     mutable std::vector<const ScheduleField*> m_asked;
 };
 
@@ -175,7 +194,7 @@ bool DBViewSchedule::fill() {
                 ids.append(it.elementId());
     std::sort(ids.begin(), ids.end());
     for (ElementId id : ids)
-        rows.append(RowValues(m_schema, *getDocument()->getElement(id)).getTexts());
+        rows.append(RowValues(*this, *getDocument()->getElement(id)).getTexts());
     m_isFilled = true;
     if (ids == m_listedIds && rows == m_data.getRows())
         return false;
@@ -192,7 +211,7 @@ bool DBViewSchedule::updateRow(ElementId id) {
         std::ranges::any_of(getListedClasses(), [&](const ARuntimeClass* listed) { return element->isKindOf(listed); });
     const int row = std::lower_bound(m_listedIds.begin(), m_listedIds.end(), id) - m_listedIds.begin();
     const bool wasListed = row < m_listedIds.size() && m_listedIds[row] == id;
-    const Arr<AString> texts = isListed ? RowValues(m_schema, *element).getTexts() : Arr<AString>();
+    const Arr<AString> texts = isListed ? RowValues(*this, *element).getTexts() : Arr<AString>();
     if (isListed == wasListed && (!isListed || texts == m_data.getRows()[row]))
         return false;
     preTouch();

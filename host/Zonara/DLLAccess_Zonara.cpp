@@ -7,6 +7,8 @@
 #include "Wallix/HostObj.h"
 #include "Zonara/RoomElem.h"
 
+#include <cmath>
+
 DLLAccess_Zonara* DLLAccess_Zonara::s_pInstance = nullptr;
 
 namespace {
@@ -30,16 +32,19 @@ public:
         const auto* room = doc->getElementAs<RoomElem>(id);
         return room && findRoomAt(doc, point, room->getCreatedPhaseId(), {room->getDesignOptionId()}) == id;
     }
+    // Rooms that were drawn before there were phases are in all of them, until others take their place.
     static ElementId findRoomAround(const ADocument* doc, const XYZ& point, ElementId phase, const ElementId* option) {
         const RoomElem* found = nullptr;
         for (ElemIter it(*doc, RoomElem::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
             const auto* room = static_cast<const RoomElem*>(it.getElement());
-            const ElementId own = room->getDesignOptionId();
-            if ((phase.isValid() && room->getCreatedPhaseId() != phase) ||
+            const ElementId own = room->getDesignOptionId(), drawnIn = room->getCreatedPhaseId();
+            if ((phase.isValid() && drawnIn.isValid() && drawnIn != phase) ||
                 (option && *option != own && (option->getInt() >= 0 || own.getInt() >= 0)) || !room->contains(point))
                 continue;
             const double rise = found ? room->getBase() - found->getBase() : 1.0;
-            if (rise > kVecTolerance || (rise > -kVecTolerance && room->getId() < found->getId()))
+            const bool isAsHigh = std::abs(rise) <= kVecTolerance,
+                       isAsOld = isAsHigh && drawnIn.isValid() == found->getCreatedPhaseId().isValid();
+            if (isAsOld ? room->getId() < found->getId() : isAsHigh ? drawnIn.isValid() : rise > 0.0)
                 found = room;
         }
         return found ? found->getId() : ElementId();

@@ -44,7 +44,8 @@ RoomElem* RoomElem::create(ADocument* doc, Owner<CurveLoop> outline, double heig
         return nullptr;
     auto* room = new RoomElem(doc, std::move(outline), height);
     doc->addElement(room);
-    room->setPhaseCreated_(phaseId);
+    if (phaseId.isValid())  // or else that in which is built
+        room->setPhaseCreated_(phaseId);
     if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
         options->takeIn(room);
     for (const ElementId text : {ROOM_NUMBER, ROOM_NAME})

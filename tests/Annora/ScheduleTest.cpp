@@ -262,4 +262,35 @@ TEST_F(ScheduleTest, FollowsTheRoomsAndTheNamesThatItsRowsShow) {
     }
 }
 
+// The kitchen was drawn before the project had phases. Later the hall takes its place.
+TEST_F(ScheduleTest, TellsTheRoomsOfItsPhase) {
+    const auto addRoom = [&](const char* text) {
+        RoomElem* room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}), 8);
+        const StringParameterValue name(text);
+        EXPECT_EQ(room->setParameterValue(ROOM_NAME, &name), Err_Success);
+        return room;
+    };
+    change([&] { addRoom("Kitchen"); });
+    FamilyInstance* seat = place(chair, {4, 4, 0});
+    ScheduleSchema schema("Chairs");
+    schema.setCategoryId(OST_Furniture);
+    schema.addField(&doc, INSTANCE_ROOM_NAME);
+    DBViewSchedule* list = schedule(schema);
+    ElementId before, now;
+    change([&] {
+        before = addPhase(&doc, "Before");
+        now = addPhase(&doc, "Now");
+        move(seat, {1, 0, 0});
+    });
+    EXPECT_EQ(rowsOf(doc, list), Rows{Arr<AString>{"Kitchen"}});
+    change([&] {
+        seat->setPhaseCreated_(before);
+        EXPECT_EQ(addRoom("Hall")->getCreatedPhaseId(), now);
+    });
+    for (const auto& [phase, name] : {std::pair(before, "Kitchen"), {now, "Hall"}}) {
+        change([&, shown = phase] { list->setViewPhaseId(shown); });
+        EXPECT_EQ(rowsOf(doc, list), Rows{Arr<AString>{name}});
+    }
+}
+
 }  // namespace

@@ -10,6 +10,7 @@
 #include "Zonara/RoomElem.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/Beam.h"
+#include "tests/support/Phases.h"
 #include "tests/support/TempFile.h"
 
 #include <cmath>
@@ -22,7 +23,9 @@ TEST_F(World, APointLiesInTheRoomAroundIt) {
         corner = RoomElem::create(
                      &doc, makePolygon({{0, 0, 0}, {10, 0, 0}, {10, 4, 0}, {4, 4, 0}, {4, 10, 0}, {0, 10, 0}}), 8)
                      ->getId();
-        beside = RoomElem::create(&doc, makePolygon({{4, 4, 0}, {10, 4, 0}, {10, 10, 0}, {4, 10, 0}}), 8)->getId();
+        beside =
+            RoomElem::create(&doc, makePolygon({{4, 4, 0}, {10, 4, 0}, {10, 10, 0}, {4, 10, 0}}), 8, addPhase(&doc))
+                ->getId();
         EXPECT_FALSE(RoomElem::create(&doc, makePolygon({{0, 0, 0}, {1, 0, 0}}), 8));
         EXPECT_FALSE(RoomElem::create(&doc, makePolygon({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}), 0));
         door = draw(new Beam(&doc, {7, 4, 0}, {8, 4, 0}));
