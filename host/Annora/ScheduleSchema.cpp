@@ -116,23 +116,23 @@ bool ScheduleSchema::updateForDeletion(const kvo::Closure1<ElementId, bool>& isD
 
 bool ScheduleFormulaParseHelper::lookupVariable(const AString& name, Owner<Expression>* variable,
                                                 StdMessage* message) const {
-    const ScheduleField* found = nullptr;
-    for (int i = 0; i < m_schema.getFieldCount(); ++i) {
-        const ScheduleField& field = m_schema.getField(i);
-        if (!field.acceptableInFormulas_(getDocAccess()) || field.getName(getDocAccess()) != name)
-            continue;
-        if (found) {
-            if (message)
-                *message = StdMessage(ResourceId("IDS_SCHEDULE_FORMULA_AMBIGUOUS_VARIABLE", 11905), name);
-            return false;
-        }
-        found = &field;
-    }
-    if (found)
-        *variable = Owner<Expression>(new ScheduleFieldExpression(found->getFieldId()));
+    Arr<const ScheduleField*> found;
+    const auto find = [&](const auto& getText) {
+        for (int i = 0; i < m_schema.getFieldCount(); ++i)
+            if (const ScheduleField& field = m_schema.getField(i);
+                field.acceptableInFormulas_(getDocAccess()) && getText(field) == name)
+                found.append(&field);
+    };
+    find([this](const ScheduleField& field) { return field.getName(getDocAccess()); });
+    if (found.empty())
+        find([](const ScheduleField& field) { return field.getColumnHeading(); });
+    if (found.size() == 1)
+        *variable = Owner<Expression>(new ScheduleFieldExpression(found[0]->getFieldId()));
     else if (message)
-        *message = StdMessage(ResourceId("IDS_SCHEDULE_FORMULA_BAD_VARIABLE", 11904), name);
-    return found;
+        *message = StdMessage(found.empty() ? ResourceId("IDS_SCHEDULE_FORMULA_BAD_VARIABLE", 11904)
+                                            : ResourceId("IDS_SCHEDULE_FORMULA_AMBIGUOUS_VARIABLE", 11905),
+                              name);
+    return found.size() == 1;
 }
 
 bool ScheduleFormulaParseHelper::getVariableUnits(const Expression* variable, FormulaUnits* units) const {

@@ -59,6 +59,7 @@ TEST_F(ScheduleTest, HasARowForEachComponentWithValuesAndFormulas) {
     EXPECT_EQ(reason.getText(), "This schedule has no column named \"Height\".");
     EXPECT_FALSE(furniture.addFormula(&doc, "Area", "Width + Depth", UnitType::Area));
     ASSERT_TRUE(furniture.addFormula(&doc, "Area", "Width * Depth", UnitType::Area));
+    EXPECT_TRUE(furniture.addFormula(&doc, "Half", "Wide / 2", UnitType::Length)) << "by its heading";
     const DBViewSchedule* list = schedule(furniture);
     ASSERT_EQ(rowsOf(doc, list).size(), 3);
 
