@@ -150,6 +150,11 @@ Err Rebar::transformBar(const Trf& trf, Arr<Atom>* atoms) {
 
 // ---- Parameters -----------------------------------------------------------------------------------------------------
 
+// Its family has one shape, which goes by its name.
+static bool isNameOfShape(ElementId paramId) {
+    return paramId == SYMBOL_FAMILY_NAME_PARAM || paramId == SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM;
+}
+
 Err Rebar::listParams(Arr<ElementId>* ids) const {
     Element::listParams(ids);
     for (ElementId id : {REBAR_DIAMETER, INSTANCE_LENGTH_PARAM, HOST_VOLUME_COMPUTED})
@@ -168,6 +173,10 @@ Owner<ParameterValue> Rebar::getParameterValueImpl(ElementId paramId) const {
         return ParameterValue::create(ParamStorage(getLength()));
     if (paramId == HOST_VOLUME_COMPUTED)
         return ParameterValue::create(ParamStorage(getGeometry() ? getGeometry()->computeVolume() : 0.0));
+    if (isNameOfShape(paramId)) {
+        AString name;
+        return Owner<ParameterValue>(new StringParameterValue(getShape() ? getShape()->getName(&name) : name));
+    }
     const FamilyParams* values = getShape() ? getShape()->getValues() : nullptr;
     if (ParamStorage value; values && values->lookup(paramId) && !values->getParam(getDocument(), paramId, &value))
         return ParameterValue::create(value);
@@ -184,7 +193,8 @@ bool Rebar::isParameterModifiableImpl(ElementId paramId) const {
 
 Err Rebar::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
     const FamilyParams* values = getShape() ? getShape()->getValues() : nullptr;
-    const bool isOwn = paramId == REBAR_DIAMETER || paramId == INSTANCE_LENGTH_PARAM || paramId == HOST_VOLUME_COMPUTED;
+    const bool isOwn = isNameOfShape(paramId) || paramId == REBAR_DIAMETER || paramId == INSTANCE_LENGTH_PARAM ||
+                       paramId == HOST_VOLUME_COMPUTED;
     if (!isOwn && !(values && values->lookup(paramId)))
         return Element::getParameterValueAtoms_(paramId, atoms);
     atoms->append(Atom(AtomType::Finish, getId()));

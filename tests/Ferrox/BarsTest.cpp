@@ -35,6 +35,7 @@ TEST_F(BarsTest, FollowTheNewVersionOfTheirFamily) {
     bars.setCategoryId(OST_Rebar);
     bars.addField(&doc, REBAR_DIAMETER);
     bars.addField(&doc, bar->getShape()->getValues()->getNamedParam(0));
+    bars.addField(&doc, SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM, "Shape");
     const DBViewSchedule* list = nullptr;
     change([&] { list = addSchedule(bars); });
     const auto say = [&](double length) { return doc.getAUnits_()->format(UnitType::Length, length); };
@@ -46,7 +47,7 @@ TEST_F(BarsTest, FollowTheNewVersionOfTheirFamily) {
                       EXPECT_NEAR(volumeOf(in, bar), isLonger ? 0.0707 : 0.0550, 5e-5);
                       EXPECT_EQ(in.getElementTable().getIds(RebarShape::s_GetARunTimeClass()).size(), 1u);
                       EXPECT_EQ(in.getElementAs<DBViewSchedule>(list->getId())->getScheduleData().getRows(),
-                                (Arr<Arr<AString>>{{say(0.1), say(isLonger ? 9 : 7)}}));
+                                (Arr<Arr<AString>>{{say(0.1), say(isLonger ? 9 : 7), "Hook"}}));
                   });
 }
 
