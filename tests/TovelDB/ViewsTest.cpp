@@ -97,7 +97,7 @@ TEST(Views, ForgetThePhaseAndTheCategoriesThatAreDeleted) {
     EXPECT_EQ(Err_Success, transaction.commit());
 }
 
-TEST(Phases, WhatIsBuiltComesInThePhaseThatIsWorkedOnAndGoesLater) {
+TEST(Phases, WhatIsBuiltComesInTheLastPhaseAndGoesLater) {
     ADocument doc;
     initStyleSettings(&doc, UnitSystem::Metric);
     Transaction transaction({}, &doc, "Build");
@@ -115,7 +115,7 @@ TEST(Phases, WhatIsBuiltComesInThePhaseThatIsWorkedOnAndGoesLater) {
     doc.addElement(view);
     view->setViewPhaseId(phases[0]);
     StandIn* chair = build();
-    EXPECT_EQ(chair->getCreatedPhaseId(), phases[0]);
+    EXPECT_EQ(chair->getCreatedPhaseId(), phases[1]) << "whatever a view shows";
     EXPECT_FALSE(view->getCreatedPhaseId().isValid());
 
     const auto write = [&](ElementId paramId, ElementId phase) {

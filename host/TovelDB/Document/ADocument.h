@@ -223,7 +223,6 @@ public:
     Arr<DBView*> getAllDBViews() const;
     Arr<DBView*> getAllDBViewsForWrite() const { return getAllDBViews(); }
     Arr<DBDrawing*> getAllDBDrawings();  // one for each view; made on first request
-    DBView* getDefDBView() const;
     void setDBViewIdForNextWindow(ElementId viewId) { m_viewIdForNextWindow = viewId; }
     // Recorded; nothing is drawn.
     void updateAllViews(const void* sender, int hint, const void* data = nullptr);

@@ -69,7 +69,7 @@ namespace {
 void enterPhaseAndOption(const ADocument* doc, Element* element) {
     if (doc->isLoading() || doc->isFamilyOwned())
         return;
-    const ElementId phase = AllProjectPhases::getCurrentPhaseId(doc);
+    const ElementId phase = AllProjectPhases::getLastPhaseId(doc);
     const DesignOptionMgr* options = DesignOptionMgr::get(doc);
     if ((!phase.isValid() && !options) || !isPartOfBuilding(*element))
         return;

@@ -55,13 +55,5 @@ Arr<DBDrawing*> ADocument::getAllDBDrawings() {
     return drawings;
 }
 
-DBView* ADocument::getDefDBView() const {
-    const Arr<DBView*> views = getAllDBViews();
-    for (int i = 0; i < views.size(); ++i)
-        if (views[i]->getViewType() == ViewType::FloorPlan)
-            return views[i];
-    return views.size() > 0 ? views[0] : nullptr;
-}
-
 void ADocument::updateAllViews(const void*, int, const void*) { ++m_numViewUpdates; }
 void ADocument::changeAppearance(const Arr<ElementId>&) { ++m_numViewUpdates; }

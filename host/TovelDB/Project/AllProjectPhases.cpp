@@ -6,7 +6,6 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
-#include "TovelDB/Views/DBView.h"
 
 A_CLASS_DEF(ProjectPhase, NamedStyleElem, A_CREATE)
 A_FIELDS(ProjectPhase, 0)
@@ -56,12 +55,6 @@ void AllProjectPhases::appendPhase(ElementId phaseId) {
 ElementId AllProjectPhases::getLastPhaseId(const ADocument* doc) {
     const AllProjectPhases* phases = get(doc);
     return phases && phases->m_phaseIds.size() > 0 ? phases->m_phaseIds[phases->m_phaseIds.size() - 1] : ElementId();
-}
-
-ElementId AllProjectPhases::getCurrentPhaseId(const ADocument* doc) {
-    const ElementId last = getLastPhaseId(doc);
-    const DBView* view = last.isValid() ? doc->getDefDBView() : nullptr;
-    return view && view->getViewPhaseId().isValid() ? view->getViewPhaseId() : last;
 }
 
 bool AllProjectPhases::isOrderCorrect(const ADocument* doc, ElementId first, ElementId second) {

@@ -24,8 +24,7 @@ public:
 
     const Arr<ElementId>& getPhaseIds() const { return m_phaseIds; }
     void appendPhase(ElementId phaseId);
-    static ElementId getLastPhaseId(const ADocument* doc);
-    static ElementId getCurrentPhaseId(const ADocument* doc);  // in which is built: that of the view, or else the last
+    static ElementId getLastPhaseId(const ADocument* doc);  // in which is built, whatever drawings show
     // Whether the first phase is not after the second; true when either is invalid.
     static bool isOrderCorrect(const ADocument* doc, ElementId first, ElementId second);
     // While a phase is being deleted: the one to which what was built and demolished in it counts from now on. The
