@@ -80,7 +80,7 @@ TEST(Views, ForgetThePhaseAndTheCategoriesThatAreDeleted) {
     ADocument doc;
     initStyleSettings(&doc, UnitSystem::Metric);
     Transaction transaction({}, &doc, "Delete");
-    const ElementId phase = addPhase(&doc);
+    const ElementId phase = addPhase(&doc), next = addPhase(&doc);
     const ElementId category = doc.addElement(new CategoryElem(&doc, "Legs", OST_Furniture));
     auto* view = new DBViewPlan(&doc, ElementId(), ElementId());
     doc.addElement(view);
@@ -89,6 +89,8 @@ TEST(Views, ForgetThePhaseAndTheCategoriesThatAreDeleted) {
     view->hideCategoryTemporary(OST_Levels);
     view->setViewDetailLevel(ViewDetailLevel::Detailed, category);
     doc.deleteElementsAndChildren(Arr<ElementId>{phase, category});
+    EXPECT_EQ(next, view->getViewPhaseId()) << "it takes over what was built in the other";
+    doc.deleteElementAndChildren(next);
     EXPECT_EQ(ElementId(), AllProjectPhases::getLastPhaseId(&doc));
     EXPECT_EQ(ElementId(), view->getViewPhaseId());
     EXPECT_FALSE(view->isCategoryHidden(category));

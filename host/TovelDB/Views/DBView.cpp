@@ -11,6 +11,7 @@
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Views/DBViewType.h"
 #include "TovelDB/Views/Viewer.h"
@@ -277,9 +278,10 @@ void DBView::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<
                                ADocument* doc) {
     Element::updateForDeletion(args, isDeleted, doc);
     preTouch();
-    for (ElementId* id : {&m_viewTypeId, &m_phaseId})
-        if (id->getInt() >= 0 && isDeleted(*id))
-            *id = ElementId();
+    if (m_viewTypeId.getInt() >= 0 && isDeleted(m_viewTypeId))
+        m_viewTypeId = ElementId();
+    if (m_phaseId.isValid() && isDeleted(m_phaseId))  // without one it would show all that ever stood there
+        setViewPhaseId(AllProjectPhases::getHeir(doc, m_phaseId, isDeleted));
     std::erase_if(m_detailLevels, [&](const auto& each) { return isDeleted(each.first); });
     std::erase_if(m_hiddenCategories, [&](ElementId id) { return isDeleted(id); });
 }
