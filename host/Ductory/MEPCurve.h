@@ -40,6 +40,7 @@ public:
     void transform(const Trf& trf);
 
     // Element
+    bool allowsPhases_() const override { return true; }  // without a category it is part of the building all the same
     const ConnectorManager* getConnectorManager() const override;
     ConnectorManager* getConnectorManagerForWrite() override;
     MoveHelper* getMoveHelper() override;

@@ -16,6 +16,7 @@ public:
     void addBodyParents(Arr<Atom>* parents) const override;
 
     // Element
+    bool allowsPhases_() const override { return true; }
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
 

@@ -15,6 +15,7 @@
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ElementDrawer.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/HostObj.h"
@@ -147,6 +148,10 @@ Err CurtainGridLine::movePick(const double* vector, const Pick&, Arr<Atom>* atom
         return Err_NotApplicable;
     const XYZ across = m_direction == GridDirection::Upright ? frame.getX() : frame.getZ();
     return setDistance(m_distance + vecDot(XYZ(vector), across));
+}
+
+bool CurtainGridLine::isVisible(const DBView* view) const {
+    return !view || !getDocument() || view->isElementVisible(getDocument()->getElement(m_hostId));
 }
 
 // In a damaged file it may have a direction that there is not.

@@ -20,6 +20,7 @@ public:
     int getFullGCurveTag() const;                      // -1 before it was regenerated
 
     // Element
+    bool isVisible(const DBView* view) const override;  // where its host is
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
     MoveHelper* getMoveHelper() override;  // it goes where its host goes
     const MoveHelper* getMoveHelper() const override;

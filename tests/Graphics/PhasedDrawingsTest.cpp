@@ -1,0 +1,52 @@
+// Drawings of a building that is rebuilt show what stands in their phase, and in their design option.
+#include "Ductory/MEPCurve.h"
+#include "Mullara/CurtaSystem.h"
+#include "Mullara/CurtainGridLine.h"
+#include "Mullara/CurtainHostAttr.h"
+#include "Mullara/CurtainIds.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
+#include "Wallix/SketchedHost.h"
+#include "tests/Graphics/DrawingOffice.h"
+#include "tests/support/Phases.h"
+
+namespace {
+
+using PhasedDrawingsTest = DrawingOffice;
+
+TEST_F(PhasedDrawingsTest, WhatIsNewIsNotSeenInTheOldHouse) {
+    ElementId before, now;
+    VWall* front = nullptr;
+    const Floor* slab = nullptr;
+    const Element *line = nullptr, *grid = nullptr, *pipe = nullptr;
+    change([&] {
+        before = addPhase(&doc, "Before");
+        now = addPhase(&doc, "Now");
+        const ElementId glass = draw(new CurtainHostAttr(&doc, OST_Walls))->getId();
+        front =
+            makeNewWall(WallClass::Basic, &doc, GLine(at(0, 0), at(4000, 0)), glass, levels[0]->getId(), 3000 * kMm);
+        slab = Floor::create(
+            &doc, layers, addSketch(addSketchPlane(levels[0]), {at(0, 0), at(4000, 0), at(4000, 3000), at(0, 3000)}));
+    });
+    change([&] {
+        line = CurtainGridLine::create(front, GridDirection::Level, 500 * kMm);
+        Arr<int> faces;
+        ASSERT_EQ(slab->getTopOrBottomFaces(false, &faces), Err_Success);
+        grid = CurtaSystem::create(&doc, GeomRef(slab->getId(), faces[0]),
+                                   draw(new CurtainHostAttr(&doc, OST_CurtaSystem))->getId());
+        pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, at(0, 0, 500), at(4000, 0, 500)));
+    });
+    ASSERT_TRUE(line && grid);
+    for (const ElementId phase : {now, before, now}) {
+        change([&] { section->setViewPhaseId(phase); });
+        for (const Element* element : {line, grid, pipe})
+            EXPECT_EQ(section->isElementVisible(element), phase == now) << element->debugGetClassName();
+    }
+    change([&] {
+        auto* entrance = draw(new DesignOptionSet(&doc, "Entrance"));
+        entrance->addOption("Porch");
+        front->setDesignOptionId(entrance->addOption("Glass")->getId());
+    });
+    EXPECT_FALSE(section->isElementVisible(line));
+}
+
+}  // namespace
