@@ -49,4 +49,24 @@ TEST_F(PhasedDrawingsTest, WhatIsNewIsNotSeenInTheOldHouse) {
     EXPECT_FALSE(section->isElementVisible(line));
 }
 
+TEST_F(PhasedDrawingsTest, ADimensionGoesWithTheWallThatItMeasures) {
+    ElementId before, now;
+    change([&] { before = addPhase(&doc, "Before"); });
+    VWall *left = addWall(at(0, 0), at(0, 4000)), *right = addWall(at(3000, 0), at(3000, 4000));
+    LinearConstraint* dimension = nullptr;
+    change([&] {
+        now = addPhase(&doc, "Now");
+        right->setPhaseDemolished_(now);
+        dimension = LinearConstraint::create(&doc,
+                                             {GeomRef(left->getId(), left->getSideFaceId(1, true)),
+                                              GeomRef(right->getId(), right->getSideFaceId(0, true))},
+                                             {1, 0, 0}, {0, 0, 1});
+        dimension->setOwnerDBViewId(plans[0]->getId());
+    });
+    for (const ElementId phase : {before, now, before}) {
+        change([&] { plans[0]->setViewPhaseId(phase); });
+        EXPECT_EQ(Seen(plans[0], dimension).isEmpty(), phase == now);
+    }
+}
+
 }  // namespace

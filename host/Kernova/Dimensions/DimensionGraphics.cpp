@@ -16,6 +16,7 @@
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ElementDrawer.h"
+#include "TovelDB/Views/Presence.h"
 
 #include <algorithm>
 #include <cmath>
@@ -181,6 +182,19 @@ AString DimensionDrawer::getText(int seg, int unitType) const {
     return label.isEmpty() ? value : label + " = " + value;
 }
 
+// Not where something that it measures was demolished, or stands in another option.
+bool isAllThere(const Dimension& dimension, const DBView& view) {
+    ElementEvaluator evaluator;
+    for (int i = 0; i < dimension.getNumWitnessRefs(evaluator); ++i) {
+        const Ref* ref = dimension.getWitnessRef(evaluator, i);
+        const GeomRef* place = ref ? ref->getDefiningGeomRef() : nullptr;
+        const Element* measured = place ? view.getDocument()->getElement(place->getElementId()) : nullptr;
+        if (measured && getPresence(view, *measured) != Presence::There)
+            return false;
+    }
+    return true;
+}
+
 // One that belongs to no view is drawn where its family is. What only holds lines together is no drawing.
 Owner<GRep> drawDimension(const Element& element, const DBView& view) {
     const auto& dimension = static_cast<const Dimension&>(element);
@@ -189,7 +203,7 @@ Owner<GRep> drawDimension(const Element& element, const DBView& view) {
     const bool isShown = (element.isElementViewSpecific() || element.getFamilyId().isValid()) &&
                          !dimension.isConstraintElem() && !dimension.getSketchAnyId().isValid() &&
                          !dimension.getControlledElemId().isValid() &&
-                         vecsAreParallel(eye, dimension.getDimPlaneNormal());
+                         vecsAreParallel(eye, dimension.getDimPlaneNormal()) && isAllThere(dimension, view);
     return isShown ? DimensionDrawer(dimension, view).draw() : nullptr;
 }
 
