@@ -48,7 +48,11 @@ bool isFabricatedIn(const FamilyInstance& instance, const DBView* view) {
 }  // namespace
 
 GRep* FamilyInstance::generatePlanGRep(const DBView* view, bool* visible, bool skipFabricationShape) {
-    Owner<GRep> graphics(generatePlanGRepInternal(view, visible, skipFabricationShape));
+    bool isInView = !visible || *visible;
+    Owner<GRep> graphics(generatePlanGRepInternal(view, &isInView, skipFabricationShape));
+    setVisible(visible, isInView);
+    if (!graphics && !isInView)
+        return nullptr;
     if (getCategoryId() == OST_Mass)
         MassInstDisplayGRep::processMassInst(this, view, &graphics);
     if (const DetailrepHelper* details = getDetailrepHelper())

@@ -1,4 +1,5 @@
 // What a builder sees in the drawings of a building with two storeys: each shows what belongs to it, and nothing else.
+#include "Ductory/ConnectorElem.h"
 #include "Ductory/MEPCurve.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Pictal/GArc.h"
@@ -110,6 +111,18 @@ TEST_F(PlansAndSectionsTest, AWardrobeShowsInItsPlanAtEachLevelOfDetail) {
         const Seen seen(plans[0], wardrobe);
         ASSERT_EQ(seen.areas.size(), 1u);
         EXPECT_NEAR(getArea(seen.areas[0].outlines) / kMm / kMm, width * 600, 1);
+    }
+}
+
+TEST_F(PlansAndSectionsTest, ABasinShowsInThePlanOfItsStorey) {
+    const FamilySymbol* type = load("Basin", OST_PlumbingFixtures, [](FamilyAuthor& author) {
+        author.addBlock({0, 0, 600}, {600, 400, 900});
+        ConnectorElem::create(author.paper, at(300, 200, 600), {0, 0, -1}, ConnectorDomainType::Piping);
+    });
+    for (const int storey : {0, 1}) {
+        const FamilyInstance* basin = place(type, {1000, 2000, 0}, nullptr, {1, 0, 0}, storey);
+        EXPECT_FALSE(Seen(plans[storey], basin).isEmpty());
+        EXPECT_TRUE(Seen(plans[1 - storey], basin).isEmpty());
     }
 }
 
