@@ -126,6 +126,24 @@ TEST_F(PlansAndSectionsTest, ABasinShowsInThePlanOfItsStorey) {
     }
 }
 
+// It looks upwards, where the bed would hide the lamp.
+TEST_F(PlansAndSectionsTest, ACeilingPlanShowsTheLampAboveTheBed) {
+    const FamilyInstance *bed = place(load("Bed", OST_Furniture,
+                                           [](FamilyAuthor&author) {
+                                               author.addBlock({0, 0, 300}, {2000, 1000, 500});
+                                           }),
+                                      {1000, 1000, 0}),
+                         *lamp = place(load("Lamp", OST_LightingFixtures,
+                                            [](FamilyAuthor&author) {
+                                                author.addBlock({0, 0, 2400}, {500, 500, 2500});
+                                            }),
+                                       {1000, 1000, 0});
+    const DBViewPlan* ceiling = nullptr;
+    change([&] { ceiling = draw(new DBViewPlan(&doc, ElementId(), levels[0]->getId(), true)); });
+    EXPECT_TRUE(Seen(ceiling, bed).isEmpty());
+    EXPECT_FALSE(Seen(ceiling, lamp).isEmpty());
+}
+
 // Half a circle, and a straight wall that goes on behind.
 TEST_F(PlansAndSectionsTest, ARoundWallIsDrawnRoundAndFromOneSide) {
     const VWall* round = nullptr;

@@ -33,9 +33,9 @@ constexpr double kChordAngle = std::numbers::pi / 60;
 bool isOfPlan(const DBView& view) { return asKindOf<DBViewPlan>(&view); }
 
 // Furniture and the like is never cut: the view has chosen what of it is near enough. What a view shows beyond its cut
-// plane, it shows as well.
+// plane, it shows as well. Below a ceiling it would hide the lamps.
 bool isShownWhole(const DBView& view, const Element& element) {
-    const auto* plan = asKindOf<DBViewPlan>(&view);
+    const auto* plan = view.getViewType() == ViewType::CeilingPlan ? nullptr : asKindOf<DBViewPlan>(&view);
     const auto* type = plan ? element.getDocument()->getElementAs<ElementType>(element.getTypeId()) : nullptr;
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
     return family && (!family->isCuttable() || plan->getViewCondition(&element) == PlanViewCondition::BelowOrAbove);
