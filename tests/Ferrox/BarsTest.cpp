@@ -8,6 +8,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/PurgeUnusedUtility.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewPicture.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BarFamily.h"
 
@@ -139,6 +140,27 @@ TEST_F(BarsTest, AShapeTakesItsFamilyAlong) {
                   [&](const ADocument& in, bool isGone) { EXPECT_EQ(!in.getElement(familyId), isGone); });
     change([&] { EXPECT_EQ(load(family.path), Err_Success); });
     EXPECT_TRUE(RebarShape::find(&doc, "Hook"));
+}
+
+TEST_F(BarsTest, AreSeenInTheConcreteThatIsCut) {
+    family.draw(7, false);
+    const Rebar* bar = nullptr;
+    DBViewSection* section = nullptr;
+    change([&] {
+        ASSERT_EQ(load(family.path), Err_Success);
+        bar = addBar("Hook", 0.1, Trf::translation({0, 0, -0.5}));
+        addSlab({-1, -2, 0}, {8, 2, 0}, addLayers(1), floor);
+        section = draw(new DBViewSection(ElementId(), &doc, ElementId(), DBViewSection::SectionOrElevation::Section));
+        const XYZ origin(3, 0, 0), right(0, 1, 0), up(0, 0, 1);
+        section->setViewFrameInfo(0.1, &origin, &right, &up, nullptr);
+    });
+    std::vector<ElementId> cut;
+    const ViewPicture picture(section);
+    for (const ViewPicture::Shape& shape : picture.getShapes())
+        if (shape.kind == ViewPicture::Kind::Cut)
+            cut.push_back(shape.elementId);
+    ASSERT_EQ(cut.size(), 2u);
+    EXPECT_EQ(cut[1], bar->getId()) << "painted over the concrete";
 }
 
 }  // namespace

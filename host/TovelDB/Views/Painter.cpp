@@ -401,8 +401,13 @@ std::vector<ViewPicture::Shape> Painter::takeShapes() {
     std::vector<int> order = getPaintOrder(m_places, &rings);
     for (int round = 0; round < kMaxRounds && divideRings(rings); ++round)
         order = getPaintOrder(m_places, &rings);
-    std::stable_partition(order.begin(), order.end(),
-                          [&](int i) { return m_shapes[i].kind != ViewPicture::Kind::Cut; });
+    const auto cuts = std::stable_partition(order.begin(), order.end(),
+                                            [&](int i) { return m_shapes[i].kind != ViewPicture::Kind::Cut; });
+    // All cuts lie in one plane: smaller ones are seen in larger ones, such as a bar in its concrete.
+    std::vector<double> areas;
+    for (const Shape& shape : m_shapes)
+        areas.push_back(shape.kind == ViewPicture::Kind::Cut ? getArea(shape.outlines) : 0.0);
+    std::stable_sort(cuts, order.end(), [&](int a, int b) { return areas[a] > areas[b]; });
     std::vector<Shape> sorted;
     for (const int i : order)
         sorted.push_back(std::move(m_shapes[i]));
