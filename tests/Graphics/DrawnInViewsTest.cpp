@@ -246,6 +246,43 @@ TEST_F(DrawnInViewsTest, WhatIsCutIsHatchedAsItsMaterial) {
     }
 }
 
+// Brick below and gypsum above.
+TEST_F(DrawnInViewsTest, HatchingsHideWhatLiesBehindAndTellMaterialsApart) {
+    change([&] {
+        for (const int storey : {0, 1}) {
+            const char* name = storey ? "Gypsum" : "Brick";
+            auto* material = draw(new MaterialElem(&doc, name));
+            material->setCutPatternId(draw(new FillPatternElement(&doc, name, false))->getId());
+            auto* type = draw(new BasicWallType(&doc, 300 * kMm, WallFunction::Exterior));
+            CompoundStructure structure = type->getCompoundStructure();
+            structure.getLayersForWrite()[0].m_materialId = material->getId();
+            EXPECT_EQ(type->setCompoundStructure(structure), Err_Success);
+            EXPECT_TRUE(makeNewWall(WallClass::Basic, &doc, GLine(at(0, 0, 3000 * storey), at(4000, 0, 3000 * storey)),
+                                    type->getId(), levels[storey]->getId(), 3000 * kMm));
+        }
+    });
+    const auto findOutline = [](const std::string& path) {
+        return path.substr(std::min(path.find(" d="), path.size()));
+    };
+    std::string patterns[2];
+    for (const int storey : {0, 1}) {
+        const AString path = getPath("plan.svg");
+        ASSERT_EQ(ViewPicture(plans[storey]).writeSvg(path.c_str()), Err_Success);
+        std::ifstream file(path.c_str());
+        int hatched = 0;
+        for (std::string line, below; std::getline(file, line); below = line) {
+            if (line.find("<pattern") == 0)
+                patterns[storey] = line;
+            if (line.find("url(#") == std::string::npos)
+                continue;
+            ++hatched;
+            EXPECT_EQ(findOutline(line), findOutline(below)) << "white paper";
+        }
+        EXPECT_EQ(hatched, 1);
+    }
+    EXPECT_NE(patterns[0], patterns[1]);
+}
+
 // A family brings a subcategory for its legs, drawn heavily, and one for its back.
 TEST_F(DrawnInViewsTest, SubcategoriesHaveTheirOwnStyleAndCanBeHidden) {
     const FamilySymbol* type = load("Chair", OST_Furniture, [](FamilyAuthor& author) {

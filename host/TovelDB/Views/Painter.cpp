@@ -9,6 +9,7 @@
 #include "Selvo/GenericCutterBase.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Views/DBView.h"
@@ -166,7 +167,17 @@ void Painter::fill(const Face& face) {
         filling ? m_view.getDocument()->getElementAs<FillPatternElement>(filling->getPatternId()) : nullptr;
     if (pattern)
         m_shape.fill = {pattern->getId(), unsigned(filling->getColor()), pattern->isSolidFill(),
-                        pattern->isModelPattern()};
+                        pattern->isModelPattern(), findPlace(pattern->getId())};
+}
+
+int Painter::findPlace(ElementId patternId) {
+    if (m_placesOfPatterns.empty()) {
+        const ADocument* doc = m_view.getDocument();
+        int place = 0;
+        for (const ElementId id : doc->getElementTable().getIds(FillPatternElement::s_GetARunTimeClass()))
+            m_placesOfPatterns[id] = doc->getElementAs<FillPatternElement>(id)->isSolidFill() ? 0 : place++;
+    }
+    return m_placesOfPatterns[patternId];
 }
 
 void Painter::paint(const GCurve& curve, const Trf& trf) {

@@ -49,6 +49,7 @@ private:
     void addCurve(const GCurve& curve);
     void endOutline(const Trf& trf);
     void fill(const Face& face);
+    int findPlace(ElementId patternId);
     void end();
     void divideWhatPiercesHosts();
     bool divideRings(const std::vector<std::vector<int>>& rings);  // false when there is nothing to divide
@@ -68,6 +69,7 @@ private:
     bool m_isComponent = false;
     const Pens* m_pens = nullptr;
     kvo::Map<ElementId, Pens> m_pensOfStyles;
+    kvo::Map<ElementId, int> m_placesOfPatterns;
 
     std::vector<Shape> m_shapes;  // of the model
     std::vector<PaintedShape> m_places;

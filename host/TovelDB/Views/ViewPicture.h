@@ -24,6 +24,7 @@ public:
         unsigned color = 0;
         bool isSolid = false;
         bool growsWithModel = false;  // the lines of others are as far apart on every paper
+        int place = 0;                // of the pattern among those with lines, in its document
     };
     struct Shape {
         Kind kind = Kind::Face;

@@ -29,6 +29,15 @@ struct Color {
     }
 };
 
+// The name of a pattern in the file.
+struct Hatch {
+    const ViewPicture::Fill& fill;
+    friend std::ostream& operator<<(std::ostream& out, const Hatch& hatch) {
+        out << "hatch" << hatch.fill.place;
+        return hatch.fill.color ? out << '-' << hatch.fill.color : out;
+    }
+};
+
 void writeEscaped(std::ostream& out, const std::string& text) {
     for (const char c : text)
         if (c == '<')
@@ -54,25 +63,32 @@ public:
     }
     ~SvgWriter() { m_out << "</svg>\n"; }
 
-    // Each pattern has lines of its own, in the order in which they appear.
+    // Each pattern has lines of its own, which are the same in all drawings.
     void definePattern(const ViewPicture::Fill& fill) {
         if (!fill.patternId.isValid() || fill.isSolid)
             return;
-        const auto [known, isNew] = m_patterns.try_emplace({fill.patternId, fill.color}, int(m_patterns.size()));
-        if (!isNew)
+        if (!m_patterns.insert({fill.patternId, fill.color}).second)
             return;
         constexpr double kApart = 2.0, kApartInModel = 100.0 / kFoot;
         constexpr int kAngles[] = {45, 135, 0, 90, 20, 160};
         const double apart = fill.growsWithModel ? kApartInModel * m_scale : kApart;
-        m_out << "<pattern id=\"hatch" << known->second << "\" width=\"" << apart << "\" height=\"" << apart
+        m_out << "<pattern id=\"" << Hatch{fill} << "\" width=\"" << apart << "\" height=\"" << apart
               << "\" patternUnits=\"userSpaceOnUse\" patternTransform=\"rotate("
-              << kAngles[known->second % std::size(kAngles)] << ")\"><path d=\"M0 " << apart / 2 << 'H' << apart
+              << kAngles[fill.place % std::size(kAngles)] << ")\"><path d=\"M0 " << apart / 2 << 'H' << apart
               << "\" stroke=\"" << Color{fill.color} << "\" stroke-width=\"" << getWidth(1) << "\"/></pattern>\n";
     }
 
     void write(const ViewPicture::Shape& shape) {
         if (shape.kind == ViewPicture::Kind::Text)
             return writeText(shape);
+        // Between the lines of a hatched cut nothing is seen of what lies behind it.
+        if (shape.kind == ViewPicture::Kind::Cut && shape.fill.patternId.isValid() && !shape.fill.isSolid) {
+            ViewPicture::Shape paper = shape;
+            paper.kind = ViewPicture::Kind::Face;
+            paper.pen = ViewPicture::Pen();
+            paper.fill = ViewPicture::Fill();
+            writePath(paper, false);
+        }
         if (!shape.edges.empty()) {
             ViewPicture::Shape edge = shape;
             edge.edges.clear();
@@ -123,7 +139,7 @@ private:
         if (fill.patternId.isValid() && fill.isSolid)
             m_out << "fill:" << Color{fill.color};
         else if (fill.patternId.isValid())
-            m_out << "fill:url(#hatch" << m_patterns.at({fill.patternId, fill.color}) << ')';
+            m_out << "fill:url(#" << Hatch{fill} << ')';
         m_out << '"';
     }
 
@@ -153,7 +169,7 @@ private:
     std::ostream& m_out;
     double m_scale;  // from feet in the model to millimetres on paper
     double m_left, m_top;
-    kvo::Map<std::pair<ElementId, unsigned>, int> m_patterns;
+    kvo::Set<std::pair<ElementId, unsigned>> m_patterns;
 };
 
 }  // namespace
