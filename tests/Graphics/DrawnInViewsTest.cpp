@@ -335,6 +335,15 @@ TEST_F(DrawnInViewsTest, WhatIsDrawnInAViewIsPastedIntoAnotherProject) {
     EXPECT_EQ(found, 2);
 }
 
+TEST_F(DrawnInViewsTest, ATitleBlockTellsTheNameAndScaleOfItsPlan) {
+    const FamilySymbol* type = load("A3", OST_TitleBlocks, [](FamilyAuthor& author) {
+        author.addLabel({SHEET_NAME, SHEET_SCALE});
+    });
+    const FamilyInstance* block = place(type, {0, 0, 0}, plans[0]);
+    change([&] { plans[0]->setName_("Ground floor"); });
+    EXPECT_EQ(Seen(plans[0], block).getTexts(), "Ground floor / 1 : 100");
+}
+
 // Its family says whether notes turn with the annotation, and whether they may stand on their heads.
 TEST_F(DrawnInViewsTest, NotesTurnAsTheirFamilySays) {
     for (const auto& [mode, isLevel] : {std::pair(TextRotationMode::Rotate, false),

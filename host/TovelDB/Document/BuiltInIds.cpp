@@ -403,7 +403,7 @@ static constexpr BuiltInParam kParams[] = {
     {"SHEET_ISSUE_DATE", SHEET_ISSUE_DATE, BuiltInParam::Text},
     {"SHEET_NAME", SHEET_NAME, BuiltInParam::Text},
     {"SHEET_NUMBER", SHEET_NUMBER, BuiltInParam::Text},
-    {"SHEET_SCALE", SHEET_SCALE, BuiltInParam::None},
+    {"SHEET_SCALE", SHEET_SCALE, BuiltInParam::Text},
     {"SHEET_WIDTH", SHEET_WIDTH, BuiltInParam::Double},
     {"SLANTED_COLUMN_BASE_CUT_STYLE", SLANTED_COLUMN_BASE_CUT_STYLE, BuiltInParam::Integer},
     {"SLANTED_COLUMN_BASE_EXTENSION", SLANTED_COLUMN_BASE_EXTENSION, BuiltInParam::Double},

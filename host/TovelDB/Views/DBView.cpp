@@ -201,26 +201,22 @@ Err DBView::listParams(Arr<ElementId>* ids) const {
 
 namespace {
 
-bool isSheet(const DBView* view) {
-    const auto* drafting = asKindOf<DBViewDrafting>(view);
-    return drafting && drafting->isSheet();
-}
-
-// What title blocks show of their sheet, besides its name: texts that the user gives.
-bool isSheetText(const DBView* view, ElementId paramId) {
+// What title blocks show of their sheet, or of the plan that they were placed in, besides its name: texts that the user
+// gives.
+bool isSheetText(ElementId paramId) {
     const ElementId texts[] = {SHEET_NUMBER,   SHEET_DATE,       SHEET_FILE_PATH,   SHEET_ISSUE_DATE,
                                SHEET_DRAWN_BY, SHEET_CHECKED_BY, SHEET_DESIGNED_BY, SHEET_APPROVED_BY};
-    return isSheet(view) && isOneOf(paramId, texts);
+    return isOneOf(paramId, texts);
 }
 
 }  // namespace
 
 Owner<ParameterValue> DBView::getParameterValueImpl(ElementId paramId) const {
-    if (paramId == SHEET_NAME && isSheet(this))
+    if (paramId == SHEET_NAME)
         return Owner<ParameterValue>(new StringParameterValue(m_name));
-    if (paramId == SHEET_SCALE && isSheet(this))
+    if (paramId == SHEET_SCALE)
         return Owner<ParameterValue>(new StringParameterValue(AString::format("1 : %ld", std::lround(1.0 / m_scale))));
-    if (isSheetText(this, paramId)) {
+    if (isSheetText(paramId)) {
         ParamStorage text;
         getParameterStorage(paramId, &text);
         return Owner<ParameterValue>(new StringParameterValue(text.getStr()));
@@ -233,7 +229,7 @@ Owner<ParameterValue> DBView::getParameterValueImpl(ElementId paramId) const {
 }
 
 Err DBView::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
-    if ((paramId == SHEET_NAME && isSheet(this)) || isSheetText(this, paramId)) {
+    if (paramId == SHEET_NAME || isSheetText(paramId)) {
         if (!value->isString())
             return Err_InvalidInput;
         if (paramId == SHEET_NAME)
