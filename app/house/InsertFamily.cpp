@@ -59,8 +59,11 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
     m_edges[1] = addPlane(0, right, "Right");
     m_edges[2] = addPlane(2, top, "Top");
     m_edges[3] = addPlane(0, left, "Left");
-    m_edges[1]->setReferenceName(FamilyPredefRef::Right);  // dimensions reach for the sides of the opening
-    m_edges[3]->setReferenceName(FamilyPredefRef::Left);
+    // Dimensions reach for the sides of the opening.
+    constexpr FamilyPredefRef::RefName kSides[] = {FamilyPredefRef::Bottom, FamilyPredefRef::Right,
+                                                   FamilyPredefRef::Top, FamilyPredefRef::Left};
+    for (int i = 0; i < 4; ++i)
+        m_edges[i]->setReferenceName(kSides[i]);
     const XYZ corners[] = {{left, 0, sill}, {right, 0, sill}, {right, 0, top}, {left, 0, top}};
     std::copy(corners, corners + 4, m_corners);
     const Arr<GeomRef> across = {refTo(m_edges[3]), refTo(middle), refTo(m_edges[1])};
@@ -142,7 +145,7 @@ void InsertFamily::addSwing() {
     const XYZ hinge(left + m_frameWidth, face, 0), open = hinge + XYZ(0, reach, 0);
     const SketchPlane* floor = addSketchPlane(addPlane(2, 0));
     const auto addCurve = [&](GCurve* curve) {
-        return CurveElem::create(paper, Owner<GCurve>(curve), floor->getId(), CurveElem::Type::Model)->getId();
+        return CurveElem::create(paper, Owner<GCurve>(curve), floor->getId(), CurveElem::Type::Symbolic)->getId();
     };
     const ElementId leaf = addCurve(new GLine(hinge, open));
     const ElementId arc = addCurve(new GArc(hinge, {1, 0, 0}, {0, 1, 0}, reach, 0, std::numbers::pi / 2));

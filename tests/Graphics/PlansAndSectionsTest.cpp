@@ -69,6 +69,19 @@ TEST_F(PlansAndSectionsTest, TheSwingOfADoorIsAsWideAsItsType) {
     }
 }
 
+TEST_F(PlansAndSectionsTest, TheSwingOfADoorIsSeenInPlansOnly) {
+    const FamilySymbol* type = loadInsert("Door", OST_Doors);
+    const VWall* wall = addWall(at(0, 0), at(0, 4000));
+    const Instance* door = nullptr;
+    const DBViewSection* across = nullptr;
+    change([&] {
+        door = Drawing::place(type, at(0, 2000), wall);
+        across = addSection(at(0, 1990));
+    });
+    EXPECT_FALSE(Seen(plans[0], door).lines.empty());
+    EXPECT_TRUE(Seen(across, door).lines.empty());
+}
+
 TEST_F(PlansAndSectionsTest, PipesShowOnTheirStoreyAndBehindASection) {
     for (const int storey : {0, 1}) {
         const MEPCurve* pipe = addPipe(at(0, 500, storey * 3000 + 300), at(5000, 500, storey * 3000 + 300));
