@@ -269,4 +269,11 @@ TEST(Units, ShownTextReadsBack) {
     EXPECT_EQ(5.0, value);
 }
 
+// A partition of 125 mm in the middle between two walls leaves such halves on both sides.
+TEST(Units, HalvesAreRoundedUp) {
+    for (int n = 0; n < 5000; ++n)
+        ASSERT_EQ(AUnits(UnitSystem::Metric).format(UnitType::Length, (n + 0.5) * kMm, FormatOptions(0, false)),
+                  AString(std::to_string(n + 1)));
+}
+
 }  // namespace

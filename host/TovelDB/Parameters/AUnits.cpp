@@ -196,8 +196,10 @@ bool scanPlainNumber(const char** p, char decimalSymbol, double* value) {
     return true;
 }
 
+// Halves are rounded up, also those that lost a little on their way through feet.
 AString formatNumber(double value, int decimals, char decimalSymbol) {
-    AString text = AString::format("%.*f", decimals, value);
+    const double lost = 1e-6 * std::pow(10.0, -decimals);
+    AString text = AString::format("%.*f", decimals, value + std::copysign(lost, value));
     std::string digits = text.c_str();
     if (digits.find('.') != std::string::npos) {
         while (digits.back() == '0')
