@@ -33,6 +33,7 @@
 #include "TovelDB/Document/DocumentHistory.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/ConfirmFamilyReload.h"
 #include "TovelDB/Families/FamilyCategories.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Families/FileOpenFamilyData.h"
@@ -93,6 +94,7 @@ private:
     bool isAnyTypeMissing() const;
     bool isAnyPartMissing() const;
     bool hasNothingToDo() const;
+    bool areValuesWanted();
     bool mayReplaceEarlierFamily();
     Err moveContentIn();
     bool chooseTypes();
@@ -151,7 +153,7 @@ Err FamilyLoad::exec() {
         return Err_Failure;
     const InPlaceOwnerHidden hidden(m_host);
     findEarlierFamily();
-    if (hasNothingToDo())
+    if (hasNothingToDo() && !areValuesWanted())
         return Err_Success;
     if (!mayReplaceEarlierFamily())
         return Err_Failure;
@@ -254,6 +256,14 @@ bool FamilyLoad::isAnyPartMissing() const {
 
 bool FamilyLoad::hasNothingToDo() const {
     return m_isUnchanged && !hasCatalog() && (!m_options || m_options->getNumRquestedTypes() == 0);
+}
+
+// Who kept those of the project may ask for them with the same version.
+bool FamilyLoad::areValuesWanted() {
+    if (m_options)
+        m_options->existingFamilyInUse = isFamInUse(m_host, m_earlier) ? m_earlierId : ElementId();
+    bool overwritesValues = false;
+    return confirmFamilyReloadAndHandleResponse(&overwritesValues, m_options, m_name, nullptr) && overwritesValues;
 }
 
 bool FamilyLoad::mayReplaceEarlierFamily() {

@@ -91,6 +91,18 @@ TEST_F(NextEditionTest, ANewParameterHasTheValueOfEachType) {
         EXPECT_NEAR(read(placed[i]->getMasterFamilySymbol(), "Price"), 100 + i, 1e-9) << i;
 }
 
+TEST_F(NextEditionTest, ItsValuesCanBeTakenLater) {
+    desk.change([&] {
+        EXPECT_EQ(desk.family->setCurrentType(0), Err_Success);
+        EXPECT_EQ(desk.family->setValue(desk.width, 2.5), Err_Success);
+    });
+    loadNext();
+    expectWidths({2, 3, 4});
+    setFamilyReloadAnswer({true, true, std::nullopt});
+    EXPECT_EQ(load(desk, "Desk"), Err_Success);
+    expectWidths({2.5, 3, 4});
+}
+
 TEST_F(NextEditionTest, AnotherFamilyOfTheSeriesTakesOwnValuesOver) {
     Desk bold;
     bold.addType("Bold");
