@@ -185,6 +185,7 @@ bool NestedMerge::merge(Family* arrival, Arr<ElementId>* remaining) {
         arrival->markAtomTouched(AtomType::Finish);
     } else if (m_loaded->getFamilyDocument()) {
         m_loaded->markAtomTouched(AtomType::FamilyDocument);
+        winner->markAtomTouched(AtomType::FamilyDocument);  // its copy in there is still the arrival
     }
     remaining->append(winner->getId());
     return true;

@@ -226,7 +226,10 @@ static Err loadFamily(Drawing* drawing, const AString& path, LoadFamAuxData* dat
     return err;
 }
 
-Err Drawing::load(const AString& path, AString* message) { return loadFamily(this, path, nullptr, message); }
+Err Drawing::load(const AString& path, AString* message) {
+    LoadFamAuxData data;  // takes up which of the nested shared families shall survive
+    return loadFamily(this, path, &data, message);
+}
 
 Err Drawing::loadWithCatalog(const AString& path, const AString& catalogPath, AString* message) {
     FileOpenFamilyData catalog;

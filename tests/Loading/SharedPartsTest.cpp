@@ -128,3 +128,32 @@ TEST_F(SharedPartsTest, AFamilyOfAnOlderProjectComesBackWithItsParts) {
     EXPECT_TRUE(findType("Desk:Large"));
     expectSound("back");
 }
+
+// The project has a newer knob than the maker of its desks.
+TEST_F(SharedPartsTest, ANewerPartSurvivesTheNextEditionOfTheWhole) {
+    Desk knob(1), desk;
+    knob.change([&] { knob.family->setShared(true); });
+    knob.addType("K");
+    putInto(desk, knob, *this, "Knob");
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    const FamilyInstance* placed = place("Desk:K");
+    const auto expectKnob = [&](double volume) {
+        EXPECT_NEAR(Drawing::volumeOfAll(project.getElement(placed->getSubInstTable().begin()->first)), volume, 1e-6);
+    };
+    const auto addBlock = [](FamilyDraft& draft) {
+        draft.change([&] {
+            ExtrusionElem::create(
+                &draft.doc, draft.author.addSketch(draft.floor, {{0, 5, 0}, {1, 5, 0}, {1, 6, 0}, {0, 6, 0}}), 0, 1);
+        });
+    };
+    expectKnob(3);
+    addBlock(knob);
+    ASSERT_EQ(load(knob, "Knob"), Err_Success);
+    expectKnob(4);
+    addBlock(desk);
+    ASSERT_EQ(DocumentFile::saveAs(&desk.doc, pathOf("Desk")), Err_Success);
+    setFamilyReloadAnswer({true, true, true});
+    ASSERT_EQ(Drawing(&project).load(pathOf("Desk")), Err_Success);
+    expectKnob(4);
+    expectSound("a newer knob in a new desk");
+}
