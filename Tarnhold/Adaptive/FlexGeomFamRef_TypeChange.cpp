@@ -10,6 +10,7 @@
 #include "Kernova/FamilyContent/RigidBodyFit.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Types/FamilySymbol.h"
 
@@ -47,6 +48,31 @@ const AUID* findPointToDrive(const Arr<AUID>& ids, const Family* family, int pla
     return nullptr;
 }
 
+// The points of an instance, by the names that those with the same numbers have in the new family. Answers the others.
+Arr<ElementId> goOverByNumber(const Family* oldFamily, const Family* newFamily, GeomRefMap* map) {
+    GeomRefMap newMap;
+    const Arr<AUID> newIds = AUID::getFamAUIDs(newFamily);
+    Arr<ElementId> unmatched;
+    for (const AUID& id : AUID::getFamAUIDs(oldFamily)) {
+        const GeomRef* ref = kvo::find(*map, id);
+        if (!ref) {
+            A_WARN("Could not find corresponding AUID in the Family");
+            continue;
+        }
+        const AdaptivePointElementData* data = findPointData(id, oldFamily);
+        if (!data)
+            continue;
+        if (data->getPlacementNumber() < 0)  // handles belong to their family
+            unmatched.push_back(ref->getElementId());
+        else if (const AUID* match = findPointToDrive(newIds, newFamily, data->getPlacementNumber(), newMap))
+            newMap[*match] = *ref;
+        else
+            unmatched.push_back(ref->getElementId());
+    }
+    *map = newMap;
+    return unmatched;
+}
+
 }  // namespace
 
 void FlexGeomInstFamRef::changeSymbolId(FamilyInstance* instance, ElementId newSymbolId,
@@ -62,31 +88,32 @@ void FlexGeomInstFamRef::changeSymbolId(FamilyInstance* instance, ElementId newS
                                         : nullptr;
     if (!newFamily || newFamily->getId() == oldFamily->getId())
         return;
-    GeomRefMap oldMap, newMap;
-    if (getDrivingGeomRefMap(oldFamily, &oldMap) != Err_Success) {
+    GeomRefMap map;
+    if (getDrivingGeomRefMap(oldFamily, &map) != Err_Success) {
         A_WARN("Where is the driving Ref?");
         return;
     }
-    const Arr<AUID> newIds = AUID::getFamAUIDs(newFamily);
-    Arr<ElementId> unmatched;
-    for (const AUID& id : AUID::getFamAUIDs(oldFamily)) {
-        const GeomRef* ref = kvo::find(oldMap, id);
-        if (!ref) {
-            A_WARN("Could not find corresponding AUID in the Family");
+    *unmatchedPointIds = goOverByNumber(oldFamily, newFamily, &map);
+    resetDrivingGeomRefs(instance, map);
+}
+
+void updateFlexGeomForNewVersion(const Family* oldFamily, const Family* newFamily, Arr<ElementId>* unmatchedPointIds) {
+    const Arr<AUID> oldIds = AUID::getFamAUIDs(oldFamily), newIds = AUID::getFamAUIDs(newFamily);
+    if (oldIds.empty() || newIds.empty() ||
+        std::any_of(oldIds.begin(), oldIds.end(), [&](const AUID& id) { return newIds.contains(id); }))
+        return;
+    ADocument* doc = oldFamily->getDocument();
+    for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        auto* instance = doc->getElementAs<FamilyInstance>(id);
+        const FamilySymbol* type = instance->getMasterFamilySymbol();
+        auto* ref = asKindOf<FlexGeomInstFamRef>(instance->getFamilyRef(0));
+        GeomRefMap map;
+        if (!ref || !type || type->getSymbolFamilyId() != oldFamily->getId() ||
+            ref->getDrivingGeomRefMap(oldFamily, &map) != Err_Success)
             continue;
-        }
-        const AdaptivePointElementData* data = findPointData(id, oldFamily);
-        if (!data)
-            continue;
-        if (data->getPlacementNumber() < 0)  // handles belong to their family
-            unmatched.push_back(ref->getElementId());
-        else if (const AUID* match = findPointToDrive(newIds, newFamily, data->getPlacementNumber(), newMap))
-            newMap[*match] = *ref;
-        else
-            unmatched.push_back(ref->getElementId());
+        unmatchedPointIds->append(goOverByNumber(oldFamily, newFamily, &map));
+        ref->resetDrivingGeomRefs(instance, map);
     }
-    resetDrivingGeomRefs(instance, newMap);
-    *unmatchedPointIds = unmatched;
 }
 
 void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymbolId) {

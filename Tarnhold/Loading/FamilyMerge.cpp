@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilyMerge.h"
 
+#include "Adaptive/FlexGeomFamRef.h"
 #include "Annora/DBViewSchedule.h"
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
@@ -76,6 +77,7 @@ public:
         m_newToOld.insert(m_nestedPairs.begin(), m_nestedPairs.end());
 
         m_doc->preTouchElement(m_loser);
+        updateFlexGeomForNewVersion(m_loser, m_winner, m_toDelete);
         moveTypes();
         if (!m_winner->isShared() && m_loser->isShared())
             m_winner->setShared(true);

@@ -110,4 +110,13 @@ TEST_F(PanelReloadTest, ANewHandleStandsAboveMirroredAndTurnedPanelsToo) {
     }
 }
 
+// As programs send their next edition: with other elements for the same points.
+TEST_F(PanelReloadTest, APanelKeepsItsCornersWhenItsFamilyIsDrawnAnew) {
+    EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
+    const double before = volumeOfAll(panel);
+    loadPanel("Panel", kSquare, 0.2);
+    EXPECT_LT(vecDist(corner(panel, 3)->getPosition(), {6, 7, 0}), 1e-9);
+    EXPECT_NEAR(volumeOfAll(panel), 2 * before, 1e-6);
+}
+
 }  // namespace
