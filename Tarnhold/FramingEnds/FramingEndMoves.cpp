@@ -465,8 +465,16 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
         if (DLLAccess_Trussel::getInstance().placesItself(inst) &&
             !vecsAreParallel({move.x, move.y, 0}, {chord.x, chord.y, 0}))
             doc->postAfterExecutionCallback(new SilentUnjoinStructElemCB(inst->getId(), end), nullptr);
-        else
+        else {
+            // When it comes to where the other end still is, or beyond, that goes on first.
+            const XYZ towards = ends[1 - end] - ends[end], left = towards - move;
+            XYZ onwards;
+            if (vecDot(left, towards) < kJoinReach * vecLength(towards) &&
+                !getEndMoveBasedOnJoin(inst, 1 - end, useAttachment, &onwards, ElementId(), true) &&
+                isLongerThanNothing(onwards))
+                setCurveEnd(inst, 1 - end, ends[1 - end] + onwards, false);
             setCurveEnd(inst, end, ends[end] + move, false);
+        }
         return Err_Success;
     }
     // It would leave the work plane on which the user drew it.

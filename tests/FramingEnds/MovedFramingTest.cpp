@@ -398,4 +398,18 @@ TEST_F(MovedFramingTest, FreeEndsOfABraceKeepTheirLevels) {
     expectEnd(pasted, 1, {15, 5, 9}, "pasted");
 }
 
+// A grid becomes wider: the first post comes to where the second one stood.
+TEST_F(MovedFramingTest, ABeamFollowsPostsOfWhichOneTakesThePlaceOfTheOther) {
+    const FamilySymbol* type = ColumnFamily{0.5}.load(&project);
+    const FamilyInstance *first = drawColumn(type, {30, 0, 0}), *second = drawColumn(type, {36, 0, 0});
+    const FamilyInstance* beam = drawLine({30, 0, 8}, {36, 0, 8});
+    join();
+    change([&] {
+        EXPECT_EQ(transformElements(&project, {second->getId()}, Trf::translation({7.2, 0, 0})), Err_Success);
+        EXPECT_EQ(transformElements(&project, {first->getId()}, Trf::translation({6, 0, 0})), Err_Success);
+    });
+    expectEnd(beam, 0, {36, 0, 8}, "at the first");
+    expectEnd(beam, 1, {43.2, 0, 8}, "at the second");
+}
+
 }  // namespace
