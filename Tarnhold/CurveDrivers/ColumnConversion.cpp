@@ -5,6 +5,7 @@
 #include "Family/FamRef.h"
 #include "Formex/PlaneTools.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
@@ -14,6 +15,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Trussel/DLLAccess_Trussel.h"
 
@@ -36,6 +38,20 @@ void passOnMovesWithGrids(FamilyInstance* column) {
         A_WARN_SEVERITY(5, "Unable to convert Move with Grids into Move Base with Grids");
     if (column->setParameterValue(INSTANCE_MOVE_TOP_WITH_GRIDS, &moves))
         A_WARN_SEVERITY(5, "Unable to convert Move with Grids into Move Top with Grids");
+}
+// Beams refer to an upright column; with one that leans they are joined as curves.
+void joinBeamsToLine(FamilyInstance* column) {
+    ADocument* doc = column->getDocument();
+    Arr<ElementId> beams;
+    for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+        if (auto* beam = doc->getElementAs<FamilyInstance>(id); beam && beam->getStructType() == StructuralType::Beam)
+            for (int end = 0; end < 2; ++end)
+                if (beam->getStructRef(end) == column->getId()) {
+                    beam->addStructRef(ElementId(), end);
+                    beams.append(id);
+                }
+    if (!beams.empty())
+        autoJoin(doc, false, beams);
 }
 void takeMovesWithGrids(FamilyInstance* column) {
     const Owner<ParameterValue> top = column->getParameterValue(INSTANCE_MOVE_TOP_WITH_GRIDS);
@@ -60,6 +76,8 @@ Err StructColumnCurveDriver::convertVerticalColumnToSlanted(FamilyInstance* colu
     }
     DLLAccess_Trussel::getInstance().onColumnConverted(column, -1);
     passOnMovesWithGrids(column);
+    if (column->getDocument() && column->isCurveDrivenColumn())
+        joinBeamsToLine(column);
     return Err_Success;
 }
 

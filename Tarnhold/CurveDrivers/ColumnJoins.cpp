@@ -10,6 +10,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/Outline.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -62,6 +63,14 @@ bool runsPast(const std::vector<Neighbor>& neighbors, size_t index, const Family
 }
 
 }  // namespace
+
+double StructColumnCurveDriver::getWidth(const Element* element) const {
+    const auto* column = asKindOf<const FamilyInstance>(element);
+    Outline box;
+    return column && !FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(column, &box, nullptr)
+               ? std::max(box.getSize().x, box.getSize().y)
+               : 0.0;
+}
 
 bool StructColumnCurveDriver::isDrivenByBeam(const FamilyInstance* column, int end, ElementId* beam,
                                              int* beamEnd) const {

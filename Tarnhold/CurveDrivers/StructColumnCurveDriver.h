@@ -77,6 +77,7 @@ public:
     Err detachCutSteps(FamilyInstance* column, int end, ElementId keep) const;  // -1: both ends
     Err detachFromJoinedElems(FamilyInstance* column, int end, bool thisEndOnly, bool regenerate) override;
     bool noJoinAtEnd(int) const override { return isVerticalColumn(); }
+    double getWidth(const Element* column) const override;  // beams end within it
     void updateAfterJoinChange(Element* column, int end) override;
     Err checkForAttachedStructElems(const Element* column, bool checkOnly, bool* attached) const override;
 

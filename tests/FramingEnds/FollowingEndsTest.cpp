@@ -602,4 +602,29 @@ TEST_F(FollowingEndsTest, ASkippedJoinIsToldUntilItIsMade) {
     EXPECT_FALSE(project.getDocWarnings()->find(warning));
 }
 
+// Two are joined while it still stands upright, the others when it leans.
+TEST_F(FollowingEndsTest, BeamsEndAtAColumnThatLeans) {
+    FamilyInstance* column = drawColumn(ColumnFamily{}.load(&project), {0, 0, 0});
+    std::vector<FamilyInstance*> beams{drawLine({-10, 0, 4}, {0, 0, 4}), drawLine({-10, 0, 8}, {0, 0, 8})};
+    const auto expectEnds = [&](const std::vector<XYZ>& places, const char* what) {
+        for (size_t i = 0; i < places.size(); ++i)
+            expectEnd(beams[i], 1, places[i], what);
+    };
+    join();
+    change([&] {
+        EXPECT_EQ(StructColumnCurveDriver::convertVerticalColumnToSlanted(column), Err_Success);
+        column->getCurveDriverForWrite()->setLineEnd(column, 1, {-2, 0, 8});
+    });
+    expectEnds({{-1, 0, 4}, {-2, 0, 8}}, "made to lean");
+    beams.push_back(drawLine({10, 0, 6}, {-1.5, 0, 6}));
+    beams.push_back(drawLine({-0.5, -10, 2}, {-0.5, 0, 2}));
+    const double whole = volumeOf(beams[3]);
+    join();
+    EXPECT_LT(volumeOf(beams[3]), whole) << "it stops before the column";
+    move(column, {1, 0, 0});
+    expectEnds({{0, 0, 4}, {-1, 0, 8}, {-0.5, 0, 6}, {0.5, 0, 2}}, "moved");
+    change([&] { roof->setElevation_(9); });
+    expectEnd(beams[1], 1, {-1, 0, 9}, "raised");
+}
+
 }  // namespace

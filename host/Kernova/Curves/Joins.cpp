@@ -9,6 +9,7 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -382,12 +383,17 @@ int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ*
     const double reach = 0.5 * otherDriver->getJoinWidth(other) + TessEpsCntrl().getVertexEps();
     XYZ along = curve->getTangent(nearestParam, false);
     along.z = intoMember.z = 0.0;
-    if (distance > reach || vecUnit(&along))
+    const bool isColumn = other->getCategoryId() == OST_StructuralColumns, isUpright = vecUnit(&along);
+    if (distance > reach || (isUpright && !isColumn))
         return -1;
-    // A member that stands upright is on no side; it counts as on the first.
-    const double turn = vecUnit(&intoMember) ? 1.0 : vecCross(along, intoMember).z;
-    if (std::fabs(turn) <= std::sin(kTenthOfDegree))
-        return -1;
+    // A member that stands upright is on no side; it counts as on the first. So does what ends on a column that stands,
+    // or leans towards it.
+    double turn = vecUnit(&intoMember) ? 1.0 : vecCross(along, intoMember).z;
+    if (std::fabs(turn) <= std::sin(kTenthOfDegree)) {
+        if (!isColumn)
+            return -1;
+        turn = 1.0;
+    }
     if (point)
         *point = nearest;
     if (param)
