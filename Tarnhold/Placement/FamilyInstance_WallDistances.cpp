@@ -1,11 +1,11 @@
-// The distances that an instance keeps from walls, grids and edges near it: one along each of its axes.
+// The distances that an instance keeps from what is near it, one along each of its axes: columns and foundations from
+// the grid lines that go through them, others from walls and from the edges of their floor.
 #define A_SOURCE "Elem\\FamInstPos"
 #include "Family/Family.h"
 #include "Formex/Edge.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
-#include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Dimensions/TempDimData.h"
@@ -17,6 +17,8 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Project/DesignOptionRules.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Trussel/DLLAccess_Trussel.h"
@@ -43,11 +45,12 @@ public:
         const Level* level = findLevel();
         if (!level)
             return false;
+        const bool keepsToGrids = m_instance->hasMoveWithGridParam();
         bool isInvalidated = false;
         for (int i = m_instance->getNumOffsetPos() - 1; i >= 0; --i) {
             const OffsetPosInfo& record = *m_instance->getOffsetPos(i);
             const Element* parent = m_doc->getElement(record.getParentRef()->getElementId());
-            if (parent && stillMeasures(record, *parent)) {
+            if (parent && (!keepsToGrids || asKindOf<const Grid>(parent)) && stillMeasures(record, *parent)) {
                 markTaken(record);
                 continue;
             }
@@ -57,10 +60,10 @@ public:
         }
         if (onlyWhenInvalidated && !isInvalidated)
             return m_changed;
-        if (isArchColumn(m_instance) || isStructColumn(m_instance))
+        if (keepsToGrids) {
             findNew(findGrids(), Kind::Grid);
-        if (isArchColumn(m_instance))
             return m_changed;
+        }
         for (int axis = 0; m_cache && axis < 2; ++axis)
             if (!m_taken[axis])
                 reuse(axis);
@@ -249,6 +252,19 @@ bool FamilyInstance::updateOffsetPos(ADocument* doc, bool onlyWhenInvalidated, O
         return false;
     return OffsetPositionFinder(doc, this, cache).update(onlyWhenInvalidated);
 }
+
+// In older documents columns and foundations kept their distance from walls, too.
+static bool forgetWalls(ADocument* doc) {
+    for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        auto* instance = doc->getElementAs<FamilyInstance>(id);
+        for (int i = instance->getNumOffsetPos() - 1; i >= 0 && instance->hasMoveWithGridParam(); --i)
+            if (const SegInPlaneRef* parent = instance->getOffsetPos(i)->getParentRef();
+                parent && !doc->getElementAs<Grid>(parent->getElementId()))
+                instance->removeOffsetPos(i);
+    }
+    return false;
+}
+static const RegisterLoadRepair kForgetWalls(forgetWalls);
 
 // ---- The cache -------------------------------------------------------------------------------------------------
 

@@ -30,7 +30,7 @@ struct ColumnTest : ColumnProject {
         });
         return wall;
     }
-    // As with a cursor: it keeps its distances to what stands near it.
+    // As with a cursor.
     FamilyInstance* click(const FamilySymbol* kind, const XYZ& at) {
         WeakPointer<FamilyInstance> column;
         change([&] {
@@ -142,7 +142,7 @@ TEST_F(ColumnTest, KeepsItsHeightWithoutTheLevelAtItsTop) {
     EXPECT_TRUE(project.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).empty());
 }
 
-// A column that is clicked keeps its distances to walls. Copied with its wall, it finds them where that stands then.
+// Whatever wall stands beside it.
 TEST_F(ColumnTest, StandsInACopiedHallAsInTheFirst) {
     for (const double distance : {2.0, 775 / 304.8, 3.0, 4.1}) {
         const ElementId ids[] = {addWall(-distance)->getId(), click(type, {10, 0, 10})->getId()};
@@ -160,7 +160,8 @@ TEST_F(ColumnTest, StandsInACopiedHallAsInTheFirst) {
     }
 }
 
-// What carries stands on the axes of the building: walls that get thicker do not push it, and it goes with its grid.
+// Columns stand on the axes of the building: walls that move or get thicker do not push them, and they go with their
+// grid.
 TEST_F(ColumnTest, StaysOnItsAxisAndGoesWithIt) {
     const FamilySymbol* steel = ColumnFamily{.width = 0.75}.load(&project);
     const VWall* wall = addWall(-40);
@@ -171,15 +172,19 @@ TEST_F(ColumnTest, StaysOnItsAxisAndGoesWithIt) {
         thicker.getLayersForWrite()[0].m_width = 1.5;
         EXPECT_EQ(layers->setCompoundStructure(thicker), Err_Success);
     });
-    expectAt(alone, 7, 5, "beside a thicker wall");
+    change([&] { transformElements(&project, {alone->getId()}, Trf::translation({1, 0, 0})); });
+    change([&] { transformElements(&project, {wall->getId()}, Trf::translation({0, 1, 0})); });
+    expectAt(alone, 8, 5, "beside a thicker wall, which moves");
     Grid* grid = nullptr;
     change([&] { grid = building.draw(new Grid(&project, {0, 8, 0}, {20, 8, 0}, "A")); });
-    const FamilyInstance *carrying = click(steel, {4, 8, 10}), *cladding = click(type, {14, 8, 10});
+    const FamilyInstance *carrying = click(steel, {4, 8, 10}), *cladding = click(type, {14, 8, 10}), *placed = nullptr;
+    change([&] { placed = asKindOf<FamilyInstance>(building.place(steel, {9, 8, 10})); });
     EXPECT_EQ(carrying->getParameterValue(INSTANCE_MOVES_WITH_GRID_PARAM)->asInteger(), 1);
     change([&] { transformElements(&project, {grid->getId()}, Trf::translation({0, 1.25, 0})); });
     expectAt(carrying, 4, 9.25, "steel");
     expectAt(cladding, 14, 9.25, "an architect's column");
-    expectAt(alone, 7, 5, "on no grid");
+    expectAt(placed, 9, 9.25, "placed by a program");
+    expectAt(alone, 8, 5, "on no grid");
 }
 
 }  // namespace

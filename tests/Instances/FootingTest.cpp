@@ -1,4 +1,4 @@
-// Footings keep their distance from the wall that they were placed beside.
+// Components that are told to keep their distance from the wall that they were placed beside, and footings.
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Instances/OffsetPosInfo.h"
@@ -48,10 +48,12 @@ struct FootingTest : World {
         });
         return wall;
     }
-    FamilyInstance* place(ElementId type, XYZ at) {
+    FamilyInstance* place(ElementId type, XYZ at, bool keepsItsDistance = false) {
         FamilyInstance* instance = nullptr;
         change([&] {
             instance = draw(FamilyInstance::create(&doc, at.data(), type, nullptr, ElementId(), level->getId()));
+            if (keepsItsDistance)
+                instance->setUseOffsetPos(true);
         });
         return instance;
     }
@@ -64,35 +66,35 @@ struct FootingTest : World {
     }
 };
 
-TEST_F(FootingTest, AFootingFollowsTheWallThatItWasPlacedBeside) {
+TEST_F(FootingTest, ACupboardFollowsTheWallThatItWasPlacedBeside) {
     const ElementId wall = addWall(0)->getId();
-    const ElementId footing = place(addType(OST_StructuralFoundation), {5, -2, 0})->getId();
+    const ElementId cupboard = place(addType(OST_Casework), {5, -2, 0}, true)->getId();
     moveWall(&doc, wall);
-    EXPECT_NEAR(getY(doc, footing), -1.5, 1e-9);
+    EXPECT_NEAR(getY(doc, cupboard), -1.5, 1e-9);
     ASSERT_TRUE(doc.getTransactions().undo());
-    EXPECT_NEAR(getY(doc, footing), -2, 1e-9);
+    EXPECT_NEAR(getY(doc, cupboard), -2, 1e-9);
     ASSERT_TRUE(doc.getTransactions().redo());
     const VWall* nearer = addWall(-2.5);
     EXPECT_TRUE(nearer);
     moveWall(&doc, wall);
-    EXPECT_NEAR(getY(doc, footing), -1, 1e-9);
+    EXPECT_NEAR(getY(doc, cupboard), -1, 1e-9);
     const Owner<ADocument> opened = reopen();
     moveWall(opened.get(), wall);
-    EXPECT_NEAR(getY(*opened, footing), -0.5, 1e-9);
+    EXPECT_NEAR(getY(*opened, cupboard), -0.5, 1e-9);
 }
 
-TEST_F(FootingTest, FootingsThatArePlacedTogetherFollowOneWall) {
+TEST_F(FootingTest, CupboardsThatArePlacedTogetherFollowOneWall) {
     const VWall* wall = addWall(0);
-    const ElementId type = addType(OST_StructuralFoundation);
-    FamilyInstance *first = place(type, {3, -2, 0}), *second = place(type, {6, -8, 0});
+    const ElementId type = addType(OST_Casework);
+    FamilyInstance *first = place(type, {3, -2, 0}, true), *second = place(type, {6, -8, 0}, true);
     const VWall* nearer = addWall(-7);  // to the second
     change([&] {
         OffsetPosCache known;
-        for (FamilyInstance* footing : {first, second}) {
-            footing->clearOffsetPos();
-            EXPECT_TRUE(footing->updateOffsetPos(&doc, false, &known));
-            ASSERT_EQ(footing->getNumOffsetPos(), 1);
-            EXPECT_EQ(footing->getOffsetPos(0)->getParentRef()->getElementId(), wall->getId());
+        for (FamilyInstance* cupboard : {first, second}) {
+            cupboard->clearOffsetPos();
+            EXPECT_TRUE(cupboard->updateOffsetPos(&doc, false, &known));
+            ASSERT_EQ(cupboard->getNumOffsetPos(), 1);
+            EXPECT_EQ(cupboard->getOffsetPos(0)->getParentRef()->getElementId(), wall->getId());
         }
         EXPECT_NEAR(second->getOffsetPos(0)->getDistance() - first->getOffsetPos(0)->getDistance(), 6, 1e-9);
         second->clearOffsetPos();
@@ -101,20 +103,24 @@ TEST_F(FootingTest, FootingsThatArePlacedTogetherFollowOneWall) {
     });
 }
 
-TEST_F(FootingTest, FurnitureStaysWhenTheWallBesideItMoves) {
+TEST_F(FootingTest, ChairsAndFootingsStayWhenTheWallBesideThemMoves) {
     const VWall* wall = addWall(0);
-    const ElementId type = addType(OST_Furniture);
-    FamilyInstance* chair = nullptr;
+    const ElementId types[] = {addType(OST_Furniture), addType(OST_StructuralFoundation)};
+    FamilyInstance* placed[2] = {};
     change([&] {
-        FreeInstCreator creator(&doc, nullptr, type, true);
-        creator.initialize();
-        creator.setInsertionPoint({5, -2, 0});
-        EXPECT_EQ(creator.setLevelId(level->getId()), Err_Success);
-        EXPECT_EQ(creator.createFamilyInstance(&chair, FreeInstCreator::Permanent), Err_Success);
-        EXPECT_EQ(FreeInstCreator::finishFamilyInstance(&doc, chair, FreeInstCreator::Permanent, false), Err_Success);
+        for (const int i : {0, 1}) {
+            FreeInstCreator creator(&doc, nullptr, types[i], true);
+            creator.initialize();
+            creator.setInsertionPoint({5, -2, 0});
+            EXPECT_EQ(creator.setLevelId(level->getId()), Err_Success);
+            EXPECT_EQ(creator.createFamilyInstance(&placed[i], FreeInstCreator::Permanent), Err_Success);
+            EXPECT_EQ(FreeInstCreator::finishFamilyInstance(&doc, placed[i], FreeInstCreator::Permanent, false),
+                      Err_Success);
+        }
     });
     moveWall(&doc, wall->getId());
-    EXPECT_NEAR(getY(doc, chair->getId()), -2, 1e-9);
+    for (const FamilyInstance* each : placed)
+        EXPECT_NEAR(getY(doc, each->getId()), -2, 1e-9);
 }
 
 // Where it stands. What belongs to another component is analysed with that.

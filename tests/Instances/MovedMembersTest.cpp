@@ -105,31 +105,34 @@ TEST_F(MovedMembersTest, ADeskOnARampTurnsAboutItsOwnAxis) {
                   });
 }
 
-// Columns keep their distance from the walls beside them, also from where they have just been put.
-TEST_F(MovedMembersTest, AColumnGoesWithTheWallBesideIt) {
-    const FamilySymbol* type = ColumnFamily().load(&doc);
+// Who wants a component to keep its distance from the walls beside it says so. It keeps it also from where it has just
+// been put.
+TEST_F(MovedMembersTest, ACupboardGoesWithTheWallBesideIt) {
     VWall* wall = nullptr;
-    FamilyInstance* column = nullptr;
-    change([&] {
-        wall = addWall({0, 0, 0}, {12, 0, 0}, addLayers(0.3));
-        column = ColumnFamily::place(this, type, {6, 3, 0}, floor, addLevel(3));
+    change([&] { wall = addWall({0, 0, 0}, {12, 0, 0}, addLayers(0.3)); });
+    const FamilySymbol* type = addFamily("Cupboard", OST_Casework, [&](Family*) {
+        addBlock({-1, -0.5, 0}, {1, 0.5, 2});
+        addPlane(1, -0.5)->setReferenceName(FamilyPredefRef::Front);
+        addPlane(1, 0.5)->setReferenceName(FamilyPredefRef::Back);
     });
+    FamilyInstance* cupboard = place(type, {6, 3, 0});
+    change([&] { cupboard->setUseOffsetPos(true); });
     const auto moveWall = [&](double y) {
         changeAndBack(
             [&] {
                 move(wall, {0, 1, 0});
             },
             [&](const ADocument& document, bool isMoved) {
-                expectAt(in(document, column), {6, y + isMoved, 0});
+                expectAt(in(document, cupboard), {6, y + isMoved, 0});
             });
     };
-    change([&] { transformElements(&doc, {column->getId()}, Trf::translation({0, 2, 0})); });
+    change([&] { transformElements(&doc, {cupboard->getId()}, Trf::translation({0, 2, 0})); });
     moveWall(5);
-    change([&] { mirrorElements(&doc, {column->getId()}, Plane({0, 1, 0}, {0, 8, 0})); });
+    change([&] { mirrorElements(&doc, {cupboard->getId()}, Plane({0, 1, 0}, {0, 8, 0})); });
     moveWall(10);
-    change([&] { mirrorElements(&doc, {column->getId()}, Plane({0, 1, 0}, {0, 10.5, 0})); });
+    change([&] { mirrorElements(&doc, {cupboard->getId()}, Plane({0, 1, 0}, {0, 10.5, 0})); });
     moveWall(10);
-    change([&] { rotateElements(&doc, {column->getId()}, GLine({6, 9, 0}, {6, 9, 1}), M_PI); });
+    change([&] { rotateElements(&doc, {cupboard->getId()}, GLine({6, 9, 0}, {6, 9, 1}), M_PI); });
     moveWall(7);
 }
 
