@@ -5,6 +5,7 @@
 #include "tests/Loading/Shop.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
+#include "tests/support/TrussFamily.h"
 
 #include <regex>
 #include <thread>
@@ -114,6 +115,20 @@ TEST_F(PerformanceAdviceTest, BeamsDrawnFromEitherEndAreDuplicates) {
         });
         change([&] { drawBeam(type, {60, 9, 2}, {60, 12, 2}); });  // the type is in use
     }
+}
+
+// What they keep of their family lies in one place, and nobody sees it.
+TEST_F(PerformanceAdviceTest, TrussesOfOneFamilyAreNoDuplicates) {
+    TrussFamily family;
+    family.draw(3);
+    const FamilySymbol* beam = BeamFamily().load(&project);
+    change([&] {
+        Drawing drawing(&project);
+        ASSERT_EQ(drawing.load(family.path), Err_Success);
+        for (const double x : {0, 10})
+            ASSERT_TRUE(drawing.addTruss(drawing.findType("Truss", "Truss"), beam, {x, 0, 8}, {x, 12, 8}));
+    });
+    EXPECT_EQ(advise(), Sets{});
 }
 
 TEST_F(PerformanceAdviceTest, WhatFamiliesCarryWithoutNeed) {

@@ -5,6 +5,7 @@
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Search/ElementFilter.h"
 #include "TovelDB/Transactions/ElemsOverlapWarning.h"
@@ -54,10 +55,10 @@ long long toSteps(double length) {
     return std::llround(length * kStepsInAFoot + kShift);
 }
 
-// False for what is no instance in the document itself.
+// False for what is no instance in the document itself. What trusses keep of their families nobody sees.
 bool findPlace(const ADocument* doc, const Element* element, Place* place) {
     Trf trf;
-    if (!element->getTypeId().isValid() || !element->getInstanceTrf(&trf) ||
+    if (!element->getTypeId().isValid() || element->getCategoryId() == OST_Truss || !element->getInstanceTrf(&trf) ||
         ElementRecord(doc, element).isFromNonOwnerFamily_())
         return false;
     *place = {element->getTypeId().getInt(), element->getOwnerDBViewId().getInt(),
