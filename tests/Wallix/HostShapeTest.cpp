@@ -157,6 +157,9 @@ TEST_F(HostShapeTest, HostsTurnAndGoUpWithTheirLevel) {
     change([&] { EXPECT_EQ(transformElements(&doc, all, Trf::translation({0, 0, 3})), Err_Success); });
     expectStands(floor, {1, 3, 9}, {1, 3, 3}, {0, 0, 1});
     change([&] { EXPECT_EQ(rotateElements(&doc, {wall->getId()}, GLine({0, 0, 0}, {1, 0, 0}), 1), Err_InvalidInput); });
+    change([&] { doc.deleteElementAndChildren(level->getId()); });
+    for (const ElementId id : hosts)
+        EXPECT_FALSE(doc.getElement(id));
 }
 
 TEST_F(HostShapeTest, AHostCanTakeOverTheShapeOfAnother) {
