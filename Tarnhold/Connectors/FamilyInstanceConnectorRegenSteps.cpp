@@ -2,6 +2,7 @@
 #include "Connectors/FamilyInstanceConnectorRegenSteps.h"
 
 #include "Connectors/FamilyConnectorEnumerations.h"
+#include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Connectors/MEPFamilyConnectorData.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPConnectorCalculation.h"
@@ -233,8 +234,11 @@ void HylRsFamilyConnectorKeepConnectedStep::getOrderOnlyParents(const Controlled
     const Element* from = isExternalChange() ? doc->getElement(fromId) : nullptr;
     if (!from)
         return;
-    // Where the component stands by itself must be settled before it is pulled.
+    // Where the component stands by itself must be settled before it is pulled. A part pulls the one around it.
     parents->append(Atom(AtomType::SettledTypeAndTransform, getElementId()));
+    if (const FamilyInstance* whole =
+            MEPConnectorUtils::getTopestSuperInstance(doc->getElementAs<FamilyInstance>(getElementId())))
+        parents->append(Atom(AtomType::SettledTypeAndTransform, whole->getId()));
     const auto* instance = asKindOf<FamilyInstance>(from);
     if (!instance) {
         DLLAccess_Ductory::getInstance().addOrderOnlyParents(doc, fromId, parents);

@@ -1,5 +1,7 @@
 // What happens to one piece of a run, and what its neighbours make of it.
+#include "Formex/Plane.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "tests/Connectors/PipedProject.h"
 #include "tests/support/Phases.h"
@@ -134,6 +136,30 @@ TEST_F(ElbowInARun, BecomesATeeWhileSomethingIsDrawnInPlace) {
     ElementId counter;
     EXPECT_FALSE(module->finishInPlaceFamily(&doc, &counter));
     EXPECT_EQ(elbow->getConnectorManager()->numConnectors(), 3);
+}
+
+// The outlet is a part of its own, to which the pipe is joined.
+TEST_F(PipedProject, ARailIsMirroredWithThePipeOfItsOutlet) {
+    const FamilySymbol* outlet = addFamily("Outlet", OST_MechanicalEquipment, [&](Family* family) {
+        family->setShared(true);
+        addEnd({{0, 0, 1}, {0, 0, 1}}, ConnectorDomainType::Piping);
+        ConnectorElem::computeAndSetFamilyData(family, family);
+    });
+    const FamilyInstance* rail = place(addFamily("Rail", OST_MechanicalEquipment,
+                                                 [&](Family*) {
+                                                     XYZ at(0, 10, 0);
+                                                     draw(FamilyInstance::create(&doc, at.data(), outlet->getId()));
+                                                 }),
+                                       {3, 0, 0});
+    const auto* part = doc.getElementAs<FamilyInstance>(rail->getSubInstTable().begin()->first);
+    const MEPCurve* pipe = addPipe({3, 10, 1}, {3, 10, 6});
+    join(pipe->getEndConnector(0), getConnector(part, 0));
+    EXPECT_EQ(change([&] {
+                  mirrorElements(&doc, {rail->getId(), pipe->getId()}, Plane(XYZ(1, 0, 0), XYZ(20, 0, 0)));
+              }),
+              Err_Success);
+    EXPECT_POINT(getPlace(rail), {37, 0, 0});
+    EXPECT_POINT(pipe->getEnd(0), {37, 10, 1});
 }
 
 }  // namespace
