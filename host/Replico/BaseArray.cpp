@@ -13,6 +13,7 @@
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GRep.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
@@ -86,6 +87,12 @@ public:
         array->preTouch();
         array->m_step = trf * array->m_step * trf.invert();
         return Err_Success;
+    }
+    void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override {
+        const auto* array = static_cast<const BaseArray*>(getElement());
+        for (int i = 0; picks && pick.isElement() && i < array->getCount(); ++i)
+            for (const ElementId id : array->getMember(i))
+                picks->append(new Pick(id));
     }
 
 protected:

@@ -6,6 +6,7 @@
 #include "Replico/BaseArray.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "World.h"
@@ -136,6 +137,21 @@ TEST_F(World, ACopyOfAnArrayStaysWhereItWasPutWhileTheFirstMemberIsTheSame) {
     Outline box;
     ASSERT_TRUE(copy->getBBox(&box));
     EXPECT_NEAR(box.getMin().y, 2, 1e-9);
+}
+
+TEST_F(World, AnArrayThatIsMovedTakesItsMembersAlong) {
+    const BaseArray* array = nullptr;
+    change([&] {
+        const auto* post = ExtrusionElem::create(
+            &doc, addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 3);
+        array = BaseArray::create(&doc, {post->getId()}, Trf::translation({5, 0, 0}), 3);
+    });
+    change([&] { EXPECT_EQ(transformElements(&doc, {array->getId()}, Trf::translation({0, 2, 0})), Err_Success); });
+    for (int i = 0; i < 3; ++i) {
+        Outline box;
+        ASSERT_TRUE(doc.getElement(array->getMember(i)[0])->getBBox(&box));
+        EXPECT_TRUE(vecAlmostEqual(box.getMin(), {5.0 * i, 2, 0}, 1e-9)) << i;
+    }
 }
 
 TEST_F(World, CopiesOfAnArrayAreNotJoinedToThemselvesWhenTheFirstMemberTouchesThem) {
