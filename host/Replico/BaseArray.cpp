@@ -33,6 +33,8 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 #include <vector>
 
 A_RECORD_DEF(ArrayCopy)
@@ -384,13 +386,35 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
 // How far a member is from the next one; 0 for a step that turns.
 static double getDistance(const Trf& step) { return step.isTranslation() ? vecLength(step.getOrigin()) : 0.0; }
 
+// How far it turns about the axis; 0 for a step that only shifts.
+static double getAngle(const Trf& step, XYZ* axis) {
+    double angle = 0.0;
+    return step.isTranslation() || step.extractRotationAxisAndAngle(axis, &angle) ? 0.0 : angle;
+}
+
+// The same about the same axis with another angle. What rises as it turns rises as before.
+static Trf getStepWithAngle(const Trf& step, double angle) {
+    XYZ axis;
+    const double before = getAngle(step, &axis);
+    const XYZ rise = vecDot(step.getOrigin(), axis) * axis, shift = step.getOrigin() - rise;
+    const XYZ center = 0.5 * (shift + 1.0 / std::tan(0.5 * before) * vecCross(axis, shift));
+    Trf turn;
+    turn.setToRotationAtPoint(center, axis, angle);
+    return Trf::translation(rise) * turn;
+}
+
 Err BaseArray::listParams(Arr<ElementId>* ids) const {
     if (getDistance(m_step) > kVecTolerance)
         ids->push_back(ARRAY_DISTANCE);
+    if (XYZ axis; getAngle(m_step, &axis) > kVecTolerance)
+        ids->push_back(ARRAY_ANGLE);
     return Element::listParams(ids);
 }
 
 Owner<ParameterValue> BaseArray::getParameterValueImpl(ElementId paramId) const {
+    XYZ axis;
+    if (const double angle = getAngle(m_step, &axis); paramId == ARRAY_ANGLE && angle > kVecTolerance)
+        return Owner<ParameterValue>(new DoubleParameterValue(angle));
     const double distance = getDistance(m_step);
     return paramId == ARRAY_DISTANCE && distance > kVecTolerance
                ? Owner<ParameterValue>(new DoubleParameterValue(distance))
@@ -398,15 +422,19 @@ Owner<ParameterValue> BaseArray::getParameterValueImpl(ElementId paramId) const 
 }
 
 Err BaseArray::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
-    if (paramId != ARRAY_DISTANCE)
+    const bool isAngle = paramId == ARRAY_ANGLE;
+    if (!isAngle && paramId != ARRAY_DISTANCE)
         return Element::setParameterValueImpl(paramId, value);
-    const double before = getDistance(m_step), now = value && value->isDouble() ? value->asDouble() : 0.0;
-    if (now <= kVecTolerance || before <= kVecTolerance || !DoubleValidation::isLength_(now))
+    XYZ axis;
+    const double before = isAngle ? getAngle(m_step, &axis) : getDistance(m_step),
+                 now = value && value->isDouble() ? value->asDouble() : 0.0;
+    if (now <= kVecTolerance || before <= kVecTolerance || !DoubleValidation::isLength_(now) ||
+        (isAngle && now > std::numbers::pi + kVecTolerance))
         return Err_InvalidInput;
     if (almostEqual(before, now))
         return Err_Success;
     preTouch();
-    m_step = Trf::translation(now / before * m_step.getOrigin());
+    m_step = isAngle ? getStepWithAngle(m_step, now) : Trf::translation(now / before * m_step.getOrigin());
     m_firstMember = 0;  // the copies are behind
     markAtomTouched(AtomType::Finish);
     return Err_Success;

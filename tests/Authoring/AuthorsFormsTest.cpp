@@ -134,6 +134,36 @@ TEST_F(AuthorsFormsTest, ARowSharesAHeightEvenly) {
     }
 }
 
+// As many stools as wanted, evenly round a table.
+TEST_F(AuthorsFormsTest, ARingSharesTheCircleEvenly) {
+    constexpr double full = 2 * std::numbers::pi;
+    ElementId number;
+    BaseArray* ring = nullptr;
+    draft.change([&] {
+        number = add("Stools", new ParamDefInt, 6);
+        const ElementId angle = add("Angle", new ParamDefValue(ElementId(), UnitType::Angle), full / 6);
+        EXPECT_EQ(draft.family->setFormula(angle, "360° / Stools"), Err_Success);
+        const auto* stool = ExtrusionElem::create(
+            &doc, author.addSketch(draft.floor, {{8, 4, 0}, {10, 4, 0}, {10, 6, 0}, {8, 6, 0}}), 0, 1);
+        Trf turn;
+        turn.setToRotationAtPoint({5, 5, 0}, {0, 0, 1}, full / 6);
+        ring = BaseArray::create(&doc, {stool->getId()}, turn, 6);
+        ring->setCountParam(number);
+        EXPECT_EQ(PEP::bindProp(ring, ARRAY_ANGLE, angle), Err_Success);
+    });
+    for (const int count : {8, 2, 5}) {
+        give(number, count);
+        ASSERT_EQ(ring->getCount(), count);
+        for (int i = 0; i < count; ++i) {
+            Outline box;
+            ASSERT_TRUE(doc.getElement(ring->getMember(i)[0])->getBBox(&box));
+            const XYZ out = 0.5 * (box.getMin() + box.getMax()) - XYZ(5, 5, 0.5);
+            EXPECT_NEAR(out.x, 4 * std::cos(full * i / count), 1e-6) << i << " of " << count;
+            EXPECT_NEAR(std::fabs(out.y), std::fabs(4 * std::sin(full * i / count)), 1e-6) << i << " of " << count;
+        }
+    }
+}
+
 // A hood: 4 x 2 below, and above it a square or a circle.
 TEST_F(AuthorsFormsTest, ABlendJoinsTwoOutlines) {
     for (const bool isRound : {false, true}) {

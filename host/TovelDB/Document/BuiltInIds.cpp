@@ -540,6 +540,7 @@ static constexpr BuiltInParam kParams[] = {
     {"FORM_MATERIAL", FORM_MATERIAL, BuiltInParam::ElementId},
     {"ARRAY_DISTANCE", ARRAY_DISTANCE, BuiltInParam::Double},
     {"POINT_OFFSET", POINT_OFFSET, BuiltInParam::Double},
+    {"ARRAY_ANGLE", ARRAY_ANGLE, BuiltInParam::Double},
     {"FORM_TEXT", FORM_TEXT, BuiltInParam::Text},
     {nullptr, ElementId(), BuiltInParam::None},
 };
