@@ -18,6 +18,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -92,6 +93,14 @@ ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XY
                                                    nullptr, nullptr)))
         return kind == FamHost::Ceiling ? "IDS_PLACED_IN_CEILING" : "IDS_PLACED_IN_ROOF";
     return {};
+}
+
+// A type that nobody has used yet has no shape, and its sill may lie elsewhere than that of the type that was drawn.
+void makeShape(ADocument* doc, FamilySymbol* type) {
+    const RegenStepRepositorySwapper swapper(doc);
+    type->setActive(true, doc);
+    type->markTouchedAfterParamChange();
+    doc->regenerate(RegenerateOptions("placeInstance"));
 }
 
 // A column as high as its family, with its foot at the height.
@@ -253,7 +262,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstanceAlong(ADocument* doc, ElementId t
 
 Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId, const XYZ& point,
                                                 const Element* host) {
-    const auto* type = doc->getElementAs<FamilySymbol>(typeId);
+    auto* type = doc->getElementAs<FamilySymbol>(typeId);
     if (!type)
         return nullptr;
     if (const ResourceId obstacle = findObstacle(*doc, *type, point, host); obstacle.isValid()) {
@@ -271,6 +280,8 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     const bool isColumn = placement == FamilyPlacementType::TwoLevelsBased;  // its levels carry it
     const bool isCarried =
         !isColumn && (asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) || asKindOf<SketchPlane>(host));
+    if (!type->isActive() && type->getSymbolFamily()->hasAnyCuts())
+        makeShape(doc, type);
     XYZ at = point + XYZ(0.0, 0.0, type->getDefaultElevation());
     FamilyInstance* instance =
         FamilyInstance::create(doc, at.data(), typeId, nullptr, isCarried ? host->getId() : ElementId(), levelId);

@@ -153,6 +153,32 @@ TEST_F(PlacedByProgramsTest, AWindowIsNotPlacedWhereItsWallHasEnded) {
     EXPECT_EQ(told(), "");
 }
 
+// Its author has left the type with the lower sill current.
+TEST_F(PlacedByProgramsTest, TheFirstWindowOfATypeStandsOnItsOwnSill) {
+    KindFamily window;
+    ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");
+    const auto drawOpening = [&] {
+        const ElementId sill = window.length("Sill", 900, false);
+        const RefPlane* bottom = window.addPlane(2, 900 * kMm);
+        window.addDimension(window.level(), bottom, {0, 0, 1})->setSegParamId(window.evaluator, 0, sill);
+        const SketchPlane* middle = window.addSketchPlane(window.find(FamilyPredefRef::CenterFrontBack));
+        VarSketch* hole = window.draw(new VarSketch(&window.doc, middle->getId()));
+        window.hold(hole, {{-500, 0, 900}, {500, 0, 900}, {500, 0, 2000}, {-500, 0, 2000}},
+                    {bottom, nullptr, nullptr, nullptr});
+        EXPECT_TRUE(Opening::create(&window.doc, window.family->getDummyRefId(0), hole));
+        for (const auto& [name, height] : {std::pair("High", 900.0), {"Low", 300.0}})
+            EXPECT_EQ(window.addType(name, {{sill, ParamStorage(height * kMm)}}), Err_Success);
+    };
+    ASSERT_EQ(change(window.doc, drawOpening), 0) << told();
+    ASSERT_EQ(load(window.doc), "");
+    for (const double x : {4000, 8000}) {
+        const Instance* placed = nullptr;
+        change(doc, [&] { placed = d.place(type("High"), at(x, 500), wall); });
+        ASSERT_TRUE(placed) << d.reason;
+        EXPECT_NEAR(placed->getParameterValue(INSTANCE_SILL_HEIGHT_PARAM)->asDouble(), 900 * kMm, 1e-6) << x;
+    }
+}
+
 // Its wall is thicker than that of its family: what it shows is a type of its own.
 TEST_F(PlacedByProgramsTest, ATypeIsChangedThroughWhatAComponentShows) {
     KindFamily window;
