@@ -203,7 +203,10 @@ Err Dimension::setSegParamId(ElementEvaluator&, int seg, ElementId param) {
         return Err_InvalidInput;
     if (m_segs[seg].m_paramId == param)
         return Err_Success;
-    segForWrite(seg)->m_paramId = param;
+    DimSegInfo& info = *segForWrite(seg);
+    info.m_paramId = param;
+    if (param == ElementId())
+        info.m_locked = false;  // values of the parameter had locked it
     markAtomTouched(AtomType::Param, DIM_LABEL);
     markAtomTouched(AtomType::DimensionLabel);
     constraintChanged();

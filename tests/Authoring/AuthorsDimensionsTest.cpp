@@ -1,0 +1,72 @@
+// Dimensions of families say what the solids measure: angles and lengths, with labels, locks, and without them.
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/AngularDim.h"
+#include "Ostrel/StdMessage.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "tests/Loading/Shop.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double kDegree = std::numbers::pi / 180;
+
+struct AuthorsDimensionsTest : FamilyDraft, testing::Test {
+    void give(ElementId param, double value) {
+        change([&] { EXPECT_EQ(family->setValue(param, value), Err_Success); });
+    }
+    ElementId addAngle(const char* name, double degrees) {
+        return author.addParameter(name, Owner<ParamDef>(new ParamDefValue(ElementId(), UnitType::Angle)),
+                                   degrees * kDegree);
+    }
+    AngularDim* addAngularDim(const Element* first, const Element* second, const XYZ& center, const XYZ& normal,
+                              const XYZ& x) {
+        OwnerArr<SegInPlaneRef> refs;
+        for (const Element* element : {first, second})
+            refs.append(new GeomSegInPlaneRef(Drawing::refTo(element)));
+        return author.draw(new AngularDim(&doc, std::move(refs), center, 1, normal, x));
+    }
+    LinearConstraint* label(const Element* first, const Element* second, int axis, ElementId param) {
+        LinearConstraint* dimension = author.addDimension(first, second, vecGetBasis(axis));
+        EXPECT_EQ(dimension->setSegParamId(author.evaluator, 0, param), Err_Success);
+        return dimension;
+    }
+    // The line lies on the plane from now on, wherever it was drawn.
+    void align(VarSketch* sketch, int line, const RefPlane* plane, int axis) {
+        LinearConstraint* dimension = author.addDimension(plane, sketch->getCurveElem(line), vecGetBasis(axis), sketch);
+        dimension->setSegValue(author.evaluator, 0, 0);
+        dimension->setSegLocked(author.evaluator, 0, true);
+    }
+};
+
+}  // namespace
+
+TEST_F(AuthorsDimensionsTest, ADimensionWithoutItsLabelHoldsNothing) {
+    for (const bool isParameterDeleted : {false, true}) {
+        ElementId width, height;
+        RefPlane* right = nullptr;
+        LinearConstraint* dimension = nullptr;
+        change([&] {
+            width = author.addParameter("Width", 3), height = author.addParameter("Height", 4);
+            right = author.addPlane(0, 3);
+            dimension = label(author.addPlane(0, 0), right, 0, width);
+            label(author.addPlane(2, 0), author.addPlane(2, 4), 2, height);
+        });
+        change([&] {
+            if (isParameterDeleted)
+                family->removeUserParam(width);
+            else
+                dimension->setSegParamId(author.evaluator, 0, ElementId());
+        });
+        change([&] { Drawing::move(right, {1, 0, 0}); });
+        EXPECT_NEAR(author.valueOf(dimension), 4, 1e-9);
+        give(height, 5);
+        EXPECT_NEAR(right->getOrigin().x, 4, 1e-9) << "it was thrown back";
+        change([&] {
+            family->removeUserParam(width);
+            family->removeUserParam(height);
+        });
+    }
+}
