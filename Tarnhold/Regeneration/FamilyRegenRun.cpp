@@ -11,6 +11,7 @@
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/TopoSort.h"
 #include "Ostrel/XYZ.h"
 #include "Regeneration/FamTestFn.h"
@@ -49,6 +50,14 @@ private:
     const FamilyParams* m_params;
     Owner<FamilyParams> m_copy;
 };
+
+// The first pass has placed the curves of sketches. Touched again, they would stay there, whatever their planes do.
+bool isPlacedInSketch(ADocument* doc, const Atom& atom) {
+    if (!isOneOf(atom.getType(), {AtomType::Curve, AtomType::CurveElemEnds, AtomType::CurveEnd}))
+        return false;
+    const auto* curve = doc->getElementAs<CurveElem>(atom.getElementId());
+    return curve && curve->getSketchSolver();
+}
 
 void addOrderingStep(ADocument* doc, ElementId familyId) {
     doc->getRegenStepRepository()->addStep(new DoNothingStep(AtomType::FamilyOrder, familyId), doc);
@@ -167,7 +176,8 @@ Err FamilyRegenRun::run() {
         return result;
     touchElementIdParamAtoms();
     for (const Atom& atom : touched)
-        m_doc->markAtomTouched(atom);
+        if (!isPlacedInSketch(m_doc, atom))
+            m_doc->markAtomTouched(atom);
     if (Err result = runFinalPass())
         return result;
     if (runArrayPass() || runTilePass() || runHandlePass())

@@ -70,3 +70,20 @@ TEST_F(AuthorsDimensionsTest, ADimensionWithoutItsLabelHoldsNothing) {
         });
     }
 }
+
+TEST_F(AuthorsDimensionsTest, OutlinesCanBeDrawnWhereALengthIsReported) {
+    change([&] {
+        const ElementId reported = author.addParameter("Reported", 1);
+        family->getDefaultParamsForWrite()->setReportingParam(reported, true);
+        label(author.addPlane(0, 10), author.addPlane(0, 11), 0, reported);
+    });
+    ElementId box;
+    change([&] {
+        const RefPlane *front = author.addPlane(1, 0), *back = author.addPlane(1, 3.5);
+        label(front, back, 1, author.addParameter("Depth", 3));
+        VarSketch* outline = author.addSketch(floor, {{0, 0, 0}, {1, 0, 0}, {1, 3.5, 0}, {0, 3.5, 0}});
+        align(outline, 0, front, 1), align(outline, 2, back, 1);
+        box = ExtrusionElem::create(&doc, outline, 0, 1)->getId();
+    });
+    EXPECT_NEAR(Drawing::volumeOf(doc.getElement(box)), 3, 1e-6);
+}
