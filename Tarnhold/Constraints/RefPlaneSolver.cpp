@@ -412,9 +412,9 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
         const XYZ planeNormal = getPlane(planeId)->getNrmVec();
         const bool isAlongAxis =
             vecsAreParallel(planeNormal, dimPlane.getX()) || vecsAreParallel(planeNormal, dimPlane.getY());
-        if (isAlongAxis && !otherIsFixed)
-            continue;
         double angle = dimension.getSegValue(evaluator, s) - vecAngle(directions[0], directions[1], normal);
+        if (isAlongAxis && !otherIsFixed && almostEqual(angle, 0.0))
+            continue;
         if (side == 0)
             angle = -angle;
         m_rotations.emplace(m_classes.findRoot(columnOf(planeId)),
@@ -422,7 +422,7 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
     }
 }
 
-// Which of the two planes turns: the one that is free when the other is not, else one that lies aslant.
+// Which of the two planes turns: the one that is free when the other is not, else one that lies aslant, else the later.
 int RefPlaneSolver::chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment,
                                       const XYZ& x, const XYZ& y, XYZ (&directions)[2], ElementId* planeId,
                                       bool* otherIsFixed) const {
@@ -451,7 +451,7 @@ int RefPlaneSolver::chooseRotatedSide(const AngularDim& dimension, ElementEvalua
         }
         const XYZ normal = getPlane(id)->getNrmVec();
         const bool isAlongAxis = vecsAreParallel(normal, x) || vecsAreParallel(normal, y);
-        if (!*otherIsFixed && chosen >= 0 && !(chosenIsAlongAxis && !isAlongAxis))
+        if (!*otherIsFixed && chosen >= 0 && !(chosenIsAlongAxis && (!isAlongAxis || *planeId < id)))
             continue;
         chosen = k;
         chosenIsAlongAxis = isAlongAxis;

@@ -71,6 +71,54 @@ TEST_F(AuthorsDimensionsTest, ADimensionWithoutItsLabelHoldsNothing) {
     }
 }
 
+// 4 wide and 3 high below a top that slopes by an angle, which is measured between two planes.
+TEST_F(AuthorsDimensionsTest, AnOutlineTurnsWithThePlaneThatItLiesOn) {
+    constexpr double drawn = 30 * kDegree;
+    ElementId slope;
+    const ExtrusionElem* lectern = nullptr;
+    change([&] {
+        slope = addAngle("Slope", 30);
+        const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 4), *bottom = author.addPlane(2, 0),
+                       *base = author.addPlane(2, 3),
+                       *top = author.draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 3},
+                                                       {5 * std::cos(drawn), 0, 3 + 5 * std::sin(drawn)}));
+        addAngularDim(base, top, {0, 0, 3}, {0, -1, 0}, {1, 0, 0})->setSegParamId(author.evaluator, 0, slope);
+        VarSketch* side = author.addSketch(author.addSketchPlane(author.addPlane(1, 0)),
+                                           {{0, 0, 0}, {4, 0, 0}, {4, 0, 3 + 4 * std::tan(drawn)}, {0, 0, 3}});
+        align(side, 0, bottom, 2), align(side, 1, right, 0), align(side, 3, left, 0);
+        author.addDimension(top, side->getCurveElem(2), {-std::sin(drawn), 0, std::cos(drawn)}, side, true);
+        lectern = ExtrusionElem::create(&doc, side, 0, 1);
+    });
+    for (const double degrees : {20.0, 40.0, 0.0, 25.0, -10.0}) {
+        give(slope, degrees * kDegree);
+        EXPECT_NEAR(Drawing::volumeOf(lectern), 12 + 8 * std::tan(degrees * kDegree), 1e-6) << degrees;
+    }
+}
+
+// The side from (5, 0) to (2, 3) stands at an angle to the front.
+TEST_F(AuthorsDimensionsTest, AnAngleOfAnOutlineIsWhatItSays) {
+    ElementId angle;
+    const ExtrusionElem* form = nullptr;
+    change([&] {
+        angle = addAngle("Angle", 45);
+        VarSketch* outline = author.addSketch(floor, {{0, 0, 0}, {5, 0, 0}, {2, 3, 0}, {0, 3, 0}});
+        align(outline, 0, author.addPlane(1, 0), 1);
+        align(outline, 3, author.addPlane(0, 0), 0);
+        align(outline, 2, author.addPlane(1, 3), 1);
+        AngularDim* dimension =
+            addAngularDim(outline->getCurveElem(1), outline->getCurveElem(0), {5, 0, 0}, {0, 0, 1}, {-1, 0, 0});
+        dimension->setSketchId(outline->getId());
+        EXPECT_EQ(dimension->setSegParamId(author.evaluator, 0, angle), Err_Success);
+        form = ExtrusionElem::create(&doc, outline, 0, 1);
+    });
+    for (const double degrees : {60.0, 90.0, 40.0}) {
+        give(angle, degrees * kDegree);
+        Outline box;
+        ASSERT_TRUE(form->getBBox(&box));
+        EXPECT_NEAR(Drawing::volumeOf(form), 3 * (box.getMax().x - 1.5 / std::tan(degrees * kDegree)), 1e-6) << degrees;
+    }
+}
+
 TEST_F(AuthorsDimensionsTest, OutlinesCanBeDrawnWhereALengthIsReported) {
     change([&] {
         const ElementId reported = author.addParameter("Reported", 1);

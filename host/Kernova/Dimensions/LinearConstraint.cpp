@@ -96,7 +96,7 @@ Err LinearConstraint::measureSeg(int seg, double* value) const {
 
 void LinearConstraint::followReferences() {
     double value = 0.0, ends[2] = {};
-    if (getSketchAnyId().isValid() || !getRef(1))
+    if (!getRef(1))
         return;
     const XYZ normal = getDimPlaneNormal(), before = getDimDir();
     Plane plane;
@@ -104,7 +104,8 @@ void LinearConstraint::followReferences() {
     getDimPlane(&plane);
     if (measureSeg(0, &value) == Err_Success) {
         ElementEvaluator asDrawn(this);
-        if (value < -kVecTolerance && almostEqual(-value, getSegValue(asDrawn, 0)) && !getFamilyOf(this)) {
+        if (value < -kVecTolerance && almostEqual(-value, getSegValue(asDrawn, 0)) && !getFamilyOf(this) &&
+            !getSketchAnyId().isValid()) {
             Trf turn;  // they have changed places, in a mirror or by half a turn
             turn.setToRotationAtPoint(plane.getOrigin(), normal, std::numbers::pi);
             transformDimension(turn, nullptr);

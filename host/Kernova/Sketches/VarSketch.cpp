@@ -1,10 +1,12 @@
 #define A_SOURCE "Kernova\\VarSketch"
 #include "Kernova/Sketches/VarSketch.h"
 
+#include "Formex/Plane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Dimensions/AngularDim.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/KernovaFailures.h"
@@ -67,6 +69,12 @@ public:
         for (ElementId id : sketch.getDimIds())
             if (const auto* dimension = m_doc->getElementAs<LinearConstraint>(id); dimension && !dimension->isRefDim())
                 m_dimensions.push_back(dimension);
+        for (const LinearConstraint* dimension : m_dimensions)
+            if (dimension->isConstraint())
+                noteTurn(dimension);
+        for (ElementId id : sketch.getDimIds())
+            if (const auto* angle = m_doc->getElementAs<AngularDim>(id); angle && !angle->isRefDim())
+                noteAngle(*angle);
     }
 
     SketchSystem& system() { return m_system; }
@@ -108,10 +116,13 @@ public:
     void keepDirections() {
         std::vector<XYZ> dirs = {m_u, m_v};
         for (const LinearConstraint* dimension : m_dimensions) {
-            const XYZ dir = dimension->getDimDir();
+            const XYZ dir = getDir(dimension);
             if (std::none_of(dirs.begin(), dirs.end(), [&](const XYZ& d) { return vecsAreParallel(d, dir) != 0; }))
                 dirs.push_back(dir);
         }
+        for (const auto& [id, dir] : m_turnedLines)
+            if (std::none_of(dirs.begin(), dirs.end(), [&](const XYZ& d) { return vecsAreParallel(d, dir) != 0; }))
+                dirs.push_back(dir);
         for (const Curve& curve : m_curves)
             for (const XYZ& dir : dirs)
                 if (isAcross(curve.element, dir)) {
@@ -127,7 +138,7 @@ public:
         if (!ref)
             return false;
         const GeomRef& gref = *ref->getDefiningGeomRef();
-        const XYZ dir = dimension->getDimDir();
+        const XYZ dir = getDir(dimension);
         const auto found = m_tags.find(gref.getElementId());
         if (found != m_tags.end()) {
             const int tag = found->second, end = gref.getSubTag();
@@ -203,7 +214,9 @@ public:
 
     bool isAcross(const CurveElem* element, const XYZ& dir) const {
         const auto* line = element ? asKindOf<GLine>(element->getCurve()) : nullptr;
-        return line && vecsAreOrthogonal(line->getDirection(), dir);
+        const auto turned = line ? m_turnedLines.find(element->getId()) : m_turnedLines.end();
+        return turned != m_turnedLines.end() ? vecsAreParallel(turned->second, dir) != 0
+                                             : line && vecsAreOrthogonal(line->getDirection(), dir);
     }
 
     struct Curve {
@@ -219,9 +232,92 @@ public:
     const XYZ& getAxis(int index) const { return index == 0 ? m_u : m_v; }
 
 private:
+    XYZ getDir(const LinearConstraint* dimension) const {
+        const auto turned = m_turnedDims.find(dimension->getId());
+        return turned == m_turnedDims.end() ? dimension->getDimDir() : turned->second;
+    }
+
+    // A plane outside that has turned takes the lines along that are held to it.
+    void noteTurn(const LinearConstraint* dimension) {
+        ElementEvaluator evaluator(dimension);
+        const XYZ normal = dimension->getDimPlaneNormal(), before = dimension->getDimDir();
+        Plane plane;
+        dimension->getDimPlane(&plane);
+        std::vector<ElementId> lines;
+        std::optional<XYZ> turned;
+        for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
+            const auto* ref = asKindOf<SegInPlaneRef>(dimension->getWitnessRef(evaluator, i));
+            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+            double position = 0.0;
+            GLine line;
+            if (!gref)
+                return;
+            if (m_tags.count(gref->getElementId())) {
+                const auto* element = m_doc->getElementAs<CurveElem>(gref->getElementId());
+                if (element && gref->getSubTag() < 0 && isAcross(element, before))
+                    lines.push_back(element->getId());
+            } else if (getPositionAlongDir(m_doc, *ref, before, normal, &position) != Err_Success &&
+                       ref->getSeg(plane, m_doc, &line, ElementId()) == Err_Success) {
+                const XYZ dir = vecCross(line.getDirection(), normal);
+                turned = vecDot(dir, before) < 0.0 ? -dir : dir;
+            }
+        }
+        if (!turned || lines.empty())
+            return;
+        m_turnedDims.emplace(dimension->getId(), *turned);
+        for (const ElementId id : lines)
+            m_turnedLines.emplace(id, *turned);
+    }
+
+    // Of two lines that an angle holds the one turns that no distance holds across itself, and rather one aslant. Where
+    // distances hold both, these count.
+    void noteAngle(const AngularDim& angle) {
+        ElementEvaluator evaluator(&angle);
+        for (int seg = 0; seg < angle.getNumSegs(evaluator); ++seg) {
+            double measured = 0.0;
+            if (getFirmness(&angle, seg) != Held || angle.measureSeg(seg, &measured) != Err_Success)
+                continue;
+            const double value = angle.isSegLocked(evaluator, seg) ? angle.getSegLockedValue(evaluator, seg)
+                                                                   : angle.getSegValue(evaluator, seg);
+            int turning = -1;
+            const CurveElem* lines[2] = {};
+            for (const int end : {1, 0}) {
+                const Ref* ref = angle.getWitnessRef(evaluator, (seg + end) % angle.getNumWitnessRefs(evaluator));
+                const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+                if (!gref || !m_tags.count(gref->getElementId()) || m_turnedLines.count(gref->getElementId()) ||
+                    isHeldAcross(gref->getElementId()))
+                    continue;
+                lines[end] = m_doc->getElementAs<CurveElem>(gref->getElementId());
+                if (lines[end] && asKindOf<GLine>(lines[end]->getCurve()) &&
+                    (turning < 0 || (isAlongAxis(lines[turning]) && !isAlongAxis(lines[end]))))
+                    turning = end;
+            }
+            if (turning < 0)
+                continue;
+            const XYZ normal = angle.getDimPlaneNormal();
+            Trf turn;
+            turn.setToRotation(normal, turning == 1 ? value - measured : measured - value);
+            const XYZ across = vecCross(asKindOf<GLine>(lines[turning]->getCurve())->getDirection(), normal);
+            m_turnedLines.emplace(lines[turning]->getId(), turn.mapVector(across));
+        }
+    }
+    bool isHeldAcross(ElementId lineId) const {
+        return std::any_of(m_dimensions.begin(), m_dimensions.end(), [&](const LinearConstraint* dimension) {
+            ElementEvaluator evaluator(dimension);
+            for (int i = 0; dimension->isConstraint() && i < dimension->getNumWitnessRefs(evaluator); ++i) {
+                const Ref* ref = dimension->getWitnessRef(evaluator, i);
+                const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+                if (gref && gref->getElementId() == lineId && gref->getSubTag() < 0)
+                    return true;
+            }
+            return false;
+        });
+    }
+    bool isAlongAxis(const CurveElem* line) const { return isAcross(line, m_u) || isAcross(line, m_v); }
+
     static void append(Row& row, const Row& more) { row.insert(row.end(), more.begin(), more.end()); }
 
-    static Firmness getFirmness(const LinearConstraint* dimension, int seg) {
+    static Firmness getFirmness(const Dimension* dimension, int seg) {
         ElementEvaluator evaluator(dimension);
         const FamilyBase* family = getFamilyOf(dimension);
         double value = 0.0;
@@ -241,6 +337,7 @@ private:
     std::vector<Point> m_points;
     std::unordered_map<ElementId, int> m_tags;
     std::vector<const LinearConstraint*> m_dimensions;
+    std::unordered_map<ElementId, XYZ> m_turnedDims, m_turnedLines;  // to what they measure and lie across now
 };
 
 // ---- Solving --------------------------------------------------------------------------------------------------------
