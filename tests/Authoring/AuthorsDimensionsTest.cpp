@@ -95,6 +95,27 @@ TEST_F(AuthorsDimensionsTest, AnOutlineTurnsWithThePlaneThatItLiesOn) {
     }
 }
 
+// A line in the plan shows the leaf of a door, which stands open by an angle.
+TEST_F(AuthorsDimensionsTest, ALineTurnsWithThePlaneThatItIsLockedTo) {
+    ElementId swing;
+    const CurveElem* line = nullptr;
+    change([&] {
+        swing = addAngle("Swing", 45);
+        const RefPlane *wall = author.addPlane(1, 0),
+                       *leaf =
+                           author.draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {0, 0, 0}, {3, 3, 0}));
+        addAngularDim(wall, leaf, {0, 0, 0}, {0, 0, 1}, {1, 0, 0})->setSegParamId(author.evaluator, 0, swing);
+        line = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {2, 2, 0})), floor->getId(),
+                                 CurveElem::Type::Symbolic);
+        author.addDimension(leaf, line, {-std::sqrt(0.5), std::sqrt(0.5), 0}, nullptr, true);
+    });
+    for (const double degrees : {90.0, 30.0}) {
+        give(swing, degrees * kDegree);
+        const XYZ due = std::sqrt(8) * XYZ(std::cos(degrees * kDegree), std::sin(degrees * kDegree), 0);
+        EXPECT_LT(vecDist(line->getCurve()->getEnd(1), due), 1e-6) << degrees;
+    }
+}
+
 // The side from (5, 0) to (2, 3) stands at an angle to the front.
 TEST_F(AuthorsDimensionsTest, AnAngleOfAnOutlineIsWhatItSays) {
     ElementId angle;

@@ -102,8 +102,10 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
         }
         return Err_Success;
     }
-    dimension->followReferences();
     const FamilyBase* family = getFamilyOf(dimension);
+    for (int seg = 0; family && seg < dimension->getNumSegs(evaluator); ++seg)
+        turnHeldLine(*dimension, seg);
+    dimension->followReferences();
     for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
         bool isSettled = isSegHeld(*dimension, seg);
         if (isSettled && !dimension->getSketchAnyId().isValid())

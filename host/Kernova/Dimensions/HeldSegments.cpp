@@ -8,6 +8,7 @@
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -16,6 +17,7 @@
 #include "TovelDB/Search/ElemDepFunctions.h"
 
 #include <algorithm>
+#include <cmath>
 #include <tuple>
 
 namespace {
@@ -128,6 +130,42 @@ bool isSegHeld(const Dimension& dimension, int seg) {
     ElementEvaluator evaluator(&dimension);
     return dimension.isSegLocked(evaluator, seg) ||
            (dimension.isSegLabeled(evaluator, seg) && dimension.quilletProtoLockedWhenLabeled());
+}
+
+void turnHeldLine(const Dimension& dimension, int seg) {
+    ElementEvaluator evaluator(&dimension);
+    double measured = 0.0;
+    if (!isSegHeld(dimension, seg) || dimension.getSketchAnyId().isValid() ||
+        dimension.measureSeg(seg, &measured) == Err_Success)
+        return;
+    CurveElem* line = nullptr;
+    const DatumPlane* datum = nullptr;
+    for (const int index : {seg, seg + 1}) {
+        const Ref* ref = dimension.getWitnessRef(evaluator, index);
+        const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+        Element* element = gref ? dimension.getDocument()->getElement(gref->getElementId()) : nullptr;
+        if (auto* curve = asKindOf<CurveElem>(element);
+            curve && gref->getSubTag() < 0 && !curve->getSketchAnyId().isValid())
+            line = curve;
+        else
+            datum = asKindOf<DatumPlane>(element);
+    }
+    const auto* straight = line && datum ? asKindOf<GLine>(line->getCurve()) : nullptr;
+    const XYZ normal = dimension.getDimPlaneNormal();
+    if (!straight || !vecsAreOrthogonal(straight->getDirection(), normal) ||
+        !vecsAreOrthogonal(datum->getNrmVec(), normal))
+        return;
+    const XYZ before = straight->getDirection(), start = straight->getEnd(0);
+    XYZ after = vecCross(normal, datum->getNrmVec());
+    if (vecDot(before, after) < 0.0)
+        after = -after;
+    const double slope = vecDot(before, datum->getNrmVec());
+    if (std::fabs(slope) < kVecTolerance)
+        return;
+    const XYZ crossing = start + vecDot(datum->getOrigin() - start, datum->getNrmVec()) / slope * before;
+    Trf turn;
+    turn.setToRotationAtPoint(crossing, normal, vecAngle(before, after, normal));
+    line->transformCurve(turn, nullptr);
 }
 
 bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved) {

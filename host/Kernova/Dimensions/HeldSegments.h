@@ -9,6 +9,9 @@ class Dimension;
 // Locked, or labelled where a label holds.
 bool isSegHeld(const Dimension& dimension, int seg);
 
+// A line that stands alone and is held to a plane which has turned turns with it, about where the two cross.
+void turnHeldLine(const Dimension& dimension, int seg);
+
 // When the references of a segment are not as far from each other as its value says, one follows the other: what has
 // moved by itself stays. False when neither can. What follows must not be held by something else; that is told to the
 // user.
