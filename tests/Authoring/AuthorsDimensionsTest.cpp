@@ -156,3 +156,17 @@ TEST_F(AuthorsDimensionsTest, OutlinesCanBeDrawnWhereALengthIsReported) {
     });
     EXPECT_NEAR(Drawing::volumeOf(doc.getElement(box)), 3, 1e-6);
 }
+
+// Who drags a side that is locked, and agrees to unlock it, finds it where he has dragged it to.
+TEST_F(AuthorsDimensionsTest, WhatIsUnlockedByADragGoesAlong) {
+    CurveElem* side = nullptr;
+    change([&] {
+        VarSketch* outline = author.addSketch(floor, {{0, 0, 0}, {6, 0, 0}, {6, 1, 0}, {0, 1, 0}});
+        align(outline, 1, author.addPlane(0, 6), 0);
+        ExtrusionElem::create(&doc, outline, 0, 1);
+        side = outline->getCurveElem(1);
+    });
+    const auto drag = [&] { Drawing::move(side, {1, 0, 0}); };
+    EXPECT_EQ(World::changeIn(&doc, drag, true), Err_Success);
+    EXPECT_NEAR(side->getCurve()->getEnd(0).x, 7, 1e-6);
+}
