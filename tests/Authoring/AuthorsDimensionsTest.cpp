@@ -170,3 +170,16 @@ TEST_F(AuthorsDimensionsTest, WhatIsUnlockedByADragGoesAlong) {
     EXPECT_EQ(World::changeIn(&doc, drag, true), Err_Success);
     EXPECT_NEAR(side->getCurve()->getEnd(0).x, 7, 1e-6);
 }
+
+TEST_F(AuthorsDimensionsTest, AValueThatATypeNeedsStaysWithTheType) {
+    change([&] {
+        const ElementId height = author.addParameter("Height", 3), leg = author.addParameter("Leg", 2);
+        EXPECT_EQ(family->setFormula(leg, "Height - 304.8 mm"), Err_Success);
+        StdMessage message;
+        EXPECT_EQ(family->setInstanceParam(height, true, &message), Err_InvalidInput);
+        EXPECT_FALSE(message.isEmpty());
+        EXPECT_EQ(family->setInstanceParam(leg, true), Err_Success);
+        EXPECT_EQ(family->setInstanceParam(height, true), Err_Success);
+        EXPECT_EQ(family->setInstanceParam(leg, false), Err_InvalidInput);
+    });
+}

@@ -65,6 +65,8 @@ public:
     // A parameter that only this family has, in the defaults and all rows. -1 when it is refused.
     ElementId createParam(Owner<ParamDef> definition, const ParamStorage& value, StdMessage* message = nullptr);
     Err renameParam(ElementId paramId, const AString& name, StdMessage* message = nullptr);
+    // Whether each component has a value of its own. Refused where a formula of a value that all share needs it.
+    Err setInstanceParam(ElementId paramId, bool isOfInstance, StdMessage* message = nullptr);
     // Adds a type parameter to the defaults and all rows; one that is there stays as it is. The flag has no effect.
     Err addUserParam(ElementId paramId, const ParamStorage& value, bool = false);
     Err removeUserParam(ElementId paramId);  // what it labelled or drove is free

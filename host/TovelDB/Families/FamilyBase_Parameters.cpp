@@ -149,15 +149,32 @@ static const ParamDef* findDefinition(const FamilyBase& family, ElementId paramI
 }
 
 // What all components of a type share cannot follow a value that each has for itself.
-static const ParamDef* findInstanceInput(const FamilyBase& family, ElementId paramId, const Expression& expression) {
-    const FamilyParams& params = *family.getDefaultParams();
+static bool canFollow(const ADocument* doc, const FamilyParams& params, ElementId paramId, const Expression* formula,
+                      StdMessage* message) {
     kvo::Set<ElementId> inputs;
-    if (!params.isInstanceParam(paramId))
-        expression.collectParams(&inputs);
-    for (ElementId input : inputs)
-        if (params.isInstanceParam(input))
-            return getParamDef(family.getDocument(), input);
-    return nullptr;
+    if (formula && !params.isInstanceParam(paramId))
+        formula->collectParams(&inputs);
+    for (ElementId id : inputs) {
+        const ParamDef *definition = getParamDef(doc, paramId), *input = getParamDef(doc, id);
+        if (!params.isInstanceParam(id) || !definition || !input)
+            continue;
+        if (message)
+            *message =
+                StdMessage(ResourceId("IDS_FORMULA_OF_INSTANCE", 60219), definition->getName(), input->getName());
+        return false;
+    }
+    return true;
+}
+
+Err FamilyBase::setInstanceParam(ElementId paramId, bool isOfInstance, StdMessage* message) {
+    FamilyParams trial = *m_oDefaultParams;
+    if (const Err err = trial.setInstanceParam(paramId, isOfInstance); err != Err_Success)
+        return err;
+    for (int i = 0; i < trial.getNumNamedParams(); ++i)
+        if (const ElementId id = trial.getNamedParam(i);
+            !canFollow(getDocument(), trial, id, trial.getExpression(id), message))
+            return Err_InvalidInput;
+    return getDefaultParamsForWrite()->setInstanceParam(paramId, isOfInstance);
 }
 
 Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, StdMessage* message) {
@@ -165,12 +182,8 @@ Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, S
     const ParamDef* definition = findDefinition(*this, paramId);
     if (!definition)
         return m_oDefaultParams->lookup(paramId) ? Err_InvalidInput : Err_NotFound;
-    if (const ParamDef* input = expression ? findInstanceInput(*this, paramId, *expression) : nullptr) {
-        if (message)
-            *message =
-                StdMessage(ResourceId("IDS_FORMULA_OF_INSTANCE", 60219), definition->getName(), input->getName());
+    if (!canFollow(doc, *m_oDefaultParams, paramId, expression, message))
         return Err_InvalidInput;
-    }
     FamilyParams trial = *m_oDefaultParams;
     if (Err err = trial.setExpression(paramId, expression, doc, message); err != Err_Success)
         return err;
