@@ -25,6 +25,7 @@
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
+#include "Types/FamilySymbol.h"
 
 namespace {
 
@@ -247,6 +248,12 @@ public:
     bool mayHaveSubordinates() const override { return true; }
     bool elementNeverInDesignOption(FailureDefinitionId* reason) const override {
         return !m_family->isInPlace() || FamilyBasePartitionHelper::elementNeverInDesignOption(reason);
+    }
+    ElementId getOwnerForOption() const override {
+        const auto* type = m_family->isInPlace()
+                               ? m_family->getDocument()->getElementAs<FamilySymbol>(m_family->getOwnerSymbolId())
+                               : nullptr;
+        return type ? type->getOwnerInstanceId() : ElementId();
     }
     bool goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const override {
         constexpr int kOwnerTypePriority = 8;

@@ -7,6 +7,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Authoring/Building.h"
@@ -136,6 +137,21 @@ TEST_F(MovedInPlaceTest, ACounterStaysOnItsLevelAndTheUserHearsWhy) {
     expectBox(id, {2, 2, 0}, {5, 3, 1}, "refused");
     change([&] { doc.getElementAs<Level>(floor->getId())->setElevation_(2); });
     expectBox(id, {2, 2, 2}, {5, 3, 3}, "with its level");
+}
+
+TEST_F(MovedInPlaceTest, ACounterLeavesADesignOptionWithItsFamily) {
+    DesignOption* option = nullptr;
+    change([&] {
+        option = draw(new DesignOptionSet(&doc, "Kitchens"))->addOption("Large");
+        EXPECT_EQ(DesignOptionMgr::getOrCreate(&doc)->setActiveOption(option->getId()), Err_Success);
+    });
+    const ElementId kept = drawCounter()->getId(), given = drawCounter()->getId();
+    const ElementId familyId = doc.getElementAs<FamilyInstance>(given)->getFamInstFamily()->getId();
+    change([&] { doc.getElement(kept)->setDesignOptionId(ElementId()); });
+    change([&] { doc.deleteElementAndChildren(option->getId()); });
+    expectBox(kept, {2, 2, 0}, {5, 3, 1}, "in the main model");
+    for (const ElementId gone : {given, familyId})
+        EXPECT_FALSE(doc.getElement(gone));
 }
 
 }  // namespace

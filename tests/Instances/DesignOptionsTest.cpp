@@ -11,6 +11,8 @@
 #include "TovelDB/Views/ViewPicture.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/DrawnFamily.h"
+#include "tests/support/FileDamage.h"
 
 namespace {
 
@@ -137,6 +139,37 @@ TEST_F(DesignOptionsTest, WhatIsPastedBelongsToTheOptionThatIsWorkedOn) {
         EXPECT_EQ(doc.getElement(id)->getDesignOptionId(), large->getId());
     workOn(DesignOptionMgr::kMainModel);
     EXPECT_FALSE(pasteOutside()->getDesignOptionId().isValid());
+}
+
+// All options and the main model place its components.
+TEST_F(DesignOptionsTest, AFamilyThatIsLoadedForOneKitchenStaysWhenThatIsGivenUp) {
+    workOn(large->getId());
+    const ElementId type = loadDrawnFamily(&doc, "Stool.family", OST_Furniture, [](ADocument* family) {
+                               Drawing drawing(family);
+                               VarSketch* seat = drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(2, 0)),
+                                                                   {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}});
+                               ExtrusionElem::create(family, seat, 0, 1);
+                           })->getId();
+    workOn(DesignOptionMgr::kMainModel);
+    const ElementId stool = place(doc.getElementAs<FamilySymbol>(type), {1, 1, 0})->getId();
+    change([&] {
+        for (const ElementId shared : {type, doc.getElementAs<FamilySymbol>(type)->getSymbolFamilyId(), layers})
+            doc.getElement(shared)->setDesignOptionId(large->getId());
+    });
+    const TempFile old;  // of a release that took them in
+    EXPECT_EQ(DocumentFile::saveAs(&doc, old.path), Err_Success);
+    FileDamage::rewrite(old.path, doc.getElementAs<FamilySymbol>(type)->getSymbolFamilyId(), [&](std::string text) {
+        const std::string element = "\"@class\":\"Element\",\"@v\":1";
+        return text.insert(text.find(element) + element.size(),
+                           ",\"m_designOptionId\":" + std::to_string(large->getId().getInt()));
+    });
+    const Owner<ADocument> opened = DocumentFile::open(old.path).document;
+    EXPECT_TRUE(claimReport("taken out of design options"));
+    for (ADocument* in : {&doc, opened.get()}) {
+        World::changeIn(in, [&] { in->deleteElementAndChildren(large->getId()); });
+        for (const ElementId id : {type, stool, layers, outside->getId()})
+            EXPECT_TRUE(in->getElement(id)) << id.getInt();
+    }
 }
 
 }  // namespace

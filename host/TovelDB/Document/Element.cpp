@@ -9,6 +9,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellWalk.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/TemporaryElements.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -61,7 +62,8 @@ void Element::setGroupId(ElementId groupId) { setStoredId(&Element::m_groupId, g
 void Element::setOwnerDBViewId(ElementId viewId) { setStoredId(&Element::m_ownerViewId, viewId); }
 void Element::setOwnerDBView(const DBView* view) { setOwnerDBViewId(view ? view->getId() : ElementId()); }
 
-// What stands in the element goes along, unless it belongs to another option.
+// What stands in the element goes along, unless it belongs to another option. What all options share stays out of them:
+// it would be deleted with the one that it was loaded for.
 void Element::setDesignOptionId(ElementId optionId) {
     // A beam has one solid: what cuts it for one option does so in all of them, and the user is told.
     class AskHost : public AfterExecutionCallback {
@@ -83,15 +85,20 @@ void Element::setDesignOptionId(ElementId optionId) {
         ElementId m_insert;
     };
     const ElementId former = m_designOptionId;
-    if (optionId == former)
+    if (optionId == former || (optionId.isValid() && getPartitionHelper()->elementNeverInDesignOption(nullptr)))
         return;
     setStoredId(&Element::m_designOptionId, optionId);
     getPartitionHelper()->OnChangeOldElementOption();
     if (!m_document || m_document->getElement(m_id) != this)
         return;
-    markAtomTouched(AtomType::Finish);  // lists of what stands in the building follow
+    markAtomTouched(AtomType::Finish);                // lists of what stands in the building follow
+    markAtomTouched(AtomType::Param, PHASE_CREATED);  // and who asks whether both are there at the same time
     m_document->postAfterExecutionCallback(new AskHost(m_id), nullptr);
-    for (const ElementId id : ElemDepFunctions::getChildren(m_document, m_id)) {
+    Arr<ElementId> children = ElemDepFunctions::getChildren(m_document, m_id);
+    for (int i = children.size() - 1; i >= 0; --i)  // what was drawn in place has its family through its type
+        if (m_document->getElementAs<ElementType>(children[i]))
+            children.append(ElemDepFunctions::getChildren(m_document, children[i]));
+    for (const ElementId id : children) {
         Element* child = m_document->getElement(id);
         if (child->getPartitionHelper()->getOwnerForOption() != m_id)
             continue;

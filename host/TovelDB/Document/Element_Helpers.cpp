@@ -1,6 +1,7 @@
 // The helpers that answer for elements whose class brings none of its own. Each is made when it is asked for.
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/ProxyLink.h"
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -25,7 +26,11 @@ MoveHelper* Element::getMoveHelper() { return getOrMake(m_oMoveHelper, this); }
 const MoveHelper* Element::getMoveHelper() const { return const_cast<Element*>(this)->getMoveHelper(); }
 PasteHelper* Element::getPasteHelper() { return getOrMake(m_oPasteHelper, this); }
 const PasteHelper* Element::getPasteHelper() const { return const_cast<Element*>(this)->getPasteHelper(); }
-PartitionHelper* Element::getPartitionHelper() { return getOrMake(m_oPartitionHelper, this); }
+PartitionHelper* Element::getPartitionHelper() {
+    if (!m_oPartitionHelper && asKindOf<ElementType>(this))
+        m_oPartitionHelper = Owner<PartitionHelper>(new ElementTypePartitionHelper(this));
+    return getOrMake(m_oPartitionHelper, this);
+}
 const PartitionHelper* Element::getPartitionHelper() const { return const_cast<Element*>(this)->getPartitionHelper(); }
 
 void preTouchForWriteAccess(Element* element) {

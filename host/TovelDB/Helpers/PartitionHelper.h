@@ -106,6 +106,7 @@ private:
 class ElementTypePartitionHelper : public PartitionHelper {
 public:
     using PartitionHelper::PartitionHelper;
+    bool elementNeverInDesignOption(FailureDefinitionId*) const override { return true; }
     bool elementHidesDesignOptionParameter() const override { return true; }
 };
 

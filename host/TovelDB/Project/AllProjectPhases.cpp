@@ -15,7 +15,8 @@ A_CLASS_DEF(AllProjectPhasesInfo, AppInfo, A_CREATE)
 A_FIELDS(AllProjectPhasesInfo, 0, A_F(m_elementId))
 
 bool isPartOfBuilding(const Element& element) {
-    if (element.isInAFamily() || element.isElementViewSpecific() || asKindOf<ElementType>(&element))
+    if (element.isInAFamily() || element.isElementViewSpecific() || asKindOf<ElementType>(&element) ||
+        element.getPartitionHelper()->elementNeverInDesignOption(nullptr))
         return false;
     if (element.allowsPhases_() || element.getDesignOptionId().isValid())
         return true;

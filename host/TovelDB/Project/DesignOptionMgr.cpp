@@ -1,8 +1,11 @@
+#define A_SOURCE "Phase\\DesignOptionMgr"
 #include "TovelDB/Project/DesignOptionMgr.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Search/ElemIter.h"
 
@@ -96,3 +99,20 @@ void DesignOptionMgr::takeIn(Element* element) const {
 Err DesignOptionMgr::onElementDeletion(const Arr<ElementId>& ids, ADocument*) {
     return ids.contains(m_activeOptionId) ? setActiveOption(kMainModel) : Err_Success;
 }
+
+// ---- Older projects -----------------------------------------------------------------------------------------------
+
+// Loaded families used to join the option that was worked on, and would be deleted with it.
+static bool takeOutWhatAllShare(ADocument* doc) {
+    int numShared = 0;
+    for (ElemIter it(*doc); DesignOptionMgr::get(doc) && !it.isDone(); it.increment())
+        if (Element* element = it.getElement(); element->getDesignOptionId().isValid() &&
+                                                element->getPartitionHelper()->elementNeverInDesignOption(nullptr)) {
+            element->setDesignOptionId(ElementId());
+            ++numShared;
+        }
+    if (numShared > 0)
+        A_WARN(AString::format("%d loaded families or types were taken out of design options", numShared));
+    return numShared > 0;
+}
+static const RegisterLoadRepair kTakeOutWhatAllShare(takeOutWhatAllShare);
