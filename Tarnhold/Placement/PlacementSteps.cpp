@@ -182,6 +182,8 @@ private:
 // ---- In the phases of the host ---------------------------------------------------------------------------------
 
 const Element* findPhasedHost(const FamilyInstance& instance) {
+    if (const FamilyInstance* whole = instance.getSuperInstance())
+        return whole;
     if (const Element* host = instance.getHostElem())
         return host;
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
@@ -273,8 +275,8 @@ private:
     void reconcile(const ADocument* doc, const Element& host, FamilyInstance* instance) const {
         const bool isOfCreation = getAtom().getOtherData() == PHASE_CREATED.getInt();
         bool isOfSystem = false;
-        if (isCurtainPanel(instance) || isMullion(instance) || instance->isTrussMember() ||
-            (instance->isJoistSystemBeam(&isOfSystem) && isOfSystem)) {
+        if (instance->getSuperInstanceId().isValid() || isCurtainPanel(instance) || isMullion(instance) ||
+            instance->isTrussMember() || (instance->isJoistSystemBeam(&isOfSystem) && isOfSystem)) {
             instance->setPhaseCreated_(host.getCreatedPhaseId());
             instance->setPhaseDemolished_(host.getDemolishedPhaseId());
         }
@@ -290,9 +292,10 @@ private:
     }
 };
 
-bool followsPhasesOfHost(const FamilyInstance& instance) {
-    return instance.getHostId().isValid() && instance.allowsPhases_() && !instance.getAssemblyInstanceId().isValid() &&
-           !instance.getSuperInstanceId().isValid();
+// A part those of the component around it, all others those of their host.
+bool followsPhases(const FamilyInstance& instance) {
+    return instance.getSuperInstanceId().isValid() ||
+           (instance.getHostId().isValid() && instance.allowsPhases_() && !instance.getAssemblyInstanceId().isValid());
 }
 
 }  // namespace
@@ -301,7 +304,7 @@ bool propagatePlacementSteps(const FamilyInstance* instance, const Atom& atom, R
                              bool secondPass) {
     const ADocument* doc = instance->getDocument();
     const ElementId id = instance->getId();
-    if (secondPass && atom.getType() == AtomType::HostPhases && followsPhasesOfHost(*instance)) {
+    if (secondPass && atom.getType() == AtomType::HostPhases && followsPhases(*instance)) {
         bool added = false;
         for (const ElementId param : {ElementId(PHASE_CREATED), ElementId(PHASE_DEMOLISHED)})
             added = repository->addStep(new ReconcilePhasesWithHostStep(id, param), doc) == Err_Success || added;

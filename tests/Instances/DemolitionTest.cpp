@@ -123,4 +123,26 @@ TEST_F(DemolitionTest, ADoorGoesInThePhaseInWhichItsWallDoes) {
     EXPECT_FALSE(door->getDemolishedPhaseId().isValid()) << "it only went with its wall";
 }
 
+TEST_F(DemolitionTest, AHandleIsBuiltAndDemolishedWithItsDoor) {
+    const Arr<ElementId> phases = buildInPhases(3);
+    const ElementId doorId = door->getId(), handle = door->getSubInstTable().begin()->first;
+    const auto expectSame = [&](ElementId created, ElementId demolished) {
+        const Owner<ADocument> opened = reopen();
+        for (const ADocument* in : {static_cast<const ADocument*>(&doc), static_cast<const ADocument*>(opened.get())})
+            for (const ElementId id : {doorId, handle}) {
+                EXPECT_EQ(in->getElement(id)->getCreatedPhaseId(), created) << id.getInt();
+                EXPECT_EQ(in->getElement(id)->getDemolishedPhaseId(), demolished) << id.getInt();
+            }
+    };
+    expectSame(phases[0], ElementId());
+    change([&] { door->setPhaseDemolished_(phases[2]); });
+    expectSame(phases[0], phases[2]);
+    change([&] { front->setPhaseDemolished_(phases[1]); });
+    expectSame(phases[0], phases[1]);
+    ASSERT_TRUE(undo() && undo());
+    expectSame(phases[0], ElementId());
+    change([&] { door->setPhaseCreated_(phases[1]); });
+    expectSame(phases[1], ElementId());
+}
+
 }  // namespace
