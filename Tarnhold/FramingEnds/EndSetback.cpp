@@ -22,6 +22,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/FindPickInGRep.h"
 #include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Wallix/VWall.h"
 
@@ -104,7 +105,7 @@ public:
         : m_inst(inst), m_driver(driver), m_end(end) {}
 
     void visit(ElementId other) {
-        if (passesBelow(other))
+        if (passesBelow(other) || !elemsCoexist(&m_inst, m_inst.getDocument()->getElement(other)))
             return;
         EndSetback result;
         if (m_driver.computeSetback(&m_inst, m_end, other, &result.solid, &result.stick) == Err_NotFound)

@@ -114,6 +114,7 @@ public:
         addPosition();
         addWalls();
         addReferencedByEnd();
+        addPhases();
     }
 
 private:
@@ -205,6 +206,12 @@ private:
                     add(type, neighbor);
                 addParam(neighbor, WALL_USER_HEIGHT_PARAM);  // it may pass below
             }
+    }
+    void addPhases() {  // only what is there at the same time holds the end back
+        m_neighbors.insert(m_id);
+        for (const ElementId neighbor : m_neighbors)
+            for (const ElementId phase : {PHASE_CREATED, PHASE_DEMOLISHED})
+                addParam(neighbor, phase);
     }
     void addReferencedByEnd() {
         const ElementId referenced = m_driver ? getReferencedByEnd(*m_driver, m_end) : ElementId();

@@ -17,6 +17,7 @@
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "Trussel/DLLAccess_Trussel.h"
+#include "Wallix/CutPairGStep.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -215,8 +216,10 @@ void FamInstCurveDriver::updateAfterJoinChange(Element* element, int end) {
         element->markAtomTouched(AtomType::Param,
                                  end == 0 ? INSTANCE_STRUCT_SETBACK0_PARAM : INSTANCE_STRUCT_SETBACK1_PARAM);
     if (auto* inst = asKindOf<FamilyInstance>(element);
-        isEnd(end) && StructJoinCleanup::shouldHaveJoinGeometryCleaned(inst))
+        isEnd(end) && StructJoinCleanup::shouldHaveJoinGeometryCleaned(inst)) {
+        leaveWhatIsNeverThere(inst);
         StructJoinCleanup::updateCleanupGStepsAtEnd(inst, end, false);
+    }
     StructCurveDriverBase::updateAfterJoinChange(element, end);
     if (isEnd(end) && isBesideLineOfCarrier(element->getDocument(), *this, end))
         touchWholeCurveAtoms(element);  // what was joined from within half a width comes onto the line
@@ -277,24 +280,45 @@ bool FamInstCurveDriver::updateForDeletion(Element* element, UpdateForDeletionAr
     return StructCurveDriverBase::updateForDeletion(element, args, isDeleted, doc);
 }
 
-// ---- Copies --------------------------------------------------------------------------------------------------------
+// ---- Whom members leave --------------------------------------------------------------------------------------------
+
+namespace {
+
+template <class Test>
+void leaveSupports(FamilyInstance* member, const Test& isLeft) {
+    const FamInstCurveDriver* driver = member->getFamInstCurveDriver();
+    for (int end = 0; end < 2; ++end) {
+        for (const int slot : FamInstCurveDriver::getCarrierSlots(end))
+            if (driver->getStructRef(slot).isValid() && isLeft(driver->getStructRef(slot))) {
+                member->getFamInstCurveDriverForWrite()->clearAttachmentData(member, end);
+                member->getFamInstCurveDriverForWrite()->setStructRef(member, ElementId(), slot);
+                member->markAtomTouched(AtomType::CurveEnd, end);
+            }
+        if (const Pick* face = driver->getEndRef(end); face && !face->isNull() && isLeft(face->getElemId()))
+            member->getFamInstCurveDriverForWrite()->removeEndRef(end);
+    }
+}
+
+}  // namespace
+
+void leaveWhatIsNeverThere(FamilyInstance* member) {
+    const auto isNeverThere = [member](ElementId id) {
+        const Element* other = member->getDocument()->getElement(id);
+        return other && !elemsCoexist(member, other);
+    };
+    leaveSupports(member, isNeverThere);
+    for (const CutPairGStep* cut : CutPairGStep::getAllCutPairSteps(member))
+        if (const ElementId cutter = cut->getWithId(); isNeverThere(cutter))
+            CutPairGStep::removeCutPairStep(member, cutter);
+}
 
 namespace {
 
 // A copy ends at what was copied with it, not at what carries its original: it would go back there.
 void leaveOtherSupports(FamilyInstance* member, const kvo::Set<ElementId>& copies) {
-    const auto isOther = [&](ElementId carrier) { return carrier.isValid() && !copies.count(carrier); };
-    FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite();
-    for (int end = 0; end < 2; ++end) {
-        for (const int slot : FamInstCurveDriver::getCarrierSlots(end))
-            if (isOther(driver->getStructRef(slot))) {
-                driver->clearAttachmentData(member, end);
-                driver->setStructRef(member, ElementId(), slot);
-            }
-        if (const Pick* face = driver->getEndRef(end); face && !face->isNull() && isOther(face->getElemId()))
-            driver->removeEndRef(end);
+    leaveSupports(member, [&](ElementId carrier) { return !copies.count(carrier); });
+    for (const int end : {0, 1})
         member->markAtomTouched(AtomType::CurveEnd, end);  // the original may stay back from another
-    }
 }
 
 void leaveOtherSupports(ADocument* doc, const kvo::Set<ElementId>& copies) {

@@ -4,6 +4,7 @@
 #include "Ostrel/ElementId.h"
 
 class ADocument;
+class FamilyInstance;
 
 // How far an end may be from what it is joined to: an inch and a quarter.
 inline constexpr double kJoinReach = 0.10416666666666666;
@@ -12,6 +13,8 @@ inline constexpr double kJoinReach = 0.10416666666666666;
 // joint that it does not get.
 bool canJoinGivenDesignOptions(const ADocument* doc, ElementId first, ElementId second);
 bool checkEditableForStructJoin(ADocument* doc, ElementId first, ElementId second);
+// What belongs to another design option, or is gone before the member is built, neither carries nor cuts it.
+void leaveWhatIsNeverThere(FamilyInstance* member);
 
 // While it lives, the joints that getLogicalEndJoins finds are kept, so that work on many members walks each joint
 // once. Nothing may change meanwhile. These scopes do not nest.

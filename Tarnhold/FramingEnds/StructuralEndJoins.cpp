@@ -16,6 +16,7 @@
 #include "TovelDB/Document/DocumentValidation.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Project/DesignOptionRules.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
@@ -150,13 +151,14 @@ public:
     // The references are those recorded for a brace that was broken up.
     void join(FamilyInstance* member, const Arr<ElementId>* references) {
         const bool isBrace = member->getStructType() == StructuralType::Brace;
+        if (!elemsCoexist(member, &m_target) || !canJoinGivenDesignOptions(m_doc, member->getId(), m_target.getId()))
+            return;
         if ((m_type == StructuralType::Beam && member->getStructType() == StructuralType::Beam) ||
             (m_target.isCurveDrivenColumn() && !isBrace))
             return StructJoinCleanup::cutWhereEndsLieWithin(member, &m_target, m_changed);
         for (int end = 0; end < 2; ++end)
             if (canJoin(*member, end) && (!isBrace || isBetterForBrace(*member, end, references))) {
-                if (!canJoinGivenDesignOptions(m_doc, member->getId(), m_target.getId()) ||
-                    !checkEditableForStructJoin(m_doc, member->getId(), m_target.getId()))
+                if (!checkEditableForStructJoin(m_doc, member->getId(), m_target.getId()))
                     return;
                 if (m_type != StructuralType::Footing && !attach(member, end))
                     continue;
@@ -275,9 +277,11 @@ void DLLAccess_TarnholdImpl::joinStructuralEnd(ADocument* doc, const ElemRecAcce
             if (!Outline(box.getMin() - reach, box.getMax() + reach).intersects(targetBox))
                 continue;
         }
-        const auto* member = asKindOf<const FamilyInstance>(element);
-        if (structure.joinsItself(element) ||
-            (member && member->getFamInstCurveDriver() && member->structRefContains(target->getId(), nullptr)))
+        auto* member = asKindOf<FamilyInstance>(element);
+        const bool isFraming = member && member->getFamInstCurveDriver();
+        if (isFraming)
+            leaveWhatIsNeverThere(member);
+        if (structure.joinsItself(element) || (isFraming && member->structRefContains(target->getId(), nullptr)))
             candidates.append(element);
     }
     for (Element* element : candidates) {

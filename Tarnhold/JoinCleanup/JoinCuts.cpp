@@ -4,6 +4,7 @@
 #include "JoinCleanup/StructJoinCleanup.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "Wallix/CutPairGStep.h"
 #include "Wallix/DLLAccess_Wallix.h"
 #include "Wallix/VWall.h"
@@ -17,7 +18,7 @@ bool mayShareSolid(const Element* a, const Element* b) {
                  : !asKindOf<VWall>(one))
             return false;
     const auto *first = asKindOf<FamilyInstance>(a), *second = asKindOf<FamilyInstance>(b);
-    return !first || !second || first->structMaterial() == second->structMaterial();
+    return elemsCoexist(a, b) && (!first || !second || first->structMaterial() == second->structMaterial());
 }
 
 bool findWhoIsCut(const ADocument* doc, EndInfo* cut, EndInfo* cutter) {

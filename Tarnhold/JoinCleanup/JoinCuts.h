@@ -6,7 +6,7 @@
 class ADocument;
 class Element;
 
-// Walls, and framing of one material that is cleaned up like concrete.
+// Walls, and framing of one material that is cleaned up like concrete, where both stand at some time.
 bool mayShareSolid(const Element* a, const Element* b);
 // The one that comes later is cut by the earlier one; but walls, and members that go on, are cut by nobody. Exchanges
 // both if need be. False: neither is cut.
