@@ -26,6 +26,10 @@ public:
         *found = other->getGroupHelper()->getMemberIdFromIndex(own->getGroupHelper()->getMemberIndex(member));
         return found->isValid();
     }
+    void getMembersNotToHost(const ADocument* doc, ElementId id, kvo::Set<ElementId>* members) const override {
+        if (const auto* group = doc->getElementAs<ElementGroup>(id))
+            group->getGroupHelper()->insertMemberIds(members);
+    }
     Err dissolve(ADocument* doc, ElementId id) override {
         auto* group = doc->getElementAs<ElementGroup>(id);
         if (!group)

@@ -13,6 +13,7 @@
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Copying/RegisterSettings.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -21,6 +22,7 @@
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -104,8 +106,11 @@ Err ElementGroup::move(const double* vector, Arr<Atom>* atoms) {
 }
 
 ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, const AString& name) {
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     for (ElementId id : ids)
-        if (!doc->getElement(id) || doc->getElement(id)->getGroupId().isValid())
+        if (const Element* element = doc->getElement(id);
+            !element || element->getGroupId().isValid() ||
+            (module && !module->canCopyElementIntoFamily(element, nullptr)))
             return nullptr;
     if (ids.empty() || !canHaveTwins(*doc, ids))
         return nullptr;
@@ -125,7 +130,7 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
 bool ElementGroup::addMember(ElementId id) {
     Element* element = getDocument()->getElement(id);
     auto* type = getDocument()->getElementAs<GroupType>(getTypeId());
-    if (!element || !type || element->getGroupId().isValid())
+    if (!element || !type || element->getGroupId().isValid() || !element->getPasteHelper()->canGroupElement(nullptr))
         return false;
     for (const Element* outer = this; outer; outer = getDocument()->getElement(outer->getGroupId()))
         if (outer == element)

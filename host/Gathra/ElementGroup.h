@@ -36,7 +36,7 @@ public:
     ~ElementGroup() override;
 
     // What the elements are made of, such as the sketch of a form, belongs to the group too. Null when there is no
-    // element or one of them is in a group already.
+    // element, or one of them is in a group already or belongs to the whole document, as views, types and units do.
     static ElementGroup* create(ADocument* doc, const Arr<ElementId>& ids, const AString& name);
     // Another group of the type, away from this one by the transform. Null when the members cannot be copied.
     ElementGroup* place(const Trf& trf);

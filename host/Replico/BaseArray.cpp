@@ -16,6 +16,7 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Copying/RegisterSettings.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/FormParamIds.h"
@@ -64,12 +65,19 @@ const Arr<ElementId>& BaseArray::getMember(int index) const {
     return none;
 }
 
+// Planes and dimensions hold a family together, views and types belong to the whole document: none of them stands in a
+// row.
+static bool canStandInRow(const Element* element) {
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    return element && !asKindOf<BaseArray>(element) &&
+           (!module || (element->isInAFamily() ? module->isArrayableElement(element)
+                                               : module->canCopyElementIntoFamily(element, nullptr)));
+}
+
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
-    if (count < kMinCount || count > kMaxCount || ids.empty() || !isUsablePlacement(step) || !canHaveTwins(*doc, ids))
+    if (count < kMinCount || count > kMaxCount || ids.empty() || !isUsablePlacement(step) || !canHaveTwins(*doc, ids) ||
+        !std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canStandInRow(doc->getElement(id)); }))
         return nullptr;
-    for (const ElementId id : ids)
-        if (doc->getElementAs<BaseArray>(id))
-            return nullptr;
     auto* array = new BaseArray(doc, ids, step);
     doc->addElement(array);
     if (array->setCount(count) == Err_Success)

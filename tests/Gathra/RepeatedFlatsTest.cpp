@@ -9,6 +9,7 @@
 #include "Ostrel/Outline.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -18,10 +19,12 @@
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Parameters/UnitsElem.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Views/DBView.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BeamFamily.h"
@@ -121,6 +124,29 @@ TEST_F(RepeatedFlatsTest, WallsAreNotRepeatedWhereThereIsNoLevel) {
         EXPECT_NE(change(work), Err_Success);
         EXPECT_TRUE(doc.getFailures()->getRefusal().contains("Walls stand on levels"));
     }
+}
+
+TEST_F(RepeatedFlatsTest, WhatTheWholeProjectSharesIsNotRepeated) {
+    const FamilySymbol* bench = addBench();
+    ElementId view, layers, wall;
+    must([&] {
+        view = draw(new DBViewPlan(&doc, ElementId(), floor->getId()))->getId();
+        layers = addLayers(0.3);
+        wall = addWall({0, 0, 0}, {10, 0, 0}, layers)->getId();
+    });
+    const Arr<ElementId> shared{view, layers, bench->getId(), bench->getSymbolFamilyId(),
+                                doc.getElementTable().getIds(UnitsElem::s_GetARunTimeClass())[0]};
+    must([&] {
+        for (const ElementId id : shared) {
+            EXPECT_FALSE(ElementGroup::create(&doc, {wall, id}, "Flat")) << doc.getElement(id)->getClassName();
+            EXPECT_FALSE(BaseArray::create(&doc, {wall, id}, Trf::translation({0, 5, 0}), 2));
+        }
+        ElementGroup* group = ElementGroup::create(&doc, {wall}, "Flat");
+        ASSERT_TRUE(group);
+        EXPECT_FALSE(group->addMember(bench->getSymbolFamilyId()));
+        EXPECT_FALSE(
+            DLLAccess_Tarnhold::getInstance()->isHostWithoutHostedMembers(doc.getElement(wall), group->getId()));
+    });
 }
 
 TEST_F(RepeatedFlatsTest, ARowOfGroupsInAGroupKeepsItsBenches) {

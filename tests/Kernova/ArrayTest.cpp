@@ -57,12 +57,23 @@ TEST_F(World, ArrayKeepsTheMembersThatStay) {
     EXPECT_TRUE(doc.getElement(last));
 }
 
+TEST_F(World, PlanesAndDimensionsOfAFamilyAreNotRepeated) {
+    change([&] {
+        RefPlane *left = addPlane(0, 0), *right = addPlane(0, 4);
+        const Element* rows[] = {left, addDimension(left, right, {1, 0, 0}), addLevel(0)};
+        for (const Element* element : rows)
+            EXPECT_FALSE(BaseArray::create(&doc, {element->getId()}, Trf::translation({2, 0, 0}), 2))
+                << element->getClassName();
+    });
+}
+
 // Graphics of types are recognised by these indices.
 TEST_F(World, CopiesOfAnArrayGetTheirIndicesBack) {
     BaseArray* array = nullptr;
-    RefPlane* first = nullptr;
+    const CurveElem* first = nullptr;
     change([&] {
-        first = addPlane(0, 0);
+        first = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {1, 0, 0})),
+                                  addSketchPlane(addLevel(0))->getId(), CurveElem::Type::Model);
         array = BaseArray::create(&doc, {first->getId()}, Trf::translation({2, 0, 0}), 4);
         ASSERT_TRUE(array);
     });
