@@ -21,6 +21,8 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamTypeSpec.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
@@ -131,6 +133,15 @@ void prepareForType(FamilyInstance* instance, const FamilySymbol& oldType, const
 
 }  // namespace
 
+// A part follows the component around it, a held support its railing: nobody else chooses for them. Grids speak for
+// their members themselves.
+static bool hasTypeOfOwner(const FamilyInstance& instance) {
+    const ADocument* doc = instance.getDocument();
+    return doc->getElement(instance.getId()) == &instance && !isCurtainPanel(&instance) && !isMullion(&instance) &&
+           doc->getRegenStepRepository()->getRunningElementId() != instance.getId() &&
+           !instance.getFamilyHelper()->allowTypeChange();
+}
+
 // What ducts and wires are connected to may have no place in the new type. Then nothing has changed.
 bool FamilyInstance::adaptConnectors(ElementId newTypeId, bool hasConnectors) {
     const bool isNew = hasConnectors && !m_pConnectorManager;
@@ -159,6 +170,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     auto* newType = asKindOf<FamilySymbol>(target);
     if (!newType)
         return Err_Failure;
+    if (newType->getMasterSymbolId() != m_masterSymbolId && hasTypeOfOwner(*this))
+        return Err_Forbidden;
 
     const Family* newFamily = newType->getSymbolFamily();
     if (oldType && newFamily) {
@@ -204,6 +217,8 @@ bool FamilyInstance::isValidTypeImpl(const ElemRecAccess& candidate) const {
     const ControlledConstDocAccess doc(getDocument());
     const FamilySymbol* type = getComputedSymbol();
     if (const Family* family = type ? type->getSymbolFamily() : nullptr; family && family->isInPlace())
+        return false;
+    if (!getFamilyHelper()->allowTypeChange())
         return false;
     for (const FamilyRef* ref : m_refs)
         if (const Owner<SymbolPredicate> accepts = ref ? ref->getSymbolPredicate(this) : nullptr)

@@ -7,10 +7,12 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/Regeneration/LoadedBoard.h"
+#include "tests/support/Phases.h"
 
 #include <algorithm>
 
@@ -141,6 +143,18 @@ TEST_F(SubInstanceTest, PartsFollowATypeWhoseFamilyHasADocumentOfItsOwn) {
 }
 
 // Every view has it, but only fine ones draw it.
+TEST_F(SubInstanceTest, APartIsOfTheTypeThatItsUnitNames) {
+    FamilyInstance* part = findPart(place({10, 0, 0}), tap);
+    FamilySymbol* other = nullptr;
+    change([&] {
+        other = draw(tap->getSymbolFamily()->createSymbol());
+        other->setName("Other tap");
+    });
+    EXPECT_FALSE(part->isValidType(ElemRecAccess(other)));
+    change([&] { EXPECT_EQ(part->changeTypeIdInternal(other->getId(), nullptr, false), Err_Forbidden); });
+    EXPECT_EQ(part->getTypeId(), tap->getId());
+}
+
 TEST_F(SubInstanceTest, APartShowsOnlyAtTheLevelsOfDetailOfItsFamily) {
     const FamilyInstance* part = findPart(place({10, 0, 0}), handle);
     DBView3d* view = nullptr;
@@ -250,6 +264,28 @@ TEST_F(FurnishedProject, ATableIsMovedByAnyOfItsChairsAndCopiedWithThem) {
 }
 
 // Also what others refer to in a part is mirrored with it.
+TEST_F(FurnishedProject, ChairsGoInThePhaseInWhichTheSetWithTheirTableDoes) {
+    FamilySymbol* table = addTableWithChairs();
+    change([&] { table->getSymbolFamily()->setShared(true); });
+    const FamilySymbol* set = addFamily("Set", OST_Furniture, [&](Family*) {
+        XYZ at;
+        draw(FamilyInstance::create(&doc, at.data(), table->getId()));
+    });
+    FamilyInstance* placed = place(set, {10, 10, 0});
+    ElementId built, gone;
+    change([&] { built = addPhase(&doc), gone = addPhase(&doc); });
+    change([&] {
+        placed->setPhaseCreated_(built);
+        placed->setPhaseDemolished_(gone);
+    });
+    const auto* part = doc.getElementAs<FamilyInstance>(placed->getSubInstTable().begin()->first);
+    ASSERT_EQ(part->getSubInstTable().size(), 4u);
+    for (const auto& [id, index] : part->getSubInstTable()) {
+        EXPECT_EQ(doc.getElement(id)->getCreatedPhaseId(), built);
+        EXPECT_EQ(doc.getElement(id)->getDemolishedPhaseId(), gone);
+    }
+}
+
 TEST_F(FurnishedProject, AFlippedComponentReachesNoFurtherThanItsSolids) {
     const FamilySymbol* drawer = addFamily("Drawer", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
     FamilyInstance* chest = place(addFamily("Chest", OST_Furniture,

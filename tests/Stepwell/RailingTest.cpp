@@ -2,6 +2,8 @@
 #include "Stepwell/BaseRailingSym.h"
 #include "Stepwell/DLLAccess_Stepwell.h"
 #include "Stepwell/Railing.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
@@ -85,6 +87,26 @@ TEST_F(RailingTest, AHeldSupportGoesOnlyWithItsRailing) {
     const ElementId left = railing->getMembers().at(2);
     change([&] { EXPECT_EQ(deletePicks(&doc, {Pick(railing->getId())}), Err_Success); });
     EXPECT_FALSE(doc.getElement(left));
+}
+
+TEST_F(RailingTest, AHeldSupportIsOfTheTypeThatItsRailingNames) {
+    const ElementId support = railing->getMembers().at(1);
+    const FamilySymbol* thick = addFamily("Thick", OST_RailingSupport, [&](Family*) {
+        addBlock({0, 0, 0}, {0.5, 0.5, 3});
+    });
+    const auto changeType = [&] {
+        Err err = Err_Success;
+        change([&] { err = doc.getElement(support)->changeTypeIdInternal(thick->getId(), nullptr, false); });
+        return err;
+    };
+    EXPECT_FALSE(doc.getElement(support)->isValidType(ElemRecAccess(thick)));
+    EXPECT_EQ(changeType(), Err_Forbidden);
+    EXPECT_NE(doc.getElement(support)->getTypeId(), thick->getId());
+    change([&] { lockElement(&doc, support, false); });
+    EXPECT_EQ(changeType(), Err_Success);
+    change([&] { EXPECT_EQ(type->setSupportTypeId(thick->getId()), Err_Success); });
+    for (const auto& [number, id] : railing->getMembers())
+        EXPECT_EQ(doc.getElement(id)->getTypeId(), thick->getId()) << number;
 }
 
 }  // namespace

@@ -312,8 +312,11 @@ Arr<int> MemberOwner::countUp(int count) {
 void MemberOwner::changeMemberTypes(ElementId from, ElementId to) {
     for (const auto& [number, id] : m_members)
         if (Element* member = getDocument()->getElement(id);
-            member && member->isLockedByElement() && member->getTypeId() == from)
+            member && member->isLockedByElement() && member->getTypeId() == from) {
+            member->setLocked_(false);  // held, it takes no other type
             member->changeTypeIdInternal(to, nullptr, false);
+            member->setLocked_(true);
+        }
 }
 
 // ---- Element ------------------------------------------------------------------------------------------------------
