@@ -79,6 +79,20 @@ TEST_F(World, EndsThatMeetShareOneListOfMembers) {
     EXPECT_EQ(membersAt(0, 0).size(), 3);
 }
 
+TEST_F(World, JoinedLinesKeepTheirCorner) {
+    CurveElem *level = nullptr, *upright = nullptr;
+    change([&] {
+        const SketchPlane* plane = addSketchPlane(addLevel(0));
+        level = addLine(plane, {0, 0, 0}, {4, 0, 0});
+        upright = addLine(plane, {4, 0, 0}, {4, 3, 0});
+        autoJoin(&doc, true, {});
+    });
+    change([&] { move(level, {0, 1, 0}); });
+    change([&] { move(upright, {2, 0, 0}); });
+    EXPECT_TRUE(vecAlmostEqual(level->getCurve()->getEnd(1), {6, 1, 0}));
+    EXPECT_TRUE(vecAlmostEqual(upright->getCurve()->getEnd(0), {6, 1, 0}));
+}
+
 TEST_F(World, PointGoesWithItsCurveAndOutlivesIt) {
     CurveElem* line = nullptr;
     ReferencePoint* point = nullptr;

@@ -3,6 +3,7 @@
 
 #include "Formex/Plane.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/CurveEndParamByIntStep.h"
 #include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/Ref.h"
@@ -435,6 +436,9 @@ void CurveElem::getAllAtoms(Arr<Atom>* atoms) const {
 void CurveElem::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     if (!getSketchAnyId().isValid() && m_sketchPlaneId.isValid())
         steps->push_back(new CurveFollowsPlaneStep(getId()));
+    for (int end = 0; !getSketchAnyId().isValid() && end < 2; ++end)  // a sketch keeps its corners itself
+        if (Arr<ElementId> neighbors; m_oDriver->isEndDetermByNbrs(this, end, &neighbors))
+            steps->push_back(new CurveEndParamByIntStep(getId(), end, neighbors));
     m_oDriver->getDetermRegenSteps(this, steps);
     Element::getDetermRegenSteps(steps);
 }
