@@ -121,9 +121,10 @@ private:
     ElementId m_assemblyId;
 };
 
-bool areEqual(const OwnerArr<AssemblyComponentDescriptor>& first, const OwnerArr<AssemblyComponentDescriptor>& second) {
+bool areEqual(const OwnerArr<AssemblyComponentDescriptor>& first, const OwnerArr<AssemblyComponentDescriptor>& second,
+              Owner<AssemblyMemberDifference>* difference = nullptr) {
     TrfRange moves;
-    return first.size() == second.size() && matchAssemblyMembers(first, second, &moves);
+    return matchAssemblyMembers(first, second, &moves, difference);
 }
 
 AssemblyType* addType(ADocument* doc) {
@@ -165,6 +166,12 @@ Arr<Assembly*> Assembly::getOthersOfType() const {
         if (it.getElement() != this && it.getElement()->getTypeId() == getTypeId())
             others.append(static_cast<Assembly*>(it.getElement()));
     return others;
+}
+
+bool Assembly::isSameAs(const Assembly& other, Owner<AssemblyMemberDifference>* difference) const {
+    if (difference)
+        difference->reset();
+    return areEqual(describeMembers(), other.describeMembers(), difference);
 }
 
 // When a family comes again, all assemblies of a type change alike, and keep it.

@@ -9,6 +9,7 @@
 #include "TovelDB/Document/ElementType.h"
 
 class AssemblyComponentDescriptor;
+class AssemblyMemberDifference;
 class Trf;
 
 class AssemblyType : public ElementType {
@@ -48,6 +49,10 @@ public:
     const kvo::Set<ElementId>& getMemberIds() const { return m_memberIds; }
     bool addMember(ElementId id);
     bool removeMember(ElementId id);  // the last one stays: an assembly without members is deleted
+
+    // Whether both have the same members in the same arrangement. If not, the difference is that of two members; null
+    // when one assembly has more of them.
+    bool isSameAs(const Assembly& other, Owner<AssemblyMemberDifference>* difference = nullptr) const;
 
     // Shares the type of the first assembly that is equal. Called at each commit that changed one of its members.
     void findType();

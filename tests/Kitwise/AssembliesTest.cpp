@@ -2,6 +2,7 @@
 #include "Formex/Plane.h"
 #include "Kitwise/Assembly.h"
 #include "TovelDB/Assemblies/AssemblyComponentDescriptor.h"
+#include "TovelDB/Assemblies/AssemblyMemberDifference.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -64,6 +65,20 @@ TEST_F(AssembliesTest, TurnedAndMirroredOnesAreOfTheSameType) {
     change([&] { Drawing::move(doc.getElement(moved), {0, -0.5, 0}); });
     EXPECT_EQ(mirrored->getType(), dining->getType());
     EXPECT_EQ(countTypes(doc), 1);
+}
+
+TEST_F(AssembliesTest, TellWhyTheyDiffer) {
+    const Assembly* other = copy([](const kvo::Set<ElementId>&) {});
+    Owner<AssemblyMemberDifference> difference;
+    EXPECT_TRUE(dining->isSameAs(*other, &difference));
+    EXPECT_FALSE(difference);
+    const ElementId chairId = *other->getMemberIds().rbegin();
+    change([&] { Drawing::move(doc.getElement(chairId), {0, 0.5, 0}); });
+    EXPECT_FALSE(dining->isSameAs(*other, &difference));
+    EXPECT_TRUE(dynamic_cast<AssemblyMemberDifferentGeometry*>(difference.get()));
+    change([&] { doc.getElement(chairId)->changeTypeIdInternal(table->getId(), nullptr, false); });
+    EXPECT_FALSE(dining->isSameAs(*other, &difference));
+    EXPECT_TRUE(dynamic_cast<AssemblyMemberDifferentType*>(difference.get()));
 }
 
 TEST_F(AssembliesTest, GoWithTheirLastMemberAndLeaveOthersAlone) {
