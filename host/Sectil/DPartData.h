@@ -16,9 +16,8 @@ public:
     const Geometry* getSolid() const { return m_solid.get(); }
     bool isSamePart(const DPartData& other) const { return m_body == other.m_body && !m_key->compare(*other.m_key); }
 
-    // One for each body of the solid that hangs together.
-    static OwnerArr<DPartData> createFromGeomComponents(const DPartKey& key, Owner<Geometry> solid,
-                                                        const void* = nullptr);
+    // One for each body of the solid that hangs together, counted on from the first.
+    static OwnerArr<DPartData> createFromGeomComponents(const DPartKey& key, Owner<Geometry> solid, int first = 0);
 
 private:
     friend class PartMaker;

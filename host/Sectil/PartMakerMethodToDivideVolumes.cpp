@@ -1,18 +1,40 @@
 #include "Sectil/PartMakerMethodToDivideVolumes.h"
 
+#include "Formex/Plane.h"
+#include "Kernova/Datums/DatumPlane.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Validation.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Sectil/PartMaker.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Transactions/DeleteSeveralCallback.h"
+
+#include <algorithm>
+#include <cmath>
 
 A_CLASS_DEF(PartMakerMethodToDivideVolumes, PartMakerMethod, A_CREATE)
-A_FIELDS(PartMakerMethodToDivideVolumes, 1, A_F(m_gapWidths), A_F(m_profileTypeId), A_F(m_profileInstances))
+A_FIELDS(PartMakerMethodToDivideVolumes, 1, A_F(m_dividerIds), A_F(m_gap), A_F(m_profileTypeId),
+         A_F(m_profileInstances), A_OBSOLETE("m_gapWidths"))
 
-kvo::Set<double>& PartMakerMethodToDivideVolumes::getGapWidthsFW() {
+void PartMakerMethodToDivideVolumes::touchParts() {
+    if (const Element* maker = getElement_())
+        maker->markAtomTouched(AtomType::DivisionProfiles);
+}
+void PartMakerMethodToDivideVolumes::addDivider(const DatumPlane* plane) {
     preTouchElement();
-    return m_gapWidths;
+    m_dividerIds.insert(plane->getId());
+    touchParts();
+}
+Err PartMakerMethodToDivideVolumes::setGap(double width) {
+    if (!DoubleValidation::isLength_(width) || width < 0.0)
+        return Err_InvalidInput;
+    preTouchElement();
+    m_gap = width;
+    touchParts();
+    return Err_Success;
 }
 kvo::Set<ElementId>& PartMakerMethodToDivideVolumes::getProfileInstsFW() {
     preTouchElement();
@@ -21,6 +43,7 @@ kvo::Set<ElementId>& PartMakerMethodToDivideVolumes::getProfileInstsFW() {
 void PartMakerMethodToDivideVolumes::setProfileTypeId(ElementId id) {
     preTouchElement();
     m_profileTypeId = id;
+    touchParts();
 }
 
 // ---- Parts --------------------------------------------------------------------------------------------------------
@@ -38,30 +61,88 @@ kvo::Set<HostOrLinkElementId> PartMakerMethodToDivideVolumes::getSourceElementId
 void PartMakerMethodToDivideVolumes::getParentsForUpdateDPartsStep_(Arr<Atom>* parents) const {
     for (const HostOrLinkElementId& source : static_cast<const PartMaker*>(getElement_())->getSourceElementIds_())
         parents->push_back(Atom(AtomType::Finish, source.hostId()));
+    for (const ElementId id : m_dividerIds)
+        parents->push_back(Atom(AtomType::DatumPlane, id));
+    for (const ElementId id : m_profileInstances)
+        parents->push_back(Atom(AtomType::Finish, id));
+}
+
+// Without a generator, the solid is only looked at.
+Owner<Geometry> PartMakerMethodToDivideVolumes::makeSolidOfSource(const HostOrLinkElementId& source,
+                                                                  GeomGenerator* generator) const {
+    const GFilterTestData detailed(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
+    const Element* element = getOtherElement_(source.hostId());
+    Arr<const Geometry*> solids;
+    Arr<Trf> trfs;
+    if (element && element->getGRep())
+        parseForGeometry(element->getGRep(), detailed, &solids, &trfs);
+    Owner<Geometry> all(new Geometry);
+    for (int i = 0; i < solids.size(); ++i) {
+        Owner<Geometry> copy = solids[i]->copy(generator ? GeomCopyData(generator, i) : GeomCopyData());
+        if (copy->hasFaces() && !copy->isGeometryOpen() && copy->transform(trfs[i]) == Err_Success)
+            all->acquireGeometry(std::move(copy));
+    }
+    all->setGenerator(generator);
+    return all;
 }
 
 OwnerArr<DPartData> PartMakerMethodToDivideVolumes::regenerateAllDPartData_(GeomGenerator& generator, bool& flag) {
-    const GFilterTestData detailed(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
     flag = false;
     OwnerArr<DPartData> parts;
     for (const HostOrLinkElementId& source : static_cast<const PartMaker*>(getElement_())->getSourceElementIds_()) {
-        const Element* element = getOtherElement_(source.hostId());
-        Arr<const Geometry*> solids;
-        Arr<Trf> trfs;
-        if (element && element->getGRep())
-            parseForGeometry(element->getGRep(), detailed, &solids, &trfs);
-        Owner<Geometry> all(new Geometry);
-        for (int i = 0; i < solids.size(); ++i) {
-            Owner<Geometry> copy = solids[i]->copy(GeomCopyData(&generator, i));
-            if (copy->hasFaces() && !copy->isGeometryOpen() && copy->transform(trfs[i]) == Err_Success)
-                all->acquireGeometry(std::move(copy));
+        std::vector<Owner<Geometry>> bodies;
+        bodies.push_back(makeSolidOfSource(source, &generator));
+        divide(&bodies);
+        int number = 0;
+        for (Owner<Geometry>& body : bodies) {
+            OwnerArr<DPartData> ofBody =
+                DPartData::createFromGeomComponents(DPartKeyWithUniqueSource(source), std::move(body), number);
+            number += ofBody.size();
+            for (int i = 0; i < ofBody.size(); ++i)
+                parts.append(ofBody.release(i));
         }
-        OwnerArr<DPartData> ofSource =
-            DPartData::createFromGeomComponents(DPartKeyWithUniqueSource(source), std::move(all));
-        for (int i = 0; i < ofSource.size(); ++i)
-            parts.append(ofSource.release(i));
     }
     return parts;
+}
+
+// ---- Divided ------------------------------------------------------------------------------------------------------
+
+std::vector<VolumeCut> PartMakerMethodToDivideVolumes::findCuts(const Geometry& solid) const {
+    std::vector<VolumeCut> cuts;
+    for (const ElementId id : m_dividerIds)
+        if (const auto* divider = asKindOf<DatumPlane>(getOtherElement_(id)); divider && solid.hasFaces())
+            cuts.emplace_back(solid, Plane(divider->getNrmVec(), divider->getOrigin()));
+    return cuts;
+}
+
+bool PartMakerMethodToDivideVolumes::beforeRegenAllDPartDataChecksImpl_() {
+    constexpr int kMostProfiles = 20;  // some are kept that may be wanted again
+    m_profiles.clear();
+    const auto* maker = static_cast<const PartMaker*>(getElement_());
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    if (!m_profileTypeId.isValid() && !m_profileInstances.empty())
+        maker->getDocument()->postAfterExecutionCallback(new DeleteSeveralCallback(m_profileInstances), nullptr);
+    if (!m_profileTypeId.isValid() || !module)
+        return false;
+    for (const HostOrLinkElementId& source : maker->getSourceElementIds_())
+        for (const VolumeCut& cut : findCuts(*makeSolidOfSource(source, nullptr)))
+            m_profiles.push_back(DivisionProfileRequest(cut.getThickness()));
+    int numSides = 0;
+    return !m_profiles.empty() && module->updateDivisionProfilesOfPartMaker(
+                                      maker->getDocument(), maker->getId(), m_profileTypeId, &numSides, &m_profiles,
+                                      TessEpsCntrl().getVertexEps(), kMostProfiles) == Err_Skipped;
+}
+
+void PartMakerMethodToDivideVolumes::divide(std::vector<Owner<Geometry>>* bodies) const {
+    int index = 0;
+    for (const VolumeCut& cut : findCuts(*bodies->front())) {
+        const auto profile = std::find_if(m_profiles.begin(), m_profiles.end(), [&](const auto& one) {
+            return std::fabs(one.m_width - cut.getThickness()) < TessEpsCntrl().getVertexEps();
+        });
+        const bool isShaped = profile != m_profiles.end();
+        cut.divide(isShaped ? profile->m_left.get() : nullptr, isShaped ? profile->m_right.get() : nullptr, m_gap,
+                   index++, bodies);
+    }
 }
 
 // ---- Cell ---------------------------------------------------------------------------------------------------------
@@ -70,18 +151,25 @@ void PartMakerMethodToDivideVolumes::addDeletionParents(const Element*, Deletion
                                                         DependencySets*, kvo::Set<ElementId>* referenced) const {
     if (!referenced)
         return;
+    referenced->insert(m_dividerIds.begin(), m_dividerIds.end());
     referenced->insert(m_profileTypeId);
     referenced->insert(m_profileInstances.begin(), m_profileInstances.end());
 }
 
 bool PartMakerMethodToDivideVolumes::updateForDeletion(Element*, UpdateForDeletionArgs*,
                                                        const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
+    const auto isDeletedId = [&](ElementId id) { return isDeleted(id); };
     kvo::Set<ElementId> kept;
     for (const ElementId id : m_profileInstances)
         if (!isDeleted(id))
             kept.insert(id);
     if (kept.size() != m_profileInstances.size())
         getProfileInstsFW() = kept;
+    if (std::any_of(m_dividerIds.begin(), m_dividerIds.end(), isDeletedId)) {
+        preTouchElement();
+        std::erase_if(m_dividerIds, isDeletedId);
+        touchParts();
+    }
     if (m_profileTypeId.isValid() && isDeleted(m_profileTypeId))
         setProfileTypeId(ElementId());
     return false;

@@ -1,18 +1,24 @@
-// Makes the bodies of any elements into parts. The gaps by which profiles would divide them are only kept: nothing is
-// divided.
+// Makes the bodies of any elements into parts, and divides them along levels and reference planes. Neighbours stay
+// apart by a gap; a profile shapes the faces that they turn to each other.
 #pragma once
 
+#include "Sectil/DivisionProfileRequest.h"
 #include "Sectil/PartMakerMethod.h"
+#include "Sectil/VolumeCut.h"
+
+class DatumPlane;
 
 class PartMakerMethodToDivideVolumes : public PartMakerMethod {
     A_CLASS(PartMakerMethodToDivideVolumes)
 public:
     PartMakerMethodToDivideVolumes() = default;
 
-    kvo::Set<double>& getGapWidthsFW();
+    const kvo::Set<ElementId>& getDividerIds() const { return m_dividerIds; }
+    void addDivider(const DatumPlane* plane);
+    Err setGap(double width);  // of a profile with two sides it is as drawn
     ElementId getProfileTypeId() const { return m_profileTypeId; }
     void setProfileTypeId(ElementId id);
-    // One hidden instance of the profile for each width.
+    // One hidden instance of the profile for each thickness that is divided.
     const kvo::Set<ElementId>& getProfileInsts() const { return m_profileInstances; }
     kvo::Set<ElementId>& getProfileInstsFW();
 
@@ -22,6 +28,7 @@ public:
     bool canMakePartsFromElementImpl_(const HostOrLinkElementId& source) const override;
     kvo::Set<HostOrLinkElementId> getSourceElementIdsForDPart_(const DPartKey& key) const override;
     void getParentsForUpdateDPartsStep_(Arr<Atom>* parents) const override;
+    bool beforeRegenAllDPartDataChecksImpl_() override;  // the parts stay as they are until their profiles are made
     OwnerArr<DPartData> regenerateAllDPartData_(GeomGenerator& generator, bool& flag) override;
 
     // Cell
@@ -31,7 +38,14 @@ public:
                            const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
 private:
-    kvo::Set<double> m_gapWidths;
+    void touchParts();
+    Owner<Geometry> makeSolidOfSource(const HostOrLinkElementId& source, GeomGenerator* generator) const;
+    std::vector<VolumeCut> findCuts(const Geometry& solid) const;
+    void divide(std::vector<Owner<Geometry>>* bodies) const;
+
+    kvo::Set<ElementId> m_dividerIds;
+    double m_gap = 0.0;
     ElementId m_profileTypeId;
     kvo::Set<ElementId> m_profileInstances;
+    Arr<DivisionProfileRequest> m_profiles;  // not stored: for each thickness
 };

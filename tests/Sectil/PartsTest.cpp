@@ -58,6 +58,28 @@ TEST_F(PartsTest, EachBodyIsAPartForAsLongAsItIsThere) {
     EXPECT_TRUE(doc.getElement(ids[1]));
 }
 
+TEST_F(PartsTest, BodiesAreDividedAlongPlanes) {
+    using testing::DoubleNear;
+    using testing::ElementsAre;
+    RefPlane* plane = nullptr;
+    change([&] {
+        plane = addPlane(0, 12);
+        auto* method = static_cast<PartMakerMethodToDivideVolumes*>(maker->getPartMakerMethodForWrite_());
+        method->addDivider(plane);
+        EXPECT_EQ(method->setGap(0.2), Err_Success);
+    });
+    const auto expect = [&](const PartMaker* parts, double between, double last) {
+        EXPECT_THAT(measure(*parts),
+                    ElementsAre(DoubleNear(20, 1e-6), DoubleNear(between, 1e-6), DoubleNear(last, 1e-6)));
+    };
+    expect(maker, 29.5, 39.5);
+    change([&] { move(plane, {1, 0, 0}); });
+    expect(maker, 34.5, 34.5);
+    expect(reopen()->getElementAs<PartMaker>(maker->getId()), 34.5, 34.5);
+    change([&] { doc.deleteElementAndChildren(plane->getId()); });
+    EXPECT_THAT(measure(*maker), ElementsAre(DoubleNear(20, 1e-6), DoubleNear(70, 1e-6)));
+}
+
 TEST_F(PartsTest, PartsComeAndGoWithWhatTheyArePartsOf) {
     ElementId old, now, option;
     change([&] {

@@ -9,6 +9,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Selvo/CutFaceTags.h"
+#include "TovelDB/Document/BuiltInIds.h"
 
 #include <algorithm>
 #include <cmath>
@@ -113,11 +114,17 @@ void addProfileCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve) {
     Owner<GCurve> copy = curve.copy();
     copy->setTag(args->m_memberIdx);
     curves.append(std::move(copy));
+    const Arr<const GCurve*> all(curves.begin(), curves.end());
+    if (args->m_categoryId == OST_DivisionProfile) {  // the sides of a gap lead across it, and enclose nothing
+        args->m_profileLoops.clear();
+        getCurveLoopsFromCurvesOLD(all, &args->m_profileLoops, eps, true);
+        return;
+    }
     if (closesNothing)
         return;
     const XYZ up(0.0, 0.0, 1.0);
     OwnerArr<CurveLoop> loops;
-    getCurveLoopsFromCurvesOLD(Arr<const GCurve*>(curves.begin(), curves.end()), &loops, eps);
+    getCurveLoopsFromCurvesOLD(all, &loops, eps);
     if (loops.empty() || checkAndFlipCurveLoops(&loops, up, eps) != Err_Success)
         loops.clear();  // lines that cross are no profile
     const auto getArea = [&](int loop) { return std::abs(loops[loop]->getSignedArea(up)); };

@@ -1,0 +1,94 @@
+// Two parts of a wall fit into each other as the profile between them is drawn.
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
+#include "Sectil/PartMaker.h"
+#include "Sectil/PartMakerMethodToDivideVolumes.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "tests/Instances/FurnishedProject.h"
+#include "tests/support/DrawnFamily.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+struct DividedWallTest : FurnishedProject {
+    VWall* wall = nullptr;  // 10 long, 3 high and 1 thick
+    PartMaker* maker = nullptr;
+    PartMakerMethodToDivideVolumes* method = nullptr;
+
+    DividedWallTest() {
+        change([&] {
+            wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(1));
+            maker = draw(new PartMaker(&doc, new PartMakerMethodToDivideVolumes));
+            maker->addToSourceElements_(HostOrLinkElementId(wall->getId()));
+            method = static_cast<PartMakerMethodToDivideVolumes*>(maker->getPartMakerMethodForWrite_());
+            method->addDivider(addPlane(0, 5));
+        });
+    }
+    // For each side the lines across the thickness.
+    FamilySymbol* addProfile(const char* name, const std::vector<std::vector<XYZ>>& sides) {
+        return addFamily(name, OST_DivisionProfile, [&](Family* family) {
+            family->setIsProfile(true);
+            family->setProfileUsage(sides.size() == 2 ? ProfileFamilyUsage::Division1 : ProfileFamilyUsage::Any);
+            family->addUserParam(DIVISION_PROFILE_WIDTH, 1.0);
+            family->getDefaultParamsForWrite()->setInstanceParam(DIVISION_PROFILE_WIDTH, true);
+            const SketchPlane* plane = addSketchPlane(addLevel(0));
+            for (const std::vector<XYZ>& side : sides)
+                for (std::size_t i = 1; i < side.size(); ++i)
+                    addLine(plane, side[i - 1], side[i]);
+        });
+    }
+    void expectParts(double first, double second) {
+        std::vector<double> volumes;
+        for (const ElementId id : maker->getPartIds())
+            volumes.push_back(volumeOf(doc.getElement(id)));
+        EXPECT_THAT(volumes, testing::ElementsAre(testing::DoubleNear(first, 1e-6), testing::DoubleNear(second, 1e-6)));
+    }
+};
+
+TEST_F(DividedWallTest, ItsPartsFitIntoEachOther) {
+    const FamilySymbol *rebate = addProfile("Rebate", {{{0, -0.5, 0}, {0, 0, 0}, {0.1, 0, 0}, {0.1, 0.5, 0}}}),
+                       *joint = addProfile(
+                           "Joint", {{{-0.1, -0.5, 0}, {-0.1, 0.5, 0}}, {{0.1, -0.5, 0}, {0.2, 0, 0}, {0.1, 0.5, 0}}});
+    expectParts(15, 15);
+    change([&] { method->setProfileTypeId(rebate->getId()); });
+    expectParts(15.15, 14.85);
+    change([&] { method->setGap(0.2); });
+    expectParts(14.85, 14.55);
+    change([&] { method->setProfileTypeId(joint->getId()); });
+    expectParts(14.7, 14.55);
+    change([&] { method->setProfileTypeId(ElementId()); });
+    expectParts(14.7, 14.7);
+    EXPECT_TRUE(method->getProfileInsts().empty());
+}
+
+// A step in the middle, 0.1 deep, between planes that are as far apart as the wall is thick.
+TEST_F(DividedWallTest, ItsProfileIsAsWideAsTheWallIsThick) {
+    const FamilySymbol* rebate = loadDrawnFamily(&doc, "Rebate.family", OST_DivisionProfile, [](ADocument* drawn) {
+        Drawing drawing(drawn);
+        FamilyBase* family = drawn->getOwnerFamilyBase();
+        family->addUserParam(DIVISION_PROFILE_WIDTH, 1.0);
+        family->getDefaultParamsForWrite()->setInstanceParam(DIVISION_PROFILE_WIDTH, true);
+        RefPlane *low = drawing.addPlane(1, -0.5), *middle = drawing.addPlane(1, 0), *high = drawing.addPlane(1, 0.5);
+        middle->setLocked_(true);
+        drawing.addDimension(low, high, {0, 1, 0})->setSegParamId(drawing.evaluator, 0, DIVISION_PROFILE_WIDTH);
+        LinearConstraint::create(drawn, {refTo(low), refTo(middle), refTo(high)}, {0, 1, 0}, {0, 0, 1})
+            ->setSegsEqual(true);
+        const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(2, 0));
+        const XYZ points[] = {{-1, -0.5, 0}, {0, -0.5, 0}, {0, 0, 0}, {0.1, 0, 0}, {0.1, 0.5, 0}, {1, 0.5, 0}};
+        const RefPlane* planes[] = {low, nullptr, middle, nullptr, high};
+        Arr<ElementId> lines;
+        for (int i = 0; i < 5; ++i) {
+            lines.push_back(drawing.addLine(plane, points[i], points[i + 1])->getId());
+            if (planes[i])
+                drawing.addDimension(planes[i], drawn->getElement(lines[i]), {0, 1, 0}, nullptr, true);
+        }
+        autoJoin(drawn, false, lines);
+    });
+    change([&] { method->setProfileTypeId(rebate->getId()); });
+    expectParts(15.15, 14.85);
+    change([&] { wall->changeTypeIdInternal(addLayers(0.4), nullptr, false); });
+    expectParts(6.06, 5.94);
+}
+
+}  // namespace
