@@ -65,21 +65,23 @@ public:
         else if (parents)
             *parents = {GeomStepList::snapshotAtom(insert->m_hostId, GStepType::Join),
                         Atom(AtomType::Curve, insert->m_hostId)};
-        else if (Trf trf; findPlace(*insert, doc, &trf) && !trf.isEqual(insert->getTrf()))
+        else if (Trf trf; findPlace(insert, doc, &trf) && !trf.isEqual(insert->getTrf()))
             insert->setTrf(trf);
         return Err_Success;
     }
 
 private:
-    static bool findPlace(const Insert& insert, const ControlledDocAccess& doc, Trf* trf) {
-        if (insert.m_seat)
-            return insert.m_seat->regen(doc, false) == Err_Success &&
-                   insert.m_seat->getData(doc.getDocument(), nullptr, nullptr, trf) == Err_Success;
-        const auto* wall = doc->getElementAs<VWall>(insert.m_hostId);
+    static bool findPlace(Insert* insert, const ControlledDocAccess& doc, Trf* trf) {
+        if (insert->m_seat) {
+            insert->preTouch();  // the seat keeps what it finds
+            return insert->m_seat->regen(doc, false) == Err_Success &&
+                   insert->m_seat->getData(doc.getDocument(), nullptr, nullptr, trf) == Err_Success;
+        }
+        const auto* wall = doc->getElementAs<VWall>(insert->m_hostId);
         XYZ at, point, normal;
         if (!wall)
             return false;
-        wall->getCurve()->evaluate(insert.m_hostParam / wall->getCurve()->approxLength(), true, &at);
+        wall->getCurve()->evaluate(insert->m_hostParam / wall->getCurve()->approxLength(), true, &at);
         at.z = wall->getBaseElevation_();
         if (wall->projectInsertPosition(at, &point, &normal))
             return false;
