@@ -15,6 +15,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchGrid.h"
 #include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/FamilyContent/SpatialElementCalculationPoint.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Forms/GeomCombination.h"
@@ -306,7 +307,7 @@ private:
 
     void updateFamilyData() {
         Arr<ElementId> shown;
-        bool hasInstances = false;
+        bool hasInstances = false, hasRoomPoint = false;
         for (const auto& [id, index] : m_family->getContents()) {
             const Element* element = m_doc->getElement(id);
             if (!element) {
@@ -316,8 +317,10 @@ private:
             m_doc->preTouchElement(id);
             shown.append(id);
             hasInstances = hasInstances || asKindOf<const FamilyInstance>(element);
+            hasRoomPoint = hasRoomPoint || asKindOf<const SpatialElementCalculationPoint>(element);
         }
         m_family->setHasInstances(hasInstances);
+        m_family->setHasRoomCalculationPoint(hasRoomPoint);
         m_doc->changeAppearance(shown);
         SketchGrid::updateSketchGridsOnModeChange(m_doc);
         m_family->computeOutOfFamilyRefs();

@@ -67,7 +67,7 @@ bool canStandInRoom(const FamilyInstance& instance) {
     return getCategoryInfo(instance.getDocument(), category) && isOneOf(category, kCategoriesInRooms);
 }
 
-// What the family's own point became for the type.
+// What the family's own point became for the type. In the type of a mirrored instance it is mirrored, too.
 template <class Data>
 const Data* getPointData(const FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
@@ -77,12 +77,6 @@ const Data* getPointData(const FamilyInstance& instance) {
     Arr<const FamSymRegenData*> data;
     type->getFamSymRegenDataImpl(Data::s_GetARunTimeClass(), &data);
     return data.empty() ? nullptr : static_cast<const Data*>(data[0]);
-}
-
-Trf getTypeTrf(const FamilyInstance& instance) {
-    Trf trf = instance.getTrf();
-    instance.mirrorIfNeeded(&trf);
-    return trf;
 }
 
 // One unit off the face at which the host holds the instance.
@@ -112,7 +106,7 @@ Err FamilyInstance::getRoomCalculationPoint(XYZOut point) const {
     const auto* data = getPointData<SpatialElementCalculationPointRegenData>(*this);
     if (!data)
         return Err_NotApplicable;
-    point = getTypeTrf(*this).mapPoint(data->getPosition());
+    point = getTrf().mapPoint(data->getPosition());
     return Err_Success;
 }
 
@@ -120,9 +114,8 @@ Err FamilyInstance::getRoomFromToCalculationPoints(XYZOut from, XYZOut to) const
     const auto* data = getPointData<SpatialElementFromToCalculationPointsRegenData>(*this);
     if (!data)
         return Err_NotApplicable;
-    const Trf trf = getTypeTrf(*this);
-    from = trf.mapPoint(data->getFromPosition());
-    to = trf.mapPoint(data->getToPosition());
+    from = getTrf().mapPoint(data->getFromPosition());
+    to = getTrf().mapPoint(data->getToPosition());
     return Err_Success;
 }
 
@@ -159,6 +152,8 @@ ElementId FamilyInstance::getRoomId(RoomRelationType::Enum relation, ElementId /
     if (relation == RoomRelationType::Side1 || relation == RoomRelationType::Side2) {
         if (!isDoorOrWindow(this))
             return ElementId();
+        if (XYZ from, to; !getRoomFromToCalculationPoints(&from, &to))
+            return rooms.findRoomAt(doc, relation == RoomRelationType::Side1 ? from : to, phaseId, options);
         ElementId beside[2];
         rooms.findRoomsBeside(this, phaseId, beside, options);
         // By the transform: a mirrored type opens to the other side of it.

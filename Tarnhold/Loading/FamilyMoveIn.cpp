@@ -7,6 +7,7 @@
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
+#include "Kernova/FamilyContent/SpatialElementCalculationPoint.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/Opening.h"
 #include "Loading/FamilyCapture.h"
@@ -43,7 +44,7 @@ void prepareTypeTableForLoad(FamilyTypeTable* table, const AString& familyName, 
 // What the host wants to know about the content without opening it.
 struct ContentFacts {
     bool m_hasCuts = false, m_hasComplexCuts = false, m_isHostBased = false, m_hasInstances = false,
-         m_hasBaseArrays = false;
+         m_hasBaseArrays = false, m_hasRoomPoint = false;
     int m_lightSourceBits = 0;
 
     void add(const Element& element) {
@@ -56,6 +57,7 @@ struct ContentFacts {
                 m_hasComplexCuts |= nested->hasAnyComplexCuts();
             }
         m_isHostBased |= asKindOf<const HostObj>(&element) != nullptr;
+        m_hasRoomPoint |= asKindOf<const SpatialElementCalculationPoint>(&element) != nullptr;
         m_hasInstances |= instance != nullptr;
         m_hasBaseArrays = m_hasBaseArrays || DLLAccess_Replico::getInstance().isArray(&element);
         if (const auto* light = asKindOf<const ImposterLight>(&element))
@@ -66,6 +68,7 @@ struct ContentFacts {
         family->setIsHostBased(m_isHostBased);
         family->setHasInstances(m_hasInstances);
         family->setHasBaseArrays(m_hasBaseArrays);
+        family->setHasRoomCalculationPoint(m_hasRoomPoint);
         family->setLightSourceDefBits(m_lightSourceBits);
     }
 };

@@ -1,6 +1,8 @@
 // Furniture, doors and windows among the rooms, floors and walls of a building.
 #include "Formex/CurveTools.h"
 #include "Formex/Geometry.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/FamilyContent/SpatialElementCalculationPoint.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -14,6 +16,7 @@
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/ColumnFamily.h"
+#include "tests/support/DrawnFamily.h"
 
 namespace {
 
@@ -103,6 +106,44 @@ TEST_F(FurnishedRoomsTest, UpstairsIsAnotherRoom) {
     EXPECT_EQ(roomsOf(), placed) << "hand";
     change([&] { door->flipY(); });
     EXPECT_EQ(roomsOf(), other) << "hand and facing";
+}
+
+// A chair may be asked for at its desk, and a door beyond the niche in which it stands.
+TEST_F(FurnishedRoomsTest, AFamilySaysWhereItsComponentsAskForTheirRoom) {
+    const RoomElem* rooms[3];
+    VWall* wall = nullptr;
+    change([&] {
+        for (int i : {0, 1, 2})
+            rooms[i] = RoomElem::create(
+                &doc, makePolygon({{5.0 * i, 0, 0}, {5.0 * i + 5, 0, 0}, {5.0 * i + 5, 4, 0}, {5.0 * i, 4, 0}}), 3);
+        wall = addWall({5, 0, 0}, {5, 4, 0}, addLayers(0.2));
+    });
+    const FamilySymbol* chairs = loadDrawnFamily(&doc, "Chair", OST_Furniture, [](ADocument* family) {
+        Drawing(family).draw(new SpatialElementCalculationPoint(family, {5, -2, 1}));
+    });
+    const FamilyInstance* chair = place(chairs, {2, 3, 0});
+    EXPECT_TRUE(chair->isInRoom(rooms[1]->getId(), false));
+    change([&] { mirrorElements(&doc, {chair->getId()}, Plane({1, 0, 0}, {4, 0, 0})); });
+    EXPECT_TRUE(chair->isInRoom(rooms[0]->getId(), false));
+
+    const FamilySymbol* doors = loadDrawnFamily(&doc, "Door", OST_Doors, [](ADocument* family) {
+        Drawing drawing(family);
+        Opening::create(family, asKindOf<Family>(family->getOwnerFamilyBase())->getDummyRefId(0),
+                        drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(1, 0)),
+                                          {{-0.4, 0, 0}, {0.4, 0, 0}, {0.4, 0, 2}, {-0.4, 0, 2}}));
+        drawing.draw(new SpatialElementCalculationPoint(family, {0, 1, 1}, {0, -6, 1}));
+    });
+    FamilyInstance* door = placeIn(doors, {5, 2, 0}, wall);
+    const auto expectRooms = [&](const RoomElem* from, const RoomElem* to) {
+        for (const auto& [side, room] : {std::pair(RoomRelationType::Side1, from), {RoomRelationType::Side2, to}})
+            EXPECT_EQ(door->getRoomId(side, ElementId(), ElementId(), ElementId(), ElementId(), nullptr, nullptr),
+                      room ? room->getId() : ElementId());
+    };
+    expectRooms(rooms[0], rooms[2]);
+    change([&] { door->flipX(); });
+    expectRooms(rooms[0], rooms[2]);
+    change([&] { door->flipY(); });
+    expectRooms(rooms[1], nullptr);
 }
 
 // The flat comes from a higher storey than the one above it, so its rooms reach into the attic.

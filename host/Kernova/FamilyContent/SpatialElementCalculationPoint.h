@@ -4,6 +4,7 @@
 
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Helpers/FamilyHelper.h"
 
 class SpatialElementCalculationPoint : public Element {
     A_CLASS(SpatialElementCalculationPoint)
