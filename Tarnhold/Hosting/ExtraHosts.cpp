@@ -7,6 +7,7 @@
 #include "Formex/Geometry.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
 #include "TovelDB/Document/ADocument.h"
@@ -121,7 +122,34 @@ private:
         }
         for (const VWall* neighbor : findNeighborWalls(m_doc, wall))
             offer(neighbor);
+        collectAtCorners(*wall, cutout);
         return isCut;
+    }
+
+    // Walls that meet this one at an end into which the hole reaches.
+    void collectAtCorners(const VWall& wall, const WallCutoutGStepBase& cutout) {
+        Arr<int> ends;
+        wall.getCurveDriver()->getControlJoinIds(&ends);
+        for (int i = 0; i < ends.size(); ++i) {
+            Arr<const Face*> faces;
+            wall.getJoinedEndFaces_(ends[i], &faces);
+            Arr<VWall*> others;
+            if (bordersHole(wall, faces, cutout))
+                wall.getWallsAtControlJoin_(i, &others);
+            for (const VWall* other : others)
+                offer(other);
+        }
+    }
+    static bool bordersHole(const VWall& wall, const Arr<const Face*>& faces, const WallCutoutGStepBase& cutout) {
+        const Geometry* solid = wall.getGeometry();
+        FaceHist ofHole;
+        for (int i = 0; solid && i < solid->getNumEdges(); ++i)
+            for (const int side : {0, 1})
+                if (const Edge& edge = *solid->getEdge(i);
+                    faces.contains(edge.getFace(side)) &&
+                    cutout.getFaceHistForId(edge.getFace(1 - side)->getTag(), &ofHole))
+                    return true;
+        return false;
     }
 
     // A floor that is joined to the host and goes on in the plane of a face of the hole.

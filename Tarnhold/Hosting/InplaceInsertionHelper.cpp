@@ -42,12 +42,6 @@ const T* findGeometry(const Element* owner, int tag) {
     return owner && tag != -1 ? asKindOf<T>(owner->getGeometryFromId(tag)) : nullptr;
 }
 
-Trf getTrfOf(const FamilyInstance& instance) {
-    Trf trf;
-    instance.computeTrf(&trf, nullptr, false);
-    return trf;
-}
-
 // The face that a face was split off from, or that it replaced; -1 when it has always been itself.
 int getParentFaceId(const Element& owner, int faceId) {
     const GeomStep* step = owner.getGeomSteps().findGStep(owner.getGeomGeneratorIdFromId(faceId));
@@ -86,21 +80,32 @@ struct EdgeFrame {
     UV start, along, across;
 };
 
-Err getEdgeFrame(const Edge& edge, const Face* face, bool mirrored, EdgeFrame* frame) {
-    const UV start = edge.getEndUV(mirrored ? 1 : 0, face), end = edge.getEndUV(mirrored ? 0 : 1, face);
+// As those of mirrored solids do.
+bool runsClockwise(const EdgeLoop* loop, const Face* face) {
+    double area = 0.0;
+    for (int i = 0; loop && i < loop->getNumEdges(); ++i) {
+        const UV from = loop->getEdge(i)->getEndUV(0, face), to = loop->getEdge(i)->getEndUV(1, face);
+        area += from.u * to.v - to.u * from.v;
+    }
+    return area < 0.0;
+}
+
+Err getEdgeFrame(const Edge& edge, const Face* face, EdgeFrame* frame) {
+    const int first = runsClockwise(face->getFirstLoop(), face) ? 1 : 0;
+    const UV start = edge.getEndUV(first, face), end = edge.getEndUV(1 - first, face);
     const double length = std::hypot(end.u - start.u, end.v - start.v);
     if (!(length > kVecTolerance))
         return Err_Failure;
     const UV along{(end.u - start.u) / length, (end.v - start.v) / length};
-    *frame = {start, along, mirrored ? UV{along.v, -along.u} : UV{-along.v, along.u}};
+    *frame = {start, along, UV{-along.v, along.u}};
     return Err_Success;
 }
 
-Err faceUVFromEdgeOffset(const Element* owner, int faceId, int edgeId, const UV& offset, bool mirrored, UV* uv) {
+Err faceUVFromEdgeOffset(const Element* owner, int faceId, int edgeId, const UV& offset, UV* uv) {
     const auto* edge = findGeometry<Edge>(owner, edgeId);
     const Face* face = edge ? findFaceAtEdge(*owner, *edge, faceId) : nullptr;
     EdgeFrame frame;
-    if (!face || getEdgeFrame(*edge, face, mirrored, &frame))
+    if (!face || getEdgeFrame(*edge, face, &frame))
         return Err_Failure;
     uv->u = frame.start.u + offset.u * frame.along.u + offset.v * frame.across.u;
     uv->v = frame.start.v + offset.u * frame.along.v + offset.v * frame.across.v;
@@ -127,7 +132,7 @@ Err edgeOffsetFromFaceUV(const Element* owner, int faceId, const UV& uv, int* ed
     const auto* face = findGeometry<Face>(owner, faceId);
     const Edge* edge = face ? chooseReferenceEdge(*owner, *face) : nullptr;
     EdgeFrame frame;
-    if (!edge || getEdgeFrame(*edge, face, false, &frame))
+    if (!edge || getEdgeFrame(*edge, face, &frame))
         return Err_Failure;
     const double u = uv.u - frame.start.u, v = uv.v - frame.start.v;
     *offset = {u * frame.along.u + v * frame.along.v, u * frame.across.u + v * frame.across.v};
@@ -141,8 +146,8 @@ Err intersectRayWithFace(const Element* host, int faceId, const XYZ& point, cons
     if (!face)
         return Err_Failure;
     XYZ from = point, along = direction, near = point;
-    if (const auto* instance = asKindOf<FamilyInstance>(host)) {
-        const Trf toType = getTrfOf(*instance).invert();
+    if (asKindOf<FamilyInstance>(host)) {
+        const Trf toType = getTrfOfShape(host).invert();
         from = toType.mapPoint(point);
         along = toType.mapVector(direction);
         face->evaluate(*uv, &near);
@@ -228,11 +233,11 @@ Err InplaceInsertionHelper::recomputeOtherFaceId(const Element* host, bool fullI
 
 Err InplaceInsertionHelper::getOriginUV(const Element* host, UV* uv) const {
     A_CHECK_THIS(Err_Failure)
-    return faceUVFromEdgeOffset(getFaceOwner(host), m_faceId, m_edgeId, m_offset, m_bMirrored, uv);
+    return faceUVFromEdgeOffset(getFaceOwner(host), m_faceId, m_edgeId, m_offset, uv);
 }
 Err InplaceInsertionHelper::getPlacementOriginUV(const Element* host, UV* uv) const {
     A_CHECK_THIS(Err_Failure)
-    return faceUVFromEdgeOffset(getFaceOwner(host), m_faceId, m_edgeId, m_placementOffset, m_bMirrored, uv);
+    return faceUVFromEdgeOffset(getFaceOwner(host), m_faceId, m_edgeId, m_placementOffset, uv);
 }
 Err InplaceInsertionHelper::setOriginUV(const Element* host, const UV& uv) {
     A_CHECK_THIS(Err_Failure)
@@ -246,9 +251,7 @@ Err InplaceInsertionHelper::setPlacementOriginUV(const Element* host, const UV& 
 bool InplaceInsertionHelper::projectPointToFace(const Element* host, const XYZ& point, UV* uv) const {
     A_CHECK_THIS(false)
     const auto* face = findGeometry<Face>(getFaceOwner(host), m_faceId);
-    const auto* instance = asKindOf<FamilyInstance>(host);
-    return face &&
-           face->projectPntToSurf(instance ? instance->getTrf().invert().mapPoint(point) : point, uv) == Err_Success;
+    return face && face->projectPntToSurf(getTrfOfShape(host).invert().mapPoint(point), uv) == Err_Success;
 }
 
 Err InplaceInsertionHelper::getSymbolOriginAndNormal(const Element* host, XYZOut origin, XYZOut normal,
@@ -273,8 +276,7 @@ Err InplaceInsertionHelper::getInstanceOriginAndNormal(const Element* host, XYZO
     if (const Err err =
             getSymbolOriginAndNormal(host, &point, &direction, placementOrigin ? XYZOut(&placement) : nullptr))
         return err;
-    const auto* instance = asKindOf<FamilyInstance>(host);
-    const Trf trf = instance ? getTrfOf(*instance) : Trf();
+    const Trf trf = getTrfOfShape(host);
     if (origin)
         origin = trf.mapPoint(point);
     if (normal)

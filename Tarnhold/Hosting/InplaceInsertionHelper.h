@@ -18,7 +18,7 @@ public:
     int getEdgeId() const { return m_edgeId; }        // of that face, from which its place is measured; -1 none
     int getOtherFaceId() const { return m_face2Id; }  // where the insert comes out; -1 none
     const UV& getOffset() const { return m_offset; }
-    // The instance is mirrored: its place is measured from the other end of the edge.
+    // The instance was mirrored together with its host.
     bool isMirrored() const { return m_bMirrored; }
     void flipMirrored() { m_bMirrored = !m_bMirrored; }
 

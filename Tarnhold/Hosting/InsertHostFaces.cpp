@@ -116,13 +116,20 @@ FaceTest getFaceTest(const FamilyInstance& host, const Trf& toType, bool isFirst
 
 }  // namespace
 
+Trf getTrfOfShape(const Element* host) {
+    Trf trf;
+    if (const auto* instance = asKindOf<FamilyInstance>(host))
+        instance->computeTrf(&trf, nullptr, false);
+    return trf;
+}
+
 int getFaceIdForInsert(const Element* host, const XYZ& point, const XYZ* direction, UV* uv, int excluded,
                        bool fullIntersection) {
     if (const auto* instance = asKindOf<FamilyInstance>(host)) {
         const FamilySymbol* type = instance->getComputedSymbol();
         if (!type)
             return -1;
-        const Trf toType = instance->getTrf().invert();
+        const Trf toType = getTrfOfShape(host).invert();
         XYZ ray = direction ? toType.mapVector(*direction) : XYZ();
         if (direction && vecUnit(&ray))
             return -1;
@@ -276,7 +283,7 @@ Err getInsertHostWidths(const Element* host, ElementId insertId, InsertHostWidth
             normal = flipped ? -vecCross({0, 0, 1}, along) : vecCross({0, 0, 1}, along);
     }
     const Trf inModel = trf ? *trf : insert->getTrf();
-    const Trf toHost = hostInstance ? hostInstance->getTrf().invert() * inModel : inModel;
+    const Trf toHost = getTrfOfShape(host).invert() * inModel;
     XYZ typeOrigin;
     type->getOrigin(&typeOrigin);
     const double originHeight = vecDot(toHost.mapPoint(typeOrigin), normal);

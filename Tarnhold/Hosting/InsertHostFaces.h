@@ -11,6 +11,10 @@ class Geometry;
 class Trf;
 struct UV;
 
+// Where a host drawn in place stands, also before it is regenerated after a move. Other hosts have their faces in the
+// coordinates of the model.
+Trf getTrfOfShape(const Element* host);
+
 // The face that a ray from the point meets last, or, without a direction, the one nearest to the point; -1 when there
 // is none. `excluded` is left out. Only within the bounds of faces with the flag, otherwise also where something was
 // cut out of them.

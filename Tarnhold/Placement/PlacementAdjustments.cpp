@@ -244,6 +244,8 @@ void FamilyInstance::getMoveRestrictionBasis(Matrix* basis) const {
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family || (type->isStandAlone() && !family->isInPlace() && getHostId().isValid()))
         return;
+    if (isPlaceholder())
+        return;  // it goes wherever the copies go that hang on it
     if (!m_oPOFDriver || !m_oPOFDriver->isFree()) {
         Trf trf = getTrf();
         if (m_workPlaneBased)

@@ -402,10 +402,11 @@ ElementId FamilySymbol::createSlave(OwnerArr<FamilyRef>& refs, const FamilyParam
     slave->ElementType::setName(getName(&name));
     if (master->getMayBeStretchable())
         slave->setStretchPrototypeId(prototype ? prototype->getId() : ElementId());
-    const ElementId id = doc->addSymbol(slave, ElementId());
-    // A family that is nested in another one belongs to it, and so do its types.
-    if (auto* owner = doc->getElementAs<FamilyBase>(getSymbolFamily()->getFamilyId()))
-        addNewElementToFamily(doc, owner, id);
+    // It belongs where its family does: to the one in which that is nested, and not to one that is drawn in place now.
+    const ElementId id = [&] {
+        const FamIdSetter besideFamily(doc, getSymbolFamily()->getFamilyId());
+        return doc->addSymbol(slave, ElementId());
+    }();
     addDetermStepsToRegen(slave, doc, nullptr);
     if (!slave->becomeAppropriate(refs, params, mirrored, hostLayersFlippedY)) {
         doc->deleteElementAndChildren(id);

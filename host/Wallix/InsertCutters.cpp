@@ -4,9 +4,12 @@
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Kernova/Instances/InsertableInst.h"
+#include "Ostrel/AngleTolerance.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomRebuild.h"
 #include "Wallix/HostSolids.h"
@@ -53,6 +56,19 @@ Owner<Geometry> makeCutterThrough(const Outline& box, const CurveLoop& outline, 
 
 namespace {
 
+// A host, and the element that has its solids: what was drawn in place is cut in its type.
+struct CutHost {
+    ElementId id;
+    const Element* shape = nullptr;
+    Trf toModel;
+};
+
+CutHost getCutHost(const ADocument& doc, ElementId id) {
+    const Element* host = doc.getElement(id);
+    const auto* drawnInPlace = host && !host->hasGeomSteps() ? asKindOf<Instance>(host) : nullptr;
+    return drawnInPlace ? CutHost{id, drawnInPlace->getSymbol(), drawnInPlace->getTrf()} : CutHost{id, host, Trf()};
+}
+
 constexpr double kMaxLayerOfAir = 1.0;  // between leaves of a wall through which one insert goes
 
 double distanceBetween(const Span& a, const Span& b) { return std::max({0.0, a.low - b.high, b.low - a.high}); }
@@ -94,11 +110,11 @@ public:
     }
 
     // The stretches of the path in which it meets solids, in order. Those that touch are one.
-    std::vector<Span> findMaterial(const Arr<const Geometry*>& solids) const {
+    std::vector<Span> findMaterial(const Arr<const Geometry*>& solids, const Trf& trf = Trf()) const {
         std::vector<Span> found;
         for (const Geometry* solid : solids) {
             OwnerArr<Geometry> bodies;
-            cutOut(*solid).getComponents(&bodies);
+            cutOut(*solid, trf).getComponents(&bodies);
             for (Geometry* body : bodies) {
                 Outline box;
                 if (body->transform(m_toPath) == Err_Success)
@@ -119,11 +135,13 @@ public:
 
 private:
     // What of a solid lies in the path: all of it, when that cannot be told.
-    Geometry cutOut(const Geometry& solid) const {
-        Outline box;
-        solid.addToBBox(&box);
+    Geometry cutOut(const Geometry& solid, const Trf& trf) const {
         Geometry common(solid);
         common.setGenerator(nullptr);
+        if (!trf.isIdentity())
+            common.transform(trf);
+        Outline box;
+        common.addToBBox(&box);
         if (const Owner<Geometry> cutter = makeCutterThrough(box, m_outline, m_direction))
             booleanSolidsCopySecondOperand(&common, *cutter, BooleanOperation::Intersection);
         return common;
@@ -159,10 +177,11 @@ std::vector<Span>::const_iterator findNearest(const std::vector<Span>& spans, co
 }
 
 // From the material in which the insert stands through that of further hosts, as far as it goes on.
-Span findWay(const LoopPath& path, const Element& element, const Arr<ElementId>& hosts) {
+Span findWay(const LoopPath& path, const CutHost& host, const Arr<ElementId>& hosts) {
     const auto findMaterial = [&](ElementId id) {
-        const Element* host = id == element.getId() ? &element : element.getDocument()->getElement(id);
-        return host ? path.findMaterial(findUncutSolids(*host)) : std::vector<Span>();
+        const CutHost in = id == host.id ? host : getCutHost(*host.shape->getDocument(), id);
+        return in.shape ? path.findMaterial(findUncutSolids(*in.shape), host.toModel.invert() * in.toModel)
+                        : std::vector<Span>();
     };
     Span way{0.0, 0.0};
     const std::vector<Span> own = findMaterial(hosts[0]);
@@ -182,26 +201,38 @@ Span findWay(const LoopPath& path, const Element& element, const Arr<ElementId>&
     return way;
 }
 
-// Where a loop cuts an element. The first of the hosts is the one in which the insert stands. False when the loop
-// misses the element, or meets it only elsewhere.
-bool findSpan(const Element& element, const Arr<ElementId>& hosts, bool chosenByUser, const CurveLoop& outline,
+// A wall that meets the host at a corner runs along the path, or at least not across it.
+bool runsAlong(const Element& element, const XYZ& direction) {
+    const auto* wall = asKindOf<VWall>(&element);
+    const auto* line = wall ? asKindOf<GLine>(wall->getCurve()) : nullptr;
+    return line && std::fabs(vecDot(line->getDirection(), direction)) > std::sin(kTenthOfDegree);
+}
+
+// Where a loop cuts a host, in the coordinates of its solids. The first of the hosts is the one in which the insert
+// stands. False when the loop misses the host, or meets it only elsewhere.
+bool findSpan(const CutHost& host, const Arr<ElementId>& hosts, bool chosenByUser, const CurveLoop& outline,
               const XYZ& direction, Span* span) {
-    const Arr<const Geometry*> solids = findUncutSolids(element);
-    const bool isMainHost = element.getId() == hosts[0], isOneStretch = isCrossedOnce(solids, direction);
-    if (isMainHost && (isOneStretch || findSpanInRoundWall(element, outline, direction, span)))
+    const Arr<const Geometry*> solids = findUncutSolids(*host.shape);
+    const bool isMainHost = host.id == hosts[0], isOneStretch = isCrossedOnce(solids, direction);
+    if (isMainHost && (isOneStretch || findSpanInRoundWall(*host.shape, outline, direction, span)))
         return true;
 
     const LoopPath path(outline, direction);
     const std::vector<Span> own = path.findMaterial(solids);
+    const bool isAtCorner = !isMainHost && !chosenByUser && runsAlong(*host.shape, direction);
     Span way{0.0, 0.0};
     if (!isMainHost)
-        way = findWay(path, element, chosenByUser ? Arr<ElementId>{hosts[0]} : hosts);
+        way = findWay(path, host, chosenByUser || isAtCorner ? Arr<ElementId>{hosts[0]} : hosts);
+    if (isAtCorner && way.low == way.high)
+        return false;
+    if (isAtCorner)
+        *span = way;  // not deeper than the hole to which it belongs
     if ((isMainHost || chosenByUser) && !own.empty())
         way = *findNearest(own, way);
 
     const auto isCut = [&](const Span& stretch) { return distanceBetween(stretch, way) == 0.0; };
     const auto first = std::find_if(own.begin(), own.end(), isCut);
-    if (first == own.end() || isOneStretch)
+    if (first == own.end() || isOneStretch || isAtCorner)
         return first != own.end();
     const auto next = std::find_if_not(first, own.end(), isCut);
     if (first != own.begin())
@@ -222,30 +253,39 @@ bool findInsertCutters(const Element& element, const Arr<const InsertableInst*>&
     bool isComplete = true;
     for (int k = 0; k < instances.size(); ++k) {
         const InsertableInst& instance = *instances[k];
-        const Trf trf = instance.getTotalTrf();
+        const auto findHost = [&](int reference) {
+            CutHost host =
+                getCutHost(*element.getDocument(), instance.findCutHost(reference, element.getId(), chosenByUser));
+            host.shape = &element;  // a copy, when a view asks
+            return host;
+        };
         for (int i = 0; i < instance.getNumCutsFromSymbol(); ++i) {
             const CurveLoop* loop = nullptr;
             int reference = -1;
             InsertCutter cutter{.key = makeKey(k, i, false)};
-            if (!instance.getCutFromSymbol(i, &loop, cutter.direction.data(), &reference) || !loop ||
-                !instance.cutsElement(reference, element.getId(), chosenByUser))
+            if (!instance.getCutFromSymbol(i, &loop, cutter.direction.data(), &reference) || !loop)
                 continue;
+            const CutHost host = findHost(reference);
+            if (!host.id.isValid())
+                continue;
+            const Trf trf = host.toModel.invert() * instance.getTotalTrf();
             cutter.outline = loop->transformLoop(trf);
             cutter.direction = trf.mapVector(cutter.direction);
             if (!cutter.outline || cutter.outline->getNumCurves() == 0 || vecUnit(&cutter.direction))
                 isComplete = false;
-            else if (findSpan(element, instance.getCutElements(reference), chosenByUser, *cutter.outline,
-                              cutter.direction, &cutter.span))
+            else if (findSpan(host, instance.getCutElements(reference), chosenByUser, *cutter.outline, cutter.direction,
+                              &cutter.span))
                 cutters->push_back(std::move(cutter));
         }
         for (int i = 0; i < instance.getNumComplexCutsFromSymbol(); ++i) {
             const Geometry* tool = nullptr;
             int reference = -1;
             instance.getComplexCutInfoFromSymbol(i, &reference, &tool);
-            if (!tool || !instance.cutsElement(reference, element.getId(), chosenByUser))
+            const CutHost host = findHost(reference);
+            if (!tool || !host.id.isValid())
                 continue;
             InsertCutter cutter{.key = makeKey(k, i, true), .solid = Owner<Geometry>(new Geometry(*tool))};
-            if (cutter.solid->transform(trf) == Err_Success)
+            if (cutter.solid->transform(host.toModel.invert() * instance.getTotalTrf()) == Err_Success)
                 cutters->push_back(std::move(cutter));
             else
                 isComplete = false;

@@ -126,7 +126,7 @@ void WallCutoutGStepBase::getMyCutIdcs(Arr<std::pair<ElementId, int>>* cuts) con
         for (int i = 0; i < instance->getNumCutsFromSymbol(); ++i) {
             int reference = -1;
             if (instance->getCutFromSymbol(i, nullptr, nullptr, &reference) &&
-                instance->cutsElement(reference, getElement()->getId(), m_isExplicit))
+                instance->findCutHost(reference, getElement()->getId(), m_isExplicit).isValid())
                 cuts->push_back({instance->getId(), i});
         }
 }
@@ -149,7 +149,7 @@ bool WallCutoutGStepBase::hasTrueBoolean() const {
         for (int i = 0; i < instance->getNumComplexCutsFromSymbol(); ++i) {
             int reference = -1;
             instance->getComplexCutInfoFromSymbol(i, &reference, nullptr);
-            if (instance->cutsElement(reference, getElement()->getId(), m_isExplicit))
+            if (instance->findCutHost(reference, getElement()->getId(), m_isExplicit).isValid())
                 return true;
         }
     return false;
@@ -196,6 +196,9 @@ void WallCutoutGStepBase::getParents(Arr<Atom>* parents) const {
         for (ElementId host : instance->getCutElements(-1))
             if (host.isValid() && host != getElement()->getId())
                 parents->push_back(GeomStepList::snapshotAtom(host, GStepType::Join));
+        if (const ElementId host = instance->findCutHost(-1, getElement()->getId(), m_isExplicit);
+            host.isValid() && host != getElement()->getId())
+            parents->push_back(Atom(AtomType::InstanceTransform, host));
         parents->push_back(Atom(AtomType::ExplicitHosts, instance->getId()));
         parents->push_back(Atom(AtomType::SettledType, instance->getId()));
         parents->push_back(Atom(AtomType::TypeInUse, instance->getId()));

@@ -5,6 +5,7 @@
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Views/DBView.h"
 
 namespace {
@@ -77,6 +78,32 @@ TEST_F(CutOthersTest, ASinkCutsTheWorktopThatItIsToldTo) {
     expectSeen(doc, top, 1.5);
     ASSERT_TRUE(doc.getTransactions().undo());
     expectSeen(doc, top, 1.125, 1);
+}
+
+// It is cut in its type, also where both are moved.
+TEST_F(CutOthersTest, ASinkCutsAWorktopDrawnInPlace) {
+    const FamilySymbol* sink = addFamily("Sink", OST_PlumbingFixtures, [&](Family* family) {
+        family->setCanCutWithUnattachedVoids(true);
+        addBlock({-1, -0.75, -1}, {1, 0.75, 1}, true);
+    });
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    ElementId topId;
+    change([&] {
+        EXPECT_EQ(module->beginNewInPlaceFamily(&doc, OST_Casework, "Top"), Err_Success);
+        addBlock({-3, -1, 3}, {3, 1, 3.125});
+    });
+    EXPECT_EQ(module->finishInPlaceFamily(&doc, &topId), Err_Success);
+    Element* top = doc.getElement(topId);
+    FamilyInstance* basin = place(sink, {0, 0, 3});
+    change([&] { EXPECT_EQ(basin->addExplicitHostId(topId), Err_Success); });
+    expectSeen(doc, top, 1.125);
+    change([&] { move(basin, {1, 0, 0}); });
+    expectSeen(doc, top, 1.125, 1);
+    change([&] { move(top, {0.5, 0, 0}); });
+    expectSeen(doc, top, 1.125, 1.5);  // its ends have moved, and the hole has not
+    expectSeen(*reopen(), top, 1.125, 1.5);
+    change([&] { doc.deleteElementAndChildren(basin->getId()); });
+    expectSeen(doc, top, 1.5, 0.5);
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 // Furniture, doors and windows among the rooms, floors and walls of a building.
+#include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Geometry.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -12,6 +13,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "Wallix/InsertCutters.h"
 #include "Wallix/WallCutoutGStep.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -292,6 +294,40 @@ TEST_F(FurnishedRoomsTest, AWindowOpensTheNextWallAsLongAsItReachesIntoIt) {
     };
     slide(2.8, 0, 0.12);
     slide(-2.8, 0.12, 0);
+}
+
+// Only as deep as the wall in which it stands.
+TEST_F(FurnishedRoomsTest, AWindowAtACornerOpensBothWalls) {
+    const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
+    double y = 0;
+    for (const XYZ& away : {XYZ(0, 4, 0), XYZ(3, 4, 0), XYZ(-3, 4, 0)}) {
+        VWall *front = nullptr, *side = nullptr;
+        change([&] {
+            const ElementId layers = addLayers(0.3);
+            front = addWall({0, y, 0}, {5, y, 0}, layers);
+            side = addWall({5, y, 0}, XYZ(5, y, 0) + away, layers);
+            autoJoin(&doc, true, {});
+        });
+        const double ofSide = volumeOf(side);
+        FamilyInstance* window = placeIn(type, {3, y, 1}, front);
+        changeAndBack(
+            [&] {
+                move(window, {1.6, 0, 0});
+            },
+            [&](const ADocument& document, bool isAtCorner) {
+                CurveLoop opening;
+                const XYZ corners[] = {{4.1, y, 1}, {5.1, y, 1}, {5.1, y, 2}, {4.1, y, 2}};
+                for (int i = 0; i < 4; ++i)
+                    opening.append(Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % 4])));
+                const Owner<Geometry> hole =
+                    makeCutterThrough(Outline({0, y, 0}, {9, y, 3}), opening, {0, 1, 0}, {-0.14, 0.14});
+                for (const VWall* wall : {in(document, front), in(document, side)})
+                    EXPECT_EQ(takesAwayOf(*hole, {wall->getGeometry()}), !isAtCorner) << away.x;
+                EXPECT_GT(volumeOf(in(document, side)), ofSide - 0.1) << away.x;
+                EXPECT_EQ(in(document, window)->getNumExtraHosts(), isAtCorner) << away.x;
+            });
+        y += 20;
+    }
 }
 
 // The top of the desk, and the return behind its left end.

@@ -22,8 +22,10 @@ public:
     // What a cut goes through because of where the instance stands: first the element that it is made for, then those
     // that continue it.
     Arr<ElementId> getCutElements(int referenceIdx) const;
-    // Whether a cut goes through the element: because of where the instance stands, or because the user chose it.
-    bool cutsElement(int referenceIdx, ElementId id, bool chosenByUser) const;
+    // The host through which a cut goes into the element, because of where the instance stands or because the user
+    // chose it: the element itself or, as what was drawn in place is cut in its type, the instance that shows it.
+    // Invalid when the cut goes elsewhere.
+    ElementId findCutHost(int referenceIdx, ElementId id, bool chosenByUser) const;
 
     // No instance stands, over others, in itself; in a damaged file one may. True when something was put right.
     static bool repairHosts(ADocument* doc);

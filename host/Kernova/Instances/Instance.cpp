@@ -100,9 +100,14 @@ Arr<ElementId> InsertableInst::getCutElements(int referenceIdx) const {
     return cut;
 }
 
-bool InsertableInst::cutsElement(int referenceIdx, ElementId id, bool chosenByUser) const {
-    return chosenByUser ? referenceIdx == -1 && m_explicitHostIds.contains(id)
-                        : getCutElements(referenceIdx).contains(id);
+ElementId InsertableInst::findCutHost(int referenceIdx, ElementId id, bool chosenByUser) const {
+    if (chosenByUser && referenceIdx != -1)
+        return ElementId();
+    for (const ElementId host : chosenByUser ? m_explicitHostIds : getCutElements(referenceIdx))
+        if (const auto* shown = getDocument()->getElementAs<Instance>(host);
+            host == id || (shown && shown->getInstanceInfo().getSymbolId() == id))
+            return host;
+    return ElementId();
 }
 
 void InsertableInst::touchCuts(const Arr<ElementId>& formerHosts) const {
@@ -114,6 +119,8 @@ void InsertableInst::touchCuts(const Arr<ElementId>& formerHosts) const {
     hosts.append(m_explicitHostIds);
     for (ElementId id : hosts) {
         const Element* host = getDocument()->getElement(id);
+        if (const auto* drawnInPlace = asKindOf<Instance>(host); drawnInPlace && !host->hasGeomSteps())
+            host = drawnInPlace->getSymbol();
         if (!host || !host->hasGeomSteps())
             continue;
         for (const GeomStep* cut : host->getGeomSteps().getGList(GStepType::Cut)) {
