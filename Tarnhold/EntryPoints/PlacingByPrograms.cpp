@@ -4,6 +4,8 @@
 #include "Formex/Geometry.h"
 #include "Hosting/FamInstUtil.h"
 #include "Hosting/HostQueries.h"
+#include "Hosting/InplaceInsertionHelper.h"
+#include "Hosting/InsertHostFaces.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
@@ -24,6 +26,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/FaceWall.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
 
@@ -78,7 +81,11 @@ ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XY
         return wrongWay;
     const auto kind = FamHost::FamilyHosts(type.getFamilyHostType(0));
     const auto* wall = asKindOf<VWall>(host);
-    if (!type.isStandAlone() && (!host || (kind == FamHost::Wall && !wall)))
+    const auto isHostOf = [&] {
+        return host && FamInstUtil::canPlaceInHostElem(&doc, nullptr, kind, true, false, host->getId(), nullptr,
+                                                       nullptr, nullptr, nullptr);
+    };
+    if (!type.isStandAlone() && (!host || (kind == FamHost::Wall && !wall && !isHostOf())))
         return "IDS_PLACED_IN_WALL";
     if (!type.isStandAlone() && wall && wall->hasCurtainWallType_())
         return "IDS_CURTAIN_WALL_HAS_PANELS";
@@ -88,9 +95,7 @@ ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XY
         (wall || (asKindOf<FamilyInstance>(host) && getHostTypeForFamilyInstance(host) != FamHost::Floor)))
         return "IDS_PLACED_ON_FLOOR";
     const bool hangs = kind == FamHost::Ceiling || kind == FamHost::Roof;
-    if (hangs && !type.isInplaceFamSym() &&
-        (!host || !FamInstUtil::canPlaceInHostElem(&doc, nullptr, kind, true, false, host->getId(), nullptr, nullptr,
-                                                   nullptr, nullptr)))
+    if (hangs && !isHostOf())
         return kind == FamHost::Ceiling ? "IDS_PLACED_IN_CEILING" : "IDS_PLACED_IN_ROOF";
     return {};
 }
@@ -101,6 +106,33 @@ void makeShape(ADocument* doc, FamilySymbol* type) {
     type->setActive(true, doc);
     type->markTouchedAfterParamChange();
     doc->regenerate(RegenerateOptions("placeInstance"));
+}
+
+// ---- In what was drawn in place
+
+// What needs a wall, floor, ceiling or roof sits on a face of one that has a shape of its own.
+bool sitsOnShape(const FamilySymbol& type, const Element* host) {
+    const int kind = type.getFamilyHostType(0);
+    if (asKindOf<FaceWall>(host))
+        return kind == FamHost::Wall || kind == FamHost::Roof;
+    return kind != FamHost::None && getHostTypeForFamilyInstance(host) == kind;
+}
+
+// On the side of a wall that is nearest to the point, else on top. False when the host does not reach that far.
+bool findPlaceOnShape(const Element& host, const XYZ& point, InplaceInsertionHelper* place) {
+    XYZ outward(0.0, 0.0, 1.0);
+    if (asKindOf<FaceWall>(&host) || isWallFamilyInstance(&host)) {
+        UV uv;
+        const int side = getFaceIdForInsert(&host, point, nullptr, &uv);
+        const auto* instance = asKindOf<FamilyInstance>(&host);
+        const Element* shape = instance ? instance->getComputedSymbol() : &host;
+        const auto* face = shape ? asKindOf<Face>(shape->getGeometryFromId(side)) : nullptr;
+        if (!face || face->evaluate(uv, nullptr, &outward))
+            return false;
+        outward = getTrfOfShape(&host).mapVector(outward);
+    }
+    place->setTargetRays(&point, &outward, &point);
+    return place->computeInsertLocationFromRays(&host, true) == Err_Success;
 }
 
 // A column as high as its family, with its foot at the height.
@@ -283,10 +315,19 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     if (!type->isActive() && type->getSymbolFamily()->hasAnyCuts())
         makeShape(doc, type);
     XYZ at = point + XYZ(0.0, 0.0, type->getDefaultElevation());
+    InplaceInsertionHelper place;
+    const bool isOnShape = sitsOnShape(*type, host);
+    if (isOnShape && !findPlaceOnShape(*host, at, &place)) {
+        const bool isWall = type->getFamilyHostType(0) == FamHost::Wall;
+        tellObstacle(doc, *type, isWall ? "IDS_PLACED_BEYOND_WALL" : "IDS_PLACED_ON_FACE");
+        return nullptr;
+    }
     FamilyInstance* instance =
         FamilyInstance::create(doc, at.data(), typeId, nullptr, isCarried ? host->getId() : ElementId(), levelId);
     if (!instance)
         return nullptr;
+    if (isOnShape)
+        *instance->initInplaceInsertionHelper() = place;
     doc->addElement(instance);
     if (const auto* level = doc->getElementAs<Level>(levelId); level && isColumn)
         standOnLevel(instance, *level, point.z);

@@ -3,6 +3,7 @@
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Hosting/InsertHostFaces.h"
 #include "Instances/FamilyInstance.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/UnitsElem.h"
@@ -103,10 +104,42 @@ TEST_F(InplaceHostTest, ADrainLiesOnTopOfItsFloor) {
     InsertHostWidths widths;
     ASSERT_EQ(getInsertHostWidths(host, drain->getId(), &widths), Err_Success);
     EXPECT_NEAR(widths.narrow, 0.4, 1e-9);
+    double wide = 0;
+    EXPECT_EQ(
+        DLLAccess_Tarnhold::getInstance()->getInsertHostWidths(host, drain->getId(), nullptr, &wide, nullptr, nullptr),
+        Err_Success);
+    EXPECT_NEAR(wide, 0.4, 1e-9);
     const std::unique_ptr<ADocument> opened(reopen().release());
     const auto* read = opened->getElementAs<FamilyInstance>(drain->getId());
     ASSERT_TRUE(read && read->getInplaceInsertionHelper());
     EXPECT_TRUE(vecAlmostEqual(read->getTrf().getOrigin(), XYZ(3, 2, 2)));
+}
+
+TEST_F(InplaceHostTest, AProgramPlacesInsertsOfSlabsAsTheToolDoes) {
+    build(OST_Floors, {8, 6, 0.4}, {0, 0, 1.6});
+    const std::pair<ElementId, FamHost::FamilyHosts> kinds[] = {
+        {OST_Floors, FamHost::Floor}, {OST_Ceilings, FamHost::Ceiling}, {OST_Roofs, FamHost::Roof}};
+    for (const auto& [category, kind] : kinds) {
+        FamilySymbol* type = nullptr;
+        const FamilyInstance* placed = nullptr;
+        change([&] {
+            table->setFamilyCategoryId(category);
+            type = addInsertType(OST_PlumbingFixtures, kind);
+        });
+        ASSERT_EQ(change([&] {
+                      placed = asKindOf<FamilyInstance>(place(type, {3, 2, 1.8}, host));
+                  }),
+                  Err_Success)
+            << kind << doc.getFailures()->getRefusal();
+        ASSERT_TRUE(placed) << reason;
+        const FamilyInstance* clicked = PlacementTool(&doc, nullptr, type).click({3, 2, 5}, host);
+        ASSERT_TRUE(clicked);
+        EXPECT_TRUE(placed->getTrf().isEqual(clicked->getTrf())) << kind;
+        change([&] {
+            EXPECT_FALSE(place(type, {9, 2, 1.8}, host)) << "beside it";
+            doc.deleteElementsAndChildren(Arr<ElementId>{placed->getId(), clicked->getId()});
+        });
+    }
 }
 
 // The height of a door above its level is fixed or not.

@@ -1,0 +1,221 @@
+// Windows and doors in walls that were drawn in place, and hatches in slabs.
+#include "Formex/Plane.h"
+#include "Kernova/Forms/Opening.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "Wallix/SketchedHost.h"
+#include "app/house/InsertFamily.h"
+#include "app/house/PlacementTool.h"
+#include "tests/Authoring/Building.h"
+#include "tests/support/DrawnFamily.h"
+
+namespace {
+
+// Walls 10 long, 10 high and 0.5 thick, seen from the south. Inserts are 1 wide and 2 high.
+struct InPlaceWallTest : Building {
+    FamilySymbol *windows = load("Window", OST_Windows, 1), *doors = load("Door", OST_Doors, 0);
+    DBViewSection* elevation = nullptr;
+    FamilyInstance* wall = drawWall("Wall", 0);
+
+    InPlaceWallTest() {
+        change([&] {
+            elevation =
+                draw(new DBViewSection(ElementId(), &doc, ElementId(), DBViewSection::SectionOrElevation::Elevation));
+        });
+    }
+    FamilySymbol* load(const std::string& name, ElementId category, double sill) {
+        ADocument family;
+        changeIn(&family, [&] { InsertFamily(&family, category, 1, 2, sill, 0.1); });
+        files.push_back(std::make_unique<TempFile>());
+        const AString path = (files.back()->folder + "/" + name).c_str();
+        EXPECT_EQ(DocumentFile::saveAs(&family, path), Err_Success);
+        return loadFamily(&doc, path);
+    }
+    FamilyInstance* drawWall(const char* name, double y) {
+        return drawInPlace(OST_Walls, name, [&] { addBox({0, y, 0}, {10, y + 0.5, 10}); });
+    }
+    FamilyInstance* click(FamilySymbol* type, double x, FamilyInstance* in) {
+        FamilyInstance* insert = PlacementTool(&doc, elevation, type).click({x, -8, 1}, in);
+        EXPECT_TRUE(insert);
+        return insert;
+    }
+    static double getHole(const ADocument& in, const FamilyInstance* wall) {
+        return 50 - in.getElementAs<FamilyInstance>(wall->getId())->getComputedSymbol()->getGeometry()->computeVolume();
+    }
+};
+
+TEST_F(InPlaceWallTest, IsOpenedWhereItsInsertsStandWhereverBothAreMoved) {
+    for (FamilySymbol* type : {windows, doors}) {
+        FamilyInstance* insert = click(type, 4, wall);
+        ASSERT_TRUE(insert);
+        const ElementId id = insert->getId();
+        EXPECT_NEAR(getHole(doc, wall), 1, 1e-9);
+        EXPECT_EQ(change([&] {
+                      move(wall, {9, 0, 0});
+                      rotateElements(&doc, {wall->getId()}, GLine({0, 0, 0}, {0, 0, 1}), 1);
+                  }),
+                  Err_Success);
+        EXPECT_NEAR(getHole(doc, wall), 1, 1e-9);
+        EXPECT_EQ(change([&] { move(doc.getElement(id), {2, 0, 0}); }), Err_Success);
+        EXPECT_NEAR(getHole(doc, wall), 1, 1e-9);
+        EXPECT_NEAR(getHole(*reopen(), wall), 1, 1e-9);
+        ASSERT_TRUE(doc.getTransactions().undo());
+        ASSERT_TRUE(doc.getTransactions().undo());
+        EXPECT_NEAR(getHole(doc, wall), 1, 1e-9);
+        EXPECT_EQ(change([&] { doc.deleteElementAndChildren(id); }), Err_Success);
+        EXPECT_NEAR(getHole(doc, wall), 0, 1e-9);
+    }
+}
+
+TEST_F(InPlaceWallTest, AProgramPlacesInsertsAsTheToolDoes) {
+    for (FamilySymbol* type : {windows, doors}) {
+        const FamilyInstance* placed = nullptr;
+        EXPECT_EQ(change([&] { placed = asKindOf<FamilyInstance>(place(type, {7, 0.1, 0}, wall)); }), Err_Success);
+        ASSERT_TRUE(placed) << reason;
+        EXPECT_NEAR(getHole(doc, wall), 1, 1e-9);
+        const Trf byProgram = placed->getTrf();
+        EXPECT_EQ(change([&] { doc.deleteElementAndChildren(placed->getId()); }), Err_Success);
+        const FamilyInstance* clicked = click(type, 7, wall);
+        EXPECT_TRUE(byProgram.isEqual(clicked->getTrf())) << type->getFullName();
+        EXPECT_EQ(change([&] { doc.deleteElementAndChildren(clicked->getId()); }), Err_Success);
+    }
+    change([&] { EXPECT_FALSE(place(windows, {11, 0.1, 0}, wall)); });
+    EXPECT_FALSE(reason.empty()) << "the wall has ended there";
+}
+
+TEST_F(InPlaceWallTest, KeepsItsHoleWhenItIsMadeThicker) {
+    ExtrusionElem* body = nullptr;
+    FamilyInstance* thicker = drawInPlace(OST_Walls, "Thicker", [&] { body = addBox({0, 6, 0}, {10, 6.5, 10}); });
+    const ElementId bodyId = body->getId();
+    ASSERT_TRUE(click(windows, 4, thicker));
+    open(doc, thicker->getId());
+    EXPECT_EQ(change([&] {
+                  move(doc.getElementAs<ExtrusionElem>(bodyId)->getSketch()->getCurveElem(2), {0, 0.5, 0});
+              }),
+              Err_Success);
+    ASSERT_TRUE(finish(doc));
+    EXPECT_NEAR(thicker->getComputedSymbol()->getGeometry()->computeVolume(), 100 - 2, 1e-9);
+}
+
+TEST_F(InPlaceWallTest, ACopyBringsItsOwnWindow) {
+    click(windows, 4, wall);
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
+    Arr<ElementId> pasted;
+    PasteOptions options;
+    options.trf = Trf::translation({0, 5, 0});
+    EXPECT_EQ(change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); }),
+              Err_Success);
+    clearClipboards();
+    const FamilyInstance *copy = nullptr, *window = nullptr;
+    for (const ElementId id : pasted)
+        if (const auto* instance = doc.getElementAs<FamilyInstance>(id))
+            (instance->getCategoryId() == OST_Walls ? copy : window) = instance;
+    ASSERT_TRUE(copy && window);
+    EXPECT_NEAR(getHole(doc, copy), 1, 1e-9);
+    EXPECT_EQ(change([&] { doc.deleteElementAndChildren(window->getId()); }), Err_Success);
+    EXPECT_NEAR(getHole(doc, copy), 0, 1e-9);
+    EXPECT_NEAR(getHole(doc, wall), 1, 1e-9);
+}
+
+// Floors, ceilings and roofs, 10 x 10 and 0.8 thick; hatches of 1 x 1.
+TEST_F(Building, AHatchOpensTheSlabDrawnInPlaceInWhichItLies) {
+    const struct {
+        ElementId category;
+        FamHost::FamilyHosts kind;
+        const char* name;
+        double height;
+    } rows[] = {{OST_Floors, FamHost::Floor, "Floor", 0.8},
+                {OST_Ceilings, FamHost::Ceiling, "Ceiling", 0},
+                {OST_Roofs, FamHost::Roof, "Roof", 0}};
+    for (const auto& row : rows) {
+        const FamilySymbol* hatches = loadDrawnFamily(&doc, row.name, OST_SpecialityEquipment, [&](ADocument* drawn) {
+            Drawing drawing(drawn);
+            const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(2, 0));
+            const auto addSquare = [&](double half) {
+                return drawing.addSketch(plane,
+                                         {{-half, -half, 0}, {half, -half, 0}, {half, half, 0}, {-half, half, 0}});
+            };
+            const ElementId layers = drawing.draw(new BasicWallType(drawn, 0.5, WallFunction::Exterior))->getId();
+            const Element* sample = Floor::create(drawn, layers, addSquare(4));
+            auto* family = asKindOf<Family>(drawn->getOwnerFamilyBase());
+            family->updateDummyRefIds({sample->getId()});
+            family->addDummyRefTypeId(row.kind);
+            EXPECT_TRUE(Opening::create(drawn, sample->getId(), addSquare(0.5)));
+        });
+        const FamilyInstance *slab = drawInPlace(row.category, row.name,
+                                                 [&] {
+                                                     addBox({0, 0, 0}, {10, 10, 0.8});
+                                                 }),
+                             *hatch = nullptr;
+        change([&] { hatch = asKindOf<FamilyInstance>(place(hatches, {2, 3, 0.5}, slab)); });
+        ASSERT_TRUE(hatch) << row.name << ": " << reason;
+        for (const double x : {2, 8}) {
+            EXPECT_LT(vecDist(hatch->getTrf().getOrigin(), {x, 3, row.height}), 1e-9) << row.name << x;
+            EXPECT_NEAR(slab->getComputedSymbol()->getGeometry()->computeVolume(), 80 - 0.8, 1e-9) << row.name << x;
+            EXPECT_EQ(change([&] { mirrorElements(&doc, {slab->getId()}, Plane({1, 0, 0}, {5, 0, 0})); }), Err_Success);
+        }
+    }
+}
+
+// Whether the user chose both or the wall alone.
+TEST_F(InPlaceWallTest, AWindowKeepsItsPlaceInAWallThatIsMirrored) {
+    const ElementId window = click(windows, 4, wall)->getId();
+    const auto expectAt = [&](const ADocument& in, double x) {
+        const XYZ at = in.getElementAs<FamilyInstance>(window)->getTrf().getOrigin();
+        EXPECT_LT(vecDist(at, {x, 0.25, 0}), 1e-9) << at.x << " " << at.y << " " << at.z;
+        EXPECT_NEAR(getHole(in, wall), 1, 1e-9);
+    };
+    for (const kvo::Set<ElementId>& chosen : {kvo::Set<ElementId>{wall->getId()}, {wall->getId(), window}}) {
+        EXPECT_EQ(change([&] { mirrorElements(&doc, chosen, Plane({1, 0, 0}, {6, 0, 0})); }), Err_Success);
+        expectAt(doc, 8);
+        EXPECT_EQ(change([&] { move(doc.getElement(window), {1, 0, 0}); }), Err_Success);
+        expectAt(doc, 9);
+        expectAt(*reopen(), 9);
+        ASSERT_TRUE(doc.getTransactions().undo());
+        ASSERT_TRUE(doc.getTransactions().undo());
+        expectAt(doc, 4);
+    }
+}
+
+// Into another wall drawn in place, into a plain one, on the next storey, and into the air.
+TEST_F(InPlaceWallTest, APastedWindowStandsInTheWallAtItsNewPlace) {
+    const Level* upstairs = nullptr;
+    const VWall* plain = nullptr;
+    change([&] {
+        upstairs = addLevel(10);
+        plain = addWall({0, 12, 0}, {10, 12, 0});
+    });
+    const FamilyInstance *other = drawWall("Other", 6), *above = drawInPlace(OST_Walls, "Above", [&] {
+        ExtrusionElem::create(
+            &doc, addSketch(addSketchPlane(upstairs), {{0, 0, 10}, {10, 0, 10}, {10, 0.5, 10}, {0, 0.5, 10}}), 0, 10);
+    });
+    const FamilyInstance* window = click(windows, 4, wall);
+    const struct {
+        XYZ way;
+        const Element* host;
+    } rows[] = {{{1, 6, 0}, other}, {{1, 11.75, 0}, plain}, {{0, 0, 10}, above}, {{1, 20, 0}, nullptr}};
+    for (const auto& [way, host] : rows) {
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {window->getId()}), Err_Success);
+        PasteOptions options;
+        if (host == above)
+            options.levelId = upstairs->getId();
+        else
+            options.trf = Trf::translation(way);
+        Arr<ElementId> pasted;
+        EXPECT_EQ(change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); }),
+                  Err_Success);
+        EXPECT_EQ(doc.getFailures()->getShown().size(), host ? 0 : 1) << way.y;
+        doc.getFailures()->clearShown();
+        const auto* copy = pasted.empty() ? nullptr : doc.getElementAs<FamilyInstance>(pasted[0]);
+        ASSERT_EQ(copy != nullptr, host != nullptr) << way.y;
+        if (copy) {
+            EXPECT_EQ(copy->getHostId(), host->getId()) << way.y;
+            EXPECT_LT(vecDist(copy->getTrf().getOrigin(), window->getTrf().getOrigin() + way), 1e-9) << way.y;
+        }
+    }
+    clearClipboards();
+}
+
+}  // namespace
