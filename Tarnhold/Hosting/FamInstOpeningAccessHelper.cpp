@@ -57,6 +57,7 @@ public:
     bool fixedTrueQueryB() const override { return true; }
 
 private:
+    void takeAlong(Sketch* sketch) const;
     const FamilyInstance* getFamilyInstance() const {
         const auto* instance = asKindOf<FamilyInstance>(getElement());
         if (!instance)
@@ -140,7 +141,30 @@ GeomRef makeRef(const FamilyInstance& instance, const FamilySymbol& type, int po
 
 // ---- Cutting --------------------------------------------------------------------------------------------------------
 
+// In a building the sketch goes where the instance goes, whatever it was drawn on: it gets a plane of its own, which
+// hangs on the outer plane of the instance that lies like it.
+void FamInstOpeningAccessHelper::takeAlong(Sketch* sketch) const {
+    const FamilyInstance* instance = getFamilyInstance();
+    const SketchPlane* drawnOn = sketch ? sketch->getSketchPlane() : nullptr;
+    Arr<GeomRef> sides;
+    if (!instance || instance->isInAFamily() || !drawnOn || drawnOn->getRefElem_() == instance ||
+        getNearestReferencesForSketch(instance->getDocument(), sketch->getId(), &sides, nullptr))
+        return;
+    ADocument* doc = sketch->getDocument();
+    for (const GeomRef& side : sides) {
+        Owner<PlaneRef> ref = newGeomOnPlaneRef(side);
+        Trf frame;
+        if (ref->getFrame(doc, &frame) || !vecsAreParallel(frame.getZ(), drawnOn->getZVector()))
+            continue;
+        Owner<PlaneRef> where(new DummyPlaneRef(drawnOn->getFrame()));
+        sketch->setSketchPlaneId(doc->addElement(new SketchPlane(doc, std::move(where), sketch->getId())));
+        SketchPlanePlaneRefWriteAccess::setPlaneRefOfAssociatedSketchPlane(sketch, std::move(ref));
+        return;
+    }
+}
+
 void FamInstOpeningAccessHelper::addCutoutSketchGStep(ElementId sketchId) {
+    takeAlong(getElement()->getDocument()->getElementAs<Sketch>(sketchId));
     OpeningAccessHelper::addCutoutSketchGStep(sketchId);
     if (!CopyGeomToInstGStep::getCopyStep(getElement()))
         CopyGeomToInstGStep::addCopyGeomToInstGStep(getElement(), true);

@@ -15,6 +15,7 @@
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
@@ -380,6 +381,8 @@ void FamilyInstanceMoveHelper::expandMovePick(const Pick& pick, OwnerArr<Pick>* 
     if (picks && pick.isElement())
         for (const PointElement* point : getPointsThatPlace(m_instance))
             picks->append(new Pick(point->getWholeElementPick()));
+    if (picks && pick == m_instance->getWholeElementPick())
+        addOpeningsOfHost(*m_instance, picks);
 }
 
 void FamilyInstanceMoveHelper::preMoveUpdate(ADocument* doc, const Arr<Pick*>& picks, const kvo::Set<ElementId>* ids,

@@ -23,7 +23,7 @@ public:
     Err transform(const Trf& trf, Arr<Atom>* atoms) override;  // for instances with a curve
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override;
     void addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const override;
-    void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override;  // with the points that place it
+    void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override;  // with its points and openings
     void preMoveUpdate(ADocument* doc, const Arr<Pick*>& picks, const kvo::Set<ElementId>* ids,
                        const Pick& pick) override;
     Err updateAfterMove(ADocument* doc, const void* args, ElementId viewId, bool* changed) override;

@@ -7,6 +7,7 @@
 #include "Formex/Solids.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Mullara/CGDriver.h"
 #include "Mullara/GridMemberPasteHelper.h"
@@ -16,6 +17,7 @@
 #include "Ostrel/Validation.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -262,6 +264,11 @@ public:
     // In the cell of a curtain grid it follows that.
     bool canMovePickImpl(const Pick&) const override {
         return !static_cast<const VWall*>(getElement())->isHostPanel_();
+    }
+
+    void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override {
+        if (pick.isElement())
+            addOpeningsOfHost(*getElement(), picks);
     }
 
     Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {

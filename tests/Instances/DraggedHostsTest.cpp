@@ -103,6 +103,42 @@ TEST_F(DraggedHostsTest, OneWallOfARoomIsMoved) {
         expectAfter([&] { move(walls[i], outwards[i]); }, i, outwards[i]);
 }
 
+// Through a wall, a slab and a beam, each drawn on a plane that stays.
+TEST_F(DraggedHostsTest, DrawnHolesGoAlongWithTheirHosts) {
+    const VWall* wall = nullptr;
+    const Floor* slab = nullptr;
+    const FamilyInstance* beam = addBeam({0, 5, 6}, {10, 5, 6}, BeamFamily().load(&doc));
+    change([&] {
+        const ElementId layers = addLayers(0.5);
+        wall = addWall({0, 0, 0}, {10, 0, 0}, layers);
+        slab = addSlab({20, 0, 0}, {30, 9, 0}, layers, floor);
+    });
+    const struct {
+        const Element* host;
+        int axis;
+        XYZ corner, x, y;
+    } rows[] = {{wall, 1, {2, 0, 1}, {1, 0, 0}, {0, 0, 1}},
+                {slab, 2, {22, 2, 0}, {1, 0, 0}, {0, 1, 0}},
+                {beam, 1, {2, 5, 5.5}, {1, 0, 0}, {0, 0, 0.2}}};
+    for (const auto& [host, axis, corner, x, y] : rows) {
+        const double whole = volumeOfAll(host);
+        const Opening* hole = nullptr;
+        change([&] {
+            hole = Opening::create(&doc, host->getId(),
+                                   addSketch(addSketchPlane(addPlane(axis, corner[axis])),
+                                             {corner, corner + x, corner + x + y, corner + y}));
+        });
+        ASSERT_TRUE(hole) << axis;
+        const double left = volumeOfAll(host);
+        EXPECT_LT(left, whole - 1e-3) << host->debugGetClassName();
+        for (const Trf& way : {Trf::translation({30, 1, 0}), Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, XYZ())}) {
+            EXPECT_EQ(change([&] { transformElements(&doc, {host->getId()}, way); }), Err_Success);
+            EXPECT_NEAR(volumeOfAll(host), left, 1e-6) << host->debugGetClassName();
+        }
+        EXPECT_TRUE(doc.getFailures()->getShown().empty()) << doc.getFailures()->getShown()[0].text;
+    }
+}
+
 TEST_F(DraggedHostsTest, TheEndsOfAWallAreDragged) {
     build();
     for (const auto& [end, x] : {std::pair(0, -2), {1, 14}, {0, 1}, {1, 12}})

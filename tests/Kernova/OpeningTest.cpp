@@ -78,6 +78,18 @@ TEST_F(OpeningTest, AnOpeningOfTheWallFollowsIt) {
     EXPECT_EQ(doc.getFailures()->getShown()[0].id, CutFailures::InstanceNotCuttingAnything);
 }
 
+TEST_F(OpeningTest, AnOpeningAllRoundItsHostLeavesItWhole) {
+    EXPECT_EQ(change([&] {
+                  Opening::create(
+                      &doc, wall->getId(),
+                      addSketch(addSketchPlane(addPlane(1, 0)), {{-1, 0, -1}, {21, 0, -1}, {21, 0, 11}, {-1, 0, 11}}));
+              }),
+              Err_Success);
+    EXPECT_NEAR(volumeOf(wall), 100, 1e-9);
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_EQ(doc.getFailures()->getShown()[0].id, CutFailures::InstanceNotCuttingAnything);
+}
+
 TEST_F(OpeningTest, VoidsCutTheHostOfTheirOpening) {
     ExtrusionElem* hole = nullptr;
     ComplexOpening* opening = nullptr;

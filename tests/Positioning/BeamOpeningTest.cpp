@@ -1,5 +1,6 @@
 // Openings for pipes and ducts go through beams. One that was pasted without its beam looks for another.
 #include "Formex/CurveLoop.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/Forms/Opening.h"
 #include "Pictal/GLine.h"
@@ -57,6 +58,23 @@ TEST_F(BeamOpeningTest, AnOpeningGoesThroughItsBeamUntilItIsDeleted) {
     change([&] { project.deleteElementAndChildren(opening->getId()); });
     EXPECT_NEAR(findVolume(beam), whole, 1e-6);
     ASSERT_TRUE(project.getTransactions().undo());
+    EXPECT_NEAR(findVolume(beam), whole - 0.25, 1e-6);
+}
+
+// Also when it was drawn on a plane that stays.
+TEST_F(BeamOpeningTest, AnOpeningGoesUpWithItsBeam) {
+    const double whole = findVolume(beam);
+    change([&] {
+        const SketchPlane* plane = building.addSketchPlane(building.addPlane(1, 0));
+        EXPECT_TRUE(
+            Opening::create(&project, beam->getId(),
+                            building.addSketch(plane, {{3, 0, -0.75}, {4, 0, -0.75}, {4, 0, -0.25}, {3, 0, -0.25}})));
+    });
+    EXPECT_NEAR(findVolume(beam), whole - 0.25, 1e-6);
+    change([&] { beam->getCurveDriverForWrite()->setLineEnds(beam, {0, 0, 4}, {10, 0, 4}); });
+    Outline box;
+    ASSERT_TRUE(beam->getBBox(&box));
+    EXPECT_NEAR(box.getMax().z, 4, 1e-6);
     EXPECT_NEAR(findVolume(beam), whole - 0.25, 1e-6);
 }
 

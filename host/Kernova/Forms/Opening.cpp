@@ -14,6 +14,7 @@
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GRep.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
@@ -269,6 +270,15 @@ const CutoutSketchGStep* getCutoutSketchGStep(const Element* host, ElementId ske
     return CutoutSketchGStep::find(host, sketch);
 }
 
+void addOpeningsOfHost(const Element& host, OwnerArr<Pick>* picks) {
+    if (host.isInAFamily() || !host.hasGeomSteps())
+        return;
+    for (const GeomStep* step : host.getGeomSteps().getGList(GStepType::Cut))
+        if (const auto* cut = asKindOf<CutoutSketchGStep>(step))
+            if (const auto* sketch = host.getDocument()->getElementAs<Sketch>(cut->getSketchId()))
+                picks->append(new Pick(sketch->getUserId()));
+}
+
 // ---- The host's step ------------------------------------------------------------------------------------------------
 
 CutoutSketchGStep::CutoutSketchGStep(Element* host, ElementId sketch) : GeomStep(host), m_sketchId(sketch) {}
@@ -297,6 +307,7 @@ Err CutoutSketchGStep::regen(Element* host) {
     // While host and sketch move one after the other they may miss each other; only the last time counts.
     const DocFailures::StepScope judgement(*getDocument()->getFailures(),
                                            Atom(AtomType::GeomStep, m_sketchId, host->getId().getInt()));
+    const Geometry uncut(*solid);
     bool hasCut = false;
     for (const CurveLoop* loop : sketch->getCurveLoops()) {
         ++options.index;
@@ -307,6 +318,10 @@ Err CutoutSketchGStep::regen(Element* host) {
         else if (solid->getNumFaces() == numFaces && std::fabs(solid->computeVolume() - volume) < kVecTolerance)
             continue;
         hasCut = true;
+    }
+    if (!solid->hasFaces()) {  // a host of which nothing would be left stays whole
+        solid->acquireGeometry(Owner<Geometry>(new Geometry(uncut)));
+        hasCut = false;
     }
     if (!hasCut && !sketch->getCurveLoops().empty()) {
         Owner<FailureMessage> warning(new FailureMessage(CutFailures::InstanceNotCuttingAnything));

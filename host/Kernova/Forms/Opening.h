@@ -4,6 +4,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 
+class Pick;
 class Sketch;
 
 class OpeningBase : public Element {
@@ -61,6 +62,9 @@ private:
     Owner<SketchHelper> m_oSketchHelper;
     Owner<FamilyHelper> m_oFamilyHelper;
 };
+
+// What goes along when a host is moved: the openings that were drawn for it. In a family they follow their planes.
+void addOpeningsOfHost(const Element& host, OwnerArr<Pick>* picks);
 
 // The host's side of it: cuts what lies inside the loops of a sketch.
 class CutoutSketchGStep : public GeomStep {

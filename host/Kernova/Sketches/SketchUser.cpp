@@ -2,6 +2,7 @@
 
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Forms/Opening.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
@@ -29,6 +30,11 @@ Sketch* SketchUserMoveHelper::getSketch() const {
 
 Err SketchUserMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     return trf.isTranslation() ? getElement()->move(trf.getOrigin().data(), atoms) : transformSketches(trf, atoms);
+}
+
+void SketchUserMoveHelper::expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const {
+    if (pick.isElement())
+        addOpeningsOfHost(*getElement(), picks);
 }
 
 Err SketchUserMoveHelper::transformSketches(const Trf& trf, Arr<Atom>* atoms) {

@@ -22,6 +22,7 @@ class SketchUserMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override;
+    void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override;  // with its openings
 
 protected:
     virtual Err transformSketches(const Trf& trf, Arr<Atom>* atoms);

@@ -94,7 +94,7 @@ void markMovedSketches(ADocument* doc, const kvo::Set<ElementId>& ids) {
             family->markMovedSketchesForAutodim(doc, members);
 }
 
-// What places an element of the selection goes along.
+// What places an element of the selection goes along, and what was drawn to open it.
 kvo::Set<ElementId> withPlacingElements(ADocument* doc, const kvo::Set<ElementId>& ids) {
     kvo::Set<ElementId> all = ids;
     for (ElementId id : ids)
