@@ -166,7 +166,7 @@ void FamilyInstance::clearPosRelToGrid(bool keepPlacement, bool* changed) {
             storePlacement(m_flippedX ? -trf.getX() : trf.getX(), trf.getZ(), trf.mapPoint(origin));
         } else {
             const Trf trf = getTrfAtTypeOrigin(*this);
-            storePlacement(trf.getX(), trf.getZ(), trf.getOrigin());
+            storePlacement(m_flippedX ? -trf.getX() : trf.getX(), trf.getZ(), trf.getOrigin());
         }
     }
     m_posRelToGrid.reset();
@@ -216,7 +216,7 @@ bool FamilyInstance::followGrid() {
     if (!type)
         return true;
     const Trf trf = getTrfAtTypeOrigin(*this);
-    XYZ refDir = isMirrored() ? -trf.getX() : trf.getX(), z = trf.getZ();
+    XYZ refDir = m_flippedX ? -trf.getX() : trf.getX(), z = trf.getZ();
     const XYZ y = trf.getY();
     const Family* family = type->getSymbolFamily();
     if (family && family->isVertical() && std::abs(z.z) < 0.999999999 && std::abs(refDir.z) > kVecTolerance) {

@@ -1,11 +1,13 @@
 // Components on ramps and roofs, in the grid of a ceiling, and between two walls.
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
+#include "Formex/Plane.h"
 #include "Hosting/HostCheckSteps.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
@@ -121,6 +123,44 @@ TEST_F(HostedPlacementTest, ALampKeepsItsPlaceInTheGridOfItsCeiling) {
     ASSERT_TRUE(doc.getTransactions().undo());
     ASSERT_TRUE(doc.getTransactions().undo());
     expectTrf(lamp, {3, 1, 8}, {1, 0, 0}, {0, 1, 0});
+}
+
+// However it is flipped, and also when it was mirrored together with its ceiling.
+TEST_F(HostedPlacementTest, ALampStaysAsItIsWhenTheGridOfItsCeilingGoes) {
+    const ElementId type = makeType(OST_LightingFixtures, FamHost::Ceiling);
+    CeilingType* grid = nullptr;
+    Ceiling* ceiling = nullptr;
+    SurfacePattern pattern;
+    pattern.m_patternId = layers;
+    change([&] {
+        grid = draw(new CeilingType(&doc));
+        grid->setCompoundStructure(doc.getElementAs<HostObjAttr>(layers)->getCompoundStructure());
+        EXPECT_EQ(grid->setSurfacePattern(pattern), Err_Success);
+        ceiling = Ceiling::create(&doc, grid->getId(), addSlope({-9, -9, 8}, {18, 0, 0}, {0, 18, 0}));
+    });
+    for (const int flips : {0, 1, 2, 3}) {
+        FamilyInstance* lamp = place(type, {3, 1, 8}, ceiling);
+        change([&] {
+            if (flips & 1)
+                lamp->flipX();
+            if (flips & 2)
+                lamp->flipY();
+        });
+        const Trf placed = lamp->getTrf();
+        for (int times : {1, 2})
+            EXPECT_EQ(change([&] {
+                          mirrorElements(&doc, {ceiling->getId(), lamp->getId()}, Plane({1, 0, 0}, {0, 0, 0}));
+                      }),
+                      Err_Success)
+                << times;
+        EXPECT_TRUE(lamp->getTrf().isEqual(placed)) << "mirrored twice, flips " << flips;
+        change([&] { EXPECT_EQ(grid->setSurfacePattern({}), Err_Success); });
+        EXPECT_TRUE(lamp->getTrf().isEqual(placed)) << "without the grid, flips " << flips;
+        change([&] {
+            EXPECT_EQ(grid->setSurfacePattern(pattern), Err_Success);
+            doc.deleteElementAndChildren(lamp->getId());
+        });
+    }
 }
 
 // Two floors side by side, and nothing beyond them.
