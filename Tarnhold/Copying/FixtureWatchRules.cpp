@@ -435,7 +435,6 @@ void FixtureCopyWatchHelper::updateWatchingElementForWatchRemoval(Element* eleme
     auto* copy = asKindOf<FamilyInstance>(element);
     const PointOnFaceDriver* driver = copy ? copy->getPointOnFaceDriver() : nullptr;
     const CopyWatchProperties* properties = driver && driver->isFree() ? watch->getCopyWatchProperties() : nullptr;
-    constexpr int kNotWatched = 3;
     if (properties && properties->getCopy(getLinkedElement(watch->getWatchedPick())) == copy->getId())
-        copy->getPointOnFaceDriverForWrite()->setIsFrozen(true, kNotWatched);
+        copy->getPointOnFaceDriverForWrite()->setIsFrozen(true, FrozenReason::NotWatched);
 }

@@ -118,13 +118,13 @@ private:
         if (!driver || !driver->isFrozen())
             return false;
         switch (driver->getFrozenReason()) {
-            case 1:
+            case FrozenReason::NotToBeMoved:
                 post(FamilyFailures::CantMoveFrozenInstance, instance);
                 break;
-            case 2:
+            case FrozenReason::FaceGone:
                 post(FamilyFailures::FrozenBecauseFaceGone, instance);
                 break;
-            case 3:
+            case FrozenReason::NotWatched:
                 post(FamilyFailures::FrozenBecauseMonitorRelationshipGone, instance);
                 break;
             default:

@@ -28,6 +28,11 @@ const Face* findFace(const ADocument* doc, const GeomRef& ref, Trf* placement = 
     return element ? asKindOf<Face>(getGNodeFromGeomRef(element, ref, placement ? placement : &trf)) : nullptr;
 }
 
+// Also where inserts were cut out: the instance may stand in its own hole.
+bool holdsPoint(const Face& face, const UV& uv) {
+    return classifyPointInFormerLoops(face, face.getSurface()->getPoint(uv), 1e-5, false);
+}
+
 // Z outwards, X the direction laid into the plane square to it, or the given replacement when there is nothing left of
 // it.
 Trf makeFrame(const XYZ& point, const XYZ& normal, const XYZ& dir, const XYZ& replacement) {
@@ -64,7 +69,7 @@ Err PointOnFaceDriver::setData(const ControlledConstDocAccess& doc, const Pick& 
     const Face* face = findFace(doc, ref, &placement);
     UV uv;
     if (!face || face->projectPntToSurf(placement.invert().mapPoint(point), &uv) != Err_Success ||
-        !classifyPointInFormerLoops(*face, face->getSurface()->getPoint(uv), 1e-5, false))
+        !holdsPoint(*face, uv))
         return Err_Failure;
     m_ref = ref;
     m_u = uv.u;
@@ -77,7 +82,7 @@ Err PointOnFaceDriver::setData(const ControlledConstDocAccess& doc, const Pick& 
 Err PointOnFaceDriver::computeFrame(const ControlledConstDocAccess& doc, Trf* frame) const {
     Trf placement;
     const Face* face = findFace(doc, m_ref, &placement);
-    if (!face)
+    if (!face || !holdsPoint(*face, {m_u, m_v}))
         return Err_Failure;
     XYZ point, normal, du;
     face->evaluate({m_u, m_v}, &point, &normal);
@@ -150,7 +155,7 @@ bool PointOnFaceDriver::updateForDeletion(Element* owner, const kvo::Closure1<El
         return false;
     owner->preTouch();
     m_ref = GeomRef();
-    m_frozen = true;
+    setIsFrozen(true, FrozenReason::FaceGone);
     return true;
 }
 

@@ -27,6 +27,11 @@ struct PointOnFaceDriverType {
     };
 };
 
+// Why a driver keeps its frame whatever happens.
+struct FrozenReason {
+    enum Enum : int { None = 0, NotToBeMoved = 1, FaceGone = 2, NotWatched = 3 };
+};
+
 class PointOnFaceDriver : public AObject {
     A_CLASS(PointOnFaceDriver)
 public:

@@ -1,0 +1,51 @@
+// Lamps on round walls, whose faces are no planes.
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Pictal/GArc.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+// A quarter of a circle of radius 10 about the origin, and a lamp on its inner side.
+struct RoundFaceTest : FurnishedProject {
+    VWall* wall = nullptr;
+    FamilyInstance* lamp = nullptr;
+
+    RoundFaceTest() {
+        change([&] {
+            const GArc line({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2);
+            wall = makeNewWall(WallClass::Basic, &doc, line, addLayers(0.5), floor->getId(), 3);
+        });
+        const ElementType* type = addSocketFamily();
+        change([&] { lamp = asKindOf<FamilyInstance>(Drawing::place(type, {1, 9.7, 1}, wall)); });
+    }
+};
+
+TEST_F(RoundFaceTest, ALampWhoseWallIsGoneStaysWhereItIsAndTheUserIsTold) {
+    ASSERT_TRUE(lamp && lamp->getPointOnFaceDriver());
+    const XYZ at = lamp->getTrf().getOrigin();
+    EXPECT_EQ(change([&] { doc.deleteElementAndChildren(wall->getId()); }), Err_Success);
+    expectAt(lamp, at);
+    EXPECT_NE(change([&] { move(lamp, {1, 0, 0}); }), Err_Success);
+    EXPECT_STREQ(doc.getFailures()->getRefusal().c_str(),
+                 "The element can't move because the face it was placed on is gone.");
+    expectAt(lamp, at);
+}
+
+TEST_F(RoundFaceTest, AWallDoesNotEndBeforeItsLampUnlessTheUserGivesThatUp) {
+    ASSERT_TRUE(lamp);
+    const auto shorten = [&](double angle) {
+        return [this, angle] {
+            Owner<GCurve> line(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, angle));
+            EXPECT_EQ(wall->getCurveDriverForWrite()->setCurve(wall, std::move(line), true, true), Err_Success);
+        };
+    };
+    const ElementId id = lamp->getId();
+    EXPECT_EQ(change(shorten(1.54)), Err_Success);
+    EXPECT_NE(change(shorten(1)), Err_Success);
+    EXPECT_EQ(World::changeIn(&doc, shorten(1), true), Err_Success);
+    EXPECT_FALSE(doc.getElement(id));
+}
+
+}  // namespace
