@@ -4,10 +4,12 @@
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
 #include "Family/GridFamRef.h"
+#include "Formex/CurveLoop.h"
 #include "Instances/FamilyInstance.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/Outline.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -255,14 +257,26 @@ bool isDoorOrWindow(const Element* element) {
     return category == OST_Doors || category == OST_Windows;
 }
 
+namespace {
+double getOpeningHeight(const FamilySymbol& type) {
+    Outline opening;
+    for (int i = 0; i < type.getNumCuts(); ++i)
+        if (const CurveLoop* loop = nullptr; type.getCut(i, &loop, nullptr, nullptr) && loop)
+            loop->getBBox(&opening);
+    return opening.isEmpty() ? 0.0 : opening.getMax().z - opening.getMin().z;
+}
+}  // namespace
+
+// Families may give their openings another parameter; then the one of the category is empty.
 double getSymbolWindowHeight(const FamilyInstance* instance) {
     const FamilySymbol* type = instance->getComputedSymbol();
     if (!type)
         return A_WARNED(0.0, "No pFamSym");
+    const ElementId param = instance->getCategoryId() == OST_Doors ? DOOR_HEIGHT : WINDOW_HEIGHT;
     ParamStorage height;
-    if (!type->getParams().getParam_(WINDOW_HEIGHT, &height))
+    if (!type->getParams().getParam_(param, &height) && height.getDbl() > 0.0)
         return height.getDbl();
     const FamilySymbol* master = instance->getMasterFamilySymbol();
-    const Owner<ParameterValue> ofMaster = master ? master->getParameterValue(WINDOW_HEIGHT) : Owner<ParameterValue>();
-    return ofMaster ? ofMaster->asDouble() : 0.0;
+    const Owner<ParameterValue> ofMaster = master ? master->getParameterValue(param) : Owner<ParameterValue>();
+    return ofMaster && ofMaster->asDouble() > 0.0 ? ofMaster->asDouble() : getOpeningHeight(*type);
 }

@@ -24,7 +24,7 @@ namespace {
 bool isWorkPlaneVertical(const FamilyInstance& instance) {
     XYZ normal, origin;
     if (instance.getSketchPlaneParams(&origin, &normal))
-        instance.getInstZAxis(&normal);
+        instance.getPlacementNormal(&normal);
     if (std::abs(normal.z) >= kVecTolerance)
         return false;
     const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();

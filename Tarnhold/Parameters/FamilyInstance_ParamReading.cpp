@@ -191,6 +191,8 @@ AString getFreeHostName(const FamilyInstance& instance) {
     const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
     const ElementId id = driver ? driver->getGeomRef().getElementId() : instance.getFreeFamilyHostId();
     const Element* host = instance.getDocument()->getElement(id);
+    if (const auto* plane = asKindOf<SketchPlane>(host); plane && plane->getRefElem_())
+        host = plane->getRefElem_();
     if (!host)
         host = instance.getAssocLevel();
     return host ? getShortDescriptiveName(host) : getText({"IDS_NONE", 0});
