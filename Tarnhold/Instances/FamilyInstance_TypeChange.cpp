@@ -28,6 +28,7 @@
 #include "Types/FamilySymbol.h"
 #include "Types/FamilySymbolPredicate.h"
 #include "Wallix/HostObj.h"
+#include "Wallix/HostObjAttr.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallSymbolPredicate.h"
 
@@ -213,6 +214,16 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     return Err_Success;
 }
 
+namespace {
+// A curtain wall fills a cell to divide it in another way.
+bool haveTwoCurtainWallTypes(const ADocument& doc) {
+    int count = 0;
+    for (ElemIter it(doc, HostObjAttr::s_GetARunTimeClass()); !it.isDone() && count < 2; it.increment())
+        count += isCurtainWallType(*static_cast<const HostObjAttr*>(it.getElement()));
+    return count == 2;
+}
+}  // namespace
+
 bool FamilyInstance::isValidTypeImpl(const ElemRecAccess& candidate) const {
     const ControlledConstDocAccess doc(getDocument());
     const FamilySymbol* type = getComputedSymbol();
@@ -225,7 +236,8 @@ bool FamilyInstance::isValidTypeImpl(const ElemRecAccess& candidate) const {
             return (*accepts)(candidate, doc);
     if (isCurtainPanel(this))  // in a wall another wall may fill the cell
         return FamilySymbolPredicate(OST_CurtainWallPanels, false, true)(candidate, doc) ||
-               (asKindOf<VWall>(getHostElem()) && WallSymbolPredicate()(candidate, doc));
+               (asKindOf<VWall>(getHostElem()) &&
+                WallSymbolPredicate(haveTwoCurtainWallTypes(*getDocument()))(candidate, doc));
     const ElementId category = getCategoryId();
     if (!category.isValid())
         return false;

@@ -65,8 +65,10 @@ Owner<SymbolPredicate> FamilySymbolPredicate::copy() const {
 
 // Panels of curtain walls may be doors and windows too.
 bool FamilySymbol::isSimilarTypeImpl(const ElemRecAccess& other) const {
-    const ElementId category = isSymbolCurtainWallPanel(this) ? OST_CurtainWallPanels : getCategoryId();
-    return category.isValid() && FamilySymbolPredicate(category, false, false)(other, getDocument());
+    const bool isInGrid = isSymbolCurtainWallPanel(this);
+    const ElementId category = isInGrid ? OST_CurtainWallPanels : getCategoryId();
+    return category.isValid() && FamilySymbolPredicate(category, false, false)(other, getDocument()) &&
+           isSymbolCurtainWallPanel(asKindOf<FamilySymbol>(other.getElement())) == isInGrid;
 }
 
 // ---- What other modules have a say in ------------------------------------------------------------------------------

@@ -19,6 +19,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/HostPanelInfo.h"
 #include "Wallix/VWall.h"
+#include "Wallix/WallSymbolPredicate.h"
 
 #include <algorithm>
 
@@ -101,8 +102,9 @@ Element* DLLAccess_Mullara::getTypeForChange(const Element* instance, Element* t
         return asKindOf<HostObjAttr>(target) ? nullptr : target;
     if (doc->getRegenStepRepository()->getRunningElementId() == instance->getId())
         return target;  // one that fits the size, and nobody's choice
-    if (asKindOf<HostObjAttr>(target)) {
-        if (!asKindOf<BasicWallType>(target) || !placesInGridCell(instance) || isControlledByCurtainGrid(instance))
+    if (const auto* wallType = asKindOf<HostObjAttr>(target)) {
+        if ((!asKindOf<BasicWallType>(target) && !isCurtainWallType(*wallType)) || !placesInGridCell(instance) ||
+            isControlledByCurtainGrid(instance))
             return nullptr;
         *wallTypeId = target->getId();
         return doc->getElement(instance->getTypeId());  // the panel stays, hidden

@@ -3,12 +3,18 @@
 
 #include "TovelDB/Search/SymbolPredicate.h"
 
+class HostObjAttr;
+
+bool isCurtainWallType(const HostObjAttr& type);
+
 class WallSymbolPredicate : public SymbolPredicate {
     A_CLASS(WallSymbolPredicate)
 public:
-    // Curtain walls and stacked walls can be left out; there are only basic ones here.
-    explicit WallSymbolPredicate(bool = true, bool = true, bool = true, bool = true) {}
+    explicit WallSymbolPredicate(bool acceptsCurtainWalls) : m_acceptsCurtainWalls(acceptsCurtainWalls) {}
 
     bool operator()(const ElemRecAccess& type, const ControlledConstDocAccess& doc) const override;
     Owner<SymbolPredicate> copy() const override;
+
+private:
+    bool m_acceptsCurtainWalls;
 };

@@ -124,6 +124,43 @@ TEST_F(CurtainWallTest, AnUnlockedPanelCanBecomeADoor) {
     changeTo("locked", std::vector<double>(6, 1.2), [&] { lock(true); });
 }
 
+TEST_F(CurtainWallTest, DoorsOfGridsAreLikeTheirPanelsAndPanelsOfTilesAreNot) {
+    const FamilySymbol *door = loadPanelFamily("Door", OST_Doors, 0.1),
+                       *tile = loadDrawnFamily(&doc, "Tile", OST_CurtainWallPanels, [](ADocument*) {}),
+                       *other = loadDrawnFamily(&doc, "Other tile", OST_CurtainWallPanels, [](ADocument*) {});
+    EXPECT_TRUE(glass->isSimilarType(ElemRecAccess(door)));
+    EXPECT_FALSE(glass->isSimilarType(ElemRecAccess(tile)));
+    EXPECT_FALSE(tile->isSimilarType(ElemRecAccess(glass)));
+    EXPECT_TRUE(tile->isSimilarType(ElemRecAccess(other)));
+}
+
+// It divides the cell further, as its own type says. With one type there is no other grid to choose.
+TEST_F(CurtainWallTest, ACurtainWallCanFillACell) {
+    change([&] { addLine(front, GridDirection::Upright, 4); });
+    FamilyInstance* panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
+    ASSERT_TRUE(panel);
+    EXPECT_FALSE(panel->isValidType(ElemRecAccess(&doc, curtain->getId())));
+    const FamilySymbol* thick = loadPanelFamily("Thick", OST_CurtainWallPanels, 0.2);
+    CurtainHostAttr* other = nullptr;
+    change([&] {
+        other = draw(new CurtainHostAttr(&doc, OST_Walls));
+        EXPECT_EQ(other->setMemberTypeId(AUTO_PANEL_WALL, thick->getId()), Err_Success);
+    });
+    ElementId wallId;
+    changeTo("a curtain wall", {4.8}, [&] {
+        lockElement(&doc, panel->getId(), false);
+        EXPECT_TRUE(panel->isValidType(ElemRecAccess(&doc, other->getId())));
+        EXPECT_EQ(panel->changeTypeIdInternal(other->getId(), &wallId, true), Err_Success);
+    });
+    auto* inner = doc.getElementAs<VWall>(wallId);
+    ASSERT_TRUE(inner);
+    EXPECT_EQ(getVolumes(inner), std::vector<double>{4.8});
+    EXPECT_EQ(change([&] { addLine(inner, GridDirection::Upright, 1); }), Err_Success);
+    EXPECT_EQ(getVolumes(inner), (std::vector<double>{1.2, 3.6}));
+    EXPECT_EQ(change([&] { front->setHeight(3); }), Err_Success);
+    EXPECT_EQ(getVolumes(inner), (std::vector<double>{0.6, 1.8}));
+}
+
 TEST_F(CurtainWallTest, AWallCanFillACell) {
     const BasicWallType* brick = nullptr;
     const DBViewSchedule* panels = nullptr;
