@@ -283,19 +283,18 @@ bool Module::rehostInstanceIfPossible(Element* element) {
 namespace {
 
 ElementId findFirstHost(const Element& element) {
-    if (const FamilyInstance* instance = find(&element)) {
-        const DLLAccess_Stepwell& stairs = DLLAccess_Stepwell::getInstance();
-        return FamilyUtil::isRailingSupport(instance) ? stairs.getHostOfRailingSupport(instance)
-                                                      : ::getHostId(*instance);
-    }
+    const FamilyInstance* instance = find(&element);
+    if (instance && !FamilyUtil::isRailingSupport(instance))
+        return ::getHostId(*instance);
     if (asKindOf<VWall>(&element))
         return element.getId();
     if (const auto* sweep = asKindOf<WallSweep>(&element))
         return sweep->getHostIdOfFixedSweep(true);
     if (const auto* line = asKindOf<CurtainGridLine>(&element))
         return line->getHostId();
-    const auto* grid = asKindOf<Grid>(&element);
-    return grid ? grid->getGridChainId() : ElementId();
+    if (const auto* grid = asKindOf<Grid>(&element))
+        return grid->getGridChainId();
+    return DLLAccess_Stepwell::getInstance().getHostOfRailing(&element);
 }
 
 }  // namespace

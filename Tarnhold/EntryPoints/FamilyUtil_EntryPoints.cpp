@@ -154,12 +154,11 @@ Err Access::getInsertHostWidths(const Element* host, ElementId insertId, double*
                                 double* depth) {
     InsertHostWidths widths;
     const Err result = ::getInsertHostWidths(host, insertId, &widths);
-    if (result == Err_Success) {
-        *narrow = widths.narrow;
-        *wide = widths.wide;
-        *offset = widths.offset;
-        *depth = widths.depth;
-    }
+    const std::pair<double*, double> answers[] = {
+        {narrow, widths.narrow}, {wide, widths.wide}, {offset, widths.offset}, {depth, widths.depth}};
+    for (const auto& [output, width] : answers)
+        if (output && result == Err_Success)
+            *output = width;
     return result;
 }
 

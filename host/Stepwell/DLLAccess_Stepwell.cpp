@@ -11,8 +11,10 @@ namespace {
 class RailingInterface : public DLLAccess_Stepwell {
 public:
     bool ownsType(const Element* type) const override { return asKindOf<const BaseRailingSym>(type); }
-    ElementId getHostOfRailingSupport(const Element* support) const override {
-        const auto* railing = asKindOf<const Railing>(MemberOwner::getOwnerOf(support));
+    ElementId getHostOfRailing(const Element* part) const override {
+        const auto* railing = asKindOf<const Railing>(part);
+        if (!railing)
+            railing = asKindOf<const Railing>(MemberOwner::getOwnerOf(part));
         return railing ? railing->getHostId() : ElementId();
     }
     void setRailingSupportLocked(ADocument* doc, ElementId supportId, bool lock) override {

@@ -15,7 +15,8 @@ public:
     static DLLAccess_Stepwell& getInstance() { return *s_pInstance; }
 
     virtual bool ownsType(const Element* /*type*/) const { return false; }
-    virtual ElementId getHostOfRailingSupport(const Element*) const { return ElementId(); }
+    // What a railing stands on, asked with the railing itself or with one of its supports.
+    virtual ElementId getHostOfRailing(const Element*) const { return ElementId(); }
     virtual void setRailingSupportLocked(ADocument*, ElementId /*instance*/, bool /*lock*/) {}
 
 private:

@@ -1,6 +1,5 @@
 // Handrails with supports at equal distances.
 #include "Stepwell/BaseRailingSym.h"
-#include "Stepwell/DLLAccess_Stepwell.h"
 #include "Stepwell/Railing.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ElemRecAccess.h"
@@ -69,7 +68,12 @@ TEST_F(RailingTest, SupportsFollowTheirRailingItsTypeAndItsLevel) {
 TEST_F(RailingTest, AHeldSupportGoesOnlyWithItsRailing) {
     ASSERT_TRUE(railing);
     const ElementId support = railing->getMembers().at(1);
-    EXPECT_EQ(DLLAccess_Stepwell::getInstance().getHostOfRailingSupport(doc.getElement(support)), floor->getId());
+    for (const ElementId part : {support, railing->getId()}) {
+        Arr<ElementId> hosts;
+        const ElemRecAccess record(&doc, part);
+        DLLAccess_Tarnhold::getInstance()->getHostChainIds(&doc, &record, &hosts);
+        EXPECT_EQ(hosts, Arr<ElementId>{floor->getId()});
+    }
     change([&] { EXPECT_NE(deletePicks(&doc, {Pick(support)}), Err_Success); });
     ASSERT_TRUE(doc.getElement(support));
     const Level* upper = nullptr;
