@@ -30,6 +30,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterCommitCheck.h"
 #include "Wallix/VWall.h"
 
 #define A_SOURCE "Elem\\Family"
@@ -237,6 +238,29 @@ bool Family::canLabelDimWithReprotingParameter(ElementId dimensionId, ElementId 
         return true;
     return refuse(StdMessage(ResourceId{"String_Tovel_DimAndRefsNotBelongtoOneFam", 12058}), 7);
 }
+
+// A length that shapes the family while it is measured in it would run after itself. It comes about in many ways: by
+// the label, the parameter, a formula or a property.
+static void checkReportedLengths(ADocument* doc) {
+    const Family* family = getOwnerFamily(doc);
+    if (!family || doc->isLoading() || !family->getDefaultParams()->existReportingParam())
+        return;
+    for (ElementId paramId : family->getDefaultParams()->listFamParams(true, true)) {
+        Arr<ElementId> labeled;
+        if (family->isReportingParam(paramId))
+            DLLAccess_Kernova::getInstance().getLabeledElems(doc, paramId, family->getId(), &labeled);
+        for (ElementId id : labeled) {
+            StdMessage why;
+            if (!doc->getElementAs<Dimension>(id) ||
+                family->canLabelDimWithReprotingParameter(id, paramId, &why, nullptr))
+                continue;
+            Owner<FailureMessage> failure(new FailureMessage(GeneralFailures::GenericError, {id}));
+            failure->setMessageString(why.getText());
+            doc->postError(std::move(failure));
+        }
+    }
+}
+static const RegisterCommitCheck kReportedLengths(checkReportedLengths);
 
 bool Family::dimRefsAreAllToHostElem(ElementId dimensionId) const {
     const auto* dimension = getDocument()->getElementAs<Dimension>(dimensionId);

@@ -142,6 +142,7 @@ TEST_F(FamilyTypesTogetherTest, DefaultsAndTypesStayTogetherThroughEveryChange) 
 
     // A parameter that only measures; somebody had locked its dimension.
     apply([&] {
+        EXPECT_EQ(table->setFormula(FURNITURE_HEIGHT, "Width / 3"), Err_Success);
         LinearConstraint* depth = addDimension(addPlane(1, 0), addPlane(1, 7), {0, 1, 0}, nullptr, true);
         table->getDefaultParamsForWrite()->setReportingParam(gap, true);
         depth->setSegParamId(evaluator, 0, gap);

@@ -213,6 +213,32 @@ TEST_F(FamilyRegenTest, AParameterThatOthersFollowReportsOnlyFromTheHost) {
     });
 }
 
+// Whatever comes last is refused.
+TEST_F(FamilyRegenTest, NothingFollowsALengthThatTheFamilyReportsOfItself) {
+    LinearConstraint* gap = nullptr;
+    change([&] {
+        table->addUserParam(FURNITURE_THICKNESS, 7.0);
+        gap = addDimension(right, addPlane(0, 10), {1, 0, 0});
+    });
+    const std::function<void()> steps[] = {
+        [&] { gap->setSegParamId(evaluator, 0, FURNITURE_THICKNESS); },
+        [&] { table->getDefaultParamsForWrite()->setReportingParam(FURNITURE_THICKNESS, true); },
+        [&] { EXPECT_EQ(table->setFormula(FURNITURE_HEIGHT, "Thickness * 2"), Err_Success); },
+        [&] { EXPECT_EQ(PEP::bindProp(board, ExtrusionElem::getEndParamId(1), FURNITURE_THICKNESS), Err_Success); }};
+    for (const int follower : {2, 3})
+        for (const int last : {0, 1, follower}) {
+            SCOPED_TRACE(testing::Message() << follower << last);
+            ASSERT_EQ(change([&] {
+                          for (const int step : {0, 1, follower})
+                              if (step != last)
+                                  steps[step]();
+                      }),
+                      Err_Success);
+            EXPECT_NE(change(steps[last]), Err_Success);
+            ASSERT_TRUE(doc.getTransactions().undo());
+        }
+}
+
 // What a dimension reports gives way to what labels ask for, whichever was drawn first.
 TEST_F(FamilyRegenTest, AReportedLengthIsWhatLabelsLeave) {
     LinearConstraint* gap = nullptr;
