@@ -105,7 +105,10 @@ StructuralSectionShape::Enum Family::getStructuralSectionShapeForAPI_() const { 
 bool Family::isEditableForAPI_() const { return isEditableLoadedFamily(); }
 bool Family::isInPlaceForAPI_() const { return isInPlace(); }
 bool Family::isOwnerFamilyForAPI_() const { return isOwnerFamilyBase(this); }
-void Family::setFamilyCategoryIdForAPI_(ElementId categoryId) { setFamilyCategoryId(categoryId); }
+void Family::setFamilyCategoryIdForAPI_(ElementId categoryId) {
+    setFamilyCategoryId(categoryId);
+    updateFamilyParams(false, false, nullptr, nullptr, nullptr);
+}
 void Family::setStructuralCodeNameForAPI_(AString name) { setStructuralCodeName(name); }
 void Family::setStructuralFamilyNameKeyForAPI_(AString key) { setStructuralFamilyNameKey(key); }
 

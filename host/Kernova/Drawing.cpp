@@ -188,6 +188,7 @@ static Err setOuterPlanes(Drawing* drawing, ElementId categoryId, bool isPanel,
             return Err_InvalidInput;
     family->setCurtainPanel(isPanel);
     family->setFamilyCategoryId(categoryId);
+    family->updateFamilyParams(false, false, nullptr, nullptr, nullptr);
     kvo::Set<ElementId> former;
     module->getDummyRefIds(drawing->paper, family->getId(), &former);
     for (const ElementId id : former)

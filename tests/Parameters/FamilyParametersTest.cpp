@@ -162,11 +162,18 @@ TEST_F(FamilyParametersTest, ReplacingRefusesAnotherKindOfValue) {
 
 TEST_F(FamilyParametersTest, WorkPlaneBasedFamiliesHaveADefaultElevation) {
     family->setWorkPlaneBased(true);
-    family->updateFamilyParams(false, false, nullptr, nullptr, nullptr);
     EXPECT_NEAR(value(-1, FAMILY_WPB_DEFAULT_ELEVATION).getDbl(), 3.28084, 1e-5);
     family->setWorkPlaneBased(false);
-    family->updateFamilyParams(false, false, nullptr, nullptr, nullptr);
     EXPECT_FALSE(set(-1).lookup(FAMILY_WPB_DEFAULT_ELEVATION));
+}
+
+// Its types would show two widths, one of them empty.
+TEST_F(FamilyParametersTest, FurnitureThatIsMadeAWindowHasTheWidthOfWindows) {
+    const ElementId width = addLength("Width");
+    set(-1).addParam(&doc, width, 2.0);
+    family->setFamilyCategoryIdForAPI_(OST_Windows);
+    EXPECT_EQ(value(-1, WINDOW_WIDTH), ParamStorage(2.0));
+    EXPECT_FALSE(set(-1).lookup(width));
 }
 
 TEST_F(FamilyParametersTest, TheHostTypeIsShownAsHostingBehaviour) {

@@ -98,7 +98,12 @@ void FamilyBase::setNew2010(bool new2010) { store(&FamilyBase::m_isNew2010, new2
 void FamilyBase::setIsParametric(bool parametric) { store(&FamilyBase::m_isParametric, parametric); }
 void FamilyBase::setShouldStayParametric(bool stay) { store(&FamilyBase::m_shouldStayParametric, stay); }
 void FamilyBase::setShared(bool shared) { store(&FamilyBase::m_isShared, shared); }
-void FamilyBase::setWorkPlaneBased(bool workPlaneBased) { store(&FamilyBase::m_isWorkPlaneBased, workPlaneBased); }
+// Who changes the family that he is drawing gets or loses its default elevation with it.
+void FamilyBase::setWorkPlaneBased(bool workPlaneBased) {
+    if (store(&FamilyBase::m_isWorkPlaneBased, workPlaneBased) && isOwnerFamilyBase(this) &&
+        !getDocument()->isLoading())
+        updateFamilyParams(false, false, nullptr, nullptr, nullptr);
+}
 void FamilyBase::setCurveBased(bool curveBased) { store(&FamilyBase::m_isCurveBased, curveBased); }
 void FamilyBase::setCrvDriven(bool curveDriven) { store(&FamilyBase::m_isCrvDriven, curveDriven); }
 void FamilyBase::setCurtainPanel(bool curtainPanel) { store(&FamilyBase::m_isCurtainPanel, curtainPanel); }
