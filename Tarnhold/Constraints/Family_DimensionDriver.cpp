@@ -4,6 +4,7 @@
 #include "Family/FamDimConstrMgr.h"
 #include "Family/Family.h"
 #include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Sketches/VarSketch.h"
 #include "Ostrel/ADDTable.h"
@@ -12,6 +13,7 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -233,16 +235,29 @@ bool Family::updateDrivenDimension(ElementEvaluator& evaluator, ElementId dimens
 
 // ---- Automatic dimensions of sketches -----------------------------------------------------------------------------
 
+static bool isAnyPlaneNew(const Family& family) {
+    const ADocument* doc = family.getDocument();
+    const std::vector<ElementId> ids = doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass());
+    return std::any_of(ids.begin(), ids.end(), [&](ElementId id) {
+        return doc->getElement(id)->getFamilyId() == family.getId() &&
+               doc->getRegenStepRepository()->hasStep(Atom(AtomType::Finish, id));
+    });
+}
+
 Err Family::autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool third, bool preferJoinedCurveEnds,
                                bool fifth, ElementId* failedSketchId) {
     if (!areDrivenDimsEnabled())
         return Err_Success;
     ADocument* doc = getDocument();
     const AllowExpansionForReason expansion(6, 1);
-    for (ElementId id : getContents().getIds()) {
+    bool isAnyTooLarge = false;
+    all = all || isAnyPlaneNew(*this);  // it may be the first across its direction
+    for (ElementId id : doc->getElementTable().getIds(VarSketch::s_GetARunTimeClass())) {
         auto* sketch = doc->getElementAs<VarSketch>(id);
-        if (!sketch || !(all || sketch->needsAutodim(doc) || (sketchIds && sketchIds->count(id))))
+        if (sketch->getFamilyId() != getId() ||
+            !(all || sketch->needsAutodim(doc) || (sketchIds && sketchIds->count(id))))
             continue;
+        isAnyTooLarge |= sketch->isTooLargeForAutodim(nullptr);
         // What is touched in a group member must not count as the user's change of the group.
         const bool isGroupMember = sketch->isElementGroupMember(true);
         RegenStepRepository* repository = doc->getRegenStepRepository();
@@ -263,6 +278,8 @@ Err Family::autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool th
             break;
         }
     }
+    if (isAnyTooLarge)
+        checkForLargeSketchesAndWarn();
     return Err_Success;
 }
 
@@ -290,13 +307,10 @@ Err Family::updateForLooseLabeledDimensions(bool preferJoinedCurveEnds, bool sec
     }
     if (!isAnyLoose)
         return Err_Success;
-    ElementId failedSketchId;
     if (!sketchIds.empty())
         autodimFamSketches(false, &sketchIds, false,
-                           preferJoinedCurveEnds && !DebugModes::DontPreferJoinedCurveEndsInAutodim, second,
-                           &failedSketchId);
-    const Err result = redoFamDrivenDims(nullptr);
-    return failedSketchId.isValid() ? Err_Failure : result;
+                           preferJoinedCurveEnds && !DebugModes::DontPreferJoinedCurveEndsInAutodim, second, nullptr);
+    return redoFamDrivenDims(nullptr);
 }
 
 void Family::markMovedSketchesForAutodim(ADocument* doc, const Arr<ElementId>& movedIds) {

@@ -20,6 +20,7 @@
 #include "Parameters/FamilyParamUtil.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
@@ -383,9 +384,9 @@ bool Family::findEquivalentSketchRef(const GeomRef& ref, const XYZ& direction, G
 void Family::getRefsForAutodim(const ADocument& doc, Arr<GeomRef>* refs) const {
     if (isInPlace() || isAdHoc())
         return;
-    for (const auto& [id, index] : getContents()) {
+    for (ElementId id : doc.getElementTable().getIds(VWall::s_GetARunTimeClass())) {
         const auto* wall = doc.getElementAs<VWall>(id);
-        if (!wall)
+        if (wall->getFamilyId() != getId())
             continue;
         refs->push_back(wall->getWholeElementGeomRef());
         for (int side = 0; side < 2 && !wall->hasCurtainWallType_(); ++side)

@@ -85,8 +85,8 @@ private:
     LinearConstraint* m_last = nullptr;
 };
 
-// Stairs whose steps each hang on a plane of their own: every dimension from a plane to a step drives, and those
-// between neighbouring steps follow.
+// Stairs whose steps each hang on a plane of their own: every dimension from a plane to a step drives. Those between
+// neighbouring steps follow, and so does the automatic one of the first.
 class Stairs {
 public:
     explicit Stairs(int numSteps) {
@@ -144,7 +144,7 @@ BENCHMARK(RebuildOfDimensionSystem)->Iterations(3);
 
 void RebuildOfDrivenSketch(benchmark::State& state) {
     Stairs small(50), large(200);
-    if (large.countDriven() != 199)
+    if (large.countDriven() != 200)
         state.SkipWithError("The steps do not follow their planes");
     reportRatio(
         state, 12, [&] { large.rebuild(); }, [&] { small.rebuild(); }, 1);

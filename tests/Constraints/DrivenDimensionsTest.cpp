@@ -31,6 +31,8 @@ struct DrivenDimensionsTest : BoardFamily {
     }
 };
 
+using HeldOutlinesTest = BoardFamily;
+
 TEST_F(DrivenDimensionsTest, SketchesFollowTheLabelOutside) {
     EXPECT_TRUE(table->isDimSegDriven(depth->getId(), 0));
     EXPECT_EQ(set(FURNITURE_THICKNESS, 4), Err_Success);
@@ -39,6 +41,57 @@ TEST_F(DrivenDimensionsTest, SketchesFollowTheLabelOutside) {
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_NEAR(valueOf(depth), 2, 1e-9);
     EXPECT_NEAR(volumeOf(board), 6, 1e-9);
+}
+
+// By labels and locks that stand in no sketch. The first four blocks are drawn before the family has any, the others
+// after it.
+TEST_F(HeldOutlinesTest, OutlinesFollowWhatHoldsTheirSidesFromOutside) {
+    enum Holder { LabelBetweenSides, LabelToAPlane, LockToAPlane, LockToAnotherForm, NumHolders };
+    const CurveElem* sides[2 * NumHolders][2] = {};
+    const auto drawBlock = [&](int i) {
+        const double from = i % NumHolders == LabelToAPlane ? -3 : -2, y = 5 * (i + 1);
+        VarSketch* outline =
+            addSketch(addSketchPlane(floor), {{from, y, 0}, {1, y, 0}, {1, y + 2, 0}, {from, y + 2, 0}});
+        ExtrusionElem::create(&doc, outline, 0, 1);
+        sides[i][0] = outline->getCurveElem(3);
+        sides[i][1] = outline->getCurveElem(1);
+    };
+    const auto hold = [&](int i) {
+        const int holder = i % NumHolders;
+        const Element* other = holder == LabelBetweenSides ? sides[i][1]
+                               : holder == LabelToAPlane   ? static_cast<const Element*>(left)
+                               : holder == LockToAPlane    ? static_cast<const Element*>(right)
+                                                           : sketch->getCurveElem(1);
+        const bool isLabelled = holder == LabelBetweenSides || holder == LabelToAPlane;
+        LinearConstraint* dimension =
+            addDimension(sides[i][isLabelled ? 0 : 1], other, {1, 0, 0}, nullptr, !isLabelled);
+        if (isLabelled)
+            dimension->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+    };
+    for (const int first : {0, int(NumHolders)}) {
+        for (const auto& step : {std::function<void(int)>(drawBlock), std::function<void(int)>(hold)})
+            ASSERT_EQ(change([&] {
+                          for (int i = first; i < first + NumHolders; ++i)
+                              step(i);
+                      }),
+                      Err_Success);
+    }
+    label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+    ASSERT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
+    for (int i = 0; i < 2 * NumHolders; ++i) {
+        SCOPED_TRACE(i);
+        const double from = sides[i][0]->getCurve()->getEnd(0).x, to = sides[i][1]->getCurve()->getEnd(0).x;
+        switch (i % NumHolders) {
+            case LabelBetweenSides:
+                EXPECT_NEAR(to - from, 5, 1e-9);
+                break;
+            case LabelToAPlane:
+                EXPECT_NEAR(from, -5, 1e-9);
+                break;
+            default:
+                EXPECT_NEAR(to, 3, 1e-9);
+        }
+    }
 }
 
 // What the user moves counts as known, and the other side keeps its distance to it.

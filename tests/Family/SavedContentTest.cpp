@@ -48,7 +48,7 @@ TEST_F(SavedContentTest, SolidsFollowParametersAfterReload) {
     Transaction transaction({}, &copy, AString("Widen"));
     EXPECT_EQ(Family::applyParams(&copy, family->getId(), params, nullptr, nullptr), Err_Success);
     EXPECT_EQ(transaction.commit(), Err_Success);
-    EXPECT_NEAR(volumeOf(wholeAgain), 9, 1e-9);
+    EXPECT_NEAR(volumeOf(wholeAgain), 7, 1e-9);  // the hole is as far from both planes as it was
     EXPECT_EQ(facesOf(wholeAgain), facesOf(whole));
 }
 

@@ -1,8 +1,12 @@
 // Parameters, labelled dimensions and reference planes of a real family document.
 #include "Ostrel/ReportSinks.h"
 #include "Parameters/MakeFamilyNonParametricCB.h"
+#include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Family/FurnitureFamily.h"
+
+#include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -46,6 +50,30 @@ TEST_F(ParametricityTest, PlanesFollowTheParameterThatLabelsTheirDistance) {
     EXPECT_NEAR(distance(), 3.0, 1e-9);
     doc.getTransactions().redo();
     EXPECT_NEAR(distance(), 5.0, 1e-9);
+}
+
+// Nobody could tell more than a thousand lines by their dimensions.
+TEST_F(ParametricityTest, AnOutlineThatIsTooLargeForDimensionsOnlyWarns) {
+    const auto drawLarge = [&] {
+        std::vector<XYZ> ring;
+        for (int i = 0; i < 1100; ++i)
+            ring.push_back({99 * std::cos(i * std::numbers::pi / 550), 99 * std::sin(i * std::numbers::pi / 550), 0});
+        addSketch(addSketchPlane(addLevel(0)), ring);
+    };
+    const auto addLabel = [&] { EXPECT_EQ(width->setSegParamId(evaluator, 0, FURNITURE_WIDTH), Err_Success); };
+    for (const bool isNewer : {false, true})
+        for (const bool isLabelledFirst : {false, true}) {
+            SCOPED_TRACE(isLabelledFirst);
+            change([&] { table->setNew2010(isNewer); });
+            EXPECT_EQ(change([&] { isLabelledFirst ? addLabel() : drawLarge(); }), Err_Success);
+            EXPECT_TRUE(doc.getDocWarnings()->getWarnings().empty());
+            EXPECT_EQ(change([&] { isLabelledFirst ? drawLarge() : addLabel(); }), Err_Success);
+            EXPECT_EQ(doc.getDocWarnings()->getWarnings().size(), 1u);
+            EXPECT_EQ(change([&] { EXPECT_EQ(table->setValue(FURNITURE_WIDTH, 5.0), Err_Success); }), Err_Success);
+            EXPECT_NEAR(distance(), 5, 1e-9);
+            for (int i = 0; i < 3; ++i)
+                ASSERT_TRUE(doc.getTransactions().undo());
+        }
 }
 
 TEST_F(ParametricityTest, AReplacedParameterTakesItsLabelsAlong) {

@@ -234,6 +234,25 @@ TEST_F(ParametricContentTest, LetteringIsAsDeepAsItsParameterSays) {
     EXPECT_NEAR(volumeOf(text), 4 * volume, 1e-9);
 }
 
+// Nothing holds them there.
+TEST_F(ParametricContentTest, OutlinesOnThePlanesFollowThemWheneverTheyWereDrawn) {
+    ExtrusionElem* blocks[2] = {};
+    const auto drawBlock = [&](double y) {
+        ExtrusionElem* block = nullptr;
+        change([&] {
+            VarSketch* outline = addSketch(addSketchPlane(floor), {{0, y, 0}, {3, y, 0}, {3, y + 2, 0}, {0, y + 2, 0}});
+            block = ExtrusionElem::create(&doc, outline, 0, 1);
+        });
+        return block;
+    };
+    blocks[0] = drawBlock(5);
+    label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+    blocks[1] = drawBlock(10);
+    EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
+    for (const ExtrusionElem* block : blocks)
+        EXPECT_NEAR(volumeOf(block), 10, 1e-9);
+}
+
 // What nobody dimensioned is measured from the nearest planes.
 TEST_F(ParametricContentTest, FreeLinesKeepTheirDistanceToTheNearestPlane) {
     VarSketch* outline = nullptr;

@@ -75,6 +75,10 @@ struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int>, Rand
         {"choose", [&] { table->setCurrentType(anyType()); }},
         {"untype", [&] { table->removeType(anyType()); }},
         {"delete", [&] { remove(any<Element>()); }},
+        {"drag",
+         [&] {
+             move(any<RefPlane>(), {roll(7) - 3.0, roll(7) - 3.0, 0});
+         }},
     };
     void applyValues() { Family::applyParams(&doc, table->getId(), *table->getDefaultParams(), nullptr, nullptr); }
 

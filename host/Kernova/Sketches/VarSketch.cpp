@@ -21,9 +21,12 @@
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 #include <unordered_map>
@@ -493,7 +496,10 @@ void VarSketch::addPlacementParents(const ControlledConstDocAccess& doc, Arr<Ato
 
 // ---- Automatic dimensions -------------------------------------------------------------------------------------------
 
-bool VarSketch::needsAutodim(const ADocument*) const { return m_needsAutodim; }
+// What came or went since the curves were last placed has freedoms that nobody has measured.
+bool VarSketch::needsAutodim(const ADocument* doc) const {
+    return m_needsAutodim || doc->getRegenStepRepository()->isAtomTouched(getAbsorbedCurvesAtom(getId()), doc);
+}
 
 void VarSketch::markForAutodim(ADocument*, bool) {
     if (m_needsAutodim)
@@ -518,8 +524,8 @@ struct AutodimTarget {
 
 std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family, const XYZ& dir, const XYZ& normal) {
     Arr<GeomRef> refs;
-    for (const auto& [id, index] : family->getContents())
-        if (const auto* plane = doc->getElementAs<RefPlane>(id))
+    for (ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
+        if (const auto* plane = doc->getElementAs<RefPlane>(id); plane->getFamilyId() == family->getId())
             refs.push_back(plane->getGeomRef());
     family->getRefsForAutodim(*doc, &refs);
     std::vector<AutodimTarget> targets;
@@ -532,13 +538,12 @@ std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family,
 }
 }  // namespace
 
-Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool touch) {
+Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
     const FamilyBase* family = getFamilyOf(this);
     if (!family)
         return Err_Success;
-    if (isTooLargeForAutodim(nullptr))
-        return Err_Failure;
-    if (DLLAccess_Replico::getInstance().isCopyInArray(this)) {  // held by what it follows, not by the planes nearby
+    // A copy is held by what it follows, not by the planes nearby.
+    if (isTooLargeForAutodim(nullptr) || DLLAccess_Replico::getInstance().isCopyInArray(this)) {
         acceptAutodim();
         return Err_Success;
     }
@@ -561,7 +566,13 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool touch) {
         const std::vector<AutodimTarget> targets = findTargets(doc, family, dir, getNorm());
         if (targets.empty())
             continue;
-        for (const SketchEquations::Curve& curve : equations.getCurves())
+        std::vector<SketchEquations::Curve> curves = equations.getCurves();
+        // Sides across the direction come first, each as a whole: a constraint on a side from outside holds that, not
+        // an end of the line that it meets.
+        std::stable_partition(curves.begin(), curves.end(), [&](const SketchEquations::Curve& curve) {
+            return equations.isAcross(curve.element, dir);
+        });
+        for (const SketchEquations::Curve& curve : curves)
             for (int end = 0; end < 2; ++end) {
                 const Row row = equations.along(equations.jointOf(curve.tag, end), dir);
                 const double position = vecDot(curve.element->getCurve()->getEnd(end), dir);
@@ -583,7 +594,5 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool touch) {
     if (!redundant.empty())
         doc->deleteElementsAndChildren(redundant);
     acceptAutodim();
-    if (touch)
-        doc->markAtomTouched(getAbsorbedCurvesAtom(getId()));
     return Err_Success;
 }

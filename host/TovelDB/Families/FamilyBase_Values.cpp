@@ -60,6 +60,11 @@ Err FamilyBase::removeType(int index, StdMessage* message) {
         message);
 }
 
+// Outlines that were drawn or changed are measured from the planes around them, before these move.
+static void measureChangedSketches(FamilyBase* family) {
+    family->autodimFamSketches(false, nullptr, true, false, false, nullptr);
+}
+
 // The inner transaction takes everything back when a step fails, with the failures that it met. Those that the user can
 // still resolve are left to the outer one.
 Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, StdMessage* message) {
@@ -68,6 +73,7 @@ Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, 
     StdMessage* reason = message ? message : &unused;
     const int lastFailure = doc->getFailures()->getLastKey();
     Transaction change({A_SOURCE, __LINE__}, doc, AString());
+    measureChangedSketches(this);
     takeNewCurrentRow();
     Err result = write(reason);
     if (result == Err_Success && isContentBehind())
@@ -198,6 +204,7 @@ void FamilyBase::setContentBehind(bool isBehind) {
 void FamilyBase::catchUpContent() {
     if (isFamilyUserInaccessible(getId(), getDocument()))
         return;
+    measureChangedSketches(this);
     takeNewCurrentRow();
     if (!isContentBehind())
         return;
