@@ -19,9 +19,11 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/ElementPropagationFilter.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterCommitCheck.h"
 
 #include <algorithm>
 
@@ -248,6 +250,54 @@ Err UpdateRefPlaneFromFamilyStep::executeOrGetParents(const ControlledDocAccess&
         plane->getMoveHelper()->transform(trf, nullptr);
     return Err_Success;
 }
+
+// ---- Locks that leave a label no freedom --------------------------------------------------------------------------
+
+namespace {
+
+bool isPlainLock(const Dimension* dimension) {
+    ElementEvaluator evaluator(dimension);
+    for (int seg = 0; dimension && seg < dimension->getNumSegs(evaluator); ++seg)
+        if (dimension->isSegLocked(evaluator, seg) && !dimension->isSegLabeled(evaluator, seg))
+            return true;
+    return false;
+}
+
+// Whether some label can have no other value any more.
+bool isAnyLabelHeld(Family* family) {
+    Arr<ElementId> labeled;
+    for (const auto& [id, index] : family->getContents()) {
+        const auto* dimension = family->getDocument()->getElementAs<LinearConstraint>(id);
+        ElementEvaluator evaluator(dimension);
+        if (dimension && dimension->isLabeled(evaluator) && !dimension->getSketchAnyId().isValid())
+            labeled.append(id);
+    }
+    return std::any_of(labeled.begin(), labeled.end(),
+                       [&](ElementId id) { return family->dimOverconstrainsFamRefPlanes(id); });
+}
+
+// Nothing contradicts such a lock when it is set: only the next value of the parameter would.
+void checkNewLocks(ADocument* doc) {
+    Family* family = getOwnerFamily(doc);
+    if (!family || doc->isLoading())
+        return;
+    kvo::Set<ElementId> locks;
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
+        const auto* dimension = doc->getElementAs<LinearConstraint>(id);
+        if (isPlainLock(dimension) && !isPlainLock(asKindOf<const Dimension>(before)) &&
+            !dimension->getSketchAnyId().isValid() && family->dimOverconstrainsFamRefPlanes(id))
+            locks.insert(id);
+    }
+    if (locks.empty() || !isAnyLabelHeld(family))
+        return;
+    Owner<FailureMessage> failure(new FailureMessage(kRefPlanesOverconstrained));
+    failure->setRefsToShow(locks);
+    failure->addResolution(FailureResolutionType::UnlockConstraints, new UnlockConstraints(doc, locks));
+    doc->postError(std::move(failure));
+}
+const RegisterCommitCheck kNewLocks(checkNewLocks);
+
+}  // namespace
 
 // ---- What a change of the family itself can matter to -------------------------------------------------------------
 

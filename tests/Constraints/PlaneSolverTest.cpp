@@ -102,6 +102,36 @@ TEST_F(PlaneSolverTest, TheOthersFollowThePlaneThatIsHeld) {
     expectAt(-5, -1, 3);
 }
 
+// Nobody asks for it: the change itself brings the others along, and they lie there when it is done.
+TEST_F(PlaneSolverTest, PlanesThatHoldEachOtherGoTogether) {
+    LinearConstraint* gap = nullptr;
+    ASSERT_EQ(change([&] {
+                  gap = dimensionOver({0, 1});
+                  gap->setSegLocked(evaluator, 0, true);
+              }),
+              Err_Success);
+    EXPECT_EQ(change([&] { move(planes[1], {0.5, 0, 0}); }), Err_Success);
+    expectAt(0.5, 2.5, 4);
+    EXPECT_EQ(change([&] { gap->editSegValue(0, 1); }), Err_Success);
+    expectAt(0.5, 1.5, 4);
+
+    LinearConstraint* rest = nullptr;
+    change([&] {
+        rest = dimensionOver({1, 2});
+        rest->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+    });
+    expectAt(0.5, 1.5, 5.5);
+    EXPECT_EQ(change([&] { move(planes[1], {1, 0, 0}); }), Err_Success);
+    expectAt(1.5, 2.5, 5.5);
+    EXPECT_NEAR(valueOf(rest), 3, 1e-9);
+
+    change([&] { doc.deleteElementsAndChildren(kvo::Set<ElementId>{gap->getId(), rest->getId()}); });
+    EXPECT_EQ(change([&] { dimensionOver({0, 1, 2})->setSegsEqual(true); }), Err_Success);
+    expectAt(1.5, 2.5, 3.5);
+    EXPECT_EQ(change([&] { move(planes[2], {1, 0, 0}); }), Err_Success);
+    expectAt(1.5, 3, 4.5);
+}
+
 TEST_F(PlaneSolverTest, AnAngleTurnsThePlaneThatIsFree) {
     AngularDim* angle = nullptr;
     RefPlane* aslant = nullptr;
@@ -238,6 +268,22 @@ TEST_F(PlaneSolverTest, ConstraintsThatFollowFromOthersAreWelcome) {
     change([&] { planes[0]->setLocked_(true), planes[2]->setLocked_(true); });
     EXPECT_NE(setWidth(&doc, table->getId(), 7), Err_Success) << "both ends are pinned";
     expectAt(0, 2, 6);
+}
+
+// From then on no other width would do.
+TEST_F(PlaneSolverTest, ALockThatLeavesALabelNoFreedomIsRefusedOrTakenOff) {
+    LinearConstraint* rest = nullptr;
+    change([&] {
+        dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+        for (int time = 0; time < 2; ++time)
+            dimensionOver({0, 1})->setSegLocked(evaluator, 0, true);
+        rest = dimensionOver({1, 2});
+    });
+    EXPECT_NE(change([&] { rest->setSegLocked(evaluator, 0, true); }), Err_Success);
+    EXPECT_EQ(change([&] { rest->setSegLocked(evaluator, 0, true); }, true), Err_Success);
+    EXPECT_FALSE(rest->isSegLocked(evaluator, 0));
+    EXPECT_EQ(setWidth(&doc, table->getId(), 9), Err_Success);
+    expectAt(0, 2, 9);
 }
 
 TEST_F(PlaneSolverTest, SegmentsWithoutALockOnlyMeasure) {

@@ -1,6 +1,7 @@
 #define A_SOURCE "Kernova\\DimensionSteps"
 #include "Kernova/Dimensions/DimensionSteps.h"
 
+#include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/Dimension.h"
@@ -12,9 +13,12 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/Transaction.h"
 
 FamilyBase* getFamilyOf(const Element* element) {
     ADocument* doc = element->getDocument();
@@ -54,34 +58,93 @@ void postContradiction(ADocument* doc, const kvo::Set<ElementId>& dimensions) {
     doc->postError(std::move(message));
 }
 
-// Somebody has dragged what a label of a family holds: the parameter follows. One with a formula keeps its value, and
-// what was dragged comes back.
-class TakeDraggedValueCallback : public AfterExecutionCallback {
+namespace {
+
+// Whether the segment is not what it is held at. Equal ones are held at the length of each other.
+bool isPulledApart(const Dimension& dimension, int seg) {
+    ElementEvaluator evaluator(&dimension);
+    double measured = 0.0, before = 0.0;
+    if (dimension.measureSeg(seg, &measured))
+        return false;
+    if (isSegHeld(dimension, seg))
+        return !almostEqual(measured, dimension.getSegValue(evaluator, seg));
+    return seg > 0 && dimension.isSegAmongEquals(evaluator, seg) && !dimension.measureSeg(seg - 1, &before) &&
+           !almostEqual(measured, before);
+}
+
+bool isBetweenPlanes(const Dimension& dimension, int seg) {
+    ElementEvaluator evaluator(&dimension);
+    for (const int end : {seg, seg + 1}) {
+        const GeomRef* ref = dimension.getWitnessRef(evaluator, end)->getDefiningGeomRef();
+        if (!ref || !dimension.getDocument()->getElementAs<DatumPlane>(ref->getElementId()))
+            return false;
+    }
+    return true;
+}
+
+// Somebody has dragged what a dimension of a family holds: the parameter behind its label follows, and other planes do.
+// A parameter with a formula keeps its value, and what was dragged comes back.
+class FollowDraggedCallback : public AfterExecutionCallback {
 public:
-    TakeDraggedValueCallback(ElementId dimension, int seg) : m_dimensionId(dimension), m_seg(seg) {}
+    FollowDraggedCallback(ElementId dimension, int seg, const kvo::Set<Atom>& changed)
+        : m_dimensionId(dimension), m_seg(seg) {
+        for (const Atom& atom : changed)
+            if (atom.getType() == AtomType::DatumPlane)
+                m_movedPlanes.push_back(atom);
+    }
     Err operator()(ADocument* doc) const override {
-        auto* dimension = doc->getElementAs<Dimension>(m_dimensionId);
+        const auto* dimension = doc->getElementAs<Dimension>(m_dimensionId);
         FamilyBase* family = dimension ? getFamilyOf(dimension) : nullptr;
-        if (!family)
-            return Err_Success;
         ElementEvaluator evaluator(dimension);
-        double measured = 0.0;
-        if (m_seg >= dimension->getNumSegs(evaluator) || dimension->measureSeg(m_seg, &measured) ||
-            almostEqual(measured, dimension->getSegValue(evaluator, m_seg)))
+        if (!family || m_seg >= dimension->getNumSegs(evaluator) || !isPulledApart(*dimension, m_seg))
             return Err_Success;
-        if (family->setValue(dimension->getSegParamId(evaluator, m_seg), measured) != Err_Success)
-            return family->applyDefaultParams();
-        return Err_Success;
+        if (dimension->getSegParamId(evaluator, m_seg).isValid())
+            return follow(family, *dimension, m_seg);
+        const Err err = followLabels(family);
+        return err || !isPulledApart(*dimension, m_seg) ? err : follow(family, *dimension, m_seg);
     }
     bool replaces(const AfterExecutionCallback& earlier) const override {
-        const auto& other = static_cast<const TakeDraggedValueCallback&>(earlier);
+        const auto& other = static_cast<const FollowDraggedCallback&>(earlier);
         return other.m_dimensionId == m_dimensionId && other.m_seg == m_seg;
     }
 
 private:
+    // Before anything else: labels that still have their former values would hold the planes by them.
+    Err followLabels(FamilyBase* family) const {
+        const ADocument* doc = family->getDocument();
+        for (ElementId id : doc->getElementTable().getIds(Dimension::s_GetARunTimeClass())) {
+            const auto* dimension = doc->getElementAs<Dimension>(id);
+            if (dimension->getFamilyId() != family->getId() || dimension->getSketchAnyId().isValid())
+                continue;
+            ElementEvaluator evaluator(dimension);
+            for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg)
+                if (dimension->getSegParamId(evaluator, seg).isValid() && isPulledApart(*dimension, seg))
+                    if (const Err err = follow(family, *dimension, seg))
+                        return err;
+        }
+        return Err_Success;
+    }
+    Err follow(FamilyBase* family, const Dimension& dimension, int seg) const {
+        ADocument* doc = family->getDocument();
+        Transaction change({A_SOURCE, __LINE__}, doc, AString());
+        for (const Atom& plane : m_movedPlanes)
+            doc->markAtomTouched(plane);  // the family's solver leaves it where it was put
+        ElementEvaluator evaluator(&dimension);
+        const ElementId label = dimension.getSegParamId(evaluator, seg);
+        double measured = 0.0;
+        dimension.measureSeg(seg, &measured);
+        if ((label.isValid() ? family->setValue(label, measured) : family->applyDefaultParams()) == Err_Success)
+            return change.commit();
+        change.rollBack();
+        return family->applyDefaultParams();
+    }
+
     ElementId m_dimensionId;
     int m_seg;
+    Arr<Atom> m_movedPlanes;
 };
+
+}  // namespace
 
 RefreshDimensionStep::RefreshDimensionStep(ElementId dimension) : RegenStep(AtomType::DimensionRefs, dimension) {}
 
@@ -106,19 +169,24 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
     for (int seg = 0; family && seg < dimension->getNumSegs(evaluator); ++seg)
         turnHeldLine(*dimension, seg);
     dimension->followReferences();
+    const bool isOfOwner =
+        family && family->getId() == doc->getOwnerFamilyId() && !dimension->getSketchAnyId().isValid();
+    const bool isSolved =  // the planes have their places, as well as these can be had
+        isOfOwner && doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::FamilyOrder, family->getId()), doc);
     for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
         bool isSettled = isSegHeld(*dimension, seg);
         if (isSettled && !dimension->getSketchAnyId().isValid())
             isSettled =
                 bringToSegValue(*dimension, seg, getRegeneratingAtoms()) || family;  // planes follow in families
         double driven = 0.0, measured = 0.0;
-        if (isSettled && family && dimension->getSegParamId(evaluator, seg).isValid() &&
-            !dimension->getSketchAnyId().isValid() && family->getId() == doc->getOwnerFamilyId() &&
-            getRegeneratingAtoms().count(Dimension::valueAtom(getElementId())) == 0 &&
-            dimension->measureSeg(seg, &measured) == Err_Success &&
-            !almostEqual(measured, dimension->getSegValue(evaluator, seg)))
+        const bool mayFollow =
+            dimension->getSegParamId(evaluator, seg).isValid()
+                ? isSettled && getRegeneratingAtoms().count(Dimension::valueAtom(getElementId())) == 0
+                : !isSolved && isBetweenPlanes(*dimension, seg);
+        if (isOfOwner && mayFollow && isPulledApart(*dimension, seg))
             doc->postAfterExecutionCallback(
-                Owner<AfterExecutionCallback>(new TakeDraggedValueCallback(getElementId(), seg)), nullptr);
+                Owner<AfterExecutionCallback>(new FollowDraggedCallback(getElementId(), seg, getRegeneratingAtoms())),
+                nullptr);
         if (isSettled ||
             (family && family->evalDrivenDimSeg(getElementId(), seg, &driven, nullptr, nullptr) == Err_Success))
             continue;
