@@ -5,6 +5,7 @@
 #include "Constraints/FamilyDirectManipulation.h"
 
 #include "Family/Family.h"
+#include "Family/FamilyMembers.h"
 #include "Ferrox/DLLAccess_Ferrox.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -26,9 +27,11 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterCommitCheck.h"
 
 A_CLASS_DEF(RemoveExpression, FailureResolution, A_KIND_ONLY)
 
@@ -278,6 +281,54 @@ Err Family::updateFamilyForDirectManipulation(ADocument* doc, const kvo::Set<Ele
             return err;
     return applyParams(doc, getId(), *getDefaultParams(), nullptr, &fixedCurves);
 }
+
+// ---- What a change has altered ------------------------------------------------------------------------------------
+
+namespace {
+
+// A new binding is no change of the value: the element has yet to take that of its parameter.
+bool wasBoundBefore(const Element* now, const Element* before) {
+    return now && before && PEP::isBoundAny(now) && PEP::isBoundAny(before) &&
+           PEP::listParametrizedPropIds(now) == PEP::listParametrizedPropIds(before);
+}
+
+// Whether a label that locks nothing has come to measure something else. The dimension says so from now on.
+bool takeMeasuredValues(Dimension* dimension, const Family& family) {
+    ElementEvaluator evaluator(dimension);
+    bool hasChanged = false;
+    for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
+        const ElementId label = dimension->getSegParamId(evaluator, seg);
+        double measured = 0.0;
+        if (!label.isValid() || dimension->isSegLocked(evaluator, seg) || family.isReportingParam(label) ||
+            dimension->measureSeg(seg, &measured) || almostEqual(measured, dimension->getSegValue(evaluator, seg)))
+            continue;
+        dimension->writeMeasuredValue(seg, measured);
+        hasChanged = true;
+    }
+    return hasChanged;
+}
+
+// Values that were written by themselves come first: the content has yet to follow them.
+void followManipulation(ADocument* doc) {
+    Family* family = getOwnerFamily(doc);
+    if (!allowDirectManipulationOfFamilyParamsForFamily(family) || doc->isLoading() || family->isContentBehind())
+        return;
+    kvo::Set<ElementId> altered;
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))
+        if (wasBoundBefore(doc->getElement(id), before))
+            altered.insert(id);
+    forEachMemberOfKind(
+        *family, [](const Element* element) { return asKindOf<Dimension>(element) != nullptr; },
+        [&](Element* element) {
+            if (takeMeasuredValues(static_cast<Dimension*>(element), *family))
+                altered.insert(element->getId());
+        });
+    if (!altered.empty())
+        family->updateFamilyForDirectManipulation(doc, altered);
+}
+const RegisterCommitCheck kFollowManipulation(followManipulation);
+
+}  // namespace
 
 // ---- Formulas that are in the way ---------------------------------------------------------------------------------
 

@@ -1,18 +1,23 @@
 // What a user changes in the drawing becomes the value of the parameter behind it, and the rest of the family follows.
 #include "Constraints/FamilyDirectManipulation.h"
 #include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/PointCarriers.h"
+#include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Parameters/Expression.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/FormulaHelper.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
 #include "TovelDB/Transactions/IFailuresPreprocessor.h"
+#include "tests/Family/BoardFamily.h"
 #include "tests/Family/FamilyWorld.h"
 
 #include <gtest/gtest.h>
@@ -138,6 +143,48 @@ TEST_F(DirectManipulationTest, AFormulaInTheWayIsNamedAndCanBeRemoved) {
     EXPECT_FALSE(family->getDefaultParams()->getExpression(FURNITURE_HEIGHT));
     EXPECT_DOUBLE_EQ(valueOf(FURNITURE_HEIGHT), 9.0);
     EXPECT_DOUBLE_EQ(valueOf(FURNITURE_WIDTH), 2.0);
+}
+
+// In a mass nobody has to say so: a plane, a form and a point are changed like all others.
+struct ManipulatedMassTest : BoardFamily {
+    double get(ElementId paramId) const {
+        ParamStorage value;
+        table->getDefaultParams()->getParam_(paramId, &value);
+        return value.getDbl();
+    }
+};
+
+TEST_F(ManipulatedMassTest, WhatTheUserChangesBecomesTheValueOfItsParameter) {
+    ReferencePoint* point = nullptr;
+    change([&] {
+        table->setNew2010(true);
+        table->addUserParam(FURNITURE_THICKNESS, 2.0);
+        point = ReferencePoint::create(&doc, Trf::translation({1, 1, 2}), 0, nullptr, nullptr, ElementId());
+        Owner<PointElementReference> carrier(
+            new PointOnSketchData(&doc, sketch->getSketchPlaneId(), point->getCoordinateSystem()));
+        point->setPointElementReference(std::move(carrier), nullptr, true);
+        EXPECT_EQ(PEP::bindProp(point, POINT_OFFSET, FURNITURE_THICKNESS), Err_Success);
+        EXPECT_EQ(PEP::bindProp(board, FORM_END_OFFSET, FURNITURE_HEIGHT), Err_Success);
+    });
+    label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+    EXPECT_EQ(change([&] { move(right, {1, 0, 0}); }), Err_Success);
+    EXPECT_NEAR(get(FURNITURE_WIDTH), 4, 1e-9);
+    EXPECT_EQ(change([&] { move(point, {0, 0, 1}); }), Err_Success);
+    EXPECT_NEAR(get(FURNITURE_THICKNESS), 3, 1e-9);
+    EXPECT_EQ(change([&] { board->setEndParam(1, 1.5); }), Err_Success);
+    EXPECT_NEAR(get(FURNITURE_HEIGHT), 1.5, 1e-9);
+
+    change([&] { table->setParamLockedForDirectManipulation(FURNITURE_HEIGHT, true); });
+    for (const auto& work : {std::function<void()>([&] { board->setEndParam(1, 2); }), std::function<void()>([&] {
+                                 EXPECT_EQ(move(board, {0, 0, 1}), Err_NotApplicable);
+                             })}) {
+        EXPECT_EQ(change(work), Err_Success);
+        EXPECT_NEAR(get(FURNITURE_HEIGHT), 1.5, 1e-9);
+        EXPECT_NEAR(board->getEndParam(1), 1.5, 1e-9);
+    }
+    EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
+    EXPECT_NEAR(point->getPosition().z, 3, 1e-9);
+    EXPECT_NEAR(volumeOf(board), 15, 1e-9);
 }
 
 }  // namespace

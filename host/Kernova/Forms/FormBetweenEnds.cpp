@@ -55,13 +55,15 @@ void FormBetweenEnds::addEndAtoms(int end, Arr<Atom>* atoms) const {
 
 Err FormBetweenEnds::moveEnd(int end, double distance, Arr<Atom>* atoms) {
     const ElementId id = getEndParamId(end);
+    ElementId driver;
+    FamilyBase* family = distance != 0.0 && PEP::isBoundProp(this, id, &driver) ? getFamilyOf(this) : nullptr;
+    if (family && family->isParamLockedForDirectManipulation(driver))
+        return Err_NotApplicable;
     if (atoms) {
         atoms->push_back(Atom(AtomType::Param, getId(), id));
         return Err_Success;
     }
     const double value = getEndParam(end) + distance;
-    ElementId driver;
-    FamilyBase* family = distance != 0.0 && PEP::isBoundProp(this, id, &driver) ? getFamilyOf(this) : nullptr;
     return family ? family->setValue(driver, value) : setEndParam(end, value);
 }
 

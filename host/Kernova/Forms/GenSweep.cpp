@@ -173,7 +173,12 @@ Err GenSweep::move(const double* vector, Arr<Atom>* atoms) {
     // Along the normal the ends move, in the plane the sketch does.
     const XYZ normal = sketch->getNorm(), way(vector);
     const double rise = vecDot(way, normal);
-    Err err = transformForm(Trf::translation(way - rise * normal), atoms);
+    Arr<Atom> ends;
+    Err err = Err_Success;
+    for (int end = 0; end < 2 && err == Err_Success; ++end)
+        err = moveEnd(end, rise, &ends);  // neither goes without the other
+    if (err == Err_Success)
+        err = transformForm(Trf::translation(way - rise * normal), atoms);
     for (int end = 0; end < 2 && err == Err_Success; ++end)
         err = moveEnd(end, rise, atoms);
     return err;
