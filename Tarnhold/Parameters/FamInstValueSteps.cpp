@@ -47,9 +47,11 @@ public:
     FormulaRun(FamilyInstance& instance, const FamilySymbol& type)
         : m_instance(instance), m_type(type), m_doc(instance.getDocument()), m_values(type.getParams()) {}
 
-    void execute() {
+    void execute(const kvo::Set<Atom>& touched) {
         collectValues();
-        const Err err = m_values.updateParamsForFormulas(m_doc, ElementId(), m_type.getSymbolFamilyId(), nullptr);
+        Err err = m_values.updateParamsForFormulas(m_doc, ElementId(), m_type.getSymbolFamilyId(), nullptr);
+        if (err == Err_Success && isAnyContradicted(touched))
+            err = Err_Failure;
         if (err && !m_doc->isLoading())
             postNoResult(err);
         if (!isAnythingNew())
@@ -82,6 +84,17 @@ private:
                 return true;
         }
         return false;
+    }
+
+    // Whether somebody has just asked for another value than the formula gives.
+    bool isAnyContradicted(const kvo::Set<Atom>& touched) const {
+        return visitOwnParams([&](const FamilyParam& param) {
+            ParamStorage asked;
+            return param.m_formula &&
+                   touched.count(Atom(AtomType::InstanceParamInput, m_instance.getId(), param.m_id.getInt())) &&
+                   m_instance.getInputInstanceParams().getParam_(param.m_id, &asked) == Err_Success &&
+                   !(asked == param.m_value);
+        });
     }
 
     bool isAnythingNew() const {
@@ -170,7 +183,7 @@ Err FamilyInstanceUpdateFormulasStep::executeOrGetParents(const ControlledDocAcc
         return Err_Success;
     if (!parents) {
         if (!isAboutToDoNothing(access, nullptr, nullptr))
-            FormulaRun(*instance, *type).execute();
+            FormulaRun(*instance, *type).execute(getRegeneratingAtoms());
         return Err_Success;
     }
     bool hasTypeParam = false;

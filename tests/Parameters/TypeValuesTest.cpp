@@ -8,6 +8,8 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamValues.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewPicture.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Loading/Cabinet.h"
@@ -42,6 +44,19 @@ TEST_F(TypeValuesTest, AFormulaWithoutResultIsToldOfAComponentAsOfAType) {
     EXPECT_NE(takeMessages().find("no solution"), std::string::npos);
     EXPECT_NEAR(sizeOf(box).z, 3, 1e-9);
     EXPECT_NEAR(sizeOf(other).z, 2, 1e-9);
+    expectSound("refused");
+}
+
+// Whether it was changed before or not.
+TEST_F(TypeValuesTest, AValueThatAFormulaContradictsIsRefusedOfAComponentAsOfAType) {
+    loadWithFormula("Extra / 2", true);
+    FamilyInstance* box = place("Box:A");
+    for (const double extra : {4.0, 6.0, 8.0}) {
+        EXPECT_EQ(set(box, "Extra", extra), Err_Success);
+        EXPECT_NE(set(box, "Height", 1.0), Err_Success);
+        EXPECT_NE(takeMessages().find("no solution"), std::string::npos);
+        EXPECT_NEAR(sizeOf(box).z, extra / 2, 1e-9);
+    }
     expectSound("refused");
 }
 
@@ -199,6 +214,37 @@ TEST_F(TypeValuesTest, WhatAFamilyShowsCanBeLeftOutOfSomeTypes) {
     expectSound("nothing but the box");
 }
 
+TEST_F(TypeValuesTest, ATypeOfAnAnnotationHidesTheSymbolsInIt) {
+    FamilyDraft dot(OST_GenericAnnotation), mark(OST_GenericAnnotation);
+    for (FamilyDraft* symbol : {&dot, &mark})
+        symbol->change([&] {
+            CurveElem::create(&symbol->doc, Owner<GCurve>(new GLine({0, 0, 0}, {1, 0, 0})), symbol->floor->getId(),
+                              CurveElem::Type::Detail);
+        });
+    dot.addType("D");
+    ASSERT_EQ(load(&mark.doc, dot.doc, "Dot"), Err_Success);
+    Element* nested = mark.nest(findType(mark.doc, "Dot:D"));  // 10 beside the origin
+    mark.change([&] {
+        Owner<ParamDef> shows(new ParamDefYesNo);
+        shows->setName_("Dot");
+        EXPECT_EQ(PEP::bindProp(nested, IS_VISIBLE_PARAM, mark.family->createParam(std::move(shows), ParamStorage(1))),
+                  Err_Success);
+    });
+    mark.addType("A");
+    ASSERT_EQ(load(mark, "Mark"), Err_Success);
+    FamilyInstance* placed = place("Mark:A");
+    const DBView* plan = nullptr;
+    change([&] {
+        Drawing drawing(&project);
+        DBView* view = drawing.draw(new DBViewPlan(&project, ElementId(), drawing.addLevel(9)->getId()));
+        placed->setOwnerDBView(view);
+        plan = view;
+    });
+    EXPECT_EQ(ViewPicture(plan).getShapes().size(), 2u);
+    EXPECT_EQ(set(findType("Mark:A"), "Dot", ParamStorage(0)), Err_Success);
+    EXPECT_EQ(ViewPicture(plan).getShapes().size(), 1u);
+}
+
 // A cabinet's height does not say how high a stool is that stands there now.
 TEST_F(TypeValuesTest, APartOfAnotherFamilyFollowsOnlyWhatItHas) {
     Desk desk;
@@ -231,13 +277,16 @@ TEST_F(TypeValuesTest, APartOfAnotherFamilyFollowsOnlyWhatItHas) {
 // C is locked 2 from A and 2 from B, which are as far apart as Width says: 4. The family itself refuses 6.
 TEST_F(TypeValuesTest, ATypeThatBreaksALockIsTold) {
     Desk desk(4);
-    desk.change([&] {
-        const RefPlane *a = desk.author.addPlane(0, 20), *b = desk.author.addPlane(0, 24),
-                       *c = desk.author.addPlane(0, 22);
-        desk.author.addDimension(a, b, {1, 0, 0})->setSegParamId(desk.author.evaluator, 0, desk.width);
-        desk.author.addDimension(a, c, {1, 0, 0}, nullptr, true);
-        desk.author.addDimension(c, b, {1, 0, 0}, nullptr, true);
-    });
+    {
+        const ADocument::LoadingScope loading(&desk.doc);  // a file may have such a lock, but nobody can draw it
+        desk.change([&] {
+            const RefPlane *a = desk.author.addPlane(0, 20), *b = desk.author.addPlane(0, 24),
+                           *c = desk.author.addPlane(0, 22);
+            desk.author.addDimension(a, b, {1, 0, 0})->setSegParamId(desk.author.evaluator, 0, desk.width);
+            desk.author.addDimension(a, c, {1, 0, 0}, nullptr, true);
+            desk.author.addDimension(c, b, {1, 0, 0}, nullptr, true);
+        });
+    }
     desk.addType("A");
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
     EXPECT_NE(World::changeIn(&desk.doc, [&] { desk.family->setValue(desk.width, ParamStorage(6.0)); }), Err_Success);

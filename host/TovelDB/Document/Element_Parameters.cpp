@@ -64,7 +64,8 @@ bool isPhaseParamOf(const Element* element, ElementId paramId) {
 bool isVisibilityOf(const Element* element, ElementId paramId) {
     const FamilyHelper* helper =
         paramId == IS_VISIBLE_PARAM && element->isInAFamily() ? element->getFamilyHelper() : nullptr;
-    return helper && helper->isUserCreated() && helper->getVisType() != FamElemVisType::None;
+    return helper && helper->isUserCreated() &&
+           (helper->getVisType() != FamElemVisType::None || helper->supportsVisibleProperty());
 }
 
 // Nothing goes before it came.
