@@ -12,6 +12,7 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/Refusal.h"
+#include "TovelDB/Views/DBView.h"
 #include "Types/TypeLists.h"
 
 namespace {
@@ -87,6 +88,9 @@ Err convertElementsToComponent(ADocument* doc, const kvo::Set<ElementId>& ids, E
         FamilyInstance* instance = types.empty() ? nullptr : FamilyInstance::create(doc, origin.data(), types[0]);
         if (!instance)
             return Err_Failure;
+        const Arr<DBView*> views = getOwnerFamily(doc)->is2d() ? doc->getAllDBViews() : Arr<DBView*>();
+        if (!views.empty())
+            instance->setOwnerDBView(views[0]);  // a flat family has one paper, and what lies on it is seen there
         placed = doc->addElement(instance);
         instance->markAtomTouched(AtomType::InstanceTransform);
         if (const Err result = IndependentCutting::deleteElementsAndChildrenSet(doc, ids))

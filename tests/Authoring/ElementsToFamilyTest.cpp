@@ -7,6 +7,8 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewPicture.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Authoring/Building.h"
 
@@ -79,6 +81,43 @@ TEST_F(ElementsToFamily, TheLegsOfATableStandInTheirPlaceAsOneComponent) {
     EXPECT_FALSE(tableDoc.getElement(instance));
     for (ElementId leg : legs)
         EXPECT_TRUE(tableDoc.getElement(leg));
+}
+
+// Whether the family stands in walls, in grids or on paper.
+TEST_F(ElementsToFamily, AComponentIsSeenWhereItsElementsWere) {
+    for (const ElementId category :
+         {OST_Doors, OST_Windows, OST_CurtainWallMullions, OST_GenericAnnotation, OST_TitleBlocks}) {
+        SCOPED_TRACE(category.getInt());
+        ADocument paper;
+        initStyleSettings(&paper, UnitSystem::Metric);
+        ASSERT_TRUE(module()->initNewFamilyDocument(&paper, AString(), category));
+        const bool isFlat = getOwnerFamily(&paper)->is2d();
+        ElementId drawn, instance;
+        changeIn(&paper, [&] {
+            Drawing drawing(&paper);
+            const SketchPlane* ground = drawing.addSketchPlane(drawing.addLevel(0));
+            drawn = isFlat ? CurveElem::create(&paper, Owner<GCurve>(new GLine({1, 1, 0}, {2, 3, 0})), ground->getId(),
+                                               CurveElem::Type::Detail)
+                                 ->getId()
+                           : ExtrusionElem::create(
+                                 &paper, drawing.addSketch(ground, {{1, 1, 0}, {2, 1, 0}, {2, 3, 0}, {1, 3, 0}}), 0, 1)
+                                 ->getId();
+        });
+        ASSERT_EQ(
+            changeIn(&paper, [&] { EXPECT_EQ(convertElementsToComponent(&paper, {drawn}, &instance), Err_Success); }),
+            Err_Success);
+        while (claimReport("Uugh - could not find a preview-worthy view")) {
+        }
+        ASSERT_TRUE(paper.getElement(instance));
+        if (isFlat) {
+            ASSERT_FALSE(paper.getAllDBViews().empty());
+            EXPECT_EQ(ViewPicture(paper.getAllDBViews()[0]).getShapes().size(), 1u);
+        } else {
+            const Outline box = boxOf(paper.getElement(instance));
+            EXPECT_TRUE(vecAlmostEqual(box.getMin(), {1, 1, 0}));
+            EXPECT_TRUE(vecAlmostEqual(box.getMax(), {2, 3, 1}));
+        }
+    }
 }
 
 }  // namespace

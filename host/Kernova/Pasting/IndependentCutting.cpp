@@ -3,6 +3,7 @@
 #include "Kernova/Pasting/KrnCuttingEnvironment.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/DeletionParentsAdder.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/ElementType.h"
@@ -16,13 +17,21 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/Viewport.h"
 
+#include <algorithm>
 #include <utility>
+
+// What belongs into a wall or a grid is not seen without it.
+static ElementId getStandaloneCategory(const FamilyBase& family) {
+    static constexpr ElementId hosted[] = {OST_Doors, OST_Windows, OST_CurtainWallMullions};
+    const ElementId category = family.getFamilyCategoryId();
+    return std::find(std::begin(hosted), std::end(hosted), category) == std::end(hosted) ? category : OST_GenericModel;
+}
 
 ProjectRef IndependentCutting::createEmptyDocument(const ADocument* like) {
     const FamilyBase* family = like->getOwnerFamilyBase();
     DocTemplateScope* scope = docTemplateScope();
     const ElementId before = scope->getFamCatToUse();
-    scope->setFamCatToUse(family ? family->getFamilyCategoryId() : ElementId());
+    scope->setFamCatToUse(family ? getStandaloneCategory(*family) : ElementId());
     const int kind = family ? DocTemplateSpec::FamilyDocument : DocTemplateSpec::ScratchProject;
     ProjectRef made = ManageDocTemplates::s_pManageDocTemplates()->specialOpenDocumentFile(DocTemplateSpec(kind), {},
                                                                                            {}, false, true, 0);

@@ -18,7 +18,8 @@ struct PasteToFileOptions {
 };
 
 struct IndependentCutting {
-    // A family document for a family document, with a family of the same category. Invalid when it cannot be made.
+    // A family document for a family document, with a family of the same category if its components can stand by
+    // themselves. Invalid when it cannot be made.
     static ProjectRef createEmptyDocument(const ADocument* like);
     // Adds what cannot do without the elements, and what they cannot do without. With the flag types stay out.
     static Err expandIdsToCopy(const ADocument* doc, kvo::Set<ElementId>* ids, bool withoutTypes = false);
