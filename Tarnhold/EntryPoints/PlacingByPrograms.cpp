@@ -61,6 +61,10 @@ bool liesBeyondWall(const VWall& wall, const XYZ& point) {
 
 // Why components of the type are not placed like this at all: at a point, or along a line. None when they are.
 ResourceId findWrongWay(const ADocument& doc, const FamilySymbol& type, bool isAlongLine, const Element* host) {
+    if (type.isInplaceFamSym())
+        return "IDS_PLACED_ONCE";
+    if (!type.canCreateInstanceOfSymbolInFamily(doc.getOwnerFamilyBase()))
+        return "IDS_PLACED_IN_OTHER_FAMILIES";
     if (type.getCategoryId() == OST_CurtainWallMullions || isSymbolCurtainWallPanel(&type))
         return "IDS_PLACED_BY_GRID";
     using Placement = FamilyPlacementType;

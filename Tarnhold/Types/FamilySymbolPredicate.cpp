@@ -22,7 +22,8 @@ A_CLASS_DEF(HylFamilySymbolPredicate, FamilySymbolPredicateBase, A_KIND_ONLY)
 
 bool FamilySymbolPredicateBase::operator()(const ElemRecAccess& type, const ControlledConstDocAccess& doc) const {
     const auto* family = doc->getElementAs<FamilyBase>(RestrictedSymbolAccess::getSymbolFamilyId(type));
-    return family && symbolMatchesFamCategory(doc, m_categoryId, type, m_ignoreAdaptive) &&
+    return family && !family->isInPlace() &&  // such a type has its one component
+           symbolMatchesFamCategory(doc, m_categoryId, type, m_ignoreAdaptive) &&
            (!m_onlyCurveDriven || family->isCrvDriven());
 }
 
@@ -63,7 +64,7 @@ Owner<SymbolPredicate> FamilySymbolPredicate::copy() const {
     return Owner<SymbolPredicate>(new FamilySymbolPredicate(getCategoryId(), false, shouldIgnoreAdaptiveComponents()));
 }
 
-// Panels of curtain walls may be doors and windows too.
+// Panels of curtain walls may be doors and windows too. Those of tiles have their category, but fit into no grid.
 bool FamilySymbol::isSimilarTypeImpl(const ElemRecAccess& other) const {
     const bool isInGrid = isSymbolCurtainWallPanel(this);
     const ElementId category = isInGrid ? OST_CurtainWallPanels : getCategoryId();

@@ -12,6 +12,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "TovelDB/Transactions/PostedWarning.h"
+#include "Types/FamilySymbolPredicate.h"
 #include "Volumo/DLLAccess_Volumo.h"
 #include "tests/Authoring/Building.h"
 
@@ -68,6 +69,25 @@ TEST_F(ShelfOnAWall, FollowsItsWallAndCanBeMadeDeeper) {
     const Owner<ADocument> opened = reopen();
     moveAndDeepen(*opened);
     moveAndDeepen(doc);
+}
+
+// Who deletes the first would delete the others with it.
+TEST_F(Building, WhatIsDrawnInPlaceStandsOnlyThere) {
+    const auto addCounter = [&] { addBox({2, 2, 0}, {5, 3, 1}); };
+    const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", addCounter);
+    ASSERT_TRUE(counter);
+    kvo::Set<ElementId> offered;
+    FamilySymbolPredicate(OST_Casework, false, false).getAllSymbols(doc, &offered);
+    EXPECT_TRUE(offered.empty());
+    const auto expectRefused = [&] {
+        EXPECT_FALSE(place(counter->getComputedSymbol(), {9, 9, 0}));
+        EXPECT_TRUE(reason.contains("drawn in place")) << reason;
+    };
+    change(expectRefused);
+    drawInPlace(OST_Casework, "Desk", [&] {
+        addCounter();
+        expectRefused();
+    });
 }
 
 TEST_F(Building, ACounterIsOpenedWhereItWasMovedTo) {

@@ -101,6 +101,12 @@ TEST_F(Shop, SaysWhyAFamilyCantBeDrawnSo) {
     DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&tile, AString(), OST_CurtainWallPanels);
     expectRefused(
         tile, {{"drawn by points", [&](Drawing& to) { return !to.makePanel(nullptr, nullptr, nullptr, nullptr); }}});
+
+    FamilyDraft detail(OST_DetailComponents), mark(OST_GenericAnnotation);
+    detail.addType("M8");
+    ASSERT_EQ(load(&mark.doc, detail.doc, "Bolt"), Err_Success);
+    expectRefused(mark.doc,
+                  {{"can't have it in them", [&](Drawing& to) { return to.place(to.findType("Bolt", "M8"), {}); }}});
 }
 
 }  // namespace
