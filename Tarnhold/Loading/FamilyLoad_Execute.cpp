@@ -25,6 +25,7 @@
 #include "Module/UserInterfaceHooks.h"
 #include "Ostrel/APICallDepthManager.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/StdMessage.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "Regeneration/ReinforcementCouplerFamilyUtils.h"
 #include "TovelDB/Copying/CoreElementUtils.h"
@@ -119,6 +120,15 @@ private:
         m_host->postFailure(new FailureMessage(failure));
         return false;
     }
+    // Where no user interface has told the user, the document's failures have the reason.
+    bool refuse(bool isUntold, const AString& name, const StdMessage& reason) {
+        if (!isUntold)
+            return false;
+        Owner<FailureMessage> failure(new FailureMessage(FamilyLoadFailures::DoesNotFit));
+        failure->setMessageStrings(name, reason.getText());
+        m_host->postFailure(std::move(failure));
+        return false;
+    }
 
     ADocument* m_host;
     ADocument* m_familyDoc;
@@ -188,9 +198,11 @@ bool FamilyLoad::canBegin() {
     if (!m_incoming)
         return post(FamilyLoadFailures::NotAFamily);
     if (!m_incoming->getDumpSymName().isEmpty()) {
-        getUIIFunInst_reportUnfixedSymDumpFamily(m_isSilent)(m_givenName ? *m_givenName : AString(),
-                                                             m_incoming->getDumpSymName());
-        return false;
+        const AString name = m_givenName ? *m_givenName : AString(), &type = m_incoming->getDumpSymName();
+        const auto report = getUIIFunInst_reportUnfixedSymDumpFamily(m_isSilent);
+        report(name, type);
+        return refuse(report == getUIIFunInst_reportUnfixedSymDumpFamily(true), name,
+                      StdMessage(ResourceId("IDS_LOAD_ONE_TYPE"), type));
     }
     if (mustBeShared(m_incoming, m_host))
         m_incoming->setShared(true);
@@ -270,8 +282,10 @@ bool FamilyLoad::mayReplaceEarlierFamily() {
     if (!m_earlier)
         return true;
     if (m_earlier->isInPlace() || m_earlier->isAdHoc()) {
-        getUIIFunInst_reportNoReloadOfInplaceFam(m_isSilent)();
-        return false;
+        const auto report = getUIIFunInst_reportNoReloadOfInplaceFam(m_isSilent);
+        report();
+        return refuse(report == getUIIFunInst_reportNoReloadOfInplaceFam(true), m_name,
+                      StdMessage(ResourceId("IDS_RELOAD_DRAWN_IN_PLACE")));
     }
     m_oldCategoryId = m_earlier->getFamilyCategoryId();
     m_oldBehavior = m_earlier->behaviorType();

@@ -54,10 +54,13 @@ ElementId findFamilySymbolId(const ADocument* doc, const AString& pathOrName) {
 }
 
 ElementId maybeLoadAFamily(ADocument* doc, const AString& pathOrName) {
-    const ElementId id = findFamilySymbolId(doc, pathOrName);
-    if (id.isValid() ||
-        !ManageDocTemplates::s_pManageDocTemplates()->tryToLoadFamilyDocument(doc, pathOrName).isValid())
+    if (const ElementId id = findFamilySymbolId(doc, pathOrName); id.isValid())
         return id;
+    ManageDocTemplates* files = ManageDocTemplates::s_pManageDocTemplates();
+    if (FileUtil::Split(pathOrName).folder.isEmpty())
+        files->tryToLoadFamilyDocument(doc, pathOrName);
+    else if (FileUtil::fileExists(pathOrName))
+        files->loadFamilyDocument(doc, pathOrName, nullptr);
     return findFamilySymbolId(doc, pathOrName);
 }
 

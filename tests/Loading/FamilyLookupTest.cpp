@@ -52,6 +52,12 @@ TEST_F(FamilyLookupTest, AnOpenFamilyIsLoadedAndFoundByNameAndPath) {
     ASSERT_TRUE(project.getElementAs<FamilySymbol>(first));
     EXPECT_EQ(maybeLoadAFamily(&project, "Board"), first);
     EXPECT_EQ(maybeLoadAFamily(&project, "Chair"), ElementId());
+    const TempFile file;  // named "document"
+    ASSERT_EQ(DocumentFile::saveAs(&familyDoc, file.path), Err_Success);
+    EXPECT_TRUE(project.getElementAs<FamilySymbol>(maybeLoadAFamily(&project, file.path)));
+    EXPECT_TRUE(getFamilyByName(&project, "document"));
+    claimReport("Uugh - could not find a preview-worthy view");
+    ASSERT_TRUE(project.getTransactions().undo());
     EXPECT_EQ(find("long"), find("Long"));
     EXPECT_TRUE(find("Long"));
     EXPECT_EQ(find("Huge", true), nullptr);

@@ -45,6 +45,20 @@ struct NextEditionTest : Shop {
     }
 };
 
+// Nobody is there to show a message: the reason stands where all others do.
+TEST_F(Shop, WhatWasDrawnInPlaceOrSavedForOneTypeIsRefusedWithAReason) {
+    FamilyDraft draft;
+    draft.addType("A");
+    ASSERT_EQ(load(draft, "Box"), Err_Success);
+    change([&] { project.getElementAs<Family>(findType("Box:A")->getSymbolFamilyId())->setInPlace(true); });
+    draft.addType("B");
+    EXPECT_NE(load(draft, "Box"), Err_Success);
+    EXPECT_NE(takeMessages().find("drawn in place"), std::string::npos);
+    draft.change([&] { draft.family->setDumpSymName("Long"); });
+    EXPECT_NE(load(draft, "Crate"), Err_Success);
+    EXPECT_NE(takeMessages().find("Long"), std::string::npos);
+}
+
 }  // namespace
 
 TEST_F(NextEditionTest, RenamedParametersKeepTheValuesOfTypesAndComponents) {
