@@ -2,6 +2,7 @@
 
 #include "Ductory/MEPConnectorCalculation.h"
 #include "Ductory/MEPConnectorDataModifier.h"
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -44,10 +45,17 @@ Err MEPUpdateCalculatedParamsStep::executeOrGetParents(const ControlledDocAccess
     return Err_Success;
 }
 
+// Somebody has chosen a boiler, a pump or a valve for what it does, whatever pipe is connected to it.
+static bool isChosenBySize(const Element& element) {
+    return isOneOf(element.getCategoryId(),
+                   {OST_DuctFitting, OST_PipeFitting, OST_CableTrayFitting, OST_ConduitFitting});
+}
+
 Err CommitDelayedWriteParamsRegenStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     ConnectorManager* connectors = parents ? nullptr : findConnectors(doc, getElementId());
+    const bool isFitting = connectors && isChosenBySize(*doc->getElement(getElementId()));
     for (int i = 0; connectors && i < connectors->numConnectors(); ++i)
         if (auto* data = findConnectorModifier<MEPConnectorDataModifier>(connectors->getAt(i)))
-            data->commitDelayedWriteParams();
+            isFitting ? data->commitDelayedWriteParams() : data->clearDelayedWriteParams();
     return Err_Success;
 }

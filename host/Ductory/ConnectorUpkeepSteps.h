@@ -18,7 +18,7 @@ public:
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// Values that only a type can have: the component looks for such a type.
+// Values that only a type can have: a fitting looks for such a type, everything else keeps its own.
 class CommitDelayedWriteParamsRegenStep : public RegenStep {
 public:
     explicit CommitDelayedWriteParamsRegenStep(ElementId owner) : RegenStep(AtomType::DelayedParamWrites, owner) {}

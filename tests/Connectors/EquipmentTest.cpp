@@ -1,0 +1,67 @@
+// Boilers, pumps and pipes that change, and the drawings and schedules that show them.
+#include "Annora/DBViewSchedule.h"
+#include "Connectors/FamilyConnectorControl.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Project/PerformanceAdviser.h"
+#include "TovelDB/Views/ViewPicture.h"
+#include "tests/Connectors/PipedProject.h"
+#include "tests/Loading/FamilyFile.h"
+
+#include <algorithm>
+#include <numbers>
+#include <set>
+
+namespace {
+
+struct EquipmentTest : PipedProject {
+    const End left{{-1, 0, 0}, {-1, 0, 0}}, right{{1, 0, 0}, {1, 0, 0}}, back{{0, 1, 0}, {0, 1, 0}};
+
+    static double getRadius(const FamilyInstance* component, int position) {
+        return findConnectorModifier<MEPConnectorDataModifier>(getConnector(component, position))->radius();
+    }
+    // What the adviser says of these two.
+    std::string advise(const Element* one, const Element* other) {
+        std::string all;
+        for (const ShownFailure& advice : PerformanceAdviser::getPerformanceAdviser()->executeRules(&doc))
+            if (advice.elements == kvo::Set<ElementId>{one->getId(), other->getId()})
+                all += advice.text.c_str();
+        return all;
+    }
+    static std::set<ElementId> getShown(const DBView* view) {
+        const ViewPicture picture(view);
+        std::set<ElementId> shown;
+        for (const ViewPicture::Shape& shape : picture.getShapes())
+            shown.insert(shape.elementId);
+        return shown;
+    }
+};
+
+// It was chosen for its power. A fitting looks for a type that is as wide (FittingsFindTheTypeForTheirPipe).
+TEST_F(EquipmentTest, ABoilerStaysItselfWhenItsPipeBecomesThicker) {
+    End supply = left;
+    supply.driven = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}};
+    FamilySymbol* small = addFitting("Boiler", OST_MechanicalEquipment, ConnectorDomainType::Piping, {supply}, 0,
+                                     PartType::None, {{FURNITURE_WIDTH, 0.5, false}});
+    change([&] {
+        FamilySymbol* large = draw(small->getSymbolFamily()->createSymbol());
+        large->setName("Three times the power");
+        const DoubleParameterValue radius(0.75);
+        EXPECT_EQ(large->setParameterValue(FURNITURE_WIDTH, &radius), Err_Success);
+        large->setActive(true, &doc);
+    });
+    FamilyInstance* boiler = place(small, {10, 0, 0});
+    MEPCurve* pipe = addPipe({0, 0, 0}, {9, 0, 0});
+    join(pipe->getEndConnector(1), getConnector(boiler, 0));
+    change([&] { pipe->setSize(0.5, 0.5); });
+    EXPECT_EQ(advise(boiler, pipe), "");
+    change([&] { pipe->setSize(0.75, 0.75); });
+    EXPECT_EQ(boiler->getTypeId(), small->getId());
+    EXPECT_NE(advise(boiler, pipe), "") << "one is larger than the other";
+    change([&] { pipe->setSize(0.5, 0.5); });
+    EXPECT_EQ(advise(boiler, pipe), "");
+    change([&] { rotateElements(&doc, {boiler->getId()}, GLine({10, 0, 0}, {10, 0, 1}), std::numbers::pi / 2); });
+    EXPECT_NE(advise(boiler, pipe), "") << "they no longer meet straight";
+}
+
+}  // namespace
