@@ -1,5 +1,6 @@
 // Placing a component for a program that says what and where, and leaves the rest to the module.
 #define A_SOURCE "Elem\\FamInst"
+#include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
 #include "Hosting/FamInstUtil.h"
@@ -104,7 +105,13 @@ ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XY
     return {};
 }
 
-// A type that nobody has used yet has no shape, and its sill may lie elsewhere than that of the type that was drawn.
+bool hasConnectors(const FamilySymbol& type) {
+    Arr<const ConnectorDataCell*> cells;
+    MEPConnectorUtils::getConnectorDataCells(&type, &cells);
+    return !cells.empty();
+}
+
+// A type that nobody has used yet has no shape: it knows neither its own sill nor its connectors.
 void makeShape(ADocument* doc, FamilySymbol* type) {
     const RegenStepRepositorySwapper swapper(doc);
     type->setActive(true, doc);
@@ -305,6 +312,8 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         tellObstacle(doc, *type, obstacle);
         return nullptr;
     }
+    if (!type->isActive() && (type->getSymbolFamily()->hasAnyCuts() || hasConnectors(*type)))
+        makeShape(doc, type);
     const FamilyPlacementType::Enum placement = FreeInstCreator::getFamilyPlacementType(type);
     if (const auto* view = asKindOf<DBView>(host); view && placement == FamilyPlacementType::ViewBased)
         return placeInView(doc, *type, point, view);
@@ -316,8 +325,6 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     const bool isColumn = placement == FamilyPlacementType::TwoLevelsBased;  // its levels carry it
     const bool isCarried =
         !isColumn && (asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) || asKindOf<SketchPlane>(host));
-    if (!type->isActive() && type->getSymbolFamily()->hasAnyCuts())
-        makeShape(doc, type);
     XYZ at = point + XYZ(0.0, 0.0, type->getDefaultElevation());
     InplaceInsertionHelper place;
     const bool isOnShape = sitsOnShape(*type, host);

@@ -64,4 +64,26 @@ TEST_F(EquipmentTest, ABoilerStaysItselfWhenItsPipeBecomesThicker) {
     EXPECT_NE(advise(boiler, pipe), "") << "they no longer meet straight";
 }
 
+// As the README shows it, in one change.
+TEST_F(EquipmentTest, TheFirstFittingOfItsFamilyIsJoinedInTheChangeThatPlacesIt) {
+    FamilyFile file;
+    file.change([&] {
+        file.family->setFamilyCategoryId(OST_PipeFitting);
+        ConnectorElem::create(&file.doc, left.at, left.facing, ConnectorDomainType::Piping);
+        EXPECT_EQ(file.addType("Cap"), Err_Success);
+    });
+    const TempFile saved;
+    ASSERT_EQ(DocumentFile::saveAs(&file.doc, saved.path), Err_Success);
+    ASSERT_EQ(load(saved.path.c_str()), Err_Success);
+    claimReport("Uugh - could not find a preview-worthy view");
+    MEPCurve* pipe = nullptr;
+    change([&] {
+        const Instance* cap = Drawing::place(findType("document", "Cap"), {10, 0, 0});
+        pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 0, 0}, {8, 0, 0}));
+        ASSERT_TRUE(cap && cap->getConnectorManager());
+        EXPECT_EQ(pipe->getEndConnector(1)->addRef(cap->getConnectorManager()->getAt(0)), Err_Success);
+    });
+    EXPECT_POINT(pipe->getEnd(1), {9, 0, 0});
+}
+
 }  // namespace
