@@ -320,6 +320,10 @@ private:
         if (!rule || m_manager.numConnectors() < rule->leastConnectors ||
             !m_manager.getConnectorsOf(rule->domain, mains, others))
             return;
+        // The wire of a pump is no branch of its pipe: it goes along.
+        for (int i = others.size() - 1; i >= 0; --i)
+            if (others[i]->getDomainType() != rule->domain)
+                others.removeAt(i);
         Trf main;
         mains[0]->getCoordinateSystem(&main);
         XYZ beside = vecCross(main.getZ(), m_towards);

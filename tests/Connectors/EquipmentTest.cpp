@@ -86,4 +86,29 @@ TEST_F(EquipmentTest, TheFirstFittingOfItsFamilyIsJoinedInTheChangeThatPlacesIt)
     EXPECT_POINT(pipe->getEnd(1), {9, 0, 0});
 }
 
+TEST_F(EquipmentTest, APumpThatIsTurnedRoundStaysWhereItIs) {
+    FamilySymbol* type = addFamily("Pump", OST_PipeAccessory, [&](Family* family) {
+        family->setBehaviorType(MEPBehaviorBits::InRun);
+        addBlock({-1, -0.5, -0.5}, {1, 0.5, 0.5});
+        addEnd(left, ConnectorDomainType::Piping);
+        addEnd(right, ConnectorDomainType::Piping);
+        addEnd({{0.5, 1, 0}, {0, 1, 0}}, ConnectorDomainType::Electrical);  // the motor is no branch of the pipe
+        ConnectorElem::computeAndSetFamilyData(family, family);
+    });
+    FamilyInstance* pump = place(type, {10, 0, 0});
+    MEPCurve *before = addPipe({0, 0, 0}, {9, 0, 0}), *after = addPipe({11, 0, 0}, {20, 0, 0});
+    join(before->getEndConnector(1), getConnector(pump, 0));
+    join(after->getEndConnector(0), getConnector(pump, 1));
+    const Arr<ElementId> controls = createControls(pump);
+    const auto arrow = std::ranges::find_if(controls, [&](ElementId id) {
+        const auto* control = doc.getElementAs<FamilyConnectorControl>(id);
+        return control && control->getCommandId() == CoreId::FlipFitting;
+    });
+    ASSERT_NE(arrow, controls.end());
+    change([&] { EXPECT_EQ(doc.getElementAs<FamilyConnectorControl>(*arrow)->flipFitting(&doc), Err_Success); });
+    EXPECT_POINT(pump->getTrf().getX(), {-1, 0, 0});
+    EXPECT_POINT(getPlace(pump), {10, 0, 0});
+    EXPECT_POINT(before->getEnd(1), {9, 0, 0});
+}
+
 }  // namespace
