@@ -2,9 +2,11 @@
 
 #include "Ductory/ConnectorSteps.h"
 #include "Ductory/ConnectorUpkeepSteps.h"
+#include "Ductory/CurveIds.h"
 #include "Ductory/MEPConnectorCalculation.h"
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
@@ -13,11 +15,14 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewGraphics.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -87,6 +92,11 @@ public:
 protected:
     ConnectorDomainType::Enum getDomain_() const override {
         return getCurve() ? getCurve()->getDomain() : ConnectorDomainType::Undefined;
+    }
+    void onReferenceAdded_(const ConnectorId& other) override {
+        const MEPCurve* curve = getCurve();
+        if (curve && !curve->getDocument()->getElementAs<MEPCurve>(other.m_elementId))  // pipes have sizes of their own
+            curve->offerSize(getConnector_()->connectorId().m_index);
     }
     Owner<ParameterValue> getParameterValue_(const ElementId& param) const override {
         const MEPCurve* curve = getCurve();
@@ -316,10 +326,59 @@ void MEPCurve::setSize(double first, double second) {
     m_size[1] = second;
     markAtomTouched(AtomType::Finish);
     for (const int end : {0, 1})
-        if (const Connector* joined = getDocument() ? getJoined(getEndConnector(end)) : nullptr)
-            if (auto* data = findConnectorModifier<MEPConnectorDataModifier>(const_cast<Connector*>(joined));
-                data && data->profileType() == m_profile)
-                data->setSize(first, second);
+        offerSize(end);
+}
+
+void MEPCurve::offerSize(int end) const {
+    const Connector* joined =
+        end < kFirstSeat && m_size[0] > 0.0 && getDocument() ? getJoined(getEndConnector(end)) : nullptr;
+    if (auto* data = findConnectorModifier<MEPConnectorDataModifier>(const_cast<Connector*>(joined));
+        data && data->profileType() == m_profile)
+        data->setSize(m_size[0], m_size[1]);
+}
+
+// ---- What schedules tell of it ---------------------------------------------------------------------------------
+
+ElementId MEPCurve::getCategoryId() const {
+    switch (m_domain) {
+        case ConnectorDomainType::Hvac:
+            return OST_Ducts;
+        case ConnectorDomainType::Piping:
+            return OST_Pipes;
+        case ConnectorDomainType::CableTrayConduit:
+            return OST_CableTrays;
+        case ConnectorDomainType::Electrical:
+            return OST_Wires;
+        default:
+            return Element::getCategoryId();
+    }
+}
+
+Err MEPCurve::listParams(Arr<ElementId>* ids) const {
+    Element::listParams(ids);
+    ids->append(INSTANCE_LENGTH_PARAM);
+    if (m_profile == ConnectorProfileType::Round)
+        ids->append(CONNECTOR_DIAMETER);
+    else
+        for (const ElementId size : {CONNECTOR_WIDTH, CONNECTOR_HEIGHT})
+            ids->append(size);
+    return Err_Success;
+}
+
+Owner<ParameterValue> MEPCurve::getParameterValueImpl(ElementId paramId) const {
+    if (paramId == INSTANCE_LENGTH_PARAM)
+        return ParameterValue::create(ParamStorage(getLength()));
+    if (isOneOf(paramId, {CONNECTOR_DIAMETER, CONNECTOR_WIDTH, CONNECTOR_HEIGHT}))
+        if (Owner<ParameterValue> size = getEndConnector(0) ? getEndConnector(0)->getParameterValue(paramId) : nullptr)
+            return size;
+    return Element::getParameterValueImpl(paramId);
+}
+
+Err MEPCurve::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
+    if (!isOneOf(paramId, {INSTANCE_LENGTH_PARAM, CONNECTOR_DIAMETER, CONNECTOR_WIDTH, CONNECTOR_HEIGHT}))
+        return Element::getParameterValueAtoms_(paramId, atoms);
+    atoms->append(Atom(AtomType::Finish, getId()));
+    return Err_Success;
 }
 
 // ---- Regeneration ----------------------------------------------------------------------------------------------
@@ -338,6 +397,29 @@ Err MEPCurve::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
 }
 
+// Such plans show fittings above their cut, too.
+static bool isOfServices(const DBView& view) {
+    constexpr int kServices = ViewDiscipline::Bit4 | ViewDiscipline::Bit8 | ViewDiscipline::Bit16;
+    const Owner<ParameterValue> discipline = view.getParameterValue(VIEW_DISCIPLINE);
+    return discipline && discipline->isInteger() && (discipline->asInteger() & kServices);
+}
+
+// A section along a pipe shows it.
+static bool liesInSection(const MEPCurve& curve, const DBView* view) {
+    if (!asKindOf<DBViewSection>(view))
+        return false;
+    XYZ origin, right, up, normal;
+    view->getProjectionPlane(&origin, &right, &up, &normal);
+    const auto isIn = [&](int end) { return std::abs(vecDot(curve.getEnd(end) - origin, normal)) < kVecTolerance; };
+    return isIn(0) && isIn(1);
+}
+
 GRep* MEPCurve::generateGRep(const DBView* view, bool* visible) {
+    if (const auto* plan = asKindOf<DBViewPlan>(view);
+        liesInSection(*this, view) ||
+        (plan && plan->getViewCondition(this) == PlanViewCondition::BelowOrAbove && isOfServices(*plan))) {
+        *visible = true;
+        return nullptr;
+    }
     return makeGraphicsCutByView(this, view, visible).release();
 }

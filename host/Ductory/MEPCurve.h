@@ -29,7 +29,8 @@ public:
     ConnectorProfileType::Enum getProfile() const { return m_profile; }
     double getSize(int index) const { return m_size[index]; }  // the radius, twice; or width and height
     void setProfile(ConnectorProfileType::Enum profile, double first, double second);
-    void setSize(double first, double second);  // offered to what is joined to its ends
+    void setSize(double first, double second);
+    void offerSize(int end) const;  // to what is joined there: with each other size, and when it is joined
 
     Connector* getEndConnector(int end) const;
     Connector* getFreeSeat();  // a connector along the curve, for one thing to sit on
@@ -39,8 +40,11 @@ public:
     void onRegenerationBegins() { m_hasMovedAcross = false; }
     void transform(const Trf& trf);
 
-    // Element
-    bool allowsPhases_() const override { return true; }  // without a category it is part of the building all the same
+    // Element. Its values are those of schedules: its length, and its diameter or width and height
+    ElementId getCategoryId() const override;  // one of CurveIds.h
+    Err listParams(Arr<ElementId>* ids) const override;
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const override;
     const ConnectorManager* getConnectorManager() const override;
     ConnectorManager* getConnectorManagerForWrite() override;
     MoveHelper* getMoveHelper() override;

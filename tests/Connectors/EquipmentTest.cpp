@@ -1,6 +1,7 @@
 // Boilers, pumps and pipes that change, and the drawings and schedules that show them.
 #include "Annora/DBViewSchedule.h"
 #include "Connectors/FamilyConnectorControl.h"
+#include "Ductory/CurveIds.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/PerformanceAdviser.h"
@@ -64,6 +65,14 @@ TEST_F(EquipmentTest, ABoilerStaysItselfWhenItsPipeBecomesThicker) {
     EXPECT_NE(advise(boiler, pipe), "") << "they no longer meet straight";
 }
 
+TEST_F(EquipmentTest, AFittingBecomesAsLargeAsThePipeThatIsJoinedToIt) {
+    FamilyInstance* elbow = place(addRoundFitting("Elbow", PartType::Elbow, {left, back}, 0.5), {10, 0, 0});
+    MEPCurve* pipe = addPipe({0, 0, 0}, {9, 0, 0});
+    change([&] { pipe->setSize(0.4, 0.4); });
+    join(getConnector(elbow, 0), pipe->getEndConnector(1));
+    EXPECT_NEAR(getRadius(elbow, 1), 0.4, 1e-9);
+}
+
 // As the README shows it, in one change.
 TEST_F(EquipmentTest, TheFirstFittingOfItsFamilyIsJoinedInTheChangeThatPlacesIt) {
     FamilyFile file;
@@ -109,6 +118,54 @@ TEST_F(EquipmentTest, APumpThatIsTurnedRoundStaysWhereItIs) {
     EXPECT_POINT(pump->getTrf().getX(), {-1, 0, 0});
     EXPECT_POINT(getPlace(pump), {10, 0, 0});
     EXPECT_POINT(before->getEnd(1), {9, 0, 0});
+}
+
+TEST_F(EquipmentTest, APlanOfServicesShowsThePipesBetweenTheFittingsAboveItsCut) {
+    constexpr double high = 6;  // it is cut at 4, and shows fittings up to 7.5
+    FamilySymbol* type = addElbow("Elbow", 1);
+    const ElementId elbow = place(type, {10, 0, high})->getId(), pipe = addPipe({0, 0, high}, {9, 0, high})->getId();
+    change([&] {
+        plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+        const IntegerParameterValue mechanical(ViewDiscipline::Bit4);
+        EXPECT_EQ(plan->setParameterValue(VIEW_DISCIPLINE, &mechanical), Err_Success);
+    });
+    const std::set<ElementId> shown = getShown(plan);
+    EXPECT_TRUE(shown.contains(elbow));
+    EXPECT_TRUE(shown.contains(pipe));
+}
+
+TEST_F(EquipmentTest, ASectionAlongAPipeShowsIt) {
+    const MEPCurve* pipe = addPipe({0, 0, 3}, {9, 0, 3});
+    DBViewSection* section = nullptr;
+    change([&] {
+        section = draw(new DBViewSection(ElementId(), &doc, ElementId(), DBViewSection::SectionOrElevation::Section));
+        const XYZ origin, east(1, 0, 0), up(0, 0, 1);
+        section->setViewFrameInfo(0.02, &origin, &east, &up, nullptr);
+    });
+    EXPECT_TRUE(getShown(section).contains(pipe->getId()));
+}
+
+TEST_F(EquipmentTest, AScheduleTellsTheLengthsAndSizesOfPipes) {
+    MEPCurve* pipe = addPipe({0, 0, 0}, {10, 0, 0});
+    addCurve(ConnectorDomainType::Hvac, {0, 5, 0}, {10, 5, 0});
+    DBViewSchedule* list = nullptr;
+    change([&] {
+        pipe->setSize(0.25, 0.25);
+        ScheduleSchema schema("Pipes");
+        schema.setCategoryId(OST_Pipes);
+        schema.addField(&doc, INSTANCE_LENGTH_PARAM, "Length");
+        schema.addField(&doc, CONNECTOR_DIAMETER, "Diameter");
+        list = addSchedule(schema);
+    });
+    const auto expectRow = [&](const Arr<AString>& row) {
+        ASSERT_EQ(list->getScheduleData().getRows().size(), 1);
+        EXPECT_EQ(list->getScheduleData().getRows()[0], row);
+    };
+    expectRow({"3048 mm", "152.4 mm"});
+    change([&] { pipe->setSize(0.5, 0.5); });
+    expectRow({"3048 mm", "304.8 mm"});
+    change([&] { pipe->setEnds({0, 0, 0}, {20, 0, 0}); });
+    expectRow({"6096 mm", "304.8 mm"});
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // The tables behind the built-in ids.
 #include "TovelDB/Document/BuiltInIds.h"
 
+#include "Ductory/CurveIds.h"
 #include "Mullara/CurtainIds.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Views/DoorTags.h"
@@ -697,6 +698,10 @@ static constexpr BuiltInCategory kCategories[] = {
     {"OST_Dimensions", OST_Dimensions, BuiltInCategory::Annotation, ElementId()},
     {"OST_Grids", OST_Grids, BuiltInCategory::Annotation, ElementId()},
     {"OST_DoorTags", OST_DoorTags, BuiltInCategory::Annotation, ElementId()},
+    {"OST_Ducts", OST_Ducts, BuiltInCategory::Model, ElementId()},
+    {"OST_Pipes", OST_Pipes, BuiltInCategory::Model, ElementId()},
+    {"OST_CableTrays", OST_CableTrays, BuiltInCategory::Model, ElementId()},
+    {"OST_Wires", OST_Wires, BuiltInCategory::Model, ElementId()},
     {nullptr, ElementId(), BuiltInCategory::Other, ElementId()},
 };
 

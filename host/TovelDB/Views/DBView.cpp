@@ -239,6 +239,11 @@ Err DBView::setParameterValueImpl(ElementId paramId, const ParameterValue* value
         markAtomTouched(AtomType::Param, paramId);
         return Err_Success;
     }
+    if (paramId == VIEW_DISCIPLINE && value->isInteger()) {
+        setParameterStorage(paramId, value->asStorage());
+        markAtomTouched(AtomType::Param, paramId);
+        return Err_Success;
+    }
     if (!(paramId == VIEW_SCALE) && !(paramId == VIEW_DETAIL_LEVEL))
         return Element::setParameterValueImpl(paramId, value);
     const int number = value->asInteger();
