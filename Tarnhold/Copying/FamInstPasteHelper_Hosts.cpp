@@ -269,6 +269,10 @@ void FamilyInstancePasteHelper::findWorkPlane(ADocument* doc, FindNewHostArgs* a
         reportLost(doc, args);
 }
 
+static double getHeightAbove(const FamilyInstance& instance, const SketchPlane& plane) {
+    return vecDot(instance.getComputedInstOrigin() - plane.getOrigin(), plane.getZVector());
+}
+
 void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& source) {
     const auto* own = doc->getElementAs<SketchPlane>(m_instance->getFreeFamilyHostId());
     const auto* old = doc->getElementAs<SketchPlane>(source.getFreeFamilyHostId());
@@ -277,13 +281,14 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
         return;
     const bool isOff = own->getRefElem_() == face && isInstOriginOffHostFace(m_instance);
     const bool isChecked = canInstanceCutHost(m_instance, face) && needsPositionCheckWRTHost(m_instance, true);
-    if (own->getRefElem_() && !isChecked && !isOff)
+    const bool isLifted = std::fabs(getHeightAbove(*m_instance, *own) - getHeightAbove(source, *old)) > kVecTolerance;
+    if (own->getRefElem_() && !isChecked && !isOff && !isLifted)
         return;
     Owner<GeomRef> found;
     findNewHostForFaceBasedInst(doc, m_instance, &source, canInstanceCutHost(m_instance, face), &found);
     if ((found || isOff) && standOnFace(doc, m_instance, found.get()))
         return;
-    if (!found) {
+    if (!found && (isChecked || isOff)) {
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
         message->setRefsToShow(m_instance->getId());
         doc->postFailure(std::move(message));

@@ -311,6 +311,13 @@ void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* ins
         }
         ofCopy.reset(new Face(Owner<Surface>(new Plane(workPlane->getFrame()))));
         plane = ofCopy.get();
+        if (const SketchPlane* former = getWorkPlane(*source)) {  // on another storey it stands as high above a face
+            const auto getHeight = [](const FamilyInstance& one, const SketchPlane& on) {
+                return vecDot(one.getComputedInstOrigin() - on.getOrigin(), on.getZVector());
+            };
+            planeTrf = Trf::translation((getHeight(*instance, *workPlane) - getHeight(*source, *former)) *
+                                        workPlane->getZVector());
+        }
     } else if (getHostFaceOfInst(*instance, &plane, &planeTrf)) {
         return;
     }

@@ -181,6 +181,8 @@ Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>
 
 // The instance leaves its work plane, and finds it again when it comes to rest there.
 void FamilyInstanceMoveHelper::detachAndTransform(const Trf& trf) {
+    if (!m_instance->getGRep())  // placed in this change: it has been nowhere yet
+        m_instance->regenTrf(nullptr);
     m_instance->detachFromWorkPlane(false);
     XYZ origin, direction, axis;
     m_instance->getInstanceOrigin(&origin, true);

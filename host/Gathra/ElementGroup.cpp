@@ -4,13 +4,17 @@
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/Ref.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/ObjectText.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -24,6 +28,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/Placement.h"
+#include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -31,6 +36,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
 
+#include <algorithm>
 #include <utility>
 
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
@@ -77,6 +83,11 @@ public:
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<ElementGroup*>(getElement())->transformGroup(trf, atoms);
     }
+
+protected:
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
+        return static_cast<ElementGroup*>(getElement())->transformGroup(trf, atoms, &moved);
+    }
 };
 
 // The group changes its members itself.
@@ -122,8 +133,14 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
         group->addMember(id);
     // A sketch moves with its form.
     group->m_drawn.clear();
-    for (ElementId id : ids)
+    for (ElementId id : ids) {
         group->m_drawn.insert(group->getGroupHelper()->getMemberIndex(id));
+        OwnerArr<Pick> alsoMoved;  // the members of an array
+        doc->getElement(id)->getMoveHelper()->expandMovePick(Pick(id), &alsoMoved);
+        for (const Pick* pick : alsoMoved)
+            if (const int index = group->getGroupHelper()->getMemberIndex(pick->getElemId()); index >= 0)
+                group->m_drawn.insert(index);
+    }
     return group;
 }
 
@@ -253,18 +270,40 @@ Err ElementGroup::finishModification() {
     m_isBeingModified = false;
     const std::map<int, std::string> before = std::move(m_before);
     m_before.clear();
-    return before == describeMembers() ? Err_Success : letOthersFollow(true);
+    return before == describeMembers() ? Err_Success : letOthersFollow(true, &before);
 }
 
-Err ElementGroup::letOthersFollow(bool alsoHeld) {
+// Members of which the others have no need to be made anew. What is built into others, or carries them, changes these
+// too: then there are none.
+kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& before) const {
+    kvo::Set<int> unchanged;
+    for (const auto& [index, text] : describeMembers()) {
+        const auto found = before.find(index);
+        if (found != before.end() && found->second == text) {
+            unchanged.insert(index);
+            continue;
+        }
+        const Element* element = getDocument()->getElement(m_members.at(index));
+        kvo::Set<ElementId> parents;
+        element->addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
+        if (!m_drawn.count(index) || !asKindOf<const Instance>(element) ||
+            std::any_of(parents.begin(), parents.end(),
+                        [&](ElementId id) { return getGroupHelper()->getMemberIndex(id) >= 0; }))
+            return {};
+    }
+    return unchanged;
+}
+
+Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string>* before) {
     const auto former = CommitRounds::getFormerElements(*getDocument());
     if (!getFamilyId().isValid())  // what follows a changed member is a member, too
         getDocument()->regenerate(RegenerateOptions("ElementGroup::letOthersFollow"));
+    const kvo::Set<int> unchanged = before ? findUnchanged(*before) : kvo::Set<int>();
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* other = static_cast<ElementGroup*>(it.getElement());
         if (other == this || other->getTypeId() != getTypeId() || (!alsoHeld && other->isHeldFromOutside()))
             continue;
-        if (const Err err = other->follow(*this, former))
+        if (const Err err = other->follow(*this, former, unchanged))
             return err;
     }
     return Err_Success;
@@ -335,7 +374,8 @@ Err ElementGroup::finishOrGetParents(Arr<Atom>* parents) {
 }
 
 // Takes over the other group's members: those that are here keep their ids.
-Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former) {
+Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
+                         const kvo::Set<int>& unchanged) {
     ADocument* doc = getDocument();
     const Opened opened(&m_isBeingModified);
     preTouch();
@@ -350,18 +390,74 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     const Trf toHere = m_trf * source.m_trf.invert();
     if (const Err err = followInnerGroups(source, toHere))
         return err;
-    if (const Err err = copyMembers(source))
+    const kvo::Map<ElementId, ElementId> ownFaces = findFacesOutside(source, former, unchanged);
+    if (const Err err = copyMembers(source, unchanged))
         return err;
     m_drawn = source.m_drawn;
     kvo::Set<ElementId> moved;
     for (int index : m_drawn)
-        if (!doc->getElementAs<ElementGroup>(m_members[index]))
+        if (!doc->getElementAs<ElementGroup>(m_members[index]) && !unchanged.count(index))
             moved.insert(m_members[index]);
     const double above = m_aboveLevels - source.m_aboveLevels;
     if (const Err err = transformToStorey(doc, moved, toHere, levels, above))
         return err;
+    if (const Err err = returnToFaces(source, toHere, ownFaces))
+        return err;
     if (twins.empty())
         m_aboveLevels = source.m_aboveLevels + toHere.getOrigin().z - source.getRiseOfLevels(findTwins(source));
+    return Err_Success;
+}
+
+// What stands on a face of something else, such as a socket on the floor, stands on another one in each group. Whose
+// original has gone over to a new face follows it.
+kvo::Map<ElementId, ElementId> ElementGroup::findFacesOutside(const ElementGroup& source,
+                                                              const kvo::Map<ElementId, const Element*>& former,
+                                                              const kvo::Set<int>& unchanged) const {
+    const ADocument* doc = getDocument();
+    const auto findFace = [&](const ElementGroup& group, const Element* member) {
+        ElementId id;
+        const SketchHelper* helper = member ? member->getSketchHelper() : nullptr;
+        const auto* plane = helper && !helper->getSketch() && helper->hasWorkPlaneParam(&id)
+                                ? doc->getElementAs<SketchPlane>(id)
+                                : nullptr;
+        const Element* host = plane ? plane->getRefElem_() : nullptr;
+        const bool isOutside = host && !asKindOf<const Level>(host) && group.getGroupHelper()->getMemberIndex(id) < 0;
+        return isOutside ? std::pair(id, host->getId()) : std::pair(ElementId(), ElementId());
+    };
+    kvo::Map<ElementId, ElementId> faces;
+    for (const auto& [original, twin] : findTwins(source)) {
+        if (unchanged.count(source.getGroupHelper()->getMemberIndex(original)))
+            continue;
+        const Element* const* before = kvo::find(former, original);
+        const auto [own, ownHost] = findFace(*this, doc->getElement(twin));
+        const auto [now, host] = findFace(source, doc->getElement(original));
+        const ElementId formerHost = before ? findFace(source, *before).second : host;
+        if (own.isValid() && now.isValid() && (formerHost == host || !formerHost.isValid()))
+            faces[twin] = own;
+    }
+    return faces;
+}
+
+// As high above them as the originals are above theirs.
+Err ElementGroup::returnToFaces(const ElementGroup& source, const Trf& toHere,
+                                const kvo::Map<ElementId, ElementId>& faces) {
+    ADocument* doc = getDocument();
+    for (const auto& [original, twin] : findTwins(source)) {
+        const ElementId* own = kvo::find(faces, twin);
+        ElementId theirs;
+        if (!own || !WorkPlaneInterface::hasWorkPlaneParam(doc->getElement(original), &theirs) || theirs == *own)
+            continue;
+        const auto *plane = doc->getElementAs<SketchPlane>(*own),
+                   *originalPlane = doc->getElementAs<SketchPlane>(theirs);
+        if (!plane || !originalPlane)
+            continue;
+        const XYZ normal = plane->getZVector();
+        const double left = vecDot(plane->getOrigin() - toHere.mapPoint(originalPlane->getOrigin()), normal);
+        if (const Err err = transformTwins(doc, {twin}, Trf::translation(left * normal)))
+            return err;
+        if (const Err err = WorkPlaneInterface::setWorkPlaneParam(doc->getElement(twin), doc, *own))
+            return err;
+    }
     return Err_Success;
 }
 
@@ -399,14 +495,14 @@ Err ElementGroup::followInnerGroups(const ElementGroup& source, const Trf& toHer
     return Err_Success;
 }
 
-Err ElementGroup::copyMembers(const ElementGroup& source) {
+Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Set<int>& unchanged) {
     ADocument* doc = getDocument();
     kvo::Map<ElementId, ElementId> twins{{source.getId(), getId()}};
     kvo::Set<ElementId> originals;
     for (const auto& [index, id] : source.m_members) {
         if (const auto found = m_members.find(index); found != m_members.end())
             twins[id] = found->second;
-        if (!doc->getElementAs<ElementGroup>(id))
+        if (!doc->getElementAs<ElementGroup>(id) && !unchanged.count(index))
             originals.insert(id);
     }
     if (const Err err = updateTwins(doc, originals, &twins))
@@ -417,7 +513,9 @@ Err ElementGroup::copyMembers(const ElementGroup& source) {
     return Err_Success;
 }
 
-Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) {
+Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) { return transformGroup(trf, atoms, nullptr); }
+
+Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved) {
     if (!isUsablePlacement(trf * m_trf))
         return Err_InvalidInput;
     kvo::Set<ElementId> ids;
@@ -430,13 +528,35 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) {
     if (atoms)
         return transformTwins(getDocument(), ids, trf, atoms);
     const Opened opened(&m_isBeingModified);
+    if (moved)
+        if (const Err err = transformOnMovedLevels(trf, *moved, &ids))
+            return err;
     const Element* first = findMemberOnLevel();
     const ElementId level = first ? first->getAssocLevelId() : ElementId();
     if (const Err err = transformToStorey(getDocument(), ids, trf))
         return err;
-    if (first)
+    if (first && !(moved && moved->isMoved(level)))
         m_aboveLevels += trf.getOrigin().z - getRise(*getDocument(), level, first->getAssocLevelId());
     return Err_Success;
+}
+
+// What stands on levels that moved is as high as it should be. The others are left in the set.
+Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, kvo::Set<ElementId>* ids) {
+    ADocument* doc = getDocument();
+    const kvo::Set<ElementId> all = *ids;
+    kvo::Set<ElementId> onLevels;
+    for (const ElementId id : all)
+        if (auto* inner = doc->getElementAs<ElementGroup>(id)) {
+            ids->erase(id);
+            if (const Err err = inner->transformGroup(trf, nullptr, &moved))
+                return err;
+        } else if (const Element* member = doc->getElement(id);
+                   member && doc->getElementAs<Level>(member->getAssocLevelId()) &&
+                   !all.count(member->getAssocLevelId()) && moved.isMoved(member->getAssocLevelId())) {
+            ids->erase(id);
+            onLevels.insert(id);
+        }
+    return transformTwins(doc, onLevels, Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf, nullptr, &all);
 }
 
 const Element* ElementGroup::findMemberOnLevel() const {
@@ -468,10 +588,13 @@ void ElementGroup::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId
 FamilyHelper* ElementGroup::getFamilyHelper() { return SilentFamilyHelper::get(); }
 const FamilyHelper* ElementGroup::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
-// The group is told when members go. Those of a deleted group stand alone.
+// The group is told when members go. Those of a deleted group stand alone. It goes with the level on which it stands,
+// or the next change of another group would bring its members back.
 void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     parents->insert(getTypeId());
+    if (const Element* first = findMemberOnLevel())
+        parents->insert(first->getAssocLevelId());
     for (const auto& [index, id] : m_members)
         if (referenced)
             referenced->insert(id);

@@ -16,6 +16,8 @@
 #include <map>
 #include <string>
 
+class MovePickPredicate;
+
 class GroupType : public ElementType {
     A_CLASS(GroupType)
 public:
@@ -58,6 +60,8 @@ public:
     Err passOnMoves(bool* hasMoved = nullptr);
 
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms);
+    // Levels that moved too took along what stands on them.
+    Err transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved);
 
     // Element
     FamilyHelper* getFamilyHelper() override;
@@ -83,13 +87,20 @@ protected:
 private:
     std::map<int, std::string> describeMembers() const;
     bool isHeldFromOutside() const;
-    Err letOthersFollow(bool alsoHeld);
-    Err follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former);
+    kvo::Set<int> findUnchanged(const std::map<int, std::string>& before) const;
+    Err letOthersFollow(bool alsoHeld, const std::map<int, std::string>* before = nullptr);
+    Err follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
+               const kvo::Set<int>& unchanged = {});
+    kvo::Map<ElementId, ElementId> findFacesOutside(const ElementGroup& source,
+                                                    const kvo::Map<ElementId, const Element*>& former,
+                                                    const kvo::Set<int>& unchanged) const;
+    Err returnToFaces(const ElementGroup& source, const Trf& toHere, const kvo::Map<ElementId, ElementId>& faces);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     double getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const;
     const Element* findMemberOnLevel() const;
+    Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, kvo::Set<ElementId>* ids);
     Err followInnerGroups(const ElementGroup& source, const Trf& toHere);
-    Err copyMembers(const ElementGroup& source);
+    Err copyMembers(const ElementGroup& source, const kvo::Set<int>& unchanged);
 
     kvo::Map<int, ElementId> m_members;  // by index
     kvo::Set<int> m_drawn;               // those that take the others along when they are moved

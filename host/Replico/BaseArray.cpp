@@ -259,10 +259,14 @@ Err BaseArray::updateCopies() {
     return Err_Success;
 }
 
-// Stored with the array, so it must be the same number on every machine. Without what copies do not take over.
+// Stored with the array, so it must be the same number on every machine. Without what copies do not take over, and
+// without the members of groups: those of one type follow each other.
 std::int64_t BaseArray::describeFirstMember() const {
     std::uint64_t sum = 14695981039346656037u;
-    for (ElementId id : withCopyChildren(*getDocument(), m_members[0])) {
+    const kvo::Set<ElementId> all = withCopyChildren(*getDocument(), m_members[0]);
+    for (ElementId id : all) {
+        if (all.count(getDocument()->getElement(id)->getGroupId()))
+            continue;
         const Owner<Element> copy = getDocument()->copyElement(id);
         copy->setGroupId(ElementId());
         copy->setSharedGRep(SharedConst<GRep>());  // computed, and shared in other ways each time
@@ -353,6 +357,14 @@ void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId
     if (referenced && m_countParamId.isValid())
         referenced->insert(m_countParamId);
     Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void BaseArray::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                const kvo::Set<ElementId>& copied) const {
+    for (const Arr<ElementId>& member : m_members)
+        for (const ElementId id : member)
+            children->insert(id);
+    Element::addCopyChildren(args, children, copied);
 }
 
 static bool forgetMissingMembers(ADocument* doc) {

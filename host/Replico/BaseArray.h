@@ -49,6 +49,8 @@ public:
     Err finishOrGetParents(Arr<Atom>* parents) override;
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
+    void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                         const kvo::Set<ElementId>& copied) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,

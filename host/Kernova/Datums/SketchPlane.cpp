@@ -476,7 +476,12 @@ SketchPlane::Motion SketchPlane::getMotion(const MovePickPredicate& moved, const
     };
     const auto* behind = getDocument()->getElementAs<SketchPlane>(getPlaneBehind(getDocument(), *m_oPlaneRef));
     const bool isFree = planeRefCanMoveAlongNorm_();
-    if ((!isFree && isMoved(getRefElem_())) || (behind && behind->getMotion(moved, args) != Motion::Stays))
+    // A level takes what is drawn on it up and down, not aside.
+    const bool staysBehind = behind && !moved.isMoved(behind->getId()) &&
+                             asKindOf<const Level>(behind->getRefElem_()) && args.moveVector &&
+                             std::abs(args.moveVector[2]) < kVecTolerance;
+    if ((!isFree && isMoved(getRefElem_())) ||
+        (behind && !staysBehind && behind->getMotion(moved, args) != Motion::Stays))
         return Motion::WithReference;
     return isMoved(this) && (isFree || (args.trf && isKeptInPlaceBy(*args.trf))) ? Motion::OfItsOwn : Motion::Stays;
 }

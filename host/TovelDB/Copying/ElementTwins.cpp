@@ -106,6 +106,10 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
             forgetMembersWithoutTwin(family, all);
         const Element& former = *doc->getElement(twins->at(id));
         RegisterCopyRepair::handOver(former, twin.get(), all);
+        if (former.getGroupId().isValid()) {  // each group is built and demolished for itself, a row as a whole
+            twin->setPhaseCreated_(former.getCreatedPhaseId());
+            twin->setPhaseDemolished_(former.getDemolishedPhaseId());
+        }
         if (auto* family = asKindOf<FamilyBase>(twin.get()))
             family->setName(static_cast<const FamilyBase&>(former).getName());  // no two have the same
         if (const Err err = doc->replaceElement(twins->at(id), twin.release()))

@@ -14,6 +14,7 @@
 #include "TovelDB/Helpers/HostHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/PickPredicate.h"
+#include "TovelDB/Links/WatchElem.h"
 #include "TovelDB/Pasting/ProjectStandardsUtils.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/DebugTexts.h"
@@ -49,7 +50,7 @@ IdSet findReplaceable(Element* element) {
 }
 
 // What stands in hosts that are copied, such as openings and inserts, comes along when nothing else keeps it back. Who
-// measures or describes them does not.
+// measures, describes or watches them does not.
 void addWhatStandsInHosts(const ADocument& doc, IdSet* copied) {
     Arr<ElementId> toAsk(copied->begin(), copied->end());
     while (!toAsk.empty()) {
@@ -59,8 +60,9 @@ void addWhatStandsInHosts(const ADocument& doc, IdSet* copied) {
             continue;
         for (const ElementId id : ElemDepFunctions::getChildren(&doc, host->getId())) {
             const Element* child = doc.getElement(id);
-            if (copied->count(id) || child->isElementViewSpecific() || child->getCategoryId() == OST_Dimensions ||
-                DLLAccess_Replico::getInstance().isArray(child) || !host->getPasteHelper()->isAllowedOptionalChild(id))
+            if (copied->count(id) || child->isElementViewSpecific() || asKindOf<const WatchElem>(child) ||
+                child->getCategoryId() == OST_Dimensions || DLLAccess_Replico::getInstance().isArray(child) ||
+                !host->getPasteHelper()->isAllowedOptionalChild(id))
                 continue;
             const IdSet needs = findNeeds(*child, *copied);
             const bool isKeptBack = std::any_of(needs.begin(), needs.end(), [&](ElementId need) {

@@ -1,0 +1,226 @@
+// Storeys, rows and groups that are repeated, and changed afterwards.
+#include "Gathra/ElementGroup.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "tests/Copying/LinkedProject.h"
+#include "tests/Instances/FurnishedProject.h"
+#include "tests/support/DrawnFamily.h"
+
+namespace {
+
+struct RepeatedStoreysTest : FurnishedProject {
+    Level *upper = nullptr, *third = nullptr;
+    FamilySymbol *bench = nullptr, *sockets = nullptr;
+    ElementId layers;
+
+    static void drawBox(ADocument* drawn, const XYZ& to) {
+        Drawing drawing(drawn);
+        ExtrusionElem::create(drawn,
+                              drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(2, 0)),
+                                                {{0, 0, 0}, {to.x, 0, 0}, {to.x, to.y, 0}, {0, to.y, 0}}),
+                              0, to.z);
+    }
+    RepeatedStoreysTest() {
+        bench = loadDrawnFamily(&doc, "Bench", OST_Furniture, [](ADocument* drawn) { drawBox(drawn, {2, 1, 1}); });
+        sockets = loadDrawnFamily(&doc, "Socket", OST_ElectricalFixtures, [](ADocument* drawn) {
+            asKindOf<Family>(drawn->getOwnerFamilyBase())->setWorkPlaneBased(true);
+            drawBox(drawn, {0.2, 0.4, 0.1});
+        });
+        change([&] {
+            upper = addLevel(10), third = addLevel(20);
+            layers = addLayers(0.3);
+        });
+    }
+    template <class Work>
+    void must(Work work) {
+        ASSERT_EQ(change(work), Err_Success) << doc.getFailures()->getRefusal().c_str();
+    }
+    Arr<ElementId> paste(const Arr<ElementId>& ids, const Level* level, const XYZ& shift = {}) {
+        Arr<ElementId> pasted;
+        must([&] {
+            EXPECT_EQ(copyToClipboard(&doc, nullptr, ids), Err_Success);
+            PasteOptions options;
+            options.trf = Trf::translation(shift);
+            options.levelId = level ? level->getId() : ElementId();
+            EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+        });
+        return pasted;
+    }
+    Floor* drawSlab(const Level* level) {
+        Floor* slab = nullptr;
+        const double z = level->getElevation();
+        must([&] { slab = addSlab({0, 0, z}, {50, 30, z}, layers, level); });
+        return slab;
+    }
+    double lowOf(ElementId id) const {
+        Outline box;
+        EXPECT_TRUE(doc.getElement(id) && doc.getElement(id)->getBBox(&box));
+        return box.getMin().z;
+    }
+    template <class T>
+    T* find(const Arr<ElementId>& ids) const {
+        for (const ElementId id : ids)
+            if (T* found = doc.getElementAs<T>(id))
+                return found;
+        return nullptr;
+    }
+    int count(const FamilySymbol* type) const {
+        int number = 0;
+        for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+            number += doc.getElement(id)->getTypeId() == type->getId();
+        return number;
+    }
+    ElementGroup* makeGroup(const Arr<ElementId>& ids) {
+        ElementGroup* group = nullptr;
+        must([&] { group = ElementGroup::create(&doc, ids, "Workplace"); });
+        return group;
+    }
+    // What stands for the first group's member in another one.
+    ElementId twinOf(ElementId member, const ElementGroup* first, const ElementGroup* other) const {
+        return other->getGroupHelper()->getMemberIdFromIndex(first->getGroupHelper()->getMemberIndex(member));
+    }
+    void modify(ElementGroup* group, ElementId member, const XYZ& way) {
+        must([&] {
+            group->beginModification();
+            transformElements(&doc, {member}, Trf::translation(way));
+            EXPECT_EQ(group->finishModification(), Err_Success);
+        });
+    }
+};
+
+TEST_F(RepeatedStoreysTest, GroupsArePastedToTheStoreyThatWasChosen) {
+    VWall* wall = nullptr;
+    must([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, layers); });
+    const ElementId seat = place(bench, {2, 3, 0})->getId(), wallId = wall->getId();
+    const ElementGroup* group = makeGroup({wallId, seat});
+    for (const Level* level : {upper, third}) {
+        const auto* copy = find<ElementGroup>(paste({group->getId()}, level));
+        ASSERT_TRUE(copy);
+        for (const ElementId id : {wallId, seat}) {
+            EXPECT_NEAR(lowOf(twinOf(id, group, copy)), level->getElevation(), 1e-6);
+            EXPECT_EQ(doc.getElement(twinOf(id, group, copy))->getAssocLevelId(), level->getId());
+        }
+    }
+}
+
+TEST_F(RepeatedStoreysTest, WhatStandsOnAFaceCanBeMovedAtOnce) {
+    const Floor* slab = drawSlab(floor);
+    Instance* socket = nullptr;
+    ElementGroup* second = nullptr;
+    must([&] {
+        socket = Drawing::place(sockets, {5, 5, 0}, slab);
+        EXPECT_EQ(transformElements(&doc, {socket->getId()}, Trf::translation({1, 0, 0})), Err_Success);
+    });
+    expectAt(asKindOf<FamilyInstance>(socket), {6, 5, 0});
+    must([&] {
+        const Instance* other = Drawing::place(sockets, {5, 9, 0}, slab);
+        second = ElementGroup::create(&doc, {other->getId()}, "Socket")->place(Trf::translation({2, 0, 0}));
+    });
+    expectAt(doc.getElementAs<FamilyInstance>(second->getMembers().begin()->second), {7, 9, 0});
+}
+
+TEST_F(RepeatedStoreysTest, SocketsOnAFloorArePastedBesideTheirOriginals) {
+    const Floor* slab = drawSlab(floor);
+    Instance* socket = nullptr;
+    must([&] { socket = Drawing::place(sockets, {5, 5, 0}, slab); });
+    expectAt(find<FamilyInstance>(paste({socket->getId()}, nullptr, {3, 0, 0})), {8, 5, 0});
+}
+
+TEST_F(RepeatedStoreysTest, ARowIsCopiedAndMovedAsAWhole) {
+    const FamilyInstance* first = place(bench, {0, 0, 0});
+    BaseArray* row = nullptr;
+    must([&] { row = BaseArray::create(&doc, {first->getId()}, Trf::translation({3, 0, 0}), 5); });
+    paste({row->getId()}, upper);
+    EXPECT_EQ(count(bench), 10);
+    paste({row->getId(), first->getId()}, third);
+    EXPECT_EQ(count(bench), 15);
+    must([&] { transformElements(&doc, {row->getId()}, Trf::translation({0, 4, 0})); });
+    expectAt(doc.getElementAs<FamilyInstance>(row->getMember(4)[0]), {12, 4, 0});
+    must([&] { ElementGroup::create(&doc, {row->getId()}, "Row")->place(Trf::translation({0, 9, 0})); });
+    EXPECT_EQ(count(bench), 20);
+}
+
+// Also after another group has changed.
+TEST_F(RepeatedStoreysTest, SocketsOfGroupsKeepTheirOwnSlab) {
+    const Floor* slab = drawSlab(floor);
+    Instance* socket = nullptr;
+    must([&] { socket = Drawing::place(sockets, {5, 5, 0}, slab); });
+    const ElementId seat = place(bench, {5, 7, 0})->getId(), socketId = socket->getId();
+    ElementGroup* group = makeGroup({socketId, seat});
+    const Arr<ElementId> pasted = paste({slab->getId(), group->getId()}, upper);
+    const ElementId twin = twinOf(socketId, group, find<ElementGroup>(pasted));
+    modify(group, seat, {1, 0, 0});
+    EXPECT_EQ(doc.getElementAs<FamilyInstance>(twin)->getWorkPlaneRefId(), find<Floor>(pasted)->getId());
+    must([&] { upper->setElevation_(11); });
+    EXPECT_NEAR(lowOf(twin), 11, 1e-6);
+    modify(group, socketId, {1, 0, 0});
+    expectAt(doc.getElementAs<FamilyInstance>(twin), {6, 5, 11});
+}
+
+// Nothing comes back with the next change of a group.
+TEST_F(RepeatedStoreysTest, AStoreyThatWasDeletedStaysAway) {
+    VWall* wall = nullptr;
+    must([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, layers); });
+    const ElementId seat = place(bench, {2, 3, 0})->getId();
+    ElementGroup *group = makeGroup({seat}), *room = makeGroup({wall->getId()});
+    must([&] {
+        for (ElementGroup* each : {group, room})
+            EXPECT_TRUE(each->place(Trf::translation({0, 0, 10})));
+    });
+    EXPECT_EQ(count(bench), 2);
+    must([&] { doc.deleteElementAndChildren(upper->getId()); });
+    EXPECT_EQ(count(bench), 1);
+    modify(group, seat, {1, 0, 0});
+    EXPECT_EQ(count(bench), 1);
+    modify(room, wall->getId(), {1, 0, 0});
+}
+
+TEST_F(RepeatedStoreysTest, GroupsThatAreBuiltLaterStayInTheirPhase) {
+    const ElementId seat = place(bench, {2, 3, 0})->getId();
+    ElementGroup *group = makeGroup({seat}), *second = nullptr;
+    ElementId now, later;
+    must([&] {
+        second = group->place(Trf::translation({0, 0, 10}));
+        for (ElementId* id : {&now, &later})
+            AllProjectPhases::getOrCreate(&doc)->appendPhase(*id = draw(new ProjectPhase(&doc, "Phase"))->getId());
+        doc.getElement(seat)->setPhaseCreated_(now);
+        doc.getElement(twinOf(seat, group, second))->setPhaseCreated_(later);
+    });
+    modify(group, seat, {1, 0, 0});
+    EXPECT_EQ(doc.getElement(twinOf(seat, group, second))->getCreatedPhaseId(), later);
+}
+
+struct WatchingStoreysTest : LinkedProject {};
+
+TEST_F(WatchingStoreysTest, AWatchedLampCanBeCopied) {
+    const FamilyInstance* lamp = other.place(other.addFixture("Lamp", FamHost::None), {4, 6, 0});
+    addLink(Trf());
+    const FamilyInstance* watching = copy(lamp);
+    ASSERT_TRUE(watching);
+    Arr<ElementId> pasted;
+    EXPECT_EQ(change([&] {
+                  EXPECT_EQ(copyToClipboard(&doc, nullptr, {watching->getId()}), Err_Success);
+                  PasteOptions options;
+                  options.trf = Trf::translation({3, 0, 0});
+                  EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+              }),
+              Err_Success);
+    EXPECT_EQ(pasted.size(), 1);
+}
+
+// It stands on the slab below, three metres above it, and goes along with that.
+TEST_F(RepeatedStoreysTest, ASocketThatIsPastedUpwardsFindsTheSlabThere) {
+    const Floor *slab = drawSlab(floor), *above = drawSlab(upper);
+    Instance* socket = nullptr;
+    must([&] { socket = Drawing::place(sockets, {5, 5, 0}, slab); });
+    const auto* copy = find<FamilyInstance>(paste({socket->getId()}, upper));
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->getWorkPlaneRefId(), above->getId());
+}
+
+}  // namespace
