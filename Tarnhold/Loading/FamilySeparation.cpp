@@ -151,11 +151,12 @@ void bringLevels(Family* family) {
 }
 
 // A member that names something outside of the family does not come along, nor what hangs on it. Once the project gives
-// its own away, they would be gone.
+// its own away, they would be gone. Hidden types are made anew.
 bool hasLostMembers(const Family& family, const ADocument& familyDoc, const kvo::Map<ElementId, ElementId>& idMap) {
     const auto& contents = family.getContents();
     return std::any_of(contents.begin(), contents.end(), [&](const auto& member) {
-        const ElementId* copyId = kvo::find(idMap, member.first);
+        const auto* type = family.getDocument()->getElementAs<FamilySymbol>(member.first);
+        const ElementId* copyId = type && type->isASlave() ? nullptr : kvo::find(idMap, member.first);
         return copyId && copyId->isValid() && !familyDoc.getElement(*copyId);
     });
 }
@@ -225,8 +226,7 @@ private:
         const BlockTimerToJournal timer("Separating family " + getFamDbgStr(m_doc, family->getId(), true));
         recaptureStrayFamilyMembers(m_doc, family);
         bringLevels(family);
-        if (m_doc->isLoading())
-            addParamsOfTypes(family);
+        addParamsOfTypes(family);
         LoadedFamilySaver saver(m_doc, family->getId());
         saver.isSeparating = true;
         Owner<ADocument> familyDoc;

@@ -225,8 +225,8 @@ TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
     getOnly<ExtrusionElem>(*saved);
 }
 
-// Damage of two kinds. The defaults have lost a parameter that every family of the category has: the new document would
-// have it again. Or a member stands on something of the project, and could not come along.
+// Damage of two kinds. The defaults have lost a parameter that every family of the category has: they get it again, but
+// in another place than the new document. Or a member stands on something of the project, and could not come along.
 struct DamagedFamily : SavedOutFamily, testing::WithParamInterface<bool> {};
 TEST_P(DamagedFamily, KeepsItsContentsWhenItCannotBeSeparated) {
     change([&] {
@@ -243,7 +243,7 @@ TEST_P(DamagedFamily, KeepsItsContentsWhenItCannotBeSeparated) {
     expectReportsOfKnob();
     for (const char* text : {"Failed to separate", "that are not separated?"})
         EXPECT_TRUE(claimReport(text)) << text;
-    EXPECT_EQ(claimReport("Unequal number of params!"), !GetParam());
+    EXPECT_EQ(claimReport("Param Type mismatch"), !GetParam());
     EXPECT_FALSE(isFamilySeparated(table));
     EXPECT_EQ(members, table->getContents().getIds());
     ASSERT_EQ(1u, doc.getFailures()->getShown().size());

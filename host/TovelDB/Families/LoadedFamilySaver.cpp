@@ -44,8 +44,10 @@ Err LoadedFamilySaver::copyContentDocument(FamilyBase* family, Owner<ADocument>*
 Err LoadedFamilySaver::collectContents(bool fullDocument, Owner<ADocument>* target) {
     *target = Owner<ADocument>(new ADocument);
     (*target)->setFamilyOwned(true);
+    (*target)->setMainDocument(m_doc->getMainDocument());  // the documents of nested families are still there
     const Err result = DLLAccess_FamilySaveUtil::getInstance()->saveFamilyToNewDoc(
         m_doc, target->get(), m_familyId, ElementId(), ElementId(), &m_idMap, fullDocument);
+    (*target)->setMainDocument(nullptr);
     if (result == Err_Success)
         bringNestedDocuments(target->get());
     return result;
