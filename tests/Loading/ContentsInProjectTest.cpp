@@ -102,6 +102,25 @@ INSTANTIATE_TEST_SUITE_P(Kinds, SpecialKnob,
                                                           Knob::AsHighAsTheDeskIsWide),
                                           testing::Bool()));
 
+// ---- Projects that are hard to open --------------------------------------------------------------------------------
+
+TEST_F(ContentsInProject, OpenThoughPartsHaveDocumentsWithinDocuments) {
+    Desk knob(0.5), drawer(1), desk;
+    knob.addSize("K", 0.5);
+    ASSERT_EQ(load(&drawer.doc, knob.doc, "Knob"), Err_Success);
+    drawer.nest(findType(drawer.doc, "Knob:K"));
+    drawer.addSize("D", 1);
+    ASSERT_EQ(load(&desk.doc, drawer.doc, "Drawer"), Err_Success);
+    desk.nest(findType(desk.doc, "Drawer:D"));
+    desk.addSize("A", 2);
+    loadFlat(desk.doc);
+    const std::string expected = describe(project);
+    OldDocument old(project, 1500);
+    ADocument* opened = old.open();
+    EXPECT_FALSE(hasSeparableNonSparatedFamilies(opened));
+    EXPECT_EQ(describe(*opened), expected);
+}
+
 // ---- Imported families ---------------------------------------------------------------------------------------------
 
 // They lack parameters that documents of their category have.

@@ -56,6 +56,7 @@ void ProjectUpgrade::open(ADocument* doc) {
 }
 
 void ProjectUpgrade::openContents() {
+    std::erase_if(m_documents, [](const Document& document) { return !document.doc; });
     for (const GUIDvalue& guid : m_project->getContentTable()->getGUIDs()) {
         ADocument* doc = m_project->getContentTable()->findOpenDocument(guid);
         const auto isThis = [doc](const Document& document) { return document.doc == doc; };
