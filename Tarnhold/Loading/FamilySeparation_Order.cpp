@@ -78,7 +78,7 @@ Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted) {
         return A_WARNED(Err_Failure, "null pFamIdsSorted");
     constexpr int kMaxPasses = 10000;
     kvo::Set<ElementId> reloaded;
-    bool isChanged = false, isResolved = true;
+    bool isChanged = false;
     for (int pass = 0;; ++pass) {
         Arr<ElementId> cycle;
         sorted->clear();
@@ -102,13 +102,11 @@ Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted) {
             if (!picked.isValid())
                 A_WARN("empty loop?");
             A_WARN("Could not resolve family dependency cycle");
-            isResolved = false;
-            break;
+            break;  // all others can be separated
         }
         if (result != Err_Success)
             deleteWithFailure(doc, picked, cycle);
         isChanged = true;
     }
-    const Err result = isChanged ? doc->regenerate(RegenerateOptions("fixFamilyDependencyCycles")) : Err_Success;
-    return isResolved ? result : Err_Failure;
+    return isChanged ? doc->regenerate(RegenerateOptions("fixFamilyDependencyCycles")) : Err_Success;
 }

@@ -121,6 +121,33 @@ TEST_F(ContentsInProject, OpenThoughPartsHaveDocumentsWithinDocuments) {
     EXPECT_EQ(describe(*opened), expected);
 }
 
+// Damage: two families within the drawer hold each other.
+TEST_F(ContentsInProject, GetDocumentsThoughOthersHoldEachOther) {
+    Desk knob(0.5), screw(0.1), drawer(1), desk;
+    knob.addSize("K", 0.5);
+    screw.addSize("S", 0.1);
+    ASSERT_EQ(load(&drawer.doc, knob.doc, "Knob"), Err_Success);
+    ASSERT_EQ(load(&drawer.doc, screw.doc, "Screw"), Err_Success);
+    drawer.addSize("D", 1);
+    desk.addSize("A", 2);
+    loadFlat(desk.doc);
+    {
+        const TempDisableFamilySeparation flat;
+        ASSERT_EQ(load(drawer, "Drawer"), Err_Success);
+    }
+    change([&] {
+        FamilySymbol *knobs = findType("Knob:K"), *screws = findType("Screw:S");
+        ASSERT_TRUE(knobs && screws);
+        addNewElementToFamily(&project, knobs->getSymbolFamilyBase(), screws->getId());
+        addNewElementToFamily(&project, screws->getSymbolFamilyBase(), knobs->getId());
+    });
+    OldDocument old(project, 1500);
+    const ADocument* opened = old.open();
+    EXPECT_FALSE(hasSeparableNonSparatedFamilies(opened));
+    for (const char* text : {"empty loop?", "Could not resolve family dependency cycle", "Can't sort families"})
+        EXPECT_TRUE(claimReport(text)) << text;
+}
+
 // ---- Imported families ---------------------------------------------------------------------------------------------
 
 // They lack parameters that documents of their category have.
