@@ -90,6 +90,16 @@ void collectIllegalMemberRefs(const ADocument* doc, ElementId familyId, kvo::Set
         *memberIds = stopper.getIllegalElements();
 }
 
+void postMembersReferToOutside(const FamilyBase& family, const kvo::Set<ElementId>& memberIds) {
+    Owner<FailureMessage> failure(new FailureMessage(FamilyLoadFailures::MembersReferToOutside));
+    failure->setMessageString(family.getName());
+    failure->setRefsToShow(memberIds.empty() ? kvo::Set<ElementId>{family.getId()} : memberIds);
+    failure->setAddExtraGRefsIfNeeded(false);
+    if (!memberIds.empty())
+        failure->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(memberIds));
+    family.getDocument()->postError(std::move(failure));
+}
+
 int fixIllegalMemberRefsInAllFams(ADocument* doc, bool touchAllAtoms, bool touchGeometryAtoms) {
     enum Result : int { RefersOutside = 1, ViewsChanged = 2 };
     int result = takeViewsOutOfPhases(doc) ? ViewsChanged : 0;
@@ -102,12 +112,7 @@ int fixIllegalMemberRefsInAllFams(ADocument* doc, bool touchAllAtoms, bool touch
             collectIllegalMemberRefs(doc, family->getId(), &members);
         if (members.empty())
             continue;
-        Owner<FailureMessage> failure(new FailureMessage(FamilyLoadFailures::MembersReferToOutside));
-        failure->setMessageString(family->getName());
-        failure->setRefsToShow(members);
-        failure->setAddExtraGRefsIfNeeded(false);
-        failure->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(members));
-        doc->postError(std::move(failure));
+        postMembersReferToOutside(*family, members);
         result |= RefersOutside;
     }
     doc->regenerate(RegenerateOptions("fixIllegalMemberRefsInAllFams"));

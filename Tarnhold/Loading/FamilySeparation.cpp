@@ -2,11 +2,11 @@
 #include "Loading/FamilySeparation.h"
 
 #include "Checks/FamilyAnalyzer.h"
+#include "Checks/FamilyMemberRefs.h"
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Kernova/Datums/Level.h"
 #include "Loading/CorruptFamilyFailure.h"
-#include "Loading/FamilyLoadFailures.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
@@ -239,10 +239,9 @@ private:
         if (!isFamilySeparated(family)) {
             // Its contents stay where they are, so nothing is lost.
             A_WARN("Failed to separate " + dbgFamilyInfoStrForVQTS(family));
-            Owner<FailureMessage> failure(new FailureMessage(FamilyLoadFailures::MembersReferToOutside));
-            failure->setMessageString(family->getName());
-            failure->setRefsToShow(family->getId());
-            m_doc->postFailure(std::move(failure));
+            kvo::Set<ElementId> members;
+            collectIllegalMemberRefs(m_doc, family->getId(), &members);
+            postMembersReferToOutside(*family, members);
             if (isTopLevel)
                 m_pendingGuids.clear();  // they are of families nested in this one, and of no use to the next
             return;
@@ -322,6 +321,10 @@ Err separateAllLoadedFamiliesForIFCImport(ADocument* doc, const kvo::Set<Element
 }
 
 // ---- The host's object --------------------------------------------------------------------------------------------
+
+void DLLAccess_SeparateAllLoadedFamiliesImpl::fixMemberRefs(ADocument* doc) {
+    fixIllegalMemberRefsInAllFams(doc, false, false);
+}
 
 Err DLLAccess_SeparateAllLoadedFamiliesImpl::sortFamiliesByDependency(ADocument* doc) {
     Arr<ElementId> sorted;

@@ -18,6 +18,7 @@ struct DebugElemCountData;
 
 class DLLAccess_SeparateAllLoadedFamiliesImpl : public DLLAccess_SeparateAllLoadedFamilies {
 public:
+    void fixMemberRefs(ADocument* doc) override;
     Err sortFamiliesByDependency(ADocument* doc) override;
     Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) override;
     void dumpFamilyStructure(ADocument* doc) override;

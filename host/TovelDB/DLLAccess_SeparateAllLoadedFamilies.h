@@ -15,6 +15,9 @@ public:
     DLLAccess_SeparateAllLoadedFamilies(const DLLAccess_SeparateAllLoadedFamilies&) = delete;
     static DLLAccess_SeparateAllLoadedFamilies* getInstance() { return s_pInstance; }
 
+    // Brings into each family what belongs to it and stands outside, and names the families for which that is not
+    // enough.
+    virtual void fixMemberRefs(ADocument* doc) = 0;
     virtual Err sortFamiliesByDependency(ADocument* doc) = 0;
     virtual Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) = 0;
     virtual void dumpFamilyStructure(ADocument* doc) = 0;

@@ -148,6 +148,28 @@ TEST_F(ContentsInProject, GetDocumentsThoughOthersHoldEachOther) {
         EXPECT_TRUE(claimReport(text)) << text;
 }
 
+// In old projects the plane of a sketch may stand outside of the family.
+TEST_F(ContentsInProject, GetBackTheirSketchPlanes) {
+    Desk desk;
+    desk.addSize("A", 2);
+    loadFlat(desk.doc);
+    const std::string expected = describe(project);
+    FamilyBase* family = findType("Desk:A")->getSymbolFamilyBase();
+    {
+        const ADocument::LoadingScope unnoticed(&project);
+        const ElementId sketchId = project.getElementTable().getIds(Sketch::s_GetARunTimeClass())[0];
+        auto* plane = const_cast<SketchPlane*>(project.getElementAs<Sketch>(sketchId)->getSketchPlane());
+        plane->setSketchId_(sketchId);
+        plane->setFamilyId(ElementId());
+        family->removeElement(plane->getId());
+    }
+    OldDocument old(project, 600);
+    ADocument* opened = old.open();
+    EXPECT_FALSE(hasSeparableNonSparatedFamilies(opened));
+    EXPECT_EQ(takeMessages(*opened), "");
+    EXPECT_EQ(describe(*opened), expected);
+}
+
 // ---- Imported families ---------------------------------------------------------------------------------------------
 
 // They lack parameters that documents of their category have.

@@ -137,6 +137,7 @@ void ProjectUpgrade::separateFamilies() {
         return;
     try {
         m_project->getTransactions().tryOrTakeBack([&] {
+            separation->fixMemberRefs(m_project);
             const Err result = separation->sortFamiliesByDependency(m_project);
             return result ? result : separation->separateAllLoadedFamilies(m_project, false);
         });
