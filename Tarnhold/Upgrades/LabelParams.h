@@ -1,7 +1,31 @@
-// Labels of older documents that show a value which has another parameter now.
+// Labels of older documents that show a value which is gone, or has another parameter now.
 #pragma once
 
 #include "Annora/TagNote.h"
+#include "Annora/TextNoteData.h"
+#include "Ostrel/ARuntimeClass.h"
+#include "Types/FamilySymbol.h"
+
+// Calls the work for each label of a type, or for a note in a family, of which its types are made anew. It answers
+// whether it has changed the label.
+template <class Work>
+void changeLabels(Element& element, const Work& work) {
+    if (auto* type = asKindOf<FamilySymbol>(&element)) {
+        for (TagNoteData* label : type->getTagNotes()) {
+            Arr<ParamFormatting> parts = label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
+            if (!work(&parts))
+                continue;
+            type->preTouch();
+            label->setParamFormattingArr(parts);
+        }
+    } else if (auto* note = asKindOf<TagNote>(&element)) {
+        Arr<ParamFormatting> parts = *note->getParamFormattingArr();
+        if (!work(&parts))
+            return;
+        note->preTouch();
+        note->setParamFormattingArr(parts);
+    }
+}
 
 // False when the label does not show it.
 inline bool replaceParamInLabel(Arr<ParamFormatting>* label, ElementId former, ElementId now) {

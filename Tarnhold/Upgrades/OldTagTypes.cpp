@@ -1,6 +1,5 @@
 // Types of tags and annotation in older documents: parameters that they lack, and labels that show what is gone.
 #define A_SOURCE "Elem\\FamilySymbol"
-#include "Annora/TextNoteData.h"
 #include "Family/Family.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
@@ -11,6 +10,7 @@
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "Types/FamilySymbol.h"
 #include "Upgrades/AllOfClass.h"
+#include "Upgrades/LabelParams.h"
 
 // ---- Parameters that new types have --------------------------------------------------------------------------------
 
@@ -64,46 +64,38 @@ static const Upgrade kUnitsOfLabels("upgradeTagNoteDataHasParamDefValue", 1450,
 
 // ---- Labels that show what is gone ---------------------------------------------------------------------------------
 
-static const Upgrade kZoneLabels("upgradeRemoveZoneParamsRoomTagSymbolTagNoteData", 1495, [](FamilySymbol& type) {
+static const Upgrade kZoneLabels("upgradeRemoveZoneParamsRoomTagSymbolTagNoteData", 1495, [](Element& element) {
     constexpr ElementId kGone[] = {ROOM_ZONE_PARAM_OBSOLETE,
                                    ROOM_AIR_CHANGES_PARAM_OBSOLETE,
                                    ROOM_OUTSIDE_AIR_PER_AREA_PARAM_OBSOLETE,
                                    ROOM_OUTSIDE_AIR_PER_PERSON_PARAM_OBSOLETE,
                                    ROOM_DESIGN_HEATING_TEMP_PARAM_OBSOLETE,
                                    ROOM_DESIGN_COOLING_TEMP_PARAM_OBSOLETE};
-    for (TagNoteData* label : type.getTagNotes()) {
-        Arr<ParamFormatting> parts = label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
-        if (label && parts.empty())
-            A_WARN("Only expected there to be 1 parameter associated with this tag.");
-        if (parts.empty() || !isOneOf(parts[0].m_paramId, kGone))
-            continue;
-        if (parts.size() > 1)
+    changeLabels(element, [&](Arr<ParamFormatting>* parts) {
+        if (parts->empty() || !isOneOf((*parts)[0].m_paramId, kGone))
+            return false;
+        if (parts->size() > 1)
             A_WARN("Did not expect there to be more than one parameter in this label");
-        parts[0].m_paramId = ROOM_NUMBER;
-        type.preTouch();
-        label->setParamFormattingArr(parts);
-    }
+        (*parts)[0].m_paramId = ROOM_NUMBER;
+        return true;
+    });
 });
 
-static const Upgrade kLoadLabels("upgradeSpaceActualLoadsRemoveTagLabel", 2473, [](FamilySymbol& type) {
+static const Upgrade kLoadLabels("upgradeSpaceActualLoadsRemoveTagLabel", 2473, [](Element& element) {
     constexpr ElementId kGone[] = {ROOM_ACTUAL_MECHANICAL_LOAD_PARAM_OBSOLETE, ROOM_ACTUAL_OTHER_LOAD_PARAM_OBSOLETE};
-    for (TagNoteData* label : type.getTagNotes()) {
-        Arr<ParamFormatting> parts = label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
+    changeLabels(element, [&](Arr<ParamFormatting>* parts) {
         bool isChanged = false;
-        for (int i = parts.size() - 1; i >= 0; --i) {
-            if (!isOneOf(parts[i].m_paramId, kGone))
+        for (int i = parts->size() - 1; i >= 0; --i) {
+            if (!isOneOf((*parts)[i].m_paramId, kGone))
                 continue;
             isChanged = true;
-            if (parts.size() == 1)
-                parts[0].m_paramId = ROOM_NUMBER;  // an empty label could not be found any more
+            if (parts->size() == 1)
+                (*parts)[0].m_paramId = ROOM_NUMBER;  // an empty label could not be found any more
             else
-                parts.removeAt(i);
+                parts->removeAt(i);
         }
-        if (!isChanged)
-            continue;
-        type.preTouch();
-        label->setParamFormattingArr(parts);
-    }
+        return isChanged;
+    });
 });
 
 // The heads of levels refer to no view.

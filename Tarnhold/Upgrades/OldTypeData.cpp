@@ -132,19 +132,19 @@ static const Upgrade kPipeParts("PipePartTypeCellUpgrader", ReleaseVersion::Rele
                                         type.addCell(new PartTypeFamilyPiping);
                                 });
 
-// An earlier upgrade had let all tags show the thickness by one parameter; floors have another.
-static const Upgrade kFloorTags("ReplaceDefaultThicknessByFoundationThicknessInFamilySymbolFix",
-                                ReleaseVersion::Release9, "C9FB2755-1AB7-4D1E-BD77-16AF051C0880",
-                                [](FamilySymbol& type) {
-                                    constexpr ElementId kDefault{-1001557}, kFoundation{-1001902};
-                                    if (type.getCategoryId() != OST_FloorTags)
-                                        return;
-                                    for (TagNoteData* label : type.getTagNotes()) {
-                                        Arr<ParamFormatting> parts =
-                                            label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
-                                        if (!replaceParamInLabel(&parts, kDefault, kFoundation))
-                                            continue;
-                                        type.preTouch();
-                                        label->setParamFormattingArr(parts);
-                                    }
-                                });
+// All tags show the thickness by one parameter, but those of floors have another. Types have had the one since they
+// were read; the notes of their families have not.
+static const Upgrade kFloorTags(
+    "ReplaceDefaultThicknessByFoundationThicknessInFamilySymbolFix", ReleaseVersion::Release9,
+    "C9FB2755-1AB7-4D1E-BD77-16AF051C0880", [](Element& element) {
+        constexpr ElementId kDefault{-1001557}, kFoundation{-1001902};
+        const auto* family = asKindOf<TagNote>(&element)
+                                 ? element.getDocument()->getElementAs<FamilyBase>(element.getFamilyId())
+                                 : nullptr;
+        const bool isOfFloors = (family ? family->getFamilyCategoryId() : element.getCategoryId()) == OST_FloorTags;
+        if (!isOfFloors && !family)
+            return;
+        const ElementId former = isOfFloors ? kDefault : kFoundation;
+        const ElementId now = isOfFloors ? kFoundation : kDefault;
+        changeLabels(element, [&](Arr<ParamFormatting>* parts) { return replaceParamInLabel(parts, former, now); });
+    });

@@ -99,6 +99,45 @@ TEST_F(OldTypes, GetTodaysValues) {
         });
 }
 
+// They are made anew from the notes in their families.
+TEST_F(OldTypes, OfTagsShowNothingThatIsGone) {
+    constexpr ElementId kDefaultThickness{-1001557}, kFoundationThickness{-1001902};
+    struct Row {
+        const char* name;
+        ElementId category;
+        std::vector<ElementId> old, now;
+        const FamilySymbol* type = nullptr;
+    } rows[] = {
+        {"Zone", OST_RoomTags, {ROOM_ZONE_PARAM_OBSOLETE}, {ROOM_NUMBER}},
+        {"Load", OST_MEPSpaceTags, {ROOM_ACTUAL_OTHER_LOAD_PARAM_OBSOLETE, ROOM_NAME}, {ROOM_NAME}},
+        {"Loads",
+         OST_MEPSpaceTags,
+         {ROOM_ACTUAL_MECHANICAL_LOAD_PARAM_OBSOLETE, ROOM_ACTUAL_OTHER_LOAD_PARAM_OBSOLETE},
+         {ROOM_NUMBER}},
+        {"Floor", OST_FloorTags, {kDefaultThickness}, {kFoundationThickness}},
+        {"Window", OST_WindowTags, {kFoundationThickness}, {kDefaultThickness}},
+    };
+    for (Row& row : rows)
+        row.type = addFamily(row.name, row.category, [&](Family* family) {
+            family->setIs2d(true);
+            Arr<ParamFormatting> label;
+            for (ElementId id : row.old)
+                label.append(ParamFormatting{id, "", "", {}});
+            draw(new TagNote(&doc))->setParamFormattingArr(label);
+        });
+    OldDocument old(doc, 400);
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    for (const Row& row : rows) {
+        ASSERT_EQ(get(*opened, row.type)->getTagNotes().size(), 1) << row.name;
+        std::vector<ElementId> shown;
+        for (const ParamFormatting& part : get(*opened, row.type)->getTagNotes()[0]->getParamFormattingArr())
+            shown.push_back(part.m_paramId);
+        EXPECT_EQ(shown, row.now) << row.name;
+    }
+    old.expectDone();
+}
+
 TEST_F(OldTypes, AreDeletedWhereNothingNeedsThem) {
     FamilySymbol* desk = addKind("Desk", OST_Furniture);
     FamilySymbol* lost = addKind("Lost", OST_Furniture);
