@@ -137,7 +137,9 @@ void convertFormulas(DBViewSchedule* schedule) {
 
 static const Upgrade kTakeTexts("ReplaceFormulasInFamilies", 495, [](Element& element) {
     ADocument* doc = element.getDocument();
-    const FamilyFormulaUpgrade& old = getUpgradeNotes<FamilyFormulaUpgrade>(doc);
+    FamilyFormulaUpgrade& old = getUpgradeNotes<FamilyFormulaUpgrade>(doc);
+    if (asKindOf<FamilyBase>(&element))  // those of types and components were recorded when they were read
+        old.collectCurrentFormulas(&element);
     forNeededParams(
         element, [&](const FamilyParams&) { return old.hasFormulas(element.getId()); },
         [&](FamilyParams* params) { old.updateFamilyParams(element.getId(), doc, params); });

@@ -97,6 +97,21 @@ TEST_F(OldShelves, KeepFormulasThatWereStoredAsWords) {
     expectSmallFollows(opened);
 }
 
+// They stood beside the parameters of the family.
+TEST_F(OldShelves, KeepFormulasThatWereStoredAsTexts) {
+    {
+        const ADocument::LoadingScope unnoticed(&doc);
+        table->addParamAString(depth, "=Width / 3");
+        EXPECT_EQ(table->getDefaultParamsForWrite()->setExpression(depth, nullptr), Err_Success);
+        for (FamilySymbol* type : {small, large})
+            EXPECT_EQ(type->getParamsForWrite()->setExpression(depth, nullptr), Err_Success);
+    }
+    OldDocument old(doc, 490);
+    ADocument* opened = old.open();
+    old.expectDone();
+    expectSmallFollows(opened);
+}
+
 // ---- Components ----------------------------------------------------------------------------------------------------
 
 struct OldColumn : ColumnProject {
