@@ -42,10 +42,12 @@ void addTag(const FamilyInstance& instance, const DBView& view, ElementId tagTyp
         new IndependentTag(doc, view.getId(), HostOrLinkElementId(instance.getId()), head, false, 0, tagTypeId));
 }
 
-// Documents as old as these have no tags that are for doors alone.
+// Many documents as old as these have no tags for doors alone, and use those for several categories.
 FamilySymbol* findTagType(const ADocument& doc, const SymbolIdMgr& defaults, ElementId category) {
-    const ElementId tags = category == OST_Doors ? OST_MultiCategoryTags : getTagForCategory(category);
-    return doc.getElementAs<FamilySymbol>(defaults.getDefFamilySymId(tags));
+    auto* type = doc.getElementAs<FamilySymbol>(defaults.getDefFamilySymId(getTagForCategory(category)));
+    return type || category != OST_Doors
+               ? type
+               : doc.getElementAs<FamilySymbol>(defaults.getDefFamilySymId(OST_MultiCategoryTags));
 }
 
 }  // namespace

@@ -25,31 +25,31 @@ struct OldInstances : FurnishedProject {
     }
 };
 
-// The tag stood in the door itself, at a place in its own coordinates.
+// The tag stood in the door itself, at a place in its own coordinates. One for doors alone goes before one for all.
 TEST_F(OldInstances, DoorsGetTheirTagsInEachPlan) {
     const FamilySymbol* doorType = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
-    const FamilySymbol* tagType = addFamily("Tag", OST_MultiCategoryTags, [&](Family*) {
-        addBlock({0, 0, 0}, {1, 1, 1});
-    });
     const DBView* plan = nullptr;
     const VWall* wall = nullptr;
     change([&] {
         wall = addWall({0, 0, 0}, {9, 0, 0}, addLayers(0.3));
         plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
-        getSymbolIdMgrForWrite(&doc)->setDefFamilySymId(OST_MultiCategoryTags, tagType->getId());
     });
     const FamilyInstance* doors[] = {placeIn(doorType, {2, 0, 0}, wall), placeIn(doorType, {5, 0, 0}, wall)};
-    OldDocument old(doc, 225);
-    const std::string today = "\"@class\":\"FamilyInstance\",\"@v\":34,";
-    old.rewrite(doors[0]->getId(), today, today + "\"m_planTagOrig\":[0.25,0.5,0],\"m_planTagOrigInited\":true,");
-    const ADocument* opened = old.open();
-    const auto tags = opened->getElementTable().getIds(IndependentTag::s_GetARunTimeClass());
-    ASSERT_EQ(tags.size(), 1u);
-    const auto* tag = opened->getElementAs<IndependentTag>(tags[0]);
-    EXPECT_EQ(tag->getOwnerDBViewId(), plan->getId());
-    EXPECT_EQ(tag->getTypeId(), tagType->getId());
-    EXPECT_TRUE(vecAlmostEqual(tag->getHead(), get(*opened, doors[0])->getTrf().mapPoint({0.25, 0.5, 0})));
-    old.expectDone();
+    for (const ElementId category : {OST_MultiCategoryTags, getTagForCategory(OST_Doors)}) {
+        const FamilySymbol* tagType = addFamily("Tag", category, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
+        change([&] { getSymbolIdMgrForWrite(&doc)->setDefFamilySymId(category, tagType->getId()); });
+        OldDocument old(doc, 225);
+        const std::string today = "\"@class\":\"FamilyInstance\",\"@v\":34,";
+        old.rewrite(doors[0]->getId(), today, today + "\"m_planTagOrig\":[0.25,0.5,0],\"m_planTagOrigInited\":true,");
+        const ADocument* opened = old.open();
+        const auto tags = opened->getElementTable().getIds(IndependentTag::s_GetARunTimeClass());
+        ASSERT_EQ(tags.size(), 1u);
+        const auto* tag = opened->getElementAs<IndependentTag>(tags[0]);
+        EXPECT_EQ(tag->getOwnerDBViewId(), plan->getId());
+        EXPECT_EQ(tag->getTypeId(), tagType->getId());
+        EXPECT_TRUE(vecAlmostEqual(tag->getHead(), get(*opened, doors[0])->getTrf().mapPoint({0.25, 0.5, 0})));
+        old.expectDone();
+    }
 }
 
 // The upgrade of columns does not make the copies like the first again.
