@@ -101,22 +101,22 @@ bool tellMissing(const Element& element, const kvo::Set<ElementId>& parents, con
     return found;
 }
 
-// What an element only refers to it can forget.
-void forgetMissing(ADocument* doc, Element* element) {
+// What an element only refers to it can forget. False when it can't be without it.
+bool forgetMissing(ADocument* doc, Element* element) {
     Transaction forgetting({A_SOURCE, __LINE__}, doc, ResourceId("IDS_DELETE_MENU", 8347), 1);
+    const ElementId id = element->getId();
     UpdateForDeletionArgs args;
     element->preTouch();
     element->updateForDeletion(&args, IsMissing(doc), doc);
-    if (DebugModes::LoadCorruptFiles)
-        doc->clearRegenSteps();
-    forgetting.commit();
+    addDetermStepsToRegen(element, doc, nullptr);
+    return forgetting.commit() == Err_Success && doc->getElement(id) == element;
 }
 
 bool missesParents(ADocument* doc, Element* element, ADumpContext& out) {
     kvo::Set<ElementId> total, partial, ofSteps;
     element->addDeletionParentsToSets(nullptr, &total, nullptr, &partial);
-    if (tellMissing(*element, partial, "partialParent", out))
-        forgetMissing(doc, element);
+    if (tellMissing(*element, partial, "partialParent", out) && !forgetMissing(doc, element))
+        return true;
     Arr<RegenStep*> steps;
     element->getDetermRegenStepsPublic(&steps);
     for (RegenStep* each : steps) {

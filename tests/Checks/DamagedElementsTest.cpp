@@ -64,6 +64,28 @@ TEST_F(DamagedElementsTest, WhatAnElementOnlyRefersToItForgets) {
     EXPECT_FALSE(kept->getTitleTextTypeId().isValid());
 }
 
+// A column that has lost its hidden type gets another one. Without its upper level nobody knows how high it is.
+TEST_F(DamagedElementsTest, WhatIsLeftIsWhole) {
+    FamilyInstance* column = nullptr;
+    change([&] { column = ColumnFamily::place(&building, type, {0, 0, 0}, base, top); });
+    const DebugModes::ScopedDebugMode deleteThem("LoadCorruptFiles");
+    for (const ElementId lost : {column->getComputedSymbolId(), top->getId()}) {
+        const TempFile file;
+        ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+        loseElement(file.path, lost);
+        const DocumentFile::OpenResult mended = DocumentFile::open(file.path);
+        ASSERT_TRUE(mended.document);
+        EXPECT_EQ(mended.leftOut.size(), 1u);
+        const Element* left = mended.document->getElement(column->getId());
+        ASSERT_EQ(left != nullptr, lost != top->getId());
+        if (left) {
+            EXPECT_NEAR(Drawing::volumeOfAll(left), Drawing::volumeOfAll(column), 1e-9);
+        }
+    }
+    while (claimReport("FamilyLevelRef ref is not a Level elem")) {
+    }
+}
+
 TEST_F(DamagedElementsTest, SoundElementsAreLeftAsTheyAre) {
     change([&] { ColumnFamily::place(&building, type, {0, 0, 0}, base, top); });
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();

@@ -294,8 +294,6 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
             state.onlySaveAs = !result.leftOut.empty() || tables.hasLostRows(0);
         }
         doc->getTransactions().setOpened();
-        if (DebugModes::LoadCorruptFiles)
-            deleteDamagedElements(doc.get());
         if (tables.hasLostRows(0)) {
             const bool isReplaced = replaceLostTypes(doc.get());
             if (result.leftOut.empty())
@@ -303,6 +301,8 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
                                              ? "The file has lost the shapes of some components. They were made anew."
                                              : "The file has lost a part of the document that nothing else needs.");
         }
+        if (DebugModes::LoadCorruptFiles)  // last, as a component would forget its lost type
+            deleteDamagedElements(doc.get());
         result.document = std::move(doc);
     } catch (const SqlError& error) {
         result.problem = error.getKind() == SqlError::NameTaken ? Problem::Unreadable : findProblem(path);
