@@ -520,8 +520,10 @@ void FamilyInstanceMoveHelper::mirrorSection(const Plane& plane, const XYZ* oldN
         return;
     }
     if (oldNormal && line && m_instance->hasComputedSketchPlane() && vecsAreParallel(line->getDirection(), {0, 0, 1}) &&
-        plane.isParallelToVec(line->getDirection()))
-        placeFrameAcross(-mirrored.mapVector(*oldNormal));
+        plane.isParallelToVec(line->getDirection())) {
+        const XYZ normal = mirrored.mapVector(*oldNormal);
+        placeFrameAcross(isBeam(m_instance) ? normal : -normal);  // that of a brace lies across its section
+    }
     if (GeomPosUtil::isGeomJustificationEnabledForElement(m_instance))
         GeomPosUtil::mirrorJustification(m_instance, true);
     else if (FamInstCurveDriver* beam = isBeam(m_instance) ? m_instance->getFamInstCurveDriverForWrite() : nullptr) {

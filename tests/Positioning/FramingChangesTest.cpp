@@ -70,6 +70,20 @@ TEST_F(FramingChangesTest, AMirroredBeamLiesOnTheOtherSideOfItsLine) {
     expectBox(beam, {0, -0.1, 9}, {8, 0.4, 10}, "mirrored");
 }
 
+TEST_F(FramingChangesTest, AnUprightMemberStandsAsInAMirror) {
+    for (const auto use : {StructuralType::Beam, StructuralType::Brace})
+        for (const double turn : {0.0, 0.5}) {
+            const FamilyInstance* post = draw(new GLine(XYZ(0, 0, 0), XYZ(0, 0, 8)), use);
+            set(post, STRUCTURAL_BEND_DIR_ANGLE, turn);
+            Outline before;
+            ASSERT_TRUE(post->getBBox(&before));
+            change([&] { mirrorElements(&project, {post->getId()}, Plane({1, 0, 0}, {30, 0, 0})); });
+            const XYZ low = before.getMin(), high = before.getMax();
+            expectBox(post, {60 - high.x, low.y, 0}, {60 - low.x, high.y, 8},
+                      use == StructuralType::Beam ? "beam" : "brace");
+        }
+}
+
 TEST_F(FramingChangesTest, TheEndFacesOfABeamAreDraggedAlongIt) {
     FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10)));
     const Pick end = pickEnd(beam, 1), start = pickEnd(beam, -1);
