@@ -30,7 +30,9 @@ bool FamInstCurveDriver::isCurvedBeam(const FamilyInstance*) const {
 bool FamInstCurveDriver::isVerticalCurvedBeam(const FamilyInstance* inst) const {
     if (!inst || inst->getStructType() != StructuralType::Beam || !hasComputedSketchPlane(inst) || !isCurvedBeam(inst))
         return false;
-    const XYZ across = inst->getTrf().getZ(), up(0, 0, 1);
+    XYZ across, up(0, 0, 1);
+    if (getCurve()->getPlaneNormal(&across))  // its frame may still be that of before it was tilted
+        across = inst->getTrf().getZ();
     return m_version < 8 ? vecsAreOrthogonal(across, up) : vecsAreOrthogonalExact(across, up);
 }
 

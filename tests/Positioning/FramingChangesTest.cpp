@@ -84,6 +84,25 @@ TEST_F(FramingChangesTest, AnUprightMemberStandsAsInAMirror) {
         }
 }
 
+// Half a circle of 10, which stood upright.
+TEST_F(FramingChangesTest, AnArchIsTiltedAndLaidFlat) {
+    for (const double angle : {17.0, 45.0, 90.0}) {
+        const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 10, 0, std::numbers::pi));
+        const double volume = volumeOf(arch), turn = angle / 180 * std::numbers::pi;
+        Trf tilt;
+        tilt.setToRotationAtPoint({0, 0, 0}, {1, 0, 0}, turn);
+        change([&] { EXPECT_EQ(transformElements(&project, {arch->getId()}, tilt), Err_Success); });
+        Outline box;
+        ASSERT_TRUE(arch->getBBox(&box));
+        EXPECT_NEAR(box.getMin().y, -10 * std::sin(turn), 1.1) << angle;  // its section is 0.5 x 1
+        EXPECT_NEAR(box.getMax().z, 10 * std::cos(turn), 1.1) << angle;
+        EXPECT_NEAR(volumeOf(arch), volume, 1e-3) << angle;
+        change([&] { project.deleteElementAndChildren(arch->getId()); });
+    }
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+}
+
 TEST_F(FramingChangesTest, TheEndFacesOfABeamAreDraggedAlongIt) {
     FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10)));
     const Pick end = pickEnd(beam, 1), start = pickEnd(beam, -1);
