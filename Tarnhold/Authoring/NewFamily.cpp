@@ -410,6 +410,8 @@ Family* createFamilyOfCategory(ADocument* doc, ElementId categoryId, bool flexib
     addFormContent(doc, *family, form);
     if (categoryId == OST_LightingFixtures)
         addLightValues(family);
+    if (categoryId == OST_StructuralFraming)
+        family->addParamDouble(FRAMING_LENGTH_ROUNDOFF, 0.0);
 
     const Err result = doc->regenerate(RegenerateOptions("createFamilyOfCategory"));
     return A_ASSERT(result == Err_Success) && transaction.commit() ? family : nullptr;

@@ -44,6 +44,8 @@ public:
         addKind();
         addHost();
         add(AtomType::FamilyParamsChanged, m_family.getId());
+        if (m_instance.getFamInstCurveDriver())
+            addParam(m_family.getId(), FRAMING_LENGTH_ROUNDOFF);
         addLevels();
         addCurve();
     }

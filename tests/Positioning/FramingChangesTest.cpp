@@ -103,6 +103,19 @@ TEST_F(FramingChangesTest, AnArchIsTiltedAndLaidFlat) {
         continue;
 }
 
+TEST_F(FramingChangesTest, MembersAreAsLongAsTheirFamilyRoundsThem) {
+    const FamilyInstance* before = draw(new GLine(XYZ(0, 0, 10), XYZ(8.3, 0, 10)));
+    EXPECT_NEAR(volumeOf(before), 4.15, 1e-6);
+    change([&] {
+        const DoubleParameterValue step(1);
+        EXPECT_EQ(project.getElement(type->getSymbolFamilyId())->setParameterValue(FRAMING_LENGTH_ROUNDOFF, &step),
+                  Err_Success);
+    });
+    const FamilyInstance* after = draw(new GLine(XYZ(0, 5, 10), XYZ(8.3, 5, 10)));
+    EXPECT_NEAR(volumeOf(after), 4, 1e-6);
+    EXPECT_NEAR(volumeOf(before), 4, 1e-6);
+}
+
 TEST_F(FramingChangesTest, TheEndFacesOfABeamAreDraggedAlongIt) {
     FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10)));
     const Pick end = pickEnd(beam, 1), start = pickEnd(beam, -1);
