@@ -480,9 +480,10 @@ Err CheckStructBeamEndReferenceStep::executeOrGetParents(const ControlledDocAcce
         return Err_Success;
     const ElementId referenced = getReferencedByEnd(*driver, end);
     if (parents) {
-        parents->append(Atom(AtomType::MemberShape, member->getId()));
         if (!referenced.isValid())
             return Err_Success;
+        for (const ElementId id : {member->getId(), referenced})
+            parents->append(Atom(AtomType::TypeInUse, id));
         const std::array<ElementId, 2> carriers = member->getCarriers(end);
         kvo::Set<ElementId> neighbors(carriers.begin(), carriers.end());
         for (const EndInfo& info : getJoint(*member, end))
@@ -492,7 +493,6 @@ Err CheckStructBeamEndReferenceStep::executeOrGetParents(const ControlledDocAcce
         if (neighbors.contains(referenced))
             return Err_Success;
         parents->append(paramAtom(referenced, INSTANCE_STRUCT_INSERTION_PARAM));
-        parents->append(Atom(AtomType::TypeInUse, referenced));
         parents->append(Atom(AtomType::SettledTypeAndTransform, referenced));
         parents->append(paramAtom(referenced, STRUCTURAL_BEND_DIR_ANGLE));
         return Err_Success;

@@ -3,12 +3,15 @@
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Drawing.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
 #include "tests/Positioning/FramingWorld.h"
 #include "tests/support/OldDocument.h"
 
@@ -81,6 +84,88 @@ TEST_F(EndReferencesTest, ABeamReachesToTheWebOfItsGirder) {
     EXPECT_NEAR(getLength(), 5.5, 1e-6) << "on another girder";
     ASSERT_TRUE(opened->getTransactions().undo());
     EXPECT_NEAR(getLength(), 5.95, 1e-6) << "on the old one again";
+}
+
+// The girder and its beam are as wide as each other, and the beam reaches through to the far side.
+struct ChangedTypesTest : FramingWorld {
+    FamilyInstance *girder = draw(new GLine(XYZ(0, 0, 10), XYZ(10, 0, 10))),
+                   *beam = draw(new GLine(XYZ(5, 0, 10), XYZ(5, 6, 10)));
+    int asked = 0;
+
+    ChangedTypesTest() {
+        change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+        project.getFailures()->setHandler([&](FailuresAccessor& failures) {
+            const Arr<FailureMessageAccessor> messages = failures.getFailureMessages();
+            for (const FailureMessageAccessor& message : messages)
+                asked += message.getFailureDefinitionId() == JoinElementsFailures::CannotKeepReferenceOfJoinedElement;
+            failures.resolveFailures(messages);
+            return FailureProcessingResult::Resolved;
+        });
+    }
+    void cutAt(const Element* other, const Geometry* solid, bool isInType, const XYZ& outward) {
+        Pick pick;
+        for (int i = 0; i < solid->getNumFaces(); ++i) {
+            const Face* face = solid->getFace(i);
+            XYZ normal;
+            face->evaluateAtCenterOfEnvelope(nullptr, &normal);
+            if (vecAlmostEqual(normal, outward))
+                other->convertGeomRefToPick(GeomRef(other->getId(), face->getTag(), isInType), &pick);
+        }
+        change([&] { beam->getFamInstCurveDriverForWrite()->setEndRef(beam, 0, pick); });
+        EXPECT_NEAR(volumeOf(beam) * 2, 6.25, 1e-6) << "through to the far side";
+    }
+    void changeType(Element* element, ElementId to) {
+        change([&] { EXPECT_EQ(element->changeTypeIdInternal(to, nullptr, false), Err_Success); });
+    }
+    void removeType(ElementId id) {
+        change([&] { EXPECT_EQ(project.deleteElementAndChildren(id), Err_Success); });
+    }
+};
+
+TEST_F(ChangedTypesTest, AnEndFindsItsFaceOnlyInTheSameFamily) {
+    const ElementId former = girder->getTypeId();
+    ElementId same;
+    change([&] {
+        same = project.addSymbol(type->createIdenticalSymbol(&project), ElementId());
+        project.getElementAs<FamilySymbol>(same)->setName("Same");
+    });
+    cutAt(girder, girder->getComputedSymbol()->getGeometry(), true, {0, -1, 0});
+    changeType(beam, same);
+    changeType(girder, same);
+    removeType(former);
+    EXPECT_EQ(asked, 0);
+    EXPECT_NEAR(volumeOf(beam) * 2, 6.25, 1e-6) << "the former type is gone";
+
+    changeType(girder, BeamFamily{.width = 1.0}.load(&project)->getId());
+    EXPECT_EQ(asked, 1);
+    EXPECT_NEAR(volumeOf(beam) * 2, 5.5, 1e-6) << "on a girder of another family";
+}
+
+TEST_F(ChangedTypesTest, ABeamThatIsOfConcreteNowIsNotCutAtAFace) {
+    cutAt(girder, girder->getComputedSymbol()->getGeometry(), true, {0, -1, 0});
+    changeType(beam,
+               BeamFamily{.material = StructuralMaterialType::Concrete, .name = "Concrete"}.load(&project)->getId());
+    EXPECT_EQ(asked, 1);
+    EXPECT_TRUE(beam->getFamInstCurveDriver()->getEndRef(0)->isNull());
+}
+
+TEST_F(ChangedTypesTest, AnEndKeepsItsFaceOfAWallOfAnotherType) {
+    ElementId types[2];
+    VWall* wall = nullptr;
+    change([&] {
+        Drawing building(&project);
+        project.deleteElementAndChildren(girder->getId());
+        for (ElementId& layers : types)
+            layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        wall = makeNewWall(WallClass::Basic, &project, GLine({0, 0, 0}, {10, 0, 0}), types[0],
+                           building.addLevel(0)->getId(), 12);
+        wall->setStructurallySignificant_(true);
+    });
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    cutAt(wall, wall->getGeometry(), false, {0, -1, 0});
+    changeType(wall, types[1]);
+    removeType(types[0]);
+    EXPECT_NEAR(volumeOf(beam) * 2, 6.25, 1e-6);
 }
 
 // Older projects named the face itself, and no type.
