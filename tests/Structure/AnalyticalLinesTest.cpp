@@ -2,6 +2,7 @@
 // timber, 0.5 x 1, with their tops at 8.
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
@@ -10,6 +11,7 @@
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -145,6 +147,16 @@ TEST_F(AnalyticalLinesTest, TheLineLiesInThePlaneThatIsChosen) {
         expectLine(beam, {0, 0, row.height}, {6, 0, row.height}, "moved");
         EXPECT_NEAR(Drawing::volumeOfAll(beam), volume, 1e-9);
     }
+}
+
+TEST_F(AnalyticalLinesTest, ABeamOnAnotherLevelIsAnalysedThere) {
+    FamilyInstance* beam = addBeam(new GLine({0, 0, 8}, {6, 0, 8}));
+    change([&] { EXPECT_EQ(beam->setTopAnalyticalPlane(top->getId(), true), Err_Success); });
+    change([&] {
+        SketchPlane* upper = building.addSketchPlane(building.addLevel(12));
+        EXPECT_EQ(beam->getSketchHelper()->setWorkPlaneParam(&project, upper, true, nullptr), Err_Success);
+    });
+    expectLine(beam, {0, 0, 12}, {6, 0, 12}, "one storey higher");
 }
 
 TEST_F(PortalTest, PartsAndCopiesHaveLinesOfTheirOwn) {
