@@ -121,7 +121,8 @@ void FamilyInstance::setRigidLinks(int value, bool touch) {
     if (!model)
         return;
     const IntegerParameterValue number(value);
-    model->setParameterValue(param, &number);
+    if (model->setParameterValue(param, &number))
+        model->addParamInt(param, value);  // models of older projects have none
     if (touch)
         getDocument()->markAtomTouched(getRigidLinksAtom());
 }

@@ -18,9 +18,13 @@ public:
         const Owner<ParameterValue> choice = element->getParameterValue(STRUCTURAL_ANALYTICAL_MODEL);
         return !choice || !choice->isInteger() || choice->asInteger() != 0;
     }
-    AnalyticalModel* createBeamModel(Element* instance) override { return create(instance); }
+    AnalyticalModel* createBeamModel(Element* instance) override {
+        return create(instance, STRUCTURAL_ANALYTICAL_BEAM_RIGID_LINK);
+    }
     AnalyticalModel* createBraceModel(Element* instance) override { return create(instance); }
-    AnalyticalModel* createColumnModel(Element* instance) override { return create(instance); }
+    AnalyticalModel* createColumnModel(Element* instance) override {
+        return create(instance, STRUCTURAL_ANALYTICAL_COLUMN_RIGID_LINK);
+    }
     AnalyticalModel* createFoundationModel(Element* instance) override { return create(instance); }
     ElementId getAnalyticalModelId(const Element* instance) const override {
         const auto* link = instance ? instance->getCells().getUniqueCell<AnalyticalModelLink>() : nullptr;
@@ -39,9 +43,11 @@ public:
     }
 
 private:
-    static AnalyticalModel* create(Element* instance) {
+    static AnalyticalModel* create(Element* instance, ElementId rigidLinks = ElementId()) {
         auto* model = new AnalyticalModel(instance->getDocument(), instance->getId());
         model->addMainGeomStep();
+        if (rigidLinks.isValid())
+            model->addParamInt(rigidLinks, 0);
         return model;
     }
 };

@@ -115,6 +115,15 @@ TEST_F(PortalTest, LinesMeetWhereTheSolidsStopShort) {
     expectLine(beam, {0, 0, 9}, {12, 0, 9}, "its beam");
 }
 
+TEST_F(PortalTest, MembersKeepTheChoiceOfRigidLinks) {
+    change([&] { beam->getAnalyticalModelForWrite()->removeParamInt(STRUCTURAL_ANALYTICAL_BEAM_RIGID_LINK); });
+    for (FamilyInstance* member : {beam, left}) {
+        EXPECT_EQ(member->getRigidLinks(), 0);
+        change([&] { member->setRigidLinks(1, true); });
+        EXPECT_EQ(member->getRigidLinks(), 1);
+    }
+}
+
 TEST_F(PortalTest, JoistsAndLowerBeamsHangOnOthers) {
     const FamilyInstance* joist = addBeam(new GLine({5, 0, 8}, {5, 6, 8}));
     EXPECT_NEAR(Drawing::volumeOfAll(joist), 5.75 * 0.5, 1e-6);
