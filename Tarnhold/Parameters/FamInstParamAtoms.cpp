@@ -104,6 +104,9 @@ Err FamilyInstance::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms)
     if (isEither(paramId, COLUMN_BASE_ATTACHMENT_OFFSET_PARAM, COLUMN_TOP_ATTACHMENT_OFFSET_PARAM) ||
         (isEither(paramId, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM) && !isCurveDrivenColumn()))
         return answerParam();
+    if (paramId == INSTANCE_STRUCT_USAGE_PARAM)
+        for (const int end : {0, 1})
+            atoms->append(Atom(AtomType::CurveControl, getId(), end));  // it follows from what carries the ends
     const bool isHeight = isEither(paramId, INSTANCE_ELEVATION_PARAM, INSTANCE_FREE_HOST_OFFSET_PARAM);
     if (isHeight && showsWorkPlaneElevation(this)) {
         answerParam();

@@ -95,8 +95,10 @@ void FamilyInstance::setStructType(StructuralType::Enum structType, bool slanted
 StructuralInstanceUsage::Enum FamilyInstance::getStructUsage() const {
     switch (getStructType()) {
         case Type::Beam:
-        case Type::Brace:
-            return m_structUsage;
+        case Type::Brace:  // as long as nobody has chosen one
+            return m_structUsage == Usage::Undefined && !isDummy() && getDocument()
+                       ? determineUsage(getDocument(), this)
+                       : m_structUsage;
         case Type::Column:
             return Usage::Column;
         default:
@@ -165,6 +167,15 @@ StructuralInstanceUsage::Enum determineUsage(const ControlledConstDocAccess& doc
         default:
             break;
     }
+    // Members may lie on each other in a ring. Those that are carried by more than that all have the last rank.
+    constexpr int kDeepest = 5;
+    static thread_local int s_depth = 0;
+    struct Deeper {
+        Deeper() { ++s_depth; }
+        ~Deeper() { --s_depth; }
+    } deeper;
+    if (s_depth > kDeepest)
+        return Usage::Other;
     const Arr<ElementId> supports = getSupports(*instance);
     Usage::Enum first, second;
     if (supports.size() != 2 || !getUsage(doc->getElement(supports[0]), &first) ||

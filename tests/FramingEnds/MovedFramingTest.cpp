@@ -193,6 +193,28 @@ TEST_F(MovedFramingTest, JoistsThatLostTheirGirderAreNotJoinedFromAfar) {
     expectEnd(south, 1, {7, 0, 8}, "moved by itself");
 }
 
+TEST_F(MovedFramingTest, FramingRanksAboveWhatCarriesIt) {
+    using Usage = StructuralInstanceUsage;
+    const auto usageOf = [](const FamilyInstance* member) {
+        return member->getParameterValue(INSTANCE_STRUCT_USAGE_PARAM)->asInteger();
+    };
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    FamilyInstance* beam = nullptr;
+    for (const double y : {10.0, 0.0}) {
+        for (const double x : {0.0, 10.0})
+            drawColumn(post, {x, y, 0});
+        beam = drawLine({0, y, 8}, {10, y, 8});
+    }
+    join();
+    EXPECT_EQ(usageOf(beam), Usage::Rank3);
+    const FamilyInstance* joist = drawLine({5, 0, 8}, {5, 10, 8});
+    join();
+    EXPECT_EQ(usageOf(joist), Usage::Rank4);
+    change([&] { beam->setStructUsage(Usage::Rank5); });
+    EXPECT_EQ(usageOf(beam), Usage::Rank5) << "the user has chosen it";
+    EXPECT_EQ(usageOf(joist), Usage::Rank5);
+}
+
 TEST_F(MovedFramingTest, AShortBeamJoinsAGirderWithOneEnd) {
     const FamilyInstance* girder = drawLine({0, 0, 8}, {10, 0, 8});
     drawLine({5, 0, 8}, {5, 0.2, 8});

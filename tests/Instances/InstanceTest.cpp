@@ -23,6 +23,7 @@
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenLog.h"
@@ -355,12 +356,25 @@ TEST_F(InstanceTest, ABeamKnowsWhatItsEndsAreJoinedTo) {
     change([&] { beam->addStructRef(ElementId(), 0); });
     EXPECT_FALSE(beam->getStructRef(2).isValid());
     EXPECT_EQ(chair->structRefContains(post->getId(), &end), Err_NotApplicable);
+}
 
-    Arr<AString> path;
-    beam->getSelectionFilterPath(&path);
-    ASSERT_EQ(path.size(), 1) << "framing is listed by its use";
-    EXPECT_EQ(path[0], "Other");
-    EXPECT_TRUE(claimReport("Missing structural usage ParamDef")) << "the structure module names the uses";
+TEST_F(InstanceTest, FramingIsListedByItsUse) {
+    using Usage = StructuralInstanceUsage;
+    FamilyInstance* beam = placeBeam({0, 0, 0}, {4, 0, 0});
+    const auto* uses = asKindOf<ParamDefCombo>(getParamDef(&doc, INSTANCE_STRUCT_USAGE_PARAM));
+    ASSERT_TRUE(uses);
+    const Arr<ElementId> selected{beam->getId()};
+    ComboChoiceList choices;
+    uses->getChoiceList(&doc, &selected, &choices);
+    EXPECT_EQ(choices.size(), 6);
+    EXPECT_FALSE(choices.contains(ParamStorage(int(Usage::Brace))));
+    for (const auto& [usage, text] : {std::pair(Usage::Other, "Other"), {Usage::Rank3, "Main beam"}}) {
+        change([&] { beam->setStructUsage(usage); });
+        Arr<AString> path;
+        beam->getSelectionFilterPath(&path);
+        ASSERT_EQ(path.size(), 1);
+        EXPECT_EQ(path[0], text);
+    }
 }
 
 TEST_F(InstanceTest, ASymbolGetsItsLeadersInItsViewOnly) {
