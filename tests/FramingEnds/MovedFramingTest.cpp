@@ -215,6 +215,19 @@ TEST_F(MovedFramingTest, FramingRanksAboveWhatCarriesIt) {
     EXPECT_EQ(usageOf(joist), Usage::Rank5);
 }
 
+TEST_F(MovedFramingTest, ABeamEndsAtAPostThatIsABeamItself) {
+    for (const auto use : {StructuralType::Beam, StructuralType::Brace})
+        for (const double lean : {0.0, 0.5}) {
+            const double y = 10 * lean + 20 * use;
+            const FamilyInstance* post = drawLine({0, y, 0}, {0, y + lean, 10}, use);
+            const FamilyInstance* rail = drawLine({0, y + lean / 2, 5}, {6, y + lean / 2, 5}, use);
+            join();
+            EXPECT_LT(volumeOf(rail), 2.9) << use << ' ' << lean;
+            move(post, {-1, 0, 0});
+            expectEnd(rail, 0, {-1, y + lean / 2, 5}, "it follows");
+        }
+}
+
 TEST_F(MovedFramingTest, AShortBeamJoinsAGirderWithOneEnd) {
     const FamilyInstance* girder = drawLine({0, 0, 8}, {10, 0, 8});
     drawLine({5, 0, 8}, {5, 0.2, 8});

@@ -384,13 +384,14 @@ int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ*
     XYZ along = curve->getTangent(nearestParam, false);
     along.z = intoMember.z = 0.0;
     const bool isColumn = other->getCategoryId() == OST_StructuralColumns, isUpright = vecUnit(&along);
-    if (distance > reach || (isUpright && !isColumn))
+    const bool standsItself = vecUnit(&intoMember);
+    if (distance > reach || (isUpright && standsItself && !isColumn))
         return -1;
-    // A member that stands upright is on no side; it counts as on the first. So does what ends on a column that stands,
-    // or leans towards it.
-    double turn = vecUnit(&intoMember) ? 1.0 : vecCross(along, intoMember).z;
+    // A member that stands upright is on no side; it counts as on the first. So does what ends on one that stands, or
+    // on a column that leans towards it.
+    double turn = standsItself ? 1.0 : vecCross(along, intoMember).z;
     if (std::fabs(turn) <= std::sin(kTenthOfDegree)) {
-        if (!isColumn)
+        if (!isColumn && !isUpright)
             return -1;
         turn = 1.0;
     }
