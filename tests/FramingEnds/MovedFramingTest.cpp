@@ -228,6 +228,15 @@ TEST_F(MovedFramingTest, ABeamEndsAtAPostThatIsABeamItself) {
         }
 }
 
+// A family can ask for that.
+TEST_F(MovedFramingTest, MembersThatAreNotToBeJoinedStayWhole) {
+    change([&] { project.getElementAs<Family>(type->getSymbolFamilyId())->setAutojoinOff(true); });
+    const FamilyInstance *girder = drawLine({0, 0, 8}, {10, 0, 8}), *joist = drawLine({5, 0, 8}, {5, 6, 8});
+    join();
+    EXPECT_NEAR(volumeOf(joist), 3, 1e-6);
+    EXPECT_FALSE(joist->getCurveDriver()->isAttachedAtEndTo(0, girder->getId()));
+}
+
 TEST_F(MovedFramingTest, AShortBeamJoinsAGirderWithOneEnd) {
     const FamilyInstance* girder = drawLine({0, 0, 8}, {10, 0, 8});
     drawLine({5, 0, 8}, {5, 0.2, 8});

@@ -83,10 +83,14 @@ private:
                 curves->findNear(DocumentJoinHandler::getPlace(*element), &ids);
         std::vector<Member> members;
         for (ElementId id : ids)
-            if (const Element* element = doc->getElement(id); hasCurve(*element))
+            if (const Element* element = doc->getElement(id); hasCurve(*element) && !isLeftAlone(element))
                 members.push_back({element, element->getCurveDriver(), DocumentJoinHandler::getPlace(*element),
                                    asking.count(id) > 0});
         return members;
+    }
+    static bool isLeftAlone(const Element* element) {
+        DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+        return module && module->isAutojoinDisabled(element);
     }
     static bool hasCurve(const Element& element) {
         return element.getCurveDriver() && element.getCurveDriver()->getCurve();
