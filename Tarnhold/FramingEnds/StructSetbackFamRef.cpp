@@ -209,6 +209,14 @@ StructSetbackSymFamRef::StructSetbackSymFamRef()
       m_JoinCutback(GeomPos::isGeomJustificationEnabled() ? kJoinCutback : 0.0) {}
 StructSetbackSymFamRef::~StructSetbackSymFamRef() = default;
 
+double StructSetbackSymFamRef::getCut(const Family& family) const {
+    const double cut = isNull(m_SetBack) ? 0.0 : m_SetBack;
+    if (m_bUseJoinCutback && GeomPos::isParameterizedJoinCutbackEnabled())
+        return cut + (m_bAddCutback ? m_JoinCutback : -m_Extension);
+    const bool isWood = family.getStructMaterialType() == StructuralMaterialType::Wood && m_version >= 2;
+    return m_bAddCutback && !isWood ? cut + kJoinCutback : cut;
+}
+
 void StructSetbackSymFamRef::updateRef(Family* family, int) const {
     if (m_endIdx != 0 && m_endIdx != 1) {
         A_WARN("Invalid End Index in StructSetbackSymFamRef::updateRef");
@@ -219,16 +227,11 @@ void StructSetbackSymFamRef::updateRef(Family* family, int) const {
         A_WARN("Left and Right Reference Planes should always be defined for the structural framing family");
         return;
     }
-    double cut = isNull(m_SetBack) ? 0.0 : m_SetBack;
-    if (m_bUseJoinCutback && GeomPos::isParameterizedJoinCutbackEnabled())
-        cut += m_bAddCutback ? m_JoinCutback : -m_Extension;
-    else if (m_bAddCutback && !(family->getStructMaterialType() == StructuralMaterialType::Wood && m_version >= 2))
-        cut += kJoinCutback;
     const double stick = m_version != 0 && m_StickSetBack >= kVecTolerance ? m_StickSetBack : m_SetBack;
     const double stickCut = isNull(stick) ? 0.0 : stick + 0.5;
     const double outwards = m_endIdx == 0 ? -1.0 : 1.0, half = 0.5 * m_Length;
     moveRefPlaneToX(planes.end, outwards * half);
-    double place = outwards * (half - cut);
+    double place = outwards * (half - getCut(*family));
     if (const RefPlane* start = m_endIdx == 1 ? EndPlanes(*family, 0).member : nullptr)
         place = std::max(place, start->getOrigin().x);  // what would be inside out has no length, and is refused
     moveRefPlaneToX(planes.member, place);

@@ -54,6 +54,9 @@ public:
     Err getStretchLine(GLine* line) const override;
     bool isStretchEquivalent(const FamilyRef* other) const override;
 
+    double getLength() const { return m_Length; }
+    double getCut(const Family& family) const;  // how much of it is missing at this end
+
     // Members of concrete have no gap at joins, and those of wood none of their own.
     void initJoinCutbackForMaterial(StructuralMaterialType::Enum material);
     static void initAddCutback(StructSetbackSymFamRef& end, const ClassUpgradeContext& context);  // of older documents

@@ -2,9 +2,11 @@
 #include "Regeneration/FamilySymbolFailures.h"
 
 #include "Family/Family.h"
+#include "FramingEnds/StructSetbackFamRef.h"
 #include "Instances/FamilyInstance.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/Journal.h"
+#include "Ostrel/VecOps.h"
 #include "Regeneration/FamSymParExecResult.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -84,11 +86,25 @@ private:
     }
 };
 
+// A member to which its neighbours leave no length.
+bool isCutAway(const FamilySymbol& type) {
+    const Family* family = type.getSymbolFamily();
+    double length = 0.0, cut = 0.0;
+    for (int i = 0; family && i < type.getNumRefs(); ++i)
+        if (const auto* end = asKindOf<const StructSetbackSymFamRef>(type.getFamilyRef(i))) {
+            length = end->getLength();
+            cut += end->getCut(*family);
+        }
+    return length > 0.0 && cut > length - kVecTolerance;
+}
+
 }  // namespace
 
 Err reportFailedRegen(FamilySymbol* type, const FamSymParExecErrStatus& status) {
     FailedType failed(*type);
     failed.failure = status.m_errorMsgId;
+    if (failed.failure == FailureDefinitionId() && isCutAway(*type))
+        failed.failure = FamilyFailures::SetbackTooLarge;
     failed.isDumped = type->shouldDumpOnFailure(&failed.dumpName) && type->dumpFamily(failed.dumpName) == Err_Success;
 
     ADocument* doc = failed.doc;

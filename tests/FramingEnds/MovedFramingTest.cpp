@@ -11,10 +11,12 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/FramingEnds/FramedHall.h"
+#include "tests/support/FailureRecorder.h"
 
 namespace {
 
@@ -293,6 +295,19 @@ TEST_F(MovedFramingTest, WhatCannotBeBuiltIsRefused) {
     drawLine({0, 30, 8}, {3, 30, 8});
     join();
     EXPECT_NE(attemptMove(second, {-2.5, 0, 0}), Err_Success) << "there is no room for the beam between its posts";
+}
+
+TEST_F(MovedFramingTest, TheUserIsToldThatThereIsNoRoomForABeam) {
+    const FamilySymbol* post = ColumnFamily{3.0}.load(&project);
+    drawColumn(post, {0, 0, 0});
+    drawColumn(post, {2.9, 0, 0});
+    drawLine({0, 0, 8}, {2.9, 0, 8});
+    std::vector<FailureDefinitionId> told;
+    Transaction transaction({"MovedFramingTest", 0}, &project, "Join");
+    recordFailures(&transaction, &told);
+    EXPECT_EQ(autoJoin(&project, true, {}), Err_Success);
+    EXPECT_NE(transaction.commit(), Err_Success);
+    EXPECT_EQ(std::count(told.begin(), told.end(), FamilyFailures::SetbackTooLarge), 1);
 }
 
 TEST_F(MovedFramingTest, ABeamGivesWayToAWallThatGetsThicker) {
