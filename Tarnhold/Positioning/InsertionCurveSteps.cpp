@@ -121,11 +121,12 @@ void ComputeLocationCurveRegenStep::getParents(const ControlledConstDocAccess& d
     }
     const auto* cell = member->getCells().getUniqueCell<GeomPositioningCell>();
     for (int end = 0; cell && end < 2; ++end) {
-        const LocationLineOffsetData& offsets = cell->getOffsettingData();
-        if (offsets.getOffsetYRefTypeAtEnd(end) != OffsetYReferenceType::Disabled &&
-            offsets.getOffsetZRefTypeAtEnd(end) != OffsetZReferenceType::Disabled &&
-            offsets.getRefElemIdAtEnd(end).isValid())
-            parents->append(Atom(AtomType::TypeInUse, offsets.getRefElemIdAtEnd(end)));
+        const auto* other = doc->getElementAs<FamilyInstance>(cell->getOffsettingData().getRefElemIdAtEnd(end));
+        if (!other)
+            continue;
+        const bool isFraming = other->getFamInstCurveDriver();
+        parents->append(Atom(AtomType::TypeInUse, other->getId()));
+        parents->append(Atom(isFraming ? AtomType::InsertionCurve : AtomType::InstanceTransform, other->getId()));
     }
 }
 

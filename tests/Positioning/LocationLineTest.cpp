@@ -4,6 +4,7 @@
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Positioning/GeomPosUtil.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Positioning/FramingWorld.h"
 
 namespace {
@@ -35,10 +36,25 @@ TEST_F(LocationLineTest, AnEndStaysOnTheFaceOfAnotherBeam) {
                                                 OffsetYReferenceType::Right, OffsetZReferenceType::Top);
     });
     expectBox(beam, {0, -0.25, 9}, {9.75, 0.25, 10}, "at the girder's left face");
+    change([&] { transformElements(&project, {girder->getId()}, Trf::translation({1, 0, 0})); });
+    expectBox(beam, {0, -0.25, 9}, {10.75, 0.25, 10}, "after the girder");
     change([&] { project.deleteElementAndChildren(girder->getId()); });
     const auto* left = project.getElementAs<FamilyInstance>(beam->getId());
     ASSERT_TRUE(left);
     expectBox(left, {0, -0.25, 9}, {9, 0.25, 10}, "without it");
+}
+
+TEST_F(LocationLineTest, AnEndKeepsItsDistanceFromAnotherBeam) {
+    FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(9, 0, 10)));
+    const FamilyInstance* girder = draw(new GLine(XYZ(12, -5, 10), XYZ(12, 5, 10)));
+    change([&] {
+        EXPECT_EQ(GeomPosUtil::computeLocationCurveOffset(beam, 1, {11, 0, 10}, LocationLineOffsetType::JoinedElem,
+                                                          girder->getId()),
+                  Err_Success);
+    });
+    expectBox(beam, {0, -0.25, 9}, {11, 0.25, 10}, "one before it");
+    change([&] { transformElements(&project, {girder->getId()}, Trf::translation({1, 0, 0})); });
+    expectBox(beam, {0, -0.25, 9}, {12, 0.25, 10}, "after it");
 }
 
 TEST_F(LocationLineTest, LengthsAndSetBacksAreRoundedTogether) {
