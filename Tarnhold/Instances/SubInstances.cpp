@@ -299,7 +299,7 @@ private:
         }
         part->setPhaseCreated_(super->getCreatedPhaseId());
         part->setPhaseDemolished_(super->getDemolishedPhaseId());
-        if (super->getStructType() == StructuralType::Footing)
+        if (part->getStructType() == StructuralType::Footing)
             createFamInstUserData(part, part->getCategoryId());
         return true;
     }

@@ -11,6 +11,7 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
+#include "tests/Instances/FurnishedProject.h"
 #include "tests/Kernova/World.h"
 
 namespace {
@@ -121,6 +122,23 @@ TEST_F(FootingTest, ChairsAndFootingsStayWhenTheWallBesideThemMoves) {
     moveWall(&doc, wall->getId());
     for (const FamilyInstance* each : placed)
         EXPECT_NEAR(getY(doc, each->getId()), -2, 1e-9);
+}
+
+TEST_F(FurnishedProject, AFootingWithinAnotherComponentIsAnalysedAsWell) {
+    const FamilySymbol* pad = addFamily("Pad", OST_StructuralFoundation, [&](Family* family) {
+        family->setShared(true);
+        addBlock({0, 0, 0}, {1, 1, 0.3});
+    });
+    const FamilySymbol* plinth = addFamily("Plinth", OST_GenericModel, [&](Family*) {
+        addBlock({0, 0, 0.3}, {1, 1, 1});
+        XYZ at(0, 0, 0);
+        draw(FamilyInstance::create(&doc, at.data(), pad->getId()));
+    });
+    const FamilyInstance* placed = FamilyProject::place(plinth, {5, 0, 0});
+    ASSERT_EQ(placed->getSubInstTable().size(), 1);
+    const auto* part = doc.getElementAs<FamilyInstance>(placed->getSubInstTable().begin()->first);
+    EXPECT_EQ(part->getStructType(), StructuralType::Footing);
+    EXPECT_TRUE(part->getFamInstUserData());
 }
 
 // Where it stands. What belongs to another component is analysed with that.
