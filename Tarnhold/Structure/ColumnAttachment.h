@@ -142,7 +142,7 @@ private:
     void touchFollowers() const;  // what depends on whether the end is attached
     Err calculateHitDistance(const XYZ& point, const ColumnTarget& target, double* distance, XYZ* normal) const;
     bool leavesHeight(double offset) const;
-    bool targetRestsOnColumn() const;
+    static bool refuseBeamThatRestsOn(const FamilyInstance* column, const Element* target);  // and says why
     void postHeightFailure() const;
 
     double m_attachOffset = 0.0;

@@ -169,6 +169,8 @@ void addCuts(ADocument* doc, FamilyInstance* column, Element* target, bool isAtT
 void ColumnAttachment::addColumnAttachment_(ADocument* doc, FamilyInstance* column, Element* target, int baseOrTop,
                                             ColumnAttachmentCutStyle::Enum cutStyle,
                                             ColumnAttachmentJustification::Enum justification, double attachOffset) {
+    if (refuseBeamThatRestsOn(column, target))
+        return;
     const auto* instance = asKindOf<const FamilyInstance>(target);
     FamInstUserData* data = instance ? instance->getFamInstUserData() : nullptr;
     if (data && !DebugModes::DisableColumnAttachmentAllowToFoundations)

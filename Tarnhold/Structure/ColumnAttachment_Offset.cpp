@@ -262,14 +262,22 @@ void ColumnAttachment::postHeightFailure() const {
     getDocument_()->postError(std::move(message));
 }
 
-// A column that is joined to the end of a beam holds it, and cannot follow it besides.
-bool ColumnAttachment::targetRestsOnColumn() const {
-    const auto* beam = asKindOf<const FamilyInstance>(getTarget());
+// A column that is joined to an end of a beam holds it, and cannot follow it besides.
+bool ColumnAttachment::refuseBeamThatRestsOn(const FamilyInstance* column, const Element* target) {
+    const auto* beam = asKindOf<const FamilyInstance>(target);
     const FamInstCurveDriver* driver = beam ? beam->getFamInstCurveDriver() : nullptr;
-    ElementId carrier;
-    return driver && beam->getCategoryId() == OST_StructuralFraming &&
-           getColumn()->getCategoryId() == OST_StructuralColumns &&
-           driver->isAttachedToColumn(beam, m_baseOrTop, &carrier) && carrier == ownerId();
+    if (!driver || beam->getCategoryId() != OST_StructuralFraming || column->getCategoryId() != OST_StructuralColumns)
+        return false;
+    for (const int end : {0, 1}) {
+        ElementId carrier;
+        if (!driver->isAttachedToColumn(beam, end, &carrier) || carrier != column->getId())
+            continue;
+        Owner<FailureMessage> message(new FailureMessage(FamilyFailures::TryingToAttachWhenJoined));
+        message->setRefsToShow({column->getId(), beam->getId()});
+        column->getDocument()->postError(std::move(message));
+        return true;
+    }
+    return false;
 }
 
 bool ColumnAttachment::attachmentIsWrong(bool* remove) const {
@@ -277,12 +285,7 @@ bool ColumnAttachment::attachmentIsWrong(bool* remove) const {
     if (*remove)
         return true;
     const FamilyInstance* column = getColumn();
-    if (targetRestsOnColumn()) {
-        Owner<FailureMessage> message(new FailureMessage(FamilyFailures::TryingToAttachWhenJoined));
-        message->setRefsToShow({column->getId(), m_targetId});
-        getDocument_()->postError(std::move(message));
-        *remove = true;
-    }
+    *remove = refuseBeamThatRestsOn(column, getTarget());
     double heights[2];
     for (const int end : {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top})
         heights[end] = getLevelElev(column, end) + getOffset(end);

@@ -15,10 +15,12 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/ProfileRoof.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
+#include "tests/support/FailureRecorder.h"
 #include "tests/support/OldDocument.h"
 
 namespace {
@@ -159,6 +161,28 @@ TEST_F(AttachedColumnsTest, AColumnCarriesABeam) {
         beam->getCurveDriverForWrite()->setLineEnds(beam, {-5, 0, 14}, {5, 0, 14});
     });
     expectAfter("a deeper beam", {0, 12, 12}, [&] { beam->changeTypeIdInternal(deepType->getId(), nullptr, false); });
+}
+
+TEST_F(AttachedColumnsTest, AColumnIsNotAttachedToABeamThatRestsOnIt) {
+    const ElementId timber = BeamFamily().load(&project)->getId();
+    change([&] { place({0, 0, 0}); });
+    for (const bool isDrawnFromColumn : {true, false}) {
+        const XYZ on(0, 0, 10), beyond(8, isDrawnFromColumn ? 0 : 8, 10);
+        FamilyInstance* beam = nullptr;
+        change([&] {
+            beam = building.draw(
+                FamilyInstance::create(&project, isDrawnFromColumn ? new GLine(on, beyond) : new GLine(beyond, on),
+                                       timber, StructuralType::Beam));
+        });
+        change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+        std::vector<FailureDefinitionId> told;
+        Transaction transaction({"AttachedColumnsTest", 0}, &project, "Attach");
+        recordFailures(&transaction, &told);
+        attach(beam, Top);
+        EXPECT_EQ(transaction.commit(), Err_Success);
+        EXPECT_EQ(told, std::vector{FamilyFailures::TryingToAttachWhenJoined});
+        EXPECT_FALSE(ColumnAttachment::getColumnAttachment(column, Top));
+    }
 }
 
 TEST_F(AttachedColumnsTest, AColumnGoesThroughAFloorThatItCuts) {
