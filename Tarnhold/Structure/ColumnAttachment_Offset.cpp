@@ -140,7 +140,7 @@ Err ColumnAttachment::calculateOffset(const XYZ& boxMin, const XYZ& boxMax, cons
     const bool isBySection =
         !isLeaning && (m_justification == Justification::Minimum || m_justification == Justification::Maximum);
     const XYZ point = calculateColumnProperties();
-    const ColumnTarget met(*target);
+    const ColumnTarget met(*target, column);
     double distance = 0.0;
     if (const Err err = isBySection ? shootRaysToFindAttachment(point, boxMin, boxMax, met, &distance)
                                     : calculateHitDistance(point, met, &distance, nullptr))
@@ -156,8 +156,9 @@ Err ColumnAttachment::calculateOffset(double* offset, const Element* target) con
 Err ColumnAttachment::calculateCenterHitInfo(const Element* target, double* distance, XYZ* normal) const {
     if (!target)
         target = getTarget();
-    return target ? calculateHitDistance(calculateColumnProperties(), ColumnTarget(*target), distance, normal)
-                  : Err_Failure;
+    return target
+               ? calculateHitDistance(calculateColumnProperties(), ColumnTarget(*target, getColumn()), distance, normal)
+               : Err_Failure;
 }
 
 Err DLLAccess_TarnholdImpl::getColumnTargetNormal(const Element* element, int end, XYZ* normal) {
@@ -189,7 +190,7 @@ void ColumnAttachment::getParents(Arr<Atom>* parents) const {
     const ElementId id = column->getId();
     if (asKindOf<const RefPlane>(target))
         parents->append(Atom(AtomType::DatumPlane, m_targetId));
-    parents->append(GeomStepList::snapshotAtom(m_targetId, 2));
+    parents->append(GeomStepList::snapshotAtom(m_targetId, ColumnTarget::getLookedAtList(*target, column)));
     parents->append(Atom(AtomType::SettledTypeAndTransform, m_targetId));
     parents->append(Atom(AtomType::Param, id, getOffsetParamId()));
     parents->append(Atom(AtomType::Param, id, getLevelParamId()));

@@ -9,16 +9,24 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "Wallix/CleanPairGStep.h"
+#include "Wallix/CutPairGStep.h"
+#include "Wallix/HostObj.h"
 
 #include <cmath>
 
-ColumnTarget::ColumnTarget(const Element& target) {
+GStepType::Enum ColumnTarget::getLookedAtList(const Element& target, const Element* column) {
+    const bool isWhole = asKindOf<const HostObj>(&target) && !CutPairGStep::cuttingWith(&target, column) &&
+                         !CleanPairGStep::cleaningWith(&target, column, nullptr);
+    return isWhole ? GStepType::Cut : GStepType::Element;
+}
+
+ColumnTarget::ColumnTarget(const Element& target, const Element* column) {
     if (const auto* datum = asKindOf<const RefPlane>(&target)) {
         if (Plane plane; datum->getDatumPlane(&plane, nullptr, nullptr) == Err_Success)
             m_plane = plane;
         return;
     }
-    CleanPairGStep::getConstGeomForCleaning(&target, &m_geometries);
+    ElemGeometry::makeElemGeometries(&target, &m_geometries, getLookedAtList(target, column));
     for (const ElemGeometry* one : m_geometries)
         m_solids.push_back({one->getGeometry(), one->getTrf(), one->getTrf().invert()});
 }

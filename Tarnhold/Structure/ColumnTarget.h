@@ -1,5 +1,5 @@
-// What a column is attached to, as rays from the column meet it: a reference plane, or the solids of an element before
-// joins and cuts, so that nobody looks through the hole that the column itself makes.
+// What a column is attached to, as rays from the column meet it: a reference plane, or the solids of an element. One
+// that the column itself cuts is taken before joins and cuts, so that nobody looks through that hole.
 #pragma once
 
 #include "Formex/Plane.h"
@@ -12,7 +12,8 @@
 
 class ColumnTarget {
 public:
-    explicit ColumnTarget(const Element& target);
+    ColumnTarget(const Element& target, const Element* column);
+    static GStepType::Enum getLookedAtList(const Element& target, const Element* column);
 
     // Where the line through a point meets the target: at the first crossing from below (a top) or from above (a base).
     // The distance is that along the line, upwards; the normal there may be null. False: nowhere. The direction is a

@@ -1,6 +1,7 @@
 // Columns whose ends are held by roofs, floors, beams and planes. They are 1 x 1 and stand between levels at 0 and 10.
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Forms/Opening.h"
 #include "Ostrel/Exceptions.h"
 #include "Pictal/GLine.h"
 #include "Replico/BaseArray.h"
@@ -200,6 +201,21 @@ TEST_F(AttachedColumnsTest, AColumnGoesThroughAFloorThatItCuts) {
     expectAfter("elsewhere", {0, 10.5, 10.5}, [&] { building.move(column, {2, 0, 0}); });
     EXPECT_NEAR(Drawing::volumeOfAll(floor), 49.5, 1e-6);
     EXPECT_FALSE(ColumnAttachment::getColumnAttachment(column, Top)->isDormant());
+}
+
+TEST_F(AttachedColumnsTest, AColumnInAnOpeningMissesItsFloor) {
+    Floor* floor = nullptr;
+    change([&] {
+        floor = addFloor(14, top);
+        attach(floor, Top, (place({0, 0, 0}), By::Maximum));
+    });
+    expectHeights(column, 0, 13.5);
+    change([&] {
+        const std::vector<XYZ> corners{{-2, -2, 14}, {2, -2, 14}, {2, 2, 14}, {-2, 2, 14}};
+        Opening::create(&project, floor->getId(),
+                        building.addSketch(building.addSketchPlane(building.addPlane(2, 14)), corners));
+    });
+    EXPECT_TRUE(ColumnAttachment::getColumnAttachment(column, Top)->isDormant());
 }
 
 TEST_F(AttachedColumnsTest, AColumnWithoutHeightIsDetached) {
