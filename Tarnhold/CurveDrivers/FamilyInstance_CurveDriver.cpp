@@ -74,6 +74,8 @@ GCurve* FamilyInstance::getCurve(Owner<GCurve>& curve) const {
             heights[end] += offset && offset->isDouble() ? offset->asDouble() : -1.0;
         }
     }
+    if (heights[0] > heights[1])
+        std::swap(heights[0], heights[1]);  // its levels may be named in either order
     XYZ origin;
     getInstanceOrigin(&origin, true);
     curve.reset(new GLine(XYZ(origin.x, origin.y, heights[0]), XYZ(origin.x, origin.y, heights[1])));

@@ -187,4 +187,14 @@ TEST_F(ColumnTest, StaysOnItsAxisAndGoesWithIt) {
     expectAt(alone, 8, 5, "on no grid");
 }
 
+TEST_F(ColumnTest, ItsLineRunsUpwardsWhicheverLevelIsNamedFirst) {
+    const FamilySymbol* steel = ColumnFamily{.width = 0.75}.load(&project);
+    const FamilyInstance* column = nullptr;
+    change([&] { column = ColumnFamily::place(&building, steel, {3, 4, 0}, top, base); });
+    Owner<GCurve> line;
+    ASSERT_TRUE(column->getCurve(line));
+    EXPECT_NEAR(line->getEnd(0).z, 10, 1e-9);
+    EXPECT_NEAR(line->getEnd(1).z, 13, 1e-9);
+}
+
 }  // namespace
