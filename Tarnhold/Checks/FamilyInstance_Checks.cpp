@@ -38,12 +38,10 @@ Err followWorkPlaneOfFamily(ADocument* doc, FamilyInstance* instance) {
 }  // namespace
 
 Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids) {
-    if (m_useOffsetPos)
-        updateOffsetPos(doc, false, nullptr);
+    if (m_useOffsetPos && !doc->isLoading())
+        measureAfterMoves(this);  // its type may have no solid yet
     else
-        clearOffsetPos();
-    if (getNumOffsetPos() > 0 && !doc->isLoading())
-        measureAfterMoves(this);
+        updateOffsetPos(doc, false, nullptr);
     if (InsertableInst::makeConsistentGivenSet(doc, ids))
         return Err_Failure;
     if (!getMasterFamilySymbol())

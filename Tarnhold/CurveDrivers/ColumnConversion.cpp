@@ -16,6 +16,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Trussel/DLLAccess_Trussel.h"
 
@@ -58,6 +59,8 @@ void takeMovesWithGrids(FamilyInstance* column) {
     const Owner<ParameterValue> base = column->getParameterValue(INSTANCE_MOVE_BASE_WITH_GRIDS);
     if (top && top->isInteger() && base && base->isInteger())
         column->setUseOffsetPos(top->asInteger() || base->asInteger());
+    for (const ElementId param : {INSTANCE_MOVE_TOP_WITH_GRIDS, INSTANCE_MOVE_BASE_WITH_GRIDS})
+        column->getIntParamsForWrite().removeParam(param);
 }
 
 }  // namespace

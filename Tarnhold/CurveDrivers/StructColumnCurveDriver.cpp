@@ -4,6 +4,7 @@
 #include "CurveDrivers/FamilyCurveRef.h"
 #include "Formex/GeomTable.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Ref.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Views/Controls.h"
 #include "Ostrel/ADDTable.h"
@@ -12,10 +13,12 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
+#include "Placement/AfterMoves.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/FindViews.h"
 #include "Trussel/DLLAccess_Trussel.h"
@@ -229,10 +232,16 @@ Err StructColumnCurveDriver::editLine(Element* column, bool touch, Edit edit) {
     if (inst && hadLine && frame.isUpright != former.isUpright && getRotation() == rotation)
         if (const Err err = setRotation(inst, rotation + frame.angle - former.angle, false))
             return err;
+    bool hasMoved = false;
     if (touch && hadLine && !getEnds(&after[0], &after[1]))
         for (int end = 0; end < 2; ++end)
-            if (!vecAlmostEqual(before[end], after[end]))
+            if (!vecAlmostEqual(before[end], after[end])) {
                 column->markAtomTouched(AtomType::ColumnEndMoved, end);
+                hasMoved = true;
+            }
+    const ADocument* doc = column->getDocument();
+    if (hasMoved && inst && inst->useOffsetPos() && doc && !doc->getRegenStepRepository()->isRegenerating())
+        measureAfterMoves(inst);  // it may stand on other grids now
     return Err_Success;
 }
 
@@ -270,6 +279,25 @@ void StructColumnCurveDriver::reserveTagsIfNecessary(FamilyInstance* column) {
         column->preTouch();
         *tag = column->getGeomTableForWrite().reserveId();
     }
+}
+
+int StructColumnCurveDriver::findDraggedEnd(int tag) const {
+    return tag == -1 ? -1 : tag == m_tagBottomDragCtrl ? 0 : tag == m_tagTopDragCtrl ? 1 : -1;
+}
+
+// Whichever way it is measured, an end is where the line has it.
+Err StructColumnCurveDriver::getUnderlyingRefPlane(const FamilyInstance* column, const SegInPlaneRef& ref,
+                                                   const double* normal, const Plane*, Plane* plane,
+                                                   Arr<Atom>* parents) const {
+    const GeomRef* picked = ref.getDefiningGeomRef();
+    const int end = picked && !picked->isInSymbol() ? findDraggedEnd(picked->getGeomTag()) : -1;
+    if (end < 0 || !getCurve())
+        return Err_NotApplicable;
+    if (parents)
+        parents->append(Atom(AtomType::CurveEnd, column->getId(), end));
+    if (!plane)
+        return Err_Success;
+    return normal ? plane->setArbitraryPlane(XYZ(normal), getCurve()->getEnd(end)) : Err_Failure;
 }
 
 void StructColumnCurveDriver::createControls(const Element* element, ADocument* doc, Arr<ElementId>* created,

@@ -66,6 +66,9 @@ public:
     // ---- The lines by which the ends are dragged; -1 until their tags are reserved
     int getDragCtrlTag(int end) const { return end == 0 ? m_tagBottomDragCtrl : m_tagTopDragCtrl; }
     void reserveTagsIfNecessary(FamilyInstance* column);
+    int findDraggedEnd(int tag) const;  // -1: no end has it
+    Err getUnderlyingRefPlane(const FamilyInstance* column, const SegInPlaneRef& ref, const double* normal,
+                              const Plane* sketchPlane, Plane* plane, Arr<Atom>* parents) const override;
     void createControls(const Element* column, ADocument* doc, Arr<ElementId>* created, ElementId viewId,
                         const GView* view, RestrictTempElemCreation restriction) const override;
     Err getAppropriatePick(const Element* column, int index, Owner<Pick>* pick) const override;

@@ -15,7 +15,6 @@
 #include "Ostrel/IsOneOf.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
-#include "Placement/AfterMoves.h"
 #include "Placement/FreeInstCreator.h"
 #include "Placement/InsertFit.h"
 #include "TovelDB/Document/ADocument.h"
@@ -343,8 +342,6 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     if (const auto* level = doc->getElementAs<Level>(levelId); level && isColumn)
         standOnLevel(instance, *level, point.z);
     instance->setInstanceOrigin(at, false);  // what stands on a level or a floor counts its height from there
-    if (instance->useOffsetPos())
-        measureAfterMoves(instance);
     placeAnInstanceUtils::warnOfOverlapAfterwards(instance);
     return instance;
 }

@@ -12,6 +12,7 @@
 #include "Kernova/Instances/OffsetPosInfo.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
+#include "Placement/AfterMoves.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -186,6 +187,8 @@ void FamilyInstance::setUseOffsetPos(bool use) {
         if (hasMoveWithGridParam())
             markAtomTouched(AtomType::Param, INSTANCE_MOVES_WITH_GRID_PARAM);
         clearOffsetPos();
+        if (use && getDocument() && getId().isValid())
+            measureAfterMoves(this);
     }
     DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     if (!use && structure.isMemberOfSystem(this))

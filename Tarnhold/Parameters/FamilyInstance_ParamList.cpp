@@ -104,7 +104,8 @@ public:
 private:
     void add(std::initializer_list<ElementId> ids) {
         for (ElementId id : ids)
-            m_ids->append(id);
+            if (!m_ids->contains(id))  // the element may keep its value and list it too
+                m_ids->append(id);
     }
 
     void addLevelAndHost() {
@@ -197,12 +198,12 @@ private:
 // What every element has. Parameters that the type has too stand where the host lists them, and only once.
 void mergeElementParams(const FamilyParams& typeParams, const Arr<ElementId>& ofElement, Arr<ElementId>* ids) {
     for (ElementId id : ofElement) {
-        if (typeParams.lookup(id)) {
-            const int index = ids->find(id);
-            if (index < 0)
-                continue;
+        const int index = ids->find(id);
+        const bool isOfType = typeParams.lookup(id);
+        if (isOfType == (index < 0))
+            continue;
+        if (isOfType)
             ids->removeAt(index);
-        }
         ids->append(id);
     }
 }

@@ -34,6 +34,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
@@ -331,6 +332,10 @@ Value readBuiltIn(const FamilyInstance& instance, ElementId id) {
         return give(getFreeHostName(instance));
     if (id == INSTANCE_OFFSET_POS_PARAM || id == INSTANCE_MOVES_WITH_GRID_PARAM)
         return give(instance.useOffsetPos());
+    if (instance.isSlantedColumn() && isOneOf(id, {INSTANCE_MOVE_BASE_WITH_GRIDS, INSTANCE_MOVE_TOP_WITH_GRIDS})) {
+        const int* moves = instance.getIntParams().getParam(id);
+        return give(moves ? *moves != 0 : instance.useOffsetPos());  // until one end is told otherwise
+    }
     if (id == CURVE_VISIBILITY_PARAM || id == GEOM_VISIBILITY_PARAM)
         return give(static_cast<int>(instance.getVisibility().getBits()));
     if (id == WALL_ATTR_ROOM_BOUNDING)

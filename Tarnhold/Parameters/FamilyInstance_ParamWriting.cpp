@@ -6,6 +6,7 @@
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
+#include "Hosting/FamInstUtil.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamInstSpec.h"
 #include "Instances/FamilyInstance.h"
@@ -25,6 +26,7 @@
 #include "Parameters/FamilyParamUtil.h"
 #include "Parameters/FramingParams.h"
 #include "Pictal/Pick.h"
+#include "Placement/AfterMoves.h"
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -35,6 +37,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Parameters/ValueTexts.h"
@@ -126,12 +129,31 @@ public:
             m_instance.setUseOffsetPos(m_value.asInteger() != 0);
             return Err_Success;
         }
+        if (isOneOf(m_id, {INSTANCE_MOVE_BASE_WITH_GRIDS, INSTANCE_MOVE_TOP_WITH_GRIDS}))
+            return writeMovesEndWithGrids();
         if (m_id == INSTANCE_STRUCT_USAGE_PARAM) {
             const auto usage = static_cast<StructuralInstanceUsage::Enum>(m_value.asInteger());
             m_instance.setStructUsage(getAllowedUsage(&m_instance, usage));
             return Err_Success;
         }
         return m_id == SLANTED_COLUMN_TYPE_PARAM ? writeColumnType() : writeFraming();
+    }
+
+    // A leaning column keeps to grids as long as one of its ends does.
+    Err writeMovesEndWithGrids() {
+        if (!m_instance.isSlantedColumn())
+            return Err_NotFound;
+        const FamilyInstanceCurveElemOffsetHelper column(&m_instance);
+        const bool movesOther = column.getMoveWithGrids(m_id == INSTANCE_MOVE_BASE_WITH_GRIDS);
+        m_instance.preTouch();
+        m_instance.getIntParamsForWrite().addParam(m_id, m_value.asInteger() != 0);
+        m_instance.getIntParamsForWrite().addParam(
+            m_id == INSTANCE_MOVE_BASE_WITH_GRIDS ? INSTANCE_MOVE_TOP_WITH_GRIDS : INSTANCE_MOVE_BASE_WITH_GRIDS,
+            movesOther);
+        m_instance.setUseOffsetPos(movesOther || m_value.asInteger() != 0);
+        m_instance.markAtomTouched(AtomType::Param, m_id);
+        measureAfterMoves(&m_instance);
+        return Err_Success;
     }
 
     Err writeColumnType() {

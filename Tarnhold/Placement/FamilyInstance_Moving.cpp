@@ -85,20 +85,22 @@ private:
     Arr<Atom>* m_reported;
 };
 
-// A column's handles at its ends lift them.
-ElementId getColumnControlParam(const FamilyInstance& instance, const Pick& pick) {
+int getColumnEnd(const FamilyInstance& instance, const Pick& pick) {
     const StructColumnCurveDriver* driver = instance.getStructColumnCurveDriver();
-    if (!driver || pick.numElements() != 1 || pick.getElemId() != instance.getId() || pick.numTags() != 1)
-        return ElementId();
-    if (pick.getTag(0) == driver->getDragCtrlTag(0))
-        return FAMILY_BASE_LEVEL_OFFSET_PARAM;
-    return pick.getTag(0) == driver->getDragCtrlTag(1) ? FAMILY_TOP_LEVEL_OFFSET_PARAM : ElementId();
+    const bool isOwn = pick.numElements() == 1 && pick.getElemId() == instance.getId() && pick.numTags() == 1;
+    return driver && isOwn ? driver->findDraggedEnd(pick.getTag(0)) : -1;
 }
+ElementId getHeightParam(int end) { return end == 0 ? FAMILY_BASE_LEVEL_OFFSET_PARAM : FAMILY_TOP_LEVEL_OFFSET_PARAM; }
 
-void raiseColumnEnd(FamilyInstance* instance, ElementId param, double by) {
-    const Owner<ParameterValue> current = instance->getParameterValue(param);
-    const DoubleParameterValue raised((current ? current->asDouble() : 0.0) + by);
-    instance->setParameterValue(param, &raised);
+// A column's handles at its ends lift them. Its grid takes an end aside.
+void moveColumnEnd(FamilyInstance* instance, int end, const XYZ& step) {
+    if (const XYZ aside(step.x, step.y, 0.0); vecLength(aside) > kVecTolerance)
+        CDUtil::setLineEnd(instance, end, instance->getCurveDriver()->getCurve()->getEnd(end) + aside);
+    if (std::abs(step.z) <= kVecTolerance)
+        return;
+    const Owner<ParameterValue> current = instance->getParameterValue(getHeightParam(end));
+    const DoubleParameterValue raised((current ? current->asDouble() : 0.0) + step.z);
+    instance->setParameterValue(getHeightParam(end), &raised);
 }
 
 // What stays of the vector when the family says how high its instances stand.
@@ -134,13 +136,12 @@ Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* 
     XYZ step = vector ? XYZ(vector[0], vector[1], vector[2]) : XYZ();
     if (!std::isfinite(vecLength(step)))
         return Err_InvalidInput;
-    if (const ElementId param = getColumnControlParam(*this, pick); param != ElementId()) {
+    if (const int end = getColumnEnd(*this, pick); end >= 0) {
         if (!atoms) {
-            if (vecLength(step) > kVecTolerance)
-                raiseColumnEnd(this, param, step.z);
+            moveColumnEnd(this, end, step);
             return Err_Success;
         }
-        atoms->append(Atom(AtomType::Param, getId(), param.getInt()));
+        atoms->append(Atom(AtomType::Param, getId(), getHeightParam(end).getInt()));
     }
     if (getCategoryId() == OST_StructuralFraming && m_pCurveDriver && !pick.isElement()) {
         bool isHandle = false;
@@ -478,7 +479,7 @@ Err getNormalOfPlacementPoints(const FamilyInstance& instance, double* out, bool
 }  // namespace
 
 Err FamilyInstance::getPreferredMoveNormVector(const Pick* pick, double* normal, bool* found) const {
-    if (pick && getColumnControlParam(*this, *pick) != ElementId()) {
+    if (pick && getColumnEnd(*this, *pick) >= 0) {
         std::copy_n(XYZ(1, 0, 0).data(), 3, normal);
         return Err_Success;
     }

@@ -1,11 +1,14 @@
 // The distances that an instance keeps from what is near it, one along each of its axes: columns and foundations from
 // the grid lines that go through them, others from walls and from the edges of their floor.
 #define A_SOURCE "Elem\\FamInstPos"
+#include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
 #include "Formex/Edge.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
+#include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Dimensions/TempDimData.h"
@@ -28,6 +31,7 @@
 #include "Wallix/VWall.h"
 
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -45,6 +49,10 @@ public:
         const Level* level = findLevel();
         if (!level)
             return false;
+        if (m_instance->isSlantedColumn()) {
+            putEndsOnGrids();
+            return m_changed;
+        }
         const bool keepsToGrids = m_instance->hasMoveWithGridParam();
         bool isInvalidated = false;
         for (int i = m_instance->getNumOffsetPos() - 1; i >= 0; --i) {
@@ -103,6 +111,39 @@ private:
         for (int axis = 0; axis < 2; ++axis)
             if (vecIsNull(vecCross(record.getOffsetDir(), m_instance->getTrf().getVec(axis))))
                 m_taken[axis] = true;
+    }
+
+    // ---- Leaning columns: each end goes with the grids on which it stands, unless it is told not to
+    void putEndsOnGrids() {
+        m_changed = m_instance->getNumOffsetPos() > 0;
+        m_instance->clearOffsetPos();
+        m_instance->getStructColumnCurveDriverForWrite()->reserveTagsIfNecessary(m_instance);
+        const StructColumnCurveDriver* driver = m_instance->getStructColumnCurveDriver();
+        for (const int end : {0, 1})
+            if (FamilyInstanceCurveElemOffsetHelper(m_instance).getMoveWithGrids(end == 1))
+                putOnGrids(driver->getCurve()->getEnd(end), GeomRef(m_instance->getId(), driver->getDragCtrlTag(end)));
+    }
+
+    void putOnGrids(const XYZ& at, const GeomRef& end) {
+        const Plane level({0.0, 0.0, 1.0}, at);
+        std::optional<XYZ> first;  // two that cross at a right angle hold it without disturbing each other
+        for (const GeomRef& grid : findGrids()) {
+            GLine line;
+            if (GeomSegInPlaneRef(grid).getSeg(level, m_doc, &line, ElementId()) != Err_Success)
+                continue;
+            const XYZ across = vecCross(level.getNorm(), line.getDirection());
+            if (std::abs(vecDot(at - line.getOrigin(), across)) > kVecTolerance ||
+                (first && std::abs(vecDot(*first, across)) > kVecTolerance))
+                continue;
+            Owner<OffsetPosInfo> record(
+                new OffsetPosInfo(new GeomSegInPlaneRef(end), new GeomSegInPlaneRef(grid), across.data(), 0.0));
+            record->setPlane(level);
+            m_instance->addOffsetPos(record.release());
+            m_changed = true;
+            if (first)
+                return;
+            first = across;
+        }
     }
 
     // ---- What another instance has found
@@ -177,10 +218,22 @@ private:
         XYZ direction;
     };
 
+    void addMiddlePlanes(Arr<TempDimData>* refs) const {
+        constexpr int positions[] = {FamilyPredefRef::CenterLeftRight, FamilyPredefRef::CenterFrontBack};
+        for (int axis = 0; axis < 2; ++axis)
+            if (const int face = m_instance->getComputedSymbol()->getRefFaceId(positions[axis]); face != -1)
+                refs->push_back(
+                    TempDimData(Owner<SegInPlaneRef>(new GeomSegInPlaneRef(GeomRef(m_instance->getId(), face, true))),
+                                m_instance->getTrf().getVec(axis), false, 0.0, 0, 0));
+    }
+
     void findNew(const Arr<GeomRef>& candidates, Kind kind) {
         Arr<TempDimData> refs;
         const Pick whole(m_instance->getId());
-        m_instance->getRefsToDimensionFrom(true, &whole, &refs);
+        if (kind == Kind::Grid)
+            addMiddlePlanes(&refs);
+        else
+            m_instance->getRefsToDimensionFrom(true, &whole, &refs);
         for (int axis = 0; axis < 2; ++axis) {
             if (m_taken[axis])
                 continue;

@@ -197,4 +197,81 @@ TEST_F(ColumnTest, ItsLineRunsUpwardsWhicheverLevelIsNamedFirst) {
     EXPECT_NEAR(line->getEnd(1).z, 13, 1e-9);
 }
 
+// Also the first one of its type, which has no solid before.
+TEST_F(ColumnTest, GoesWithItsGridFromTheBeginningOrWhenItIsTold) {
+    Grid* grid = nullptr;
+    change([&] { grid = building.draw(new Grid(&project, {0, 8, 0}, {20, 8, 0}, "A")); });
+    const auto moveGrid = [&] {
+        change([&] { transformElements(&project, {grid->getId()}, Trf::translation({0, 1, 0})); });
+    };
+    double y = 8;
+    for (const FamilySymbol* kind : {type, ColumnFamily{.width = 0.75}.load(&project)}) {
+        FamilyInstance* column = nullptr;
+        change([&] { column = ColumnFamily::place(&building, kind, {4, y, 0}, base, top); });
+        moveGrid();
+        expectAt(column, 4, ++y, "placed");
+        for (const int moves : {0, 1}) {
+            change([&] {
+                const IntegerParameterValue value(moves);
+                EXPECT_EQ(column->setParameterValue(INSTANCE_MOVES_WITH_GRID_PARAM, &value), Err_Success);
+            });
+            moveGrid();
+            expectAt(column, 4, y + moves, moves ? "told to" : "told not to");
+            if (!moves)
+                ASSERT_TRUE(project.getTransactions().undo());
+        }
+        ++y;
+    }
+}
+
+// From (4, 8) up to (7, 16), where another grid runs.
+TEST_F(ColumnTest, TheEndsOfALeaningColumnGoWithTheirGrids) {
+    Grid* grids[2] = {};
+    FamilyInstance* column = nullptr;
+    const FamilySymbol* steel = ColumnFamily{.width = 0.75}.load(&project);
+    change([&] {
+        for (const int i : {0, 1})
+            grids[i] = building.draw(new Grid(&project, {0, 8.0 + 8 * i, 0}, {20, 8.0 + 8 * i, 0}, i ? "B" : "A"));
+        column = ColumnFamily::place(&building, steel, {4, 8, 0}, base, top);
+    });
+    change([&] { ASSERT_EQ(StructColumnCurveDriver::convertVerticalColumnToSlanted(column), Err_Success); });
+    change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {7, 16, 13}); });
+    const auto moveGrids = [&](ADocument* in) {
+        EXPECT_EQ(World::changeIn(in,
+                                  [&] {
+                                      transformElements(in, {grids[0]->getId()}, Trf::translation({0, 1, 0}));
+                                      transformElements(in, {grids[1]->getId()}, Trf::translation({0, 2, 0}));
+                                  }),
+                  Err_Success);
+    };
+    const auto expectEnds = [&](const ADocument& in, double from, double to, const char* when) {
+        XYZ ends[2];
+        in.getElementAs<FamilyInstance>(column->getId())->getEnds(&ends[0], &ends[1]);
+        EXPECT_TRUE(vecAlmostEqual(ends[0], {4, from, 10}, 1e-6) && vecAlmostEqual(ends[1], {7, to, 13}, 1e-6))
+            << when << ": " << ends[0].x << ' ' << ends[0].y << ' ' << ends[0].z << " to " << ends[1].x << ' '
+            << ends[1].y << ' ' << ends[1].z;
+    };
+    moveGrids(&project);
+    expectEnds(project, 9, 18, "both");
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectEnds(project, 8, 16, "undone");
+    change([&] {
+        const IntegerParameterValue stays(0);
+        EXPECT_EQ(column->setParameterValue(INSTANCE_MOVE_BASE_WITH_GRIDS, &stays), Err_Success);
+    });
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    ASSERT_TRUE(opened);
+    moveGrids(opened.get());
+    expectEnds(*opened, 8, 18, "the top alone");
+
+    Arr<ElementId> listed;
+    column->listParams(&listed);
+    EXPECT_EQ(kvo::Set<ElementId>(listed.begin(), listed.end()).size(), static_cast<size_t>(listed.size()))
+        << "once each";
+    change([&] { ASSERT_EQ(StructColumnCurveDriver::convertSlantedColumnToVertical(column), Err_Success); });
+    EXPECT_TRUE(column->useOffsetPos()) << "as its top did";
+}
+
 }  // namespace

@@ -1,12 +1,14 @@
 // Components that are told to keep their distance from the wall that they were placed beside, and footings.
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Grid.h"
 #include "Kernova/Instances/OffsetPosInfo.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Placement/FreeInstCreator.h"
 #include "Placement/OffsetPosCache.h"
 #include "Structure/AnalyticalStep.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
@@ -35,6 +37,7 @@ struct FootingTest : World {
             family->setFamilyCategoryId(category);
             {
                 const FamIdSetter content(&doc, family->getId());
+                addPlane(1, 0)->setReferenceName(FamilyPredefRef::CenterFrontBack);
                 addPlane(1, 0.5)->setReferenceName(FamilyPredefRef::Back);
                 addPlane(1, -0.5)->setReferenceName(FamilyPredefRef::Front);
             }
@@ -102,6 +105,14 @@ TEST_F(FootingTest, CupboardsThatArePlacedTogetherFollowOneWall) {
         EXPECT_TRUE(second->updateOffsetPos(&doc, false, nullptr));
         EXPECT_EQ(second->getOffsetPos(0)->getParentRef()->getElementId(), nearer->getId());
     });
+}
+
+TEST_F(FootingTest, AFootingGoesWithItsGrid) {
+    Grid* grid = nullptr;
+    change([&] { grid = draw(new Grid(&doc, {0, -2, 0}, {10, -2, 0}, "A")); });
+    const ElementId footing = place(addType(OST_StructuralFoundation), {5, -2, 0})->getId();
+    change([&] { transformElements(&doc, {grid->getId()}, Trf::translation({0, 0.5, 0})); });
+    EXPECT_NEAR(getY(doc, footing), -1.5, 1e-9);
 }
 
 TEST_F(FootingTest, ChairsAndFootingsStayWhenTheWallBesideThemMoves) {
