@@ -2,8 +2,10 @@
 #define A_SOURCE "Elem\\FamInst"
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Family/Family.h"
+#include "Hosting/ColumnsInWalls.h"
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
 #include "Kernova/Forms/Opening.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
@@ -42,6 +44,8 @@ Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<Elemen
         measureAfterMoves(this);  // its type may have no solid yet
     else
         updateOffsetPos(doc, false, nullptr);
+    if (isArchColumn(this) && !doc->isLoading())
+        joinWallsAfterwards(this);
     if (InsertableInst::makeConsistentGivenSet(doc, ids))
         return Err_Failure;
     if (!getMasterFamilySymbol())

@@ -10,7 +10,6 @@
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "Wallix/BasicWallType.h"
-#include "Wallix/CleanPairGStep.h"
 #include "Wallix/VWall.h"
 #include "tests/Graphics/FamilyProject.h"
 
@@ -157,7 +156,7 @@ TEST_F(ColumnInWallTest, PlansShowTheLayersOfTheWallWhereTheyCutTheColumn) {
     pilaster = place(type, {2, 0, 0}, {0, 1, 0});
     expectLayers(ofWall);
 
-    // Where it stands out of a wall that it is joined to, the layers go round it.
+    // Where it stands out of the wall it is joined to it, and the layers go round it.
     change([&] { wall->setFlipped(false); });
     const auto standOut = [&](const char* name, double inside, double outside, double x) {
         type = addFamily(name, OST_Columns, [&](Family* family) {
@@ -166,18 +165,9 @@ TEST_F(ColumnInWallTest, PlansShowTheLayersOfTheWallWhereTheyCutTheColumn) {
         });
         pilaster = place(type, {x, 0, 0});
     };
-    const auto join = [&] {
-        change([&] {
-            addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(pilaster, true);
-            EXPECT_EQ(CleanPairGStep::addCleanPair(pilaster, wall), Err_Success);
-        });
-    };
     standOut("Buttress", 0, 0.6, 8);
-    expectLayers({{plaster, 0.1}, {concrete, 1.5}});
-    join();
     expectLayers({{brick, 0.36}, {concrete, 0.24}});
     standOut("Pillar", 0.6, 0.6, 3.5);
-    join();
     const Layers aroundIt{{brick, 0.36}, {concrete, 0.24 + 0.4}, {plaster, 0.2}};
     expectLayers(aroundIt);
 
