@@ -29,10 +29,13 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
 #include "Wallix/VWall.h"
+
+#include <algorithm>
 
 #define A_SOURCE "Elem\\Family"
 
@@ -240,8 +243,34 @@ bool Family::canLabelDimWithReprotingParameter(ElementId dimensionId, ElementId 
     return refuse(StdMessage(ResourceId{"String_Tovel_DimAndRefsNotBelongtoOneFam", 12058}), 7);
 }
 
+// Whether the open change has found the parameter reporting what shapes the family: by the same label, and behind a
+// formula or a property.
+static bool hasShapedBefore(const Family& family, ElementId dimensionId, ElementId paramId) {
+    const ADocument* doc = family.getDocument();
+    const kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(*doc);
+    const auto findAsItWas = [&](ElementId id) {
+        const auto found = former.find(id);
+        return found == former.end() ? doc->getElement(id) : found->second;
+    };
+    const auto* dimension = asKindOf<const Dimension>(findAsItWas(dimensionId));
+    const auto* before = asKindOf<const Family>(findAsItWas(family.getId()));
+    if (!dimension || !before || !before->getDefaultParams()->isReportingParam(paramId))
+        return false;
+    ElementEvaluator evaluator(dimension);
+    int seg = dimension->getNumSegs(evaluator) - 1;
+    while (seg >= 0 && dimension->getSegParamId(evaluator, seg) != paramId)
+        --seg;
+    if (seg < 0)
+        return false;
+    Arr<ElementId> bound;
+    PEP::countFamParamUses(&family, paramId, ElementId(), &bound);
+    return before->getDefaultParams()->isUsedInFormulas(paramId) ||
+           std::any_of(bound.begin(), bound.end(),
+                       [&](ElementId id) { return PEP::getBoundParams(findAsItWas(id)).count(paramId) != 0; });
+}
+
 // A length that shapes the family while it is measured in it would run after itself. It comes about in many ways: by
-// the label, the parameter, a formula or a property.
+// the label, the parameter, a formula or a property. Families that are stored like this can be changed all the same.
 static void checkReportedLengths(ADocument* doc) {
     const Family* family = getOwnerFamily(doc);
     if (!family || doc->isLoading() || !family->getDefaultParams()->existReportingParam())
@@ -253,7 +282,8 @@ static void checkReportedLengths(ADocument* doc) {
         for (ElementId id : labeled) {
             StdMessage why;
             if (!doc->getElementAs<Dimension>(id) ||
-                family->canLabelDimWithReprotingParameter(id, paramId, &why, nullptr))
+                family->canLabelDimWithReprotingParameter(id, paramId, &why, nullptr) ||
+                hasShapedBefore(*family, id, paramId))
                 continue;
             Owner<FailureMessage> failure(new FailureMessage(GeneralFailures::GenericError, {id}));
             failure->setMessageString(why.getText());

@@ -237,6 +237,22 @@ TEST_F(FamilyRegenTest, NothingFollowsALengthThatTheFamilyReportsOfItself) {
             EXPECT_NE(change(steps[last]), Err_Success);
             ASSERT_TRUE(doc.getTransactions().undo());
         }
+
+    // Stored like this by an earlier version, the family can still be changed, but not in this way.
+    for (const int follower : {2, 3}) {
+        {
+            const ADocument::LoadingScope loading(&doc);
+            change([&] {
+                for (const int step : {0, 1, follower})
+                    steps[step]();
+            });
+        }
+        EXPECT_EQ(change([&] { addPlane(1, 12); }), Err_Success);
+        EXPECT_EQ(set(FURNITURE_WIDTH, 4 + follower), Err_Success);
+        EXPECT_EQ(change([&] { gap->setSegParamId(evaluator, 0, ElementId()); }), Err_Success);
+        EXPECT_NE(change(steps[0]), Err_Success);
+        EXPECT_EQ(change([&] { table->setFormula(FURNITURE_HEIGHT, ""); }), Err_Success);
+    }
 }
 
 // What a dimension reports gives way to what labels ask for, whichever was drawn first.
