@@ -263,6 +263,17 @@ bool isPlainLock(const Dimension* dimension) {
     return false;
 }
 
+// What the planes cannot keep to is told when they are solved.
+bool isKept(const Dimension& dimension) {
+    ElementEvaluator evaluator(&dimension);
+    double measured = 0.0;
+    for (int seg = 0; seg < dimension.getNumSegs(evaluator); ++seg)
+        if (dimension.isSegLocked(evaluator, seg) && dimension.measureSeg(seg, &measured) == Err_Success &&
+            !almostEqual(measured, dimension.getSegValue(evaluator, seg)))
+            return false;
+    return true;
+}
+
 // Whether some label can have no other value any more.
 bool isAnyLabelHeld(Family* family) {
     Arr<ElementId> labeled;
@@ -285,7 +296,7 @@ void checkNewLocks(ADocument* doc) {
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
         const auto* dimension = doc->getElementAs<LinearConstraint>(id);
         if (isPlainLock(dimension) && !isPlainLock(asKindOf<const Dimension>(before)) &&
-            !dimension->getSketchAnyId().isValid() && family->dimOverconstrainsFamRefPlanes(id))
+            !dimension->getSketchAnyId().isValid() && isKept(*dimension) && family->dimOverconstrainsFamRefPlanes(id))
             locks.insert(id);
     }
     if (locks.empty() || !isAnyLabelHeld(family))
