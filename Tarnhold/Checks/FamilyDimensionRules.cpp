@@ -115,8 +115,6 @@ constexpr int kAngular[] = {
 int getKindOfLine(const CurveElem& line) {
     if (line.isReferenceLine())
         return RefKind::ReferenceLine;
-    if (line.getCurveElementType() != CurveElem::Type::Model)
-        return RefKind::None;
     const Sketch* sketch = line.getSketchAny();
     return sketch && sketch->isUsed() ? RefKind::SketchLine : RefKind::FreeLine;
 }
@@ -149,9 +147,9 @@ int classifyDimensionReference(const ADocument* doc, const GeomRef* ref) {
 // The chord of an arc holds, whatever the arc hangs on.
 bool isBetweenEndsOfArc(const ADocument* doc, const GeomRef& a, const GeomRef& b) {
     const auto* line = doc->getElementAs<CurveElem>(a.getElementId());
-    return line && a.getElementId() == b.getElementId() && line->getCurveElementType() == CurveElem::Type::Model &&
-           line->getCurve() && line->getCurve()->curveType() == CurveType::Arc &&
-           std::min(a.getSubTag(), b.getSubTag()) == 0 && std::max(a.getSubTag(), b.getSubTag()) == 1;
+    return line && a.getElementId() == b.getElementId() && !line->isReferenceLine() && line->getCurve() &&
+           line->getCurve()->curveType() == CurveType::Arc && std::min(a.getSubTag(), b.getSubTag()) == 0 &&
+           std::max(a.getSubTag(), b.getSubTag()) == 1;
 }
 
 // Angles within a sketch, and distances there, are the sketch's own matter.

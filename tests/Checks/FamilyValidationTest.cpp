@@ -96,6 +96,22 @@ TEST_F(FamilyValidationTest, ADistanceToTheSideOfABlockIsFound) {
     EXPECT_EQ(check(draft.doc), "");
 }
 
+// Whatever kind of line it is: the swing of a door, or the edge of a detail.
+TEST_F(FamilyValidationTest, LinesThatAreLockedToPlanesAreInOrder) {
+    for (const ElementId category : {OST_Furniture, OST_DetailComponents}) {
+        FamilyDraft draft(category);
+        draft.change([&] {
+            const RefPlane* plane = draft.author.addPlane(0, 2);
+            for (const auto type : {CurveElem::Type::Model, CurveElem::Type::Symbolic, CurveElem::Type::Detail})
+                draft.author.addDimension(plane,
+                                          CurveElem::create(&draft.doc, Owner<GCurve>(new GLine({1, 0, 0}, {1, 3, 0})),
+                                                            draft.floor->getId(), type),
+                                          {1, 0, 0}, nullptr, true);
+        });
+        EXPECT_EQ(check(draft.doc), "");
+    }
+}
+
 TEST_F(FamilyValidationTest, TypesAreTriedWithOtherValues) {
     Arch arch("2 ft - sqrt(4 ft * 1 ft - Width * Width / 4)");
     const double rises[] = {arch.getRise(0), arch.getRise(1)};
