@@ -11,12 +11,12 @@
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Views/Presence.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/WallCutoutGStep.h"
@@ -32,10 +32,8 @@ const WallCutoutGStepBase* findCut(const HostObj* host, ElementId insertId) {
 
 // An insert leaves something to fill when it goes before its host.
 bool needsInfill(const HostObj& host, const Element& insert) {
-    const ElementId gone = insert.getDemolishedPhaseId(), hostGone = host.getDemolishedPhaseId();
-    return gone.isValid() &&
-           (!hostGone.isValid() || !AllProjectPhases::isOrderCorrect(host.getDocument(), hostGone, gone)) &&
-           findCut(&host, insert.getId());
+    const ElementId gone = insert.getDemolishedPhaseId();
+    return gone.isValid() && getPresence(host, gone) != Presence::Demolished && findCut(&host, insert.getId());
 }
 
 }  // namespace

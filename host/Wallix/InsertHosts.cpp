@@ -11,11 +11,11 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/PostedWarning.h"
+#include "TovelDB/Views/Presence.h"
 #include "Wallix/HostInfill.h"
 #include "Wallix/InsertCutters.h"
 #include "Wallix/SketchedHost.h"
@@ -141,12 +141,6 @@ const WallCutoutGStepBase* findCut(const HostObj* host, ElementId insertId) {
     return WallCutoutGStepBase::findWallCutoutGStepBase(host, insertId, nullptr, true, true);
 }
 
-// In some phase there are both.
-bool meetInTime(const ADocument& doc, const Element& insert, const Element& infill) {
-    const ElementId gone = insert.getDemolishedPhaseId();
-    return !gone.isValid() || !AllProjectPhases::isOrderCorrect(&doc, gone, infill.getCreatedPhaseId());
-}
-
 }  // namespace
 
 void addInfillToInsertHostsIfNeeded(const HostObj* host, const Instance* insert, kvo::Set<ElementId>* hosts) {
@@ -158,7 +152,7 @@ void addInfillToInsertHostsIfNeeded(const HostObj* host, const Instance* insert,
     for (ElemIter it(doc, HostInfill::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         const auto* infill = static_cast<const HostInfill*>(it.getElement());
         if (infill->getHostId() != host->getId() || infill->getInsertId() == insert->getId() ||
-            !meetInTime(doc, *insert, *infill))
+            getPresence(*insert, infill->getCreatedPhaseId()) == Presence::Demolished)
             continue;
         if (cutters.empty())
             cut->makeCutters(&cutters);

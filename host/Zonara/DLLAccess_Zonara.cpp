@@ -3,11 +3,14 @@
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Views/Presence.h"
 #include "Wallix/HostObj.h"
 #include "Zonara/RoomElem.h"
 
 #include <cmath>
+#include <tuple>
 
 DLLAccess_Zonara* DLLAccess_Zonara::s_pInstance = nullptr;
 
@@ -32,20 +35,23 @@ public:
         const auto* room = doc->getElementAs<RoomElem>(id);
         return room && findRoomAt(doc, point, room->getCreatedPhaseId(), {room->getDesignOptionId()}) == id;
     }
-    // Rooms that were drawn before there were phases are in all of them, until others take their place.
+    // A room is there until it is demolished. Where another one is drawn in a later phase, that takes its place from
+    // then on. Rooms that were drawn before there were phases are older than all others.
     static ElementId findRoomAround(const ADocument* doc, const XYZ& point, ElementId phase, const ElementId* option) {
+        const AllProjectPhases* phases = AllProjectPhases::get(doc);
         const RoomElem* found = nullptr;
+        int newest = -1;
         for (ElemIter it(*doc, RoomElem::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
             const auto* room = static_cast<const RoomElem*>(it.getElement());
-            const ElementId own = room->getDesignOptionId(), drawnIn = room->getCreatedPhaseId();
-            if ((phase.isValid() && drawnIn.isValid() && drawnIn != phase) ||
-                (option && *option != own && (option->getInt() >= 0 || own.getInt() >= 0)) || !room->contains(point))
+            const ElementId own = room->getDesignOptionId();
+            if ((option && *option != own && (option->getInt() >= 0 || own.getInt() >= 0)) ||
+                getPresence(*room, phase) != Presence::There || !room->contains(point))
                 continue;
+            const int age = phases ? phases->getPhaseIds().find(room->getCreatedPhaseId()) : -1;
             const double rise = found ? room->getBase() - found->getBase() : 1.0;
-            const bool isAsHigh = std::abs(rise) <= kVecTolerance,
-                       isAsOld = isAsHigh && drawnIn.isValid() == found->getCreatedPhaseId().isValid();
-            if (isAsOld ? room->getId() < found->getId() : isAsHigh ? drawnIn.isValid() : rise > 0.0)
-                found = room;
+            if (std::abs(rise) > kVecTolerance ? rise > 0.0
+                                               : std::tuple(newest, room->getId()) < std::tuple(age, found->getId()))
+                found = room, newest = age;
         }
         return found ? found->getId() : ElementId();
     }

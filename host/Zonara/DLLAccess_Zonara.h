@@ -21,9 +21,9 @@ public:
     // Whether the element bounds rooms at a height, within the tolerance.
     virtual bool isBoundaryAt(const Element*, double /*elevation*/, double /*tolerance*/, bool) const { return true; }
 
-    // Which room of a phase a point lies in; any phase with -1. Of several the one with the highest floor, then the
-    // lowest id. The design options are tried in their order, -2 stands for the main model; without any, all rooms
-    // count.
+    // Which room a point lies in that is there in a phase; in any phase with -1. Of several the one with the highest
+    // floor, then that of the latest phase, then the lowest id. The design options are tried in their order, -2 stands
+    // for the main model; without any, all rooms count.
     virtual ElementId findRoomAt(const ADocument*, const XYZ& /*point*/, ElementId /*phase*/,
                                  const Arr<ElementId>& /*options*/ = {}) const {
         return ElementId();

@@ -263,7 +263,7 @@ TEST_F(ScheduleTest, FollowsTheRoomsAndTheNamesThatItsRowsShow) {
     }
 }
 
-// The kitchen was drawn before the project had phases. Later the hall takes its place.
+// The kitchen was drawn before the project had phases. Later the hall takes its place, until it is demolished, too.
 TEST_F(ScheduleTest, TellsTheRoomsOfItsPhase) {
     const auto addRoom = [&](const char* text) {
         RoomElem* room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}), 8);
@@ -271,13 +271,14 @@ TEST_F(ScheduleTest, TellsTheRoomsOfItsPhase) {
         EXPECT_EQ(room->setParameterValue(ROOM_NAME, &name), Err_Success);
         return room;
     };
-    change([&] { addRoom("Kitchen"); });
+    RoomElem *kitchen = nullptr, *hall = nullptr;
+    change([&] { kitchen = addRoom("Kitchen"); });
     FamilyInstance* seat = place(chair, {4, 4, 0});
     ScheduleSchema schema("Chairs");
     schema.setCategoryId(OST_Furniture);
     schema.addField(&doc, INSTANCE_ROOM_NAME);
-    DBViewSchedule* list = schedule(schema);
-    ElementId before, now;
+    DBViewSchedule *list = schedule(schema), *withoutPhase = schedule(schema);
+    ElementId before, now, later, last;
     change([&] {
         before = addPhase(&doc, "Before");
         now = addPhase(&doc, "Now");
@@ -286,12 +287,28 @@ TEST_F(ScheduleTest, TellsTheRoomsOfItsPhase) {
     EXPECT_EQ(rowsOf(doc, list), Rows{Arr<AString>{"Kitchen"}});
     change([&] {
         seat->setPhaseCreated_(before);
-        EXPECT_EQ(addRoom("Hall")->getCreatedPhaseId(), now);
+        hall = addRoom("Hall");
+        EXPECT_EQ(hall->getCreatedPhaseId(), now);
     });
-    for (const auto& [phase, name] : {std::pair(before, "Kitchen"), {now, "Hall"}}) {
-        change([&, shown = phase] { list->setViewPhaseId(shown); });
-        EXPECT_EQ(rowsOf(doc, list), Rows{Arr<AString>{name}});
-    }
+    change([&] {
+        later = addPhase(&doc, "Later");
+        last = addPhase(&doc, "Last");
+        move(seat, {1, 0, 0});
+    });
+    const auto expectRooms = [&](const char* inLast) {
+        EXPECT_EQ(rowsOf(doc, withoutPhase), Rows{Arr<AString>{inLast}});
+        for (const auto& [phase, name] :
+             {std::pair(before, "Kitchen"), {now, "Hall"}, {later, "Hall"}, {last, inLast}}) {
+            change([&, shown = phase] { list->setViewPhaseId(shown); });
+            EXPECT_EQ(rowsOf(doc, list), Rows{Arr<AString>{name}});
+        }
+    };
+    expectRooms("Hall");
+    change([&] {
+        kitchen->setPhaseDemolished_(now);
+        hall->setPhaseDemolished_(last);
+    });
+    expectRooms("");
 }
 
 }  // namespace

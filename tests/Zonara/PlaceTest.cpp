@@ -17,12 +17,13 @@
 
 TEST_F(World, APointLiesInTheRoomAroundIt) {
     const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
-    ElementId corner, beside;
+    ElementId corner, beside, before;
     Beam* door = nullptr;
     change([&] {
         corner = RoomElem::create(
                      &doc, makePolygon({{0, 0, 0}, {10, 0, 0}, {10, 4, 0}, {4, 4, 0}, {4, 10, 0}, {0, 10, 0}}), 8)
                      ->getId();
+        before = addPhase(&doc);
         beside =
             RoomElem::create(&doc, makePolygon({{4, 4, 0}, {10, 4, 0}, {10, 10, 0}, {4, 10, 0}}), 8, addPhase(&doc))
                 ->getId();
@@ -39,7 +40,7 @@ TEST_F(World, APointLiesInTheRoomAroundIt) {
         EXPECT_EQ(rooms.findRoomAt(document, {7, 7, 3}, ElementId()), beside);
         EXPECT_EQ(rooms.findRoomAt(document, {7, 7, 9}, ElementId()), ElementId()) << "above the room";
         EXPECT_EQ(rooms.findRoomAt(document, {11, 7, 3}, ElementId()), ElementId());
-        EXPECT_EQ(rooms.findRoomAt(document, {7, 7, 3}, corner), ElementId()) << "of another phase";
+        EXPECT_EQ(rooms.findRoomAt(document, {7, 7, 3}, before), ElementId()) << "of a later phase";
         ElementId sides[2];
         rooms.findRoomsBeside(document->getElement(door->getId()), ElementId(), sides);
         EXPECT_EQ(sides[0], corner);

@@ -1,16 +1,12 @@
 #include "TovelDB/Project/ElemsCoexist.h"
 
-#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
-#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Views/Presence.h"
 
 namespace {
 
-// Whether the first element is gone before the second is built.
 bool isGoneBefore(const Element& first, const Element& second) {
-    const ElementId demolished = first.getDemolishedPhaseId(), created = second.getCreatedPhaseId();
-    return demolished.isValid() && created.isValid() &&
-           AllProjectPhases::isOrderCorrect(first.getDocument(), demolished, created);
+    return getPresence(first, second.getCreatedPhaseId()) == Presence::Demolished;
 }
 
 }  // namespace

@@ -67,17 +67,19 @@ Err showOption(DBView* view, ElementId optionId) {
     return Err_Success;
 }
 
-// What was demolished is gone from then on. Without a phase, a view shows all.
-Presence::Enum getPresence(const DBView& view, const Element& element) {
-    const ElementId option = element.getDesignOptionId(), phase = view.getViewPhaseId();
-    if (option.getInt() >= 0 && !isOptionShown(view, option))
-        return Presence::InOtherOption;
-    if (!phase.isValid())
-        return Presence::There;
-    const ADocument* doc = view.getDocument();
+Presence::Enum getPresence(const Element& element, ElementId phaseId) {
+    const ADocument* doc = element.getDocument();
     const ElementId gone = element.getDemolishedPhaseId();
-    if (!AllProjectPhases::isOrderCorrect(doc, element.getCreatedPhaseId(), phase))
+    if (!phaseId.isValid())
+        return Presence::There;
+    if (!AllProjectPhases::isOrderCorrect(doc, element.getCreatedPhaseId(), phaseId))
         return Presence::NotYetBuilt;
-    return gone.isValid() && AllProjectPhases::isOrderCorrect(doc, gone, phase) ? Presence::Demolished
-                                                                                : Presence::There;
+    return gone.isValid() && AllProjectPhases::isOrderCorrect(doc, gone, phaseId) ? Presence::Demolished
+                                                                                  : Presence::There;
+}
+
+Presence::Enum getPresence(const DBView& view, const Element& element) {
+    const ElementId option = element.getDesignOptionId();
+    return option.getInt() >= 0 && !isOptionShown(view, option) ? Presence::InOtherOption
+                                                                : getPresence(element, view.getViewPhaseId());
 }
