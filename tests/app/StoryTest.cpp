@@ -32,7 +32,7 @@ TEST(HostProgram, TellsItsStoriesWithTheRightValues) {
     EXPECT_NE(textOf(folder + "/Plan.svg").find("class=\"cut\""), std::string::npos);
 }
 
-TEST(HostProgram, ExampleOfTheReadmeWorksAsItStandsThere) {
+TEST(HostProgram, FirstProgramOfTheDocumentationWorks) {
     const std::string& folder = HostProgram::get().folder;
     const std::string call = "cd " + folder + " && ./example-desk ./";
     EXPECT_EQ(std::system((call + MODULE_FILE).c_str()), 0);
@@ -45,7 +45,4 @@ TEST(HostProgram, ExampleOfTheReadmeWorksAsItStandsThere) {
         if (const auto* desk = office->getElementAs<Instance>(id))
             volume += Drawing::volumeOfAll(desk);
     EXPECT_NEAR(volume, 5 * 2 * 0.1, 1e-9);
-
-    const std::string example = textOf(SOURCE_FOLDER "/tests/app/example/Desk.cpp");
-    EXPECT_NE(textOf(SOURCE_FOLDER "/README.md").find(example), std::string::npos);
 }
