@@ -199,6 +199,133 @@ Err recordChanges(FamilySymbol* master, unsigned* version, FailureDefinitionId* 
     return Err_Success;
 }
 
+// ---- The steps ------------------------------------------------------------------------------------------------------
+
+// Inactive types keep their last shape, and those of the family that the document is about have its contents for one.
+bool hasShapeOfItsOwn(const FamilySymbol& type) {
+    const Family* family = type.getSymbolFamily();
+    return type.isActive() && family && family->getId() != family->getDocument()->getOwnerFamilyId() &&
+           std::none_of(type.getFamilyRefs().begin(), type.getFamilyRefs().end(),
+                        [](const FamilyRef* ref) { return ref && !ref->isActive(); });
+}
+
+class RegenPreparation {
+public:
+    // Without a step only the changes of the family's document are wanted.
+    RegenPreparation(FamilySymbol* type, GeomGenerator* step, unsigned* version, const kvo::Set<Atom>* changed,
+                     BoolCallback* callback, FailureDefinitionId* failure)
+        : m_type(*type),
+          m_family(*type->getSymbolFamily()),
+          m_step(step),
+          m_version(version),
+          m_changed(changed),
+          m_callback(callback),
+          m_failure(failure) {}
+
+    void takeValuesOfMaster();
+    Err stretch();  // 7: the family must be regenerated
+    Err describeType();
+    void takeArrayHistory();
+    Err recordChangesOfMaster();
+    Owner<FamSymParExecData> makeRequest();
+
+private:
+    bool isSlave() const { return m_master != &m_type; }
+
+    FamilySymbol& m_type;
+    Family& m_family;
+    GeomGenerator* m_step;
+    unsigned* m_version;
+    const kvo::Set<Atom>* m_changed;
+    BoolCallback* m_callback;
+    FailureDefinitionId* m_failure;
+
+    FamilySymbol* m_master = nullptr;  // the type itself when it has none
+    GLine m_stretchLine;
+    bool m_mayBeStretchable = false, m_hasStretchingFailed = false;
+    const FamilySymbol* m_prototype = nullptr;
+    Owner<FamSymRegenArgsHiData> m_args;
+    bool m_resetsHandles = false;
+    ArrMembHistTable m_history;
+    bool m_isIncremental = false;
+};
+
+// A slave whose master is gone stands for itself.
+void RegenPreparation::takeValuesOfMaster() {
+    m_master = m_type.getMasterSymbol() ? m_type.getMasterSymbol() : &m_type;
+    if (!isSlave())
+        return;
+    if (!m_step)
+        A_WARN("Unexpectedly modifying a slave");
+    m_type.assignParams(m_master->getParams(), false);
+}
+
+Err RegenPreparation::stretch() {
+    return m_step ? m_type.regenerateByStretchingIfPossible(&m_stretchLine, m_changed, &m_mayBeStretchable,
+                                                            &m_prototype, &m_hasStretchingFailed)
+                  : Err_NotApplicable;
+}
+
+Err RegenPreparation::describeType() {
+    m_args = makeArgs(m_type, m_family, *m_version);
+    if (!setUpBending(m_type, m_family, m_args.get())) {
+        if (m_failure)
+            *m_failure = FamSymRegenFailures::CantBendGeometry;
+        return Err_Failure;
+    }
+    m_resetsHandles = m_type.shouldResetGeomRefHandles();
+    if (m_resetsHandles && m_step && !m_family.isInPlace()) {
+        A_WARN("Attempting to reset FamGeomRefHandles of a loaded family");
+        m_type.doneResetGeomRefHandles();
+        m_resetsHandles = false;
+    }
+    return Err_Success;
+}
+
+void RegenPreparation::takeArrayHistory() {
+    if (const ArrMembHistTable* own = m_type.getArrMembHistTable())
+        m_history.assign(*own);
+    m_history.setAwaitingUpgrade(false);
+}
+
+Err RegenPreparation::recordChangesOfMaster() {
+    m_isIncremental = isIncremental(m_family, *m_master, m_history);
+    if (!isSlave() || !m_isIncremental)
+        return Err_Success;
+    if (hasInvalidElement(m_family.getDocument(), m_master->getReplayIds()))
+        m_master->clearReplayItems();
+    return hasRecording(*m_master) ? Err_Success : recordChanges(m_master, m_version, m_failure, m_callback, m_changed);
+}
+
+Owner<FamSymParExecData> RegenPreparation::makeRequest() {
+    const bool startsFromMaster = isSlave() && m_isIncremental;
+    Owner<FamSymParExecDataImpl> request =
+        m_family.getFamilyDocument()
+            ? makeRequestForContentDoc(m_type, m_family, startsFromMaster ? &m_master->getReplayIdMap() : nullptr)
+            : makeRequestInProject(m_type, m_family, m_callback);
+    request->m_geomStepVersion = *m_version;
+    request->m_bUseArrMembHist = m_family.hasBeenLoadedAfter(1881);
+    request->m_bUpgradeArrMembHist = request->m_bUseArrMembHist && m_history.isEmpty();
+    request->m_arrMembHistTable.swap(m_history);
+    request->m_oHiData = std::move(m_args);
+    request->m_oReplayItemsHolder.reset(new ReplayItemsHolder(m_master, m_isIncremental));
+    request->m_oFamSymProxy = makeProxy(m_type, m_family);
+    request->m_stretchLine = m_stretchLine;
+    request->m_pPrototype = m_prototype;
+    request->m_bBuildingReplayListOnly = !m_step;
+    request->m_bMayBeStretchable = m_mayBeStretchable;
+    request->m_bStretchingFailed = m_hasStretchingFailed;
+    request->m_bFamIsCuttableInSymbol = m_family.isCuttable() && !m_family.isCuttableInInst();
+    request->m_bResetGeomRefHandles = m_resetsHandles;
+    request->m_bTagGeoms = isFamilyGeometryTagged(&m_family);
+    request->m_bIncrementalRegen = m_isIncremental;
+    request->m_bIsASlave = isSlave();
+    request->m_dbgString =
+        AString::format("[%s];Fam/Master/Sym=%d/%d/%d", m_type.getFullName().c_str(), m_family.getId().getInt(),
+                        m_master->getId().getInt(), m_type.getId().getInt());
+    return Owner<FamSymParExecData>(request.release());
+}
+
 }  // namespace
 
 Err FamilySymbol::regenPrep(GeomGenerator* step, unsigned* version, bool* didPostError, bool* shouldAbort,
@@ -208,81 +335,17 @@ Err FamilySymbol::regenPrep(GeomGenerator* step, unsigned* version, bool* didPos
         if (flag)
             *flag = false;
     data->reset();
-    const bool hasInactiveRef =
-        std::any_of(m_refs.begin(), m_refs.end(), [](const FamilyRef* ref) { return ref && !ref->isActive(); });
-    Family* family = getSymbolFamily();
-    if (!isActive() || hasInactiveRef || !family || family->getId() == family->getDocument()->getOwnerFamilyId())
+    if (!hasShapeOfItsOwn(*this))
         return Err_Success;
-    ADocument* doc = family->getDocument();
-
-    // A slave whose master is gone stands for itself.
-    FamilySymbol* master = getMasterSymbol() ? getMasterSymbol() : this;
-    if (master != this) {
-        if (!step)
-            A_WARN("Unexpectedly modifying a slave");
-        assignParams(master->getParams(), false);
-    }
-
-    GLine stretchLine;
-    bool mayBeStretchable = false, stretchingFailed = false;
-    const FamilySymbol* prototype = nullptr;
-    if (step) {
-        const Err stretched =
-            regenerateByStretchingIfPossible(&stretchLine, changed, &mayBeStretchable, &prototype, &stretchingFailed);
-        if (stretched != Err_NotApplicable)
-            return stretched;
-    }
-
-    Owner<FamSymRegenArgsHiData> args = makeArgs(*this, *family, *version);
-    if (!setUpBending(*this, *family, args.get())) {
-        if (failure)
-            *failure = FamSymRegenFailures::CantBendGeometry;
-        return Err_Failure;
-    }
-    bool resetHandles = shouldResetGeomRefHandles();
-    if (resetHandles && step && !family->isInPlace()) {
-        A_WARN("Attempting to reset FamGeomRefHandles of a loaded family");
-        doneResetGeomRefHandles();
-        resetHandles = false;
-    }
-    ArrMembHistTable history;
-    if (m_oArrMembHistTable)
-        history.assign(*m_oArrMembHistTable);
-    history.setAwaitingUpgrade(false);
-
-    const bool incremental = isIncremental(*family, *master, history);
-    if (master != this && incremental) {
-        if (hasInvalidElement(doc, master->getReplayIds()))
-            master->clearReplayItems();
-        if (!hasRecording(*master))
-            if (const Err result = recordChanges(master, version, failure, callback, changed))
-                return result;
-    }
-
-    Owner<FamSymParExecDataImpl> request =
-        family->getFamilyDocument()
-            ? makeRequestForContentDoc(*this, *family,
-                                       master != this && incremental ? &master->getReplayIdMap() : nullptr)
-            : makeRequestInProject(*this, *family, callback);
-    request->m_geomStepVersion = *version;
-    request->m_bUseArrMembHist = family->hasBeenLoadedAfter(1881);
-    request->m_bUpgradeArrMembHist = request->m_bUseArrMembHist && history.isEmpty();
-    request->m_arrMembHistTable.swap(history);
-    request->m_oHiData = std::move(args);
-    request->m_oReplayItemsHolder.reset(new ReplayItemsHolder(master, incremental));
-    request->m_oFamSymProxy = makeProxy(*this, *family);
-    request->m_stretchLine = stretchLine;
-    request->m_pPrototype = prototype;
-    request->m_bBuildingReplayListOnly = !step;
-    request->m_bMayBeStretchable = mayBeStretchable;
-    request->m_bStretchingFailed = stretchingFailed;
-    request->m_bFamIsCuttableInSymbol = family->isCuttable() && !family->isCuttableInInst();
-    request->m_bResetGeomRefHandles = resetHandles;
-    request->m_bTagGeoms = isFamilyGeometryTagged(family);
-    request->m_bIncrementalRegen = incremental;
-    request->m_bIsASlave = master != this;
-    request->m_dbgString = AString::format("[%s];Fam/Master/Sym=%d/%d/%d", getFullName().c_str(),
-                                           family->getId().getInt(), master->getId().getInt(), getId().getInt());
-    *data = std::move(request);
+    RegenPreparation run(this, step, version, changed, callback, failure);
+    run.takeValuesOfMaster();
+    if (const Err stretched = run.stretch(); stretched != Err_NotApplicable)
+        return stretched;
+    if (const Err err = run.describeType())
+        return err;
+    run.takeArrayHistory();
+    if (const Err err = run.recordChangesOfMaster())
+        return err;
+    *data = run.makeRequest();
     return Err_Success;
 }
