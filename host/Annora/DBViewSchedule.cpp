@@ -150,7 +150,7 @@ private:
 const std::vector<const ARuntimeClass*>& getListedClasses() {
     static const std::vector<const ARuntimeClass*> kClasses = [] {
         std::vector<const ARuntimeClass*> classes;
-        for (const char* name : {"Instance", "HostObj", "RoomElem", "Rebar", "MEPCurve"})
+        for (const char* name : {"Instance", "HostObj", "RoomElem", "Rebar", "MEPCurve", "Railing", "Truss"})
             if (const ARuntimeClass* found = ARuntimeClass::findClassByPersistentName(name))
                 classes.push_back(found);
         return classes;

@@ -3,6 +3,7 @@
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/LevelTie.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
@@ -19,7 +20,6 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Files/Upgrade.h"
-#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
@@ -196,7 +196,7 @@ Err Truss::setBeamTypeId(ElementId typeId) {
 }
 
 // It leaves columns that stay behind.
-Err Truss::transformTruss(const Trf& trf, const kvo::Set<ElementId>& moved, Arr<Atom>* atoms) {
+Err Truss::transformTruss(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
     if (atoms) {
         atoms->push_back(Atom(AtomType::Curve, getId()));
         return Err_Success;
@@ -206,7 +206,7 @@ Err Truss::transformTruss(const Trf& trf, const kvo::Set<ElementId>& moved, Arr<
     preTouch();
     if (!vecIsNull2d(trf.getOrigin()) || !trf.isTranslation())
         for (ElementId& column : m_columnIds)
-            if (!moved.count(column))
+            if (!moved.isMoved(column))
                 column = ElementId();
     return CDUtil::transformCurve(this, trf);
 }
@@ -218,14 +218,13 @@ public:
     using MoveHelper::MoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override { return transformWithIds(trf, {}, atoms); }
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
-        return static_cast<Truss*>(getElement())->transformTruss(trf, ids, atoms);
+        return genericTrfImpl(trf, PickIsMemberOfElementIdSet(ids), atoms);
     }
 
 protected:
-    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
-                                  SuppressGenTrfArgs* args) const override {
-        LevelTie::leaveRiseToLevel(getElement(), moved, args);
-        return false;
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
+        return static_cast<Truss*>(getElement())
+            ->transformTruss(leaveRiseToLevel(*getElement(), moved, trf), moved, atoms);
     }
 };
 
@@ -234,7 +233,7 @@ protected:
 MoveHelper* Truss::getMoveHelper() { return makeOnce<TrussMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* Truss::getMoveHelper() const { return const_cast<Truss*>(this)->getMoveHelper(); }
 Err Truss::move(const double* vector, Arr<Atom>* atoms) {
-    return transformTruss(Trf::translation(XYZ(vector)), {}, atoms);
+    return getMoveHelper()->transform(Trf::translation(XYZ(vector)), atoms);
 }
 
 // ---- On columns ---------------------------------------------------------------------------------------------------

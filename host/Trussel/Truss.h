@@ -5,6 +5,7 @@
 #include "Kernova/Instances/MemberOwner.h"
 
 class CurveDriver;
+class MovePickPredicate;
 
 class Truss : public MemberOwner {
     A_CLASS(Truss)
@@ -24,7 +25,7 @@ public:
     // True when an end of the truss newly rests on the column.
     bool joinToColumn(const Instance& column, int* end);
 
-    Err transformTruss(const Trf& trf, const kvo::Set<ElementId>& moved, Arr<Atom>* atoms);
+    Err transformTruss(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
 
     // MemberOwner
     Arr<int> getPlaceNumbers() const override;  // the tags of the lines

@@ -7,6 +7,7 @@
 #include "Formex/Solids.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Kernova/Sketches/SketchUser.h"
 #include "Ostrel/ADDTable.h"
@@ -153,8 +154,14 @@ namespace {
 class ProfileRoofMoveHelper : public SketchUserMoveHelper {
 public:
     using SketchUserMoveHelper::SketchUserMoveHelper;
+    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
+        return genericTrfImpl(trf, PickIsMemberOfElementIdSet(ids), atoms);
+    }
 
 protected:
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
+        return transform(leaveRiseToLevel(*getElement(), moved, trf), atoms);
+    }
     Err transformSketches(const Trf& trf, Arr<Atom>* atoms) override {
         auto* roof = static_cast<ProfileRoof*>(getElement());
         const Sketch* sketch = roof->getSketch();
@@ -164,11 +171,6 @@ protected:
         back.setMirrorTrf(sketch->getSketchPlane()->getFrame().getOrigin(), sketch->getNorm());
         const Err err = SketchUserMoveHelper::transformSketches(trf * back, atoms);
         return err || atoms ? err : roof->setEndParams(-roof->getEndParam(1), -roof->getEndParam(0));
-    }
-    bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
-                                  SuppressGenTrfArgs* args) const override {
-        LevelTie::leaveRiseToLevel(getElement(), moved, args);
-        return SketchUserMoveHelper::shouldSuppressGenTrfImpl(pick, moved, args);
     }
 };
 

@@ -321,8 +321,6 @@ void SketchedHost::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     parents->insert(m_sketchId);
     parents->insert(getTypeId());
-    if (getAssocLevelId().isValid())
-        parents->insert(getAssocLevelId());
     HostObj::addDeletionParents(args, parents, dependencies, referenced);
 }
 

@@ -474,8 +474,6 @@ void VWall::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
 void VWall::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                kvo::Set<ElementId>* referenced) const {
     parents->insert(getTypeId());
-    if (getBaseLevelId().isValid())
-        parents->insert(getBaseLevelId());
     if (m_oPanelInfo)
         parents->insert({m_oPanelInfo->getPanelId_(), m_oPanelInfo->getCarrierId()});
     m_oDriver->addDeletionParents(this, args, parents, dependencies, referenced);

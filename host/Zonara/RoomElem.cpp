@@ -4,6 +4,7 @@
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
@@ -107,21 +108,11 @@ static const RegisterCopyRepair kNumberAnew(numberAnew, nullptr, nullptr, Regist
 
 // ---- Moving -------------------------------------------------------------------------------------------------------
 
-class RoomMoveHelper : public MoveHelper {
+class RoomMoveHelper : public StoreyMoveHelper {
 public:
-    using MoveHelper::MoveHelper;
+    using StoreyMoveHelper::StoreyMoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<RoomElem*>(getElement())->transformRoom(trf, atoms);
-    }
-    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
-        return genericTrfImpl(trf, PickIsMemberOfElementIdSet(ids), atoms);
-    }
-
-protected:
-    // Its level takes it up.
-    Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
-        const bool goesWithLevel = moved.isMoved(getElement()->getAssocLevelId());
-        return transform(goesWithLevel ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf, atoms);
     }
 };
 
@@ -195,13 +186,6 @@ Err RoomElem::finishOrGetParents(Arr<Atom>* parents) {
         if (const double way = level->getElevation() + m_heightAboveLevel - getBase(); std::abs(way) > kVecTolerance)
             transformOutline(Trf::translation({0.0, 0.0, way}));
     return Element::finishOrGetParents(parents);
-}
-
-void RoomElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
-                                  kvo::Set<ElementId>* referenced) const {
-    if (getAssocLevelId().isValid())
-        parents->insert(getAssocLevelId());
-    Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
 const Geometry& RoomElem::getFloor() const {

@@ -29,8 +29,6 @@ public:
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
-    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
-                            kvo::Set<ElementId>* referenced) const override;
 
 protected:
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;

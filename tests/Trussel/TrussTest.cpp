@@ -149,8 +149,6 @@ TEST_F(TrussTest, ATrussGoesUpAndDownWithTheNearestLevel) {
     expectHeight(19, [&] { lift({truss->getId()}, 7); });
     expectHeight(19, [&] { roof->setElevation_(13); });
     expectHeight(20, [&] { attic->setElevation_(21); });
-    expectHeight(20, [&] { project.deleteElementAndChildren(attic->getId()); });
-    expectHeight(21, [&] { roof->setElevation_(14); });
 }
 
 TEST_F(TrussTest, ATypeThatFailsNamesTheTrussesThatUseIt) {

@@ -8,14 +8,17 @@
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
-#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
 #include <algorithm>
 #include <cmath>
 
 A_CLASS_DEF(LevelTie, Cell, A_CREATE)
-A_FIELDS(LevelTie, 1, A_F(m_levelId), A_F(m_levelHeight), A_F(m_footHeight))
+A_FIELDS(LevelTie, 1, A_F(m_finds), A_F(m_levelId), A_F(m_levelHeight), A_F(m_footHeight))
 
 namespace {
 
@@ -44,12 +47,6 @@ bool findFoot(const Element& element, double* height) {
 ElementId LevelTie::getLevelId(const Element* element) {
     const LevelTie* tie = findTie(element);
     return tie ? tie->m_levelId : ElementId();
-}
-
-void LevelTie::leaveRiseToLevel(const Element* element, const MovePickPredicate& moved, SuppressGenTrfArgs* args) {
-    const ElementId level = getLevelId(element);
-    if (level.isValid() && args && args->moveVector && moved.isMoved(level))
-        args->moveVector[2] = 0.0;
 }
 
 // ---- Following ----------------------------------------------------------------------------------------------------
@@ -86,14 +83,25 @@ void LevelTie::getDetermRegenSteps(const Element* element, Arr<RegenStep*>* step
     steps->push_back(new FollowLevelStep(element->getId()));
 }
 
+ElementId LevelTie::findLevel(const Element& element, double foot) const {
+    const ADocument* doc = element.getDocument();
+    const ElementId mainModel(-2), owner = element.getUnplacedOwnerId_();
+    if (m_finds == Finds::Nearest) {
+        const Level* nearest = findNearestLevel(doc, foot, mainModel, owner);
+        return nearest ? nearest->getId() : ElementId();
+    }
+    ElementId below;
+    findLevelNear(doc, foot, 0.0, kVecTolerance, false, &below, nullptr, mainModel, owner);
+    return below;
+}
+
 Err LevelTie::onFinishStep(Element* element) {
     const ADocument* doc = element->getDocument();
     double foot = 0.0;
     if (!findFoot(*element, &foot) ||
         (std::abs(foot - m_footHeight) <= kVecTolerance && doc->getElementAs<Level>(m_levelId)))
         return Err_Success;
-    const ElementId mainModel(-2);
-    const Level* level = findNearestLevel(doc, foot, mainModel, element->getUnplacedOwnerId_());
+    const auto* level = doc->getElementAs<Level>(findLevel(*element, foot));
     if (!level)
         return Err_Success;
     preTouchElement();
@@ -113,12 +121,29 @@ void LevelTie::leaveLevelsOfOriginals(ADocument* doc, const kvo::Set<ElementId>&
 static const RegisterCopyRepair kNewCopies(LevelTie::leaveLevelsOfOriginals, nullptr, nullptr,
                                            RegisterCopyRepair::For::NewCopies);
 
+// ---- In lists ------------------------------------------------------------------------------------------------------
+
+void LevelTie::listAllParams_(Arr<ElementId>* ids) const { ids->push_back(SCHEDULE_LEVEL_PARAM); }
+
+Owner<ParameterValue> LevelTie::getParameterValue_(ElementId paramId) const {
+    return paramId == SCHEDULE_LEVEL_PARAM ? ParameterValue::create(ParamStorage(m_levelId)) : nullptr;
+}
+
+Err LevelTie::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
+    if (paramId != SCHEDULE_LEVEL_PARAM)
+        return Err_NotFound;
+    atoms->push_back(Atom(AtomType::Finish, ownerId()));
+    return Err_Success;
+}
+
 // ---- When the level goes -------------------------------------------------------------------------------------------
 
-void LevelTie::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
-                                  kvo::Set<ElementId>* referenced) const {
-    if (referenced && m_levelId.isValid())
-        referenced->insert(m_levelId);
+// A copy can do without: it finds its own.
+void LevelTie::addDeletionParents(const Element*, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                  DependencySets*, kvo::Set<ElementId>* referenced) const {
+    kvo::Set<ElementId>* ids = args && args->areRequiredElementsAsked() ? referenced : parents;
+    if (ids && m_levelId.isValid())
+        ids->insert(m_levelId);
 }
 
 bool LevelTie::updateForDeletion(Element* element, UpdateForDeletionArgs*,

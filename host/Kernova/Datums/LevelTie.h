@@ -1,19 +1,15 @@
-// What is drawn on no level belongs to the one that is nearest to its foot, and goes up and down with that. Whenever
-// the foot has come to another height by itself, the nearest one is found again.
+// What is drawn on no level finds one by the height of its foot, and belongs to its storey from then on (`Storeys.h`).
+// Whenever the foot has come to another height by itself, the level is found again.
 #pragma once
 
 #include "TovelDB/Document/CellInterface.h"
 
-class MovePickPredicate;
-struct SuppressGenTrfArgs;
-
 class LevelTie : public Cell {
     A_CLASS(LevelTie)
 public:
-    LevelTie() = default;                                 // finds its level when the element has been regenerated
-    static ElementId getLevelId(const Element* element);  // -1: there is none
-    // For the element's move helper: a level that is moved with it takes it up.
-    static void leaveRiseToLevel(const Element* element, const MovePickPredicate& moved, SuppressGenTrfArgs* args);
+    enum class Finds { Nearest, NextBelow };  // what rests on a storey, or at its top; what runs through it
+    explicit LevelTie(Finds finds = Finds::Nearest) : m_finds(finds) {}  // as soon as the element is regenerated
+    static ElementId getLevelId(const Element* element);                 // -1: there is none
     static void leaveLevelsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
 
     // Cell
@@ -21,6 +17,9 @@ public:
     void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
     Err onFinishStep(Element* element) override;
+    void listAllParams_(Arr<ElementId>* ids) const override;
+    Owner<ParameterValue> getParameterValue_(ElementId paramId) const override;
+    Err getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const override;
     void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                             DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override;
     bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
@@ -29,6 +28,9 @@ public:
 private:
     friend class FollowLevelStep;
 
+    ElementId findLevel(const Element& element, double foot) const;
+
+    Finds m_finds = Finds::Nearest;
     ElementId m_levelId;
     double m_levelHeight = 0.0;  // when the element last followed it
     double m_footHeight = 0.0;

@@ -526,7 +526,9 @@ void SketchPlane::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Element
         parents->insert(m_sketchId);
     const ElementId ref = getRefElemId_();
     if (ref.isValid()) {
-        if (args && args->areRequiredElementsAsked())
+        // Who draws on a storey, draws what goes with it.
+        const bool isOnStorey = !isInAFamily() && getDocument() && getDocument()->getElementAs<Level>(ref);
+        if (isOnStorey || (args && args->areRequiredElementsAsked()))
             parents->insert(ref);
         else if (referenced)
             referenced->insert(ref);

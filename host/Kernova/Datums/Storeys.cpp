@@ -2,6 +2,7 @@
 #include "Kernova/Datums/Storeys.h"
 
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Trf.h"
@@ -15,6 +16,28 @@
 #include "Wallix/DLLAccess_Wallix.h"
 
 #include <cmath>
+
+ElementId getStoreyId(const Element& element) {
+    const ElementId tied = LevelTie::getLevelId(&element);
+    return tied.isValid() ? tied : element.getAssocLevelId();
+}
+
+// ---- Moving what belongs to a storey --------------------------------------------------------------------------------
+
+Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf) {
+    const ElementId level = getStoreyId(element);
+    return level.isValid() && moved.isMoved(level) ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf;
+}
+
+Err StoreyMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
+    return genericTrfImpl(trf, PickIsMemberOfElementIdSet(ids), atoms);
+}
+
+Err StoreyMoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
+    return transform(leaveRiseToLevel(*getElement(), moved, trf), atoms);
+}
+
+// ---- Repeating it higher up -----------------------------------------------------------------------------------------
 
 double getRise(const ADocument& doc, ElementId from, ElementId to) {
     const Level *lower = doc.getElementAs<Level>(from), *upper = doc.getElementAs<Level>(to);

@@ -1,13 +1,30 @@
+// What belongs to a storey goes up and down with its level, is deleted with it, and names it in lists. Its level is
+// that on which it was drawn (`Element::getAssocLevelId`), or one that it has found by itself (`LevelTie.h`).
+// Components that stand in a host go with that.
+//
 // What is repeated higher up, by a group or an array, stands on the levels there.
 #pragma once
 
-#include "Ostrel/ElementId.h"
-#include "Ostrel/Err.h"
-#include "Ostrel/Kvo.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 
-class ADocument;
-class Element;
 class Trf;
+
+// -1 for what belongs to none.
+ElementId getStoreyId(const Element& element);
+
+// A level that is moved as well takes its storey up: here that is moved in plan alone.
+Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf);
+
+// For elements that have nothing else to go along with.
+class StoreyMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override = 0;  // as told
+    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override;
+
+protected:
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override;
+};
 
 // For the levels of some elements those on which their twins stand. Originals may have gone over to others meanwhile:
 // `former` has them as they were when their twins were like them.

@@ -1,6 +1,7 @@
 #include "Kernova/Instances/LevelMemberOwner.h"
 
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Trf.h"
@@ -9,7 +10,6 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/HeightHelper.h"
-#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 
 #include <cmath>
@@ -74,16 +74,11 @@ Err LevelMemberOwner::transformOwner(const Trf& trf, Arr<Atom>* atoms) {
 
 namespace {
 
-class LevelMemberOwnerMoveHelper : public MoveHelper {
+class LevelMemberOwnerMoveHelper : public StoreyMoveHelper {
 public:
-    using MoveHelper::MoveHelper;
+    using StoreyMoveHelper::StoreyMoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<LevelMemberOwner*>(getElement())->transformOwner(trf, atoms);
-    }
-    // Its level takes it up.
-    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
-        const bool goesWithLevel = ids.count(getElement()->getAssocLevelId()) != 0;
-        return transform(goesWithLevel ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf, atoms);
     }
 };
 
@@ -123,14 +118,4 @@ const MoveHelper* LevelMemberOwner::getMoveHelper() const {
 }
 Err LevelMemberOwner::move(const double* vector, Arr<Atom>* atoms) {
     return transformOwner(Trf::translation(XYZ(vector)), atoms);
-}
-
-void LevelMemberOwner::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
-                                         ADocument* doc) {
-    if (const ElementId level = getAssocLevelId(); level.isValid() && isDeleted(level)) {
-        const double base = getBase();  // it stays where it is
-        setAssocLevelId_Internal(ElementId());
-        setOffset(base);
-    }
-    MemberOwner::updateForDeletion(args, isDeleted, doc);
 }

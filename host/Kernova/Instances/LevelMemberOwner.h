@@ -25,8 +25,6 @@ public:
     Err move(const double* vector, Arr<Atom>* atoms) override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
-    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
-                           ADocument* doc) override;
 
 protected:
     LevelMemberOwner() = default;

@@ -60,6 +60,10 @@ bool isPhaseParamOf(const Element* element, ElementId paramId) {
     return (paramId == PHASE_CREATED || paramId == PHASE_DEMOLISHED) && element->allowsPhases_();
 }
 
+bool isLevelOf(const Element* element, ElementId paramId) {
+    return paramId == SCHEDULE_LEVEL_PARAM && element->supportAssocLevelId();
+}
+
 // What a family shows of itself can be left out of some types.
 bool isVisibilityOf(const Element* element, ElementId paramId) {
     const FamilyHelper* helper =
@@ -154,6 +158,8 @@ Err Element::listParams(Arr<ElementId>* ids) const {
 
 void Element::listAllParams(Arr<ElementId>* ids) const {
     Element::listParams(ids);
+    if (isLevelOf(this, SCHEDULE_LEVEL_PARAM) && !ids->contains(SCHEDULE_LEVEL_PARAM))
+        ids->append(SCHEDULE_LEVEL_PARAM);
     visitCells(m_cells, [&](const CellInterface& cell) {
         Arr<ElementId> ofCell;
         cell.listAllParams_(&ofCell);
@@ -192,6 +198,8 @@ Owner<ParameterValue> Element::getParameterValueImpl(ElementId paramId) const {
         return ofCell;
     if (isPhaseParamOf(this, paramId))
         return ParameterValue::create(ParamStorage(paramId == PHASE_CREATED ? m_createdPhaseId : m_demolishedPhaseId));
+    if (isLevelOf(this, paramId))
+        return ParameterValue::create(ParamStorage(m_assocLevelId));
     ParamStorage value;
     if (getParameterStorage(paramId, &value))
         return ParameterValue::create(value);
@@ -260,6 +268,10 @@ Err Element::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const 
             return ofCell != Err_NotFound;
         }))
         return ofCell;
+    if (isLevelOf(this, paramId)) {
+        atoms->append(Atom(AtomType::AssocLevel, m_id));
+        return Err_Success;
+    }
     if (!getParameterStorage(paramId, nullptr) && !isCategoryParamOf(this, paramId) && !isPhaseParamOf(this, paramId) &&
         !isVisibilityOf(this, paramId))
         return Err_NotFound;

@@ -1,5 +1,6 @@
 // The element's part in regeneration, deletion and copying. The base passes each question on to the geometry steps and
 // the cells.
+#include "Kernova/Instances/Instance.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/CellWalk.h"
@@ -116,6 +117,9 @@ void Element::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
         if (id.isValid())
             parents->insert(id);
     }
+    // It goes with its level. Components may stand in a host instead: they tell by themselves.
+    if (m_assocLevelId.isValid() && supportAssocLevelId() && !asKindOf<const Instance>(this))
+        parents->insert(m_assocLevelId);
     if (m_designOptionId.isValid() && !(args && args->areRequiredElementsAsked()))
         parents->insert(m_designOptionId);  // goes with it; a copy can do without
     if (referenced) {
