@@ -21,6 +21,8 @@
 #include "Pictal/Pick.h"
 #include "Placement/SnapReferences.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
@@ -65,9 +67,15 @@ FamilyRef* makeRef(bool toLevel, ElementId id) {
     return toLevel ? new FamilyLevelRef(id, 0.0, ElementId()) : new FamilyElemRef(id);
 }
 
+// The first level of a component between two levels is the one that it belongs to. Its height follows both.
+void takeLevel(FamilyInstance* instance, int index, ElementId level) {
+    if (index == 0)
+        instance->setAssocLevelId(level);
+    instance->markAtomTouched(AtomType::Param, index == 0 ? FAMILY_BASE_LEVEL_PARAM : FAMILY_TOP_LEVEL_PARAM);
+}
+
 }  // namespace
 
-// The first level of a component between two levels is the one that it belongs to.
 void FamilyInstance::setRefId(int index, ElementId id) {
     const bool toLevels = hasLevelRefs(this, true);
     StructColumnCurveDriver* column = toLevels ? getStructColumnCurveDriverForWrite() : nullptr;
@@ -81,8 +89,8 @@ void FamilyInstance::setRefId(int index, ElementId id) {
     } else {
         setFamilyRef(index, makeRef(toLevels, id));
     }
-    if (toLevels && index == 0)
-        setAssocLevelId(id);
+    if (toLevels)
+        takeLevel(this, index, id);
 }
 
 void FamilyInstance::setRefIds(const Arr<ElementId>& ids) {
@@ -98,8 +106,8 @@ void FamilyInstance::setRefIds(const Arr<ElementId>& ids) {
             column->setRefLevelId(this, i, ids[i]);
         else
             m_refs.append(makeRef(toLevels, ids[i]));
-        if (toLevels && i == 0)
-            setAssocLevelId(ids[0]);
+        if (toLevels)
+            takeLevel(this, i, ids[i]);
     }
 }
 

@@ -92,6 +92,14 @@ TEST_F(FurnishedProject, AnOblongColumnKeepsItsSidesWhenItLeans) {
 }
 
 // Two reach from the ground to the middle level, one from there on.
+TEST_F(ColumnTest, ReachesOtherLevelsThatItIsGivenLater) {
+    FamilyInstance* column = place();
+    Level* roof = nullptr;
+    change([&] { roof = building.addLevel(20); });
+    change([&] { column->setRefIds({top->getId(), roof->getId()}); });
+    expectHeights(column, 13, 20);
+}
+
 TEST_F(ColumnTest, ColumnsOfOneHeightShareAHiddenType) {
     Level *ground = nullptr, *roof = nullptr;
     change([&] {
