@@ -132,15 +132,16 @@ private:
     Stand getSymbolBBox() const;
     void setSymbolBBox(const Stand& stand);
     bool standsAsMeasured() const;
+    bool endsAsMeasured() const;
     void setDormant(bool dormant);
     double getOffset(int baseOrTop) const;
     static double getLevelElev(const FamilyInstance* column, int baseOrTop);
     XYZ calculateColumnProperties() const;
     Err calculateOffset(const XYZ& boxMin, const XYZ& boxMax, const Element* target, double* offset) const;
-    Err shootRaysToFindAttachment(const XYZ& columnPoint, const XYZ& boxMin, const XYZ& boxMax,
-                                  const ColumnTarget& target, double* distance) const;
+    Err shootRaysToFindAttachment(const XYZ& columnPoint, const XYZ& boxMin, const XYZ& boxMax, ColumnTarget& target,
+                                  double* distance) const;
     void touchFollowers() const;  // what depends on whether the end is attached
-    Err calculateHitDistance(const XYZ& point, const ColumnTarget& target, double* distance, XYZ* normal) const;
+    Err calculateHitDistance(const XYZ& point, ColumnTarget& target, double* distance, XYZ* normal) const;
     bool leavesHeight(double offset) const;
     static bool refuseBeamThatRestsOn(const FamilyInstance* column, const Element* target);  // and says why
     void postHeightFailure() const;

@@ -7,7 +7,10 @@
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "Wallix/HostObj.h"
 
 #include <tuple>
 
@@ -86,9 +89,11 @@ Err ColumnAttachmentCheck::executeOrGetParents(const ControlledDocAccess& doc, A
     if (!attachment)
         return Err_Success;
     bool remove = false;
-    if (parents)
+    if (parents) {
         parents->append(Atom(AtomType::SettledTypeAndTransform, getElementId()));
-    else if (attachment->attachmentIsWrong(&remove))
+        if (const auto* host = asKindOf<HostObj>(attachment->getTarget()))  // it may get openings
+            parents->append(GeomStepList::snapshotAtom(host->getId(), GStepType::Cut));
+    } else if (attachment->attachmentIsWrong(&remove))
         doc->postAfterExecutionCallback(new UpdateColumnAttachmentsCB(getElementId(), remove, m_baseOrTop), nullptr);
     return Err_Success;
 }

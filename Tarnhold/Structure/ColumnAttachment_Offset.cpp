@@ -94,7 +94,7 @@ XYZ ColumnAttachment::calculateColumnProperties() const {
 
 // Nine rays from the corners, sides and middle of the section, however the column is turned.
 Err ColumnAttachment::shootRaysToFindAttachment(const XYZ& columnPoint, const XYZ& boxMin, const XYZ& boxMax,
-                                                const ColumnTarget& target, double* distance) const {
+                                                ColumnTarget& target, double* distance) const {
     const FamilyInstance& column = *getColumn();
     const FamilySymbol* type = column.getComputedSymbol();
     const Trf& place = column.getTrf();
@@ -118,7 +118,7 @@ Err ColumnAttachment::shootRaysToFindAttachment(const XYZ& columnPoint, const XY
 }
 
 // Along the axis of a column that keeps its angle, upright for all others.
-Err ColumnAttachment::calculateHitDistance(const XYZ& point, const ColumnTarget& target, double* distance,
+Err ColumnAttachment::calculateHitDistance(const XYZ& point, ColumnTarget& target, double* distance,
                                            XYZ* normal) const {
     const FamilyInstance& column = *getColumn();
     const XYZ up = keepsItsAngle(column) && !target.isPlane() ? getAxis(column)->getDirection() : XYZ(0, 0, 1);
@@ -140,7 +140,7 @@ Err ColumnAttachment::calculateOffset(const XYZ& boxMin, const XYZ& boxMax, cons
     const bool isBySection =
         !isLeaning && (m_justification == Justification::Minimum || m_justification == Justification::Maximum);
     const XYZ point = calculateColumnProperties();
-    const ColumnTarget met(*target, column);
+    ColumnTarget met(*target);
     double distance = 0.0;
     if (const Err err = isBySection ? shootRaysToFindAttachment(point, boxMin, boxMax, met, &distance)
                                     : calculateHitDistance(point, met, &distance, nullptr))
@@ -156,9 +156,10 @@ Err ColumnAttachment::calculateOffset(double* offset, const Element* target) con
 Err ColumnAttachment::calculateCenterHitInfo(const Element* target, double* distance, XYZ* normal) const {
     if (!target)
         target = getTarget();
-    return target
-               ? calculateHitDistance(calculateColumnProperties(), ColumnTarget(*target, getColumn()), distance, normal)
-               : Err_Failure;
+    if (!target)
+        return Err_Failure;
+    ColumnTarget met(*target);
+    return calculateHitDistance(calculateColumnProperties(), met, distance, normal);
 }
 
 Err DLLAccess_TarnholdImpl::getColumnTargetNormal(const Element* element, int end, XYZ* normal) {
@@ -190,7 +191,7 @@ void ColumnAttachment::getParents(Arr<Atom>* parents) const {
     const ElementId id = column->getId();
     if (asKindOf<const RefPlane>(target))
         parents->append(Atom(AtomType::DatumPlane, m_targetId));
-    parents->append(GeomStepList::snapshotAtom(m_targetId, ColumnTarget::getLookedAtList(*target, column)));
+    parents->append(GeomStepList::snapshotAtom(m_targetId, 2));
     parents->append(Atom(AtomType::SettledTypeAndTransform, m_targetId));
     parents->append(Atom(AtomType::Param, id, getOffsetParamId()));
     parents->append(Atom(AtomType::Param, id, getLevelParamId()));
@@ -281,6 +282,13 @@ bool ColumnAttachment::refuseBeamThatRestsOn(const FamilyInstance* column, const
     return false;
 }
 
+// The openings of the target may have changed since.
+bool ColumnAttachment::endsAsMeasured() const {
+    double offset = 0.0;
+    const bool isMissed = calculateOffset(&offset) != Err_Success;
+    return isMissed == m_dormant && (isMissed || almostEqual(getOffset(m_baseOrTop), offset) || !leavesHeight(offset));
+}
+
 bool ColumnAttachment::attachmentIsWrong(bool* remove) const {
     *remove = !getTarget();
     if (*remove)
@@ -294,5 +302,5 @@ bool ColumnAttachment::attachmentIsWrong(bool* remove) const {
         postHeightFailure();
     if (heights[0] > heights[1])
         postHeightFailure();
-    return *remove || !standsAsMeasured();
+    return *remove || !standsAsMeasured() || (ColumnTarget::mayHaveOpenings(*getTarget()) && !endsAsMeasured());
 }

@@ -5,33 +5,35 @@
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Formex/SolidQueries.h"
+#include "Formex/Solids.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/CleanPairGStep.h"
-#include "Wallix/CutPairGStep.h"
 #include "Wallix/HostObj.h"
+#include "Wallix/InsertCutters.h"
 
 #include <cmath>
 
-GStepType::Enum ColumnTarget::getLookedAtList(const Element& target, const Element* column) {
-    const bool isWhole = asKindOf<const HostObj>(&target) && !CutPairGStep::cuttingWith(&target, column) &&
-                         !CleanPairGStep::cleaningWith(&target, column, nullptr);
-    return isWhole ? GStepType::Cut : GStepType::Element;
+bool ColumnTarget::mayHaveOpenings(const Element& target) {
+    return asKindOf<const HostObj>(&target) && target.getGeomSteps().getGList(GStepType::Cut).size() > 0;
 }
 
-ColumnTarget::ColumnTarget(const Element& target, const Element* column) {
+ColumnTarget::ColumnTarget(const Element& target)
+    : m_host(mayHaveOpenings(target) ? asKindOf<const HostObj>(&target) : nullptr) {
     if (const auto* datum = asKindOf<const RefPlane>(&target)) {
         if (Plane plane; datum->getDatumPlane(&plane, nullptr, nullptr) == Err_Success)
             m_plane = plane;
         return;
     }
-    ElemGeometry::makeElemGeometries(&target, &m_geometries, getLookedAtList(target, column));
+    CleanPairGStep::getConstGeomForCleaning(&target, &m_geometries);
     for (const ElemGeometry* one : m_geometries)
         m_solids.push_back({one->getGeometry(), one->getTrf(), one->getTrf().invert()});
 }
 
-bool ColumnTarget::meet(const XYZ& point, const XYZ& upwards, bool isTop, double* distance, XYZ* normal) const {
+bool ColumnTarget::meet(const XYZ& point, const XYZ& upwards, bool isTop, double* distance, XYZ* normal) {
     if (m_plane) {
         const XYZ& across = m_plane->getNorm();
         if (std::fabs(across.z) <= kVecTolerance)
@@ -42,10 +44,10 @@ bool ColumnTarget::meet(const XYZ& point, const XYZ& upwards, bool isTop, double
         return true;
     }
     bool isMet = false;
-    for (const Solid& solid : m_solids) {
+    for (Solid& solid : m_solids) {
         double found = 0.0;
         XYZ across;
-        if (!meetSolid(solid, point, upwards, isTop, &found, normal ? &across : nullptr) ||
+        if (!meetSolid(&solid, point, upwards, isTop, &found, normal ? &across : nullptr) ||
             (isMet && (isTop ? found >= *distance : found <= *distance)))
             continue;
         isMet = true;
@@ -80,22 +82,54 @@ XYZ findNormal(const TargetHitStruct& hit, const XYZ& point, const Trf& toModel)
 
 }  // namespace
 
+// Takes out what was cut near the point. False when that was done before, or nothing was.
+bool ColumnTarget::openAt(const XYZ& point, Solid* solid) const {
+    if (!m_host)
+        return false;
+    OwnerArr<Geometry> cutters;
+    for (const GeomStep* cut : m_host->getGeomSteps().getGList(GStepType::Cut)) {
+        if (solid->openings.count(cut->getId()))
+            continue;
+        const int before = cutters.size();
+        makeCuttersNear(point, *m_host, *cut, GStepType::Element, &cutters);
+        if (cutters.size() > before)
+            solid->openings.insert(cut->getId());
+    }
+    if (cutters.empty())
+        return false;
+    Owner<Geometry> opened(new Geometry(*solid->geometry));
+    opened->setGenerator(nullptr);
+    for (const Geometry* cutter : cutters)
+        booleanSolidsCopySecondOperand(opened.get(), *cutter, BooleanOperation::Difference);
+    solid->opened = std::move(opened);
+    solid->geometry = solid->opened.get();
+    return true;
+}
+
 // The ray starts beyond the solid and runs towards its far side, so the first hit is the right one even where the point
 // itself lies on or in the solid.
-bool ColumnTarget::meetSolid(const Solid& solid, const XYZ& point, const XYZ& upwards, bool isTop, double* distance,
-                             XYZ* normal) {
-    const XYZ from = solid.fromModel.mapPoint(point), up = solid.fromModel.mapVector(upwards);
-    const Reach reach = solid.geometry->getReach(up);
-    const double at = vecDot(from, up), start = isTop ? reach.low - 1.0 - at : reach.high + 1.0 - at;
-    const XYZ ray = isTop ? up : -up, origin = from + start * up;
+bool ColumnTarget::meetSolid(Solid* solid, const XYZ& point, const XYZ& upwards, bool isTop, double* distance,
+                             XYZ* normal) const {
+    const XYZ from = solid->fromModel.mapPoint(point), up = solid->fromModel.mapVector(upwards);
+    XYZ origin;
     TargetHitStruct hit;
-    if (rayHitsTarget(origin, ray, *solid.geometry, TessEpsCntrl().getVertexEps(), &hit, nullptr, true) || !hit.isHit)
-        return false;
-    *distance = isTop ? start + hit.param : start - hit.param;
+    do {
+        if (!solid->geometry->hasFaces())
+            return false;
+        const Reach reach = solid->geometry->getReach(up);
+        const double at = vecDot(from, up), start = isTop ? reach.low - 1.0 - at : reach.high + 1.0 - at;
+        const XYZ ray = isTop ? up : -up;
+        hit = TargetHitStruct();
+        origin = from + start * up;
+        if (rayHitsTarget(origin, ray, *solid->geometry, TessEpsCntrl().getVertexEps(), &hit, nullptr, true) ||
+            !hit.isHit)
+            return false;
+        *distance = isTop ? start + hit.param : start - hit.param;
+    } while (openAt(from + *distance * up, solid));
     if (!normal)
         return true;
     if (!hit.face)
         return A_WARNED(false, "No hit face found on attachment, but found distance");
-    *normal = findNormal(hit, origin + hit.param * ray, solid.toModel);
+    *normal = findNormal(hit, from + *distance * up, solid->toModel);
     return true;
 }

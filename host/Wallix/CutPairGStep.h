@@ -36,8 +36,7 @@ public:
     Err regen(Element* element) override;
 
 protected:
-    // Where ends run into each other, both have what they share until one is cut.
-    GStepType::Enum getStateOfOther() const override { return GStepType::JoinedEnds; }
+    GStepType::Enum getStateOfOther() const override;
     OwnerArr<Geometry> makeSolidsOfOther() const override;
     Owner<PairBaseGStep> makeSame(Element* element, ElementId withId) const override {
         return Owner<PairBaseGStep>(new CutPairGStep(element, withId, m_rest, m_isCoping));

@@ -85,7 +85,37 @@ bool areFarApart(const Element* a, const Element* b) {
     return !boxes[0].intersects(boxes[1], reach);
 }
 
+// Whether a loop that is pushed along its normal may take in the point.
+bool mayPassOver(const CurveLoop& loop, const XYZ& normal, const XYZ& point) {
+    Outline box;
+    loop.getBBox(&box);
+    const XYZ way = point - box.getCenter();
+    return vecLength(way - vecDot(way, normal) * normal) <= 0.5 * vecLength(box.getSize()) + kVecTolerance;
+}
+
 }  // namespace
+
+void makeCuttersNear(const XYZ& point, const HostObj& host, const GeomStep& cut, GStepType::Enum uncut,
+                     OwnerArr<Geometry>* cutters) {
+    if (const auto* cutout = asKindOf<WallCutoutGStepBase>(&cut)) {
+        const Element* insert = host.getDocument()->getElement(cutout->getInsertId());
+        Outline box;
+        if (!insert || !insert->getBBox(&box) || box.contains(point, vecLength(box.getSize())))
+            cutout->makeCutters(cutters, uncut);
+        return;
+    }
+    const auto* opening = asKindOf<CutoutSketchGStep>(&cut);
+    const auto* sketch = opening ? host.getDocument()->getElementAs<Sketch>(opening->getSketchId()) : nullptr;
+    if (!sketch)
+        return;
+    Outline box;
+    for (const Geometry* solid : findUncutSolids(host, uncut))
+        solid->addToBBox(&box);
+    for (const CurveLoop* loop : sketch->getCurveLoops())
+        if (mayPassOver(*loop, sketch->getResultNorm(), point))
+            if (Owner<Geometry> cutter = makeCutterThrough(box, *loop, sketch->getResultNorm()))
+                cutters->append(std::move(cutter));
+}
 
 bool HostObj::elementOverlapsInserts(ElementId instanceId) const {
     const Element* instance = getDocument()->getElement(instanceId);

@@ -18,10 +18,10 @@
 #include <algorithm>
 #include <cmath>
 
-Arr<const Geometry*> findUncutSolids(const Element& element) {
+Arr<const Geometry*> findUncutSolids(const Element& element, GStepType::Enum after) {
     // It only remembers a state that it has to work out.
     auto& remembering = const_cast<Element&>(element);
-    const GRep* uncut = element.hasGeomSteps() ? GeomRebuild::getStateAfter(remembering, GStepType::Join) : nullptr;
+    const GRep* uncut = element.hasGeomSteps() ? GeomRebuild::getStateAfter(remembering, after) : nullptr;
     return uncut ? findSolids(*uncut) : Arr<const Geometry*>();
 }
 
@@ -177,10 +177,10 @@ std::vector<Span>::const_iterator findNearest(const std::vector<Span>& spans, co
 }
 
 // From the material in which the insert stands through that of further hosts, as far as it goes on.
-Span findWay(const LoopPath& path, const CutHost& host, const Arr<ElementId>& hosts) {
+Span findWay(const LoopPath& path, const CutHost& host, const Arr<ElementId>& hosts, GStepType::Enum uncut) {
     const auto findMaterial = [&](ElementId id) {
         const CutHost in = id == host.id ? host : getCutHost(*host.shape->getDocument(), id);
-        return in.shape ? path.findMaterial(findUncutSolids(*in.shape), host.toModel.invert() * in.toModel)
+        return in.shape ? path.findMaterial(findUncutSolids(*in.shape, uncut), host.toModel.invert() * in.toModel)
                         : std::vector<Span>();
     };
     Span way{0.0, 0.0};
@@ -211,8 +211,8 @@ bool runsAlong(const Element& element, const XYZ& direction) {
 // Where a loop cuts a host, in the coordinates of its solids. The first of the hosts is the one in which the insert
 // stands. False when the loop misses the host, or meets it only elsewhere.
 bool findSpan(const CutHost& host, const Arr<ElementId>& hosts, bool chosenByUser, const CurveLoop& outline,
-              const XYZ& direction, Span* span) {
-    const Arr<const Geometry*> solids = findUncutSolids(*host.shape);
+              const XYZ& direction, GStepType::Enum uncut, Span* span) {
+    const Arr<const Geometry*> solids = findUncutSolids(*host.shape, uncut);
     const bool isMainHost = host.id == hosts[0], isOneStretch = isCrossedOnce(solids, direction);
     if (isMainHost && (isOneStretch || findSpanInRoundWall(*host.shape, outline, direction, span)))
         return true;
@@ -222,7 +222,7 @@ bool findSpan(const CutHost& host, const Arr<ElementId>& hosts, bool chosenByUse
     const bool isAtCorner = !isMainHost && !chosenByUser && runsAlong(*host.shape, direction);
     Span way{0.0, 0.0};
     if (!isMainHost)
-        way = findWay(path, host, chosenByUser || isAtCorner ? Arr<ElementId>{hosts[0]} : hosts);
+        way = findWay(path, host, chosenByUser || isAtCorner ? Arr<ElementId>{hosts[0]} : hosts, uncut);
     if (isAtCorner && way.low == way.high)
         return false;
     if (isAtCorner)
@@ -249,7 +249,7 @@ int makeKey(int instance, int cut, bool isVoid) { return instance << 16 | cut <<
 // ---- All cutters --------------------------------------------------------------------------------------------------
 
 bool findInsertCutters(const Element& element, const Arr<const InsertableInst*>& instances, bool chosenByUser,
-                       std::vector<InsertCutter>* cutters) {
+                       std::vector<InsertCutter>* cutters, GStepType::Enum uncut) {
     bool isComplete = true;
     for (int k = 0; k < instances.size(); ++k) {
         const InsertableInst& instance = *instances[k];
@@ -274,7 +274,7 @@ bool findInsertCutters(const Element& element, const Arr<const InsertableInst*>&
             if (!cutter.outline || cutter.outline->getNumCurves() == 0 || vecUnit(&cutter.direction))
                 isComplete = false;
             else if (findSpan(host, instance.getCutElements(reference), chosenByUser, *cutter.outline, cutter.direction,
-                              &cutter.span))
+                              uncut, &cutter.span))
                 cutters->push_back(std::move(cutter));
         }
         for (int i = 0; i < instance.getNumComplexCutsFromSymbol(); ++i) {

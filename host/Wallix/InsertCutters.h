@@ -8,13 +8,16 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/XYZ.h"
+#include "TovelDB/Regeneration/GStepType.h"
 
 #include <limits>
 #include <vector>
 
 class CurveLoop;
 class Element;
+class GeomStep;
 class Geometry;
+class HostObj;
 class InsertableInst;
 class Outline;
 
@@ -37,10 +40,11 @@ struct InsertCutter {
 // The cutters of an instance and those nested in it. The element is cut because the instance stands in it, or because
 // the user chose it. False when a cut cannot be placed; the others are there all the same.
 bool findInsertCutters(const Element& element, const Arr<const InsertableInst*>& instances, bool chosenByUser,
-                       std::vector<InsertCutter>* cutters);
+                       std::vector<InsertCutter>* cutters, GStepType::Enum uncut = GStepType::Join);
 
-// The solids of an element as joins left them, before anything was cut out.
-Arr<const Geometry*> findUncutSolids(const Element& element);
+// The solids of an element as joins left them, before anything was cut out; or before the joins, for those on whom
+// these wait.
+Arr<const Geometry*> findUncutSolids(const Element& element, GStepType::Enum after = GStepType::Join);
 
 // Whether a cutter takes away a part of the solids.
 bool takesAwayOf(const Geometry& cutter, const Arr<const Geometry*>& solids);
@@ -49,3 +53,7 @@ bool takesAwayOf(const Geometry& cutter, const Arr<const Geometry*>& solids);
 // area.
 Owner<Geometry> makeCutterThrough(const Outline& box, const CurveLoop& outline, const XYZ& direction,
                                   const Span& span = Span());
+
+// What a cut takes out of a host near a point: nothing, if it is made elsewhere.
+void makeCuttersNear(const XYZ& point, const HostObj& host, const GeomStep& cut, GStepType::Enum uncut,
+                     OwnerArr<Geometry>* cutters);

@@ -23,6 +23,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/CutPairGStep.h"
+#include "Wallix/HostObj.h"
 #include "Wallix/HostSolids.h"
 
 #include <algorithm>
@@ -369,6 +370,13 @@ OwnerArr<Geometry> CutPairGStep::makeSolidsKeptAtJoint(const Element& other, int
     if (isKnown)
         getDocument()->setRegenTempDataEntry(key, new KeptAtJoint(std::move(states), kept));
     return kept;
+}
+
+// Where ends run into each other, both have what they share until one is cut. What a column ends at counts as it was
+// before its joins: a floor may be joined to beams that rest on this very column.
+GStepType::Enum CutPairGStep::getStateOfOther() const {
+    return m_rest != Everything && asKindOf<HostObj>(getOtherElement(getWithId())) ? GStepType::Element
+                                                                                   : GStepType::JoinedEnds;
 }
 
 // A column that is attached to the cutter follows it first, and may end there without a cut.

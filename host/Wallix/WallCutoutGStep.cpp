@@ -131,12 +131,12 @@ void WallCutoutGStepBase::getMyCutIdcs(Arr<std::pair<ElementId, int>>* cuts) con
         }
 }
 
-void WallCutoutGStepBase::makeCutters(OwnerArr<Geometry>* cutters) const {
+void WallCutoutGStepBase::makeCutters(OwnerArr<Geometry>* cutters, GStepType::Enum uncut) const {
     Outline box;
-    for (const Geometry* solid : findUncutSolids(*getElement()))
+    for (const Geometry* solid : findUncutSolids(*getElement(), uncut))
         solid->addToBBox(&box);
     std::vector<InsertCutter> found;
-    findInsertCutters(*getElement(), getCuttingInstances(), m_isExplicit, &found);
+    findInsertCutters(*getElement(), getCuttingInstances(), m_isExplicit, &found, uncut);
     for (InsertCutter& cutter : found)
         if (Owner<Geometry> solid = cutter.solid
                                         ? std::move(cutter.solid)

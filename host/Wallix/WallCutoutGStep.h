@@ -6,6 +6,7 @@
 #pragma once
 
 #include "Ostrel/Owner.h"
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 
 #include <vector>
@@ -33,7 +34,7 @@ public:
     // The loops that this step cuts: an instance, and the index among the cuts of its type.
     void getMyCutIdcs(Arr<std::pair<ElementId, int>>* cuts) const;
     // What it takes away, as solids that reach beyond the host.
-    void makeCutters(OwnerArr<Geometry>* cutters) const;
+    void makeCutters(OwnerArr<Geometry>* cutters, GStepType::Enum uncut = GStepType::Join) const;
     bool hasTrueBoolean() const;  // also takes voids away
     // Whether faces of the solid, or of the element's own, come from this step.
     bool didCutSomethingExt(const Element* host, const Geometry* solid) const;

@@ -18,6 +18,7 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/CleanPairGStep.h"
 #include "Wallix/ProfileRoof.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
@@ -62,6 +63,11 @@ struct AttachedColumnsTest : ColumnProject {
         Floor* floor = Floor::create(&project, slab, building.addSketch(building.addSketchPlane(level), corners));
         floor->setHeightAboveLevel(top - z);
         return floor;
+    }
+    Opening* openFloor(const Floor* floor, const XYZ& from, const XYZ& to) {
+        const std::vector<XYZ> corners{{from.x, from.y, 0}, {to.x, from.y, 0}, {to.x, to.y, 0}, {from.x, to.y, 0}};
+        return Opening::create(&project, floor->getId(),
+                               building.addSketch(building.addSketchPlane(building.addPlane(2, 0)), corners));
     }
 
     State stateOf(const ADocument& doc) const {
@@ -210,12 +216,40 @@ TEST_F(AttachedColumnsTest, AColumnInAnOpeningMissesItsFloor) {
         attach(floor, Top, (place({0, 0, 0}), By::Maximum));
     });
     expectHeights(column, 0, 13.5);
-    change([&] {
-        const std::vector<XYZ> corners{{-2, -2, 14}, {2, -2, 14}, {2, 2, 14}, {-2, 2, 14}};
-        Opening::create(&project, floor->getId(),
-                        building.addSketch(building.addSketchPlane(building.addPlane(2, 14)), corners));
-    });
+    change([&] { openFloor(floor, {-2, -2, 0}, {2, 2, 0}); });
     EXPECT_TRUE(ColumnAttachment::getColumnAttachment(column, Top)->isDormant());
+}
+
+// The floor waits for the beam to which it is joined, the beam for the columns at its ends, and they for the floor.
+TEST_F(AttachedColumnsTest, AStoreyOfConcreteIsJoinedThroughout) {
+    const BeamFamily concrete{
+        .width = 0.8, .height = 1.5, .originAboveBottom = 1.5, .material = StructuralMaterialType::Concrete};
+    const ElementId beamType = concrete.load(&project)->getId();
+    Floor* floor = nullptr;
+    FamilyInstance* beam = nullptr;
+    FamilyInstance* columns[2] = {};
+    change([&] {
+        floor = addFloor(10, top);
+        for (const int i : {0, 1})
+            columns[i] = place({8.0 * i - 4, 0, 0});
+        beam = building.draw(
+            FamilyInstance::create(&project, new GLine({-4, 0, 10}, {4, 0, 10}), beamType, StructuralType::Beam));
+    });
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    ASSERT_EQ(beam->getStructRef(1), column->getId());
+    expectAfter("under the floor", {0, 9.5, 9.5}, [&] {
+        for (FamilyInstance* each : columns)
+            attach(floor, Top, (column = each, By::Maximum));
+    });
+    expectAfter("joined", {0, 9.5, 9.5}, [&] { EXPECT_EQ(CleanPairGStep::addCleanPair(floor, beam), Err_Success); });
+    for (const double at : {-4.0, 4.0}) {
+        change([&] { openFloor(floor, {at - 0.9, -0.9, 0}, {at + 0.9, 0.9, 0}); });
+        states.push_back(states.back());
+        EXPECT_EQ(ColumnAttachment::getColumnAttachment(column, Top)->isDormant(), at > 0);
+    }
+    ASSERT_TRUE(project.getTransactions().undo());
+    states.pop_back();
+    expectAfter("a higher floor", {0, 11.5, 11.5}, [&] { floor->setHeightAboveLevel(2); });
 }
 
 TEST_F(AttachedColumnsTest, AColumnWithoutHeightIsDetached) {
