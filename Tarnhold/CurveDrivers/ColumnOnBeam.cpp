@@ -122,6 +122,107 @@ Err findUprightNormal(const XYZ& direction, XYZ* normal) {
     return Err_Success;
 }
 
+// The end of a column and the beam that holds it. The steps below build on each other, in this order.
+class EndOnBeam {
+public:
+    EndOnBeam(const FamilyInstance& column, int end, const FamilyInstance& beam)
+        : m_column(column), m_end(end), m_beam(beam) {}
+
+    // ---- Step 1: the axis of the column and the line of the beam; the two must be joined
+    Err findCurves() {
+        if (!(m_end == 0 ? m_column.bottomIsAttached(true) : m_column.topIsAttached(true)))
+            return A_WARN("Unappropriate attachment's type"), Err_Failure;
+        m_driver = m_column.getStructColumnCurveDriver();
+        m_axis = asKindOf<const GLine>(m_driver->getCurve());
+        const FamInstCurveDriver* beamDriver = m_beam.getFamInstCurveDriver();
+        m_line = beamDriver ? beamDriver->getCurve() : nullptr;
+        if (!m_axis || !m_line || m_beam.getStructType() != StructuralType::Beam)
+            return A_WARN("Unappropriate CurveDrivers"), Err_Failure;
+        return Err_Success;
+    }
+    bool isJoined() const {
+        ElementId driving;
+        return m_driver->isDrivenByBeam(&m_column, m_end, &driving) && driving == m_beam.getId();
+    }
+    XYZ getEnd() const { return m_axis->getEnd(m_end); }
+
+    // ---- Step 2: the place on the line next to the end
+    Err findFoot() {
+        double param = 0.0, distance = 0.0;
+        bool isBesideLine = false;
+        if (!m_line->projectPoint(getEnd(), &m_foot, &param, false, &isBesideLine, &distance))
+            m_line->evaluate(param, false, nullptr, nullptr, &m_along);
+        else if (m_along = m_line->getEnd(1) - m_line->getEnd(0); vecUnit(&m_along))
+            return A_WARN("Beam too short"), Err_Failure;
+        m_isApart = !isBesideLine && distance > TessEpsCntrl().getVertexEps();
+        return Err_Success;
+    }
+    Err findNormalOfLine(XYZ* normal) const { return findUprightNormal(m_along, normal); }
+    bool isApart() const { return m_isApart; }
+
+    // ---- Step 3: the section of the beam there. A column that stops at the near face meets the beam across its line,
+    // one that goes deeper along its own axis.
+    Err measureBeam() {
+        m_alignment = m_driver->attachmentDataPtr()->getEndGeometryAlignment(FamInstBaseOrTop::Enum(m_end));
+        m_stopsAtNearFace = m_alignment == (m_end == 0 ? Alignment::Top : Alignment::Bottom);
+        m_sideways = XYZ(-m_along.y, m_along.x, 0);
+        XYZ across(m_along.x, m_along.y, 0);
+        if (vecUnit(&m_sideways) ||
+            (m_stopsAtNearFace ? vecUnit(&across) : vecCrossUnit(m_axis->getDirection(), m_sideways, &across)))
+            return Err_Failure;
+        if (!createBeamSweepGeometry(m_beam, &m_solid) || !m_extent.measure(m_solid, Plane(across, m_foot), m_sideways))
+            return A_WARN("Unappropriate attachement"), Err_Failure;
+        return Err_Success;
+    }
+
+    // ---- Step 4: where the column ends, as the user chose
+    Err placeEnd(XYZ* point) const {
+        const double heights[] = {m_extent.high, (m_extent.low + m_extent.high) / 2, m_extent.low, m_foot.z};
+        if (m_alignment < Alignment::Top || m_alignment > Alignment::LocationLine)
+            return A_WARN("Unexpected end geometry alignment"), Err_Failure;
+        *point = XYZ(m_foot.x, m_foot.y, heights[m_alignment]);
+        return Err_Success;
+    }
+
+    // ---- Step 5: how it is cut there: as the near face lies, or square to its axis
+    bool isCutSquare() const {
+        if (m_stopsAtNearFace)
+            return false;
+        const XYZ up = m_axis->getDirection();
+        const double width = m_extent.right - m_extent.left, height = m_extent.high - m_extent.low;
+        const double lean = vecDot(up, m_sideways), aside = (getFaceHeight() - m_foot.z) / up.z * lean;
+        // It leans so much that it leaves the beam at its side.
+        return std::fabs(lean) >= width / std::hypot(width, height) || aside < m_extent.left || aside > m_extent.right;
+    }
+    XYZ getDirection() const { return m_axis->getDirection(); }
+    // Where the axis runs along the side of the beam it meets no face: then the faces lie as the line does.
+    Err findNormalOfFace(XYZ* normal) const {
+        XYZ onFace(m_foot.x, m_foot.y, getFaceHeight()), faceDirection;
+        if (const XYZ up = getDirection(); !m_stopsAtNearFace)
+            onFace = m_foot + ((getFaceHeight() - m_foot.z) / up.z) * up;
+        if (!findFaceDirection(m_solid, onFace, m_sideways, &faceDirection) ||
+            !findUprightNormal(faceDirection, normal))
+            return Err_Success;
+        A_WARN("Unable to find appropriate Normal");
+        return Err_Failure;
+    }
+
+private:
+    double getFaceHeight() const { return m_end == 0 ? m_extent.high : m_extent.low; }
+
+    const FamilyInstance& m_column;
+    const int m_end;
+    const FamilyInstance& m_beam;
+    const StructColumnCurveDriver* m_driver = nullptr;
+    const GLine* m_axis = nullptr;
+    const GCurve* m_line = nullptr;
+    XYZ m_foot, m_along, m_sideways;
+    bool m_isApart = false, m_stopsAtNearFace = false;
+    Alignment::Enum m_alignment = Alignment::Top;
+    Geometry m_solid;
+    Extent m_extent;
+};
+
 }  // namespace
 
 Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstance* column, int end,
@@ -133,78 +234,34 @@ Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstan
         return Err_Failure;
     if (usedColumnDirection)
         *usedColumnDirection = false;
-    if (!(end == 0 ? column->bottomIsAttached(true) : column->topIsAttached(true)))
-        return A_WARN("Unappropriate attachment's type"), Err_Failure;
-    const StructColumnCurveDriver* driver = column->getStructColumnCurveDriver();
-    const auto* axis = asKindOf<const GLine>(driver->getCurve());
-    const FamInstCurveDriver* beamDriver = beam->getFamInstCurveDriver();
-    const GCurve* line = beamDriver ? beamDriver->getCurve() : nullptr;
-    if (!axis || !line || beam->getStructType() != StructuralType::Beam)
-        return A_WARN("Unappropriate CurveDrivers"), Err_Failure;
-    ElementId driving;
-    if (!driver->isDrivenByBeam(column, end, &driving) || driving != beam->getId()) {
+    EndOnBeam held(*column, end, *beam);
+    if (const Err err = held.findCurves())
+        return err;
+    if (!held.isJoined()) {
         if (normal)
             *normal = XYZ();
         return A_WARN("Beam passed into getTopOrBottomPntForAttachColumnToBeam does not match column join"),
                Err_Failure;
     }
-
-    *point = axis->getEnd(end);
-    XYZ foot, along;
-    double param = 0.0, distance = 0.0;
-    bool isBesideLine = false;
-    if (!line->projectPoint(*point, &foot, &param, false, &isBesideLine, &distance))
-        line->evaluate(param, false, nullptr, nullptr, &along);
-    else if (along = line->getEnd(1) - line->getEnd(0); vecUnit(&along))
-        return A_WARN("Beam too short"), Err_Failure;
-    if (normal && findUprightNormal(along, normal))
+    *point = held.getEnd();
+    if (const Err err = held.findFoot())
+        return err;
+    if (normal && held.findNormalOfLine(normal))
         return A_WARN("Unappropriate attachement"), Err_Failure;
-    if (!isBesideLine && distance > TessEpsCntrl().getVertexEps()) {
+    if (held.isApart()) {
         A_WARN_SEVERITY(5, "Unappropriate attachement");
         return Err_Success;
     }
-
-    // A column that stops at the near face meets the beam across its line. One that goes deeper meets it along its
-    // axis.
-    const Alignment::Enum alignment =
-        driver->attachmentDataPtr()->getEndGeometryAlignment(static_cast<FamInstBaseOrTop::Enum>(end));
-    const bool stopsAtNearFace = alignment == (end == 0 ? Alignment::Top : Alignment::Bottom);
-    XYZ sideways(-along.y, along.x, 0), across(along.x, along.y, 0);
-    const XYZ up = axis->getDirection();
-    if (vecUnit(&sideways) || (stopsAtNearFace ? vecUnit(&across) : vecCrossUnit(up, sideways, &across)))
-        return Err_Failure;
-    Geometry solid;
-    Extent extent;
-    if (!createBeamSweepGeometry(*beam, &solid) || !extent.measure(solid, Plane(across, foot), sideways))
-        return A_WARN("Unappropriate attachement"), Err_Failure;
-    const double heights[] = {extent.high, (extent.low + extent.high) / 2, extent.low, foot.z};
-    if (alignment < Alignment::Top || alignment > Alignment::LocationLine)
-        return A_WARN("Unexpected end geometry alignment"), Err_Failure;
-    *point = XYZ(foot.x, foot.y, heights[alignment]);
-    if (!normal)
-        return Err_Success;
-
-    const double faceHeight = end == 0 ? extent.high : extent.low;
-    XYZ onFace(foot.x, foot.y, faceHeight);
-    if (!stopsAtNearFace) {
-        // One that leans so much that it leaves the beam at its side is cut square.
-        const double width = extent.right - extent.left, height = extent.high - extent.low;
-        const double aside = (faceHeight - foot.z) / up.z * vecDot(up, sideways);
-        if (std::fabs(vecDot(up, sideways)) >= width / std::hypot(width, height) || aside < extent.left ||
-            aside > extent.right) {
-            *normal = up;
-            if (usedColumnDirection)
-                *usedColumnDirection = true;
-            return Err_Success;
-        }
-        onFace = foot + ((faceHeight - foot.z) / up.z) * up;
-    }
-    // Where the axis runs along the side of the beam it meets no face: then the faces lie as the line does.
-    XYZ faceDirection;
-    if (!findFaceDirection(solid, onFace, sideways, &faceDirection) || !findUprightNormal(faceDirection, normal))
-        return Err_Success;
-    A_WARN("Unable to find appropriate Normal");
-    return Err_Failure;
+    if (const Err err = held.measureBeam())
+        return err;
+    if (const Err err = held.placeEnd(point); err || !normal)
+        return err;
+    if (!held.isCutSquare())
+        return held.findNormalOfFace(normal);
+    *normal = held.getDirection();
+    if (usedColumnDirection)
+        *usedColumnDirection = true;
+    return Err_Success;
 }
 
 Err DLLAccess_TarnholdImpl::getColumnEndOnBeam(const Element* element, int end, XYZ* point, XYZ* normal) {

@@ -42,36 +42,35 @@ Err findHostFaces(const FamilyInstance& instance, const InplaceInsertionHelper* 
     return Err_Success;
 }
 
+// Both faces, or none. Who flips the insert sees them the other way round.
+template <class AnyFace, class Find>
+Err putFaces(const HostFaceIds& found, bool isFlipped, Find find, Arr<AnyFace*>* faces) {
+    if (!faces)
+        return Err_Success;
+    *faces = {nullptr, nullptr};
+    for (int side : {0, 1}) {
+        const int id = found.m_ids[side];
+        AnyFace* face = id == -1 ? nullptr : asKindOf<AnyFace>(find(id));
+        if (!face) {
+            faces->clear();
+            return Err_Failure;
+        }
+        (*faces)[isFlipped ? 1 - side : side] = face;
+    }
+    return Err_Success;
+}
+
 }  // namespace
 
 // The test point, which may be null, must lie on both faces.
 Err FamilyInstance::getInsertionFacesForHost(Element* host, Arr<Face*>* faces, Arr<const Face*>* constFaces,
                                              const XYZ* testPoint) const {
-    if (!A_ASSERT(faces || constFaces))
-        return Err_Failure;
-    if (faces)
-        *faces = {nullptr, nullptr};
-    if (constFaces)
-        *constFaces = {nullptr, nullptr};
     HostFaceIds found;
-    if (findHostFaces(*this, m_pInplaceInsertionHelper.get(), host, testPoint, &found))
+    if (!A_ASSERT(faces || constFaces) ||
+        findHostFaces(*this, m_pInplaceInsertionHelper.get(), host, testPoint, &found))
         return Err_Failure;
-    for (int side : {0, 1}) {
-        const int id = found.m_ids[side], index = flippedY() ? 1 - side : side;
-        Face* face = faces && id != -1 ? asKindOf<Face>(found.m_element->getGeometryFromIdForWrite(id)) : nullptr;
-        const Face* constFace =
-            constFaces && id != -1 ? asKindOf<const Face>(found.m_element->getGeometryFromId(id)) : nullptr;
-        if ((faces && !face) || (constFaces && !constFace)) {
-            if (faces)
-                faces->clear();
-            if (constFaces)
-                constFaces->clear();
-            return Err_Failure;
-        }
-        if (faces)
-            (*faces)[index] = face;
-        if (constFaces)
-            (*constFaces)[index] = constFace;
-    }
-    return Err_Success;
+    const auto toChange = [&](int id) { return found.m_element->getGeometryFromIdForWrite(id); };
+    const auto toRead = [&](int id) { return found.m_element->getGeometryFromId(id); };
+    const Err err = putFaces(found, flippedY(), toChange, faces);
+    return err ? err : putFaces(found, flippedY(), toRead, constFaces);
 }
