@@ -1,8 +1,10 @@
 // A column stands between two levels, or leans along a line. It passes from the one to the other, and its ends keep
 // their heights above their levels.
 #define A_SOURCE "Elem\\StructColumnCurveDriver"
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/FamRef.h"
+#include "Formex/Geometry.h"
 #include "Formex/PlaneTools.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -11,11 +13,11 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Pictal/GLine.h"
+#include "Placement/AfterMoves.h"
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Trussel/DLLAccess_Trussel.h"
@@ -43,16 +45,40 @@ void passOnMovesWithGrids(FamilyInstance* column) {
 // Beams refer to an upright column; with one that leans they are joined as curves.
 void joinBeamsToLine(FamilyInstance* column) {
     ADocument* doc = column->getDocument();
+    Arr<EndInfo> ends;
+    FamInstCurveDriver::getStructJoinChildren(doc, column, ends);
     Arr<ElementId> beams;
-    for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
-        if (auto* beam = doc->getElementAs<FamilyInstance>(id); beam && beam->getStructType() == StructuralType::Beam)
-            for (int end = 0; end < 2; ++end)
-                if (beam->getStructRef(end) == column->getId()) {
-                    beam->addStructRef(ElementId(), end);
-                    beams.append(id);
-                }
+    for (const EndInfo& info : ends)
+        if (auto* beam = doc->getElementAs<FamilyInstance>(info.getElementId());
+            beam->getStructType() == StructuralType::Beam && beam->getStructRef(info.getEnd()) == column->getId()) {
+            beam->addStructRef(ElementId(), info.getEnd());
+            beams.append(info.getElementId());
+        }
     if (!beams.empty())
         autoJoin(doc, false, beams);
+}
+
+Arr<EndInfo> findBeamsOnLine(const FamilyInstance& column) {
+    Arr<EndInfo> ends;
+    kvo::Set<ElementId> joined;
+    column.getCurveDriver()->addJoinedElemIds(&joined);
+    for (const ElementId id : joined)
+        if (const auto* beam = column.getDocument()->getElementAs<FamilyInstance>(id);
+            beam && beam->getStructType() == StructuralType::Beam)
+            for (const int end : {0, 1})
+                if (beam->getCurveDriver()->isAttachedAtEndTo(end, column.getId()))
+                    ends.append(EndInfo(id, end));
+    return ends;
+}
+
+// They come along to where the column stands upright, and are joined to it when it does.
+void joinBeamsToUprightColumn(ADocument* doc, const Arr<EndInfo>& ends, const XYZ& base) {
+    for (const EndInfo& info : ends) {
+        auto* beam = doc->getElementAs<FamilyInstance>(info.getElementId());
+        const XYZ at = beam->getCurveDriver()->getCurve()->getEnd(info.getEnd());
+        CDUtil::setLineEnd(beam, info.getEnd(), {base.x, base.y, at.z});
+        updateAfterMoves(beam, [](FamilyInstance* moved) { autoJoin(moved->getDocument(), false, {moved->getId()}); });
+    }
 }
 void takeMovesWithGrids(FamilyInstance* column) {
     const Owner<ParameterValue> top = column->getParameterValue(INSTANCE_MOVE_TOP_WITH_GRIDS);
@@ -92,6 +118,7 @@ Err StructColumnCurveDriver::convertSlantedColumnToVertical(FamilyInstance* colu
     StructColumnCurveDriver* driver = column->getStructColumnCurveDriverForWrite();
     if (!keepsDriver && !driver)
         return Err_Failure;
+    const Arr<EndInfo> beams = !keepsDriver && column->getDocument() ? findBeamsOnLine(*column) : Arr<EndInfo>();
     for (int end = 0; !keepsDriver && end < 2; ++end)
         if (const Err err = driver->detachFromJoinedElems(column, end, false, false))
             return err;
@@ -116,6 +143,7 @@ Err StructColumnCurveDriver::convertSlantedColumnToVertical(FamilyInstance* colu
     column->addOrClearStructColumnCurveDriver(nullptr);
     column->markAtomTouched(AtomType::Param, SLANTED_COLUMN_TYPE_PARAM);
     column->setInstanceOrigin(base, !column->isWorkPlaneBasedInst());
+    joinBeamsToUprightColumn(column->getDocument(), beams, base);
     if (structure.removeColumnTrimCell(column))
         A_WARN("Unable to clean up geometry trimming cell when converting column to vertical");
     for (const int end :

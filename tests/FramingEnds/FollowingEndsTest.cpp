@@ -625,6 +625,29 @@ TEST_F(FollowingEndsTest, BeamsEndAtAColumnThatLeans) {
     expectEnds({{0, 0, 4}, {-1, 0, 8}, {-0.5, 0, 6}, {0.5, 0, 2}}, "moved");
     change([&] { roof->setElevation_(9); });
     expectEnd(beams[1], 1, {-1, 0, 9}, "raised");
+    change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {1, 0, 9}); });
+    set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_Vertical);
+    expectEnds({{1, 0, 5}, {1, 0, 9}, {1, 0, 7}, {1, 0, 2}}, "upright again");
+    EXPECT_NEAR(volumeOf(beams[0]) * 2, 10.5, 1e-6) << "before the column";
+    move(column, {1, 0, 0});
+    expectEnds({{2, 0, 5}, {2, 0, 9}, {2, 0, 7}, {2, 0, 2}}, "moved with it");
+}
+
+// They meet at the top, and both lean in one plane.
+TEST_F(FollowingEndsTest, TwoColumnsOfAVStandBesideEachOther) {
+    const FamilySymbol* post = ColumnFamily{}.load(&project);
+    std::vector<FamilyInstance*> columns;
+    for (const double side : {-1.0, 1.0}) {
+        columns.push_back(drawColumn(post, {0, 0, 0}));
+        set(columns.back(), SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+        change([&] {
+            columns.back()->getCurveDriverForWrite()->setLineEnds(columns.back(), {0.2 * side, 0, 0}, {3 * side, 0, 8});
+        });
+    }
+    join();
+    move(columns[0], {0, 0.1, 0});
+    expectEnd(columns[1], 0, {0.2, 0, 0}, "it stands by itself");
+    expectEnd(columns[1], 1, {3, 0, 8}, "it stands by itself");
 }
 
 }  // namespace
