@@ -30,6 +30,8 @@ namespace {
 void addDefinitions(ParamTable* table) {
     table->addParam(new ConnectorJointTypeParamDefCombo);
     table->addParam(new ConnectorGenderTypeParamDefCombo);
+    for (const ElementId answered : {HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY, LIGHT_UTILIZATION_COEFFICIENT_COMPUTED})
+        table->addParam(new ParamDefYesNo(answered));
 }
 
 const ParamTableInit kInit(addDefinitions, false);

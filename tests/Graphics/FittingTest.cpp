@@ -16,6 +16,7 @@
 #include "Pictal/GText.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Helpers/DesignPropertyManager.h"
+#include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Project/RestrictTempElemCreation.h"
 #include "TovelDB/Views/DBView.h"
 
@@ -241,9 +242,9 @@ TEST_F(FittingTest, JunctionsOfRoundRunsShowNoSeamsAtTheirDetail) {
 }
 
 TEST_F(FittingTest, SymbolsOfFittingsAreAsLargeOnPaperInEveryPlan) {
-    FamilyInstance* fitting = placeFitting(OST_DuctFitting, MEPBehaviorBits::Elbow, PartType::Elbow,
-                                           {{HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY, 1}});
+    FamilyInstance* fitting = placeFitting(OST_DuctFitting, MEPBehaviorBits::Elbow, PartType::Elbow);
     connect(fitting, {1, 0, 0}, ConnectorProfileType::Round);
+    change([&] { setParamValue(fitting, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY, 1); });
     const auto getWidth = [&] {
         Outline box;
         EXPECT_EQ(GOutliner::computeOutline(plan->getGRep(fitting).get(), &box), Err_Success);

@@ -12,6 +12,7 @@
 #include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamStorage.h"
@@ -48,7 +49,10 @@ Set& getSetForWrite(Owner<Set>& owner) {
     return *owner;
 }
 
+// A family has the category of its components, but not what they have.
 Arr<ElementId> getCategoryParamsOf(const Element* element) {
+    if (asKindOf<const FamilyBase>(element))
+        return {};
     return getCategoryParams(element->getCategoryId(), asKindOf<const ElementType>(element) ? ElemOrSymbol::Symbol : 0);
 }
 

@@ -86,6 +86,31 @@ constexpr ElementId kThermalTypeParams[] = {
     ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT, ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE};
 constexpr ElementId kAllModelTypeParams[] = {ALL_MODEL_COST, ALL_MODEL_TYPE_MARK, UNIFORMAT_CODE};
 
+// What a category gives to its components. Some classes of components work a few of them out, or keep them elsewhere.
+constexpr CategoryParamRow kInstanceParams[] = {
+    {OST_DuctFitting, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY},
+    {OST_DuctAccessory, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY},
+    {OST_PipeFitting, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY},
+    {OST_PipeAccessory, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY},
+    {OST_CableTrayFitting, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY},
+    {OST_CableTrayFitting, HYL_CABLETRAYCONDUIT_BENDORFITTING},
+    {OST_ConduitFitting, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY},
+    {OST_ConduitFitting, HYL_CABLETRAYCONDUIT_BENDORFITTING},
+    {OST_ElectricalEquipment, HYL_FAMILY_CONTENT_DISTRIBUTION_SYSTEM},
+    {OST_ElectricalEquipment, HYL_FAMILY_CONTENT_SECONDARY_DISTRIBSYS},
+    {OST_ElectricalEquipment, HYL_ELEC_MAX_POLE_BREAKERS},
+    {OST_LightingFixtures, LIGHT_UTILIZATION_COEFFICIENT},
+    {OST_LightingFixtures, LIGHT_UTILIZATION_COEFFICIENT_COMPUTED},
+    {OST_Doors, DOOR_NUMBER},
+    {OST_StructuralFraming, INSTANCE_REFERENCE_LEVEL_PARAM},
+    {OST_StructuralFraming, INSTANCE_STRUCT_USAGE_PARAM},
+    {OST_StructuralFraming, INSTANCE_LENGTH_PARAM},
+    {OST_StructuralFraming, STRUCTURAL_FRAME_CUT_LENGTH},
+    {OST_StructuralFraming, STRUCTURAL_BEAM_START_SUPPORT},
+    {OST_StructuralFraming, STRUCTURAL_BEAM_END_SUPPORT},
+    {OST_CurtainWallMullions, CURVE_ELEM_LENGTH},
+};
+
 }  // namespace
 
 // ---- Categories ------------------------------------------------------------------------------------------------
@@ -229,11 +254,16 @@ ElementId getTagForCategory(ElementId categoryId) {
 
 Arr<ElementId> getCategoryParams(ElementId categoryId, int elementKind) {
     Arr<ElementId> params;
-    if (elementKind != ElemOrSymbol::Symbol)
+    const auto addRows = [&](const auto& rows) {
+        for (const CategoryParamRow& row : rows)
+            if (row.m_category == categoryId)
+                params.append(row.m_param);
+    };
+    if (elementKind != ElemOrSymbol::Symbol) {
+        addRows(kInstanceParams);
         return params;
-    for (const CategoryParamRow& row : kTypeParams)
-        if (row.m_category == categoryId)
-            params.append(row.m_param);
+    }
+    addRows(kTypeParams);
     if (isOneOf(categoryId, kThermalCategories))
         params.append(std::begin(kThermalTypeParams), std::end(kThermalTypeParams));
     const CategoryInfo* info = CategoryTableInterface(nullptr).getCategoryInfo(categoryId);

@@ -1,0 +1,73 @@
+// What components have because of their category: it is listed, takes values and is saved, whatever their family says.
+#include "TovelDB/Parameters/ParamValues.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "tests/Graphics/FamilyProject.h"
+
+#include <string>
+
+namespace {
+
+struct CategoryParametersTest : FamilyProject {
+    int numFamilies = 0;
+
+    FamilyInstance* placeOf(ElementId category) {
+        const std::string name = "Thing " + std::to_string(++numFamilies);
+        return place(addFamily(name.c_str(), category, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); }), {5, 0, 0});
+    }
+    static bool lists(const FamilyInstance* component, ElementId param) {
+        Arr<ElementId> ids;
+        EXPECT_EQ(component->publicListParams(&ids), Err_Success);
+        return ids.contains(param);
+    }
+};
+
+TEST_F(CategoryParametersTest, ComponentsOfSystemsKeepWhatTheyAreTold) {
+    const struct {
+        ElementId category, param;
+        ParamStorage value;
+    } rows[] = {
+        {OST_DuctFitting, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY, 1},
+        {OST_DuctAccessory, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY, 1},
+        {OST_PipeFitting, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY, 1},
+        {OST_PipeAccessory, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY, 1},
+        {OST_CableTrayFitting, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY, 1},
+        {OST_CableTrayFitting, HYL_CABLETRAYCONDUIT_BENDORFITTING, 1},
+        {OST_ConduitFitting, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY, 1},
+        {OST_ConduitFitting, HYL_CABLETRAYCONDUIT_BENDORFITTING, 1},
+        {OST_ElectricalEquipment, HYL_FAMILY_CONTENT_DISTRIBUTION_SYSTEM, floor->getId()},
+        {OST_ElectricalEquipment, HYL_FAMILY_CONTENT_SECONDARY_DISTRIBSYS, floor->getId()},
+        {OST_ElectricalEquipment, HYL_ELEC_MAX_POLE_BREAKERS, 42},
+        {OST_LightingFixtures, LIGHT_UTILIZATION_COEFFICIENT, 0.7},
+    };
+    std::vector<ElementId> placed;
+    for (const auto& [category, param, value] : rows) {
+        const int row = static_cast<int>(placed.size());
+        FamilyInstance* component = placeOf(category);
+        placed.push_back(component->getId());
+        EXPECT_TRUE(lists(component, param)) << row;
+        EXPECT_TRUE(component->isParameterModifiable(param)) << row;
+        change([&] { EXPECT_EQ(setParamValue(component, param, value), Err_Success) << row; });
+    }
+    const Owner<ADocument> opened = reopen();
+    for (size_t row = 0; row < placed.size(); ++row) {
+        ParamStorage value;
+        EXPECT_EQ(getParamValue(opened->getElement(placed[row]), rows[row].param, &value), Err_Success) << row;
+        EXPECT_TRUE(value == rows[row].value) << row;
+    }
+}
+
+TEST_F(CategoryParametersTest, OnlyComponentsHaveWhatTheirCategoryGivesToComponents) {
+    const FamilyInstance* door = placeOf(OST_Doors);
+    EXPECT_TRUE(lists(door, DOOR_NUMBER));
+    EXPECT_TRUE(lists(placeOf(OST_CurtainWallMullions), CURVE_ELEM_LENGTH));
+    EXPECT_FALSE(lists(placeOf(OST_Furniture), DOOR_NUMBER));
+    const FamilySymbol* type = door->getComputedSymbol();
+    for (const Element* element :
+         {static_cast<const Element*>(type), static_cast<const Element*>(type->getSymbolFamily())}) {
+        Arr<ElementId> ids;
+        element->publicListParams(&ids);
+        EXPECT_FALSE(ids.contains(DOOR_NUMBER));
+    }
+}
+
+}  // namespace
