@@ -322,6 +322,21 @@ ConnectorId FamilyInstanceConnectorManager::addSlaveSurfaceConnector(Connector* 
     return id;
 }
 
+Connector* FamilyInstanceConnectorManager::getSeatFor(const Connector& joining, Connector* connector) {
+    if (connector->connectorType() != ConnectorType::Surface)
+        return connector;
+    for (Connector* slave : getSlaveConnectors(connector->connectorId().m_index))
+        for (const ConnectorId& ref : slave->getAllRefs())
+            if (ref.names(joining.connectorId()))
+                return slave;
+    XYZ point;  // a connector along a pipe stands where that which sits on it does
+    if (joining.connectorType() == ConnectorType::Curve || joining.getOrigin(&point) != Err_Success)
+        connector->getOrigin(&point);
+    Owner<Connector> slave(MEPConnectorUtils::createFamilySurfaceConnector(getElement_(), ConnectorType::SurfaceSlave,
+                                                                           connector->getDomainType()));
+    return addSlaveSurfaceConnector(slave.get(), connector, point).isValid() ? slave.release() : nullptr;
+}
+
 void FamilyInstanceConnectorManager::removeMasterConnector(const ConnectorId& id) {
     if (id.m_index > FamilySurfaceConnectorIndex::SurfaceConnectorBase) {
         A_WARN("Invalid Master Index");

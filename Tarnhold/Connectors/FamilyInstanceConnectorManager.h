@@ -29,6 +29,7 @@ public:
     // The slave is taken over unless the invalid id comes back. Its place is along the axes of the master, or a point.
     ConnectorId addSlaveSurfaceConnector(Connector* slave, const Connector* master, double x, double y);
     ConnectorId addSlaveSurfaceConnector(Connector* slave, const Connector* master, const XYZ& point);
+    Connector* getSeatFor(const Connector& joining, Connector* connector) override;
     ConnectorId getMasterConnector(int masterIndex) const;
     Arr<Connector*> getSlaveConnectors(int masterIndex) const;
     int getNextSlaveConnectorIndex(int masterIndex) const;
@@ -43,6 +44,7 @@ public:
     void getDetermRegenSteps(const Element* owner, Arr<RegenStep*>* steps) const override;
     void addAppearanceParents(const Element* owner, Arr<Atom>* parents) const override;
     void addFinishParents(const Element* owner, Arr<Atom>* parents) const override;
+    Err onFinishStep(Element* owner) override;  // places on surfaces go with what stood there
 
     // ---- What the connectors are to each other (FamilyInstanceConnectorManager_Queries.cpp) -------------------------
     // The run of a domain: its primary connector, then the one where it leaves. 11 without connectors. All append.

@@ -99,6 +99,14 @@ void FamilyInstanceConnectorManager::addAppearanceParents(const Element*, Arr<At
         parents->append(Atom(AtomType::Appearance, type));
 }
 
+// A surface has numbers for 999 places.
+Err FamilyInstanceConnectorManager::onFinishStep(Element* owner) {
+    for (const Connector* slave : getConnectors(ConnectorType::SurfaceSlave))
+        if (const ConnectorId id = slave->connectorId(); !isOccupied(id, ConnectorType::MaskPhysical))
+            removeConnector(id);
+    return ConnectorManager::onFinishStep(owner);
+}
+
 // The settings of the systems that the component can be part of.
 void FamilyInstanceConnectorManager::addFinishParents(const Element* owner, Arr<Atom>* parents) const {
     parents->append(Atom(AtomType::ConnectorReferences, owner->getId()));  // it shows where it is free

@@ -1,6 +1,7 @@
 #include "Ductory/DLLAccess_Ductory.h"
 
 #include "Ductory/HylSystem.h"
+#include "Ductory/MEPCurve.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Atom.h"
@@ -27,6 +28,17 @@ double getVelocityPressure(double density, double flow, double area) {
 
 void DLLAccess_Ductory::getHostCurveAtoms(ElementId owner, Arr<Atom>* atoms) const {
     atoms->append(Atom(AtomType::Curve, owner));
+}
+
+Err DLLAccess_Ductory::getSurfaceConnectorSize(const Connector* connector, double& first, double& second) const {
+    const ADocument* doc = connector->getDocument();
+    for (const ConnectorId& ref : connector->getAllRefs())
+        if (const auto* curve = doc ? doc->getElementAs<MEPCurve>(ref.m_elementId) : nullptr) {
+            first = curve->getSize(0);
+            second = curve->getSize(1);
+            return Err_Success;
+        }
+    return Err_NotApplicable;
 }
 
 void DLLAccess_Ductory::removeFromSystem(ADocument* doc, const ConnectorId& member, ElementId system) {

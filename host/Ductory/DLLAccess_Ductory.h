@@ -71,9 +71,8 @@ public:
     virtual void onInstancePasted(ElementId /*original*/, ElementId /*copy*/) {}
     virtual ElementId getSettingsId(const ADocument*, ElementId /*category*/) const { return ElementId(); }
     virtual ElementId getDomainElementId(const ADocument*, int /*SystemsDomain*/) const { return ElementId(); }
-    virtual Err getSurfaceConnectorSize(const Connector*, double& /*first*/, double& /*second*/) const {
-        return Err_NotApplicable;
-    }
+    // Of a place on a surface: that of the duct, pipe or conduit which stands there. 7 where none does.
+    virtual Err getSurfaceConnectorSize(const Connector* connector, double& first, double& second) const;
     virtual void getHostCurveAtoms(ElementId owner, Arr<Atom>* atoms) const;  // of a duct or pipe
     virtual void addOrderOnlyParents(const ADocument*, ElementId /*owner*/, Arr<Atom>*) const {}
 

@@ -333,7 +333,7 @@ void MEPCurve::offerSize(int end) const {
     const Connector* joined =
         end < kFirstSeat && m_size[0] > 0.0 && getDocument() ? getJoined(getEndConnector(end)) : nullptr;
     if (auto* data = findConnectorModifier<MEPConnectorDataModifier>(const_cast<Connector*>(joined));
-        data && data->profileType() == m_profile)
+        data && data->profileType() == m_profile && joined->connectorType() != ConnectorType::SurfaceSlave)
         data->setSize(m_size[0], m_size[1]);
 }
 

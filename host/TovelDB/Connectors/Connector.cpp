@@ -126,6 +126,14 @@ Err Connector::addRef(Connector* other) {
     const ConnectorDomainType::Enum here = getDomainType(), there = other->getDomainType();
     if (here != there && here != ConnectorDomainType::Undefined && there != ConnectorDomainType::Undefined)
         return Err_InvalidInput;
+    if (!((m_type | other->m_type) & ConnectorType::Logical)) {
+        Connector* seatThere = other->findSeatFor(*this);
+        Connector* seatHere = findSeatFor(*other);
+        if (!seatThere || !seatHere)
+            return Err_Failure;
+        if (seatThere != other || seatHere != this)
+            return seatHere->addRef(seatThere);
+    }
     const ConnectorId id = other->connectorId();
     if (std::any_of(m_refs.begin(), m_refs.end(), [&](const ConnectorId& ref) { return ref.names(id); }))
         return Err_AlreadyPresent;
@@ -134,6 +142,11 @@ Err Connector::addRef(Connector* other) {
     if (!((m_type | other->m_type) & ConnectorType::Logical))
         other->m_owner->markAtomTouched(AtomType::ConnectorPosition, other->m_index);
     return Err_Success;
+}
+
+Connector* Connector::findSeatFor(const Connector& joining) {
+    ConnectorManager* manager = m_owner->getConnectorManagerForWrite();
+    return manager ? manager->getSeatFor(joining, this) : this;
 }
 
 Connector* Connector::findOther(const ConnectorId& ref) const {

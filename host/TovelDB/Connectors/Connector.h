@@ -54,7 +54,7 @@ public:
     // ---- What it is joined to: both name each other, each with the type of the other
     const Arr<ConnectorId>& getAllRefs() const { return m_refs; }
     // This one's element comes to the other. 13 when they are joined already, 5 when they belong to one element, or one
-    // to a pipe and the other to a wire.
+    // to a pipe and the other to a wire. On a surface each thing is joined to a connector of its own.
     Err addRef(Connector* other);
     void removeRef(const ConnectorId& other);
     void removeAllRefs(int types = ConnectorType::MaskAll);
@@ -72,6 +72,7 @@ private:
     friend class ConnectorManager;
     void nameRef(const ConnectorId& other);
     Connector* findOther(const ConnectorId& ref) const;  // null when it has gone
+    Connector* findSeatFor(const Connector& joining);
 
     Element* m_owner = nullptr;
     ConnectorType::Enum m_type = ConnectorType::End;

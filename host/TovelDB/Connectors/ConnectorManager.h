@@ -31,6 +31,9 @@ public:
     ConnectorId indexToConnectorId(int position) const;
 
     // ---- Connections. `types` are those of the connectors on the other side
+    // Where something is joined that comes to a connector: there, or at a place of its own on a surface, which is made
+    // for it. Null when there is no room.
+    virtual Connector* getSeatFor(const Connector& /*joining*/, Connector* connector) { return connector; }
     bool isOccupied(int types) const;
     bool isOccupied(const ConnectorId& id, int types) const;
     void getConnectedObjects(const ConnectorId& id, Arr<ElementId>* elements, int types) const;
