@@ -83,6 +83,7 @@ public:
     double getConnectorLengthForAnnotationScale() const;
     // Moves the origin of such a symbol, half as long as given, so that it meets those of its neighbours. Ducts stay.
     Err getConnectorLengthToOriginAndAnnotationScaledOrigin(double length, XYZ* origin) const;
+    bool getDrawnPlace(const DBView& view, const Connector& connector, XYZ* place) const override;
     // A point for each connector to which something can be connected. Null when there is none.
     Owner<GGroup> generateGGroupConnectorPoints() const;
     // Adds what building systems draw of a fitting in plans that show little detail.

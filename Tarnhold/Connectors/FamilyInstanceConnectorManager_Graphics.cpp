@@ -121,6 +121,16 @@ void FamilyInstanceConnectorManager::generateGRep(const DBView* view, GRep* grap
         DLLAccess_Ductory::getInstance().addFittingGraphics(fitting, view, graphics);
 }
 
+bool FamilyInstanceConnectorManager::getDrawnPlace(const DBView& view, const Connector& connector, XYZ* place) const {
+    const FamilyInstance* fitting = asKindOf<DBViewPlan>(&view) ? getInstance() : nullptr;
+    Trf symbol;
+    if (!fitting || getAnnotationScaledSymbolTrf(&view, fitting, &symbol) != Err_Success ||
+        connector.getOrigin(place) != Err_Success)
+        return false;
+    *place = symbol.mapPoint(fitting->getTrf().invert().mapPoint(*place));
+    return true;
+}
+
 // ---- Lengths ---------------------------------------------------------------------------------------------------
 
 namespace {

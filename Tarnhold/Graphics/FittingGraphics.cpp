@@ -328,7 +328,7 @@ void attachFlattened(Arr<Owner<GNode>>& curves, const XYZ& eye, GGroup* graphics
 
 }  // namespace
 
-Err generateAnnotationScaledFittingSymbol(const DBView* view, const FamilyInstance* fitting, GGroup* graphics) {
+static Err findScaledSymbol(const DBView* view, const FamilyInstance* fitting, Trf* trf, ConnectorView* seen) {
     const ElementId category = fitting->getCategoryId();
     if (!isDuctOrPipeFitting(category) && !isAccessory(category) && !isTrayOrConduit(category))
         return Err_NotExpressible;
@@ -337,19 +337,34 @@ Err generateAnnotationScaledFittingSymbol(const DBView* view, const FamilyInstan
     const auto* connectors = asKindOf<FamilyInstanceConnectorManager>(fitting->getConnectorManager());
     const double length = connectors ? connectors->getConnectorLengthForAnnotationScale() : 0.0;
     const double size = getSymbolSize(*fitting);
-    const GRep* ofType = fitting->getGRepFromSymbol();
-    if (length < kVecTolerance || size < kVecTolerance || !ofType)
+    if (length < kVecTolerance || size < kVecTolerance || !fitting->getGRepFromSymbol() ||
+        !getStyleId(*fitting, category).isValid())
         return Err_NotApplicable;
-    const ElementId style = getStyleId(*fitting, category), centerLineStyle = getCenterLineStyleId(*fitting);
-    if (!style.isValid())
-        return Err_NotApplicable;
-
     XYZ eye;
     view->getViewDirections(nullptr, nullptr, &eye);
-    const ConnectorView seen = lookAtConnectors(*connectors, eye);
-    const Trf trf =
-        getTrfOfScaledSymbol(*fitting, *connectors, 0.5 * size / view->getViewScale_(), length, seen.isFreeOrAcross);
-    const Arr<GShownNode> shown = collectSolidsAndCurves(ofType, view, *fitting);
+    *seen = lookAtConnectors(*connectors, eye);
+    *trf =
+        getTrfOfScaledSymbol(*fitting, *connectors, 0.5 * size / view->getViewScale_(), length, seen->isFreeOrAcross);
+    return Err_Success;
+}
+
+Err getAnnotationScaledSymbolTrf(const DBView* view, const FamilyInstance* fitting, Trf* trf) {
+    ConnectorView seen;
+    return hasSymbolAtThisDetail(view, *fitting, isConnectedBendFitting(fitting))  // as large as the fitting
+               ? Err_NotApplicable
+               : findScaledSymbol(view, fitting, trf, &seen);
+}
+
+Err generateAnnotationScaledFittingSymbol(const DBView* view, const FamilyInstance* fitting, GGroup* graphics) {
+    Trf trf;
+    ConnectorView seen;
+    if (const Err err = findScaledSymbol(view, fitting, &trf, &seen))
+        return err;
+    XYZ eye;
+    view->getViewDirections(nullptr, nullptr, &eye);
+    const ElementId style = getStyleId(*fitting, fitting->getCategoryId());
+    const ElementId centerLineStyle = getCenterLineStyleId(*fitting);
+    const Arr<GShownNode> shown = collectSolidsAndCurves(fitting->getGRepFromSymbol(), view, *fitting);
     Arr<Owner<GNode>> flattened;
     for (const GShownNode& node : shown) {
         const bool isCenterLine = centerLineStyle.isValid() && node.m_gStyleId == centerLineStyle;

@@ -25,6 +25,8 @@ void cutFittingCenterLines(const DBView* view, const FamilyInstance* fitting, co
 Err generateFittingPlanSymbol(const DBView* view, const FamilyInstance* fitting, GGroup* graphics);
 bool isAnnotationDisplayed(const FamilyInstance& fitting);  // whether it is to have a symbol as large on every paper
 Err generateAnnotationScaledFittingSymbol(const DBView* view, const FamilyInstance* fitting, GGroup* graphics);
+// What makes that symbol of the fitting's own.
+Err getAnnotationScaledSymbolTrf(const DBView* view, const FamilyInstance* fitting, Trf* trf);
 // Turns the tags of electrical devices so that they can be read in a plan. Err_NotApplicable: they stay as
 // they are.
 Err maintainElectricalAnnotationOrientation(const DBView* view, const FamilyInstance* device, Trf* trf);

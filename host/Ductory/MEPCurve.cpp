@@ -414,12 +414,30 @@ static bool liesInSection(const MEPCurve& curve, const DBView* view) {
     return isIn(0) && isIn(1);
 }
 
+// A section along a pipe and plans of services show it whole.
+static Owner<GRep> makeGraphicsInView(const MEPCurve& curve, const DBView* view, bool* visible) {
+    const auto* plan = asKindOf<DBViewPlan>(view);
+    *visible = liesInSection(curve, view) ||
+               (plan && plan->getViewCondition(&curve) == PlanViewCondition::BelowOrAbove && isOfServices(*plan));
+    return *visible ? nullptr : makeGraphicsCutByView(&curve, view, visible);
+}
+
+// To the symbols of the fittings at its ends, which may be as large on paper in every view.
 GRep* MEPCurve::generateGRep(const DBView* view, bool* visible) {
-    if (const auto* plan = asKindOf<DBViewPlan>(view);
-        liesInSection(*this, view) ||
-        (plan && plan->getViewCondition(this) == PlanViewCondition::BelowOrAbove && isOfServices(*plan))) {
-        *visible = true;
+    Owner<GRep> cut = makeGraphicsInView(*this, view, visible);
+    if (cut || !*visible || !view)
+        return cut.release();
+    XYZ ends[] = {m_ends[0], m_ends[1]};
+    bool isAsItIs = true;
+    for (const int end : {0, 1})
+        if (const Connector* joined = getJoined(getEndConnector(end)))
+            isAsItIs &= !joined->ownerPtr()->getConnectorManager()->getDrawnPlace(*view, *joined, &ends[end]);
+    if (isAsItIs)
         return nullptr;
-    }
-    return makeGraphicsCutByView(this, view, visible).release();
+    *visible = vecDot(ends[1] - ends[0], getDirection()) > kJoinTolerance;  // else the symbols cover it
+    if (!*visible)
+        return nullptr;
+    Owner<GRep> graphics(createBaseGRep());
+    graphics->attachSubNode(Owner<GNode>(new GLine(ends[0], ends[1])));
+    return graphics.release();
 }

@@ -5,6 +5,8 @@
 #include "TovelDB/Connectors/ConnectorManagerModifier.h"
 #include "TovelDB/Document/CellInterface.h"
 
+class DBView;
+
 class ConnectorManager : public CellInterface {
     A_CLASS(ConnectorManager)
 public:
@@ -34,6 +36,10 @@ public:
     // Where something is joined that comes to a connector: there, or at a place of its own on a surface, which is made
     // for it. Null when there is no room.
     virtual Connector* getSeatFor(const Connector& /*joining*/, Connector* connector) { return connector; }
+    // Where the drawing of the element ends towards a connector, in a view that draws it smaller or larger than it is.
+    virtual bool getDrawnPlace(const DBView& /*view*/, const Connector& /*connector*/, XYZ* /*place*/) const {
+        return false;
+    }
     bool isOccupied(int types) const;
     bool isOccupied(const ConnectorId& id, int types) const;
     void getConnectedObjects(const ConnectorId& id, Arr<ElementId>* elements, int types) const;
