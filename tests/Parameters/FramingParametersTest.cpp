@@ -4,6 +4,8 @@
 #include "Pictal/GCurve.h"
 #include "tests/Positioning/FramingWorld.h"
 
+#include <numbers>
+
 namespace {
 
 // A beam of 0.5 x 1, 8 long, below a line 1 above its level at 3.
@@ -66,6 +68,21 @@ TEST_F(FramingParametersTest, AnEndGoesToTheHeightThatIsWritten) {
     expectEnds(*opened, 3, 3);
     ASSERT_TRUE(project.getTransactions().undo());
     expectEnds(project, 1, 1);
+}
+
+TEST_F(FramingParametersTest, ASectionIsTurnedByLessThanAFullTurn) {
+    constexpr double full = 2 * std::numbers::pi;
+    const struct {
+        double angle;
+        Err err;
+    } rows[] = {
+        {-full, Err_InvalidInput}, {0.75 * full, Err_Success}, {full, Err_InvalidInput}, {3 * full, Err_InvalidInput}};
+    for (const auto& [angle, err] : rows) {
+        const DoubleParameterValue value(angle);
+        const auto turn = [&] { EXPECT_EQ(beam->setParameterValue(STRUCTURAL_BEND_DIR_ANGLE, &value), err) << angle; };
+        EXPECT_EQ(World::changeIn(&project, turn) == Err_Success, err == Err_Success) << "the user hears of it";
+    }
+    EXPECT_DOUBLE_EQ(read(beam, STRUCTURAL_BEND_DIR_ANGLE), 0.75 * full);
 }
 
 TEST_F(FramingParametersTest, TheOlderJustificationsMoveABeamToo) {

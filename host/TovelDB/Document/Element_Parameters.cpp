@@ -114,8 +114,15 @@ bool canWritersTake(const ADocument* doc, ElementId paramId, const ParamStorage&
 Owner<ParameterValue> Element::getParameterValue(ElementId paramId) const { return getParameterValueImpl(paramId); }
 
 Err Element::setParameterValue(ElementId paramId, const ParameterValue* value) {
-    return value && canWritersTake(m_document, paramId, value->asStorage()) ? setParameterValueImpl(paramId, value)
-                                                                            : Err_InvalidInput;
+    if (!value || !canWritersTake(m_document, paramId, value->asStorage()))
+        return Err_InvalidInput;
+    Owner<FailureMessage> reason;  // only a refusal that the user can be told stops a value here
+    if (!isValidParameterValue(paramId, value, &reason) && reason) {
+        if (m_document)
+            m_document->postError(std::move(reason));
+        return Err_InvalidInput;
+    }
+    return setParameterValueImpl(paramId, value);
 }
 
 bool Element::isParameterModifiable(ElementId paramId) const {
