@@ -557,7 +557,10 @@ TrueFalseMaybe canChangeByKind(const FamilyInstance& instance, ElementId id) {
         const Owner<ParameterValue> file = type->getParameterValue(QRZ_LIGHT_PHOTOMETRIC_FILE);
         return is((cache && !cache->asString().empty()) || (file && hasPhotometricFile(file->asString())));
     }
-    return isOneOf(id, {ROOF_SLOPE, SHEET_SCALE, SHEET_WIDTH, SHEET_HEIGHT}) ? TrueFalseMaybe::False : kGoOn;
+    return isOneOf(id, {ROOF_SLOPE, SHEET_SCALE, SHEET_WIDTH, SHEET_HEIGHT, CURTAIN_WALL_PANELS_WIDTH,
+                        CURTAIN_WALL_PANELS_HEIGHT})
+               ? TrueFalseMaybe::False
+               : kGoOn;
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // What the palette shows of a component: each parameter that it lists has a definition and can be read.
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BeamFamily.h"
@@ -17,7 +18,7 @@ TEST_F(ListedParametersTest, EveryListedParameterHasAValue) {
         upper = addLevel(3);
     });
     FamilySymbol *beams = BeamFamily().load(&doc), *columns = ColumnFamily().load(&doc);
-    const FamilyInstance *beam = nullptr, *column = nullptr;
+    FamilyInstance *beam = nullptr, *column = nullptr;
     change([&] {
         beam = draw(
             FamilyInstance::create(&doc, new GLine(XYZ(0, 5, 3), XYZ(8, 5, 3)), beams->getId(), StructuralType::Beam));
@@ -25,7 +26,7 @@ TEST_F(ListedParametersTest, EveryListedParameterHasAValue) {
     });
     const struct {
         const char* what;
-        const FamilyInstance* instance;
+        FamilyInstance* instance;
     } rows[] = {
         {"desk", place(addFamily("Desk", OST_Furniture,
                                  [&](Family*) {
@@ -46,8 +47,19 @@ TEST_F(ListedParametersTest, EveryListedParameterHasAValue) {
             const Err err = getErrFromParameterValue(instance->getParameterValue(id));
             EXPECT_TRUE(err != Err_NotFound)
                 << what << ' ' << id.getInt() << ' ' << (definition ? definition->getName().c_str() : "");
+            ParamStorage value;
+            if (instance->isParameterModifiable(id) && getParamValue(instance, id, &value) == Err_Success)
+                change([&] {
+                    EXPECT_NE(setParamValue(instance, id, value), Err_NotFound)
+                        << what << " says that it can be changed: " << definition->getName().c_str();
+                });
         }
     }
+    Arr<ElementId> ofBeam;
+    beam->publicListParams(&ofBeam);
+    for (const ElementId id : {INSTANCE_REFERENCE_LEVEL_PARAM, INSTANCE_STRUCT_USAGE_PARAM, INSTANCE_LENGTH_PARAM,
+                               STRUCTURAL_FRAME_CUT_LENGTH, STRUCTURAL_BEAM_START_SUPPORT, STRUCTURAL_BEAM_END_SUPPORT})
+        EXPECT_TRUE(ofBeam.contains(id)) << id.getInt();
     EXPECT_NEAR(rows[0].instance->getParameterValue(HOST_AREA_COMPUTED)->asDouble(), 3, 1e-9) << "half of the cube's";
     EXPECT_NEAR(rows[0].instance->getParameterValue(HOST_VOLUME_COMPUTED)->asDouble(), 1, 1e-9);
 }

@@ -3,6 +3,7 @@
 
 #include "Ostrel/AString.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamDef.h"
 
@@ -86,6 +87,17 @@ UnitType::Enum getPlainUnit(const std::string& name) {
     return UnitType::Length;
 }
 
+// Worked out whenever somebody asks for it.
+constexpr ElementId kComputed[] = {
+    HOST_AREA_COMPUTED,
+    HOST_VOLUME_COMPUTED,
+    INSTANCE_ROOM_NAME,
+    INSTANCE_ROOM_NUMBER,
+    STRUCTURAL_ELEVATION_AT_BOTTOM,
+    STRUCTURAL_ELEVATION_AT_TOP,
+    STRUCTURAL_REFERENCE_LEVEL_ELEVATION,
+};
+
 std::unique_ptr<ParamDef> makePlainDefinition(const BuiltInParam& param) {
     const std::string name = param.name;
     switch (param.storage) {
@@ -118,6 +130,7 @@ const std::map<ElementId, std::unique_ptr<ParamDef>>& getPlainDefinitions() {
         for (const BuiltInParam* param = builtInParams(); param->name; ++param)
             if (std::unique_ptr<ParamDef> definition = makePlainDefinition(*param)) {
                 keepName(definition.get());
+                definition->setReadOnly(isOneOf(param->id, kComputed));
                 definitions->emplace(param->id, std::move(definition));
             }
         return definitions;
