@@ -13,6 +13,7 @@
 #include "TovelDB/Families/FamilyThermalProperties.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
 #include "Types/PartTypeFamily.h"
@@ -227,6 +228,9 @@ TEST_F(TypeTest, ThermalValuesCountOnceAConstructionIsChosen) {
     EXPECT_EQ(read->getAnalyticConstructionTypeId(), "G2");
     EXPECT_DOUBLE_EQ(read->getSolarHeatGainCoefficient(), 0.7);
     EXPECT_DOUBLE_EQ(number(ANALYTICAL_THERMAL_RESISTANCE), 0.5);
+    AString text;
+    EXPECT_TRUE(getParamDef(&doc, ANALYTICAL_THERMAL_RESISTANCE)->formatString(&doc, ParamStorage(0.5), &text));
+    EXPECT_FALSE(text.contains("mm")) << text.c_str();
 
     const FamilyThermalProperties unnamed;
     EXPECT_THROW(type->setThermalProperties(&unnamed), ArgumentException);

@@ -51,10 +51,10 @@ UnitType::Enum getPlainUnit(const std::string& name) {
         UnitType::Enum unit;
     };
     static constexpr Row all[] = {
-        {"ANGLE", UnitType::Angle},        {"ROTATION", UnitType::Angle}, {"SLOPE", UnitType::Angle},
-        {"AREA", UnitType::Area},          {"VOLUME", UnitType::Volume},  {"COST", UnitType::Number},
-        {"FACTOR", UnitType::Number},      {"RATIO", UnitType::Number},   {"LIGHT", UnitType::Number},
-        {"COEFFICIENT", UnitType::Number},
+        {"ANGLE", UnitType::Angle},        {"ROTATION", UnitType::Angle},    {"SLOPE", UnitType::Angle},
+        {"AREA", UnitType::Area},          {"VOLUME", UnitType::Volume},     {"COST", UnitType::Number},
+        {"FACTOR", UnitType::Number},      {"RATIO", UnitType::Number},      {"LIGHT", UnitType::Number},
+        {"COEFFICIENT", UnitType::Number}, {"RESISTANCE", UnitType::Number},
     };
     static constexpr Row ofBuildingSystems[] = {
         {"FACTOR", UnitType::Number},
