@@ -156,6 +156,13 @@ static bool holdsFamily(const ADocument& doc, ElementId typeId, ElementId family
     return false;
 }
 
+// The value, and what is read from it.
+static void markValueTouched(FamilySymbol* type, ElementId paramId) {
+    type->markAtomTouched(AtomType::Param, paramId);
+    if (isOneOf(paramId, {ANALYTICAL_HEAT_TRANSFER_COEFFICIENT, ANALYTIC_CONSTRUCTION_GBXML_TYPEID}))
+        type->markAtomTouched(AtomType::Param, ANALYTICAL_THERMAL_RESISTANCE);
+}
+
 Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
     const Family* family = getSymbolFamily();
     if (!family)
@@ -191,7 +198,7 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
         const StringParameterValue text(stored.getStr());
         if (const Err baseErr = InsertableObj::setParameterValueImpl(paramId, wantsText ? &text : value))
             return baseErr;
-        markAtomTouched(AtomType::Param, paramId);
+        markValueTouched(this, paramId);
         return Err_Success;
     }
     if (err != Err_Success)
@@ -205,7 +212,7 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
         doc->postError(failure);
     }
     recalcLumarinParams(doc, m_pParams.get(), family->getLightSourceDefBits(), paramId);
-    markAtomTouched(AtomType::Param, paramId);
+    markValueTouched(this, paramId);
     if (m_pParams->isInstanceParam(paramId))  // those that are placed keep their own value, and may need another type
         markAtomTouched(AtomType::TypeParamsAdjusted);
     return Err_Success;

@@ -90,6 +90,29 @@ TEST_F(ScheduleTest, HasARowForEachComponentWithValuesAndFormulas) {
         });
 }
 
+TEST_F(ScheduleTest, AColumnFollowsTheValuesFromWhichItIsWorkedOut) {
+    FamilySymbol* window = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
+    const VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.3)); });
+    placeIn(window, {3, 0, 1}, wall);
+    const auto write = [&](ElementId param, const ParamStorage& value) {
+        change([&] { EXPECT_EQ(window->setParameterValue(param, ParameterValue::create(value).get()), Err_Success); });
+    };
+    write(ANALYTIC_CONSTRUCTION_GBXML_TYPEID, AString("G2"));
+    write(ANALYTICAL_HEAT_TRANSFER_COEFFICIENT, 2.0);
+    ScheduleSchema windows("Windows");
+    windows.setCategoryId(OST_Windows);
+    windows.addField(&doc, ANALYTICAL_THERMAL_RESISTANCE);
+    const DBViewSchedule* list = schedule(windows);
+    ASSERT_EQ(rowsOf(doc, list).size(), 1);
+    const AString before = rowsOf(doc, list)[0][0];
+    EXPECT_TRUE(before.contains("0.5")) << before.c_str();
+    write(ANALYTICAL_HEAT_TRANSFER_COEFFICIENT, 4.0);
+    EXPECT_TRUE(rowsOf(doc, list)[0][0].contains("0.25")) << rowsOf(doc, list)[0][0].c_str();
+    write(ANALYTIC_CONSTRUCTION_GBXML_TYPEID, AString());
+    EXPECT_EQ(rowsOf(doc, list)[0][0], "") << "no construction";
+}
+
 TEST_F(ScheduleTest, IsAsHighOnItsSheetAsItHasRows) {
     place(chair, {12, 4, 0});
     const ElementId last = place(chair, {12, 6, 0})->getId();
