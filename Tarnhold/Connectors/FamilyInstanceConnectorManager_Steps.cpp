@@ -42,6 +42,24 @@ bool supportsLateWrites(const ConnectorManager& manager) {
     return false;
 }
 
+// What the component takes from its systems, or gives to them, may be something else.
+RegenStep* makeFlowsStep(const ConnectorManager& manager, const Element& owner) {
+    const ElementId id = owner.getId();
+    auto* step = new DoNothingStep(AtomType::ConnectorFlows, id);
+    for (const int type : {AtomType::ConnectorSet, AtomType::SettledType})
+        step->addParent(Atom(type, id));
+    if (const auto* instance = asKindOf<FamilyInstance>(&owner); instance && instance->getComputedSymbol())
+        step->addParent(Atom(AtomType::Finish, instance->getComputedSymbol()->getId()));
+    for (int i = 0; i < manager.numConnectors(); ++i)
+        if (const auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(manager.getAt(i)))
+            for (const ElementId param :
+                 {HYL_DUCT_FLOW_PARAM, HYL_PIPE_FLOW_PARAM, HYL_PIPE_FIXTURE_UNITS_PARAM, HYL_FLOW_FACTOR_PARAM,
+                  HYL_DUCT_FLOW_CONFIGURATION_PARAM, HYL_PIPE_FLOW_CONFIGURATION_PARAM})
+                if (const ElementId driving = data->getDrivingFamilyParam(param); driving.isValid())
+                    step->addParent(Atom(AtomType::Param, id, driving));
+    return step;
+}
+
 bool isTrayOrConduitFitting(ElementId category) {
     return isOneOf(category, {OST_CableTrayFitting, OST_ConduitFitting});
 }
@@ -85,6 +103,7 @@ void FamilyInstanceConnectorManager::getDetermRegenSteps(const Element* owner, A
     if (owner->allowsPhases_())
         steps->append(new HylConnectorCheckPhaseDemolishedStep(id));
     steps->append(new MEPUpdateCalculatedParamsStep(id));
+    steps->append(makeFlowsStep(*this, *owner));
     if (supportsLateWrites(*this))
         steps->append(new CommitDelayedWriteParamsRegenStep(id));
     const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();

@@ -422,6 +422,23 @@ Err MEPFamilyFlowCalculation<Self>::getLoadCalculated_(double& load, LoadConfigu
 }
 
 template <class Self>
+void MEPFamilyFlowCalculation<Self>::setFlow_(const HylSystem* system, const ConnectorFlow& flow) {
+    setSystemTypeCalculated(classify(system));
+    setSystemCalculated(system ? system->getId() : ElementId());
+    setDirectionCalculated(flow.direction);
+    setLoadCalculated(flow.flow);
+    setDemandCalculated(flow.fixtureUnits);
+    setSectionCalculated(flow.section);
+    updateCoefficient();
+}
+
+template <class Self>
+void MEPFamilyFlowCalculation<Self>::updateCoefficient() {
+    if (double coefficient = 0.0; getCoefficientInternal(coefficient) == Err_Success)
+        setCoefficient(coefficient);
+}
+
+template <class Self>
 void MEPFamilyFlowCalculation<Self>::commitSystem() {
     commit(self().m_pendingSystemType, &self().m_eSystemType, Quantity::SystemClassification);
     commit(self().m_pendingDirection, &self().m_eDirection, Quantity::Direction);
@@ -687,5 +704,6 @@ void MEPFamilyConnectorCalculationPiping::updateCalculatedParamsImpl_() {
     if (!almostEqual(pressure, getVelocityPressureImpl())) {
         owner->preTouch();
         setVelocityPressureImpl(pressure);
+        updateCoefficient();
     }
 }

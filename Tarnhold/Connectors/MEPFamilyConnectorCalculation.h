@@ -102,8 +102,10 @@ protected:
     Err getLoadCalculated_(double& load, LoadConfiguration::Enum* configuration, double* flowFactor) const override;
     Err getSectionCalculated_(int& section, bool* determined) const override;
     Err getCoefficient_(double& coefficient) const override;
+    void setFlow_(const HylSystem* system, const ConnectorFlow& flow) override;
 
     void commitSystem();  // type, direction and system
+    void updateCoefficient();
 
 private:
     Self& self() { return static_cast<Self&>(*this); }

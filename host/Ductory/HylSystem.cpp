@@ -1,18 +1,25 @@
 #include "Ductory/HylSystem.h"
 
+#include "Ductory/SystemFlows.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+#include <algorithm>
 
 #include <cmath>
 
 A_CLASS_DEF(HylSystem, Element, A_CREATE)
 A_FIELDS(HylSystem, 1, A_F(m_domain), A_F(m_classification), A_F(m_name), A_F(m_sourceId),
-         A_F_OPT(m_oConnectors, 1, 0, 0))
+         A_F_OPT(m_oConnectors, 1, 0, 0), A_F(m_elementIds), A_F(m_flowState), A_F(m_flow), A_F(m_fixtureUnits))
 
 HylSystem::HylSystem(ADocument* doc, ConnectorDomainType::Enum domain, SystemClassification::Enum classification,
                      const AString& name)
@@ -52,12 +59,15 @@ Err HylSystem::listParams(Arr<ElementId>* ids) const {
     for (const ElementId param : kCircuitParams)
         if (isCircuitParam(param) && !ids->contains(param))
             ids->append(param);
+    ids->append(getFlowParams());
     return Element::listParams(ids);
 }
 
 Owner<ParameterValue> HylSystem::getParameterValueImpl(ElementId paramId) const {
     if (isCircuitParam(paramId) && !getParameterStorage(paramId, nullptr))
         return Owner<ParameterValue>(new SpecialParameterValue(Err_NoValue));
+    if (getFlowParams().contains(paramId))
+        return ParameterValue::create(ParamStorage(paramId == HYL_PIPE_FIXTURE_UNITS_PARAM ? m_fixtureUnits : m_flow));
     return Element::getParameterValueImpl(paramId);
 }
 
@@ -83,6 +93,108 @@ Err HylSystem::setParameterValueImpl(ElementId paramId, const ParameterValue* va
     return Err_Success;
 }
 
+// ---- Flows -------------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr FailureDefinitionId kNoSource{"3C1F7A52-9B0E-4D68-8A35-E6D2740B9F1C"};
+constexpr FailureDefinitionId kRing{"A84D02E7-5F3B-4C19-B7E0-1D96C35F8A24"};
+const RegisterFailureDefinition kFailures[] = {
+    FailureDefinition::createFailureDefinition(kNoSource, FailureSeverity::Warning,
+                                               {"Failure_SystemHasNoSource", 60750}, "Ductory\\HylSystem", __LINE__),
+    FailureDefinition::createFailureDefinition(kRing, FailureSeverity::Warning, {"Failure_SystemHasRing", 60751},
+                                               "Ductory\\HylSystem", __LINE__)};
+
+const Upgrade kFlows("findFlowsOfSystems", ReleaseVersion::Release11, "7be90f14-2f6d-4a83-9c51-d80e3b6a47f2",
+                     [](HylSystem& system) { system.markAtomTouched(AtomType::ConnectorFlows); });
+
+// Follows whatever the system has reached: where something new is joined, one of those has changed.
+class SystemFlowsStep : public RegenStep {
+public:
+    explicit SystemFlowsStep(ElementId system) : RegenStep(AtomType::ConnectorFlows, system) {}
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        auto* system = doc->getElementAs<HylSystem>(getElementId());
+        if (system && parents)
+            addParents(*system, parents);
+        else if (system)
+            system->updateFlows();
+        return Err_Success;
+    }
+
+private:
+    static void addParents(const HylSystem& system, Arr<Atom>* parents) {
+        parents->append(Atom(AtomType::ConnectorReferences, system.getId()));
+        Arr<ElementId> ids = system.getElementIds();
+        if (ids.empty())  // who is not fed follows its members
+            ids = system.getConnectorManager()->getConnectedObjects(ConnectorType::MaskAll);
+        for (const ElementId id : ids)
+            for (const int type : {AtomType::ConnectorReferences, AtomType::ConnectorFlows})
+                parents->append(Atom(type, id));
+    }
+};
+
+}  // namespace
+
+bool HylSystem::carriesFlow() const {
+    return m_oConnectors && (m_domain == ConnectorDomainType::Hvac || m_domain == ConnectorDomainType::Piping);
+}
+
+Arr<ElementId> HylSystem::getFlowParams() const {
+    if (m_domain == ConnectorDomainType::Hvac)
+        return {HYL_DUCT_FLOW_PARAM};
+    return carriesFlow() ? Arr<ElementId>{HYL_PIPE_FLOW_PARAM, HYL_PIPE_FIXTURE_UNITS_PARAM} : Arr<ElementId>();
+}
+
+void HylSystem::getAllAtoms(Arr<Atom>* atoms) const {
+    if (carriesFlow())
+        for (const int type : {AtomType::ConnectorReferences, AtomType::ConnectorFlows})
+            atoms->append(Atom(type, getId()));
+    Element::getAllAtoms(atoms);
+}
+
+void HylSystem::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
+    if (carriesFlow())
+        steps->append(new SystemFlowsStep(getId()));
+    Element::getDetermRegenSteps(steps);
+}
+
+bool HylSystem::hasConnectedMember() const {
+    const Arr<ElementId> members = m_oConnectors->getConnectedObjects(ConnectorType::MaskAll);
+    return std::any_of(members.begin(), members.end(), [this](ElementId id) {
+        const ConnectorManager* connectors = getDocument()->getElement(id)->getConnectorManager();
+        return connectors && connectors->isOccupied(ConnectorType::MaskPhysical);
+    });
+}
+
+void HylSystem::updateFlows() {
+    const SystemFlows flows = updateSystemFlows(*this, m_elementIds);
+    const FlowState state = flows.hasRing                              ? FlowState::Ring
+                            : !flows.hasSource && hasConnectedMember() ? FlowState::NoSource
+                                                                       : FlowState::Known;
+    if (state == m_flowState && flows.elements == m_elementIds && almostEqual(flows.flow, m_flow) &&
+        almostEqual(flows.fixtureUnits, m_fixtureUnits))
+        return;
+    preTouch();
+    m_elementIds = flows.elements;
+    m_flow = flows.flow;
+    m_fixtureUnits = flows.fixtureUnits;
+    for (const ElementId param : getFlowParams())
+        markAtomTouched(AtomType::Param, param);
+    if (state == m_flowState)
+        return;
+    m_flowState = state;
+    postFlowState();
+}
+
+void HylSystem::postFlowState() const {
+    if (m_flowState == FlowState::Known)
+        return;
+    Owner<FailureMessage> message(new FailureMessage(m_flowState == FlowState::Ring ? kRing : kNoSource));
+    message->setMessageString(m_name);
+    message->setRefsToShow(getId());
+    getDocument()->postFailure(std::move(message));
+}
+
 // ---- Members ---------------------------------------------------------------------------------------------------
 
 Err HylSystem::addMember(Connector* connector) {
@@ -98,6 +210,7 @@ Err HylSystem::addMember(Connector* connector) {
 void HylSystem::setSourceId(ElementId id) {
     preTouch();
     m_sourceId = id;
+    markAtomTouched(AtomType::ConnectorFlows);
 }
 
 static Arr<ElementId> findSystems(const ConnectorManager& connectors, bool isFed) {
@@ -123,6 +236,8 @@ void HylSystem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId
     Element::addDeletionParents(args, parents, dependencies, referenced);
     if (referenced && m_sourceId.isValid())
         referenced->insert(m_sourceId);
+    if (referenced)
+        referenced->insert(m_elementIds.begin(), m_elementIds.end());
 }
 
 void HylSystem::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
@@ -130,4 +245,10 @@ void HylSystem::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
     Element::updateForDeletion(args, isDeleted, doc);
     if (m_sourceId.isValid() && isDeleted(m_sourceId))
         setSourceId(ElementId());
+    const auto isGone = [&isDeleted](ElementId id) { return isDeleted(id); };
+    if (std::any_of(m_elementIds.begin(), m_elementIds.end(), isGone)) {
+        preTouch();
+        m_elementIds.erase(std::remove_if(m_elementIds.begin(), m_elementIds.end(), isGone), m_elementIds.end());
+        markAtomTouched(AtomType::ConnectorFlows);
+    }
 }

@@ -1,5 +1,8 @@
 // A system of ducts or pipes, or a circuit: who belongs to it, and who feeds it. Its members are joined to its one
-// logical connector. It computes nothing by itself.
+// logical connector.
+//
+// What flows through ducts and pipes follows each change of what they join (SystemFlows.h). The system says so when it
+// can't be told: without a source, and where they form a ring.
 //
 // A power circuit has a voltage and a number of poles (HYL_ELEC_VOLTAGE, HYL_ELEC_NUMBER_OF_POLES). It takes those of
 // its first member, and members whose family leaves them open follow it.
@@ -27,6 +30,12 @@ public:
     bool isPowerCircuit() const;
     bool isAsyncSolved() const { return false; }  // flows are there as soon as they are set
 
+    enum class FlowState : int { Known, NoSource, Ring };  // NoSource: members are connected, and nothing feeds them
+    FlowState getFlowState() const { return m_flowState; }
+    double getFlow() const { return m_flow; }                             // of all its consumers
+    const Arr<ElementId>& getElementIds() const { return m_elementIds; }  // that its source reaches, ascending
+    void updateFlows();
+
     // The systems that an element feeds, and those that it belongs to.
     static Arr<ElementId> getDependentSystems(const ConnectorManager& connectors);
     static Arr<ElementId> getParentSystems(const ConnectorManager& connectors);
@@ -36,6 +45,8 @@ public:
     void onSetName(const AString& name) override;
     const ConnectorManager* getConnectorManager() const override;
     ConnectorManager* getConnectorManagerForWrite() override;
+    void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
+    void getAllAtoms(Arr<Atom>* atoms) const override;
     Err listParams(Arr<ElementId>* ids) const override;
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
@@ -50,10 +61,17 @@ protected:
 
 private:
     bool isCircuitParam(ElementId param) const;
+    bool carriesFlow() const;
+    Arr<ElementId> getFlowParams() const;
+    bool hasConnectedMember() const;
+    void postFlowState() const;
 
     ConnectorDomainType::Enum m_domain = ConnectorDomainType::Undefined;
     SystemClassification::Enum m_classification = SystemClassification::Undefined;
     AString m_name;
     ElementId m_sourceId;
     Owner<ConnectorManager> m_oConnectors;
+    Arr<ElementId> m_elementIds;
+    FlowState m_flowState = FlowState::Known;
+    double m_flow = 0.0, m_fixtureUnits = 0.0;
 };

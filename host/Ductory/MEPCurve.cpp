@@ -3,7 +3,8 @@
 #include "Ductory/ConnectorSteps.h"
 #include "Ductory/ConnectorUpkeepSteps.h"
 #include "Ductory/CurveIds.h"
-#include "Ductory/MEPConnectorCalculation.h"
+#include "Ductory/DLLAccess_Ductory.h"
+#include "Ductory/HylSystem.h"
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/IsOneOf.h"
@@ -195,7 +196,8 @@ public:
 }  // namespace
 
 A_CLASS_DEF(MEPCurve, Element, A_CREATE)
-A_FIELDS(MEPCurve, 1, A_F(m_domain), A_F(m_ends), A_F(m_profile), A_F(m_size), A_F_OPT(m_oConnectors, 1, 0, 0))
+A_FIELDS(MEPCurve, 1, A_F(m_domain), A_F(m_ends), A_F(m_profile), A_F(m_size), A_F_OPT(m_oConnectors, 1, 0, 0),
+         A_F(m_systemId), A_F(m_flows))
 
 MEPCurve::MEPCurve(ADocument* doc, ConnectorDomainType::Enum domain, const XYZ& start, const XYZ& end)
     : Element(doc), m_domain(domain), m_ends{start, end}, m_oConnectors(new ConnectorManager(this)) {
@@ -337,6 +339,55 @@ void MEPCurve::offerSize(int end) const {
         data->setSize(m_size[0], m_size[1]);
 }
 
+// ---- What flows through it ---------------------------------------------------------------------------------------
+
+const ConnectorFlow& MEPCurve::getFlow(int connector) const {
+    static const ConnectorFlow kNone;
+    const auto found = m_flows.find(connector);
+    return found == m_flows.end() ? kNone : found->second;
+}
+
+const ConnectorFlow& MEPCurve::getLargestFlow() const {
+    const ConnectorFlow* largest = &getFlow(0);
+    for (const auto& [connector, flow] : m_flows)
+        if (flow.flow + flow.fixtureUnits > largest->flow + largest->fixtureUnits)
+            largest = &flow;
+    return *largest;
+}
+
+void MEPCurve::setFlow(int connector, ElementId system, const ConnectorFlow& flow) {
+    if (system == m_systemId && flow == getFlow(connector))
+        return;
+    preTouch();
+    m_systemId = system;
+    system.isValid() ? void(m_flows[connector] = flow) : m_flows.clear();
+    for (const ElementId param : getFlowParams())
+        markAtomTouched(AtomType::Param, param);
+}
+
+double MEPCurve::getActualFlow(const ConnectorFlow& flow) const {
+    const auto* system = getDocument()->getElementAs<HylSystem>(m_systemId);
+    return system && isOneOf(system->getClassification(),
+                             {SystemClassification::DomesticWaterChw, SystemClassification::DomesticWaterDhw})
+               ? DLLAccess_Ductory::getInstance().computePipeActualFlow(getDocument(), m_systemId, flow.flow,
+                                                                        flow.fixtureUnits)
+               : flow.flow;
+}
+
+void MEPCurve::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                                  kvo::Set<ElementId>* referenced) const {
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+    if (referenced && m_systemId.isValid())
+        referenced->insert(m_systemId);
+}
+
+void MEPCurve::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                 ADocument* doc) {
+    Element::updateForDeletion(args, isDeleted, doc);
+    if (m_systemId.isValid() && isDeleted(m_systemId))
+        setFlow(0, ElementId(), {});
+}
+
 // ---- What schedules tell of it ---------------------------------------------------------------------------------
 
 ElementId MEPCurve::getCategoryId() const {
@@ -354,9 +405,21 @@ ElementId MEPCurve::getCategoryId() const {
     }
 }
 
+Arr<ElementId> MEPCurve::getFlowParams() const {
+    switch (m_domain) {
+        case ConnectorDomainType::Hvac:
+            return {HYL_DUCT_FLOW_PARAM};
+        case ConnectorDomainType::Piping:
+            return {HYL_PIPE_FLOW_PARAM, HYL_PIPE_FIXTURE_UNITS_PARAM};
+        default:
+            return {};
+    }
+}
+
 Err MEPCurve::listParams(Arr<ElementId>* ids) const {
     Element::listParams(ids);
     ids->append(INSTANCE_LENGTH_PARAM);
+    ids->append(getFlowParams());
     if (m_profile == ConnectorProfileType::Round)
         ids->append(CONNECTOR_DIAMETER);
     else
@@ -368,6 +431,9 @@ Err MEPCurve::listParams(Arr<ElementId>* ids) const {
 Owner<ParameterValue> MEPCurve::getParameterValueImpl(ElementId paramId) const {
     if (paramId == INSTANCE_LENGTH_PARAM)
         return ParameterValue::create(ParamStorage(getLength()));
+    if (getFlowParams().contains(paramId))
+        return ParameterValue::create(ParamStorage(
+            paramId == HYL_PIPE_FIXTURE_UNITS_PARAM ? getLargestFlow().fixtureUnits : getActualFlow(getLargestFlow())));
     if (isOneOf(paramId, {CONNECTOR_DIAMETER, CONNECTOR_WIDTH, CONNECTOR_HEIGHT}))
         if (Owner<ParameterValue> size = getEndConnector(0) ? getEndConnector(0)->getParameterValue(paramId) : nullptr)
             return size;
@@ -375,6 +441,10 @@ Owner<ParameterValue> MEPCurve::getParameterValueImpl(ElementId paramId) const {
 }
 
 Err MEPCurve::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
+    if (getFlowParams().contains(paramId)) {
+        atoms->append(Atom(AtomType::Param, getId(), paramId));
+        return Err_Success;
+    }
     if (!isOneOf(paramId, {INSTANCE_LENGTH_PARAM, CONNECTOR_DIAMETER, CONNECTOR_WIDTH, CONNECTOR_HEIGHT}))
         return Element::getParameterValueAtoms_(paramId, atoms);
     atoms->append(Atom(AtomType::Finish, getId()));

@@ -5,11 +5,10 @@
 // again, as in closed loops, it joins both points. A wire has no direction to keep.
 #pragma once
 
+#include "Ductory/MEPConnectorCalculation.h"
 #include "Ostrel/XYZ.h"
-#include "TovelDB/Connectors/ConnectorEnumerations.h"
 #include "TovelDB/Document/Element.h"
 
-class Connector;
 class Trf;
 
 class MEPCurve : public Element {
@@ -32,6 +31,13 @@ public:
     void setSize(double first, double second);
     void offerSize(int end) const;  // to what is joined there: with each other size, and when it is joined
 
+    // ---- What flows through it, as its system has found. At each connector it can be another amount
+    ElementId getSystemId() const { return m_systemId; }  // -1: none reaches it
+    const ConnectorFlow& getFlow(int connector) const;
+    const ConnectorFlow& getLargestFlow() const;
+    void setFlow(int connector, ElementId system, const ConnectorFlow& flow);
+    double getActualFlow(const ConnectorFlow& flow) const;  // also of those that have fixture units instead
+
     Connector* getEndConnector(int end) const;
     Connector* getFreeSeat();  // a connector along the curve, for one thing to sit on
 
@@ -40,7 +46,7 @@ public:
     void onRegenerationBegins() { m_hasMovedAcross = false; }
     void transform(const Trf& trf);
 
-    // Element. Its values are those of schedules: its length, and its diameter or width and height
+    // Element. Its values are those of schedules: its length, its diameter or width and height, and its flow
     ElementId getCategoryId() const override;  // one of CurveIds.h
     Err listParams(Arr<ElementId>* ids) const override;
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
@@ -54,6 +60,10 @@ public:
     Err move(const double* vector, Arr<Atom>* atoms) override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
     GRep* generateGRep(const DBView* view, bool* visible) override;  // cut where the view cuts it
 
 protected:
@@ -62,11 +72,14 @@ protected:
 private:
     void pullEnd(int end, const XYZ& to);
     bool isTornAt(int end) const;
+    Arr<ElementId> getFlowParams() const;
 
     ConnectorDomainType::Enum m_domain = ConnectorDomainType::Undefined;
     XYZ m_ends[2];
     ConnectorProfileType::Enum m_profile = ConnectorProfileType::Round;
     double m_size[2] = {0.0, 0.0};
     Owner<ConnectorManager> m_oConnectors;
-    bool m_hasMovedAcross = false;  // in this regeneration
+    ElementId m_systemId;
+    kvo::Map<int, ConnectorFlow> m_flows;  // by connector
+    bool m_hasMovedAcross = false;         // in this regeneration
 };

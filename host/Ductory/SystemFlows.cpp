@@ -1,0 +1,308 @@
+#include "Ductory/SystemFlows.h"
+
+#include "Ductory/HylSystem.h"
+#include "Ductory/MEPConnectorCalculation.h"
+#include "Ductory/MEPConnectorDataModifier.h"
+#include "Ductory/MEPCurve.h"
+#include "Ostrel/IsOneOf.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+#include <vector>
+
+namespace {
+
+// Some take a share of what the whole system carries, which is known when the walk is over.
+struct Load {
+    double flow = 0.0, share = 0.0, units = 0.0;
+    void operator+=(const Load& other) {
+        flow += other.flow;
+        share += other.share;
+        units += other.units;
+    }
+};
+
+const MEPConnectorCalculation* getCalculation(const Connector* connector) {
+    return findConnectorModifier<MEPConnectorCalculation>(connector);
+}
+
+// False where the load is that of all that lies behind the connector.
+bool readLoad(const Connector* connector, Load* load) {
+    const MEPConnectorCalculation* calculation = getCalculation(connector);
+    LoadConfiguration::Enum configuration = LoadConfiguration::Calculated;
+    double value = 0.0, factor = 1.0;
+    if (!calculation || calculation->getLoadCalculated(value, &configuration, &factor) != Err_Success)
+        return false;
+    switch (configuration) {
+        case LoadConfiguration::Preset:
+            *load = {.flow = value};
+            return true;
+        case LoadConfiguration::System:
+            *load = {.share = factor};
+            return true;
+        case LoadConfiguration::Demand:
+            *load = {.units = value};
+            return true;
+        default:
+            return false;
+    }
+}
+
+FlowDirectionType::Enum getSetDirection(const Connector* connector) {
+    const MEPConnectorCalculation* calculation = getCalculation(connector);
+    FlowDirectionType::Enum direction = FlowDirectionType::Bidirectional;
+    bool isSet = false;
+    return calculation && calculation->getDirectionCalculated(direction, &isSet) == Err_Success && isSet
+               ? direction
+               : FlowDirectionType::Bidirectional;
+}
+
+SystemClassification::Enum getSetClassification(const Connector* connector) {
+    const MEPConnectorCalculation* calculation = getCalculation(connector);
+    SystemClassification::Enum classification = SystemClassification::Undefined;
+    bool isSet = false;
+    return calculation && calculation->getSystemTypeCalculated(classification, &isSet, false) == Err_Success && isSet
+               ? classification
+               : SystemClassification::Undefined;
+}
+
+// ---- Where it can flow -------------------------------------------------------------------------------------------
+
+bool letsAllThrough(const Element& element) {
+    return asKindOf<MEPCurve>(&element) ||
+           isOneOf(element.getCategoryId(), {OST_DuctFitting, OST_PipeFitting, OST_DuctAccessory, OST_PipeAccessory});
+}
+
+// Other components let pass what enters at one connector if their family links another one to it. A coil in a duct
+// heats with water: two connectors of different systems share no flow.
+Connector* getExit(Connector* entry) {
+    auto* data = findConnectorModifier<MEPConnectorDataModifier>(entry);
+    Connector* exit = data ? data->getLinked() : nullptr;
+    if (!exit || exit->getDomainType() != entry->getDomainType())
+        return nullptr;
+    const SystemClassification::Enum here = getSetClassification(entry), there = getSetClassification(exit);
+    return here && there && here != there ? nullptr : exit;
+}
+
+// The entry comes first.
+Arr<Connector*> getConnectorsBehind(Connector* entry) {
+    Arr<Connector*> all{entry};
+    if (letsAllThrough(*entry->ownerPtr())) {
+        for (Connector* other :
+             entry->ownerPtr()->getConnectorManagerForWrite()->getConnectors(ConnectorType::MaskPhysical))
+            if (other != entry && other->getDomainType() == entry->getDomainType())
+                all.append(other);
+    } else if (Connector* exit = getExit(entry)) {
+        all.append(exit);
+    }
+    return all;
+}
+
+bool isMember(const Connector* connector, const HylSystem& system) {
+    return std::ranges::any_of(connector->getAllRefs(),
+                               [&](const ConnectorId& ref) { return ref.m_elementId == system.getId(); });
+}
+
+// ---- The walk ----------------------------------------------------------------------------------------------------
+
+class FlowWalk {
+public:
+    explicit FlowWalk(const HylSystem& system) : m_system(system), m_doc(*system.getDocument()) {
+        Element* source = m_doc.getElement(system.getSourceId());
+        const ConnectorManager* connectors = source ? source->getConnectorManager() : nullptr;
+        Piece first;
+        for (int i = 0; connectors && i < connectors->numConnectors(); ++i)
+            if (Connector* connector = connectors->getAt(i); isMember(connector, system))
+                first.connectors.append(connector);
+        if (first.connectors.empty())
+            return;
+        m_isAway = flowsAway(first.connectors[0]);
+        for (Connector* connector : first.connectors)
+            m_known[getKey(getConnectorsBehind(connector))] = 0;
+        enter(std::move(first));
+        walk();
+        addUp();
+    }
+
+    SystemFlows store() const {
+        SystemFlows flows{.hasSource = !m_pieces.empty(), .hasRing = m_hasRing};
+        if (!flows.hasSource)
+            return flows;
+        flows.flow = m_total;
+        flows.fixtureUnits = std::abs(m_pieces[0].load.units);
+        const std::vector<std::vector<ConnectorFlow>> results = computeResults();
+        for (size_t i = 0; i < m_pieces.size(); ++i) {
+            const Arr<Connector*>& connectors = m_pieces[i].connectors;
+            flows.elements.append(connectors[0]->ownerId());
+            for (int at = 0; at < connectors.size(); ++at)
+                if (auto* calculation = findConnectorModifier<MEPConnectorCalculation>(connectors[at]))
+                    calculation->setFlow(&m_system, results[i][at]);
+        }
+        std::sort(flows.elements.begin(), flows.elements.end());
+        flows.elements.erase(std::unique(flows.elements.begin(), flows.elements.end()), flows.elements.end());
+        return flows;
+    }
+
+private:
+    // Connectors of one element between which everything can flow. The first piece is the source.
+    struct Piece {
+        int before = 0, positionBefore = 0;  // the connector from which the walk came
+        Arr<Connector*> connectors;          // the one where it came in stands first
+        Load load;
+        int highest = 0;  // the piece nearest to the source that is joined to this one, or behind it, in another way
+        int numBehind = 0;
+        bool isLoadSet = false;
+    };
+    struct Way {
+        int piece, position;
+        ConnectorId to;
+    };
+
+    bool flowsAway(const Connector* source) const {
+        if (const FlowDirectionType::Enum direction = getSetDirection(source))
+            return direction == FlowDirectionType::Out;
+        return !isOneOf(m_system.getClassification(),
+                        {SystemClassification::ReturnAir, SystemClassification::ExhaustAir,
+                         SystemClassification::ReturnHydronic, SystemClassification::CondensateDrain,
+                         SystemClassification::Sanitary, SystemClassification::Vent, SystemClassification::Storm});
+    }
+
+    static long getKey(const Arr<Connector*>& connectors) {
+        const Element& owner = *connectors[0]->ownerPtr();
+        int index = 0;
+        if (!letsAllThrough(owner))
+            for (const Connector* connector : connectors)
+                index = std::max(index, 1 + connector->connectorId().m_index);
+        return (static_cast<long>(owner.getId().getInt()) << 32) + index;
+    }
+
+    void enter(Piece piece) {
+        const int number = static_cast<int>(m_pieces.size());
+        piece.highest = number;
+        for (int position = piece.connectors.size() - 1; position >= 0; --position)
+            for (const ConnectorId& ref : piece.connectors[position]->getAllRefs())
+                if ((ref.m_type & ConnectorType::MaskPhysical) && !isWayBack(piece, number, position, ref))
+                    m_open.push_back({number, position, ref});
+        m_pieces.push_back(std::move(piece));
+    }
+    bool isWayBack(const Piece& piece, int number, int position, const ConnectorId& ref) const {
+        return number > 0 && position == 0 &&
+               ref.names(m_pieces[piece.before].connectors[piece.positionBefore]->connectorId());
+    }
+
+    // In depth: a piece that is known already closes a ring.
+    void walk() {
+        while (!m_open.empty()) {
+            const Way way = m_open.back();
+            m_open.pop_back();
+            Element* element = m_doc.getElement(way.to.m_elementId);
+            const ConnectorManager* manager = element ? element->getConnectorManager() : nullptr;
+            Connector* entry = manager ? manager->getConnectorFromConnectorId(way.to) : nullptr;
+            if (!entry)
+                continue;
+            Piece piece{.before = way.piece, .positionBefore = way.position, .connectors = getConnectorsBehind(entry)};
+            const auto [known, isNew] = m_known.emplace(getKey(piece.connectors), static_cast<int>(m_pieces.size()));
+            if (isNew)
+                enter(std::move(piece));
+            else
+                m_pieces[way.piece].highest = std::min(m_pieces[way.piece].highest, known->second);
+        }
+    }
+
+    // What feeds the system beside its source counts against the others.
+    void addUp() {
+        Load consumed;
+        for (size_t i = m_pieces.size() - 1; i > 0; --i) {
+            Piece& piece = m_pieces[i];
+            Piece& before = m_pieces[piece.before];
+            if (Load own; readLoad(piece.connectors[0], &own)) {
+                const FlowDirectionType::Enum direction = getSetDirection(piece.connectors[0]);
+                if (direction == (m_isAway ? FlowDirectionType::Out : FlowDirectionType::In))
+                    own = {-own.flow, -own.share, -own.units};
+                else
+                    consumed += own;
+                piece.load = own;
+                piece.isLoadSet = true;
+            }
+            before.load += piece.load;
+            before.highest = std::min(before.highest, piece.highest);
+            ++before.numBehind;
+            m_hasRing = m_hasRing || isInRing(i);
+        }
+        m_total = consumed.share < 1.0 ? consumed.flow / (1.0 - consumed.share) : consumed.flow;
+    }
+    // Whether its joint to the piece before it is part of a ring.
+    bool isInRing(size_t piece) const { return m_pieces[piece].highest < static_cast<int>(piece); }
+
+    // For each connector of each piece.
+    std::vector<std::vector<ConnectorFlow>> computeResults() const {
+        std::vector<std::vector<ConnectorFlow>> results(m_pieces.size());
+        std::vector<int> sections(m_pieces.size());  // a new one begins at the source and behind each branch
+        int numSections = 0;
+        for (size_t i = 0; i < m_pieces.size(); ++i) {
+            const Piece& piece = m_pieces[i];
+            const bool goesOn = piece.before > 0 && m_pieces[piece.before].numBehind == 1;
+            sections[i] = goesOn ? sections[piece.before] : i == 0 ? 0 : ++numSections;
+            results[i].resize(piece.connectors.size(), {.section = sections[i]});
+            if (i == 0)
+                continue;
+            ConnectorFlow& here = results[i][0];
+            ConnectorFlow& there = results[piece.before][piece.positionBefore];
+            if (piece.isLoadSet || !isInRing(i)) {
+                here.flow = piece.load.flow + piece.load.share * m_total;
+                here.fixtureUnits = piece.load.units;
+            }
+            const bool isAway = m_isAway == (here.flow + here.fixtureUnits >= 0.0);
+            here.flow = there.flow = std::abs(here.flow);
+            here.fixtureUnits = there.fixtureUnits = std::abs(here.fixtureUnits);
+            here.direction = isAway ? FlowDirectionType::In : FlowDirectionType::Out;
+            there.direction = isAway ? FlowDirectionType::Out : FlowDirectionType::In;
+        }
+        for (int i = 0; i < m_pieces[0].connectors.size(); ++i)
+            if (Load own; readLoad(m_pieces[0].connectors[i], &own)) {
+                results[0][i].flow = own.flow + own.share * m_total;
+                results[0][i].fixtureUnits = own.units;
+            }
+        return results;
+    }
+
+    const HylSystem& m_system;
+    const ADocument& m_doc;
+    bool m_isAway = true;  // what flows leaves the source
+    bool m_hasRing = false;
+    double m_total = 0.0;
+    std::vector<Piece> m_pieces;
+    std::vector<Way> m_open;
+    std::unordered_map<long, int> m_known;
+};
+
+// Its members keep what they take by themselves.
+void release(Element* element, const HylSystem& system) {
+    ConnectorManager* connectors = element->getConnectorManagerForWrite();
+    for (int i = 0; connectors && i < connectors->numConnectors(); ++i) {
+        const Connector* connector = connectors->getAt(i);
+        auto* calculation = findConnectorModifier<MEPConnectorCalculation>(connectors->getAt(i));
+        ElementId stored;
+        if (!calculation || calculation->getSystemCalculated(stored, true) != Err_Success || stored != system.getId())
+            continue;
+        Load own;
+        readLoad(connector, &own);
+        calculation->setFlow(isMember(connector, system) ? &system : nullptr,
+                             {.flow = own.flow, .fixtureUnits = own.units});
+    }
+}
+
+}  // namespace
+
+SystemFlows updateSystemFlows(const HylSystem& system, const Arr<ElementId>& formerElements) {
+    const SystemFlows flows = FlowWalk(system).store();
+    for (const ElementId id : formerElements)
+        if (Element* element = system.getDocument()->getElement(id);
+            element && !std::ranges::binary_search(flows.elements, id))
+            release(element, system);
+    return flows;
+}
