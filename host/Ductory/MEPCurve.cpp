@@ -19,11 +19,14 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewGraphics.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -299,17 +302,55 @@ void MEPCurve::pullEnd(int end, const XYZ& to) {
     const XYZ way = to - m_ends[end], direction = getDirection();
     const XYZ across = way - vecDot(way, direction) * direction;
     ends[end] = to;
-    if (m_domain != ConnectorDomainType::Electrical) {
-        const bool isLeft = vecDot(ends[1] - ends[0], direction) > kJoinTolerance;
-        const XYZ follow = isLeft ? across : way;
-        if (isTornAt(other)) {
-            getJoined(getEndConnector(other))->getOrigin(&ends[other]);
-        } else if (!m_hasMovedAcross && !vecAlmostEqual(follow, XYZ(), kJoinTolerance)) {
-            ends[other] = ends[other] + follow;
-            m_hasMovedAcross = true;
-        }
+    if (m_domain == ConnectorDomainType::Electrical) {
+        setEnds(ends[0], ends[1]);
+        return;
     }
+    const bool isLeft = vecDot(ends[1] - ends[0], direction) > kJoinTolerance;
+    const bool isHeld = !isLeft && getJoined(getEndConnector(other));
+    const XYZ follow = isLeft ? across : way;
+    if (isTornAt(other)) {
+        getJoined(getEndConnector(other))->getOrigin(&ends[other]);
+    } else if (!isHeld && !m_hasMovedAcross && !vecAlmostEqual(follow, XYZ(), kJoinTolerance)) {
+        ends[other] = ends[other] + follow;
+        m_hasMovedAcross = true;
+    }
+    if (vecAlmostEqual(ends[0], ends[1], kJoinTolerance)) {
+        letGo(end);
+        return;
+    }
+    if (isHeld && !m_turnedFrom)
+        m_turnedFrom = direction;
     setEnds(ends[0], ends[1]);
+}
+
+// ---- What the user is told of it
+
+static constexpr FailureDefinitionId kTurned{"D1E6A0B7-84C2-4F39-A51D-6B0F92C7E348"};
+static constexpr FailureDefinitionId kLetGo{"62F8B3C5-0D97-4A1E-9E64-C3A57B18D02F"};
+static const RegisterFailureDefinition kFailures[] = {
+    FailureDefinition::createFailureDefinition(kTurned, FailureSeverity::Warning, {"Failure_CurveTurned", 60752},
+                                               "Ductory\\MEPCurve", __LINE__),
+    FailureDefinition::createFailureDefinition(kLetGo, FailureSeverity::Warning, {"Failure_CurveLetGo", 60753},
+                                               "Ductory\\MEPCurve", __LINE__)};
+
+void MEPCurve::letGo(int end) {
+    Owner<FailureMessage> message(new FailureMessage(kLetGo));
+    message->setRefsToShow({getId(), getJoined(getEndConnector(end))->ownerId()});
+    message->setShouldIgnoreAtoms(true);
+    getEndConnector(end)->removeAllRefs(ConnectorType::MaskPhysical);
+    getDocument()->postFailure(std::move(message));
+}
+
+// Its other end may have come after it meanwhile.
+void MEPCurve::tellIfTurned() {
+    const std::optional<XYZ> before = std::exchange(m_turnedFrom, std::nullopt);
+    if (!before || vecsAreParallel(*before, getDirection()) == 1)
+        return;
+    Owner<FailureMessage> message(new FailureMessage(kTurned));
+    message->setRefsToShow(getId());
+    message->setShouldIgnoreAtoms(true);
+    getDocument()->postFailure(std::move(message));
 }
 
 // ---- Its size --------------------------------------------------------------------------------------------------
@@ -463,6 +504,7 @@ Err MEPCurve::finishOrGetParents(Arr<Atom>* parents) {
         Owner<GRep> graphics(createBaseGRep());
         graphics->attachSubNode(Owner<GNode>(new GLine(m_ends[0], m_ends[1])));
         addGRep(std::move(graphics));
+        tellIfTurned();
     }
     return Element::finishOrGetParents(parents);
 }

@@ -2,12 +2,15 @@
 //
 // What it is joined to may pull it. At an end it keeps its direction: along it, its length changes; across it, it moves
 // as a whole, once in a regeneration. When the piece at its other end has moved by itself, and when it is pulled across
-// again, as in closed loops, it joins both points. A wire has no direction to keep.
+// again, as in closed loops, it joins both points. So it does, and turns, when one end is pulled past the other: what
+// hangs there is not pushed away. Where both ends meet it lets go. A wire has no direction to keep.
 #pragma once
 
 #include "Ductory/MEPConnectorCalculation.h"
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Document/Element.h"
+
+#include <optional>
 
 class Trf;
 
@@ -72,6 +75,8 @@ protected:
 private:
     void pullEnd(int end, const XYZ& to);
     bool isTornAt(int end) const;
+    void letGo(int end);
+    void tellIfTurned();
     Arr<ElementId> getFlowParams() const;
 
     ConnectorDomainType::Enum m_domain = ConnectorDomainType::Undefined;
@@ -82,4 +87,5 @@ private:
     ElementId m_systemId;
     kvo::Map<int, ConnectorFlow> m_flows;  // by connector
     bool m_hasMovedAcross = false;         // in this regeneration
+    std::optional<XYZ> m_turnedFrom;
 };

@@ -3,6 +3,7 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Connectors/PipedProject.h"
 #include "tests/support/Phases.h"
 
@@ -121,6 +122,29 @@ TEST_F(ElbowInARun, WhatIsDemolishedLetsGo) {
     undo();
     change([&] { EXPECT_EQ(elbow->setParameterValue(PHASE_DEMOLISHED, &gone), Err_Success); });
     EXPECT_FALSE(isJoined(p, 1, 0) || isJoined(q, 0, 1));
+}
+
+// Nobody has selected the boiler.
+TEST_F(ElbowInARun, PushesNothingAwayWhenItPassesTheOtherEndOfAPipe) {
+    const FamilyInstance* boiler =
+        place(addFitting("Boiler", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 0}, {1, 0, 0}}}),
+              {0, 0, 0});
+    join(p->getEndConnector(0), getConnector(boiler, 0));
+    const auto moveCorner = [&](double way, const char* said) {
+        doc.getFailures()->clearShown();
+        moveBy(elbow, {way, 0, 0});
+        const auto& shown = doc.getFailures()->getShown();
+        ASSERT_EQ(shown.size(), said ? 1u : 0u);
+        EXPECT_TRUE(!said || shown[0].text.contains(said)) << shown[0].text.c_str();
+    };
+    moveCorner(-6, nullptr);
+    moveCorner(-6, "has turned");
+    EXPECT_POINT(getPlace(boiler), {0, 0, 0});
+    EXPECT_POINT(p->getEnd(0), {0, 0, 0});
+    EXPECT_POINT(p->getEnd(1), {-3, 0, 0});
+    moveCorner(3, "has been disconnected");
+    EXPECT_POINT(getPlace(boiler), {0, 0, 0});
+    EXPECT_FALSE(areJoined(p->getEndConnector(1), getConnector(elbow, 0)));
 }
 
 TEST_F(ElbowInARun, BecomesATeeWhileSomethingIsDrawnInPlace) {
