@@ -36,8 +36,9 @@ public:
     virtual bool acceptsCategory(ElementId) const { return true; }
     virtual bool carriesConnectors(ElementId /*category*/, bool = false) const { return true; }
     virtual void getMEPCategories(kvo::Set<ElementId>*) const {}
-    virtual bool choosesTypes(const Element* /*instance*/) const { return false; }
-    virtual bool isTypeAllowed(const Element* /*type*/, const Arr<ElementId>& /*instances*/) const { return true; }
+    // Connected fittings can get types that take all that is connected to them (Fittings.cpp).
+    virtual bool choosesTypes(const Element* instance) const;
+    virtual bool isTypeAllowed(const Element* type, const Arr<ElementId>& instances) const;
     virtual bool canChangeDistributionSystem(const Element*, ElementId /*from*/, ElementId /*to*/) const {
         return true;
     }

@@ -1,10 +1,13 @@
 // Fittings that take the place of others. A candidate is tried as it would stand: what was connected must meet its
 // connectors exactly, with the same shapes and sizes.
+#include "Ductory/ConnectorDataCell.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPConnectorDataModifier.h"
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -196,6 +199,42 @@ Err DLLAccess_Ductory::downgradeFitting(ADocument* doc, Element* fitting) {
     if (part != PartType::Cross && part != PartType::Tee)
         return Err_NotApplicable;
     return FittingChange(doc, fitting).exec(part == PartType::Cross ? PartType::Tee : PartType::Elbow, -1);
+}
+
+// ---- Other types -------------------------------------------------------------------------------------------------
+
+bool DLLAccess_Ductory::choosesTypes(const Element* instance) const {
+    return isOneOf(instance->getCategoryId(), {OST_DuctFitting, OST_PipeFitting, OST_DuctAccessory, OST_PipeAccessory,
+                                               OST_CableTrayFitting, OST_ConduitFitting}) &&
+           instance->getConnectorManager() && instance->getConnectorManager()->isOccupied(ConnectorType::MaskPhysical);
+}
+
+// The connectors of another type are told from each other by their indices.
+static bool hasConnectorLike(const FamilyBase& family, const Connector& connector) {
+    const auto* data = findConnectorModifier<MEPConnectorDataModifier>(&connector);
+    int begin = 0, end = 0;
+    family.getCells().getBeginAndEnd(CellSortKey::ConnectorData, &begin, &end);
+    for (int i = begin; i < end; ++i)
+        if (const auto* cell = asKindOf<ConnectorDataCell>(family.getCells().getCellByIndex(i));
+            cell && cell->m_connectorIdx == connector.connectorId().m_index &&
+            cell->m_domain == connector.getDomainType() && (!data || cell->m_profile == data->profileType()))
+            return true;
+    return false;
+}
+
+bool DLLAccess_Ductory::isTypeAllowed(const Element* type, const Arr<ElementId>& instances) const {
+    const ADocument* doc = type->getDocument();
+    const auto* family = doc->getElementAs<FamilyBase>(DLLAccess_Tarnhold::getInstance()->getSymbolFamilyId(type));
+    for (const ElementId id : instances) {
+        const Element* instance = doc->getElement(id);
+        const ConnectorManager* connectors = instance ? instance->getConnectorManager() : nullptr;
+        for (int i = 0; family && connectors && i < connectors->numConnectors(); ++i)
+            if (const Connector* connector = connectors->getAt(i);
+                connectors->isOccupied(connector->connectorId(), ConnectorType::MaskPhysical) &&
+                !hasConnectorLike(*family, *connector))
+                return false;
+    }
+    return true;
 }
 
 // ---- Connecting ----------------------------------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include "Connectors/FamilyConnectorControl.h"
 #include "Ductory/CurveIds.h"
 #include "Pictal/GLine.h"
+#include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/PerformanceAdviser.h"
 #include "TovelDB/Views/ViewPicture.h"
@@ -71,6 +72,17 @@ TEST_F(EquipmentTest, AFittingBecomesAsLargeAsThePipeThatIsJoinedToIt) {
     change([&] { pipe->setSize(0.4, 0.4); });
     join(getConnector(elbow, 0), pipe->getEndConnector(1));
     EXPECT_NEAR(getRadius(elbow, 1), 0.4, 1e-9);
+}
+
+TEST_F(EquipmentTest, AConnectedFittingIsOfferedTypesThatTakeItsPipes) {
+    const FamilyInstance* elbow = place(addRoundFitting("Elbow", PartType::Elbow, {left, back}, 0.5), {10, 0, 0});
+    const FamilySymbol* cap = addRoundFitting("Cap", PartType::None, {left}, 0.5);
+    const auto isOffered = [&] { return elbow->isValidType(ElemRecAccess(cap)); };
+    EXPECT_TRUE(isOffered());
+    join(getConnector(elbow, 0), addPipe({0, 0, 0}, {9, 0, 0})->getEndConnector(1));
+    EXPECT_TRUE(isOffered());
+    join(getConnector(elbow, 1), addPipe({10, 1, 0}, {10, 9, 0})->getEndConnector(0));
+    EXPECT_FALSE(isOffered()) << "it has no second end";
 }
 
 // As the README shows it, in one change.
