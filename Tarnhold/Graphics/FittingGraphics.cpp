@@ -83,14 +83,14 @@ void addFittingCenterLineCurves(const DBView* view, const FamilyInstance* fittin
     const CenterLine* line = view && fitting && graphics ? getCenterLine(*fitting) : nullptr;
     if (!line)
         return;
-    Arr<const GCurve*> curves;
-    line->getCurves(&curves);
+    OwnerArr<GCurve> curves;
+    line->getCurves(*fitting, &curves);
     Owner<GGroup> group(new GGroup);
     for (int i = 0; i < curves.size(); ++i) {
-        Owner<GCurve> copy = curves[i]->copy();
-        copy->setTag(kFirstCenterLineId + i);
-        copy->setFlags((copy->getFlags() & ~0x1C0u) | 0x24u);
-        group->attachSubNode(std::move(copy));
+        Owner<GCurve> curve = curves.release(i);
+        curve->setTag(kFirstCenterLineId + i);
+        curve->setFlags((curve->getFlags() & ~0x1C0u) | 0x24u);
+        group->attachSubNode(std::move(curve));
     }
     graphics->attachSubNode(std::move(group));
 }

@@ -1,5 +1,6 @@
 #include "Ductory/DLLAccess_Ductory.h"
 
+#include "Ductory/FittingCenterLine.h"
 #include "Ductory/HylSystem.h"
 #include "Ductory/MEPCurve.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
@@ -25,6 +26,10 @@ double getVelocityPressure(double density, double flow, double area) {
 }
 
 }  // namespace
+
+DesignPropertyManager* DLLAccess_Ductory::createDesignPropertyManager(Element* instance) const {
+    return FittingProperties::areNeededBy(instance) ? new FittingProperties(instance) : nullptr;
+}
 
 void DLLAccess_Ductory::getHostCurveAtoms(ElementId owner, Arr<Atom>* atoms) const {
     atoms->append(Atom(AtomType::Curve, owner));

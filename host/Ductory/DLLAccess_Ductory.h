@@ -45,7 +45,7 @@ public:
 
     // ---- Instances
     // New and the caller's; null for elements that building systems do not lay out.
-    virtual DesignPropertyManager* createDesignPropertyManager(Element*) const { return nullptr; }
+    virtual DesignPropertyManager* createDesignPropertyManager(Element* instance) const;
     virtual void appendRegenSteps(const Element*, Arr<RegenStep*>*) const {}
     virtual RegenStep* createRegenStep(ElementId /*owner*/) const { return nullptr; }  // the caller's
     virtual bool getInstanceRotationPlane(const Element*, XYZOut /*normal*/, XYZOut /*origin*/) const { return false; }

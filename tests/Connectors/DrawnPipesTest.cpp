@@ -1,8 +1,12 @@
 // Plans may show a fitting by a symbol that is as large on paper at every scale. Its pipes are drawn up to there.
+#include "Pictal/GArc.h"
+#include "Pictal/GNodeSearch.h"
 #include "Pictal/GOutliner.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "tests/Connectors/PipedProject.h"
+
+#include <numbers>
 
 namespace {
 
@@ -36,6 +40,25 @@ TEST_F(DrawnPipesTest, PipesReachTheSymbolOfTheirFitting) {
             EXPECT_NEAR(getExtent(after).first, right, 1e-6) << "1:" << scale;
         else
             EXPECT_FALSE(plan->getGRep(after)) << "the symbol covers it";
+    }
+}
+
+TEST_F(DrawnPipesTest, FittingsShowTheLineFromPipeToPipeWhereThereIsRoomForIt) {
+    const FamilyInstance* elbow = place(addElbow("Elbow", 1), {10, 0, 0});
+    change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
+    for (const auto& [detail, length] :
+         {std::pair{ViewDetailLevel::Detailed, std::numbers::pi / 2}, std::pair{ViewDetailLevel::Coarse, 0.0}}) {
+        change([&] { plan->setViewDetailLevel(detail); });
+        const Owner<GRep> drawn = plan->getGRep(elbow);
+        Arr<const GNode*> bends;
+        parseForGNodes(
+            drawn.get(),
+            [](const GNode* node) { return asKindOf<GArc>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass; },
+            &bends);
+        double sum = 0;
+        for (const GNode* bend : bends)
+            sum += asKindOf<GArc>(bend)->approxLength();
+        EXPECT_NEAR(sum, length, 1e-3) << detail;
     }
 }
 

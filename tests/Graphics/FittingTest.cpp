@@ -63,7 +63,7 @@ class RunLine : public CenterLine {
 public:
     RunLine() = default;
     RunLine(ADocument* doc, const XYZ& from, const XYZ& to) : CenterLine(doc), m_line(new GLine(from, to)) {}
-    void getCurves(Arr<const GCurve*>* curves) const override { curves->append(m_line.get()); }
+    void getCurves(const Element&, OwnerArr<GCurve>* curves) const override { curves->append(m_line->copy()); }
 
 private:
     Owner<GCurve> m_line;

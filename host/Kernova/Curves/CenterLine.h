@@ -1,12 +1,14 @@
-// The centre lines of a duct or a pipe. They are not built here: no element has one.
+// The centre lines of fittings. Several may share one element.
 #pragma once
 
 #include "TovelDB/Document/Element.h"
 
+class GCurve;
+
 class CenterLine : public Element {
     A_CLASS(CenterLine)
 public:
-    virtual void getCurves(Arr<const GCurve*>*) const {}
+    virtual void getCurves(const Element& /*fitting*/, OwnerArr<GCurve>* /*curves*/) const {}
 
 protected:
     using Element::Element;

@@ -702,6 +702,7 @@ static constexpr BuiltInCategory kCategories[] = {
     {"OST_Pipes", OST_Pipes, BuiltInCategory::Model, ElementId()},
     {"OST_CableTrays", OST_CableTrays, BuiltInCategory::Model, ElementId()},
     {"OST_Wires", OST_Wires, BuiltInCategory::Model, ElementId()},
+    {"OST_CenterLine", OST_CenterLine, BuiltInCategory::Other, ElementId()},
     {nullptr, ElementId(), BuiltInCategory::Other, ElementId()},
 };
 

@@ -13,7 +13,7 @@ public:
     enum class Quantity { SystemClassification, System, Flow, Demand, Section, Direction, Circuit };
 
     ~DesignPropertyManager() override;
-    ElementId centerLineId() const { return m_centerLineId; }
+    virtual ElementId centerLineId() const { return m_centerLineId; }
     void setCenterLineId(ElementId id) { m_centerLineId = id; }
     // Left empty when the systems have no name of their own for the element.
     virtual void getName(AString* /*name*/) const {}
