@@ -10,6 +10,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -245,7 +246,7 @@ public:
     }
 
 private:
-    // Values are touched by themselves, of components and of their types.
+    // Values are touched by themselves, of components, of their types and of the families of these.
     void addParents(const ScheduleSchema& schema, Arr<Atom>* parents) const {
         parents->append(Atom(AtomType::Param, getElementId()));  // its phase, its options and its filters
         parents->append(Atom(AtomType::Finish, DesignOptionSet::s_GetARunTimeClass()));
@@ -258,7 +259,9 @@ private:
         }
         for (int i = 0; i < schema.getFieldCount(); ++i)
             if (const ElementId paramId = schema.getField(i).getParameterId(); paramId.isValid())
-                parents->append(Atom(AtomType::Param, ElementType::s_GetARunTimeClass(), paramId.getInt()));
+                for (const ARuntimeClass* source :
+                     {ElementType::s_GetARunTimeClass(), FamilyBase::s_GetARunTimeClass()})
+                    parents->append(Atom(AtomType::Param, source, paramId.getInt()));
     }
     void update(DBViewSchedule* schedule) {
         const ADocument* doc = schedule->getDocument();
@@ -269,7 +272,8 @@ private:
         const bool mayAllHaveChanged = std::ranges::any_of(getRegeneratingAtoms(), [&](const Atom& atom) {
             const Element* element = doc->getElement(atom.getElementId());
             return atom.getType() == AtomType::ElemName || asKindOf<ElementType>(element) ||
-                   asKindOf<DesignOptionSet>(element) || (withRooms && element && element->isKindOf(getRoomClass()));
+                   asKindOf<FamilyBase>(element) || asKindOf<DesignOptionSet>(element) ||
+                   (withRooms && element && element->isKindOf(getRoomClass()));
         });
         const Atom ofView(AtomType::Param, getElementId());
         bool hasChanged = false;

@@ -5,7 +5,9 @@
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -111,6 +113,22 @@ TEST_F(ScheduleTest, AColumnFollowsTheValuesFromWhichItIsWorkedOut) {
     EXPECT_TRUE(rowsOf(doc, list)[0][0].contains("0.25")) << rowsOf(doc, list)[0][0].c_str();
     write(ANALYTIC_CONSTRUCTION_GBXML_TYPEID, AString());
     EXPECT_EQ(rowsOf(doc, list)[0][0], "") << "no construction";
+
+    const auto load = [&](const char* code) {  // as another version of the family brings it
+        change([&] {
+            Family version(&doc);
+            version.addParamAString(OMNICLASS_CODE, code);
+            copyClassificationParams(doc.getElementAs<Family>(window->getSymbolFamilyId()), &version);
+        });
+    };
+    load("23.30");
+    ScheduleSchema codes("Codes");
+    codes.setCategoryId(OST_Windows);
+    codes.addField(&doc, OMNICLASS_CODE);
+    list = schedule(codes);
+    EXPECT_EQ(rowsOf(doc, list)[0][0], "23.30") << "that of the family";
+    load("23.40");
+    EXPECT_EQ(rowsOf(doc, list)[0][0], "23.40");
 }
 
 TEST_F(ScheduleTest, IsAsHighOnItsSheetAsItHasRows) {

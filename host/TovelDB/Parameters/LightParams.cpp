@@ -3,6 +3,7 @@
 
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/VecOps.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -190,6 +191,9 @@ bool isClassificationParam(ElementId paramId, ElementId categoryId) {
 
 void copyClassificationParams(FamilyBase* to, const FamilyBase* from) {
     for (ElementId id : kClassification)
-        if (ParamStorage value; from->getParameterStorage(id, &value))
+        if (ParamStorage value, own;
+            from->getParameterStorage(id, &value) && !(to->getParameterStorage(id, &own) && own == value)) {
             to->setParameterStorage(id, value);
+            to->markAtomTouched(AtomType::Param, id);  // lists show it with the family's components
+        }
 }
