@@ -3,6 +3,7 @@
 #include "Formex/GenericFaceFinisherBase.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GRep.h"
 #include "Selvo/GRepCutVisitor.h"
@@ -120,4 +121,23 @@ Err StructuralUserData::setParameterValue(FamilyInstance* instance, ElementId pa
     m_isAnalysed = !m_isAnalysed;
     access.getElement()->markAtomTouched(AtomType::Param, STRUCTURAL_ANALYTICAL_MODEL);
     return Err_Success;
+}
+
+// Heights are measured from the zero of the project, which is that of the survey, too.
+Owner<ParameterValue> FoundationUserData::getParameterValue(const FamilyInstance* instance, ElementId paramId) const {
+    const bool isSize = isOneOf(paramId, {CONTINUOUS_FOOTING_LENGTH, CONTINUOUS_FOOTING_WIDTH});
+    const bool isHeight = isOneOf(paramId, {STRUCTURAL_ELEVATION_AT_TOP_SURVEY, STRUCTURAL_ELEVATION_AT_BOTTOM_SURVEY});
+    if (!isSize && !isHeight)
+        return StructuralUserData::getParameterValue(instance, paramId);
+    const Instance* footing = DLLAccess_Tarnhold::getInstance()->asInstance(instance);
+    const GRep* shape = isSize ? footing->getGRepFromSymbol() : nullptr;
+    Outline box;
+    if (isSize ? !shape || !shape->getBBox(&box) : !footing->getBBox(&box))
+        return Owner<ParameterValue>(new SpecialParameterValue(Err_NoValue));
+    const XYZ size = box.getMax() - box.getMin();
+    const double value = paramId == CONTINUOUS_FOOTING_LENGTH            ? std::max(size.x, size.y)
+                         : paramId == CONTINUOUS_FOOTING_WIDTH           ? std::min(size.x, size.y)
+                         : paramId == STRUCTURAL_ELEVATION_AT_TOP_SURVEY ? box.getMax().z
+                                                                         : box.getMin().z;
+    return Owner<ParameterValue>(new DoubleParameterValue(value));
 }

@@ -52,4 +52,6 @@ class FoundationUserData : public StructuralUserData {
     A_CLASS(FoundationUserData)
 public:
     FoundationUserData() = default;
+    // Its size in plan, the longer side being the length, and between which heights it stands.
+    Owner<ParameterValue> getParameterValue(const FamilyInstance* instance, ElementId paramId) const override;
 };

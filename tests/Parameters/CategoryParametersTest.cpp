@@ -70,4 +70,21 @@ TEST_F(CategoryParametersTest, OnlyComponentsHaveWhatTheirCategoryGivesToCompone
     }
 }
 
+TEST_F(CategoryParametersTest, AFootingTellsItsSizeAndHowDeepItReaches) {
+    const FamilyInstance* footing = place(addFamily("Footing", OST_StructuralFoundation,
+                                                    [&](Family*) {
+                                                        addBlock({-1, -2, -1.5}, {1, 2, -0.5});
+                                                    }),
+                                          {5, 5, 0});
+    for (const auto& [param, value] :
+         {std::pair{CONTINUOUS_FOOTING_LENGTH, 4.0}, std::pair{CONTINUOUS_FOOTING_WIDTH, 2.0},
+          std::pair{STRUCTURAL_ELEVATION_AT_TOP_SURVEY, -0.5},
+          std::pair{STRUCTURAL_ELEVATION_AT_BOTTOM_SURVEY, -1.5}}) {
+        ParamStorage read;
+        EXPECT_EQ(getParamValue(footing, param, &read), Err_Success) << param.getInt();
+        EXPECT_NEAR(read.getDbl(), value, 1e-6) << param.getInt();
+        EXPECT_FALSE(footing->isParameterModifiable(param)) << param.getInt();
+    }
+}
+
 }  // namespace
