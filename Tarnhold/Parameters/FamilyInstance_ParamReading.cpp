@@ -40,6 +40,7 @@
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
+#include "Zonara/DLLAccess_Zonara.h"
 
 #include <algorithm>
 #include <cmath>
@@ -319,6 +320,30 @@ Value readIsUtilizationComputed(const FamilyInstance& instance) {
     return !getErrFromParameterValue(name) && hasPhotometricFile(name->asString()) ? Value() : give(0);
 }
 
+// Until somebody sets it, that of a lamp with a photometric file follows from the room in which it hangs, in the last
+// phase in which there is the lamp.
+Value readUtilization(const FamilyInstance& instance) {
+    const Value isComputed = instance.getParameterValue(LIGHT_UTILIZATION_COEFFICIENT_COMPUTED);
+    if (!getErrFromParameterValue(isComputed) && isComputed->asInteger() != 1)
+        return Value();
+    constexpr ElementId mainModel(-1);
+    const ADocument* doc = instance.getDocument();
+    ElementId phase = AllProjectPhases::getLastPhaseId(doc);
+    if (const ElementId gone = instance.getDemolishedPhaseId(); gone.isValid()) {
+        const Arr<ElementId>& phases = AllProjectPhases::get(doc)->getPhaseIds();
+        const auto end = std::find(phases.begin(), phases.end(), gone);
+        if (end == phases.begin() || gone == instance.getCreatedPhaseId())
+            return refuse(Err_NoValue);
+        phase = *(end - 1);
+    }
+    const ElementId room =
+        instance.getRoomId(RoomRelationType::Containing, ElementId(), phase, ElementId(), mainModel, nullptr, nullptr);
+    double coefficient = 0.0;
+    return DLLAccess_Zonara::getInstance().computeUtilization(doc->getElement(room), &instance, &coefficient)
+               ? give(coefficient)
+               : refuse(Err_NoValue);
+}
+
 // In the order in which they are asked; the first that knows the parameter answers.
 constexpr Value (*s_readers[])(const FamilyInstance&, ElementId) = {
     &readRoom, &readColumnEnd, &readStructure, &readFramingParam, &readHeight, &readLevel,
@@ -342,6 +367,8 @@ Value readBuiltIn(const FamilyInstance& instance, ElementId id) {
         return give(instance.isRoomBounding());
     if (id == LIGHT_UTILIZATION_COEFFICIENT_COMPUTED)
         return readIsUtilizationComputed(instance);
+    if (id == LIGHT_UTILIZATION_COEFFICIENT)
+        return readUtilization(instance);
     if (id == HOST_VOLUME_COMPUTED)
         return readVolume(instance);
     if (id == INSTANCE_LENGTH_PARAM)

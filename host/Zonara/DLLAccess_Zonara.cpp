@@ -1,14 +1,18 @@
 #include "Zonara/DLLAccess_Zonara.h"
 
+#include "Formex/CurveLoop.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/HostObj.h"
 #include "Zonara/RoomElem.h"
 
+#include <algorithm>
 #include <cmath>
 #include <tuple>
 
@@ -67,6 +71,22 @@ public:
         const XYZ way = (0.5 * (host ? host->getHostWidth() : 0.0) + awayFromWall) * trf.getY();
         rooms[0] = findRoomAt(doc, trf.getOrigin() - way, phase, options);
         rooms[1] = findRoomAt(doc, trf.getOrigin() + way, phase, options);
+    }
+    // The walls swallow the more light the higher the lamp hangs and the narrower the room is.
+    bool computeUtilization(const Element* element, const Element* lamp, double* coefficient) const override {
+        constexpr double workingHeight = 2.5, ofWalls = 0.16;
+        const auto* room = asKindOf<RoomElem>(element);
+        const auto* instance = asKindOf<InsertableInst>(lamp);
+        const Owner<ParameterValue> area = room ? room->getParameterValue(HOST_AREA_COMPUTED) : nullptr;
+        if (!instance || !area || !area->isDouble() || !(area->asDouble() > 0.0))
+            return false;
+        const double drop = std::max(instance->getTotalTrf().getOrigin().z - room->getBase() - workingHeight, 0.0);
+        double perimeter = 0.0;
+        for (const GCurve* curve : room->getOutline())
+            perimeter += curve->approxLength();
+        const double cavityRatio = 2.5 * drop * perimeter / area->asDouble();
+        *coefficient = 1.0 / (1.0 + ofWalls * cavityRatio);
+        return true;
     }
 };
 

@@ -32,6 +32,10 @@ public:
     // On the two sides of a door or window: behind it, and where it faces.
     virtual void findRoomsBeside(const Element* /*opening*/, ElementId /*phase*/, ElementId (&/*rooms*/)[2],
                                  const Arr<ElementId>& /*options*/ = {}) const {}
+    // How much of the light of a lamp gets to where people work: between 0 and 1. False without such a room.
+    virtual bool computeUtilization(const Element* /*room*/, const Element* /*lamp*/, double* /*coefficient*/) const {
+        return false;
+    }
     // What stands for a room in questions of phases.
     virtual ElementId getPhaseElementId(const ADocument*, ElementId room) const { return room; }
 

@@ -1,6 +1,8 @@
 // What components have because of their category: it is listed, takes values and is saved, whatever their family says.
+#include "Formex/CurveTools.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "Zonara/RoomElem.h"
 #include "tests/Graphics/FamilyProject.h"
 
 #include <string>
@@ -68,6 +70,31 @@ TEST_F(CategoryParametersTest, OnlyComponentsHaveWhatTheirCategoryGivesToCompone
         element->publicListParams(&ids);
         EXPECT_FALSE(ids.contains(DOOR_NUMBER));
     }
+}
+
+// Until somebody sets it, and only for lamps of which is known how they shine.
+TEST_F(CategoryParametersTest, HowMuchLightALampGivesFollowsFromItsRoom) {
+    FamilyInstance* lamp = place(addFamily("Lamp", OST_LightingFixtures,
+                                           [&](Family* family) {
+                                               family->addUserParam(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE, AString("IESNA"));
+                                               addBlock({0, 0, 0}, {1, 1, 0.2});
+                                           }),
+                                 {4, 4, 9});
+    const auto read = [&] {
+        ParamStorage value;
+        return getParamValue(lamp, LIGHT_UTILIZATION_COEFFICIENT, &value) == Err_Success ? value.getDbl() : -1;
+    };
+    EXPECT_EQ(read(), -1) << "no room";
+    change([&] { RoomElem::create(&doc, makePolygon({{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}), 10); });
+    const double high = read();
+    EXPECT_TRUE(high > 0.3 && high < 1) << high;
+    change([&] { move(lamp, {0, 0, -3}); });
+    EXPECT_GT(read(), high);
+    change([&] {
+        EXPECT_EQ(setParamValue(lamp, LIGHT_UTILIZATION_COEFFICIENT_COMPUTED, 0), Err_Success);
+        EXPECT_EQ(setParamValue(lamp, LIGHT_UTILIZATION_COEFFICIENT, 0.7), Err_Success);
+    });
+    EXPECT_EQ(read(), 0.7);
 }
 
 TEST_F(CategoryParametersTest, AFootingTellsItsSizeAndHowDeepItReaches) {
