@@ -8,6 +8,7 @@
 #include <array>
 
 class Face;
+class Family;
 class GGroup;
 class Geometry;
 class Outline;
@@ -55,7 +56,9 @@ public:
     void getCenterLineEnds(const Element* element, XYZ* start, XYZ* end) const override;
     Err getCutLength(const FamilyInstance* inst, double* length) const;      // of the solid, along the member
     Err getRoundedLength(const FamilyInstance* inst, double* length) const;  // as schedules show it
-    static double getJoinCutback(const FamilyInstance* inst, int end);       // the gap left where it is cut at a join
+    // As long as the round-off of the family allows, whichever end it is seen from. The set-back is that of the end.
+    void roundLength(const FamilyInstance* inst, const Family& family, int end, double* length, double* setback) const;
+    static double getJoinCutback(const FamilyInstance* inst, int end);  // the gap left where it is cut at a join
     // A bent member in its own frame, and the direction across which it bends. Both fail for straight ones.
     Err getBendCurve(const FamilyInstance* inst, Owner<GCurve>& curve) const;
     Err getBendDirection(const FamilyInstance* inst, XYZOut direction) const;

@@ -157,18 +157,24 @@ Err FamInstCurveDriver::getRoundedLength(const FamilyInstance* inst, double* len
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family)
         return Err_Failure;
-    double rounded = getLength();
-    const Owner<ParameterValue> roundOff = family->getParameterValue(FRAMING_LENGTH_ROUNDOFF);
-    if (roundOff && roundOff->isDouble() && roundOff->asDouble() > kVecTolerance) {
-        double setbacks[] = {m_setbacks[0], m_setbacks[1]};
-        for (int end = 0; end < 2; ++end)
-            if (inst->structMaterial() != StructuralMaterialType::Wood && setbacks[end] > kVecTolerance)
-                setbacks[end] += getJoinCutback(inst, end);
-        GeomPosUtil::roundLengthAndSetback_(rounded, setbacks[0], setbacks[1], roundOff->asDouble());
-    }
+    double rounded = getLength(), setback = m_setbacks[0];
+    roundLength(inst, *family, 0, &rounded, &setback);
     if (length)
         *length = rounded;
     return Err_Success;
+}
+
+void FamInstCurveDriver::roundLength(const FamilyInstance* inst, const Family& family, int end, double* length,
+                                     double* setback) const {
+    const Owner<ParameterValue> roundOff = family.getParameterValue(FRAMING_LENGTH_ROUNDOFF);
+    if (!roundOff || !roundOff->isDouble() || roundOff->asDouble() <= kVecTolerance)
+        return;
+    const bool isWood = inst->structMaterial() == StructuralMaterialType::Wood;
+    const auto getGap = [&](int at) { return m_bAddCutback[at] && !isWood ? getJoinCutback(inst, at) : 0.0; };
+    double rounded = *setback + getGap(end);
+    GeomPosUtil::roundLengthAndSetback_(*length, rounded, m_setbacks[1 - end] + getGap(1 - end), roundOff->asDouble());
+    rounded -= getGap(end);
+    *setback = std::abs(rounded) <= kVecTolerance ? 0.0 : rounded;
 }
 
 double FamInstCurveDriver::getJoinCutback(const FamilyInstance* inst, int end) {

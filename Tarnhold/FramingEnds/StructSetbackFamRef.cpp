@@ -105,18 +105,6 @@ void moveRefPlaneToX(RefPlane* plane, double x) {
 
 namespace {
 
-// As long as the round-off of the family allows, whichever end it is seen from.
-void roundLength(const Family& family, bool isWood, const double cutbacks[2], double* length, double* setback,
-                 double otherSetback) {
-    const Owner<ParameterValue> roundOff = family.getParameterValue(FRAMING_LENGTH_ROUNDOFF);
-    if (!roundOff || !roundOff->isDouble() || roundOff->asDouble() <= kVecTolerance)
-        return;
-    const double own = isWood ? 0.0 : cutbacks[0], other = isWood ? 0.0 : cutbacks[1];
-    double rounded = *setback + own;
-    GeomPosUtil::roundLengthAndSetback_(*length, rounded, otherSetback + other, roundOff->asDouble());
-    *setback = isNull(rounded - own) ? 0.0 : rounded - own;
-}
-
 // Null, with the reason, for a bend that cannot be followed.
 Owner<GCurve> getBend(const FamilyInstance& member, const FamInstCurveDriver& driver, XYZ* direction) {
     Owner<GCurve> curve;
@@ -142,7 +130,7 @@ FamilyRef* StructSetbackFamRef::getCookedRef(const Family* family, ElementId own
     const FamInstCurveDriver* driver = member ? member->getFamInstCurveDriver() : nullptr;
     if (!A_ASSERT(driver && (m_endIdx == 0 || m_endIdx == 1)))
         return nullptr;
-    const int end = m_endIdx, other = 1 - end;
+    const int end = m_endIdx;
     const bool isWood = member->structMaterial() == StructuralMaterialType::Wood;
     Owner<StructSetbackSymFamRef> cooked(new StructSetbackSymFamRef);
     cooked->m_endIdx = end;
@@ -154,17 +142,12 @@ FamilyRef* StructSetbackFamRef::getCookedRef(const Family* family, ElementId own
                            ? GeomPosUtil::getInsertionCurveLength(driver)
                            : driver->getLength();
     cooked->m_bUseJoinCutback = GeomPosUtil::isParameterizedJoinCutbackEnabledForElement(member);
-    double cutbacks[2] = {};
+    cooked->m_JoinCutback = 0.0;
     if (cooked->m_bUseJoinCutback) {
-        const ElementId params[] = {START_JOIN_CUTBACK, END_JOIN_CUTBACK};
-        for (int i = 0; i < 2; ++i)
-            cutbacks[i] = readLength(*member, params[i == 0 ? end : other], kJoinCutback);
+        cooked->m_JoinCutback = FamInstCurveDriver::getJoinCutback(member, end);
         cooked->m_Extension = readLength(*member, end == 0 ? START_EXTENSION : END_EXTENSION, 0.0);
     }
-    cooked->m_JoinCutback = cutbacks[0];
-    const double added[] = {cooked->m_bAddCutback ? cutbacks[0] : 0.0,
-                            driver->getAddCutback(other) ? cutbacks[1] : 0.0};
-    roundLength(*family, isWood, added, &cooked->m_Length, &cooked->m_SetBack, driver->getSetBack(other));
+    driver->roundLength(member, *family, end, &cooked->m_Length, &cooked->m_SetBack);
     if (XYZ direction; end == 0) {
         cooked->m_oBendCurve = getBend(*member, *driver, &direction);
         if (cooked->m_oBendCurve)
