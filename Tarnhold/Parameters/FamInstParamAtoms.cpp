@@ -8,6 +8,7 @@
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Parameters/FamInstParams.h"
 #include "Positioning/GeomPosUtil.h"
+#include "Structure/FramingUsage.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -105,8 +106,7 @@ Err FamilyInstance::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms)
         (isEither(paramId, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM) && !isCurveDrivenColumn()))
         return answerParam();
     if (paramId == INSTANCE_STRUCT_USAGE_PARAM)
-        for (const int end : {0, 1})
-            atoms->append(Atom(AtomType::CurveControl, getId(), end));  // it follows from what carries the ends
+        addUsageAtoms(*this, atoms);
     const bool isHeight = isEither(paramId, INSTANCE_ELEVATION_PARAM, INSTANCE_FREE_HOST_OFFSET_PARAM);
     if (isHeight && showsWorkPlaneElevation(this)) {
         answerParam();

@@ -11,6 +11,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Positioning/GeomPosUtil.h"
+#include "Structure/FramingUsage.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -158,6 +159,49 @@ Usage::Enum combine(Usage::Enum a, Usage::Enum b) {
 
 }  // namespace
 
+namespace {
+
+// The members that were asked for one answer. They may lie on each other in a ring: who is asked again while his own
+// supports are being looked at has the last rank, and so has what lies on a long row of others.
+class AskedMembers {
+public:
+    AskedMembers() : m_isFirst(!s_usages) {
+        if (m_isFirst)
+            s_usages = &m_usages;
+    }
+    ~AskedMembers() {
+        if (m_isFirst)
+            s_usages = nullptr;
+    }
+    AskedMembers(const AskedMembers&) = delete;
+
+    bool isKnown(ElementId id, Usage::Enum* usage) const {
+        constexpr size_t kMost = 200;
+        const auto [known, isNew] = s_usages->insert({id, Usage::Rank5});
+        *usage = known->second;
+        return !isNew || s_usages->size() > kMost;
+    }
+    void note(ElementId id, Usage::Enum usage) { (*s_usages)[id] = usage; }
+
+private:
+    using Usages = kvo::Map<ElementId, Usage::Enum>;
+    static thread_local Usages* s_usages;
+    Usages m_usages;
+    bool m_isFirst;
+};
+thread_local AskedMembers::Usages* AskedMembers::s_usages = nullptr;
+
+Usage::Enum rankAboveSupports(const ADocument& doc, const FamilyInstance& member) {
+    const Arr<ElementId> supports = getSupports(member);
+    Usage::Enum first, second;
+    return supports.size() == 2 && getUsage(doc.getElement(supports[0]), &first) &&
+                   getUsage(doc.getElement(supports[1]), &second)
+               ? combine(first, second)
+               : Usage::Other;
+}
+
+}  // namespace
+
 StructuralInstanceUsage::Enum determineUsage(const ControlledConstDocAccess& doc, const FamilyInstance* instance) {
     switch (instance->getStructType()) {
         case Type::Brace:
@@ -167,21 +211,36 @@ StructuralInstanceUsage::Enum determineUsage(const ControlledConstDocAccess& doc
         default:
             break;
     }
-    // Members may lie on each other in a ring. Those that are carried by more than that all have the last rank.
-    constexpr int kDeepest = 5;
-    static thread_local int s_depth = 0;
-    struct Deeper {
-        Deeper() { ++s_depth; }
-        ~Deeper() { --s_depth; }
-    } deeper;
-    if (s_depth > kDeepest)
-        return Usage::Other;
-    const Arr<ElementId> supports = getSupports(*instance);
-    Usage::Enum first, second;
-    if (supports.size() != 2 || !getUsage(doc->getElement(supports[0]), &first) ||
-        !getUsage(doc->getElement(supports[1]), &second))
-        return Usage::Other;
-    return combine(first, second);
+    AskedMembers asked;
+    Usage::Enum usage;
+    if (asked.isKnown(instance->getId(), &usage))
+        return usage;
+    usage = rankAboveSupports(*doc, *instance);
+    asked.note(instance->getId(), usage);
+    return usage;
+}
+
+// Ranks end with the third member that lies on another.
+void addUsageAtoms(const FamilyInstance& member, Arr<Atom>* atoms) {
+    constexpr int kLevels = 4;
+    const ADocument* doc = member.getDocument();
+    kvo::Set<ElementId> named{member.getId()};
+    Arr<ElementId> level{member.getId()};
+    for (int i = 0; i < kLevels; ++i) {
+        Arr<ElementId> below;
+        for (const ElementId id : level) {
+            const auto* one = doc->getElementAs<FamilyInstance>(id);
+            if (!one || !one->getFamInstCurveDriver())
+                continue;
+            atoms->append(Atom(AtomType::Param, id, INSTANCE_STRUCT_USAGE_PARAM));
+            for (const int end : {0, 1})
+                atoms->append(Atom(AtomType::CurveControl, id, end));
+            for (const ElementId support : getSupports(*one))
+                if (named.insert(support).second)
+                    below.append(support);
+        }
+        level = below;
+    }
 }
 
 // ---- Material --------------------------------------------------------------------------------------------------

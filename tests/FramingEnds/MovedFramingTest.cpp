@@ -7,6 +7,7 @@
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -215,6 +216,33 @@ TEST_F(MovedFramingTest, FramingRanksAboveWhatCarriesIt) {
     change([&] { beam->setStructUsage(Usage::Rank5); });
     EXPECT_EQ(usageOf(beam), Usage::Rank5) << "the user has chosen it";
     EXPECT_EQ(usageOf(joist), Usage::Rank5);
+}
+
+// Whatever shows the usage of a joist is told when that of its girder changes.
+TEST_F(MovedFramingTest, TheUsageOfFramingFollowsWhatCarriesIt) {
+    FamilyInstance* girders[2];
+    for (const int i : {0, 1})
+        girders[i] = drawLine({0, 10.0 * i, 8}, {10, 10.0 * i, 8});
+    const FamilyInstance *joist = drawLine({5, 0, 8}, {5, 10, 8}), *next = drawLine({0, 5, 8}, {5, 5, 8});
+    join();
+    Arr<Atom> atoms;
+    joist->getParameterValueAtoms(INSTANCE_STRUCT_USAGE_PARAM, &atoms);
+    for (const FamilyInstance* girder : girders)
+        EXPECT_TRUE(atoms.contains(Atom(AtomType::Param, girder->getId(), INSTANCE_STRUCT_USAGE_PARAM)));
+    EXPECT_FALSE(atoms.contains(Atom(AtomType::Param, next->getId(), INSTANCE_STRUCT_USAGE_PARAM)));
+}
+
+// Each of four beams rests on the next one.
+TEST_F(MovedFramingTest, BeamsThatRestOnEachOtherInARingHaveTheLastRank) {
+    const XYZ corners[] = {{0, 0, 8}, {10, 0, 8}, {10, 10, 8}, {0, 10, 8}};
+    FamilyInstance* beams[4];
+    for (int i = 0; i < 4; ++i) {
+        const XYZ way = (corners[(i + 1) % 4] - corners[i]).unit();
+        beams[i] = drawLine(corners[i], corners[(i + 1) % 4] + 4 * way);
+    }
+    join();
+    for (const FamilyInstance* beam : beams)
+        EXPECT_TRUE(beam->getStructUsage() == beams[0]->getStructUsage());
 }
 
 TEST_F(MovedFramingTest, ABeamEndsAtAPostThatIsABeamItself) {
