@@ -17,6 +17,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Trussel/BeamSystem.h"
 #include "Trussel/ColumnEndGStep.h"
+#include "Trussel/MiterGStep.h"
 #include "Trussel/StructuralSectionCell.h"
 #include "Trussel/StructuralUserData.h"
 #include "Trussel/Truss.h"
@@ -37,7 +38,7 @@ bool isHeldByFraming(const Element* column, int end) {
     });
 }
 
-// Members lead where they stand first in the order of the join; columns really end at their planes.
+// Members lead where they stand first in the order of the join, or make a mitre; columns really end at their planes.
 class StructureInterface : public DLLAccess_Trussel {
 public:
     FamInstUserData* createFramingUserData(Element*) override { return new FramingUserData; }
@@ -134,9 +135,20 @@ public:
         return Err_Success;
     }
 
+    Err makeMiter(Element* member, int end, Element* other, int otherEnd) override {
+        return MiterGStep::make(member, end, other, otherEnd);
+    }
+
     bool isPrimaryAtEnd(const Element* member, int end, bool) const override {
         const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
-        return driver && driver->isJoinedAtEnd(end) && driver->isEndJoinFirst(member, end);
+        if (!driver || !driver->isJoinedAtEnd(end))
+            return false;
+        Arr<EndInfo> joint;
+        driver->getElemsAtControlJoin(end, &joint);
+        const bool isMitered = std::any_of(joint.begin(), joint.end(), [&](const EndInfo& info) {
+            return MiterGStep::find(member->getDocument()->getElement(info.getElementId()), info.getEnd());
+        });
+        return isMitered ? MiterGStep::find(member, end) != nullptr : driver->isEndJoinFirst(member, end);
     }
     void makePrimaryAtEnd(Element* member, int end, bool byUser) override { moveInJoin(member, end, true, byUser); }
     void makeSecondaryAtEnd(Element* member, int end, bool byUser) override { moveInJoin(member, end, false, byUser); }
@@ -199,6 +211,7 @@ private:
             system->takeBack(member);
     }
     static void moveInJoin(Element* member, int end, bool toFront, bool byUser) {
+        MiterGStep::undo(member, end);
         Arr<EndInfo> members;
         const EndInfo self(member->getId(), end);
         if (const CurveDriver* driver = member->getCurveDriver())

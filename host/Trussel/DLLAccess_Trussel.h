@@ -66,6 +66,10 @@ public:
     virtual bool getPlaneOfCurveElement(const Element*, XYZOut /*normal*/, XYZOut /*origin*/) const { return false; }
 
     // ---- Mitres
+    // Two ends that are joined share their corner, and both lead there, until one is made to lead or to follow.
+    virtual Err makeMiter(Element* /*member*/, int /*end*/, Element* /*other*/, int /*otherEnd*/) {
+        return Err_NotApplicable;
+    }
     virtual bool isMiterCandidate(const Element*, int /*end*/, bool = true) const { return false; }
     virtual bool usesLogicalJoins(const Element* /*joined*/) const { return false; }
     // The corners between two that lead.

@@ -14,10 +14,13 @@
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
+#include "Trussel/DLLAccess_Trussel.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/FramingEnds/FramedHall.h"
 #include "tests/support/FailureRecorder.h"
+
+#include <numbers>
 
 namespace {
 
@@ -256,6 +259,38 @@ TEST_F(MovedFramingTest, ABeamEndsAtAPostThatIsABeamItself) {
             move(post, {-1, 0, 0});
             expectEnd(rail, 0, {-1, y + lean / 2, 5}, "it follows");
         }
+}
+
+// Two timber beams share the corner, and a third one ends at both.
+TEST_F(MovedFramingTest, TwoBeamsMakeAMitre) {
+    DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    FamilyInstance *first = drawLine({0, 0, 8}, {10, 0, 8}), *second = drawLine({10, 0, 8}, {10, 10, 8});
+    join();
+    EXPECT_FALSE(structure.isMiterCandidate(first, 1) && structure.isMiterCandidate(second, 0));
+    change([&] { EXPECT_EQ(structure.makeMiter(first, 1, second, 0), Err_Success); });
+    const auto expectMitre = [&](double length) {
+        EXPECT_TRUE(structure.isMiterCandidate(first, 1) && structure.isMiterCandidate(second, 0));
+        EXPECT_NEAR(Drawing::volumeOfAll(first), 0.5 * length, 1e-6);
+        EXPECT_NEAR(Drawing::volumeOfAll(second), 0.5 * 10, 1e-6);
+        Outline box;
+        ASSERT_TRUE(first->getBBox(&box));
+        EXPECT_NEAR(box.getMax().x, length + 0.25, 1e-6) << "as far as the outer corner";
+    };
+    expectMitre(10);
+    move(second, {2, 0, 0});
+    expectMitre(12);
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectMitre(10);
+    const Owner<ADocument> opened = reopen();
+    EXPECT_NEAR(Drawing::volumeOfAll(opened->getElement(first->getId())), 5, 1e-6);
+
+    const FamilyInstance* third = drawLine({10, 0, 8}, {17, -7, 8});
+    join();
+    EXPECT_TRUE(structure.isMiterCandidate(first, 1) && structure.isMiterCandidate(second, 0));
+    EXPECT_LT(Drawing::volumeOfAll(third), 0.5 * 7 * std::numbers::sqrt2 - 0.1);
+    change([&] { structure.makePrimaryAtEnd(second, 0); });
+    EXPECT_FALSE(structure.isMiterCandidate(first, 1));
+    EXPECT_LT(Drawing::volumeOfAll(first), 5) << "it ends at the second one";
 }
 
 // A family can ask for that.
