@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Ostrel/Err.h"
+#include "Ostrel/Owner.h"
 #include "Ostrel/VecOps.h"
 
 #include <cmath>
@@ -31,6 +32,13 @@ Err extendCurve(GCurve* curve, double atStart, double atEnd, bool* isReversed = 
 // again.
 Err raiseEnds(GCurve* curve, const XYZ& normal, const double (&upwards)[2], XYZ (&ends)[2], XYZ* up);
 Err moveEndsAside(const GCurve& curve, const XYZ& up, const double (&toRight)[2], XYZ (&ends)[2]);
+
+// Brings a curve from the line on which a member is drawn to where its type has its origin.
+void justifyCurve(const FamilyInstance* member, Owner<GCurve>& curve, bool fromFamilyZero);
+
+// Whether the ends of the other member are measured from this one in turn, or from others that are. Then each takes the
+// other as it was drawn.
+bool isMeasuredFrom(const FamilyInstance& other, const FamilyInstance& member);
 
 // Where an end is attached along the curve of another member: at a distance from one end of it, or at a part of its
 // length. On ellipses the distance is a parameter.

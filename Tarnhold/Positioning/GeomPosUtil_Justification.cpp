@@ -217,6 +217,27 @@ bool GeomPosUtil::getStructFramSectionSize(const FamilyInstance* instance, doubl
 
 // Where something cannot be computed, the curve stays as far as it has got: a member is rather drawn on its line than
 // not at all.
+void GeomPosTools::justifyCurve(const FamilyInstance* instance, Owner<GCurve>& curve, bool fromFamilyZero) {
+    double toRight[2] = {0.0, 0.0}, upwards[2] = {0.0, 0.0};
+    if (!curve->isValid() || curve->isTooShort() ||
+        GeomPosUtil::computeGeomJustificationOffsets(instance, toRight, upwards, true, fromFamilyZero))
+        return;
+    XYZ up;
+    if ((isNull(toRight[0]) && isNull(toRight[1]) && isNull(upwards[0]) && isNull(upwards[1])) ||
+        getPlaneNormal(instance, &up))
+        return;
+    if (!almostEqual(toRight[0], toRight[1]) || !almostEqual(upwards[0], upwards[1]))
+        return shiftEnds(curve.get(), up, toRight, upwards);
+    if (!isNull(upwards[0]))
+        curve->move(upwards[0] * up);
+    if (isNull(toRight[0]))
+        return;
+    if (Owner<GCurve> beside = curve->offset(toRight[0], up))
+        curve = std::move(beside);
+    else
+        A_WARN("Cannot offset curve");
+}
+
 Err GeomPosUtil::computeJustifiedCurve(const FamilyInstance* instance, Owner<GCurve>& curve, bool fromFamilyZero) {
     A_ENTRY(
         "enum Err __cdecl GeomPosUtil::computeJustifiedCurve(const class FamilyInstance *,class Owner<class GCurve> &,"
@@ -234,27 +255,7 @@ Err GeomPosUtil::computeJustifiedCurve(const FamilyInstance* instance, Owner<GCu
     curve = source->copy();
     if (!curve)
         return warn(__LINE__, "Cannot copy GCurve");
-    if (!curve->isValid() || curve->isTooShort())
-        return Err_Success;
-    double toRight[2] = {0.0, 0.0}, upwards[2] = {0.0, 0.0};
-    if (computeGeomJustificationOffsets(instance, toRight, upwards, true, fromFamilyZero))
-        return Err_Success;
-    XYZ up;
-    if ((isNull(toRight[0]) && isNull(toRight[1]) && isNull(upwards[0]) && isNull(upwards[1])) ||
-        getPlaneNormal(instance, &up))
-        return Err_Success;
-    if (!almostEqual(toRight[0], toRight[1]) || !almostEqual(upwards[0], upwards[1])) {
-        shiftEnds(curve.get(), up, toRight, upwards);
-        return Err_Success;
-    }
-    if (!isNull(upwards[0]))
-        curve->move(upwards[0] * up);
-    if (isNull(toRight[0]))
-        return Err_Success;
-    if (Owner<GCurve> beside = curve->offset(toRight[0], up))
-        curve = std::move(beside);
-    else
-        A_WARN("Cannot offset curve");
+    justifyCurve(instance, curve, fromFamilyZero);
     return Err_Success;
 }
 

@@ -102,7 +102,9 @@ Err getMemberCurveAndNormal(const Element* element, XYZ* normal, Owner<GCurve>& 
             return err;
         curve = Owner<GCurve>(new GLine(low, high));
     }
-    *normal = isColumn ? member->getTrf().getY() : member->getTrf().getZ();
+    if (!isColumn)  // its frame may still be that of before it was turned
+        return GeomPosUtil::getCurveZDir(member, curve.get(), *normal, true);
+    *normal = member->getTrf().getY();
     return vecUnit(normal);
 }
 
@@ -158,8 +160,12 @@ Err computeJoinedElemFacePoint(const FamilyInstance* member, int end, OffsetYRef
     if (!other)
         return Err_Failure;
     Owner<GCurve> axis, line;
-    if (const Err err = GeomPosUtil::computeExtendedInsertionCurve(other, axis))
+    if (isMeasuredFrom(*other, *member)) {
+        axis = getGeomCurve(other)->copy();
+        justifyCurve(other, axis, false);
+    } else if (const Err err = GeomPosUtil::computeExtendedInsertionCurve(other, axis)) {
         return err;
+    }
     if (const Err err = GeomPosUtil::getCurveShifted(other, axis.get(), line, yRef, zRef))
         return err;
     XYZ ends[2];
@@ -235,6 +241,19 @@ Err computeLocationCurveWithOffsets(const FamilyInstance* member, Owner<GCurve>&
 }
 
 }  // namespace
+
+bool GeomPosTools::isMeasuredFrom(const FamilyInstance& other, const FamilyInstance& member) {
+    Arr<const FamilyInstance*> asked{&other};
+    for (int i = 0; i < asked.size(); ++i)
+        for (const int end : {0, 1}) {
+            const auto* next = asKindOf<const FamilyInstance>(getOffsetRefElemAtEnd(asked[i], end));
+            if (next == &member)
+                return true;
+            if (next && !asked.contains(next))
+                asked.append(next);
+        }
+    return false;
+}
 
 bool GeomPosUtil::isLocationCurveOffsettingEnabledForStructType(const Element* element) {
     A_ENTRY("bool __cdecl GeomPosUtil::isLocationCurveOffsettingEnabledForStructType(const class Element *)");

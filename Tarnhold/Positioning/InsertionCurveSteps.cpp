@@ -10,6 +10,7 @@
 #include "Ostrel/Journal.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GCurve.h"
+#include "Positioning/GeomPosTools.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
 #include "TovelDB/Document/ADocument.h"
@@ -124,9 +125,13 @@ void ComputeLocationCurveRegenStep::getParents(const ControlledConstDocAccess& d
         const auto* other = doc->getElementAs<FamilyInstance>(cell->getOffsettingData().getRefElemIdAtEnd(end));
         if (!other)
             continue;
-        const bool isFraming = other->getFamInstCurveDriver();
         parents->append(Atom(AtomType::TypeInUse, other->getId()));
-        parents->append(Atom(isFraming ? AtomType::InsertionCurve : AtomType::InstanceTransform, other->getId()));
+        if (!other->getFamInstCurveDriver())
+            parents->append(Atom(AtomType::InstanceTransform, other->getId()));
+        else if (GeomPosTools::isMeasuredFrom(*other, *member))
+            addCurveAtoms(other->getId(), parents);
+        else
+            parents->append(Atom(AtomType::InsertionCurve, other->getId()));
     }
 }
 

@@ -57,6 +57,29 @@ TEST_F(LocationLineTest, AnEndKeepsItsDistanceFromAnotherBeam) {
     expectBox(beam, {0, -0.25, 9}, {12, 0.25, 10}, "after it");
 }
 
+// A corner without a joint: each ends at the near face of the other.
+TEST_F(LocationLineTest, TwoBeamsEndOnTheFacesOfEachOther) {
+    FamilyInstance *beam = draw(new GLine(XYZ(0, 0, 10), XYZ(9, 0, 10))),
+                   *girder = draw(new GLine(XYZ(10, 1, 10), XYZ(10, 6, 10)));
+    const auto measure = [&](FamilyInstance* one, int end, const FamilyInstance* from) {
+        change([&] {
+            GeomPosUtil::setLocationCurveOffsetting(one, end, LocationLineOffsetType::JoinedElem, from->getId(),
+                                                    OffsetYReferenceType::Right, OffsetZReferenceType::Top);
+        });
+    };
+    measure(beam, 1, girder);
+    measure(girder, 0, beam);
+    expectBox(beam, {0, -0.25, 9}, {9.75, 0.25, 10}, "the beam");
+    Outline box;
+    ASSERT_TRUE(girder->getBBox(&box));
+    EXPECT_NEAR(std::fabs(box.getMin().y), 0.25, 1e-6);
+    change([&] { transformElements(&project, {girder->getId()}, Trf::translation({1, 0, 0})); });
+    expectBox(beam, {0, -0.25, 9}, {10.75, 0.25, 10}, "after the girder");
+    change([&] { transformElements(&project, {beam->getId()}, Trf::translation({0, 1, 0})); });
+    ASSERT_TRUE(girder->getBBox(&box));
+    EXPECT_NEAR(std::fabs(box.getMin().y - 1), 0.25, 1e-6) << "after the beam";
+}
+
 TEST_F(LocationLineTest, LengthsAndSetBacksAreRoundedTogether) {
     const struct {
         double length, setback, other, roundOff, newLength, newSetback;
