@@ -34,6 +34,8 @@ bool GeomPosUtil::isGeomJustificationEnabledForStructType(const Element* element
 }
 
 bool GeomPosUtil::isGeomJustificationEnabledForElement(const Element* element) {
+    A_ENTRY("bool __cdecl GeomPosUtil::isGeomJustificationEnabledForElement(const class Element *)");
+    ep.notNull(__LINE__, element, "element");
     return isGeomJustificationEnabledForStructType(element) && hasGeomPositioningCell(element);
 }
 
@@ -45,6 +47,8 @@ bool GeomPosUtil::isParameterizedJoinCutbackEnabledForStructType(const Element* 
 }
 
 bool GeomPosUtil::isParameterizedJoinCutbackEnabledForElement(const Element* element) {
+    A_ENTRY("bool __cdecl GeomPosUtil::isParameterizedJoinCutbackEnabledForElement(const class Element *)");
+    ep.notNull(__LINE__, element, "element");
     if (!isParameterizedJoinCutbackEnabledForStructType(element) || !hasGeomPositioningCell(element))
         return false;
     const FamilySymbol* type = asKindOf<const FamilyInstance>(element)->getComputedSymbol();

@@ -38,6 +38,8 @@ double getTrim(const FamInstCurveDriver& driver, const GeomPositioningCell* cell
 // ---- The stored curve ----------------------------------------------------------------------------------------------
 
 bool GeomPosUtil::hasInsertionCurve(const Element* element) {
+    A_ENTRY("bool __cdecl GeomPosUtil::hasInsertionCurve(const class Element *)");
+    ep.notNull(__LINE__, element, "element");
     if (!isGeomJustificationEnabledForStructType(element))
         return false;
     const FamInstCurveDriver* driver = asKindOf<const FamilyInstance>(element)->getFamInstCurveDriver();

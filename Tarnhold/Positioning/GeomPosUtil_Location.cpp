@@ -264,6 +264,8 @@ bool GeomPosUtil::isLocationCurveOffsettingEnabledForStructType(const Element* e
 }
 
 bool GeomPosUtil::isLocationCurveOffsettingEnabledForElement(const Element* element) {
+    A_ENTRY("bool __cdecl GeomPosUtil::isLocationCurveOffsettingEnabledForElement(const class Element *)");
+    ep.notNull(__LINE__, element, "element");
     return isLocationCurveOffsettingEnabledForStructType(element) && hasGeomPositioningCell(element);
 }
 
