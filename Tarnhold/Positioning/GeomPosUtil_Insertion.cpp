@@ -213,7 +213,12 @@ Err DLLAccess_TarnholdImpl::computeExtendedInsertionCurve(const Element* element
     const auto* instance = asKindOf<const FamilyInstance>(element);
     if (!instance)
         return warn(__LINE__, "Null family instance.");
-    return GeomPosUtil::isGeomJustificationEnabledForElement(instance)
-               ? GeomPosUtil::computeExtendedInsertionCurve(instance, curve)
-               : Err_NotApplicable;
+    if (!GeomPosUtil::isGeomJustificationEnabledForElement(instance))
+        return Err_NotApplicable;
+    const FamInstCurveDriver* driver = instance->getFamInstCurveDriver();
+    const auto* cell = instance->getCells().getUniqueCell<GeomPositioningCell>();
+    const GCurve* insertion = driver ? GeomPosUtil::getInsertionCurve(driver) : nullptr;
+    if (insertion && getTrim(*driver, cell, 0) + getTrim(*driver, cell, 1) >= insertion->exactLengthSlowlyComputed())
+        return Err_NotApplicable;  // its neighbours leave it no length
+    return GeomPosUtil::computeExtendedInsertionCurve(instance, curve);
 }

@@ -5,7 +5,9 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/Outline.h"
+#include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
+#include "Pictal/Pick.h"
 #include "Selvo/GRepCutVisitor.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/AtomType.h"
@@ -61,6 +63,36 @@ bool FramingUserData::isTrussMember(const FamilyInstance* instance, bool* isHeld
 void FramingUserData::getTrussMemberIds(const FamilyInstance* instance, kvo::Set<ElementId>& ids) const {
     if (const MemberOwner* truss = findTruss(instance, nullptr))
         ids.insert(truss->getId());
+}
+
+// ---- Handles at the ends -------------------------------------------------------------------------------------------
+
+static constexpr int kFirstHandle = PickTag::SlantedColumnSnap + 100;
+
+bool FramingUserData::addShapeHandles(const FamilyInstance* instance, GRep* graphics) const {
+    DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
+    Owner<GCurve> solid;
+    if (!graphics || families->computeExtendedInsertionCurve(families->asInstance(instance), solid))
+        return false;
+    for (const int end : {0, 1}) {
+        constexpr double kLength = 0.002;
+        constexpr int kShownAtSelection = 2;
+        const XYZ inwards = (end == 0 ? 1 : -1) * solid->getTangent(end).unit();
+        Owner<GNode> handle(new GLine(solid->getEnd(end), solid->getEnd(end) + kLength * inwards));
+        handle->setTag(kFirstHandle + end);
+        handle->setFlag(NodeFlag::Handle);
+        handle->setDisplayCode(kShownAtSelection);
+        graphics->attachSubNode(std::move(handle));
+    }
+    return true;
+}
+
+bool FramingUserData::isShapeHandlePick(const Pick& pick, int* end) const {
+    const int handle = pick.numTags() == 1 && !pick.isInstance() ? pick.getTag() - kFirstHandle : -1;
+    const bool isHandle = handle == 0 || handle == 1;
+    if (end)
+        *end = isHandle ? handle : -1;
+    return isHandle;
 }
 
 // ---- The cut ------------------------------------------------------------------------------------------------------

@@ -42,6 +42,9 @@ public:
     bool shouldCreateLocationCurveOffsettingControls(const ADocument*) const override {
         return false;
     }  // grips at the ends
+    // Short lines at both ends of the solid, by which it is made longer or shorter.
+    bool addShapeHandles(const FamilyInstance* instance, GRep* graphics) const override;
+    bool isShapeHandlePick(const Pick& pick, int* end) const override;
 };
 class ColumnUserData : public StructuralUserData {
     A_CLASS(ColumnUserData)

@@ -5,6 +5,7 @@
 #include "Kernova/Dimensions/TempDimData.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
+#include "Pictal/GRep.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
 #include "TovelDB/Document/AtomType.h"
@@ -130,6 +131,36 @@ TEST_F(FramingChangesTest, TheEndFacesOfABeamAreDraggedAlongIt) {
     int which = 7;
     EXPECT_FALSE(GeomPosUtil::isBeamEndFacePick(beam, Pick(beam->getId()), &which));
     EXPECT_EQ(which, -1);
+}
+
+// The handles stand at the ends of the solid, which are moved along it, or along its arc.
+TEST_F(FramingChangesTest, TheEndsOfABeamHaveHandles) {
+    FamilyInstance *beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10))),
+                   *arch = draw(new GArc({0, 20, 10}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));
+    const auto findHandles = [](const FamilyInstance* member) {
+        std::vector<std::pair<Pick, XYZ>> found;
+        for (int i = 0; i < member->getGRep()->numSubNodes(); ++i) {
+            const GNode* node = member->getGRep()->getSubNode(i);
+            Pick pick;
+            int end = -1;
+            if (member->convertGeomRefToPick(GeomRef(member->getId(), node->getTag(), false), &pick) &&
+                GeomPosUtil::isStructFramShapeHandlePick(member, pick, &end))
+                found.push_back({pick, static_cast<const GCurve*>(node)->getEnd(0)});
+        }
+        return found;
+    };
+    const auto ofBeam = findHandles(beam), ofArch = findHandles(arch);
+    ASSERT_EQ(ofBeam.size(), 2u);
+    ASSERT_EQ(ofArch.size(), 2u);
+    EXPECT_NEAR(ofBeam[1].second.x, 8, 1e-6);
+    const XYZ way(0.5, 3, 0);
+    change([&] { beam->movePick(way.data(), ofBeam[1].first, nullptr); });
+    expectBox(beam, {0, -0.25, 9}, {8.5, 0.25, 10}, "longer");
+    const GLine axis({0, 20, 0}, {0, 20, 1});
+    change([&] { EXPECT_TRUE(GeomPosUtil::rotatePickIfApplicable(arch, &axis, 0.1, ofArch[1].first, nullptr)); });
+    EXPECT_NEAR(arch->getParameterValue(END_EXTENSION)->asDouble(), 1, 1e-6);
+    while (claimReport("Bending wrong ref plane"))
+        continue;
 }
 
 TEST_F(FramingChangesTest, TheyOfferTheirAngle) {
