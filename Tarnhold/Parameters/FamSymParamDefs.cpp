@@ -45,15 +45,17 @@ void ParamDefAnalyticalModelPhysicalType::getChoiceList(ADocument* doc, const Ar
     list->clear();
     list->setStorageType(StorageTypeEnum::STU_ELEMENTID);
     ElementId category;
+    Arr<ElementId> members;
     for (int i = 0; selected && i < selected->size(); ++i) {
         const auto* model = doc->getElementAs<AnalyticalModel>((*selected)[i]);
         const Element* physical = model ? model->getAnalyticalModelParent_() : nullptr;
         if (!physical || (i > 0 && physical->getCategoryId() != category))
             return;
         category = physical->getCategoryId();
+        members.push_back(physical->getId());
     }
     Owner<SymbolPredicate> accepts;
-    if (selected && getSymbolData(doc, *selected, nullptr, &accepts) && accepts)
+    if (getSymbolData(doc, members, nullptr, &accepts) && accepts)
         addTypes(doc, *accepts, list);
 }
 

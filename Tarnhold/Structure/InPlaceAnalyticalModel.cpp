@@ -11,6 +11,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/IsOneOf.h"
+#include "Structure/AnalyticalChoices.h"
 #include "Structure/AnalyticalStep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -177,34 +178,9 @@ namespace {
 
 using Type = AnalyticalProjectionType;
 using Code = AnalyticalPlaneCode;
-using Links = AnalyticalRigidLinksOption;
 
 StructuralType::Enum getTypeOf(const FamilyInstance* instance) {
     return instance ? instance->getStructType() : StructuralType::NonStructural;
-}
-
-// The planes that an instance stores, and the code that says that it lies in its own.
-enum class Stored { None, Top, Bottom };
-struct StoredPlane {
-    Stored where = Stored::None;
-    Code::Enum own = Code::Unset;
-};
-StoredPlane findPlane(const FamilyInstance* instance, AnalyticalDirection::Enum direction) {
-    const StructuralType::Enum type = getTypeOf(instance);
-    if (type == StructuralType::Column && direction == AnalyticalDirection::ColumnTop)
-        return {Stored::Top, Code::ColumnTopOwn};
-    if (type == StructuralType::Column && direction == AnalyticalDirection::ColumnBottom)
-        return {Stored::Bottom, Code::ColumnBottomOwn};
-    if (type == StructuralType::Beam && direction == AnalyticalDirection::Vertical)
-        return {Stored::Top, Code::BeamOwn};
-    return {};
-}
-
-void setPlane(FamilyInstance* instance, Stored where, ElementId plane) {
-    if (where == Stored::Top)
-        instance->setTopAnalyticalPlane(plane, true);
-    else if (where == Stored::Bottom)
-        instance->setBottomAnalyticalPlane(plane, true);
 }
 
 constexpr struct {
@@ -214,17 +190,6 @@ constexpr struct {
                    {Type::NoShift, Code::NoShift},
                    {Type::Bottom, Code::VerticalShift2},
                    {Type::Unset, Code::Unset}};
-
-// What the instance stores for a choice of rigid links.
-constexpr struct {
-    StructuralType::Enum member;
-    Links::Enum option;
-    int value;
-} kRigidLinks[] = {{StructuralType::Column, Links::Enabled, 1},
-                   {StructuralType::Column, Links::Disabled, 0},
-                   {StructuralType::Beam, Links::Enabled, 1},
-                   {StructuralType::Beam, Links::Disabled, 2},
-                   {StructuralType::Beam, Links::FromColumn, 0}};
 
 }  // namespace
 
@@ -255,12 +220,9 @@ bool Model::isValidProjectionType_(Selector selector, Direction direction, Proje
 }
 
 Model::Projection Model::getProjectionType_(Direction direction) const {
-    const FamilyInstance* instance = getFamilyInstance();
-    const Stored where = findPlane(instance, direction).where;
-    if (where == Stored::None)
+    ElementId plane;
+    if (!getStoredPlane(getFamilyInstance(), direction, &plane))
         return Type::NotStored;
-    const ElementId plane =
-        where == Stored::Top ? instance->getTopAnalyticalPlane() : instance->getBottomAnalyticalPlane();
     if (plane.getInt() >= 0)
         return Type::DatumPlane;
     for (const auto& [type, code] : kPlaneCodes)
@@ -271,28 +233,21 @@ Model::Projection Model::getProjectionType_(Direction direction) const {
 }
 
 void Model::setProjectionType_(Direction direction, Projection type) {
-    const StoredPlane stored = findPlane(getFamilyInstance(), direction);
-    if (stored.where == Stored::None)
-        return;
-    ElementId plane(stored.own);
+    ElementId plane = getOwnPlaneCode(getFamilyInstance(), direction);
     for (const auto& row : kPlaneCodes)
         if (row.type == type)
             plane = ElementId(row.code);
-    setPlane(asKindOf<FamilyInstance>(getElementForWrite_()), stored.where, plane);
+    setProjectionDatumPlane_(direction, plane);
 }
 
 ElementId Model::getProjectionDatumPlane_(Direction direction) const {
-    const FamilyInstance* instance = getFamilyInstance();
-    const Stored where = findPlane(instance, direction).where;
-    const ElementId plane = where == Stored::Top      ? instance->getTopAnalyticalPlane()
-                            : where == Stored::Bottom ? instance->getBottomAnalyticalPlane()
-                                                      : ElementId();
-    return plane.getInt() >= 0 ? plane : ElementId();
+    ElementId plane;
+    return getStoredPlane(getFamilyInstance(), direction, &plane) && plane.getInt() >= 0 ? plane : ElementId();
 }
 
 void Model::setProjectionDatumPlane_(Direction direction, ElementId plane) {
-    if (const Stored where = findPlane(getFamilyInstance(), direction).where; where != Stored::None)
-        setPlane(asKindOf<FamilyInstance>(getElementForWrite_()), where, plane);
+    if (ElementId former; getStoredPlane(getFamilyInstance(), direction, &former))
+        setStoredPlane(asKindOf<FamilyInstance>(getElementForWrite_()), direction, plane);
 }
 
 int Model::getAlignmentMethod_(Direction direction) const {
@@ -305,24 +260,12 @@ int Model::getAlignmentMethod_(Direction direction) const {
 bool Model::canHaveRigidLinks_() const { return getTypeOf(getFamilyInstance()) == StructuralType::Column; }
 
 bool Model::isValidRigidLinksOption_(RigidLinks option) const {
-    for (const auto& row : kRigidLinks)
-        if (row.member == getTypeOf(getFamilyInstance()) && row.option == option)
-            return true;
-    return false;
+    return hasRigidLinksOption(getFamilyInstance(), option);
 }
-
-Model::RigidLinks Model::getRigidLinksOption_() const {
-    const FamilyInstance* instance = getFamilyInstance();
-    for (const auto& row : kRigidLinks)
-        if (row.member == getTypeOf(instance) && row.value == instance->getRigidLinks())
-            return row.option;
-    return Links::Disabled;
-}
-
+Model::RigidLinks Model::getRigidLinksOption_() const { return getRigidLinksOption(getFamilyInstance()); }
 void Model::setRigidLinksOption_(RigidLinks option) {
-    for (const auto& row : kRigidLinks)
-        if (row.member == getTypeOf(getFamilyInstance()) && row.option == option)
-            asKindOf<FamilyInstance>(getElementForWrite_())->setRigidLinks(row.value, false);
+    if (isValidRigidLinksOption_(option))
+        setRigidLinksOption(asKindOf<FamilyInstance>(getElementForWrite_()), option);
 }
 
 // ---- Parameters ----------------------------------------------------------------------------------------------------

@@ -7,6 +7,7 @@
 #include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GLine.h"
+#include "Structure/AnalyticalChoices.h"
 #include "Structure/AnalyticalStep.h"
 #include "Structure/ColumnAttachment.h"
 #include "Structure/FootingAnalyticalHelper.h"
@@ -108,11 +109,13 @@ bool leadTo(const GCurve& carrier, const FamilyInstance& member, const GCurve& o
 // The planes that are chosen for an end: sideways, and up and down.
 struct Planes {
     ElementId sideways, upwards;
-    bool areChosen() const { return sideways.isValid() || upwards.getInt() != AnalyticalPlaneCode::Unset; }
+    bool areChosen() const { return sideways != ElementId() || upwards != ElementId(); }
 };
 Planes findPlanes(const FamilyInstance& member, int end) {
     const bool isBase = member.getStructType() == StructuralType::Column && end == 0;
-    return {ElementId(), isBase ? member.getBottomAnalyticalPlane() : member.getTopAnalyticalPlane()};
+    const AnalyticalModel* model = member.getAnalyticalModel();
+    return {model ? model->getProjectionDatumPlane(AnalyticalDirection::Horizontal) : ElementId(),
+            isBase ? member.getBottomAnalyticalPlane() : member.getTopAnalyticalPlane()};
 }
 
 }  // namespace
@@ -135,8 +138,10 @@ void MemberAnalyticalHelper::getGStepParents(Arr<Atom>* parents) const {
     parents->append(Atom(AtomType::Finish, member->getId()));
     const std::array<Support, 2> supports = findSupports();
     for (int end = 0; end < 2; ++end) {
-        if (const ElementId plane = findPlanes(*member, end).upwards; plane.isValid())
-            parents->append(Atom(AtomType::DatumPlane, plane));
+        const Planes planes = findPlanes(*member, end);
+        for (const ElementId plane : {planes.sideways, planes.upwards})
+            if (plane.isValid())
+                parents->append(Atom(AtomType::DatumPlane, plane));
         const Support& support = supports[end];
         if (!support.member)
             continue;
@@ -146,6 +151,22 @@ void MemberAnalyticalHelper::getGStepParents(Arr<Atom>* parents) const {
             parents->append(model->getMainGeomStep()->getAtom());
     }
     FamInstAnalyticalHelper::getGStepParents(parents);
+}
+
+bool MemberAnalyticalHelper::getPlane(AnalyticalDirection::Enum direction, ElementId* plane) const {
+    return getStoredPlane(getFamInst(), direction, plane);
+}
+bool MemberAnalyticalHelper::setPlane(AnalyticalDirection::Enum direction, ElementId plane) {
+    return setStoredPlane(getFamInst(), direction, plane);
+}
+bool MemberAnalyticalHelper::hasRigidLinksOption(AnalyticalRigidLinksOption::Enum option) const {
+    return ::hasRigidLinksOption(getFamInst(), option);
+}
+AnalyticalRigidLinksOption::Enum MemberAnalyticalHelper::getRigidLinksOption() const {
+    return ::getRigidLinksOption(getFamInst());
+}
+void MemberAnalyticalHelper::setRigidLinksOption(AnalyticalRigidLinksOption::Enum option) {
+    ::setRigidLinksOption(getFamInst(), option);
 }
 
 Owner<GCurve> MemberAnalyticalHelper::getProjectedAnalyticalModel() const {

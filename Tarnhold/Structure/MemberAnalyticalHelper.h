@@ -14,6 +14,11 @@ public:
     Err regen(AnalyticalRegenHelper* watcher, GeomStep* step) override;
     void getGStepParents(Arr<Atom>* parents) const override;
     Owner<GCurve> getProjectedAnalyticalModel() const override;
+    bool getPlane(AnalyticalDirection::Enum direction, ElementId* plane) const override;
+    bool setPlane(AnalyticalDirection::Enum direction, ElementId plane) override;
+    bool hasRigidLinksOption(AnalyticalRigidLinksOption::Enum option) const override;
+    AnalyticalRigidLinksOption::Enum getRigidLinksOption() const override;
+    void setRigidLinksOption(AnalyticalRigidLinksOption::Enum option) override;
 
 private:
     // For each end the member that it hangs on, null for a free end; and whether that one hangs, directly or through

@@ -2,7 +2,9 @@
 // helper; the geometry step of the analytical model asks it for parents and lets it do the work.
 #pragma once
 
+#include "Loadwise/AnalyticalEnumerations.h"
 #include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Owner.h"
 #include "Pictal/GCurve.h"
@@ -45,6 +47,15 @@ public:
     virtual void getGStepOrderOnlyParents(Arr<Atom>*) const {}
     // The step for a new model of the element, and cells that go with it.
     virtual void getAnalyticalModelGStepAndCells(AnalyticalModel*, Owner<GeomStep>& /*step*/, OwnerArr<Cell>&) const {}
+    // A plane that the element itself keeps for a direction; false when it keeps none.
+    virtual bool getPlane(AnalyticalDirection::Enum, ElementId* /*plane*/) const { return false; }
+    virtual bool setPlane(AnalyticalDirection::Enum, ElementId /*plane*/) { return false; }
+    // So with the choice of rigid links.
+    virtual bool hasRigidLinksOption(AnalyticalRigidLinksOption::Enum) const { return false; }
+    virtual AnalyticalRigidLinksOption::Enum getRigidLinksOption() const {
+        return AnalyticalRigidLinksOption::Disabled;
+    }
+    virtual void setRigidLinksOption(AnalyticalRigidLinksOption::Enum) {}
     // The line in the planes that are chosen for it, before it is led to others; null without any.
     virtual Owner<GCurve> getProjectedAnalyticalModel() const = 0;
 

@@ -125,10 +125,15 @@ bool AnalyticalModel::isVisible(const DBView* view) const { return !view || view
 
 Err AnalyticalModel::listParams(Arr<ElementId>* ids) const {
     ids->push_back(ANALYTICAL_MODEL_LENGTH);
+    ids->push_back(ANALYTICAL_MODEL_PHYSICAL_TYPE);
     return Element::listParams(ids);
 }
 
 Owner<ParameterValue> AnalyticalModel::getParameterValueImpl(ElementId paramId) const {
+    if (paramId == ANALYTICAL_MODEL_PHYSICAL_TYPE) {
+        const Element* physical = getAnalyticalModelParent_();
+        return Owner<ParameterValue>(new ElementIdParameterValue(physical ? physical->getTypeId() : ElementId()));
+    }
     if (paramId != ANALYTICAL_MODEL_LENGTH)
         return Element::getParameterValueImpl(paramId);
     double length = 0.0;
@@ -137,16 +142,34 @@ Owner<ParameterValue> AnalyticalModel::getParameterValueImpl(ElementId paramId) 
     return Owner<ParameterValue>(new DoubleParameterValue(length));
 }
 
+// The physical element gets the type.
+Err AnalyticalModel::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
+    if (paramId != ANALYTICAL_MODEL_PHYSICAL_TYPE)
+        return Element::setParameterValueImpl(paramId, value);
+    Element* physical = getElementForWrite_();
+    return physical && value && value->isElementId()
+               ? physical->changeTypeIdInternal(value->asElementId(), nullptr, false)
+               : Err_InvalidInput;
+}
+
 // ---- Planes -------------------------------------------------------------------------------------------------------
 
 ElementId AnalyticalModel::getProjectionDatumPlane_(Direction direction) const {
+    const Owner<AnalyticalHelper> helper = AnalyticalHelper::newAnalyticalHelper(getAnalyticalModelParent_());
+    if (ElementId plane; helper && helper->getPlane(direction, &plane) && plane.getInt() >= 0)
+        return plane;
     const auto at = m_projectionPlanes.find(direction);
     return at == m_projectionPlanes.end() ? ElementId() : at->second;
 }
 
 void AnalyticalModel::setProjectionDatumPlane_(Direction direction, ElementId plane) {
+    const Owner<AnalyticalHelper> helper = AnalyticalHelper::newAnalyticalHelper(getAnalyticalModelParent_());
+    if (helper && helper->setPlane(direction, plane))
+        return;
     preTouch();
     m_projectionPlanes[direction] = plane;
+    if (const GeomStep* step = getMainGeomStep())
+        step->markMyAtomTouched();
 }
 
 // The line is about to be made anew.
@@ -154,4 +177,19 @@ ElementId AnalyticalModel::translateAndMigrateAnalyticalProjection_(Direction, E
     if (const GeomStep* step = getMainGeomStep())
         step->markMyAtomTouched();
     return stored.getInt() < 0 || getDocument()->getElement(stored) ? stored : ElementId();
+}
+
+// ---- Rigid links --------------------------------------------------------------------------------------------------
+
+bool AnalyticalModel::isValidRigidLinksOption_(RigidLinks option) const {
+    const Owner<AnalyticalHelper> helper = AnalyticalHelper::newAnalyticalHelper(getAnalyticalModelParent_());
+    return helper && helper->hasRigidLinksOption(option);
+}
+AnalyticalModel::RigidLinks AnalyticalModel::getRigidLinksOption_() const {
+    const Owner<AnalyticalHelper> helper = AnalyticalHelper::newAnalyticalHelper(getAnalyticalModelParent_());
+    return helper ? helper->getRigidLinksOption() : AnalyticalRigidLinksOption::Disabled;
+}
+void AnalyticalModel::setRigidLinksOption_(RigidLinks option) {
+    if (const Owner<AnalyticalHelper> helper = AnalyticalHelper::newAnalyticalHelper(getAnalyticalModelParent_()))
+        helper->setRigidLinksOption(option);
 }

@@ -67,11 +67,15 @@ public:
     ElementId getProjectionDatumPlane_(Direction direction) const override;
     void setProjectionDatumPlane_(Direction direction, ElementId plane) override;
     ElementId translateAndMigrateAnalyticalProjection_(Direction direction, ElementId stored) override;
+    bool isValidRigidLinksOption_(RigidLinks option) const override;
+    RigidLinks getRigidLinksOption_() const override;
+    void setRigidLinksOption_(RigidLinks option) override;
 
 protected:
     AnalyticalModel() = default;
     virtual OwnerArr<GCurve> getCurvesImpl_(const AnalyticalModelOptions& options) const;
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 
 private:
     ElementId m_elementId;

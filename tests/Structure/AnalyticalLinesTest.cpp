@@ -13,6 +13,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -121,6 +122,7 @@ TEST_F(PortalTest, MembersKeepTheChoiceOfRigidLinks) {
         EXPECT_EQ(member->getRigidLinks(), 0);
         change([&] { member->setRigidLinks(1, true); });
         EXPECT_EQ(member->getRigidLinks(), 1);
+        EXPECT_EQ(member->getAnalyticalModel()->getRigidLinksOption_(), AnalyticalRigidLinksOption::Enabled);
     }
 }
 
@@ -156,6 +158,57 @@ TEST_F(AnalyticalLinesTest, TheLineLiesInThePlaneThatIsChosen) {
         expectLine(beam, {0, 0, row.height}, {6, 0, row.height}, "moved");
         EXPECT_NEAR(Drawing::volumeOfAll(beam), volume, 1e-9);
     }
+}
+
+// For its height, and sideways.
+TEST_F(AnalyticalLinesTest, TheModelTellsWhereItsLineLies) {
+    using Direction = AnalyticalDirection;
+    const FamilyInstance* beam = addBeam(new GLine({0, 0, 8}, {6, 0, 8}));
+    const Level* level = nullptr;
+    const RefPlane* aside = nullptr;
+    change([&] {
+        level = building.addLevel(6.5);
+        aside = building.addPlane(1, 0.75);
+    });
+    const auto put = [&](Direction::Enum direction, ElementId to) {
+        change([&] {
+            auto* model = project.getElementAs<AnalyticalModel>(beam->getAnalyticalModelId());
+            model->setProjectionDatumPlane(direction, to);
+            EXPECT_EQ(model->getProjectionDatumPlane(direction), to);
+        });
+    };
+    put(Direction::Vertical, level->getId());
+    expectLine(beam, {0, 0, 6.5}, {6, 0, 6.5}, "lower");
+    put(Direction::Horizontal, aside->getId());
+    expectLine(beam, {0, 0.75, 6.5}, {6, 0.75, 6.5}, "beside it");
+    put(Direction::Horizontal, ElementId(AnalyticalPlaneCode::LocationCurveHorizontal));
+    expectLine(beam, {0, 0, 6.5}, {6, 0, 6.5}, "on its own line");
+}
+
+// Of one category, as the members themselves.
+TEST_F(PortalTest, ModelsOfferTheTypesOfTheirMembers) {
+    FamilySymbol* other = nullptr;
+    change([&] {
+        other = project.getElementAs<FamilySymbol>(project.addSymbol(type->createIdenticalSymbol(&project), {}));
+        other->setName("Other");
+    });
+    const auto* types = asKindOf<ParamDefCombo>(getParamDef(&project, ANALYTICAL_MODEL_PHYSICAL_TYPE));
+    const auto getChoices = [&](const Arr<ElementId>& models) {
+        ComboChoiceList choices;
+        types->getChoiceList(&project, &models, &choices);
+        return choices;
+    };
+    const ElementId models[] = {left->getAnalyticalModelId(), right->getAnalyticalModelId()};
+    EXPECT_EQ(getChoices({models[0], models[1]}).size(), 2);
+    EXPECT_EQ(getChoices({models[0], beam->getAnalyticalModelId()}).size(), 0);
+    EXPECT_EQ(project.getElement(models[0])->getParameterValue(ANALYTICAL_MODEL_PHYSICAL_TYPE)->asElementId(),
+              type->getId());
+    const ElementIdParameterValue chosen(other->getId());
+    change([&] {
+        EXPECT_EQ(project.getElement(models[0])->setParameterValue(ANALYTICAL_MODEL_PHYSICAL_TYPE, &chosen),
+                  Err_Success);
+    });
+    EXPECT_EQ(left->getMasterFamilySymbol(), other);
 }
 
 TEST_F(AnalyticalLinesTest, ABeamOnAnotherLevelIsAnalysedThere) {
