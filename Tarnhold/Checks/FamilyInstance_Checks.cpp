@@ -2,10 +2,8 @@
 #define A_SOURCE "Elem\\FamInst"
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Family/Family.h"
-#include "Hosting/ColumnsInWalls.h"
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
-#include "Instances/InstanceKinds.h"
 #include "Kernova/Forms/Opening.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
@@ -16,6 +14,7 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/ColumnsInWalls.h"
 
 namespace {
 
@@ -44,8 +43,7 @@ Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<Elemen
         measureAfterMoves(this);  // its type may have no solid yet
     else
         updateOffsetPos(doc, false, nullptr);
-    if (isArchColumn(this) && !doc->isLoading())
-        joinWallsAfterwards(this);
+    joinColumnsAndWallsLater(this);
     if (InsertableInst::makeConsistentGivenSet(doc, ids))
         return Err_Failure;
     if (!getMasterFamilySymbol())

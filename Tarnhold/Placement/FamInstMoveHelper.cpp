@@ -34,6 +34,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/ColumnsInWalls.h"
 #include "Wallix/FaceWall.h"
 #include "Wallix/VWall.h"
 
@@ -415,6 +416,7 @@ Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, Eleme
         return Err_Success;
     }
     placeAnInstanceUtils::warnOfOverlapAfterwards(m_instance);
+    joinColumnsAndWallsLater(m_instance);
     if (!m_instance->hasLeaders())
         return Err_Success;
     for (Leader* leader : *m_instance->getLeadersFW())

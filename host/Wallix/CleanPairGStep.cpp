@@ -8,6 +8,7 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
@@ -71,13 +72,27 @@ bool CleanPairGStep::removeCleanPairStep(Element* element, ElementId withId) {
     return withId.isValid() && removePairStep(element, getCleanPairStep(element, withId));
 }
 
+namespace {
+
+// Architects' columns join their walls by themselves, unless the user has taken one apart.
+void rememberWish(Element* a, Element* b, bool isApart) {
+    for (Element* element : {a, b})
+        if (element->getCategoryId() == OST_Columns)
+            CleanPairGStep::setDoNotAutojoin(element, isApart);
+}
+
+}  // namespace
+
 Err CleanPairGStep::addCleanPair(Element* a, Element* b) {
+    rememberWish(a, b, false);
     const Err err = addCleanPairStep(a, b->getId());
     return err ? err : addCleanPairStep(b, a->getId());
 }
 bool CleanPairGStep::removeCleanPair(Element* a, Element* b) {
-    const bool wasThere = removeCleanPairStep(a, b->getId());
-    return removeCleanPairStep(b, a->getId()) || wasThere;
+    const bool wasThere = removeCleanPairStep(a, b->getId()), wasThereToo = removeCleanPairStep(b, a->getId());
+    if (wasThere || wasThereToo)
+        rememberWish(a, b, true);
+    return wasThere || wasThereToo;
 }
 
 // The older element keeps what both fill, unless one of them cuts the other anyway.

@@ -20,7 +20,7 @@ public:
     // One element's share of the pair.
     static Err addCleanPairStep(Element* element, ElementId withId);
     static bool removeCleanPairStep(Element* element, ElementId withId);
-    // Both.
+    // Both. An architects' column that was taken apart from its wall is not joined by itself any more.
     static Err addCleanPair(Element* a, Element* b);
     static bool removeCleanPair(Element* a, Element* b);
     // What only one view shows of joins: there is nothing of the kind.

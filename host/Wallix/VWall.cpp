@@ -30,6 +30,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "Wallix/ColumnsInWalls.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostInfill.h"
 #include "Wallix/HostObjAttr.h"
@@ -230,8 +231,10 @@ bool VWall::makeOtherLikeMe(HostObj* other) const {
 }
 
 Err VWall::move(const double* vector, Arr<Atom>* atoms) {
-    if (!atoms)
+    if (!atoms) {
+        joinColumnsAndWallsLater(this);
         return getCurveDriverForWrite()->transformCurve(this, Trf::translation(vector));
+    }
     atoms->push_back(Atom(AtomType::Curve, getId()));
     atoms->push_back(Atom(AtomType::CurveEnd, getId(), 0));
     atoms->push_back(Atom(AtomType::CurveEnd, getId(), 1));
@@ -297,6 +300,7 @@ public:
 Err VWall::transformWall(const Trf& trf) {
     if (vecsAreParallel(trf.getZ(), {0.0, 0.0, 1.0}) != 1)
         return Err_InvalidInput;
+    joinColumnsAndWallsLater(this);
     const Err err = getCurveDriverForWrite()->transformCurve(this, trf);
     if (err || trf.det() > 0.0)
         return err;
@@ -655,5 +659,6 @@ VWall* makeNewWall(WallClass::Enum wallClass, ADocument* doc, const GCurve& curv
     VWall* wall = line ? static_cast<VWall*>(new SWall(doc, *line, typeId, levelId, height))
                        : new ArcWall(doc, *arc, typeId, levelId, height);
     doc->addElement_impl(wall, requestedId);
+    joinColumnsAndWallsLater(wall);
     return wall;
 }

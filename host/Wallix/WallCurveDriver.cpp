@@ -9,6 +9,7 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "Wallix/ColumnsInWalls.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallEndGStep.h"
 
@@ -99,6 +100,7 @@ Err joinPulledEnds(Element* element, const GCurve& before) {
     ADocument* doc = element->getDocument();
     const CurveDriver& driver = *element->getCurveDriver();
     const auto& wall = static_cast<const VWall&>(*element);
+    joinColumnsAndWallsLater(element);
     if (wall.isHostPanel_())
         return Err_Success;
     Arr<EndInfo> leaving;

@@ -5,13 +5,16 @@
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/CleanPairGStep.h"
 #include "Wallix/VWall.h"
 #include "tests/Graphics/FamilyProject.h"
+#include "tests/support/Phases.h"
 
 #include <map>
 
@@ -175,6 +178,40 @@ TEST_F(ColumnInWallTest, PlansShowTheLayersOfTheWallWhereTheyCutTheColumn) {
     plan = opened->getElementAs<DBViewPlan>(plan->getId());
     pilaster = opened->getElementAs<FamilyInstance>(pilaster->getId());
     expectLayers(aroundIt);
+}
+
+// A buttress of which half stands out of a wall belongs to it, whichever of the two came there.
+TEST_F(ColumnInWallTest, AColumnAndAWallAreJoinedWhereTheyMeet) {
+    type = addFamily("Buttress", OST_Columns, [&](Family*) { addBlock({-0.5, -0.5, 0}, {0.5, 1.1, 3}); });
+    FamilyInstance* column = place(type, {2, 20, 0});
+    const auto isJoined = [&](const VWall* to) { return CleanPairGStep::cleaningWith(column, to); };
+    const auto move = [&](const Element* element, double distance) {
+        change([&] { transformElements(&doc, {element->getId()}, Trf::translation({0, distance, 0})); });
+    };
+    move(column, -20);
+    EXPECT_TRUE(isJoined(wall));
+    move(column, 20);
+    EXPECT_FALSE(isJoined(wall));
+    move(wall, 20);
+    EXPECT_TRUE(isJoined(wall)) << "the wall comes to the column";
+    VWall* second = nullptr;
+    change([&] {
+        second = makeNewWall(WallClass::Basic, &doc, GLine({2.5, 15, 0}, {2.5, 25, 0}), wall->getTypeId(),
+                             floor->getId(), 3);
+    });
+    EXPECT_TRUE(isJoined(second)) << "a wall that is drawn there";
+
+    change([&] { EXPECT_TRUE(CleanPairGStep::removeCleanPair(column, wall)); });
+    move(column, 0.1);
+    EXPECT_FALSE(isJoined(wall)) << "the user has taken them apart";
+
+    change([&] {
+        const ElementId first = addPhase(&doc);
+        wall->setPhaseCreated_(first);
+        wall->setPhaseDemolished_(addPhase(&doc, "Later"));
+    });
+    column = place(type, {6, 20, 0});
+    EXPECT_FALSE(isJoined(wall)) << "it is gone by then";
 }
 
 // Between levels the type brings its own pieces for plans.

@@ -7,6 +7,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Search/ElemIter.h"
 
@@ -29,7 +30,7 @@ Outline DocumentJoinHandler::getPlace(const Element& element) {
     Outline box;
     const CurveDriver* driver = element.getCurveDriver();
     if (!driver || !driver->getCurve()) {
-        if (isStructuralMember(element))
+        if (isStructuralMember(element) || element.getCategoryId() == OST_Columns)
             element.getBBox(&box);
         return box;
     }

@@ -16,8 +16,8 @@ public:
     // then framing with the columns, beams and foundations near it. The structure's solids are cleaned up after that.
     Err forceAutojoin(const Arr<ElementId>* elements = nullptr);
 
-    // The box of the driving curve with its width; that of the solid for columns and foundations without a curve. Empty
-    // for others.
+    // The box of the driving curve with its width; that of the solid for columns and foundations without a curve,
+    // architects' columns too. Empty for others.
     static Outline getPlace(const Element& element);
     // The box of the element's solid; its place when there is none yet.
     static Outline getBox(const Element& element);

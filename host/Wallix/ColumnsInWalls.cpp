@@ -1,0 +1,93 @@
+#include "Wallix/ColumnsInWalls.h"
+
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
+#include "Kernova/Instances/CopyGeomToInstGStep.h"
+#include "Kernova/Instances/Instance.h"
+#include "Ostrel/Outline.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "Wallix/CleanPairGStep.h"
+#include "Wallix/VWall.h"
+
+namespace {
+
+enum class Place { Apart, Beside, StandsOut, Within };
+
+Place findPlace(const Element& column, const VWall& wall) {
+    Outline box, ofWall;
+    if (!column.getBBox(&box) || !wall.getBBox(&ofWall) || !ofWall.intersects(box, kVecTolerance))
+        return Place::Apart;
+    OwnerArr<ElemGeometry> own, solidsOfWall;
+    ElemGeometry::makeElemGeometries(&column, &own, GStepType::Element);
+    ElemGeometry::makeElemGeometries(&wall, &solidsOfWall, GStepType::Element);
+    double volume = 0.0, within = 0.0;
+    for (const ElemGeometry* solid : own) {
+        const Owner<Geometry> whole = solid->makeModelGeometry();
+        volume += whole->computeVolume();
+        for (const ElemGeometry* other : solidsOfWall) {
+            const Owner<Geometry> common(new Geometry(*whole));
+            if (booleanSolidsAbsorbSecondOperand(common.get(), other->makeModelGeometry(),
+                                                 BooleanOperation::Intersection) == Err_Success)
+                within += common->computeVolume();
+        }
+    }
+    constexpr double kTolerance = 1e-6;
+    return within <= kTolerance ? Place::Beside : within < volume - kTolerance ? Place::StandsOut : Place::Within;
+}
+
+bool isColumn(const Element* element) { return asKindOf<Instance>(element) && element->getCategoryId() == OST_Columns; }
+
+// One that has its place within the wall shows the wall as it is, and keeps its volume.
+void updateJoin(Element* column, VWall* wall) {
+    const Place place = elemsCoexist(column, wall) ? findPlace(*column, *wall) : Place::Apart;
+    if (place == Place::Apart || place == Place::Within) {
+        CleanPairGStep::removeCleanPairStep(column, wall->getId());
+        CleanPairGStep::removeCleanPairStep(wall, column->getId());
+    } else if (place == Place::StandsOut && !CleanPairGStep::cleaningWith(column, wall) &&
+               !CleanPairGStep::doNotAutojoinIsSet(column) && !CleanPairGStep::doNotAutojoinIsSet(wall)) {
+        addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(column, true);
+        CleanPairGStep::addCleanPair(column, wall);
+    }
+}
+
+class JoinColumnsAndWalls : public AfterExecutionCallback {
+public:
+    explicit JoinColumnsAndWalls(ElementId changed) : m_changed(changed) {}
+    Err operator()(ADocument* doc) const override {
+        Element* changed = doc->getElement(m_changed);
+        Outline place;
+        if (!changed || !changed->getBBox(&place))
+            return Err_Success;
+        kvo::Set<ElementId> others;
+        DocumentJoinHandler::get(doc)->findNear(place, &others);
+        CleanPairGStep::getAllCleaningWithIds(changed, &others);
+        for (const ElementId id : others) {
+            Element* other = doc->getElement(id);
+            auto* wall = asKindOf<VWall>(changed) ? static_cast<VWall*>(changed) : asKindOf<VWall>(other);
+            Element* column = wall == changed ? other : changed;
+            if (wall && isColumn(column) && !DLLAccess_Tarnhold::getInstance()->isAutojoinDisabled(column))
+                updateJoin(column, wall);
+        }
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const JoinColumnsAndWalls&>(earlier).m_changed == m_changed;
+    }
+
+private:
+    ElementId m_changed;
+};
+
+}  // namespace
+
+void joinColumnsAndWallsLater(const Element* changed) {
+    ADocument* doc = changed->getDocument();
+    if (doc && changed->getId().isValid() && !doc->isLoading() && (isColumn(changed) || asKindOf<VWall>(changed)))
+        doc->postAfterExecutionCallback(new JoinColumnsAndWalls(changed->getId()), nullptr);
+}
