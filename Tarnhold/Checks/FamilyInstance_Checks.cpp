@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/InaccurateCurve.h"
 #include "Kernova/Forms/Opening.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
@@ -44,6 +45,8 @@ Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<Elemen
     else
         updateOffsetPos(doc, false, nullptr);
     joinColumnsAndWallsLater(this);
+    if (!getGRep())
+        warnOfInaccurateCurve(this);  // it is new
     if (InsertableInst::makeConsistentGivenSet(doc, ids))
         return Err_Failure;
     if (!getMasterFamilySymbol())

@@ -11,7 +11,9 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "tests/Positioning/FramingWorld.h"
+#include "tests/support/FailureRecorder.h"
 
 #include <numbers>
 
@@ -161,6 +163,21 @@ TEST_F(FramingChangesTest, TheEndsOfABeamHaveHandles) {
     EXPECT_NEAR(arch->getParameterValue(END_EXTENSION)->asDouble(), 1, 1e-6);
     while (claimReport("Bending wrong ref plane"))
         continue;
+}
+
+TEST_F(FramingChangesTest, TheUserIsToldOfABeamThatIsAlmostLevel) {
+    const auto drawTo = [&](const XYZ& end) {
+        std::vector<FailureDefinitionId> told;
+        Transaction transaction({"FramingChangesTest", 0}, &project, "Draw");
+        recordFailures(&transaction, &told);
+        project.addElement(
+            FamilyInstance::create(&project, new GLine({0, 0, 10}, end), type->getId(), StructuralType::Beam));
+        EXPECT_EQ(transaction.commit(), Err_Success);
+        return std::count(told.begin(), told.end(), InaccurateFailures::InaccurateBeamOrBrace);
+    };
+    EXPECT_EQ(drawTo({10, 0, 10.01}), 1);
+    EXPECT_EQ(drawTo({10, 0, 10}), 0);
+    EXPECT_EQ(drawTo({10, 0, 11}), 0);
 }
 
 TEST_F(FramingChangesTest, TheyOfferTheirAngle) {

@@ -3,6 +3,7 @@
 
 #include "Formex/TessEpsCntrl.h"
 #include "Kernova/Curves/CDUtil.h"
+#include "Kernova/Curves/InaccurateCurve.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Instances/MemberOwner.h"
 #include "Ostrel/ADDTable.h"
@@ -92,9 +93,11 @@ Err CurveDriver::setCurve(Element* element, Owner<GCurve> curve, bool check, boo
     if (err != Err_Success)
         return err;
     element->preTouch();
-    m_oCurve = std::move(curve);
-    if (touch)
+    std::swap(m_oCurve, curve);
+    if (touch) {
         touchCurve(element, atoms);
+        warnOfInaccurateCurve(element, curve.get());
+    }
     return Err_Success;
 }
 

@@ -1,0 +1,8 @@
+// Lines that are almost, but not quite, along an axis: drawn so by mistake, they make corners that do not close.
+#pragma once
+
+class Element;
+class GCurve;
+
+// Tells the user when the element was drawn so, and its driver has a word for it. Who is only moved is not told again.
+void warnOfInaccurateCurve(const Element* element, const GCurve* before = nullptr);
