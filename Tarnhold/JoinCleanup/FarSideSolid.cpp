@@ -52,7 +52,8 @@ Err buildFarSideSolid(const FamilyInstance* joined, int joinedEnd, const FamilyI
                                                     true, ProfilePosOnCurveDriver::Default))
         return Err_Failure;
     const JoinSolidParams params(member, end, joined, joinedEnd, setback);
-    if (params.getStartBeyondEnd() != -1)
+    // At a corner the member may lie beside the end of the other: the far side leads on there.
+    if (params.getStartBeyondEnd() != -1 && params.getStartBeyondEnd() != joinedEnd)
         return Err_NotApplicable;
     const XYZ along = params.getJoinedDirection();
     if (vecsAreParallel(params.getMemberDirection(), along))

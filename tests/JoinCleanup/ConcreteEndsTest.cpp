@@ -195,6 +195,40 @@ TEST_F(ConcreteEndsTest, ABeamLeavesACornerOfThree) {
     }
 }
 
+// Both lie outside of the corner that their lines make.
+TEST_F(ConcreteEndsTest, ACornerClosesHoweverFarBeamsLieBesideTheirLines) {
+    for (const double offset : {0.5, 0.55, 1.5}) {
+        beams.clear();
+        drawBeam({0, 0, 0}, {10, 0, 0});
+        drawBeam({0, 0, 0}, {0, 10, 0});
+        set(project.getElementAs<FamilyInstance>(beams[0]), Y_OFFSET_VALUE, -offset);
+        set(project.getElementAs<FamilyInstance>(beams[1]), Y_OFFSET_VALUE, offset);
+        change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+        double volume = 0;
+        for (const ElementId id : beams)
+            volume += volumeOf(project.getElementAs<FamilyInstance>(id));
+        EXPECT_NEAR(volume, 2 * (20 + 2 * offset), 1e-3) << offset;
+        expectNoRoomShared(beams);
+        change([&] { project.deleteElementsAndChildren(beams); });
+    }
+}
+
+// They were drawn along their tops, and turned on their sides.
+TEST_F(ConcreteEndsTest, BeamsThatLieOnOneSideOfTheirLinesMakeCorners) {
+    type = load("Trapezoid", {{-0.3, -1, 0}, {0.3, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}});
+    for (const double degrees : {90, -90, 60}) {
+        beams.clear();
+        drawBeam({0, 0, 0}, {10, 0, 0});
+        drawBeam({0, 0, 0}, polar(10, degrees));
+        for (const ElementId id : beams)
+            set(project.getElementAs<FamilyInstance>(id), STRUCTURAL_BEND_DIR_ANGLE, M_PI / 2);
+        change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success) << degrees; });
+        expectOneBodyEach();
+        expectNoRoomShared(beams);
+        change([&] { project.deleteElementsAndChildren(beams); });
+    }
+}
+
 TEST_F(ConcreteEndsTest, ASharpCornerIsFilled) {
     drawBeam({0, 0, 0}, {12, 0, 0});
     drawBeam({0, 0, 0}, polar(12, 45));

@@ -33,7 +33,12 @@ struct FlatMember {
                     return Err_Failure;
                 edges.append(std::move(edge));
             }
-        return center ? getOutermostCurves(edges, center.get(), end, plane.getNorm(), &left, &right) : Err_Failure;
+        if (!center || getOutermostCurves(edges, center.get(), end, plane.getNorm(), &left, &right))
+            return Err_Failure;
+        // A member that lies beside its line has nothing on the other side of it: the line bounds it there.
+        left = left ? left : center.get();
+        right = right ? right : center.get();
+        return Err_Success;
     }
 };
 
@@ -69,16 +74,13 @@ Err getMiterCorners(const Element* member, int end, const Element* other, int ot
     if (flat.make(member, end, plane) || otherFlat.make(other, otherEnd, plane))
         return Err_Failure;
 
-    // Left meets left where one member ends and the other begins. A member whose line is one of its edges has nothing
-    // on the other side: there its line ends.
+    // Left meets left where one member ends and the other begins.
     const bool isContinued = end != otherEnd;
     const GCurve* besideLeft = isContinued ? otherFlat.left : otherFlat.right;
     const GCurve* besideRight = isContinued ? otherFlat.right : otherFlat.left;
     XYZ atLeft = flat.center->getEnd(end), atRight = atLeft;
-    const bool hasLeft =
-        flat.left && besideLeft && intersectCurvesNearPnt(*flat.left, *besideLeft, point, false, false, &atLeft);
-    const bool hasRight =
-        flat.right && besideRight && intersectCurvesNearPnt(*flat.right, *besideRight, point, false, false, &atRight);
+    const bool hasLeft = intersectCurvesNearPnt(*flat.left, *besideLeft, point, false, false, &atLeft);
+    const bool hasRight = intersectCurvesNearPnt(*flat.right, *besideRight, point, false, false, &atRight);
     const XYZ way = (end == 0 ? direction : -direction) - (otherEnd == 0 ? otherDirection : -otherDirection);
     if (isFarFromSquare(atLeft - atRight, way)) {
         const XYZ half = vecCross(way, plane.getNorm());
