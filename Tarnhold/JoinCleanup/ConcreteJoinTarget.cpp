@@ -140,9 +140,10 @@ private:
         }
         const Err err = sweepWallExtensionSolid(m_member, m_end, wall.getWall(), wall.end, *m_setback, m_target,
                                                 m_tagCounter, false);
-        return err || !second.getMember() ? err : unite(BooleanOperation::Union, [&](Geometry* solid) {
-            return buildFarSide(second, *m_setback, solid);
-        });
+        if (err || !second.getMember())
+            return err;
+        return combineWithTarget(m_target, BooleanOperation::Union,
+                                 [&](Geometry* solid) { return buildFarSide(second, *m_setback, solid); });
     }
 
     // ---- Two members
@@ -194,7 +195,7 @@ private:
         const double corner = getAngleInPlan(own, theirs);
         const bool isSharp = corner <= 90 * kDegree - kVecTolerance && !(m_first.isStraight() && corner > 86 * kDegree);
         const Err err = buildFarSide(m_first, *m_setback, m_target, {.mayBeFace = !isSharp});
-        return err || !isSharp ? err : unite(BooleanOperation::Union, [&](Geometry* solid) {
+        return err || !isSharp ? err : addPrism([&](Geometry* solid) {
             return buildCornerPrismSolid({m_first.getMember(), m_first.end, theirs}, {m_member, m_end, own}, *m_setback,
                                          solid, m_tagCounter);
         });
@@ -258,7 +259,7 @@ private:
         if (!next.getMember() || next.element->getId() == m_member->getId() ||
             !getCurveDirectionAtEnd(next.element, next.end, &next.direction, true) || !flatten(&next.direction))
             return Err_Failure;
-        return unite(BooleanOperation::Union, [&](Geometry* solid) {
+        return addPrism([&](Geometry* solid) {
             return buildCornerPrismSolid({leader.getMember(), leader.end, leader.direction},
                                          {next.getMember(), next.end, next.direction}, *m_setback, solid, m_tagCounter);
         });
@@ -270,8 +271,9 @@ private:
         return buildFarSideSolid(neighbour.getMember(), neighbour.end, m_member, m_end, setback, target, m_tagCounter,
                                  options);
     }
-    Err unite(BooleanOperation::Enum operation, const std::function<Err(Geometry*)>& build) {
-        return combineWithTarget(m_target, operation, build);
+    // Of a sharp corner. Without it the end would run into the corner, so it stays as its type has it.
+    Err addPrism(const std::function<Err(Geometry*)>& build) {
+        return combineWithTarget(m_target, BooleanOperation::Union, build, true);
     }
 
     const FamilyInstance* m_member;

@@ -19,14 +19,15 @@
 #include <cmath>
 #include <numbers>
 
-Err combineWithTarget(Geometry* target, BooleanOperation::Enum operation, const std::function<Err(Geometry*)>& build) {
+Err combineWithTarget(Geometry* target, BooleanOperation::Enum operation, const std::function<Err(Geometry*)>& build,
+                      bool isNeeded) {
     GeometryOwner solid(Owner<Geometry>(new Geometry), target->getGenerator());
     if (const Err err = build(solid.get()))
         return err == Err_NotApplicable ? Err_Success : err;
     const Err err = booleanSolidsAbsorbSecondOperand(target, solid.release(), operation);
     if (err && err != Err_HelperFailed)
         A_WARN_SEVERITY(5, "Boolean failure in Union of beam extension join solids");
-    return err == Err_HelperFailed ? err : Err_Success;
+    return isNeeded || err == Err_HelperFailed ? err : Err_Success;
 }
 
 // ---- Neighbours ----------------------------------------------------------------------------------------------------

@@ -49,5 +49,7 @@ using BuildRoom = std::function<Err(const MetNeighbour& neighbour, double setbac
 Err buildRoomBehind(const FamilyInstance* member, int end, MetNeighbour first, MetNeighbour second, JoinCorner corner,
                     Geometry* target, double* setback, const BuildRoom& build);
 
-// Joins what `build` makes to the target. Err_NotApplicable of the building: there is nothing to add.
-Err combineWithTarget(Geometry* target, BooleanOperation::Enum operation, const std::function<Err(Geometry*)>& build);
+// Joins what `build` makes to the target. Err_NotApplicable of the building: there is nothing to add. What is needed
+// and can't be joined makes the target useless; the rest may be missing.
+Err combineWithTarget(Geometry* target, BooleanOperation::Enum operation, const std::function<Err(Geometry*)>& build,
+                      bool isNeeded = false);
