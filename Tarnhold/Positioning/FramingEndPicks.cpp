@@ -1,7 +1,9 @@
 // The ends of members: dragged by their faces or handles, and what meets them there.
 #define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/Edge.h"
 #include "Formex/Face.h"
+#include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Formex/PlaneTools.h"
 #include "Hosting/FamInstUtil.h"
@@ -10,6 +12,7 @@
 #include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/EntryPoint.h"
+#include "Ostrel/Reach.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GEllipse.h"
@@ -22,6 +25,7 @@
 #include "TovelDB/Document/FindPickInGRep.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
@@ -82,7 +86,39 @@ double findGrowth(const FamilyInstance& member, int end, const XYZ& move) {
 
 // ---- Picks ---------------------------------------------------------------------------------------------------------
 
-// An end face is a plane one in which the member ends, and which it does not run along.
+namespace {
+
+// Where a plane face looks along the member, and nothing of its solids lies further out. -1: it is no end.
+int findEndOfFace(const FamilyInstance& member, const Face& face, const Trf& trf) {
+    XYZ centre, normal;
+    Owner<GCurve> solid;
+    if (!face.isPlanar() || face.evaluateAtCenterOfEnvelope(&centre, &normal) ||
+        GeomPosUtil::computeExtendedInsertionCurve(&member, solid))
+        return -1;
+    centre = trf.mapPoint(centre);
+    normal = trf.mapVector(normal);
+    const bool isStraight = asKindOf<const GLine>(solid.get());
+    const int end = isStraight ? vecDot(normal, solid->getTangent(0)) > 0
+                               : vecDist(centre, solid->getEnd(1)) < vecDist(centre, solid->getEnd(0));
+    const XYZ outward = end == 0 ? -solid->getTangent(0) : solid->getTangent(1);
+    if (vecDot(normal, outward) <= kVecTolerance)
+        return -1;
+    Arr<Edge*> edges;
+    face.getEdges(&edges);
+    Reach ofFace, ofAll;
+    for (const Edge* edge : edges)
+        for (const int vertex : {0, 1})
+            ofFace.add(vecDot(trf.mapPoint(edge->getVertex(vertex)), outward));
+    OwnerArr<ElemGeometry> solids;
+    ElemGeometry::makeElemGeometries(&member, &solids);
+    for (const ElemGeometry* one : solids)
+        ofAll.add(one->makeModelGeometry()->getReach(outward));
+    constexpr double near = 1e-6;
+    return ofFace.high >= ofAll.high - near ? end : -1;
+}
+
+}  // namespace
+
 bool GeomPosUtil::isBeamEndFacePick(const FamilyInstance* instance, const Pick& pick, int* end) {
     A_ENTRY("bool __cdecl GeomPosUtil::isBeamEndFacePick(const class FamilyInstance *,const class Pick &,int *)");
     ep.notNull(__LINE__, instance, "pFamInst");
@@ -94,24 +130,14 @@ bool GeomPosUtil::isBeamEndFacePick(const FamilyInstance* instance, const Pick& 
     const Family* family = type->getSymbolFamily();
     GeomRef ref;
     Trf trf;
-    Owner<GCurve> solid;
     if ((family && findExtensionParamFormulasInFamily(family, nullptr)) ||
         !isParameterizedJoinCutbackEnabledForElement(instance) || !instance->convertPickToGeomRef(pick, &ref))
         return false;
     const auto* face = asKindOf<const Face>(getGNodeFromPick(instance->getDocument(), pick, ref, ElementId(), &trf));
-    if (!face || !face->isPlanar() || computeExtendedInsertionCurve(instance, solid))
-        return false;
-    Plane plane = *static_cast<const Plane*>(face->getSurface());
-    plane.transform(trf);
-    constexpr double near = 1e-6;
-    for (int i = 0; i < 2; ++i)
-        if (std::fabs(plane.signedDistance(solid->getEnd(i))) <= near &&
-            !vecsAreOrthogonal(solid->getTangent(i), plane.getNorm())) {
-            if (end)
-                *end = i;
-            return true;
-        }
-    return false;
+    const int found = face ? findEndOfFace(*instance, *face, trf) : -1;
+    if (end)
+        *end = found;
+    return found >= 0;
 }
 
 bool GeomPosUtil::isStructFramShapeHandlePick(const FamilyInstance* instance, const Pick& pick, int* end) {

@@ -117,6 +117,9 @@ TEST_F(FramingChangesTest, MembersAreAsLongAsTheirFamilyRoundsThem) {
     const FamilyInstance* after = draw(new GLine(XYZ(0, 5, 10), XYZ(8.3, 5, 10)));
     EXPECT_NEAR(volumeOf(after), 4, 1e-6);
     EXPECT_NEAR(volumeOf(before), 4, 1e-6);
+    int end = -1;
+    EXPECT_TRUE(GeomPosUtil::isBeamEndFacePick(after, pickEnd(after, 1), &end)) << "it can still be dragged";
+    EXPECT_EQ(end, 1);
 }
 
 TEST_F(FramingChangesTest, TheEndFacesOfABeamAreDraggedAlongIt) {
