@@ -1,5 +1,6 @@
 // What beams, braces, columns and footings of older documents need for the modules that know them.
 #define A_SOURCE "Elem\\CreateFamInstUserData"
+#include "Family/Family.h"
 #include "Instances/CreateFamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -10,6 +11,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Trussel/DLLAccess_Trussel.h"
@@ -108,5 +110,26 @@ const Upgrade kAnalyticalLines("AddAnalyticalLines", ReleaseVersion::Release11, 
                                        model->markAtomTouched(AtomType::GeomStep, model->getMainGeomStepId_());
                                    }
                                });
+
+// Footings that belong to other components were never analysed.
+const Upgrade kPartFootings("AnalyseFootingsWithinOthers", ReleaseVersion::Release11,
+                            "d59d2c9f-60b0-4892-9737-2621909f1340", [](FamilyInstance& instance) {
+                                if (instance.getStructType() != StructuralType::Footing || instance.isInAFamily() ||
+                                    instance.getFamInstUserData())
+                                    return;
+                                instance.preTouch();
+                                createFamInstUserData(&instance, instance.getCategoryId());
+                                instance.markAtomTouched(AtomType::Finish);
+                            });
+
+// ---- Lengths -------------------------------------------------------------------------------------------------------
+
+// Families of framing could not be told to round.
+const Upgrade kRoundOff("AddLengthRoundoff", ReleaseVersion::Release11, "1e6d43ee-6a78-4d94-b0ed-f993b9486504",
+                        [](Family& family) {
+                            if (family.getCategoryId() == OST_StructuralFraming &&
+                                !family.getDoubleParams().getParam(FRAMING_LENGTH_ROUNDOFF))
+                                family.addParamDouble(FRAMING_LENGTH_ROUNDOFF, 0.0);
+                        });
 
 }  // namespace

@@ -137,6 +137,25 @@ TEST_F(OldFramingTest, BeamsAreAsLongAsTheirFamilyMadeThem) {
     old.expectDone();
 }
 
+TEST_F(OldFramingTest, FamiliesCanBeToldToRoundLengths) {
+    const ElementId family = type->getSymbolFamilyId();
+    const FamilyInstance* beam = drawLine({0, 0, 8}, {8.3, 0, 8});
+    unnoticed([&] { project.getElement(family)->removeParamDouble(FRAMING_LENGTH_ROUNDOFF); });
+    ASSERT_FALSE(project.getElement(family)->getParameterValue(FRAMING_LENGTH_ROUNDOFF)->isDouble());
+    OldDocument old(project, DocumentFile::kDocumentNumber);
+    ADocument* opened = old.open();
+    const DoubleParameterValue step(1);
+    EXPECT_EQ(World::changeIn(opened,
+                              [&] {
+                                  EXPECT_EQ(
+                                      opened->getElement(family)->setParameterValue(FRAMING_LENGTH_ROUNDOFF, &step),
+                                      Err_Success);
+                              }),
+              Err_Success);
+    EXPECT_NEAR(volumeOf(opened->getElementAs<FamilyInstance>(beam->getId())), 4, 1e-6);
+    old.expectDone();
+}
+
 TEST_F(OldFramingTest, MembersAreTurnedAndHeldAsTheyWere) {
     using std::numbers::pi;
     FamilyInstance *brace = drawLine({0, 20, 0}, {6, 20, 8}, StructuralType::Brace),
