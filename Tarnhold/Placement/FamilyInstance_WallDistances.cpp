@@ -99,12 +99,12 @@ private:
         if (asKindOf<VWall>(&parent) && ref && !ref->isWholeElement())
             return false;
         const XYZ direction = record.getOffsetDir().unit();
-        Plane own, other;
-        return m_instance->getUnderlyingRefPlane(*record.getChildRef(), direction.data(), &m_plane, &own, nullptr) ==
+        Plane own;
+        GLine line;
+        return ref &&
+               m_instance->getUnderlyingRefPlane(*record.getChildRef(), direction.data(), &m_plane, &own, nullptr) ==
                    Err_Success &&
-               parent.getUnderlyingRefPlane(*record.getParentRef(), direction.data(), &m_plane, &other, nullptr) ==
-                   Err_Success &&
-               vecIsNull(vecCross(own.getNorm(), other.getNorm())) && vecIsNull(vecCross(own.getNorm(), direction));
+               vecIsNull(vecCross(own.getNorm(), direction)) && getLineAcross(*ref, direction, &line);
     }
 
     void markTaken(const OffsetPosInfo& record) {

@@ -232,6 +232,36 @@ TEST_F(ColumnTest, GoesWithItsGridFromTheBeginningOrWhenItIsTold) {
     }
 }
 
+// Whether it is drawn there or moved there.
+TEST_F(ColumnTest, GoesWithAGridThatComesToItLater) {
+    const FamilySymbol* steel = ColumnFamily{.width = 0.75}.load(&project);
+    const FamilyInstance *upright = nullptr, *besides = nullptr;
+    FamilyInstance* leaning = nullptr;
+    change([&] {
+        upright = ColumnFamily::place(&building, steel, {4, 8, 0}, base, top);
+        besides = ColumnFamily::place(&building, steel, {6, 8.25, 0}, base, top);
+        leaning = ColumnFamily::place(&building, steel, {9, 8, 0}, base, top);
+    });
+    change([&] { ASSERT_EQ(StructColumnCurveDriver::convertVerticalColumnToSlanted(leaning), Err_Success); });
+    change([&] { leaning->getCurveDriverForWrite()->setLineEnd(leaning, 1, {9, 16, 13}); });
+    Grid *along = nullptr, *across = nullptr;
+    change([&] {
+        along = building.draw(new Grid(&project, {0, 8, 0}, {20, 8, 0}, "A"));
+        across = building.draw(new Grid(&project, {0, 0, 0}, {0, 20, 0}, "1"));
+    });
+    change([&] { transformElements(&project, {across->getId()}, Trf::translation({4, 0, 0})); });
+    expectAt(upright, 4, 8, "met by the second grid");
+    change([&] {
+        transformElements(&project, {along->getId()}, Trf::translation({0, 1, 0}));
+        transformElements(&project, {across->getId()}, Trf::translation({0.5, 0, 0}));
+    });
+    expectAt(upright, 4.5, 9, "gone with both");
+    expectAt(besides, 6, 8.25, "beside them");
+    XYZ ends[2];
+    leaning->getEnds(&ends[0], &ends[1]);
+    EXPECT_TRUE(vecAlmostEqual(ends[0], {9, 9, 10}, 1e-6) && vecAlmostEqual(ends[1], {9, 16, 13}, 1e-6));
+}
+
 // From (4, 8) up to (7, 16), where another grid runs.
 TEST_F(ColumnTest, TheEndsOfALeaningColumnGoWithTheirGrids) {
     Grid* grids[2] = {};

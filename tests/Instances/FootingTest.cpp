@@ -87,6 +87,13 @@ TEST_F(FootingTest, ACupboardFollowsTheWallThatItWasPlacedBeside) {
     EXPECT_NEAR(getY(*opened, cupboard), -0.5, 1e-9);
 }
 
+TEST_F(FootingTest, ACupboardFollowsTheWallThatIsDrawnBehindIt) {
+    const ElementId cupboard = place(addType(OST_Casework), {5, -2, 0}, true)->getId();
+    const ElementId wall = addWall(0)->getId();
+    moveWall(&doc, wall);
+    EXPECT_NEAR(getY(doc, cupboard), -1.5, 1e-9);
+}
+
 TEST_F(FootingTest, CupboardsThatArePlacedTogetherFollowOneWall) {
     const VWall* wall = addWall(0);
     const ElementId type = addType(OST_Casework);

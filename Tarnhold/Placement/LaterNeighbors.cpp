@@ -1,0 +1,90 @@
+// Columns and footings go with the grids on which they stand, other components keep their distance from walls. Who
+// stood there before a grid or a wall was drawn, or a grid was moved there, finds it as well.
+#include "Formex/Plane.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Grid.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/RegisterCommitCheck.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace {
+
+struct Neighbors {
+    std::vector<Plane> grids;
+    bool hasWalls = false;
+
+    bool isEmpty() const { return grids.empty() && !hasWalls; }
+};
+
+bool liesOn(const Plane& plane, const Plane& other) {
+    return vecIsNull(vecCross(plane.getNorm(), other.getNorm())) &&
+           std::fabs(plane.signedDistance(other.getOrigin())) <= kVecTolerance;
+}
+
+Neighbors findNewOnes(const ADocument& doc) {
+    Neighbors found;
+    for (const auto& [id, former] : CommitRounds::getFormerElements(doc)) {
+        const Element* now = doc.getElement(id);
+        Plane plane, before;
+        if (const auto* grid = asKindOf<Grid>(now); grid && !grid->getDatumPlane(&plane, nullptr, nullptr)) {
+            const auto* formerGrid = asKindOf<Grid>(former);
+            if (!formerGrid || formerGrid->getDatumPlane(&before, nullptr, nullptr) || !liesOn(before, plane))
+                found.grids.push_back(plane);
+        }
+        found.hasWalls = found.hasWalls || (!former && asKindOf<VWall>(now));
+    }
+    return found;
+}
+
+// Whether the plane cuts the box.
+bool crosses(const Plane& plane, const Outline& box) {
+    double low = 1e30, high = -1e30;
+    for (int i = 0; i < 8; ++i) {
+        const double height = plane.signedDistance(box.getCorner(i));
+        low = std::min(low, height);
+        high = std::max(high, height);
+    }
+    return low <= kVecTolerance && high >= -kVecTolerance;
+}
+
+// Once for all that a change has drawn. What an instance follows already stays.
+class MeetNeighborsCB : public AfterExecutionCallback {
+public:
+    Err operator()(ADocument* doc) const override {
+        const Neighbors neighbors = findNewOnes(*doc);
+        if (neighbors.isEmpty())
+            return Err_Success;
+        for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+            if (auto* instance = doc->getElementAs<FamilyInstance>(id); mayMeet(*instance, neighbors))
+                instance->updateOffsetPos(doc, false, nullptr);
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback&) const override { return true; }
+
+private:
+    static bool mayMeet(const FamilyInstance& instance, const Neighbors& neighbors) {
+        if (!instance.useOffsetPos() || !instance.hasMoveWithGridParam())
+            return instance.useOffsetPos() && neighbors.hasWalls && instance.getNumOffsetPos() < 2;
+        Outline box;
+        return instance.getBBox(&box) && std::any_of(neighbors.grids.begin(), neighbors.grids.end(),
+                                                     [&](const Plane& grid) { return crosses(grid, box); });
+    }
+};
+
+// Only at the end is it known where grids stand that follow others.
+void meetLaterNeighbors(ADocument* doc) {
+    if (!doc->getOwnerFamilyBase())
+        doc->postAfterExecutionCallback(new MeetNeighborsCB, nullptr);
+}
+const RegisterCommitCheck kMeetLaterNeighbors(meetLaterNeighbors);
+
+}  // namespace
