@@ -17,7 +17,8 @@ TEST_F(PhasedDrawingsTest, WhatIsNewIsNotSeenInTheOldHouse) {
     ElementId before, now;
     VWall* front = nullptr;
     const Floor* slab = nullptr;
-    const Element *line = nullptr, *grid = nullptr, *pipe = nullptr;
+    const CurtainGridLine *line = nullptr, *higher = nullptr;
+    const Element *grid = nullptr, *pipe = nullptr;
     change([&] {
         before = addPhase(&doc, "Before");
         now = addPhase(&doc, "Now");
@@ -29,17 +30,27 @@ TEST_F(PhasedDrawingsTest, WhatIsNewIsNotSeenInTheOldHouse) {
     });
     change([&] {
         line = CurtainGridLine::create(front, GridDirection::Level, 500 * kMm);
+        higher = CurtainGridLine::create(front, GridDirection::Level, 1500 * kMm);
         Arr<int> faces;
         ASSERT_EQ(slab->getTopOrBottomFaces(false, &faces), Err_Success);
         grid = CurtaSystem::create(&doc, GeomRef(slab->getId(), faces[0]),
                                    draw(new CurtainHostAttr(&doc, OST_CurtaSystem))->getId());
         pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, at(0, 0, 500), at(4000, 0, 500)));
     });
-    ASSERT_TRUE(line && grid);
+    ASSERT_TRUE(line && higher && grid);
+    LinearConstraint* dimension = nullptr;
+    change([&] {
+        dimension = LinearConstraint::create(
+            &doc,
+            {GeomRef(line->getId(), line->getFullGCurveTag()), GeomRef(higher->getId(), higher->getFullGCurveTag())},
+            {0, 0, 1}, {0, 1, 0});
+        dimension->setOwnerDBViewId(section->getId());
+    });
     for (const ElementId phase : {now, before, now}) {
         change([&] { section->setViewPhaseId(phase); });
-        for (const Element* element : {line, grid, pipe})
+        for (const Element* element : std::initializer_list<const Element*>{line, grid, pipe})
             EXPECT_EQ(section->isElementVisible(element), phase == now) << element->debugGetClassName();
+        EXPECT_EQ(Seen(section, dimension).isEmpty(), phase != now);
     }
     change([&] {
         auto* entrance = draw(new DesignOptionSet(&doc, "Entrance"));

@@ -189,7 +189,7 @@ bool isAllThere(const Dimension& dimension, const DBView& view) {
         const Ref* ref = dimension.getWitnessRef(evaluator, i);
         const GeomRef* place = ref ? ref->getDefiningGeomRef() : nullptr;
         const Element* measured = place ? view.getDocument()->getElement(place->getElementId()) : nullptr;
-        if (measured && getPresence(view, *measured) != Presence::There)
+        if (measured && (getPresence(view, *measured) != Presence::There || !measured->isVisible(&view)))
             return false;
     }
     return true;
