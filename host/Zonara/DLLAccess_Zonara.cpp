@@ -48,8 +48,8 @@ public:
         for (ElemIter it(*doc, RoomElem::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
             const auto* room = static_cast<const RoomElem*>(it.getElement());
             const ElementId own = room->getDesignOptionId();
-            if ((option && *option != own && (option->getInt() >= 0 || own.getInt() >= 0)) ||
-                getPresence(*room, phase) != Presence::There || !room->contains(point))
+            if ((option && *option != own && (option->getInt() >= 0 || own.getInt() >= 0)) || !room->contains(point) ||
+                getPresence(*room, phase) != Presence::There)
                 continue;
             const int age = phases ? phases->getPhaseIds().find(room->getCreatedPhaseId()) : -1;
             const double rise = found ? room->getBase() - found->getBase() : 1.0;

@@ -189,8 +189,11 @@ Err RoomElem::finishOrGetParents(Arr<Atom>* parents) {
 }
 
 const Geometry& RoomElem::getFloor() const {
-    if (!m_oFloor)
+    if (!m_oFloor) {
         m_oFloor = m_oOutline ? makeFloor(*m_oOutline) : Owner<Geometry>(new Geometry);  // none in a damaged file
+        m_floorBox.setEmpty();
+        m_oFloor->addToBBox(&m_floorBox);
+    }
     return *m_oFloor;
 }
 
@@ -208,7 +211,8 @@ void RoomElem::fieldsReplaced_() {
 bool RoomElem::contains(const XYZ& point) const {
     if (!getFloor().hasFaces())
         return false;
-    const double base = m_oOutline->getCurve(0)->getEnd(0).z, rise = point.z - base;
-    return rise >= -kVecTolerance && rise <= m_height + kVecTolerance &&
-           getFloor().getFace(0)->isPntWithinFace({point.x, point.y, base}, kVecTolerance);
+    const double rise = point.z - getBase();
+    const XYZ foot(point.x, point.y, getBase());
+    return rise >= -kVecTolerance && rise <= m_height + kVecTolerance && m_floorBox.contains(foot, kVecTolerance) &&
+           getFloor().getFace(0)->isPntWithinFace(foot, kVecTolerance);
 }

@@ -3,6 +3,7 @@
 // (HOST_AREA_COMPUTED).
 #pragma once
 
+#include "Ostrel/Outline.h"
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/Element.h"
 #include "Zonara/RoomIds.h"
@@ -47,4 +48,5 @@ private:
     double m_height = 0.0;
     double m_heightAboveLevel = 0.0;   // of the outline
     mutable Owner<Geometry> m_oFloor;  // the area inside the outline, made when asked for
+    mutable Outline m_floorBox;        // most points are asked of all rooms, and lie far from them
 };
