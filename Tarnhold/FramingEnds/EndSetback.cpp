@@ -105,7 +105,7 @@ public:
         : m_inst(inst), m_driver(driver), m_end(end) {}
 
     void visit(ElementId other) {
-        if (passesBelow(other) || !elemsCoexist(&m_inst, m_inst.getDocument()->getElement(other)))
+        if (passesBelow(other) || !mayRelyOn(&m_inst, m_inst.getDocument()->getElement(other)))
             return;
         EndSetback result;
         if (m_driver.computeSetback(&m_inst, m_end, other, &result.solid, &result.stick) == Err_NotFound)

@@ -304,7 +304,7 @@ void leaveSupports(FamilyInstance* member, const Test& isLeft) {
 void leaveWhatIsNeverThere(FamilyInstance* member) {
     const auto isNeverThere = [member](ElementId id) {
         const Element* other = member->getDocument()->getElement(id);
-        return other && !elemsCoexist(member, other);
+        return other && !mayRelyOn(member, other);
     };
     leaveSupports(member, isNeverThere);
     for (const CutPairGStep* cut : CutPairGStep::getAllCutPairSteps(member))

@@ -13,7 +13,7 @@ inline constexpr double kJoinReach = 0.10416666666666666;
 // joint that it does not get.
 bool canJoinGivenDesignOptions(const ADocument* doc, ElementId first, ElementId second);
 bool checkEditableForStructJoin(ADocument* doc, ElementId first, ElementId second);
-// What belongs to another design option, or is gone before the member is built, neither carries nor cuts it.
+// What belongs to a design option without the member, or is gone before that is built, neither carries nor cuts it.
 void leaveWhatIsNeverThere(FamilyInstance* member);
 
 // While it lives, the joints that getLogicalEndJoins finds are kept, so that work on many members walks each joint

@@ -151,7 +151,7 @@ public:
     // The references are those recorded for a brace that was broken up.
     void join(FamilyInstance* member, const Arr<ElementId>* references) {
         const bool isBrace = member->getStructType() == StructuralType::Brace;
-        if (!elemsCoexist(member, &m_target) || !canJoinGivenDesignOptions(m_doc, member->getId(), m_target.getId()))
+        if (!mayRelyOn(member, &m_target) || !canJoinGivenDesignOptions(m_doc, member->getId(), m_target.getId()))
             return;
         if ((m_type == StructuralType::Beam && member->getStructType() == StructuralType::Beam) ||
             (m_target.isCurveDrivenColumn() && !isBrace))

@@ -7,6 +7,7 @@
 #include "JoinCleanup/StructJoinCleanup.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 
 #include <algorithm>
@@ -37,7 +38,8 @@ bool FamInstCurveDriver::addGeomJoinedImpl(Element* element, int end, ElementId 
     if (skip || !isCleanedFraming(inst))
         return false;
     Element* target = inst->getDocument()->getElement(other);
-    if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(target) || !mayShareSolid(inst, target))
+    if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(target) || !mayShareSolid(inst, target) ||
+        !mayRelyOn(inst, target))
         return false;
     const EndInfo info(other, otherEnd);
     if (removed)

@@ -30,7 +30,8 @@ bool findWhoIsCut(const ADocument* doc, EndInfo* cut, EndInfo* cutter) {
         std::swap(first, second);
     }
     const auto* wall = asKindOf<VWall>(second);
-    return !(wall && wall->hasCurtainWallType_()) && asKindOf<FamilyInstance>(first) && first->getCurveDriver();
+    return !(wall && wall->hasCurtainWallType_()) && asKindOf<FamilyInstance>(first) && first->getCurveDriver() &&
+           mayRelyOn(first, second);
 }
 
 bool areCut(const Element* a, const Element* b) {

@@ -35,10 +35,14 @@ void addSolids(const Element& element, Arr<Atom>* parents) {
     PairBaseGStep::addParentsOfSolids(&element, parents);
 }
 
-void addParentsOfJoined(const GeomStep& step, EndInfoListRef joined, bool onlyCleanedMove, Arr<Atom>* parents) {
+// Those that are only recorded are not there with the member, until their phase or option changes.
+void addParentsOfJoined(const GeomStep& step, EndInfoListRef joined, const Arr<EndInfo>& removed, bool onlyCleanedMove,
+                        Arr<Atom>* parents) {
     const ElementId self = step.getElement()->getId();
     parents->push_back(Atom(AtomType::InstanceTransform, self));
     addPhases(self, parents);
+    for (const EndInfo& info : removed)
+        addPhases(info.getElementId(), parents);
     for (int i = 0; i < joined.size(); ++i) {
         const Element* other = step.getOtherElement(joined[i].getElementId());
         if (!isWallOrInstance(other)) {
@@ -70,9 +74,9 @@ void ConcreteJoinGStep::getParents(Arr<Atom>* parents) const {
     if (!inst)
         return;
     const Arr<EndInfo> current = getFilteredElemsAtControlJoin(inst, m_end, {});
-    Arr<EndInfo> merged;
-    mergeEndInfosWithGeomJoined(inst, &current, m_end, &merged, nullptr, true);
-    addParentsOfJoined(*this, merged, true, parents);
+    Arr<EndInfo> merged, removed;
+    mergeEndInfosWithGeomJoined(inst, &current, m_end, &merged, &removed, true);
+    addParentsOfJoined(*this, merged, removed, true, parents);
 }
 
 void ConcreteJoinGStep::getOrderOnlyParents(Arr<Atom>* parents) const {
@@ -99,8 +103,9 @@ void AdjustEndGStep::getParents(Arr<Atom>* parents) const {
     if (!getMember(*this))
         return;
     Arr<OffsetEndInfo> merged;
-    getJoinedNow(&merged, nullptr);
-    addParentsOfJoined(*this, merged, false, parents);
+    Arr<EndInfo> removed;
+    getJoinedNow(&merged, &removed);
+    addParentsOfJoined(*this, merged, removed, false, parents);
 }
 
 void AdjustEndGStep::getOrderOnlyParents(Arr<Atom>* parents) const {

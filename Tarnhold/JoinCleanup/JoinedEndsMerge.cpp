@@ -199,7 +199,7 @@ JoinedEndsMerge::Verdict JoinedEndsMerge::judge(int index) {
     const bool isStructure =
         inst && ((driver && inst->getCategoryId() == OST_StructuralFraming) || isColumnOrFooting(inst));
     const bool hasCarrier = isStructure && !isSideEntry(entry) && inst->hasCarrier(entry.getEnd());
-    if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(other) || !elemsCoexist(&m_member, other))
+    if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(other) || !mayRelyOn(&m_member, other))
         return Verdict::GoesReported;
     if (driver && asKindOf<VWall>(other) && entry.getEnd() >= 4) {
         Arr<int> controls;

@@ -210,7 +210,7 @@ Arr<EndInfo> getFilteredElemsAtControlJoin(const Element* element, int end, cons
         if (!other || (filter.atOneHeight && other != element && !doVerticalRangesOverlap(element, other)) ||
             (filter.overlappingInHeight && other != element && !elemsOverlapInHeight(element, other) &&
              !goesOnIn(element, end, other, info.getEnd())) ||
-            (filter.coexisting && !elemsCoexist(element, other)))
+            (filter.coexisting && !mayRelyOn(element, other)))
             continue;
         if (!filter.cleanedUp || StructJoinCleanup::shouldHaveJoinGeometryCleaned(other))
             kept.push_back(info);

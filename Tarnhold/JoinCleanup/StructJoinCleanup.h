@@ -61,7 +61,7 @@ bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end);
 struct JoinedElemsFilter {
     bool atOneHeight = false;  // as the element, or almost
     bool overlappingInHeight = false;
-    bool coexisting = false;  // with it
+    bool coexisting = false;  // with it, so that it may rely on them
     bool cleanedUp = false;   // takes part
 };
 // `hasDropped`, which may be null: somebody went only as he does not take part.

@@ -19,6 +19,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyKinds.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -134,7 +135,7 @@ Err ColumnAttachment::calculateOffset(const XYZ& boxMin, const XYZ& boxMax, cons
     *offset = getOffset(m_baseOrTop);
     if (!target)
         target = getTarget();
-    if (!target)
+    if (!target || !mayRelyOn(column, target))
         return Err_Failure;
     const bool isLeaning = column->isCurveDrivenColumn();
     const bool isBySection =
@@ -189,6 +190,9 @@ void ColumnAttachment::getParents(Arr<Atom>* parents) const {
         getNonOwnerDummyRefCounterpart(target).isValid())
         return;
     const ElementId id = column->getId();
+    for (const ElementId one : {id, m_targetId})
+        for (const ElementId phase : {PHASE_CREATED, PHASE_DEMOLISHED})
+            parents->append(Atom(AtomType::Param, one, phase));
     if (asKindOf<const RefPlane>(target))
         parents->append(Atom(AtomType::DatumPlane, m_targetId));
     parents->append(GeomStepList::snapshotAtom(m_targetId, 2));

@@ -14,8 +14,10 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
@@ -389,9 +391,15 @@ void CutPairGStep::getParents(Arr<Atom>* parents) const {
             addParentsOfSolids(getOtherElement(cut->getWithId()), parents, GStepType::JoinedEnds);
     if (m_rest != Everything)
         parents->push_back(Atom(AtomType::ColumnAttachment, getElement()->getId(), m_rest == Lower));
+    for (const ElementId id : {getElement()->getId(), getWithId()})
+        for (const ElementId phase : {PHASE_CREATED, PHASE_DEMOLISHED})
+            parents->push_back(Atom(AtomType::Param, id, phase.getInt()));
 }
 
+// Each view shows hosts as they are without what is not there in it. All others look the same everywhere.
 Err CutPairGStep::regen(Element* element) {
+    if (!asKindOf<HostObj>(element) && !mayRelyOn(element, getOtherElement(getWithId())))
+        return Err_Success;
     if (m_rest == Everything) {
         const kvo::Closure1<Geometry*, void> dropPieces = [&](Geometry* solid) {
             dropPiecesBehindEnds(*element, solid);

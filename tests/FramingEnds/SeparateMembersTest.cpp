@@ -1,4 +1,5 @@
-// Members of two design options, and such as are gone before others are built, leave no room for each other.
+// Members of two design options, and such as are gone before others are built, leave no room for each other. Those of
+// the main model leave none for any option.
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
@@ -8,6 +9,8 @@
 #include <functional>
 
 namespace {
+
+enum class By { Options, OneOption, Phases };
 
 struct SeparateMembersTest : FramedHall {
     ElementId options[2], phases[3];
@@ -33,15 +36,15 @@ struct SeparateMembersTest : FramedHall {
         });
         return wall;
     }
-    void separate(Element* first, Element* second, bool byPhases) {
+    void separate(Element* first, Element* second, By by) {
         change([&] {
-            if (byPhases) {
+            if (by == By::Phases) {
                 first->setPhaseCreated_(phases[0]);
                 first->setPhaseDemolished_(phases[1]);
                 second->setPhaseCreated_(phases[2]);
             } else {
                 first->setDesignOptionId(options[0]);
-                second->setDesignOptionId(options[1]);
+                second->setDesignOptionId(by == By::Options ? options[1] : ElementId());
             }
         });
     }
@@ -111,9 +114,9 @@ TEST_F(SeparateMembersTest, AnEndIsCutBackOnlyByWhatStandsThereWithIt) {
     };
     double x = 0;
     for (const auto& row : rows)
-        for (const bool byPhases : {false, true})
+        for (const By by : {By::Options, By::OneOption, By::Phases})
             for (const bool isJoinedBefore : {false, true}) {
-                SCOPED_TRACE(std::string(row.name) + (byPhases ? ", by phases" : ", by options") +
+                SCOPED_TRACE(row.name + (", by " + std::to_string(int(by))) +
                              (isJoinedBefore ? ", joined before" : ""));
                 type = row.type;
                 x += 100;
@@ -124,7 +127,7 @@ TEST_F(SeparateMembersTest, AnEndIsCutBackOnlyByWhatStandsThereWithIt) {
                     join();
                     EXPECT_FALSE(isWhole(member, section));
                 }
-                separate(other, member, byPhases);
+                separate(other, member, by);
                 EXPECT_TRUE(type == concrete || isWhole(member, section)) << "at once";
                 join();
                 EXPECT_TRUE(isWhole(member, section)) << volumeOf(member);

@@ -12,6 +12,7 @@
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -250,6 +251,21 @@ TEST_F(AttachedColumnsTest, AStoreyOfConcreteIsJoinedThroughout) {
     ASSERT_TRUE(project.getTransactions().undo());
     states.pop_back();
     expectAfter("a higher floor", {0, 11.5, 11.5}, [&] { floor->setHeightAboveLevel(2); });
+}
+
+TEST_F(AttachedColumnsTest, ARoofOfADesignOptionCutsNoColumnOfTheMainModel) {
+    DesignOption* option = nullptr;
+    ProfileRoof* roof = nullptr;
+    change([&] {
+        option = building.draw(new DesignOptionSet(&project, "Roofs"))->addOption("Steep");
+        roof = addRoof({{0, 0, 10}, {4, 0, 13}, {8, 0, 10}}, sheet);
+        attach(roof, Top, (place({4, 0, 0}), By::Maximum));
+    });
+    expectAfter("under the roof", {0, 13, 12.8125}, [] {});
+    expectAfter("beside the option", {0, 13, 13}, [&] { roof->setDesignOptionId(option->getId()); });
+    expectAfter("in the option", {0, 13, 12.8125}, [&] { column->setDesignOptionId(option->getId()); });
+    expectAfter("out of it", {0, 13, 13}, [&] { column->setDesignOptionId(ElementId()); });
+    expectAfter("under the roof again", {0, 13, 12.8125}, [&] { roof->setDesignOptionId(ElementId()); });
 }
 
 TEST_F(AttachedColumnsTest, AColumnWithoutHeightIsDetached) {

@@ -5,3 +5,8 @@
 class Element;
 
 bool elemsCoexist(const Element* a, const Element* b);
+// Whether the element may end at the other or be cut by it. One of the main model may not where the other belongs to an
+// option: that is not always shown.
+bool mayRelyOn(const Element* element, const Element* other);
+// Builds and demolishes the element with the other.
+void takePhasesOf(Element* element, const Element& other);
