@@ -18,6 +18,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamSubInstDescriptor.h"
@@ -297,8 +298,7 @@ private:
             const FamIdSetter familyOfPart(doc, super->getFamilyId());
             doc->addElement_impl(part, id);
         }
-        part->setPhaseCreated_(super->getCreatedPhaseId());
-        part->setPhaseDemolished_(super->getDemolishedPhaseId());
+        takePhasesOf(part, *super);
         if (part->getStructType() == StructuralType::Footing)
             createFamInstUserData(part, part->getCategoryId());
         return true;

@@ -14,6 +14,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -276,10 +277,8 @@ private:
         const bool isOfCreation = getAtom().getOtherData() == PHASE_CREATED.getInt();
         bool isOfSystem = false;
         if (instance->getSuperInstanceId().isValid() || isCurtainPanel(instance) || isMullion(instance) ||
-            instance->isTrussMember() || (instance->isJoistSystemBeam(&isOfSystem) && isOfSystem)) {
-            instance->setPhaseCreated_(host.getCreatedPhaseId());
-            instance->setPhaseDemolished_(host.getDemolishedPhaseId());
-        }
+            instance->isTrussMember() || (instance->isJoistSystemBeam(&isOfSystem) && isOfSystem))
+            takePhasesOf(instance, host);
         const ElementId until = host.getDemolishedPhaseId(), ownEnd = instance->getDemolishedPhaseId();
         const bool comesTooLate =
             until.isValid() && !AllProjectPhases::isOrderCorrect(doc, instance->getCreatedPhaseId(), until);

@@ -26,9 +26,13 @@
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Pasting/FindNewHostArgs.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -37,6 +41,7 @@
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
@@ -90,6 +95,13 @@ protected:
     }
 };
 
+// A group belongs to a design option as a whole.
+class ElementGroupPartitionHelper : public PartitionHelper {
+public:
+    using PartitionHelper::PartitionHelper;
+    void OnChangeOldElementOption() override { static_cast<ElementGroup*>(getElement())->takeMembersToOption(); }
+};
+
 // The group changes its members itself.
 class Opened {
 public:
@@ -141,7 +153,18 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
             if (const int index = group->getGroupHelper()->getMemberIndex(pick->getElemId()); index >= 0)
                 group->m_drawn.insert(index);
     }
+    const ElementId option = doc->getElement(ids[0])->getDesignOptionId();
+    if (std::all_of(ids.begin(), ids.end(),
+                    [&](ElementId id) { return doc->getElement(id)->getDesignOptionId() == option; }))
+        group->setDesignOptionId(option);
     return group;
+}
+
+void ElementGroup::takeMembersToOption(const kvo::Set<int>& butNot) {
+    for (const auto& [index, id] : m_members)
+        if (Element* member = butNot.count(index) ? nullptr : getDocument()->getElement(id);
+            member && (isPartOfBuilding(*member) || asKindOf<ElementGroup>(member)))
+            member->setDesignOptionId(getDesignOptionId());
 }
 
 bool ElementGroup::addMember(ElementId id) {
@@ -181,7 +204,9 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
     ADocument* doc = getDocument();
     auto* group = new ElementGroup(doc, getTypeId(), trf * m_trf);
     doc->addElement(group);
-    if (group->follow(*this, {}) == Err_Success)
+    if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
+        options->takeIn(group);
+    if (group->follow(*this, {}) == Err_Success && group->findNewFaces(*this) == Err_Success)
         return group;
     kvo::Set<ElementId> halfMade{group->getId()};
     group->getGroupHelper()->insertMemberIds(&halfMade);
@@ -408,30 +433,32 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     return Err_Success;
 }
 
+// The work plane of a member, and the element whose face it is; neither for what stands on levels or within the group.
+static std::pair<ElementId, ElementId> findFaceOutside(const ElementGroup& group, const Element* member) {
+    ElementId id;
+    const SketchHelper* helper = member ? member->getSketchHelper() : nullptr;
+    const auto* plane = helper && !helper->getSketch() && helper->hasWorkPlaneParam(&id)
+                            ? group.getDocument()->getElementAs<SketchPlane>(id)
+                            : nullptr;
+    const Element* host = plane ? plane->getRefElem_() : nullptr;
+    const bool isOutside = host && !asKindOf<const Level>(host) && group.getGroupHelper()->getMemberIndex(id) < 0;
+    return isOutside ? std::pair(id, host->getId()) : std::pair(ElementId(), ElementId());
+}
+
 // What stands on a face of something else, such as a socket on the floor, stands on another one in each group. Whose
 // original has gone over to a new face follows it.
 kvo::Map<ElementId, ElementId> ElementGroup::findFacesOutside(const ElementGroup& source,
                                                               const kvo::Map<ElementId, const Element*>& former,
                                                               const kvo::Set<int>& unchanged) const {
     const ADocument* doc = getDocument();
-    const auto findFace = [&](const ElementGroup& group, const Element* member) {
-        ElementId id;
-        const SketchHelper* helper = member ? member->getSketchHelper() : nullptr;
-        const auto* plane = helper && !helper->getSketch() && helper->hasWorkPlaneParam(&id)
-                                ? doc->getElementAs<SketchPlane>(id)
-                                : nullptr;
-        const Element* host = plane ? plane->getRefElem_() : nullptr;
-        const bool isOutside = host && !asKindOf<const Level>(host) && group.getGroupHelper()->getMemberIndex(id) < 0;
-        return isOutside ? std::pair(id, host->getId()) : std::pair(ElementId(), ElementId());
-    };
     kvo::Map<ElementId, ElementId> faces;
     for (const auto& [original, twin] : findTwins(source)) {
         if (unchanged.count(source.getGroupHelper()->getMemberIndex(original)))
             continue;
         const Element* const* before = kvo::find(former, original);
-        const auto [own, ownHost] = findFace(*this, doc->getElement(twin));
-        const auto [now, host] = findFace(source, doc->getElement(original));
-        const ElementId formerHost = before ? findFace(source, *before).second : host;
+        const auto [own, ownHost] = findFaceOutside(*this, doc->getElement(twin));
+        const auto [now, host] = findFaceOutside(source, doc->getElement(original));
+        const ElementId formerHost = before ? findFaceOutside(source, *before).second : host;
         if (own.isValid() && now.isValid() && (formerHost == host || !formerHost.isValid()))
             faces[twin] = own;
     }
@@ -456,6 +483,27 @@ Err ElementGroup::returnToFaces(const ElementGroup& source, const Trf& toHere,
         if (const Err err = transformTwins(doc, {twin}, Trf::translation(left * normal)))
             return err;
         if (const Err err = WorkPlaneInterface::setWorkPlaneParam(doc->getElement(twin), doc, *own))
+            return err;
+    }
+    return Err_Success;
+}
+
+// What stood on the floor of one storey stands on that of another.
+Err ElementGroup::findNewFaces(const ElementGroup& source) {
+    ADocument* doc = getDocument();
+    kvo::Map<ElementId, ElementId> originals;
+    for (const auto& [original, twin] : findTwins(source))
+        if (findFaceOutside(source, doc->getElement(original)).first.isValid())
+            originals[twin] = original;
+    if (originals.empty() || std::abs((m_trf * source.m_trf.invert()).getOrigin().z) <= kVecTolerance)
+        return Err_Success;
+    doc->regenerate(RegenerateOptions("ElementGroup::findNewFaces"));
+    const Opened opened(&m_isBeingModified);
+    for (const auto& [twin, original] : originals) {
+        Element* element = doc->getElement(twin);
+        FindNewHostArgs args(doc, element, nullptr, nullptr, nullptr);
+        args.setOriginals(&originals);
+        if (const Err err = element->getPasteHelper()->replaceDummyParentsPublic(doc, {}, &args))
             return err;
     }
     return Err_Success;
@@ -508,8 +556,12 @@ Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Set<int>& u
     if (const Err err = updateTwins(doc, originals, &twins))
         return err;
     preTouch();
+    kvo::Set<int> former;
+    for (const auto& [index, id] : m_members)
+        former.insert(index);
     for (const auto& [index, id] : source.m_members)
         m_members[index] = twins[id];
+    takeMembersToOption(former);
     return Err_Success;
 }
 
@@ -568,6 +620,12 @@ const Element* ElementGroup::findMemberOnLevel() const {
     return nullptr;
 }
 
+PartitionHelper* ElementGroup::getPartitionHelper() {
+    return makeOnce<ElementGroupPartitionHelper>(m_oPartitionHelper, this);
+}
+const PartitionHelper* ElementGroup::getPartitionHelper() const {
+    return const_cast<ElementGroup*>(this)->getPartitionHelper();
+}
 MoveHelper* ElementGroup::getMoveHelper() { return makeOnce<ElementGroupMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* ElementGroup::getMoveHelper() const { return const_cast<ElementGroup*>(this)->getMoveHelper(); }
 

@@ -59,6 +59,8 @@ public:
     // nothing holds follow this one, if its members are not what they were the last time.
     Err passOnMoves(bool* hasMoved = nullptr);
 
+    void takeMembersToOption(const kvo::Set<int>& butNot = {});  // of the group
+
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms);
     // Levels that moved too took along what stands on them.
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved);
@@ -67,6 +69,8 @@ public:
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
+    PartitionHelper* getPartitionHelper() override;
+    const PartitionHelper* getPartitionHelper() const override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
     GroupHelper* getGroupHelperForWrite() override;
@@ -94,6 +98,7 @@ private:
     kvo::Map<ElementId, ElementId> findFacesOutside(const ElementGroup& source,
                                                     const kvo::Map<ElementId, const Element*>& former,
                                                     const kvo::Set<int>& unchanged) const;
+    Err findNewFaces(const ElementGroup& source);
     Err returnToFaces(const ElementGroup& source, const Trf& toHere, const kvo::Map<ElementId, ElementId>& faces);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     double getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const;

@@ -9,6 +9,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellList.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Transactions/DeleteSeveralCallback.h"
 
@@ -125,10 +126,8 @@ void PartMaker::addMissingParts() {
     }
     const Element* source = m_sources.empty() ? nullptr : getDocument()->getElement(m_sources.begin()->hostId());
     for (const ElementId id : getPartIds())
-        if (Element* part = getDocument()->getElement(id); part && source) {
-            part->setPhaseCreated_(source->getCreatedPhaseId());
-            part->setPhaseDemolished_(source->getDemolishedPhaseId());
-        }
+        if (Element* part = getDocument()->getElement(id); part && source)
+            takePhasesOf(part, *source);
 }
 
 // ---- Element ------------------------------------------------------------------------------------------------------

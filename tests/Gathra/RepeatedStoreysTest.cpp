@@ -6,6 +6,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Copying/LinkedProject.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -195,6 +196,36 @@ TEST_F(RepeatedStoreysTest, GroupsThatAreBuiltLaterStayInTheirPhase) {
     EXPECT_EQ(doc.getElement(twinOf(seat, group, second))->getCreatedPhaseId(), later);
 }
 
+// Of one workplace there are two alternatives.
+TEST_F(RepeatedStoreysTest, AGroupBelongsToADesignOptionAsAWhole) {
+    const ElementId seat = place(bench, {2, 3, 0})->getId();
+    ElementGroup *group = makeGroup({seat}), *second = nullptr, *third = nullptr;
+    ElementId options[2];
+    must([&] {
+        auto* set = draw(new DesignOptionSet(&doc, "Workplaces"));
+        for (ElementId& option : options)
+            option = set->addOption("Workplace")->getId();
+        second = group->place(Trf::translation({0, 5, 0}));
+        second->setDesignOptionId(options[0]);
+        EXPECT_EQ(DesignOptionMgr::getOrCreate(&doc)->setActiveOption(options[1]), Err_Success);
+    });
+    must([&] { third = second->place(Trf::translation({0, 5, 0})); });
+    must([&] {
+        EXPECT_EQ(DesignOptionMgr::getOrCreate(&doc)->setActiveOption(DesignOptionMgr::kMainModel), Err_Success);
+        group->beginModification();
+        transformElements(&doc, {seat}, Trf::translation({1, 0, 0}));
+        EXPECT_TRUE(group->addMember(Drawing::place(bench, {6, 3, 0})->getId()));
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    for (const auto& [each, option] : {std::pair(group, ElementId()), {second, options[0]}, {third, options[1]}}) {
+        EXPECT_EQ(each->getMembers().size(), 2u);
+        for (const auto& [index, id] : each->getMembers())
+            EXPECT_EQ(doc.getElement(id)->getDesignOptionId(), option) << index;
+    }
+    must([&] { doc.deleteElementsAndChildren(Arr<ElementId>{options[0], options[1]}); });
+    EXPECT_EQ(count(bench), 2);
+}
+
 struct WatchingStoreysTest : LinkedProject {};
 
 TEST_F(WatchingStoreysTest, AWatchedLampCanBeCopied) {
@@ -213,14 +244,19 @@ TEST_F(WatchingStoreysTest, AWatchedLampCanBeCopied) {
     EXPECT_EQ(pasted.size(), 1);
 }
 
-// It stands on the slab below, three metres above it, and goes along with that.
-TEST_F(RepeatedStoreysTest, ASocketThatIsPastedUpwardsFindsTheSlabThere) {
+// Or else it would stand high above the slab below, and go along with that.
+TEST_F(RepeatedStoreysTest, ASocketThatIsCopiedUpwardsFindsTheSlabThere) {
     const Floor *slab = drawSlab(floor), *above = drawSlab(upper);
     Instance* socket = nullptr;
     must([&] { socket = Drawing::place(sockets, {5, 5, 0}, slab); });
     const auto* copy = find<FamilyInstance>(paste({socket->getId()}, upper));
     ASSERT_TRUE(copy);
     EXPECT_EQ(copy->getWorkPlaneRefId(), above->getId());
+    ElementGroup *group = makeGroup({socket->getId(), place(bench, {5, 7, 0})->getId()}), *second = nullptr;
+    must([&] { second = group->place(Trf::translation({2, 0, 10})); });
+    const auto* twin = doc.getElementAs<FamilyInstance>(twinOf(socket->getId(), group, second));
+    EXPECT_EQ(twin->getWorkPlaneRefId(), above->getId());
+    expectAt(twin, {7, 5, 10});
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/PickPredicate.h"
 #include "TovelDB/Pasting/PasteArguments.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 
 #include <algorithm>
@@ -106,9 +107,9 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
             forgetMembersWithoutTwin(family, all);
         const Element& former = *doc->getElement(twins->at(id));
         RegisterCopyRepair::handOver(former, twin.get(), all);
-        if (former.getGroupId().isValid()) {  // each group is built and demolished for itself, a row as a whole
-            twin->setPhaseCreated_(former.getCreatedPhaseId());
-            twin->setPhaseDemolished_(former.getDemolishedPhaseId());
+        if (former.getGroupId().isValid()) {  // each group has phases and an option of its own, a row is of the same
+            takePhasesOf(twin.get(), former);
+            twin->setDesignOptionId(former.getDesignOptionId());
         }
         if (auto* family = asKindOf<FamilyBase>(twin.get()))
             family->setName(static_cast<const FamilyBase&>(former).getName());  // no two have the same

@@ -18,7 +18,7 @@ ElementId FindNewHostArgs::getMappedId(ElementId id) const {
 }
 
 const FindNewHostArgs::IdMap* FindNewHostArgs::getPastedToOriginalMap(const ADocument* doc) const {
-    return m_cutting && m_cutting->getDocument() == doc ? &m_cutting->getPastedToOriginalMap() : nullptr;
+    return m_cutting && m_cutting->getDocument() == doc ? &m_cutting->getPastedToOriginalMap() : m_originals;
 }
 
 ElementId FindNewHostArgs::getSameDocOriginalParentId(ElementId id, bool oneWay) const {

@@ -28,6 +28,9 @@ public:
     ElementCutting* getCutting() const { return m_cutting; }
     // From new elements to those that they were copied from; null unless these are in the same document.
     const IdMap* getPastedToOriginalMap(const ADocument* doc) const;
+    void setOriginals(const IdMap* originals) {
+        m_originals = originals;
+    }  // of copies that were made without a cutting
     // What the placeholder was copied from, when that is in the same document and the element may refer to it.
     ElementId getSameDocOriginalParentId(ElementId id, bool oneWay) const;
     const RefIterTest* getRefIterTest(bool oneWay) const {
@@ -62,6 +65,7 @@ private:
     ElementId m_pasteAlignedToLevelId;
     const LevelCutLevelInfoSet* m_levels = nullptr;
     const LevelMap* m_levelMap = nullptr;
+    const IdMap* m_originals = nullptr;
     bool m_canKeepDummyHost = false;
     bool m_modifiesElements = true;
     bool m_hasFailed = false;
