@@ -11,6 +11,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Authoring/Building.h"
+#include "tests/support/FileDamage.h"
 
 namespace {
 
@@ -148,6 +149,14 @@ TEST_F(MovedInPlaceTest, ACounterLeavesADesignOptionWithItsFamily) {
     const ElementId kept = drawCounter()->getId(), given = drawCounter()->getId();
     const ElementId familyId = doc.getElementAs<FamilyInstance>(given)->getFamInstFamily()->getId();
     change([&] { doc.getElement(kept)->setDesignOptionId(ElementId()); });
+    const TempFile old;
+    EXPECT_EQ(DocumentFile::saveAs(&doc, old.path), Err_Success);
+    FileDamage::putIntoOption(old.path, doc.getElementAs<FamilyInstance>(kept)->getFamInstFamily()->getId(),
+                              option->getId());
+    const Owner<ADocument> opened = DocumentFile::open(old.path).document;
+    EXPECT_TRUE(claimReport("taken out of design options"));
+    changeIn(opened.get(), [&] { opened->deleteElementAndChildren(option->getId()); });
+    EXPECT_TRUE(opened->getElement(kept));
     change([&] { doc.deleteElementAndChildren(option->getId()); });
     expectBox(kept, {2, 2, 0}, {5, 3, 1}, "in the main model");
     for (const ElementId gone : {given, familyId})

@@ -156,13 +156,9 @@ TEST_F(DesignOptionsTest, AFamilyThatIsLoadedForOneKitchenStaysWhenThatIsGivenUp
         for (const ElementId shared : {type, doc.getElementAs<FamilySymbol>(type)->getSymbolFamilyId(), layers})
             doc.getElement(shared)->setDesignOptionId(large->getId());
     });
-    const TempFile old;  // of a release that took them in
+    const TempFile old;
     EXPECT_EQ(DocumentFile::saveAs(&doc, old.path), Err_Success);
-    FileDamage::rewrite(old.path, doc.getElementAs<FamilySymbol>(type)->getSymbolFamilyId(), [&](std::string text) {
-        const std::string element = "\"@class\":\"Element\",\"@v\":1";
-        return text.insert(text.find(element) + element.size(),
-                           ",\"m_designOptionId\":" + std::to_string(large->getId().getInt()));
-    });
+    FileDamage::putIntoOption(old.path, doc.getElementAs<FamilySymbol>(type)->getSymbolFamilyId(), large->getId());
     const Owner<ADocument> opened = DocumentFile::open(old.path).document;
     EXPECT_TRUE(claimReport("taken out of design options"));
     for (ADocument* in : {&doc, opened.get()}) {

@@ -142,7 +142,6 @@ TEST_F(SubInstanceTest, PartsFollowATypeWhoseFamilyHasADocumentOfItsOwn) {
     EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(17.5, 1, 3))) << part->getTrf().getOrigin().x;
 }
 
-// Every view has it, but only fine ones draw it.
 TEST_F(SubInstanceTest, APartIsOfTheTypeThatItsUnitNames) {
     FamilyInstance* part = findPart(place({10, 0, 0}), tap);
     FamilySymbol* other = nullptr;
@@ -155,6 +154,7 @@ TEST_F(SubInstanceTest, APartIsOfTheTypeThatItsUnitNames) {
     EXPECT_EQ(part->getTypeId(), tap->getId());
 }
 
+// Every view has it, but only fine ones draw it.
 TEST_F(SubInstanceTest, APartShowsOnlyAtTheLevelsOfDetailOfItsFamily) {
     const FamilyInstance* part = findPart(place({10, 0, 0}), handle);
     DBView3d* view = nullptr;
@@ -263,7 +263,6 @@ TEST_F(FurnishedProject, ATableIsMovedByAnyOfItsChairsAndCopiedWithThem) {
                   });
 }
 
-// Also what others refer to in a part is mirrored with it.
 TEST_F(FurnishedProject, ChairsGoInThePhaseInWhichTheSetWithTheirTableDoes) {
     FamilySymbol* table = addTableWithChairs();
     change([&] { table->getSymbolFamily()->setShared(true); });
@@ -286,6 +285,7 @@ TEST_F(FurnishedProject, ChairsGoInThePhaseInWhichTheSetWithTheirTableDoes) {
     }
 }
 
+// Also what others refer to in a part is mirrored with it.
 TEST_F(FurnishedProject, AFlippedComponentReachesNoFurtherThanItsSolids) {
     const FamilySymbol* drawer = addFamily("Drawer", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
     FamilyInstance* chest = place(addFamily("Chest", OST_Furniture,

@@ -77,6 +77,15 @@ struct FileDamage {
         SqlStatement(db, "UPDATE elements SET fields = ? WHERE document = 0 AND id = ?").run(text, id.getInt());
     }
 
+    // As releases did that let families join design options.
+    static void putIntoOption(const std::string& path, ElementId id, ElementId option) {
+        rewrite(path, id, [&](std::string text) {
+            const std::string element = "\"@class\":\"Element\",\"@v\":1";
+            return text.insert(text.find(element) + element.size(),
+                               ",\"m_designOptionId\":" + std::to_string(option.getInt()));
+        });
+    }
+
     // `use` is what somebody does with a document that opens.
     void expectSound(ADocument* doc, int numFiles, const std::function<void(ADocument*)>& use) {
         std::map<std::string, std::vector<ElementId>> byClass;  // or most files would damage the style of a line

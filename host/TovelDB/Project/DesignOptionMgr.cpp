@@ -5,6 +5,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -102,17 +103,25 @@ Err DesignOptionMgr::onElementDeletion(const Arr<ElementId>& ids, ADocument*) {
 
 // ---- Older projects -----------------------------------------------------------------------------------------------
 
-// Loaded families used to join the option that was worked on, and would be deleted with it.
-static bool takeOutWhatAllShare(ADocument* doc) {
-    int numShared = 0;
-    for (ElemIter it(*doc); DesignOptionMgr::get(doc) && !it.isDone(); it.increment())
-        if (Element* element = it.getElement(); element->getDesignOptionId().isValid() &&
-                                                element->getPartitionHelper()->elementNeverInDesignOption(nullptr)) {
-            element->setDesignOptionId(ElementId());
-            ++numShared;
+// Loaded families used to join the option that was worked on, and would be deleted with it. Those that were drawn in
+// place stayed there when their component left it.
+static bool takeOutFamilies(ADocument* doc) {
+    int numMoved = 0;
+    for (ElemIter it(*doc); DesignOptionMgr::get(doc) && !it.isDone(); it.increment()) {
+        Element* element = it.getElement();
+        const PartitionHelper& helper = *element->getPartitionHelper();
+        const Element* owner = asKindOf<FamilyBase>(element) ? doc->getElement(helper.getOwnerForOption()) : nullptr;
+        const ElementId own = element->getDesignOptionId(), right = owner ? owner->getDesignOptionId()
+                                                                    : helper.elementNeverInDesignOption(nullptr)
+                                                                        ? ElementId()
+                                                                        : own;
+        if (own != right) {
+            element->setDesignOptionId(right);
+            ++numMoved;
         }
-    if (numShared > 0)
-        A_WARN(AString::format("%d loaded families or types were taken out of design options", numShared));
-    return numShared > 0;
+    }
+    if (numMoved > 0)
+        A_WARN(AString::format("%d families or types were taken out of design options", numMoved));
+    return numMoved > 0;
 }
-static const RegisterLoadRepair kTakeOutWhatAllShare(takeOutWhatAllShare);
+static const RegisterLoadRepair kTakeOutFamilies(takeOutFamilies);
