@@ -14,6 +14,7 @@
 #include "Ostrel/Journal.h"
 #include "Ostrel/StdMessage.h"
 #include "Parameters/FamilyParamUtil.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/CoreElementUtils.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
@@ -151,13 +152,17 @@ void bringLevels(Family* family) {
 }
 
 // A member that names something outside of the family does not come along, nor what hangs on it. Once the project gives
-// its own away, they would be gone. Hidden types are made anew.
+// its own away, they would be gone. Hidden types are made anew, and so are copies in arrays.
 bool hasLostMembers(const Family& family, const ADocument& familyDoc, const kvo::Map<ElementId, ElementId>& idMap) {
+    const auto isMadeAnew = [](const Element* member) {
+        const auto* type = asKindOf<const FamilySymbol>(member);
+        return (type && type->isASlave()) || DLLAccess_Replico::getInstance().getArrayOfCopy(member).isValid();
+    };
     const auto& contents = family.getContents();
-    return std::any_of(contents.begin(), contents.end(), [&](const auto& member) {
-        const auto* type = family.getDocument()->getElementAs<FamilySymbol>(member.first);
-        const ElementId* copyId = type && type->isASlave() ? nullptr : kvo::find(idMap, member.first);
-        return copyId && copyId->isValid() && !familyDoc.getElement(*copyId);
+    return std::any_of(contents.begin(), contents.end(), [&](const auto& entry) {
+        const Element* member = family.getDocument()->getElement(entry.first);
+        const ElementId* copyId = kvo::find(idMap, entry.first);
+        return member && copyId && copyId->isValid() && !familyDoc.getElement(*copyId) && !isMadeAnew(member);
     });
 }
 

@@ -1,7 +1,9 @@
 // Old projects hold the contents of their families themselves, wholly or in part. Whatever stands in those, the project
 // opens as it looked, each family gets a document of its own, and all of it still follows.
+#include "Replico/BaseArray.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "tests/Loading/Shop.h"
 #include "tests/support/OldDocument.h"
 
@@ -9,14 +11,23 @@ namespace {
 
 enum Flat { Nothing = 0, Knobs = 1, Drawers = 2, Desks = 4 };  // whose contents stand in the document that holds them
 
-// A desk holds two drawers, and each drawer two knobs. Each part is as high as its holder is wide, or has a height of
-// its own and is mirrored.
+// A desk holds two drawers, and each drawer two knobs. One of them is as high as its holder is wide, the other is
+// mirrored and has a height of its own. A ring of drawers has fewer than were drawn.
 struct OldFurniture : Shop, testing::WithParamInterface<std::tuple<int, int>> {
     Desk knob{0.5}, drawer{1}, desk;
 
     static void loadInto(ADocument* doc, const Shop& shop, Desk& part, const char* name, bool isFlat) {
         const Owner<TempDisableFamilySeparation> flat(isFlat ? new TempDisableFamilySeparation : nullptr);
         ASSERT_EQ(shop.load(doc, part.doc, name), Err_Success);
+    }
+    static void addRing(Desk& holder, const FamilyInstance* part) {
+        holder.change([&] {
+            Trf step;
+            step.setToRotationAtPoint({0, 0, 0}, {0, 0, 1}, 1);
+            BaseArray* ring = BaseArray::create(&holder.doc, {part->getId()}, step, 4);
+            ASSERT_TRUE(ring);
+            ring->setCountParam(holder.author.addParameter("Count", Owner<ParamDef>(new ParamDefInt), ParamStorage(4)));
+        });
     }
     static void nestTwo(Desk& holder, const char* type) {
         const FamilySymbol* found = findType(holder.doc, type);
@@ -33,7 +44,8 @@ struct OldFurniture : Shop, testing::WithParamInterface<std::tuple<int, int>> {
         drawer.addSize("D", 1);
         loadInto(&desk.doc, *this, drawer, "Drawer", flat & Drawers);
         nestTwo(desk, "Drawer:D");
-        desk.addSize("A", 2);
+        addRing(desk, desk.nest(findType(desk.doc, "Drawer:D")));
+        desk.addType("A", {{desk.width, ParamStorage(2.0)}, {desk.find("Count"), ParamStorage(2)}});
         loadInto(doc, *this, desk, "Desk", flat & Desks);
     }
     // With a width of 2, of 2.5, and of 2 again.
