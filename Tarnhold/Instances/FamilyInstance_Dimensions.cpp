@@ -386,10 +386,10 @@ Err FamilyInstance::createSelfDims(ADocument* doc, const Pick* pick, ElementId v
         if (!m_oFamInstUserData)
             return Err_Failure;
         m_oFamInstUserData->getGeomRefsForTempDim(this, ends);
-    } else {
-        for (int end : {0, 1})
-            ends[end] = GeomRef(getId(), driver->getEndPredefRef(end), true);
     }
+    for (int end : {0, 1})
+        if (!ends[end].getElementId().isValid())
+            ends[end] = GeomRef(getId(), driver->getEndPredefRef(end), true);
     XYZ normal;
     if (FamInstUtil::getSketchOrComputedPlaneParams(this, nullptr, &normal, false))
         return Err_Failure;

@@ -176,7 +176,7 @@ public:
     AskedMembers(const AskedMembers&) = delete;
 
     bool isKnown(ElementId id, Usage::Enum* usage) const {
-        constexpr size_t kMost = 200;
+        constexpr size_t kMost = 50;
         const auto [known, isNew] = s_usages->insert({id, Usage::Rank5});
         *usage = known->second;
         return !isNew || s_usages->size() > kMost;

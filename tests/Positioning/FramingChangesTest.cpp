@@ -2,6 +2,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Face.h"
 #include "Formex/Plane.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Dimensions/TempDimData.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
@@ -181,6 +182,17 @@ TEST_F(FramingChangesTest, TheUserIsToldOfABeamThatIsAlmostLevel) {
     EXPECT_EQ(drawTo({10, 0, 10.01}), 1);
     EXPECT_EQ(drawTo({10, 0, 10}), 0);
     EXPECT_EQ(drawTo({10, 0, 11}), 0);
+}
+
+TEST_F(FramingChangesTest, ASelectedBeamShowsItsLength) {
+    const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10)));
+    const Pick whole(beam->getId());
+    OwnerArr<Dimension> shown;
+    ASSERT_EQ(beam->createSelfDims(&project, &whole, ElementId(), 0, nullptr, &shown, nullptr), Err_Success);
+    ASSERT_EQ(shown.size(), 1);
+    double length = 0;
+    EXPECT_EQ(static_cast<const LinearConstraint*>(shown[0])->measureSeg(0, &length), Err_Success);
+    EXPECT_NEAR(length, 8, 1e-6);
 }
 
 TEST_F(FramingChangesTest, TheyOfferTheirAngle) {
