@@ -1,7 +1,11 @@
 // Columns under roofs, floors, beams and planes that all move, change and go at random. They are as high as they would
 // be if everything were computed anew. New kinds of edits are rows of `edits`, and more seeds find more.
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Forms/Opening.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GLine.h"
 #include "Structure/ColumnAttachment.h"
@@ -10,6 +14,7 @@
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/CleanPairGStep.h"
 #include "Wallix/ProfileRoof.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
@@ -119,6 +124,24 @@ struct RandomColumnsTest : ColumnProject, testing::WithParamInterface<int>, Rand
         if (element)
             transformElements(&project, {element->getId()}, Trf::translation(way));
     }
+    void openFloor() {
+        const XYZ from(2.0 * roll(4) - 1, roll(3) - 1, 0), to = from + XYZ(2, 2, 0);
+        const std::vector<XYZ> corners{from, {to.x, from.y, 0}, to, {from.x, to.y, 0}};
+        if (const auto* floor = any<Floor>())
+            Opening::create(&project, floor->getId(),
+                            building.addSketch(building.addSketchPlane(building.addPlane(2, 0)), corners));
+    }
+    void joinFloorToBeam() {
+        Floor* floor = any<Floor>();
+        auto* beam = any<FamilyInstance>();
+        if (floor && beam && beam->getStructType() == StructuralType::Beam)
+            CleanPairGStep::addCleanPair(floor, beam);
+    }
+    void drawGrid() {
+        const double at = roll(3);
+        building.draw(roll(2) ? new Grid(&project, {2 * at, -9, 0}, {2 * at, 9, 0}, "")
+                              : new Grid(&project, {-9, at, 0}, {9, at, 0}, ""));
+    }
     const std::vector<Kind> edits = {
         {"column", [&] { drawColumn(); }},
         {"roof", [&] { drawRoof(); }},
@@ -176,6 +199,21 @@ struct RandomColumnsTest : ColumnProject, testing::WithParamInterface<int>, Rand
          [&] {
              if (FamilyInstance* column = anyColumn())
                  column->changeTypeIdInternal((roll(2) ? thin : type)->getId(), nullptr, true);
+         }},
+        {"opening", [&] { openFloor(); }},
+        {"join", [&] { autoJoin(&project, true, {}); }},
+        {"join", [&] { joinFloorToBeam(); }},
+        {"grid", [&] { drawGrid(); }},
+        {"grid",
+         [&] {
+             shift(any<Grid>(), {roll(3) - 1.0, roll(3) - 1.0, 0});
+         }},
+        {"lean",
+         [&] {
+             if (FamilyInstance* column = anyColumn(); column && !column->isCurveDrivenColumn())
+                 StructColumnCurveDriver::convertVerticalColumnToSlanted(column);
+             else if (column)
+                 StructColumnCurveDriver::convertSlantedColumnToVertical(column);
          }},
         {"split", [&] { split(); }},
         {"copy", [&] { copy(roll(2) ? static_cast<Element*>(anyColumn()) : any<RoofBase>()); }},
