@@ -2,9 +2,11 @@
 #define A_SOURCE "Elem\\FamInstStructAttachment"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "FramingEnds/UnjoinStructElement.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
+#include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -187,6 +189,18 @@ Owner<ParameterValue> FamInstStructuralAttachment::getParameterValue_(ElementId 
     return give(new SpecialParameterValue(Err_NotFound));
 }
 
+// The end would leave the beam on which it stands.
+static void refuseBeyondBeam(const FamilyInstance* instance, int end, double distance) {
+    const StructCurveDriverBase* driver = instance->getStructCurveDriverBase();
+    ElementId beam;
+    Owner<GCurve> copy;
+    const GCurve* line = driver->isAttachedToBeam(instance, end, &beam)
+                             ? driver->getReferencedElementsCurve(instance, end, copy, nullptr)
+                             : nullptr;
+    if (line && distance > line->exactLengthSlowlyComputed() + kVecTolerance)
+        postCannotKeepJoinedError(instance->getDocument(), instance->getId(), end, {instance->getId(), beam});
+}
+
 Err FamInstStructuralAttachment::setParameterValue_(ElementId param, const ParameterValue* value) {
     auto* instance = asKindOf<FamilyInstance>(getElement_());
     const StructCurveDriverBase* driver = instance ? instance->getStructCurveDriverBase() : nullptr;
@@ -200,6 +214,8 @@ Err FamInstStructuralAttachment::setParameterValue_(ElementId param, const Param
         case ParamOfEnd::ReferencedEnd:
             return setEndOfReferencedElement(instance, end, value->asInteger(), true, true);
         case ParamOfEnd::Distance:
+            refuseBeyondBeam(instance, end, value->asDouble());
+            return setAttachmentDistance(instance, end, value->asDouble(), true);
         case ParamOfEnd::Elevation:
             return setAttachmentDistance(instance, end, value->asDouble(), true);
         case ParamOfEnd::Ratio:

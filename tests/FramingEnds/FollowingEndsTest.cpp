@@ -321,6 +321,12 @@ TEST_F(FollowingEndsTest, ALeaningColumnEndsUnderItsBeam) {
     expectEnd(column, 1, {4, 0, 10}, "beam moved");
     ASSERT_TRUE(project.getTransactions().undo());
     expectEnd(column, 1, {3, 0, 8}, "undone");
+    const DoubleParameterValue beyond(12);
+    EXPECT_NE(
+        World::changeIn(&project, [&] { column->setParameterValue(STRUCTURAL_ATTACHMENT_TOP_DISTANCE, &beyond); }),
+        Err_Success);
+    EXPECT_STREQ(project.getFailures()->getRefusal().c_str(), "These elements can no longer stay joined.");
+    expectEnd(column, 1, {3, 0, 8}, "the beam is 10 long");
     change([&] { project.deleteElementAndChildren(beam->getId()); });
     EXPECT_EQ(column->getStructColumnCurveDriver()->getEndPlaneOrigin(1, &top), Err_Success);
     EXPECT_TRUE(vecAlmostEqual(top, {3, 0, 8}, 1e-6)) << "free again";
