@@ -8,6 +8,7 @@
 #include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GArc.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
@@ -137,6 +138,22 @@ TEST_F(DraggedHostsTest, DrawnHolesGoAlongWithTheirHosts) {
         }
         EXPECT_TRUE(doc.getFailures()->getShown().empty()) << doc.getFailures()->getShown()[0].text;
     }
+}
+
+TEST_F(DraggedHostsTest, DrawnHolesGoAlongWithARowOfWalls) {
+    const VWall* wall = nullptr;
+    const BaseArray* row = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5));
+        Opening::create(&doc, wall->getId(),
+                        addSketch(addSketchPlane(addPlane(1, 0)), {{2, 0, 1}, {3, 0, 1}, {3, 0, 2}, {2, 0, 2}}));
+    });
+    const double left = volumeOfAll(wall);
+    change([&] { row = BaseArray::create(&doc, {wall->getId()}, Trf::translation({0, 9, 0}), 2); });
+    ASSERT_TRUE(row);
+    EXPECT_EQ(change([&] { transformElements(&doc, {row->getId()}, Trf::translation({30, 1, 0})); }), Err_Success);
+    EXPECT_NEAR(volumeOfAll(wall), left, 1e-6);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
 TEST_F(DraggedHostsTest, TheEndsOfAWallAreDragged) {

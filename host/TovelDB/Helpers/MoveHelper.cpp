@@ -15,6 +15,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 
 #include <cmath>
+#include <vector>
 
 #define A_SOURCE "TovelDB\\MoveHelper"
 
@@ -94,16 +95,20 @@ void markMovedSketches(ADocument* doc, const kvo::Set<ElementId>& ids) {
             family->markMovedSketchesForAutodim(doc, members);
 }
 
-// What places an element of the selection goes along, and what was drawn to open it.
+// What places an element of the selection goes along, and what was drawn to open it; then also what belongs to those.
 kvo::Set<ElementId> withPlacingElements(ADocument* doc, const kvo::Set<ElementId>& ids) {
     kvo::Set<ElementId> all = ids;
-    for (ElementId id : ids)
-        if (const Element* element = doc->getElement(id)) {
-            OwnerArr<Pick> picks;
+    std::vector<ElementId> toAsk(ids.begin(), ids.end());
+    while (!toAsk.empty()) {
+        const Element* element = doc->getElement(toAsk.back());
+        toAsk.pop_back();
+        OwnerArr<Pick> picks;
+        if (element)
             element->getMoveHelper()->expandMovePick(element->getWholeElementPick(), &picks);
-            for (const Pick* pick : picks)
-                all.insert(pick->getElemId());
-        }
+        for (const Pick* pick : picks)
+            if (all.insert(pick->getElemId()).second)
+                toAsk.push_back(pick->getElemId());
+    }
     return all;
 }
 
