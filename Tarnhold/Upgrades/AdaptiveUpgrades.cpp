@@ -80,13 +80,14 @@ const Upgrade kDropTypes("FlexGeomInstFamRefUpgradeDelSlaveSymbols", 2557, [](Fa
         dropHiddenType(instance);
 });
 
+void chooseTypeAnew(FamilyInstance& instance) {
+    if (!asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
+        return;
+    instance.markAtomTouched(AtomType::InstanceTransform);
+    dropHiddenType(instance);
+}
 const Upgrade kChooseTypes("FlexGeomInstFamRefUpgradeGoodSymbol", ReleaseVersion::Release4,
-                           "CB376F65-CC45-458B-9121-30C9D7D1A493", [](FamilyInstance& instance) {
-                               if (!asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
-                                   return;
-                               instance.markAtomTouched(AtomType::InstanceTransform);
-                               dropHiddenType(instance);
-                           });
+                           "CB376F65-CC45-458B-9121-30C9D7D1A493", chooseTypeAnew);
 
 // ---- Points by name ------------------------------------------------------------------------------------------------
 
@@ -114,34 +115,35 @@ bool makeMember(const FamilyInstance& instance, ElementId pointId) {
     return point;
 }
 
+void nameDrivingPoints(FamilyInstance& instance) {
+    ADocument* doc = instance.getDocument();
+    const auto* ref = asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0));
+    if (!ref)
+        return;
+    const FamilySymbol* type = instance.getMasterFamilySymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family) {
+        A_WARN(type ? "Where is the Family pointer?" : "Where is the FamilySymbol?");
+        return;
+    }
+    GeomRefMap map;
+    if (!getDrivingPoints(instance, *family, &map))
+        return;
+    for (const auto& [name, point] : map)
+        makeMember(instance, point.getElementId());
+    ElementId csysId = ref->getCSysId();
+    if (!csysId.isValid()) {
+        csysId = createAdaptiveCSysPoint(instance);
+        if (const auto* csys = doc->getElementAs<PointElement>(csysId))
+            addDetermStepsToRegen(csys, doc, nullptr);
+    }
+    if (!makeMember(instance, csysId))
+        return;
+    addOrUpdateFlexGeomInstRefInFamInst(doc, instance.getId(), map, csysId);
+    instance.markAtomTouched(AtomType::TypeChoice);
+}
 const Upgrade kNameDrivingPoints("FlexGeomDetachGeomRefsArrUpgrader", ReleaseVersion::Release5,
-                                 "A7BAFB5B-88D2-4205-A7A5-B6CECC012E89", [](FamilyInstance& instance) {
-                                     ADocument* doc = instance.getDocument();
-                                     const auto* ref = asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0));
-                                     if (!ref)
-                                         return;
-                                     const FamilySymbol* type = instance.getMasterFamilySymbol();
-                                     const Family* family = type ? type->getSymbolFamily() : nullptr;
-                                     if (!family) {
-                                         A_WARN(type ? "Where is the Family pointer?" : "Where is the FamilySymbol?");
-                                         return;
-                                     }
-                                     GeomRefMap map;
-                                     if (!getDrivingPoints(instance, *family, &map))
-                                         return;
-                                     for (const auto& [name, point] : map)
-                                         makeMember(instance, point.getElementId());
-                                     ElementId csysId = ref->getCSysId();
-                                     if (!csysId.isValid()) {
-                                         csysId = createAdaptiveCSysPoint(instance);
-                                         if (const auto* csys = doc->getElementAs<PointElement>(csysId))
-                                             addDetermStepsToRegen(csys, doc, nullptr);
-                                     }
-                                     if (!makeMember(instance, csysId))
-                                         return;
-                                     addOrUpdateFlexGeomInstRefInFamInst(doc, instance.getId(), map, csysId);
-                                     instance.markAtomTouched(AtomType::TypeChoice);
-                                 });
+                                 "A7BAFB5B-88D2-4205-A7A5-B6CECC012E89", nameDrivingPoints);
 
 // Those that do not fit the family stay as they are.
 template <class T>
@@ -164,15 +166,16 @@ void nameLocations(T& element, const FamilyBase* family) {
     ref->upgrade_geomMapData(places);
 }
 
+void nameAllLocations(ADocument& doc) {
+    for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+        const FamilySymbol* type = instance->getMasterFamilySymbol();
+        nameLocations(*instance, type ? type->getSymbolFamilyBase() : nullptr);
+    }
+    for (FamilySymbol* type : getAll<FamilySymbol>(doc))
+        nameLocations(*type, type->getSymbolFamilyBase());
+}
 const Upgrade kNameLocations("FlexGeomDetachLocationsArrUpgrader", ReleaseVersion::Release5,
-                             "947491AB-6128-4D0C-BDE5-F0F8846992D0", [](ADocument& doc) {
-                                 for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
-                                     const FamilySymbol* type = instance->getMasterFamilySymbol();
-                                     nameLocations(*instance, type ? type->getSymbolFamilyBase() : nullptr);
-                                 }
-                                 for (FamilySymbol* type : getAll<FamilySymbol>(doc))
-                                     nameLocations(*type, type->getSymbolFamilyBase());
-                             });
+                             "947491AB-6128-4D0C-BDE5-F0F8846992D0", nameAllLocations);
 
 const DDInit kWithdrawn([](DD& dd) { dd.addObsoleteUpgrade("AB1BA3DD-E159-4b77-BDC7-4B77A8E00F6E"); });
 

@@ -62,18 +62,18 @@ const Upgrade kLevelOffsets("UpgradeSlantedColumnRefLevelOffsets", 2223, [](Fami
 });
 
 // Columns of families without a host refer to no level.
+void dropLevelRefs(FamilyInstance& column) {
+    const FamilySymbol* type =
+        column.getStructType() == StructuralType::Column ? column.getMasterFamilySymbol() : nullptr;
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family || family->getHostType(0) != FamHost::None || column.getNumRefs() == 0)
+        return;
+    for (int i = 0; i < column.getNumRefs(); ++i)
+        if (!asKindOf<FamilyLevelRef>(column.getFamilyRef(i)))
+            return;
+    column.clearFamilyRefs();
+}
 const Upgrade kLevelRefs("RemoveLevelRefsForColumnNonHostedByLevelUpgrader", ReleaseVersion::Release8,
-                         "0353E5C9-7470-445D-ABE2-3DFA7603A723", [](FamilyInstance& column) {
-                             const FamilySymbol* type = column.getStructType() == StructuralType::Column
-                                                            ? column.getMasterFamilySymbol()
-                                                            : nullptr;
-                             const Family* family = type ? type->getSymbolFamily() : nullptr;
-                             if (!family || family->getHostType(0) != FamHost::None || column.getNumRefs() == 0)
-                                 return;
-                             for (int i = 0; i < column.getNumRefs(); ++i)
-                                 if (!asKindOf<FamilyLevelRef>(column.getFamilyRef(i)))
-                                     return;
-                             column.clearFamilyRefs();
-                         });
+                         "0353E5C9-7470-445D-ABE2-3DFA7603A723", dropLevelRefs);
 
 }  // namespace

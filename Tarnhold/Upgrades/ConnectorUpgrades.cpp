@@ -14,30 +14,28 @@ static const Upgrade kUseModifiers("UpgradeConnectorsWithModifiers", 2640, [](Fa
         connectors->upgradeConnectors();
 });
 
+static void tellDomains(FamilyInstance& instance) {
+    ConnectorManager* connectors = instance.getConnectorManagerForWrite();
+    if (!connectors || instance.getDocument()->isFamilyOwned())
+        return;
+    for (Connector* connector : connectors->getConnectors(ConnectorType::MaskAll)) {
+        const auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(connector);
+        const auto* calculation = findConnectorModifier<MEPFamilyConnectorCalculation>(connector);
+        if (!calculation) {
+            if (data)
+                A_WARN(
+                    "Unable to get the calculation modifier when upgrading the "
+                    "family data modifier. The upgrade failed!");
+            continue;
+        }
+        Owner<ConnectorModifier> made = MEPConnectorUtils::createDataModifier(calculation->getDomainType());
+        if (data && data->getRuntimeClass() == made->getRuntimeClass())
+            continue;
+        instance.preTouch();
+        if (data)
+            connector->removeModifier(data);
+        connector->addModifier_(made);
+    }
+}
 static const Upgrade kKnowDomain("AddFamilyConnectorDataModDomain", ReleaseVersion::Release6,
-                                 "0F84C5F1-3FB6-4CC9-B654-72C2C5E7CBAF", [](FamilyInstance& instance) {
-                                     ConnectorManager* connectors = instance.getConnectorManagerForWrite();
-                                     if (!connectors || instance.getDocument()->isFamilyOwned())
-                                         return;
-                                     for (Connector* connector : connectors->getConnectors(ConnectorType::MaskAll)) {
-                                         const auto* data =
-                                             findConnectorModifier<MEPFamilyConnectorDataModifier>(connector);
-                                         const auto* calculation =
-                                             findConnectorModifier<MEPFamilyConnectorCalculation>(connector);
-                                         if (!calculation) {
-                                             if (data)
-                                                 A_WARN(
-                                                     "Unable to get the calculation modifier when upgrading the "
-                                                     "family data modifier. The upgrade failed!");
-                                             continue;
-                                         }
-                                         Owner<ConnectorModifier> made =
-                                             MEPConnectorUtils::createDataModifier(calculation->getDomainType());
-                                         if (data && data->getRuntimeClass() == made->getRuntimeClass())
-                                             continue;
-                                         instance.preTouch();
-                                         if (data)
-                                             connector->removeModifier(data);
-                                         connector->addModifier_(made);
-                                     }
-                                 });
+                                 "0F84C5F1-3FB6-4CC9-B654-72C2C5E7CBAF", tellDomains);

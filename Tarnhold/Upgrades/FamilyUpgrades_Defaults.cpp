@@ -67,18 +67,20 @@ static const Upgrade kHasDummyRefs("FamilyComputeHasAnyDummyRefs", ReleaseVersio
                                    "c79c91b3-602c-4e1e-8234-c6d5f3fa4c3e",
                                    computeFromSource<&Family::computeAndSetHasAnyDummyRefs>);
 
+static void indexReferences(Family& family) {
+    if (family.getDocument()->getOwnerFamilyId() != family.getId())
+        computeFromSource<&Family::computeAndSetFamilyReferenceIdxMgr>(family);
+}
 static const Upgrade kReferenceIndex("ComputeFamilyReferenceIdxMgrUpgrader", ReleaseVersion::Release10,
-                                     "04229286-B323-41BF-BA58-8BE37350DC08", [](Family& family) {
-                                         if (family.getDocument()->getOwnerFamilyId() != family.getId())
-                                             computeFromSource<&Family::computeAndSetFamilyReferenceIdxMgr>(family);
-                                     });
+                                     "04229286-B323-41BF-BA58-8BE37350DC08", indexReferences);
 
+static void takeTrivialParams(Family& family) {
+    const Family* source = nullptr;
+    if (findSource(family, &source) && source)
+        remapTrivialParamIds(source, &family);
+}
 static const Upgrade kTrivialParams("FamilyInitTrivialParamIds", ReleaseVersion::Release6,
-                                    "55ae3dd9-a421-4404-a3c5-8d5af0e2d30a", [](Family& family) {
-                                        const Family* source = nullptr;
-                                        if (findSource(family, &source) && source)
-                                            remapTrivialParamIds(source, &family);
-                                    });
+                                    "55ae3dd9-a421-4404-a3c5-8d5af0e2d30a", takeTrivialParams);
 
 static const Upgrade kOrphanTypeIds(
     "FamilyClearOrphanDummyRefTypeIds", ReleaseVersion::Release5, "a5bb24c7-7006-40bd-a5df-d2836dc3d3f4",
@@ -159,14 +161,14 @@ private:
 
 }  // namespace
 
+static void makeNamesUnique(ADocument& doc) {
+    FamilyNames names(doc);
+    for (Family* family : getAll<Family>(doc))
+        if (!family->getFamilyId().isValid() || family->getFamilyId() == doc.getOwnerFamilyId())
+            names.makeUnique(*family);
+}
 static const Upgrade kUniqueNames("MakeFamilyNamesUniqueUpgrader", ReleaseVersion::Release8,
-                                  "A41BD2A6-30BD-4F04-B233-1B44EFB704F3", [](ADocument& doc) {
-                                      FamilyNames names(doc);
-                                      for (Family* family : getAll<Family>(doc))
-                                          if (!family->getFamilyId().isValid() ||
-                                              family->getFamilyId() == doc.getOwnerFamilyId())
-                                              names.makeUnique(*family);
-                                  });
+                                  "A41BD2A6-30BD-4F04-B233-1B44EFB704F3", makeNamesUnique);
 
 // ---- Handles of families drawn in place ----------------------------------------------------------------------------
 
@@ -202,13 +204,12 @@ void replaceFlippedIds(Family& family, const std::function<bool(ElementId*)>& ch
 
 }  // namespace
 
+static void nameHandlesByIndex(Family& family) {
+    forAllHandles(family, [&](FamilyParams* params) { params->replaceElemIdsWithIndicesInGeomShapeHandles(&family); });
+}
 static const Upgrade kHandlesByIndex("ReplaceElemIdWithNegativeIndexInFamGeomRefHandlesForInplaceFamily",
                                      ReleaseVersion::Release4, "36467369-E37A-4AAE-8358-2FA3B5FEACC9",
-                                     [](Family& family) {
-                                         forAllHandles(family, [&](FamilyParams* params) {
-                                             params->replaceElemIdsWithIndicesInGeomShapeHandles(&family);
-                                         });
-                                     });
+                                     nameHandlesByIndex);
 
 static const Upgrade kFlippedByIndex(
     "upgradeFlippedGeomRefHandles", ReleaseVersion::Release4, "9014A037-BF5F-47F9-936D-E2809C44E129",
@@ -223,33 +224,32 @@ static const Upgrade kFlippedByIndex(
     "ReplaceElemIdWithNegativeIndexInFamGeomRefHandlesForInplaceFamily");
 
 // Index 0 could not be told from an id.
+static void shiftHandles(Family& family) {
+    forAllHandles(family, [](FamilyParams* params) { params->shiftElemIdxInGeomShapeHandles(); });
+    replaceFlippedIds(family, [](ElementId* id) {
+        *id = id->getInt() < 0 ? ElementId(id->getInt() - 1) : *id;
+        return true;
+    });
+}
 static const Upgrade kShiftHandles("ShiftElemIdxInFamGeomRefHandles", ReleaseVersion::Release10,
-                                   "0679F117-1D63-485B-B8F0-95BED8537CB7", [](Family& family) {
-                                       forAllHandles(family, [](FamilyParams* params) {
-                                           params->shiftElemIdxInGeomShapeHandles();
-                                       });
-                                       replaceFlippedIds(family, [](ElementId* id) {
-                                           *id = id->getInt() < 0 ? ElementId(id->getInt() - 1) : *id;
-                                           return true;
-                                       });
-                                   });
+                                   "0679F117-1D63-485B-B8F0-95BED8537CB7", shiftHandles);
 
 // ---- Placeholders --------------------------------------------------------------------------------------------------
 
+static void deleteLiveDummies(Family& family) {
+    if (!family.isInPlace())
+        return;
+    ADocument* doc = family.getDocument();
+    Arr<ElementId> dummies;
+    family.getDummyRefIds(&dummies);
+    for (const auto& [id, index] : family.getContents()) {
+        if (!doc->getElementAs<HostObj>(id) || dummies.contains(id))
+            continue;
+        FYI::fyiComment(
+            AString::format("Deleting live dummy %d in in-place family %d [", id.getInt(), family.getId().getInt()) +
+            family.getName() + "]; this will likely kill the Family too!");
+        doc->deleteElementDeferred(id);
+    }
+}
 static const Upgrade kLiveDummies("DeleteLiveDummiesInInPlaceFams", ReleaseVersion::Release4,
-                                  "019c2c63-21f2-482e-ae3d-faab83b9d12f", [](Family& family) {
-                                      if (!family.isInPlace())
-                                          return;
-                                      ADocument* doc = family.getDocument();
-                                      Arr<ElementId> dummies;
-                                      family.getDummyRefIds(&dummies);
-                                      for (const auto& [id, index] : family.getContents()) {
-                                          if (!doc->getElementAs<HostObj>(id) || dummies.contains(id))
-                                              continue;
-                                          FYI::fyiComment(
-                                              AString::format("Deleting live dummy %d in in-place family %d [",
-                                                              id.getInt(), family.getId().getInt()) +
-                                              family.getName() + "]; this will likely kill the Family too!");
-                                          doc->deleteElementDeferred(id);
-                                      }
-                                  });
+                                  "019c2c63-21f2-482e-ae3d-faab83b9d12f", deleteLiveDummies);

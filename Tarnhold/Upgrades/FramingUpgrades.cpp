@@ -84,52 +84,52 @@ const Upgrade kStepVersions("StructAnalyticalModelVersionUpgrade", 1593, [](Fami
 });
 
 // Bodies that are not analysed kept their lines.
+void dropLinesOfBody(AnalyticalModelFamilyInstanceNonStructural& model) {
+    const FamilyInstance* instance = model.getFamilyInstance();
+    const auto* step = model.getAnalyticalModelFamilyInstanceNonStructuralGStep();
+    if (instance && step && isInPlace(instance) && !step->getAnalyticalCurves().empty() &&
+        !DLLAccess_Loadwise::getInstance().isAnalyticalElement(instance))
+        model.markAtomTouched(AtomType::Finish);
+}
 const Upgrade kBodies("regenerateInPlaceThatContainAnalyticalModelFamilyInstanceNonStructuralGStep",
-                      ReleaseVersion::Release5, "E0C7350A-3433-45F5-BAD4-C5F5D0B1364B",
-                      [](AnalyticalModelFamilyInstanceNonStructural& model) {
-                          const FamilyInstance* instance = model.getFamilyInstance();
-                          const auto* step = model.getAnalyticalModelFamilyInstanceNonStructuralGStep();
-                          if (instance && step && isInPlace(instance) && !step->getAnalyticalCurves().empty() &&
-                              !DLLAccess_Loadwise::getInstance().isAnalyticalElement(instance))
-                              model.markAtomTouched(AtomType::Finish);
-                      });
+                      ReleaseVersion::Release5, "E0C7350A-3433-45F5-BAD4-C5F5D0B1364B", dropLinesOfBody);
 
 // Members had no lines for the analysis, and few had a model. Those without one get it from the regeneration that
 // follows.
+void addAnalyticalLines(FamilyInstance& instance) {
+    if (instance.getStructType() == StructuralType::NonStructural || instance.isInAFamily())
+        return;
+    AnalyticalModel* model = instance.getAnalyticalModelForWrite();
+    if (!model) {
+        instance.markAtomTouched(AtomType::Finish);
+    } else if (!model->getMainGeomStep()) {
+        model->preTouch();
+        model->addMainGeomStep();
+        model->markAtomTouched(AtomType::GeomStep, model->getMainGeomStepId_());
+    }
+}
 const Upgrade kAnalyticalLines("AddAnalyticalLines", ReleaseVersion::Release11, "5f0b6a52-0c1d-4d2e-9a57-3b8f6b1e7c94",
-                               [](FamilyInstance& instance) {
-                                   if (instance.getStructType() == StructuralType::NonStructural ||
-                                       instance.isInAFamily())
-                                       return;
-                                   AnalyticalModel* model = instance.getAnalyticalModelForWrite();
-                                   if (!model) {
-                                       instance.markAtomTouched(AtomType::Finish);
-                                   } else if (!model->getMainGeomStep()) {
-                                       model->preTouch();
-                                       model->addMainGeomStep();
-                                       model->markAtomTouched(AtomType::GeomStep, model->getMainGeomStepId_());
-                                   }
-                               });
+                               addAnalyticalLines);
 
 // Footings that belong to other components were never analysed.
+void analyseFooting(FamilyInstance& instance) {
+    if (instance.getStructType() != StructuralType::Footing || instance.isInAFamily() || instance.getFamInstUserData())
+        return;
+    instance.preTouch();
+    createFamInstUserData(&instance, instance.getCategoryId());
+    instance.markAtomTouched(AtomType::Finish);
+}
 const Upgrade kPartFootings("AnalyseFootingsWithinOthers", ReleaseVersion::Release11,
-                            "d59d2c9f-60b0-4892-9737-2621909f1340", [](FamilyInstance& instance) {
-                                if (instance.getStructType() != StructuralType::Footing || instance.isInAFamily() ||
-                                    instance.getFamInstUserData())
-                                    return;
-                                instance.preTouch();
-                                createFamInstUserData(&instance, instance.getCategoryId());
-                                instance.markAtomTouched(AtomType::Finish);
-                            });
+                            "d59d2c9f-60b0-4892-9737-2621909f1340", analyseFooting);
 
 // ---- Lengths -------------------------------------------------------------------------------------------------------
 
 // Families of framing could not be told to round.
+void addRoundOff(Family& family) {
+    if (family.getCategoryId() == OST_StructuralFraming && !family.getDoubleParams().getParam(FRAMING_LENGTH_ROUNDOFF))
+        family.addParamDouble(FRAMING_LENGTH_ROUNDOFF, 0.0);
+}
 const Upgrade kRoundOff("AddLengthRoundoff", ReleaseVersion::Release11, "1e6d43ee-6a78-4d94-b0ed-f993b9486504",
-                        [](Family& family) {
-                            if (family.getCategoryId() == OST_StructuralFraming &&
-                                !family.getDoubleParams().getParam(FRAMING_LENGTH_ROUNDOFF))
-                                family.addParamDouble(FRAMING_LENGTH_ROUNDOFF, 0.0);
-                        });
+                        addRoundOff);
 
 }  // namespace

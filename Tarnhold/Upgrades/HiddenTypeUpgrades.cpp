@@ -45,31 +45,31 @@ static const Upgrade kDeleteDeviant(
     });
 
 // A hidden type belongs where its family belongs.
+static void moveToOwnerOfFamily(FamilySymbol& type) {
+    ADocument* doc = type.getDocument();
+    if (!type.isASlave() || !type.getFamilyId().isValid())
+        return;
+    const Family* family = type.getSymbolFamily();
+    if (!family) {
+        A_WARN("Where is the symbol Family?");
+        return;
+    }
+    if (family->isShared() || family->getFamilyId() == type.getFamilyId())
+        return;
+    auto* target = doc->getElementAs<FamilyBase>(family->getFamilyId());
+    if (!target || !doc->getElementAs<FamilyBase>(type.getFamilyId())) {
+        A_WARN(target ? "Where is the symbol owner Family?" : "Where is the Family?");
+        return;
+    }
+    FYI::fyiComment("CorrectNestedSlaveSymOwnerFamilyUpgrader: Non-shared " +
+                    dbgElementAndMembershipInfoStrForVQTS(family) + "has symbol " +
+                    dbgElementAndMembershipInfoStrForVQTS(&type));
+    if (!target->containsElementId(type.getId()))
+        addNewElementToFamily(doc, target, type.getId());
+    type.setFamilyId(target->getId());
+}
 static const Upgrade kCorrectOwner("CorrectNestedSlaveSymOwnerFamilyUpgrader", ReleaseVersion::Release6,
-                                   "430189DD-36FF-4296-95E4-DE05099FF43D", [](FamilySymbol& type) {
-                                       ADocument* doc = type.getDocument();
-                                       if (!type.isASlave() || !type.getFamilyId().isValid())
-                                           return;
-                                       const Family* family = type.getSymbolFamily();
-                                       if (!family) {
-                                           A_WARN("Where is the symbol Family?");
-                                           return;
-                                       }
-                                       if (family->isShared() || family->getFamilyId() == type.getFamilyId())
-                                           return;
-                                       auto* target = doc->getElementAs<FamilyBase>(family->getFamilyId());
-                                       if (!target || !doc->getElementAs<FamilyBase>(type.getFamilyId())) {
-                                           A_WARN(target ? "Where is the symbol owner Family?"
-                                                         : "Where is the Family?");
-                                           return;
-                                       }
-                                       FYI::fyiComment("CorrectNestedSlaveSymOwnerFamilyUpgrader: Non-shared " +
-                                                       dbgElementAndMembershipInfoStrForVQTS(family) + "has symbol " +
-                                                       dbgElementAndMembershipInfoStrForVQTS(&type));
-                                       if (!target->containsElementId(type.getId()))
-                                           addNewElementToFamily(doc, target, type.getId());
-                                       type.setFamilyId(target->getId());
-                                   });
+                                   "430189DD-36FF-4296-95E4-DE05099FF43D", moveToOwnerOfFamily);
 
 // Types for components on a host once referred to the host's type where they should refer to the host.
 static const Upgrade kCookRefs("updateCookedRefForSlaveFamilySymbol", 2192, [](FamilySymbol& type) {
@@ -91,12 +91,12 @@ static const Upgrade kCookRefs("updateCookedRefForSlaveFamilySymbol", 2192, [](F
 
 // ---- Their masters -------------------------------------------------------------------------------------------------
 
+static void addTrackers(ADocument& doc) {
+    if (DebugModes::FamilySlaveTrackersOn && !FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&doc))
+        FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(&doc);
+}
 static const Upgrade kAddTrackers("CreateFamilySlaveTrackerGlobalUpgrade", ReleaseVersion::Release8,
-                                  "240CF98D-5BED-4FBC-A1AA-07E7144F310E", [](ADocument& doc) {
-                                      if (DebugModes::FamilySlaveTrackersOn &&
-                                          !FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&doc))
-                                          FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(&doc);
-                                  });
+                                  "240CF98D-5BED-4FBC-A1AA-07E7144F310E", addTrackers);
 
 static const Upgrade kAttachTrackers(
     "AttachSlaveTrackersUpgrader", ReleaseVersion::Release8, "42BCCEB0-8D3F-4AD3-8B35-867BA795894D",
@@ -112,17 +112,19 @@ static const Upgrade kAttachTrackers(
     },
     "CreateFamilySlaveTrackerGlobalUpgrade");
 
+static void trackTypes(ADocument& doc) {
+    if (!FamilySymbolTracking::getOrCreate(&doc))
+        A_WARN("Fail to add FamilySymbolTracking");
+}
 static const Upgrade kTrackTypes("AddFamilySymbolTracking", ReleaseVersion::Release4,
-                                 "B52AAF1A-AA20-4ba1-B894-4B32267F4B83", [](ADocument& doc) {
-                                     if (!FamilySymbolTracking::getOrCreate(&doc))
-                                         A_WARN("Fail to add FamilySymbolTracking");
-                                 });
+                                 "B52AAF1A-AA20-4ba1-B894-4B32267F4B83", trackTypes);
 
+static void deactivateUnused(ADocument& doc) {
+    if (!DebugModes::FamSymDontDeactivateUnusedMasters)
+        deactivateUnusedFamSyms(&doc);
+}
 static const Upgrade kDeactivate("DeactivateUnusedFamSyms", ReleaseVersion::Release6,
-                                 "94991442-3905-4B83-94D0-E0AD3C2BD9CD", [](ADocument& doc) {
-                                     if (!DebugModes::FamSymDontDeactivateUnusedMasters)
-                                         deactivateUnusedFamSyms(&doc);
-                                 });
+                                 "94991442-3905-4B83-94D0-E0AD3C2BD9CD", deactivateUnused);
 
 // ---- Surrogates ----------------------------------------------------------------------------------------------------
 

@@ -69,21 +69,22 @@ static const Upgrade kGoneParts("NukeStaleGComponentRefsInFamInstModelGReps", 25
         instance.markAtomTouched(AtomType::SubInstanceTable);
 });
 
+static void remakeFaces(FamilyInstance& instance) {
+    for (int list : {GStepType::Join, GStepType::Cut, GStepType::Finish})
+        if (!instance.getGeomSteps().getGList(list).empty()) {
+            instance.markAtomTouched(AtomType::Finish);
+            return;
+        }
+}
 static const Upgrade kFaceMaterials("AssignGeometryMaterialAsDefaultForEmptyFacesUpgrader", ReleaseVersion::Release8,
-                                    "7F5F1436-F81F-4599-9931-A62423D9064C", [](FamilyInstance& instance) {
-                                        for (int list : {GStepType::Join, GStepType::Cut, GStepType::Finish})
-                                            if (!instance.getGeomSteps().getGList(list).empty()) {
-                                                instance.markAtomTouched(AtomType::Finish);
-                                                return;
-                                            }
-                                    });
+                                    "7F5F1436-F81F-4599-9931-A62423D9064C", remakeFaces);
 
+static void touchFamilyAround(FamilyInstance& instance) {
+    if (instance.isInUserInaccessibleFamily() && instanceHasOwnGeometry(&instance))
+        instance.getDocument()->markAtomTouched(AtomType::FamilyContents, instance.getFamilyId());
+}
 static const Upgrade kOwnGeometry("TouchFamSymsWithNestedInstanceWithOwnGeometry", ReleaseVersion::Release6,
-                                  "b9a8f450-448f-48a7-b1af-a2bc5475a1d4", [](FamilyInstance& instance) {
-                                      if (instance.isInUserInaccessibleFamily() && instanceHasOwnGeometry(&instance))
-                                          instance.getDocument()->markAtomTouched(AtomType::FamilyContents,
-                                                                                  instance.getFamilyId());
-                                  });
+                                  "b9a8f450-448f-48a7-b1af-a2bc5475a1d4", touchFamilyAround);
 
 // ---- Values --------------------------------------------------------------------------------------------------------
 
@@ -101,41 +102,40 @@ static const Upgrade kReferenceLevels(
         instance.setParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM, &none);
     });
 
+static void orderParams(ADocument& doc) {
+    kvo::Set<ElementId> placed;
+    for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+        if (const FamilySymbol* type = instance->getComputedSymbol())
+            placed.insert(type->getSymbolFamilyId());
+        else
+            A_WARN("Where is the FamilySymbol?");
+    }
+    for (ElementId id : placed)
+        if (auto* family = doc.getElementAs<FamilyBase>(id); family && FamilyParamsOrderCell::hasCell(family))
+            family->applyStructuralSectionParamsOrder();
+}
 static const Upgrade kParamOrder("ReorderFamilyInstanceParamsOrderCellUpgrader", ReleaseVersion::Release8,
-                                 "F5C43B56-AEE1-468A-A31A-6AB9B839D296", [](ADocument& doc) {
-                                     kvo::Set<ElementId> placed;
-                                     for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
-                                         if (const FamilySymbol* type = instance->getComputedSymbol())
-                                             placed.insert(type->getSymbolFamilyId());
-                                         else
-                                             A_WARN("Where is the FamilySymbol?");
-                                     }
-                                     for (ElementId id : placed)
-                                         if (auto* family = doc.getElementAs<FamilyBase>(id);
-                                             family && FamilyParamsOrderCell::hasCell(family))
-                                             family->applyStructuralSectionParamsOrder();
-                                 });
+                                 "F5C43B56-AEE1-468A-A31A-6AB9B839D296", orderParams);
 
 // ---- What stands where it may not ----------------------------------------------------------------------------------
 
 // Heads of levels and sections belong to their datum; alone they stand in legends only.
+static void deleteLoneHeads(ADocument& doc) {
+    Arr<ElementId> heads;
+    for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
+        const ElementId category = instance->getCategoryId();
+        if (instance->getSuperInstanceId().isValid() || (category != OST_LevelHeads && category != OST_SectionHeads) ||
+            doc.getElementAs<DBViewLegend>(instance->getOwnerDBViewId()))
+            continue;
+        A_WARN_SEVERITY(5, "Delete FamilyInstance of LevelHeads or SectionHeads " + getNameForUser(*instance));
+        heads.append(instance->getId());
+        if (const auto* family = doc.getElementAs<FamilyBase>(instance->getFamilyId()))
+            family->markAtomTouched(AtomType::FamilyContents);
+    }
+    doc.deleteElementsAndChildren(heads);
+}
 static const Upgrade kLoneHeads("DeleteIllegalAnnotationFamInstsUpgrader", ReleaseVersion::Release7,
-                                "F2EBBA4B-71E7-46D6-99AE-0BD8B9F5672E", [](ADocument& doc) {
-                                    Arr<ElementId> heads;
-                                    for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
-                                        const ElementId category = instance->getCategoryId();
-                                        if (instance->getSuperInstanceId().isValid() ||
-                                            (category != OST_LevelHeads && category != OST_SectionHeads) ||
-                                            doc.getElementAs<DBViewLegend>(instance->getOwnerDBViewId()))
-                                            continue;
-                                        A_WARN_SEVERITY(5, "Delete FamilyInstance of LevelHeads or SectionHeads " +
-                                                               getNameForUser(*instance));
-                                        heads.append(instance->getId());
-                                        if (const auto* family = doc.getElementAs<FamilyBase>(instance->getFamilyId()))
-                                            family->markAtomTouched(AtomType::FamilyContents);
-                                    }
-                                    doc.deleteElementsAndChildren(heads);
-                                });
+                                "F2EBBA4B-71E7-46D6-99AE-0BD8B9F5672E", deleteLoneHeads);
 
 static const Upgrade kLoneTitleBlocks("RemoveTitleblocksFromBadViewTypes", 788, [](ADocument& doc) {
     Arr<ElementId> blocks;

@@ -12,14 +12,15 @@ static const Upgrade kCopyAgain("RegenAdjustEndGSteps", 2106, [](FamilyInstance&
         copyStep->markMyAtomTouched();
 });
 
+static void copyAllDetailLevels(FamilyInstance& member) {
+    if (!AdjustEndGStep::hasAdjustEndGStep(&member, ElementId()))
+        return;
+    if (!CopyGeomToInstGStep::getCopyStep(&member)) {
+        A_WARN("Where is the CopyStep?");
+        return;
+    }
+    member.preTouch();
+    addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(&member, false);
+}
 static const Upgrade kCopyAllLevels("AdjustEndGStepShouldCopyGeomWitAllDetailLevelsUpgrader", ReleaseVersion::Release5,
-                                    "D95E1BDF-AB17-45CC-84CE-0DF6CF9EA097", [](FamilyInstance& member) {
-                                        if (!AdjustEndGStep::hasAdjustEndGStep(&member, ElementId()))
-                                            return;
-                                        if (!CopyGeomToInstGStep::getCopyStep(&member)) {
-                                            A_WARN("Where is the CopyStep?");
-                                            return;
-                                        }
-                                        member.preTouch();
-                                        addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(&member, false);
-                                    });
+                                    "D95E1BDF-AB17-45CC-84CE-0DF6CF9EA097", copyAllDetailLevels);

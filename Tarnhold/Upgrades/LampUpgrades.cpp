@@ -167,14 +167,14 @@ const Upgrade kShapeOfTypes("deleteEditShapeEmitForImposterLight", {2123, 2}, []
         type.getParamsForWrite()->deleteParam(QRZ_LIGHT_EMIT_SHAPE_VISIBLE);
 });
 
-const Upgrade kOffsetsOfFamilies("DeleteRotationOffsetParamsFromPhotoWebLightSource", {2133, 1},
-                                 [](FamilyBase& family) {
-                                     if (!isLampFamily(family) || !family.isLightSource() ||
-                                         !family.getDefaultParams()->lookup(QRZ_LIGHT_X_ROTATION_OFFSET_OOPS))
-                                         return;
-                                     removeParams(family, kOffsets);
-                                     deleteXYZRotationOffsets(&family);
-                                 });
+void removeOffsets(FamilyBase& family) {
+    if (!isLampFamily(family) || !family.isLightSource() ||
+        !family.getDefaultParams()->lookup(QRZ_LIGHT_X_ROTATION_OFFSET_OOPS))
+        return;
+    removeParams(family, kOffsets);
+    deleteXYZRotationOffsets(&family);
+}
+const Upgrade kOffsetsOfFamilies("DeleteRotationOffsetParamsFromPhotoWebLightSource", {2133, 1}, removeOffsets);
 const Upgrade kOffsetsOfTypes("DeleteRotationOffsetParamsFromPhotoWebLightSource", {2133, 2}, [](FamilySymbol& type) {
     if (type.getCategoryId() != OST_LightingFixtures || !type.getParams().lookup(QRZ_LIGHT_X_ROTATION_OFFSET_OOPS))
         return;
@@ -183,14 +183,14 @@ const Upgrade kOffsetsOfTypes("DeleteRotationOffsetParamsFromPhotoWebLightSource
             A_WARN("Parameters missed");
 });
 
+void removePhotometricFile(FamilySymbol& type) {
+    const FamilyBase* family = type.getSymbolFamilyBase();
+    if (type.getParams().lookup(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE) &&
+        !(family && family->getDefaultParams()->lookup(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE)))
+        type.getParamsForWrite()->deleteParam(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE);
+}
 const Upgrade kPhotometricFiles("Remove_QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE_FromFamSyms", ReleaseVersion::Release6,
-                                "91185739-0a54-46fa-bafd-8bb9006715e5", [](FamilySymbol& type) {
-                                    const FamilyBase* family = type.getSymbolFamilyBase();
-                                    if (type.getParams().lookup(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE) &&
-                                        !(family &&
-                                          family->getDefaultParams()->lookup(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE)))
-                                        type.getParamsForWrite()->deleteParam(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE);
-                                });
+                                "91185739-0a54-46fa-bafd-8bb9006715e5", removePhotometricFile);
 
 // ---- Colour and strength -------------------------------------------------------------------------------------------
 
@@ -251,33 +251,32 @@ Arr<Trf> findLights(const GNode* graphics) {
     return frames;
 }
 
+void findLightsOfInstance(FamilyInstance& instance) {
+    FamilySymbol* type = instance.getCategoryId() == OST_LightingFixtures ? instance.getComputedSymbol() : nullptr;
+    if (!type)
+        return;
+    const Arr<Trf> lights = findLights(instance.getGRep() ? instance.getGRep() : type->getGRep());
+    if (lights.empty())
+        return;
+    type->preTouch();
+    type->getImposterLightTrfsFW().append(lights);
+}
 const Upgrade kLightsOfInstances("FamInstLightSourceTrfs", ReleaseVersion::Release5,
-                                 "B09E5432-2B4E-4249-9C53-BB72546557D4", [](FamilyInstance& instance) {
-                                     FamilySymbol* type = instance.getCategoryId() == OST_LightingFixtures
-                                                              ? instance.getComputedSymbol()
-                                                              : nullptr;
-                                     if (!type)
-                                         return;
-                                     const Arr<Trf> lights =
-                                         findLights(instance.getGRep() ? instance.getGRep() : type->getGRep());
-                                     if (lights.empty())
-                                         return;
-                                     type->preTouch();
-                                     type->getImposterLightTrfsFW().append(lights);
-                                 });
+                                 "B09E5432-2B4E-4249-9C53-BB72546557D4", findLightsOfInstance);
 
+void findLightsOfType(FamilySymbol& type) {
+    const bool isLamp = type.getCategoryId() == OST_LightingFixtures;
+    if (type.getImposterLightTrfs().empty() != isLamp)
+        return;
+    const Arr<Trf> lights = isLamp ? findLights(type.getGRep()) : Arr<Trf>();
+    if (isLamp && lights.empty())
+        return;
+    type.preTouch();
+    type.getImposterLightTrfsFW().clear();
+    if (isLamp)
+        type.getImposterLightTrfsFW().append(lights[0]);
+}
 const Upgrade kLightsOfTypes("FamInstLightSourceTrfs2", ReleaseVersion::Release6,
-                             "F00B5374-E34F-4C3D-92BC-155EE824BD1F", [](FamilySymbol& type) {
-                                 const bool isLamp = type.getCategoryId() == OST_LightingFixtures;
-                                 if (type.getImposterLightTrfs().empty() != isLamp)
-                                     return;
-                                 const Arr<Trf> lights = isLamp ? findLights(type.getGRep()) : Arr<Trf>();
-                                 if (isLamp && lights.empty())
-                                     return;
-                                 type.preTouch();
-                                 type.getImposterLightTrfsFW().clear();
-                                 if (isLamp)
-                                     type.getImposterLightTrfsFW().append(lights[0]);
-                             });
+                             "F00B5374-E34F-4C3D-92BC-155EE824BD1F", findLightsOfType);
 
 }  // namespace

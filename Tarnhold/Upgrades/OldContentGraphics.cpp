@@ -131,24 +131,25 @@ void forAllChildren(const Element& parent, const Work& work) {
 
 }  // namespace
 
+static void fixTypeValues(Family& family) {
+    if (family.getFamilyId() != family.getDocument()->getOwnerFamilyId())
+        return;
+    const PossibleTypes types(family);
+    if (types.empty())
+        return;
+    fixOwnValues(family, types);
+    forAllChildren<FamilySymbol>(family, [&](FamilySymbol& type) {
+        if (type.getSymbolFamilyId() != family.getId())
+            return;
+        fixValues(type, type.getParams(), types);
+        forAllChildren<FamilyInstance>(type, [&](FamilyInstance& instance) {
+            if (instance.getFamInstFamilyId() == family.getId())
+                fixValues(instance, instance.getInstanceParams(), types);
+        });
+    });
+}
 static const Upgrade kTypeValues("FixInvalidFamTypeParameterValues", ReleaseVersion::Release7,
-                                 "32AEB5CF-9E21-4CBF-AD3C-4535140D5910", [](Family& family) {
-                                     if (family.getFamilyId() != family.getDocument()->getOwnerFamilyId())
-                                         return;
-                                     const PossibleTypes types(family);
-                                     if (types.empty())
-                                         return;
-                                     fixOwnValues(family, types);
-                                     forAllChildren<FamilySymbol>(family, [&](FamilySymbol& type) {
-                                         if (type.getSymbolFamilyId() != family.getId())
-                                             return;
-                                         fixValues(type, type.getParams(), types);
-                                         forAllChildren<FamilyInstance>(type, [&](FamilyInstance& instance) {
-                                             if (instance.getFamInstFamilyId() == family.getId())
-                                                 fixValues(instance, instance.getInstanceParams(), types);
-                                         });
-                                     });
-                                 });
+                                 "32AEB5CF-9E21-4CBF-AD3C-4535140D5910", fixTypeValues);
 
 // ---- Graphics ------------------------------------------------------------------------------------------------------
 
@@ -252,37 +253,36 @@ void reportUnpaired(const ADocument& doc, const Partners& elements, const Partne
 
 }  // namespace
 
+static void reportUnpairedPictures(ADocument& doc) {
+    Partners symbols, holders;
+    for (const ImageSymbol* symbol : getAll<ImageSymbol>(doc))
+        symbols[symbol->getId()] = symbol->getImageHolderId();
+    for (const ImageHolder* holder : getAll<ImageHolder>(doc))
+        holders[holder->getId()] = holder->getImageSymbolId();
+    reportUnpaired(
+        doc, symbols, holders, {"Symbol", "Holder"},
+        {"Symbol_NoHolder:", "Symbol_CorruptHolder:", "Symbol_Holder_NoSymbol:", "Symbol_Holder_BadSymbol:"});
+    reportUnpaired(
+        doc, holders, symbols, {"Holder", "Symbol"},
+        {"Holder_NoSymbol:", "Holder_CorruptSymbol:", "Holder_Symbol_NoHolder: ", "Holder_Symbol_BadHolder:"});
+}
 static const Upgrade kPictures("ImageSymbolAndImageHolderDiagonostics", ReleaseVersion::Release8,
-                               "B0025B74-AECC-4E6F-8F92-241122E2EED9", [](ADocument& doc) {
-                                   Partners symbols, holders;
-                                   for (const ImageSymbol* symbol : getAll<ImageSymbol>(doc))
-                                       symbols[symbol->getId()] = symbol->getImageHolderId();
-                                   for (const ImageHolder* holder : getAll<ImageHolder>(doc))
-                                       holders[holder->getId()] = holder->getImageSymbolId();
-                                   reportUnpaired(doc, symbols, holders, {"Symbol", "Holder"},
-                                                  {"Symbol_NoHolder:", "Symbol_CorruptHolder:",
-                                                   "Symbol_Holder_NoSymbol:", "Symbol_Holder_BadSymbol:"});
-                                   reportUnpaired(doc, holders, symbols, {"Holder", "Symbol"},
-                                                  {"Holder_NoSymbol:", "Holder_CorruptSymbol:",
-                                                   "Holder_Symbol_NoHolder: ", "Holder_Symbol_BadHolder:"});
-                               });
+                               "B0025B74-AECC-4E6F-8F92-241122E2EED9", reportUnpairedPictures);
 
 // ---- For tests of upgrades -----------------------------------------------------------------------------------------
 
+static void tripleHeight(ExtrusionElem& extrusion) {
+    if (!DebugModes::TestExtrusionHeightTripleUpgrader_ForVQTS || !extrusion.isInUserInaccessibleFamily())
+        return;
+    extrusion.setEndParam(1, extrusion.getEndParam(1) * 3.0);
+    const auto* family = extrusion.getDocument()->getElementAs<Family>(extrusion.getFamilyId());
+    if (!family) {
+        A_WARN("Where is the Family?");
+        return;
+    }
+    family->markAtomTouched(AtomType::FamilyContents);
+    FYI::fyiComment("ExtrusionHeightTripleUpgrader: Multiplied the height of " +
+                    dbgElementAndMembershipInfoStrForVQTS(&extrusion) + "by three.\n");
+}
 static const Upgrade kTripleHeights("ExtrusionHeightTriple", ReleaseVersion::Release7,
-                                    "901EBF23-2349-4476-9EAB-0D008B48E5DE", [](ExtrusionElem& extrusion) {
-                                        if (!DebugModes::TestExtrusionHeightTripleUpgrader_ForVQTS ||
-                                            !extrusion.isInUserInaccessibleFamily())
-                                            return;
-                                        extrusion.setEndParam(1, extrusion.getEndParam(1) * 3.0);
-                                        const auto* family =
-                                            extrusion.getDocument()->getElementAs<Family>(extrusion.getFamilyId());
-                                        if (!family) {
-                                            A_WARN("Where is the Family?");
-                                            return;
-                                        }
-                                        family->markAtomTouched(AtomType::FamilyContents);
-                                        FYI::fyiComment("ExtrusionHeightTripleUpgrader: Multiplied the height of " +
-                                                        dbgElementAndMembershipInfoStrForVQTS(&extrusion) +
-                                                        "by three.\n");
-                                    });
+                                    "901EBF23-2349-4476-9EAB-0D008B48E5DE", tripleHeight);

@@ -95,15 +95,16 @@ void giveTo(Family& family, FamilySymbol& type) {
 
 }  // namespace
 
+static void reportIllegalTypes(ADocument& doc) {
+    if (!DebugModes::EnableCollectIllegalFamilySymbolUpgrader)
+        return;
+    FYI::fyiComment("CollectIllegalFamilySymbolUpgrader_Begin:\n");
+    for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
+        reportIfIllegal(*type);
+    FYI::fyiComment("CollectIllegalFamilySymbolUpgrader_End.\n");
+}
 static const Upgrade kCollectIllegal("CollectIllegalFamilySymbol", ReleaseVersion::Release7,
-                                     "81617177-2A98-4105-8A62-FEDCF33F29F8", [](ADocument& doc) {
-                                         if (!DebugModes::EnableCollectIllegalFamilySymbolUpgrader)
-                                             return;
-                                         FYI::fyiComment("CollectIllegalFamilySymbolUpgrader_Begin:\n");
-                                         for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
-                                             reportIfIllegal(*type);
-                                         FYI::fyiComment("CollectIllegalFamilySymbolUpgrader_End.\n");
-                                     });
+                                     "81617177-2A98-4105-8A62-FEDCF33F29F8", reportIllegalTypes);
 
 static const Upgrade kSectionHeads(
     "CorrectSectionHeadsFamilySymbolUpgrader", ReleaseVersion::Release7, "AC49E67B-2CD8-4AB2-A563-3DB7C9ED65A9",
@@ -117,14 +118,15 @@ static const Upgrade kSectionHeads(
         }
     });
 
+static void deleteTypesWithoutFamily(ADocument& doc) {
+    Arr<ElementId> lost;
+    for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
+        if (!type->getSymbolFamily())
+            lost.append(type->getId());
+    doc.deleteElementsAndChildren(lost);
+}
 static const Upgrade kWithoutFamily("DeleteFamilySymbolsWithInvalidFamId", ReleaseVersion::Release8,
-                                    "EF67952C-7C29-4D06-B8A8-FB116A532CBE", [](ADocument& doc) {
-                                        Arr<ElementId> lost;
-                                        for (const FamilySymbol* type : getAll<FamilySymbol>(doc))
-                                            if (!type->getSymbolFamily())
-                                                lost.append(type->getId());
-                                        doc.deleteElementsAndChildren(lost);
-                                    });
+                                    "EF67952C-7C29-4D06-B8A8-FB116A532CBE", deleteTypesWithoutFamily);
 
 // ---- Families in themselves ----------------------------------------------------------------------------------------
 

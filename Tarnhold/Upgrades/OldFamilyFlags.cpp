@@ -244,11 +244,12 @@ static const Upgrade kStructuralProperties("DeleteStructuralPropertySetElementFr
                                            "F5DB0AEB-5652-42EF-8326-9D887DC72955",
                                            &deleteFromLoadedFamilies<StructuralPropertySetElement>);
 
+static void removeStorage(ADocument& doc) {
+    if (doc.isContentDocument())
+        removeExtensibleStorageFromContentDoc(&doc);
+}
 static const Upgrade kStorage("RemoveExtensibleStorageFromContentDocs", ReleaseVersion::Release8,
-                              "74168ad1-a254-4e89-9cd1-46d7a9c118d0", [](ADocument& doc) {
-                                  if (doc.isContentDocument())
-                                      removeExtensibleStorageFromContentDoc(&doc);
-                              });
+                              "74168ad1-a254-4e89-9cd1-46d7a9c118d0", removeStorage);
 
 // ---- Dimensions of families ----------------------------------------------------------------------------------------
 

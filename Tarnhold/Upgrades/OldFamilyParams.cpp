@@ -54,15 +54,16 @@ const Upgrade kElevations("FamParamFix4WPBFams", 1338, [](ADocument& doc) {
     });
 });
 
+void addMissingElevations(ADocument& doc) {
+    changeFamilyParams(&doc, [](FamilyBase& family, Replaced* replaced) {
+        if (!lacksDefaultElevation(family))
+            return;
+        addDefaultElevation(family);
+        updateParamsOfCategory(family, replaced);
+    });
+}
 const Upgrade kMissingElevations("FixMissingFamParamWPBFamsUpgrader", ReleaseVersion::Release7,
-                                 "D012FACD-ADBC-4B4D-A7C5-CC32EF64A036", [](ADocument& doc) {
-                                     changeFamilyParams(&doc, [](FamilyBase& family, Replaced* replaced) {
-                                         if (!lacksDefaultElevation(family))
-                                             return;
-                                         addDefaultElevation(family);
-                                         updateParamsOfCategory(family, replaced);
-                                     });
-                                 });
+                                 "D012FACD-ADBC-4B4D-A7C5-CC32EF64A036", addMissingElevations);
 
 // ---- Materials of structure ----------------------------------------------------------------------------------------
 
@@ -80,24 +81,27 @@ void replaceMaterial(ADocument& doc, ElementId category, std::initializer_list<R
     });
 }
 
+void replaceBeamMaterials(ADocument& doc) {
+    replaceMaterial(doc, OST_StructuralFraming, {{"IDS_CONCRETE_BEAM_MATERIAL", 13326}, {"IDS_BEAM_MATERIAL", 13324}});
+}
 const Upgrade kBeams("ReplaceBeamMaterialFamilyParamWithStructuralMaterial", ReleaseVersion::Release5,
-                     "9D90851A-5009-44D3-9665-F3FCDABC4DFF", [](ADocument& doc) {
-                         replaceMaterial(doc, OST_StructuralFraming,
-                                         {{"IDS_CONCRETE_BEAM_MATERIAL", 13326}, {"IDS_BEAM_MATERIAL", 13324}});
-                     });
+                     "9D90851A-5009-44D3-9665-F3FCDABC4DFF", replaceBeamMaterials);
+void replaceColumnMaterials(ADocument& doc) {
+    replaceMaterial(doc, OST_StructuralColumns,
+                    {{"IDS_CONCRETE_COLUMN_MATERIAL", 13327}, {"IDS_COLUMN_MATERIAL", 13325}});
+}
 const Upgrade kColumns("ReplaceColumnMaterialFamilyParamWithStructuralMaterial", ReleaseVersion::Release5,
-                       "C6B39AFA-9427-4E5A-9B23-9504A3FCCC63", [](ADocument& doc) {
-                           replaceMaterial(doc, OST_StructuralColumns,
-                                           {{"IDS_CONCRETE_COLUMN_MATERIAL", 13327}, {"IDS_COLUMN_MATERIAL", 13325}});
-                       });
+                       "C6B39AFA-9427-4E5A-9B23-9504A3FCCC63", replaceColumnMaterials);
+void replaceFootingMaterials(ADocument& doc) {
+    replaceMaterial(doc, OST_StructuralFoundation, {{"IDS_FOOTING_MATERIAL", 13328}});
+}
 const Upgrade kFootings("ReplaceFootingMaterialFamilyParamWithStructuralMaterial", ReleaseVersion::Release5,
-                        "7E9B114F-37B3-4E3A-9B97-538AFDE930FA", [](ADocument& doc) {
-                            replaceMaterial(doc, OST_StructuralFoundation, {{"IDS_FOOTING_MATERIAL", 13328}});
-                        });
+                        "7E9B114F-37B3-4E3A-9B97-538AFDE930FA", replaceFootingMaterials);
+void replacePileMaterials(ADocument& doc) {
+    replaceMaterial(doc, OST_StructuralFoundation, {{"IDS_PILE_MATERIAL", 13329}});
+}
 const Upgrade kPiles("ReplacePileMaterialFamilyParamWithStructuralMaterial", ReleaseVersion::Release5,
-                     "7C655523-AD80-444B-861D-1C6A267079E0", [](ADocument& doc) {
-                         replaceMaterial(doc, OST_StructuralFoundation, {{"IDS_PILE_MATERIAL", 13329}});
-                     });
+                     "7C655523-AD80-444B-861D-1C6A267079E0", replacePileMaterials);
 
 // ---- Broken ones ---------------------------------------------------------------------------------------------------
 
@@ -112,36 +116,36 @@ void findParamsWithoutDefinition(const ADocument* doc, const FamilyParams& param
         }
 }
 
+void deleteBadParams(ADocument& doc) {
+    changeFamilyParams(&doc, [&](FamilyBase& family, Replaced* replaced) {
+        const auto report = [&](const char* what, ElementId id) {
+            dbgOut().printf("DeleteBadFamilyParamsOperation: The %s has bad %s id %s.\n",
+                            dbgFamilyInfoStrForVQTS(&family).c_str(), what,
+                            dbgElementAndMembershipInfoStrForVQTS(doc.getElement(id)).c_str());
+        };
+        kvo::Set<ElementId> bad;
+        const int numRows = family.getFamilyTypeTable()->size();
+        findParamsWithoutDefinition(&doc, *family.getDefaultParams(), &bad);
+        for (int i = 0; i < numRows; ++i)
+            findParamsWithoutDefinition(&doc, (*family.getFamilyTypeTable())[i].m_params, &bad);
+        for (const ElementId id : bad) {
+            report("param", id);
+            family.getDefaultParamsForWrite()->deleteParam(id);
+            for (int i = 0; i < numRows; ++i)
+                (*family.getFamilyTypeTableForWrite())[i].m_params.deleteParam(id);
+        }
+        if (bad.empty())
+            return;
+        kvo::Set<ElementId> trivial = family.getTrivialParamIds();
+        for (const ElementId id : bad)
+            if (trivial.erase(id))
+                report("trivial param", id);
+        family.setTrivialParamIds(trivial);
+        updateParamsOfCategory(family, replaced);
+    });
+}
 const Upgrade kBadParams("DeleteBadFamilyParams", ReleaseVersion::Release7, "B2A94EDE-B227-4503-84D9-3FCACF6D5ECB",
-                         [](ADocument& doc) {
-                             changeFamilyParams(&doc, [&](FamilyBase& family, Replaced* replaced) {
-                                 const auto report = [&](const char* what, ElementId id) {
-                                     dbgOut().printf("DeleteBadFamilyParamsOperation: The %s has bad %s id %s.\n",
-                                                     dbgFamilyInfoStrForVQTS(&family).c_str(), what,
-                                                     dbgElementAndMembershipInfoStrForVQTS(doc.getElement(id)).c_str());
-                                 };
-                                 kvo::Set<ElementId> bad;
-                                 const int numRows = family.getFamilyTypeTable()->size();
-                                 findParamsWithoutDefinition(&doc, *family.getDefaultParams(), &bad);
-                                 for (int i = 0; i < numRows; ++i)
-                                     findParamsWithoutDefinition(&doc, (*family.getFamilyTypeTable())[i].m_params,
-                                                                 &bad);
-                                 for (const ElementId id : bad) {
-                                     report("param", id);
-                                     family.getDefaultParamsForWrite()->deleteParam(id);
-                                     for (int i = 0; i < numRows; ++i)
-                                         (*family.getFamilyTypeTableForWrite())[i].m_params.deleteParam(id);
-                                 }
-                                 if (bad.empty())
-                                     return;
-                                 kvo::Set<ElementId> trivial = family.getTrivialParamIds();
-                                 for (const ElementId id : bad)
-                                     if (trivial.erase(id))
-                                         report("trivial param", id);
-                                 family.setTrivialParamIds(trivial);
-                                 updateParamsOfCategory(family, replaced);
-                             });
-                         });
+                         deleteBadParams);
 
 // They are called like parameters that components have by themselves.
 const Upgrade kDuplicates(

@@ -96,12 +96,13 @@ static const Upgrade kDragHandles("UpdateGRepToRemoveDragHandleForSlantedColumn"
         instance.markAtomTouched(AtomType::Finish);
 });
 
+static void remakeCoping(FamilyInstance& instance) {
+    for (const CutPairGStep* step : CutPairGStep::getAllCutPairSteps(&instance))
+        if (step->isCoping())
+            instance.markAtomTouched(AtomType::GeomStep, step->getGeneratorId());
+}
 static const Upgrade kCoping("RegenCoping", ReleaseVersion::Release4, "DFDFD017-6D74-4EC4-8CB2-6F9CE39630ED",
-                             [](FamilyInstance& instance) {
-                                 for (const CutPairGStep* step : CutPairGStep::getAllCutPairSteps(&instance))
-                                     if (step->isCoping())
-                                         instance.markAtomTouched(AtomType::GeomStep, step->getGeneratorId());
-                             });
+                             remakeCoping);
 
 // ---- Values --------------------------------------------------------------------------------------------------------
 

@@ -97,23 +97,23 @@ const Upgrade kElevations("upgradeOtherJustification", 1740, [](FamilyInstance& 
 
 // ---- End references ------------------------------------------------------------------------------------------------
 
+void restoreEndReferences(ADocument& doc) {
+    if (doc.isFamilyOwned())
+        return;
+    for (const auto& [id, references] : getUpgradeNotes<OldEndReferences>(&doc).ofMembers) {
+        auto* member = doc.getElementAs<FamilyInstance>(id);
+        const FamInstCurveDriver* driver = member ? findFramingDriver(*member) : nullptr;
+        for (int end = 0; driver && end < 2; ++end) {
+            const Element* other = doc.getElement(references[end].getElementId());
+            if (Pick pick; other && other->convertGeomRefToPick(references[end], &pick))
+                member->getFamInstCurveDriverForWrite()->setEndRef(member, end, pick);
+            else if (other)
+                A_WARN("Could not convert GeomRef to Pick.");
+        }
+    }
+}
 const Upgrade kEndReferences("DetachFICDEndReference", ReleaseVersion::Release7, "6F7EFBE5-A09A-442B-911E-6A19BEDA60C6",
-                             [](ADocument& doc) {
-                                 if (doc.isFamilyOwned())
-                                     return;
-                                 for (const auto& [id, references] :
-                                      getUpgradeNotes<OldEndReferences>(&doc).ofMembers) {
-                                     auto* member = doc.getElementAs<FamilyInstance>(id);
-                                     const FamInstCurveDriver* driver = member ? findFramingDriver(*member) : nullptr;
-                                     for (int end = 0; driver && end < 2; ++end) {
-                                         const Element* other = doc.getElement(references[end].getElementId());
-                                         if (Pick pick; other && other->convertGeomRefToPick(references[end], &pick))
-                                             member->getFamInstCurveDriverForWrite()->setEndRef(member, end, pick);
-                                         else if (other)
-                                             A_WARN("Could not convert GeomRef to Pick.");
-                                     }
-                                 }
-                             });
+                             restoreEndReferences);
 
 const Upgrade kReferenceTypes(
     "AddEndReferenceTypeId", ReleaseVersion::Release7, "0641C42A-0F22-4914-B806-9B44399E8AFF",
@@ -130,14 +130,14 @@ const Upgrade kReferenceTypes(
     "DetachFICDEndReference");
 
 // Columns have such a rotation too.
+void dropFullTurns(FamilyInstance& member) {
+    const StructCurveDriverBase* driver = member.getStructCurveDriverBase();
+    const double turns = driver ? std::trunc(driver->getUserRotationValue(&member) / (2 * pi)) : 0.0;
+    if (turns != 0.0)
+        member.getStructCurveDriverBaseForWrite()->setUserRotationValue(
+            &member, driver->getUserRotationValue(&member) - turns * 2 * pi, false);
+}
 const Upgrade kFullTurns("FormatCrossSectionRotation", ReleaseVersion::Release8, "CB666E6F-33FB-41CD-B692-315CE26F9925",
-                         [](FamilyInstance& member) {
-                             const StructCurveDriverBase* driver = member.getStructCurveDriverBase();
-                             const double turns =
-                                 driver ? std::trunc(driver->getUserRotationValue(&member) / (2 * pi)) : 0.0;
-                             if (turns != 0.0)
-                                 member.getStructCurveDriverBaseForWrite()->setUserRotationValue(
-                                     &member, driver->getUserRotationValue(&member) - turns * 2 * pi, false);
-                         });
+                         dropFullTurns);
 
 }  // namespace

@@ -300,37 +300,36 @@ const Upgrade kPositions(
 
 // ---- Ends ----------------------------------------------------------------------------------------------------------
 
+void initCutbacks(FamilyInstance& member) {
+    const FamInstCurveDriver* driver = findDriver(member);
+    for (int end = 0; driver && end < 2; ++end) {
+        const double setback = driver->getSetBack(end);
+        const bool adds =
+            setback > kVecTolerance ||
+            (setback < -kVecTolerance && !DLLAccess_Trussel::getInstance().isPrimaryAtEnd(&member, end, true));
+        if (adds != driver->getAddCutback(end))
+            member.getFamInstCurveDriverForWrite()->initAddCutback(end, adds);
+    }
+}
 const Upgrade kCutbacks("InitializeAddCutbackForFamInstCurveDriverUpgrader", ReleaseVersion::Release7,
-                        "F32AC5F0-E286-4ADD-B639-6BFEB9E0739D", [](FamilyInstance& member) {
-                            const FamInstCurveDriver* driver = findDriver(member);
-                            for (int end = 0; driver && end < 2; ++end) {
-                                const double setback = driver->getSetBack(end);
-                                const bool adds =
-                                    setback > kVecTolerance ||
-                                    (setback < -kVecTolerance &&
-                                     !DLLAccess_Trussel::getInstance().isPrimaryAtEnd(&member, end, true));
-                                if (adds != driver->getAddCutback(end))
-                                    member.getFamInstCurveDriverForWrite()->initAddCutback(end, adds);
-                            }
-                        });
+                        "F32AC5F0-E286-4ADD-B639-6BFEB9E0739D", initCutbacks);
 
 // Ends of concrete at walls are cleaned otherwise than they were.
+void remakeEndsAtWalls(FamilyInstance& member) {
+    const FamInstCurveDriver* driver = findDriver(member);
+    for (int end = 0; driver && end < 2; ++end) {
+        const ConcreteJoinGStep* step = ConcreteJoinGStep::getConcreteJoinGStep(&member, end);
+        Arr<EndInfo> joined;
+        if (step)
+            driver->getElemsAtControlJoin(end, &joined);
+        for (const EndInfo& other : joined)
+            if (const auto* wall = member.getDocument()->getElementAs<VWall>(other.getElementId());
+                wall && StructJoinCleanup::shouldHaveJoinGeometryCleaned(wall))
+                step->markMyAtomTouched();
+    }
+}
 const Upgrade kEndsAtWalls("BeamToWallConcreteJoinGStepUpgrader", ReleaseVersion::Release8,
-                           "0C53868B-9F1C-462C-B054-12FECC4FE258", [](FamilyInstance& member) {
-                               const FamInstCurveDriver* driver = findDriver(member);
-                               for (int end = 0; driver && end < 2; ++end) {
-                                   const ConcreteJoinGStep* step =
-                                       ConcreteJoinGStep::getConcreteJoinGStep(&member, end);
-                                   Arr<EndInfo> joined;
-                                   if (step)
-                                       driver->getElemsAtControlJoin(end, &joined);
-                                   for (const EndInfo& other : joined)
-                                       if (const auto* wall =
-                                               member.getDocument()->getElementAs<VWall>(other.getElementId());
-                                           wall && StructJoinCleanup::shouldHaveJoinGeometryCleaned(wall))
-                                           step->markMyAtomTouched();
-                               }
-                           });
+                           "0C53868B-9F1C-462C-B054-12FECC4FE258", remakeEndsAtWalls);
 
 // ---- Stored cells --------------------------------------------------------------------------------------------------
 

@@ -42,17 +42,16 @@ void putBackOnLevel(FamilyInstance& instance) {
 
 }  // namespace
 
+static void leaveWrongWorkPlane(FamilyInstance& instance) {
+    if (!instance.isWorkPlaneBasedInst() || instance.shouldBeWorkPlaneBasedInst() ||
+        instance.getFreeFamilyHostId().isValid())
+        return;
+    FYI::fyiComment(AString::format("Family instance %d is workplane-based but shouldn't be; resetting",
+                                    instance.getId().getInt()));
+    putBackOnLevel(instance);
+}
 static const Upgrade kResetInstances("ResetInvalidWPBFamilyInstances", ReleaseVersion::Release9,
-                                     "CEFB9301-43B3-478C-B3DB-947EF517438D", [](FamilyInstance& instance) {
-                                         if (!instance.isWorkPlaneBasedInst() ||
-                                             instance.shouldBeWorkPlaneBasedInst() ||
-                                             instance.getFreeFamilyHostId().isValid())
-                                             return;
-                                         FYI::fyiComment(AString::format(
-                                             "Family instance %d is workplane-based but shouldn't be; resetting",
-                                             instance.getId().getInt()));
-                                         putBackOnLevel(instance);
-                                     });
+                                     "CEFB9301-43B3-478C-B3DB-947EF517438D", leaveWrongWorkPlane);
 
 static const Upgrade kResetFamilies(
     "ResetInvalidWPBFamilies", ReleaseVersion::Release9, "908AF997-79C7-4654-AE7E-2035F672A4A7", [](ADocument& doc) {
@@ -91,38 +90,38 @@ static const Upgrade kFaceNormals("CalculatePointOnFaceDriverNorm", 2007, [](Fam
         driver->upgradeToMayBeFrozen(instance.getDocument(), instance.getTrf());
 });
 
+static void dropDriverWithoutPlane(FamilyInstance& instance) {
+    if (!instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
+        instance.unsetPointOnFaceDriver();
+}
 static const Upgrade kCleanOutDrivers("CleanOutNonWPB_POFDrivers", ReleaseVersion::Release10,
-                                      "F600ADCA-B194-42F2-8E6D-981DD6136C26", [](FamilyInstance& instance) {
-                                          if (!instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
-                                              instance.unsetPointOnFaceDriver();
-                                      });
+                                      "F600ADCA-B194-42F2-8E6D-981DD6136C26", dropDriverWithoutPlane);
 
+static void keepWithoutHost(FamilyInstance& instance) {
+    if (instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
+        instance.getPointOnFaceDriverForWrite()->setDeleteWithHost(&instance, false);
+}
 static const Upgrade kKeepWithoutHost("SetWPBPointOnFaceDriverToNotDelete", ReleaseVersion::Release10,
-                                      "193A6502-5366-4897-8ADE-E7A5585192E2", [](FamilyInstance& instance) {
-                                          if (instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
-                                              instance.getPointOnFaceDriverForWrite()->setDeleteWithHost(&instance,
-                                                                                                         false);
-                                      });
+                                      "193A6502-5366-4897-8ADE-E7A5585192E2", keepWithoutHost);
 
 // ---- Those that have lost their plane ------------------------------------------------------------------------------
 
+static void standOnDummyPlane(FamilyInstance& instance) {
+    ADocument* doc = instance.getDocument();
+    if (!instance.isWorkPlaneBasedInst() || instance.getPointOnFaceDriver() || instance.getFreeFamilyHostId().isValid())
+        return;
+    Owner<SketchPlane> candidate(new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(Trf())), ElementId()));
+    const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
+    if (!planeId.isValid()) {
+        A_WARN("Invalid sketch plane");
+        return;
+    }
+    // Its height was counted from the level, and is counted from the plane through
+    // the model's origin now.
+    const XYZ place = instance.getTrf().mapPoint({0, 0, 0});
+    instance.setFreeFamilyHostId(planeId);
+    instance.setInstanceOrigin(place, true);
+    instance.markAtomTouched(AtomType::InstanceTransform);
+}
 static const Upgrade kDummyPlanes("SetDummyWPBSketchPlane", ReleaseVersion::Release10,
-                                  "DD06D9BB-D1A9-4C98-93A0-2B6D34C4FAC2", [](FamilyInstance& instance) {
-                                      ADocument* doc = instance.getDocument();
-                                      if (!instance.isWorkPlaneBasedInst() || instance.getPointOnFaceDriver() ||
-                                          instance.getFreeFamilyHostId().isValid())
-                                          return;
-                                      Owner<SketchPlane> candidate(
-                                          new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(Trf())), ElementId()));
-                                      const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
-                                      if (!planeId.isValid()) {
-                                          A_WARN("Invalid sketch plane");
-                                          return;
-                                      }
-                                      // Its height was counted from the level, and is counted from the plane through
-                                      // the model's origin now.
-                                      const XYZ place = instance.getTrf().mapPoint({0, 0, 0});
-                                      instance.setFreeFamilyHostId(planeId);
-                                      instance.setInstanceOrigin(place, true);
-                                      instance.markAtomTouched(AtomType::InstanceTransform);
-                                  });
+                                  "DD06D9BB-D1A9-4C98-93A0-2B6D34C4FAC2", standOnDummyPlane);

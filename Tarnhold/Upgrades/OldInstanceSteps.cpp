@@ -11,22 +11,24 @@
 #include "TovelDB/Files/Upgrade.h"
 #include "Wallix/WallCutoutGStep.h"
 
+static void remakeCopyStep(FamilyInstance& instance) {
+    if (const CopyGeomToInstGStep* step = CopyGeomToInstGStep::getCopyStep(&instance))
+        instance.markAtomTouched(AtomType::GeomStep, step->getId());
+}
 static const Upgrade kCopySteps("CopyGeomToInstGStepRegenUpgrader", ReleaseVersion::Release5,
-                                "311A2D2F-08C4-4F48-AE61-4B7690AA1EBC", [](FamilyInstance& instance) {
-                                    if (const CopyGeomToInstGStep* step = CopyGeomToInstGStep::getCopyStep(&instance))
-                                        instance.markAtomTouched(AtomType::GeomStep, step->getId());
-                                });
+                                "311A2D2F-08C4-4F48-AE61-4B7690AA1EBC", remakeCopyStep);
 
 // What is cut is cut at all levels of detail.
+static void copyAllDetailLevels(FamilyInstance& instance) {
+    if (!WallCutoutGStep::hasWallCutoutGStep(&instance))
+        return;
+    if (CopyGeomToInstGStep::getCopyStep(&instance))
+        addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(&instance, true);
+    else
+        A_WARN("Where is the CopyStep?");
+}
 static const Upgrade kAllDetailLevels("FamInstShouldCopyGeomWitAllDetailLevelsUpgrader", ReleaseVersion::Release5,
-                                      "6567B6E1-358D-425B-8337-D02C46E5D9A5", [](FamilyInstance& instance) {
-                                          if (!WallCutoutGStep::hasWallCutoutGStep(&instance))
-                                              return;
-                                          if (CopyGeomToInstGStep::getCopyStep(&instance))
-                                              addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(&instance, true);
-                                          else
-                                              A_WARN("Where is the CopyStep?");
-                                      });
+                                      "6567B6E1-358D-425B-8337-D02C46E5D9A5", copyAllDetailLevels);
 
 // Beams that end at a column kept their height without saying so.
 static const Upgrade kBeamEnds("BeamAttachmentDataUpgrader", 2480, [](FamilyInstance& beam) {
@@ -42,9 +44,10 @@ static const Upgrade kBeamEnds("BeamAttachmentDataUpgrader", 2480, [](FamilyInst
                                                                                          Type::EndElevation);
 });
 
+static void matchAssembly(FamilyInstance& instance) {
+    if (DLLAccess_Kitwise::getInstance().getAssemblyInstanceId(&instance).isValid() &&
+        FamInstAssemblyComponentDescriptor(instance).getMatchInstTrfs())
+        instance.markAtomTouched(AtomType::AssemblyMatch);
+}
 static const Upgrade kAssemblies("FamInstMatchInstTrfsUpgrader", ReleaseVersion::Release5,
-                                 "15368F3B-7FD8-4D83-9696-6A8BFA8B0EAF", [](FamilyInstance& instance) {
-                                     if (DLLAccess_Kitwise::getInstance().getAssemblyInstanceId(&instance).isValid() &&
-                                         FamInstAssemblyComponentDescriptor(instance).getMatchInstTrfs())
-                                         instance.markAtomTouched(AtomType::AssemblyMatch);
-                                 });
+                                 "15368F3B-7FD8-4D83-9696-6A8BFA8B0EAF", matchAssembly);

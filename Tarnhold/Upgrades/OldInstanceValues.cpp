@@ -108,12 +108,13 @@ static const Upgrade kInPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument&
 // ---- Types ---------------------------------------------------------------------------------------------------------
 
 // Parts of parts were made with the type that their family has, and not with the one that fits them.
+static void chooseNestedTypeAnew(FamilyInstance& instance) {
+    const FamilyInstance* outer = instance.getSuperInstance();
+    if (outer && outer->getSuperInstanceId().isValid())
+        instance.markAtomTouched(AtomType::TypeChoice);
+}
 static const Upgrade kNestedTypes("RegenGoodSymbolInDeeplyNestedSubInstances", ReleaseVersion::Release10,
-                                  "80255B2E-CFAA-470B-8BAC-7E968AF5AC69", [](FamilyInstance& instance) {
-                                      const FamilyInstance* outer = instance.getSuperInstance();
-                                      if (outer && outer->getSuperInstanceId().isValid())
-                                          instance.markAtomTouched(AtomType::TypeChoice);
-                                  });
+                                  "80255B2E-CFAA-470B-8BAC-7E968AF5AC69", chooseNestedTypeAnew);
 
 // ---- Graphics ------------------------------------------------------------------------------------------------------
 

@@ -20,23 +20,22 @@ static const Upgrade kOwners("BringSubInstancesIntoSuperInstanceFamily", 1878, [
         addNewElementToFamily(doc, doc->getElementAs<FamilyBase>(whole->getFamilyId()), part.getId());
 });
 
+static void touchCurveOfPart(FamilyInstance& part) {
+    if (part.getSuperInstanceId().isValid() && part.getCurveDriver())
+        part.markAtomTouched(AtomType::Curve);
+}
 static const Upgrade kCurves("FixFamSubInstCurveDriver", ReleaseVersion::Release6,
-                             "028f2b94-8006-4171-b388-d09cf8002090", [](FamilyInstance& part) {
-                                 if (part.getSuperInstanceId().isValid() && part.getCurveDriver())
-                                     part.markAtomTouched(AtomType::Curve);
-                             });
+                             "028f2b94-8006-4171-b388-d09cf8002090", touchCurveOfPart);
 
+static void addMissingSteps(FamilyInstance& part) {
+    const FamSubInstDescriptor* descriptor =
+        part.getSuperInstanceId().isValid() ? findSubInstDescriptor(&part, true).descriptor : nullptr;
+    const FamSubInstGStepAdder* adder = descriptor ? descriptor->m_oGStepAdder.get() : nullptr;
+    if (adder && adder->needsGSteps(&part))
+        adder->addGSteps(&part);
+}
 static const Upgrade kMissingSteps("AddMissingGStepsToSubInst", ReleaseVersion::Release8,
-                                   "E245A539-22A4-414C-B333-0D4B4D944412", [](FamilyInstance& part) {
-                                       const FamSubInstDescriptor* descriptor =
-                                           part.getSuperInstanceId().isValid()
-                                               ? findSubInstDescriptor(&part, true).descriptor
-                                               : nullptr;
-                                       const FamSubInstGStepAdder* adder =
-                                           descriptor ? descriptor->m_oGStepAdder.get() : nullptr;
-                                       if (adder && adder->needsGSteps(&part))
-                                           adder->addGSteps(&part);
-                                   });
+                                   "E245A539-22A4-414C-B333-0D4B4D944412", addMissingSteps);
 
 // A part may be of a type that holds the family of the whole. It gets the one that the type names.
 static const Upgrade kCircular(

@@ -51,12 +51,12 @@ static const Upgrade kLeftBehind("getRidOfGarbagePreviewElements", 501, [](ADocu
 
 // Families that were loaded by this release know their views: those with a document of their own, and those that
 // another upgrade has just brought.
+static void findPreviewViews(ADocument& doc) {
+    for (FamilyBase* family : getAll<FamilyBase>(doc)) {
+        const bool isKnown = family->getFamilyDocument() || !family->getDBViewInfoForPreview().empty();
+        if (family->getId() != doc.getOwnerFamilyId() && !family->isInPlace() && !isKnown)
+            computeAndSetDBViewInfoForPreview(family, family);
+    }
+}
 static const Upgrade kViews("ComputeAndSetDBViewInfoForPreview", ReleaseVersion::Release7,
-                            "DD063D70-C963-4066-9F38-5B1193F10585", [](ADocument& doc) {
-                                for (FamilyBase* family : getAll<FamilyBase>(doc)) {
-                                    const bool isKnown =
-                                        family->getFamilyDocument() || !family->getDBViewInfoForPreview().empty();
-                                    if (family->getId() != doc.getOwnerFamilyId() && !family->isInPlace() && !isKnown)
-                                        computeAndSetDBViewInfoForPreview(family, family);
-                                }
-                            });
+                            "DD063D70-C963-4066-9F38-5B1193F10585", findPreviewViews);

@@ -26,14 +26,13 @@ const Upgrade kLosses("UpgradeLightFixtureParams4LumarinLights", {2032, 1}, [](D
 });
 
 // Footings keep their height above the level.
+void dropOffsetsOfFootings(DBViewSchedule& schedule) {
+    static constexpr ElementId kFoundations[] = {OST_FoundationSlabAnalytical, OST_IsolatedFoundationAnalytical,
+                                                 OST_StructuralFoundation};
+    if (std::ranges::find(kFoundations, schedule.getSchema_().getCategoryId()) != std::end(kFoundations))
+        removeColumns(schedule, {INSTANCE_FREE_HOST_OFFSET_PARAM});
+}
 const Upgrade kOffsets("ReplaceOffsetWithHighAboveTheLevelForFoundations", ReleaseVersion::Release9,
-                       "7075F5CC-8491-43C1-BDAF-38BC9399E180", [](DBViewSchedule& schedule) {
-                           static constexpr ElementId kFoundations[] = {OST_FoundationSlabAnalytical,
-                                                                        OST_IsolatedFoundationAnalytical,
-                                                                        OST_StructuralFoundation};
-                           if (std::ranges::find(kFoundations, schedule.getSchema_().getCategoryId()) !=
-                               std::end(kFoundations))
-                               removeColumns(schedule, {INSTANCE_FREE_HOST_OFFSET_PARAM});
-                       });
+                       "7075F5CC-8491-43C1-BDAF-38BC9399E180", dropOffsetsOfFootings);
 
 }  // namespace

@@ -102,49 +102,49 @@ static const Upgrade kArrayMembers("IntroduceArrMembHistTable", 1882, [](FamilyS
 });
 
 // Types that are drawn along a line name the curve that was made of it.
+static void nameCurveOfLine(FamilySymbol& type) {
+    const Family* family = type.getSymbolFamily();
+    if (!family) {
+        A_WARN("Family-less symbol");
+        return;
+    }
+    int index = -1;
+    if (!family->isCurveBased() || family->getFamilyDocument() || family->getNumDummyRefs() == 0 ||
+        !family->getContents().lookupIndex(family->getDummyRefId(0), &index))
+        return;
+    if (const GeomStep* step = type.getFamSymBaseGStep())
+        type.setGeomTagOfDummyCurveRef(step->getCurveId(CurveHist(1, index)));
+    else
+        A_WARN("No base gstep");
+}
 static const Upgrade kLineTags("SetGeomTagOfDummyCurveRef", ReleaseVersion::Release5,
-                               "296807a8-c588-412c-8150-ddb17f6b979f", [](FamilySymbol& type) {
-                                   const Family* family = type.getSymbolFamily();
-                                   if (!family) {
-                                       A_WARN("Family-less symbol");
-                                       return;
-                                   }
-                                   int index = -1;
-                                   if (!family->isCurveBased() || family->getFamilyDocument() ||
-                                       family->getNumDummyRefs() == 0 ||
-                                       !family->getContents().lookupIndex(family->getDummyRefId(0), &index))
-                                       return;
-                                   if (const GeomStep* step = type.getFamSymBaseGStep())
-                                       type.setGeomTagOfDummyCurveRef(step->getCurveId(CurveHist(1, index)));
-                                   else
-                                       A_WARN("No base gstep");
-                               });
+                               "296807a8-c588-412c-8150-ddb17f6b979f", nameCurveOfLine);
 
 // ---- Parts of types ------------------------------------------------------------------------------------------------
 
+static void addPipePart(FamilySymbol& type) {
+    if (type.getCategoryId() != OST_PipeFitting && type.getCategoryId() != OST_PipeAccessory)
+        return;
+    if (!asKindOf<const PartTypeFamilyPiping>(
+            type.getCells().getUniqueCell(PartTypeBaseCell::getUniqueCellClassStatic())))
+        type.addCell(new PartTypeFamilyPiping);
+}
 static const Upgrade kPipeParts("PipePartTypeCellUpgrader", ReleaseVersion::Release6,
-                                "38AE9E04-1A50-4AF2-A08A-66F44094AE47", [](FamilySymbol& type) {
-                                    if (type.getCategoryId() != OST_PipeFitting &&
-                                        type.getCategoryId() != OST_PipeAccessory)
-                                        return;
-                                    if (!asKindOf<const PartTypeFamilyPiping>(type.getCells().getUniqueCell(
-                                            PartTypeBaseCell::getUniqueCellClassStatic())))
-                                        type.addCell(new PartTypeFamilyPiping);
-                                });
+                                "38AE9E04-1A50-4AF2-A08A-66F44094AE47", addPipePart);
 
 // All tags show the thickness by one parameter, but those of floors have another. Types have had the one since they
 // were read; the notes of their families have not.
-static const Upgrade kFloorTags(
-    "ReplaceDefaultThicknessByFoundationThicknessInFamilySymbolFix", ReleaseVersion::Release9,
-    "C9FB2755-1AB7-4D1E-BD77-16AF051C0880", [](Element& element) {
-        constexpr ElementId kDefault{-1001557}, kFoundation{-1001902};
-        const auto* family = asKindOf<TagNote>(&element)
-                                 ? element.getDocument()->getElementAs<FamilyBase>(element.getFamilyId())
-                                 : nullptr;
-        const bool isOfFloors = (family ? family->getFamilyCategoryId() : element.getCategoryId()) == OST_FloorTags;
-        if (!isOfFloors && !family)
-            return;
-        const ElementId former = isOfFloors ? kDefault : kFoundation;
-        const ElementId now = isOfFloors ? kFoundation : kDefault;
-        changeLabels(element, [&](Arr<ParamFormatting>* parts) { return replaceParamInLabel(parts, former, now); });
-    });
+static void showThicknessOfFloors(Element& element) {
+    constexpr ElementId kDefault{-1001557}, kFoundation{-1001902};
+    const auto* family =
+        asKindOf<TagNote>(&element) ? element.getDocument()->getElementAs<FamilyBase>(element.getFamilyId()) : nullptr;
+    const bool isOfFloors = (family ? family->getFamilyCategoryId() : element.getCategoryId()) == OST_FloorTags;
+    if (!isOfFloors && !family)
+        return;
+    const ElementId former = isOfFloors ? kDefault : kFoundation;
+    const ElementId now = isOfFloors ? kFoundation : kDefault;
+    changeLabels(element, [&](Arr<ParamFormatting>* parts) { return replaceParamInLabel(parts, former, now); });
+}
+static const Upgrade kFloorTags("ReplaceDefaultThicknessByFoundationThicknessInFamilySymbolFix",
+                                ReleaseVersion::Release9, "C9FB2755-1AB7-4D1E-BD77-16AF051C0880",
+                                showThicknessOfFloors);

@@ -62,34 +62,35 @@ void resetOrDelete(FamilySymbol& type, const Family& family, ElementId paramId) 
 
 }  // namespace
 
+static void repairValues(FamilySymbol& type) {
+    const ADocument* doc = type.getDocument();
+    const Family* family = type.getSymbolFamily();
+    if (!family) {
+        A_WARN("FamilySymbol has no family ?");
+        return;
+    }
+    // What the families' own documents keep is a reference of another kind.
+    if (family->getFamilyCategoryId() == OST_Truss || family->isInPlace() || !canFamilyBeSeparated(family, true))
+        return;
+    const FamilyParams before = type.getParams();
+    for (int i = 0; i < before.getNumNamedParams(); ++i) {
+        ParamStorage value;
+        const ElementId id = before.getNamedParam(doc, i, &value);
+        if (isForeignType(*doc, *family, value))
+            resetOrDelete(type, *family, id);
+    }
+}
 static const Upgrade kRepairValues("CheckAndRepairParamsForFamSyms", ReleaseVersion::Release7,
-                                   "8d1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", [](FamilySymbol& type) {
-                                       const ADocument* doc = type.getDocument();
-                                       const Family* family = type.getSymbolFamily();
-                                       if (!family) {
-                                           A_WARN("FamilySymbol has no family ?");
-                                           return;
-                                       }
-                                       // What the families' own documents keep is a reference of another kind.
-                                       if (family->getFamilyCategoryId() == OST_Truss || family->isInPlace() ||
-                                           !canFamilyBeSeparated(family, true))
-                                           return;
-                                       const FamilyParams before = type.getParams();
-                                       for (int i = 0; i < before.getNumNamedParams(); ++i) {
-                                           ParamStorage value;
-                                           const ElementId id = before.getNamedParam(doc, i, &value);
-                                           if (isForeignType(*doc, *family, value))
-                                               resetOrDelete(type, *family, id);
-                                       }
-                                   });
+                                   "8d1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", repairValues);
 
+static void adjustParams(FamilySymbol& type) {
+    const Family* family = type.getSymbolFamily();
+    if (family && !type.getDocument()->isContentDocument() &&
+        !type.getParams().areParamsSimilar(*family->getDefaultParams()))
+        type.markAtomTouched(AtomType::TypeParamsAdjusted);
+}
 static const Upgrade kAdjustParams("MakeFamSymParamsSimlarToFamily", ReleaseVersion::Release8,
-                                   "ba60bc5e-6686-478b-bcf8-b97fd2d76b32", [](FamilySymbol& type) {
-                                       const Family* family = type.getSymbolFamily();
-                                       if (family && !type.getDocument()->isContentDocument() &&
-                                           !type.getParams().areParamsSimilar(*family->getDefaultParams()))
-                                           type.markAtomTouched(AtomType::TypeParamsAdjusted);
-                                   });
+                                   "ba60bc5e-6686-478b-bcf8-b97fd2d76b32", adjustParams);
 
 // ---- Parts ---------------------------------------------------------------------------------------------------------
 

@@ -143,22 +143,23 @@ static const Upgrade kMoveRestrictions("UpgradeFamMoveRestrictions", 1038, [](Fa
         touchGeometry(type);
 });
 
+static void touchMaterials(Element& element) {
+    const auto* type = asKindOf<const FamilySymbol>(&element);
+    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+    if (family && !family->is2d())
+        type->markAtomTouched(AtomType::GeometryRebuild);
+    else if (asKindOf<const GenSweep>(&element))
+        element.markAtomTouched(AtomType::Finish);
+}
 static const Upgrade kMaterials("GeometryMaterialUpgrader", ReleaseVersion::Release5,
-                                "FD56C77D-854A-48E3-A6CD-B94C55E53A6A", [](Element& element) {
-                                    const auto* type = asKindOf<const FamilySymbol>(&element);
-                                    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
-                                    if (family && !family->is2d())
-                                        type->markAtomTouched(AtomType::GeometryRebuild);
-                                    else if (asKindOf<const GenSweep>(&element))
-                                        element.markAtomTouched(AtomType::Finish);
-                                });
+                                "FD56C77D-854A-48E3-A6CD-B94C55E53A6A", touchMaterials);
 
+static void remakeBentVoids(FamilySymbol& type) {
+    if (type.getNumComplexCuts() > 0 && type.getBendingData(nullptr, nullptr, nullptr) == Err_Success)
+        type.markTouchedAfterParamChange();
+}
 static const Upgrade kBentVoids("RegenerateBentVoidsUpgrader", ReleaseVersion::Release9,
-                                "C1B38B3F-C51C-4D74-9D26-803132150DFD", [](FamilySymbol& type) {
-                                    if (type.getNumComplexCuts() > 0 &&
-                                        type.getBendingData(nullptr, nullptr, nullptr) == Err_Success)
-                                        type.markTouchedAfterParamChange();
-                                });
+                                "C1B38B3F-C51C-4D74-9D26-803132150DFD", remakeBentVoids);
 
 // ---- Filled regions, imported pictures and texts -------------------------------------------------------------------
 
@@ -232,17 +233,19 @@ static const Upgrade kLightShapes("regenLightSourceDefinitionShapeForFamilySymbo
         type.markAtomTouched(AtomType::Finish);
 });
 
+static void touchTitleBlock(FamilySymbol& type) {
+    if (type.getCategoryId() == OST_TitleBlocks)
+        touchGeometry(type);
+}
 static const Upgrade kTitleBlocks("TouchTitleblockFamSyms", ReleaseVersion::Release6,
-                                  "8B2DCFBF-5D33-4B7E-A4A8-ED324836C036", [](FamilySymbol& type) {
-                                      if (type.getCategoryId() == OST_TitleBlocks)
-                                          touchGeometry(type);
-                                  });
+                                  "8B2DCFBF-5D33-4B7E-A4A8-ED324836C036", touchTitleBlock);
 
+static void remakeTexts(FamilySymbol& type) {
+    if (!type.getTextNotes().empty())
+        type.markAtomTouched(AtomType::Finish);
+}
 static const Upgrade kTexts("RecreateTextNoteDataUpgrader", ReleaseVersion::Release10,
-                            "8FC3B14A-17B7-4E22-AD18-D732A95A8AD0", [](FamilySymbol& type) {
-                                if (!type.getTextNotes().empty())
-                                    type.markAtomTouched(AtomType::Finish);
-                            });
+                            "8FC3B14A-17B7-4E22-AD18-D732A95A8AD0", remakeTexts);
 
 // ---- Types made by an older version of their step ------------------------------------------------------------------
 

@@ -84,29 +84,31 @@ const Upgrade kSizesOfInstances("FixFoundationLengthAndWidth", {1529, 2}, [](Fam
                 [&] { return instance.getInstanceParamsForWrite(); });
 });
 
+void rebindOffset(FamilyInstance& instance) {
+    ElementId param;
+    if (instance.getCategoryId() != OST_StructuralFoundation || !mayHaveFreeHost(&instance) ||
+        !PEP::isBoundProp(&instance, INSTANCE_FREE_HOST_OFFSET_PARAM, &param))
+        return;
+    PEP::bindProp(&instance, FLOOR_HEIGHTABOVELEVEL_PARAM, param);
+    PEP::bindProp(&instance, INSTANCE_FREE_HOST_OFFSET_PARAM, ElementId());
+}
 const Upgrade kOffsets("FreeHostOffsetParamReAssociate", ReleaseVersion::Release9,
-                       "25FF1E6D-6757-4B7F-862F-573A3A9E97FD", [](FamilyInstance& instance) {
-                           ElementId param;
-                           if (instance.getCategoryId() != OST_StructuralFoundation || !mayHaveFreeHost(&instance) ||
-                               !PEP::isBoundProp(&instance, INSTANCE_FREE_HOST_OFFSET_PARAM, &param))
-                               return;
-                           PEP::bindProp(&instance, FLOOR_HEIGHTABOVELEVEL_PARAM, param);
-                           PEP::bindProp(&instance, INSTANCE_FREE_HOST_OFFSET_PARAM, ElementId());
-                       });
+                       "25FF1E6D-6757-4B7F-862F-573A3A9E97FD", rebindOffset);
 
 // ---- Foreign parameters --------------------------------------------------------------------------------------------
 
+void moveConstruction(FamilySymbol& type) {
+    constexpr ElementId id = ANALYTIC_CONSTRUCTION_GBXML_TYPEID;
+    const FamilyBase* family = type.getSymbolFamilyBase();
+    ParamStorage value;
+    if ((family && family->getDefaultParams()->lookup(id)) ||
+        type.getParams().getParam(type.getDocument(), id, &value) != Err_Success)
+        return;
+    type.getParamsForWrite()->deleteParam(id);
+    addParamValue(&type, id, value);
+}
 const Upgrade kConstruction("Move_ANALYTIC_CONSTRUCTION_GBXML_TYPEID_IntoBaseClass", ReleaseVersion::Release6,
-                            "760a28ba-1ada-44ab-8dc8-c542e0c651c2", [](FamilySymbol& type) {
-                                constexpr ElementId id = ANALYTIC_CONSTRUCTION_GBXML_TYPEID;
-                                const FamilyBase* family = type.getSymbolFamilyBase();
-                                ParamStorage value;
-                                if ((family && family->getDefaultParams()->lookup(id)) ||
-                                    type.getParams().getParam(type.getDocument(), id, &value) != Err_Success)
-                                    return;
-                                type.getParamsForWrite()->deleteParam(id);
-                                addParamValue(&type, id, value);
-                            });
+                            "760a28ba-1ada-44ab-8dc8-c542e0c651c2", moveConstruction);
 
 // Parameters that are members of other families.
 kvo::Set<ElementId> findExtraParams(const ADocument& doc, const FamilyBase& family, const FamilyParams& params,
@@ -128,47 +130,44 @@ kvo::Set<ElementId> findExtraParams(const ADocument& doc, const FamilyBase& fami
     }
     return extra;
 }
+void removeExtraParams(ADocument& doc) {
+    kvo::Set<ElementId> done;
+    for (const ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
+        auto* type = doc.getElementAs<FamilySymbol>(id);
+        Family* family = type->getSymbolFamily();
+        if (!family || family->isInPlace())
+            continue;
+        for (const ElementId extra : findExtraParams(doc, *family, type->getParams(), "FamSym " + type->getFullName()))
+            type->getParamsForWrite()->deleteParam(extra);
+        if (done.insert(family->getId()).second)
+            for (const ElementId extra :
+                 findExtraParams(doc, *family, *family->getDefaultParams(), "Family " + family->getName()))
+                family->getDefaultParamsForWrite()->deleteParam(extra);
+    }
+}
 const Upgrade kExtraParams("RemoveExtraParamsFromFamilyAndFamSyms", ReleaseVersion::Release7,
-                           "4a3a9dd0-8a96-492a-889a-0b248937af37", [](ADocument& doc) {
-                               kvo::Set<ElementId> done;
-                               for (const ElementId id :
-                                    doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
-                                   auto* type = doc.getElementAs<FamilySymbol>(id);
-                                   Family* family = type->getSymbolFamily();
-                                   if (!family || family->isInPlace())
-                                       continue;
-                                   for (const ElementId extra : findExtraParams(doc, *family, type->getParams(),
-                                                                                "FamSym " + type->getFullName()))
-                                       type->getParamsForWrite()->deleteParam(extra);
-                                   if (done.insert(family->getId()).second)
-                                       for (const ElementId extra :
-                                            findExtraParams(doc, *family, *family->getDefaultParams(),
-                                                            "Family " + family->getName()))
-                                           family->getDefaultParamsForWrite()->deleteParam(extra);
-                               }
-                           });
+                           "4a3a9dd0-8a96-492a-889a-0b248937af37", removeExtraParams);
 
 // Which type a component shows at some place: one of a family that has nothing to do with it.
+void dropMixedUpTypes(FamilyInstance& instance) {
+    const ADocument* doc = instance.getDocument();
+    const FamilyParams& params = instance.getInstanceParams();
+    kvo::Set<ElementId> mixedUp;
+    for (int i = 0; i < params.getNumNamedParams(); ++i) {
+        ParamStorage value;
+        const ElementId id = params.getNamedParam(doc, i, &value);
+        const Element* type = id.getInt() >= 0 && asKindOf<ParamDefFamType>(getParamDef(doc, id))
+                                  ? doc->getElement(value.getElemId())
+                                  : nullptr;
+        const ElementId family = type ? type->getFamilyId() : ElementId();
+        if (family.getInt() >= 0 && family != instance.getFamInstFamilyId() && family != doc->getOwnerFamilyId())
+            mixedUp.insert(id);
+    }
+    for (const ElementId id : mixedUp)
+        instance.getInstanceParamsForWrite()->deleteParam(id);
+}
 const Upgrade kMixedUpTypes("SharedFamTypeInstParamValsMixup", ReleaseVersion::Release9,
-                            "6dd9679d-b412-4a5e-b2d7-2510b4dcb51b", [](FamilyInstance& instance) {
-                                const ADocument* doc = instance.getDocument();
-                                const FamilyParams& params = instance.getInstanceParams();
-                                kvo::Set<ElementId> mixedUp;
-                                for (int i = 0; i < params.getNumNamedParams(); ++i) {
-                                    ParamStorage value;
-                                    const ElementId id = params.getNamedParam(doc, i, &value);
-                                    const Element* type =
-                                        id.getInt() >= 0 && asKindOf<ParamDefFamType>(getParamDef(doc, id))
-                                            ? doc->getElement(value.getElemId())
-                                            : nullptr;
-                                    const ElementId family = type ? type->getFamilyId() : ElementId();
-                                    if (family.getInt() >= 0 && family != instance.getFamInstFamilyId() &&
-                                        family != doc->getOwnerFamilyId())
-                                        mixedUp.insert(id);
-                                }
-                                for (const ElementId id : mixedUp)
-                                    instance.getInstanceParamsForWrite()->deleteParam(id);
-                            });
+                            "6dd9679d-b412-4a5e-b2d7-2510b4dcb51b", dropMixedUpTypes);
 
 const DDInit kWithdrawn([](DD& dd) {
     for (const char* guid : {"4c15db36-1a3d-4807-a52e-6906bbeda46c", "40A57C2F-DAD9-422C-AD96-E7972EEE4F38",
