@@ -75,9 +75,10 @@ TEST_F(DamagedElementsTest, WhatIsLeftIsWhole) {
         loseElement(file.path, lost);
         const DocumentFile::OpenResult mended = DocumentFile::open(file.path);
         ASSERT_TRUE(mended.document);
-        EXPECT_EQ(mended.leftOut.size(), 1u);
         const Element* left = mended.document->getElement(column->getId());
         ASSERT_EQ(left != nullptr, lost != top->getId());
+        ASSERT_EQ(mended.leftOut.size(), left ? 1u : 2u);
+        EXPECT_EQ(mended.leftOut.back().contains("is gone"), !left) << mended.leftOut.back();
         if (left) {
             EXPECT_NEAR(Drawing::volumeOfAll(left), Drawing::volumeOfAll(column), 1e-9);
         }

@@ -12,6 +12,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Files/DocumentTables.h"
+#include "TovelDB/Files/DocumentUpgradeRun.h"
 #include "TovelDB/Files/FileBeside.h"
 #include "TovelDB/Files/MissingElements.h"
 #include "TovelDB/Files/ProjectUpgrade.h"
@@ -23,6 +24,7 @@
 #include "TovelDB/Transactions/Transaction.h"
 
 #include <fstream>
+#include <map>
 #include <set>
 #include <string_view>
 
@@ -235,15 +237,23 @@ void markDamagedFamilies(ADocument& doc, const DocumentTables& tables, bool isSo
                            ".");
 }
 
-void deleteDamagedElements(ADocument* doc) {
+// What can't be without the rest goes, and is named.
+void deleteDamagedElements(ADocument* doc, std::vector<AString>* leftOut) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     if (!module)
         return;
+    std::map<ElementId, AString> names;
+    for (const ElementId id : doc->getAllElementIds())
+        if (const AString name = getNameForUser(*doc->getElement(id)); !name.isEmpty())
+            names[id] = name;
     Transaction transaction({"TovelDB\\DocumentFile", __LINE__}, doc, "Delete damaged elements");
     module->deleteInvalidSketchElements(doc);
     transaction.commit();
     module->checkDeleteInvalidElements(doc);
     doc->getTransactions().clearHistory();
+    for (const auto& [id, name] : names)
+        if (!doc->getElement(id))
+            leftOut->push_back(name + " can't be made without what the file has lost, and is gone.");
 }
 
 // Components whose hidden type is lost would show nothing: they get another one, made of their type. False when there
@@ -302,7 +312,7 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
                                              : "The file has lost a part of the document that nothing else needs.");
         }
         if (DebugModes::LoadCorruptFiles)  // last, as a component would forget its lost type
-            deleteDamagedElements(doc.get());
+            deleteDamagedElements(doc.get(), &result.leftOut);
         result.document = std::move(doc);
     } catch (const SqlError& error) {
         result.problem = error.getKind() == SqlError::NameTaken ? Problem::Unreadable : findProblem(path);
