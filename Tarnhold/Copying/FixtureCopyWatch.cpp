@@ -178,6 +178,13 @@ Err copyFixture(ADocument* doc, const ADocument* linked, const FamilyInstance& o
 
 }  // namespace
 
+bool FixtureCopyWatchFunctionRegRec::canBeTypeOfCopies(const ADocument* doc, const ADocument* linked,
+                                                       ElementId originalType, ElementId type) const {
+    const Owner<SymbolPredicate> isAdmitted = typePredForDestinationTypeFnc(doc, linked, originalType);
+    return isAdmitted && doc->getElement(type) &&
+           (*isAdmitted)(ElemRecAccess(doc, type), ControlledConstDocAccess(doc));
+}
+
 Err FixtureCopyWatchFunctionRegRec::copyElementFnc(ADocument* doc, const ADocument* linked, const Arr<ElementId>* ids,
                                                    Arr<ElementId>* newIds, kvo::Map<ElementId, ElementId>* originals,
                                                    CopyWatchProperties* properties) const {
@@ -200,9 +207,12 @@ Err FixtureCopyWatchFunctionRegRec::copyElementFnc(ADocument* doc, const ADocume
             A_WARN("No copy symbol");
             continue;
         }
-        if (type == CWP_COPY_ORIGINAL_TYPE)
+        if (type == CWP_COPY_ORIGINAL_TYPE) {
             if (const Err err = copyType(doc, linked, *original, properties, &type))
                 return err;
+        } else if (!canBeTypeOfCopies(doc, linked, originalType->getId(), type)) {
+            continue;
+        }
         FamilyInstance* copy = nullptr;
         if (const Err err = copyFixture(doc, linked, *original, link, type, &copy))
             return err;

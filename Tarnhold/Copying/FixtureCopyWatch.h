@@ -23,6 +23,8 @@ public:
                        kvo::Map<ElementId, ElementId>* originals, CopyWatchProperties* properties) const override;
 
 private:
+    bool canBeTypeOfCopies(const ADocument* doc, const ADocument* linked, ElementId originalType, ElementId type) const;
+
     ElementId m_categoryId;
 };
 

@@ -171,6 +171,35 @@ TEST_F(LinkedFixturesTest, LeaveFamiliesOfTheSameNameAlone) {
     EXPECT_FALSE(copied->getFamInstFamily()->getName() == AString("Socket"));
 }
 
+// Where nothing holds it, a type that needs a wall has no place.
+TEST_F(LinkedFixturesTest, TakeOnlyTypesThatNeedNoHost) {
+    const FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
+    addLink(Trf());
+    const FamilySymbol* const types[] = {
+        addInsertFamily("Needs a wall", OST_ElectricalFixtures, {-0.1, 0, 0}, {0.1, 0, 0.1}),
+        addFamily("Lamp", OST_LightingFixtures,
+                  [&](Family*) {
+                      addBlock({0, 0, 0}, {1, 1, 1});
+                  }),
+        addFamily("Box", OST_ElectricalFixtures, [&](Family*) {
+            addBlock({0, 0, 0}, {1, 1, 1});
+        })};
+    const FixtureCopyWatchFunctionRegRec settings(OST_ElectricalFixtures);
+    for (const FamilySymbol* type : types) {
+        SCOPED_TRACE(type->getFamilyName().c_str());
+        const std::size_t numBefore = count<FamilyInstance>();
+        const bool isTaken = type == types[2];
+        LinkedCopies copies;
+        change([&] {
+            properties->setCopyType(ForeignElemRef(original->getTypeId()), type->getId());
+            copies = copyFromLink(&doc, properties, settings, {original->getId()});
+        });
+        EXPECT_EQ(copies.copies.size(), isTaken ? 1 : 0);
+        EXPECT_EQ(copies.notCopied.size(), isTaken ? 0 : 1);
+        EXPECT_EQ(count<FamilyInstance>(), numBefore + isTaken);
+    }
+}
+
 TEST_F(LinkedFixturesTest, FollowTheirOriginalToAnotherWall) {
     FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
     const VWall* across = other.addOuterWall({10, 0, 0}, {10, 10, 0});
