@@ -166,7 +166,7 @@ MaintainFixturePositionRule::MaintainFixturePositionRule(const Element* copy, co
     const WatchedInstance now(copy, *original);
     *isSetUp = bool(now);
     if (now)
-        recomputeRule(now.getOriginalPosition(), now.getCopyPosition());
+        accept(now);
 }
 
 void MaintainFixturePositionRule::accept(const WatchedInstance& now) {

@@ -13,6 +13,7 @@
 #include "Sectil/DPart.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/DPartHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Links/WatchElem.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
@@ -198,6 +199,21 @@ TEST_F(LinkedFixturesTest, TakeOnlyTypesThatNeedNoHost) {
         EXPECT_EQ(copies.notCopied.size(), isTaken ? 0 : 1);
         EXPECT_EQ(count<FamilyInstance>(), numBefore + isTaken);
     }
+}
+
+TEST_F(LinkedFixturesTest, MayLieOtherwiseFromTheBeginning) {
+    const auto addLamp = [](FixtureProject& building, const XYZ& at) {
+        return building.place(building.addFixture("Lamp", FamHost::None), at);
+    };
+    const FamilyInstance* watched = addLamp(other, {4, 1, 0});
+    FamilyInstance* lamp = addLamp(*this, {4, 1, 0});
+    change([&] { rotateElements(&doc, {lamp->getId()}, GLine(XYZ(4, 1, 0), XYZ(4, 1, 1)), M_PI / 2); });
+    addLink(Trf());
+    const Pick pick = makeLinkedPick(placed->getId(), ForeignElemRef(watched->getId()));
+    change([&] { EXPECT_EQ(watchElement(&doc, lamp->getId(), pick), Err_Success); });
+    EXPECT_TRUE(getDifferences().empty());
+    change([&] { rotateElements(&doc, {lamp->getId()}, GLine(XYZ(4, 1, 0), XYZ(4, 1, 1)), M_PI / 4); });
+    EXPECT_EQ(getDifferences().size(), 1u);
 }
 
 TEST_F(LinkedFixturesTest, FollowTheirOriginalToAnotherWall) {
