@@ -1,5 +1,4 @@
 // Copies stand where they are pasted as their originals stood: on another storey, in another wall, in another view.
-#include "Copying/LevelBasedCutEnv.h"
 #include "Family/Family.h"
 #include "Formex/CurveTools.h"
 #include "Ostrel/Outline.h"
@@ -11,7 +10,7 @@
 #include "Wallix/ProfileRoof.h"
 #include "Wallix/SketchedHost.h"
 #include "Zonara/RoomElem.h"
-#include "app/house/PlacementTool.h"
+#include "app/house/PasteTool.h"
 #include "tests/Instances/DoorWorld.h"
 #include "tests/Instances/FurnishedProject.h"
 
@@ -295,34 +294,6 @@ TEST_F(OtherWallTest, ADoorGoesIntoTheWallAtItsNewPlaceAndKeepsItsSide) {
     ASSERT_TRUE(doc.getTransactions().redo());
 }
 
-// Pasted inserts that the user puts into a wall with one click.
-class PastedPlacement : public ToolPlacement {
-public:
-    PastedPlacement(ADocument* doc, DBView* view, ElementId levelId, const Arr<FamilyInstance*>& copies)
-        : ToolPlacement(doc, view, levelId, copies[0]),
-          m_originals(getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap()),
-          m_data(*static_cast<LevelBasedCutEnv*>(getClipboardEnvironment(ClipboardType::Elements))->getInsertData()) {
-        getInsertIds().clear();
-        for (const FamilyInstance* copy : copies)
-            getInsertIds().push_back(copy->getId());
-    }
-    double getHostParamDelta(ElementId id) const override {
-        return m_data.getParamOffsetForOrigId(of(id)) * m_data.getParamOffsetAdjustmentForOrigId(of(id));
-    }
-    double getLevelOffsetDelta(ElementId id) const override { return m_data.getLevelOffsetForOrigId(of(id)); }
-    double getElevationDelta(ElementId id) const override { return m_data.getElevOffsetForOrigId(of(id)); }
-    const Trf& getPlacementTrf() const override { return m_data.getPseudoOrigin(); }
-    const Trf& getInstanceTrf(ElementId id) const override { return m_data.getPositionOffsetForOrigId(of(id)); }
-
-protected:
-    double getDefaultElevation() const override { return m_data.getBottomOffset(); }
-
-private:
-    ElementId of(ElementId copy) const { return m_originals.at(copy); }
-    const kvo::Map<ElementId, ElementId>& m_originals;
-    const InsertCuttingHelperData& m_data;
-};
-
 struct RoundWallTest : PastingWorld<InsertWorld> {
     RoundWallTest() : PastingWorld(OST_Windows, "1000 x 1200", XYZ(-0.5, 0, 0), XYZ(0.5, 0, 1.2)) {}
 };
@@ -338,20 +309,11 @@ TEST_F(RoundWallTest, TwoWindowsKeepTheirDistanceAndTheirSills) {
     });
     const Arr<FamilyInstance*> windows{place({3, 0, 1}, straight), place({6, 0, 1.5}, straight)};
     ASSERT_EQ(copyToClipboard(&doc, plan, {windows[0]->getId(), windows[1]->getId()}), Err_Success);
-    Arr<FamilyInstance*> copies;
-    change([&] {
-        ASSERT_EQ(pasteFromClipboard(&doc, plan), Err_Success);
-        copies = inOrder(windows);
-        ASSERT_EQ(copies.size(), 2);
-        PastedPlacement placement(&doc, plan, level->getId(), copies);
-        placement.setElementUnderCursor(round);
-        PlaceAnInstanceHelper::HostHolder host;
-        Owner<TempDimDataCache> dimensions;
-        XYZ placed;
-        bool isHosted = true;
-        EXPECT_EQ(placement.placeAnInstanceInternal({0, 20, 0}, {0, 0, 1}, &host, &dimensions, &placed, &isHosted),
-                  Err_Success);
-    });
+    const std::vector<ElementId> before = doc.getAllElementIds();
+    EXPECT_TRUE(PasteTool(&doc, plan).click({0, 20, 0}, doc.getElement(level->getId())).empty());
+    EXPECT_EQ(doc.getAllElementIds(), before);
+    EXPECT_EQ(PasteTool(&doc, plan).click({0, 20, 0}, round).size(), 2);
+    const Arr<FamilyInstance*> copies = inOrder(windows);
     ASSERT_EQ(copies.size(), 2);
     for (int i : {0, 1}) {
         EXPECT_EQ(copies[i]->getHostId(), round->getId());
