@@ -2,6 +2,7 @@
 #include "Copying/DBViewCutEnv.h"
 #include "Copying/LevelBasedCutEnv.h"
 #include "Copying/SymbolCutEnv.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/ADumpContext.h"
@@ -11,12 +12,20 @@
 
 namespace {
 
-// Planes that nothing uses may be copied too, and then the cut needs them no more.
-bool askForUnusedPlanes(const ADocument& doc, const ElementCutting& cutting, Arr<ElementId>* requestedIds) {
+// What the plane stands on comes along, or the target has a level that stands for it.
+bool canBeCopied(const SketchPlane& plane, const ElementCutting& cutting) {
+    const Element* carrier = plane.getRefElem_();
+    return !plane.getSketchId_().isValid() &&
+           (!carrier || asKindOf<const Level>(carrier) || cutting.cutElements().count(carrier->getId()));
+}
+
+// Planes that nothing uses may be copied too, and then the cut needs them no more. Of those in use, others would miss
+// what they stand on, and are found again instead.
+bool askForPlanes(const ADocument& doc, const ElementCutting& cutting, Arr<ElementId>* requestedIds) {
     const int numBefore = requestedIds->size();
     for (const ElementId id : cutting.totalParents()) {
         const auto* plane = doc.getElementAs<SketchPlane>(id);
-        if (!plane || plane->isUsed_())
+        if (!plane || (plane->isUsed_() && !canBeCopied(*plane, cutting)))
             continue;
         requestedIds->push_back(id);
         dbgPasteLine("QX_CP: patch1: add sketchPlane to cutting and try again");
@@ -51,7 +60,7 @@ Owner<CuttingEnvironment> DLLAccess_TarnholdImpl::newCuttingEnvironment(ADocumen
                                                                    request->sketchParentMap, messages);
     }
     const bool isRetryAsked =
-        !environment && request->retryPass == 0 && requestedIds && askForUnusedPlanes(*doc, *cutting, requestedIds);
+        !environment && request->retryPass == 0 && requestedIds && askForPlanes(*doc, *cutting, requestedIds);
     if (!environment && !isForTypesOnly && !isRetryAsked)
         environment = LevelBasedCutEnv::createLevelBasedCutEnv(doc, view, cutting, request->ignoredParents, true,
                                                                request->sketchParentMap, nullptr);

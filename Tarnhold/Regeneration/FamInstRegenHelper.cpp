@@ -225,9 +225,10 @@ public:
     bool canChangeCategory() const override { return true; }
 
 private:
-    // Members along a curve share the planes that stand alone, and keep none that goes with what else lies in it.
+    // Members along a curve share the planes that stand alone, and keep none that goes with its sketch.
     ElementId chooseSharedPlane(ADocument* doc, const SketchPlane& plane) const {
-        if (!m_instance->getGenFamInstCurveDriver() || m_instance->getHostId().isValid() || !plane.isUsed_())
+        if (!m_instance->getGenFamInstCurveDriver() || m_instance->getHostId().isValid() ||
+            !plane.getSketchId_().isValid())
             return ElementId();
         Owner<SketchPlane> candidate = cloneSketchPlane(&plane);
         return chooseSketchPlane(doc, 1, ElementId(), candidate, true, m_instance);

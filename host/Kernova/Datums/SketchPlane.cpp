@@ -26,6 +26,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Search/FilteredElementCollector.h"
 
@@ -430,7 +431,9 @@ void SketchPlane::setSketchId_(ElementId sketch) {
     refile(this);
 }
 
-bool SketchPlane::isUsed_() const { return m_sketchId.isValid(); }
+bool SketchPlane::isUsed_() const {
+    return m_sketchId.isValid() || !ElemDepFunctions::getChildren(getDocument(), getId()).empty();
+}
 
 void SketchPlane::dumpElem(ADumpContext& out, const SketchPlane* plane) {
     if (plane)

@@ -6,6 +6,7 @@
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -85,8 +86,12 @@ void KrnCuttingEnvironment::dump(ADumpContext& out) const {
 // ---- Parents -----------------------------------------------------------------------------------------------------
 
 ElementId KrnCuttingEnvironment::getSketchPlaneIdForPaste(ADocument* doc, const DBView* view) const {
-    if (doc == getDocument() && doc->getElement(m_oldPlaneId) && (m_isPlaneFixed || !view))
-        return m_oldPlaneId;
+    const auto* own = doc == getDocument() ? doc->getElementAs<SketchPlane>(m_oldPlaneId) : nullptr;
+    XYZ eye;
+    if (view)
+        view->getViewDirections(nullptr, nullptr, &eye);
+    if (own && (m_isPlaneFixed || !view || vecsAreParallel(own->getZVector(), eye)))
+        return m_oldPlaneId;  // one can draw in it here too
     const ElementId ofView = view ? getCurOrDefaultSketchPlaneIdInEnv(doc, view) : ElementId();
     const auto* old = getDocument() ? getDocument()->getElementAs<SketchPlane>(m_oldPlaneId) : nullptr;
     if (ofView.isValid() || !old)
@@ -131,9 +136,12 @@ Err KrnCuttingEnvironment::updateGenericParents(ADocument* doc, const DBView*) {
     const auto* to = doc->getElementAs<SketchPlane>(m_newPlaneId);
     if (!from || !to || from == to)
         return Err_Success;
-    // What was drawn in one plane lies in the same way in the other.
+    // What was drawn in one plane lies in the same way in the other: in parallel ones right above or below it.
     Trf between;
-    if (const Err err = Trf::findTrf(from->getFrame(), to->getFrame(), &between))
+    const XYZ normal = from->getZVector();
+    if (vecsAreParallel(normal, to->getZVector()) == 1)
+        between.setOrigin(vecDot(to->getOrigin() - from->getOrigin(), normal) * normal);
+    else if (const Err err = Trf::findTrf(from->getFrame(), to->getFrame(), &between))
         return err;
     if (between.isIdentity())
         return Err_Success;

@@ -403,17 +403,43 @@ void Sketch::addPlacementParents(const ControlledConstDocAccess&, Arr<Atom>* par
         parents->push_back(Atom(AtomType::PointPosition, id));
 }
 
+// What a copy of the sketch is made of, when the others are copied too. Dimensions to what stays behind would hold the
+// copy in the old place, so they stay behind too.
+static kvo::Set<ElementId> getElemsOfCopy(const Sketch& sketch, const kvo::Set<ElementId>& copied) {
+    kvo::Set<ElementId> drawn;
+    for (const auto* map : {&sketch.getCurveMap(), &sketch.getPointMap()})
+        for (const auto& [tag, id] : *map)
+            drawn.insert(id);
+    kvo::Set<ElementId> own = drawn;
+    for (const ElementId id : sketch.getDimIds()) {
+        const ADocument* doc = sketch.getDocument();
+        const auto* dimension = doc ? doc->getElementAs<Dimension>(id) : nullptr;
+        ElementEvaluator evaluator(dimension);
+        bool isInside = dimension != nullptr;
+        for (int i = 0; isInside && i < dimension->getNumWitnessRefs(evaluator); ++i) {
+            const Ref* ref = dimension->getWitnessRef(evaluator, i);
+            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+            isInside = gref && (drawn.count(gref->getElementId()) || copied.count(gref->getElementId()));
+        }
+        if (isInside)
+            own.insert(id);
+    }
+    return own;
+}
+
 void Sketch::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                 kvo::Set<ElementId>* referenced) const {
     if (isUsed())
         parents->insert(getUserId());
     if (m_sketchPlaneId.isValid())
         parents->insert(m_sketchPlaneId);
-    for (ElementId id : getElems())
-        if (args && args->areRequiredElementsAsked())
-            parents->insert(id);
-        else if (referenced)
-            referenced->insert(id);
+    if (args && args->areRequiredElementsAsked()) {
+        const kvo::Set<ElementId> own = getElemsOfCopy(*this, {});
+        parents->insert(own.begin(), own.end());
+    } else if (referenced) {
+        const kvo::Set<ElementId> all = getElems();
+        referenced->insert(all.begin(), all.end());
+    }
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
@@ -438,30 +464,14 @@ void Sketch::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<
     Element::updateForDeletion(args, isDeleted, doc);
 }
 
-// Dimensions to what stays behind would hold the copy in the old place, so they stay behind too.
 void Sketch::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                              const kvo::Set<ElementId>& copied) const {
-    kvo::Set<ElementId> own;
-    for (const auto* map : {&m_curves, &m_points})
-        for (const auto& [tag, id] : *map)
-            own.insert(id);
+    const kvo::Set<ElementId> own = getElemsOfCopy(*this, copied);
     children->insert(own.begin(), own.end());
     const SketchPlane* plane = getSketchPlane();
     if (plane && plane->getSketchId_() == getId())
         children->insert(plane->getId());
     addCopiedPlane(plane, copied, children);
-    for (ElementId id : m_dimIds) {
-        const auto* dimension = getDocument()->getElementAs<Dimension>(id);
-        ElementEvaluator evaluator(dimension);
-        bool isInside = dimension != nullptr;
-        for (int i = 0; isInside && i < dimension->getNumWitnessRefs(evaluator); ++i) {
-            const Ref* ref = dimension->getWitnessRef(evaluator, i);
-            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
-            isInside = gref && own.count(gref->getElementId());
-        }
-        if (isInside)
-            children->insert(id);
-    }
     SketchBase::addCopyChildren(args, children, copied);
 }
 

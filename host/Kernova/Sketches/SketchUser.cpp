@@ -7,6 +7,7 @@
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
 
 #include <algorithm>
 #include <cmath>
@@ -46,7 +47,9 @@ bool SketchUserMoveHelper::shouldSuppressGenTrfImpl(const Pick*, const MovePickP
                                                     SuppressGenTrfArgs* args) const {
     const Sketch* sketch = getSketch();
     const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
-    // What belongs to a component goes with that.
+    // What belongs to a component goes with that, unless it is the one that is drawn here.
+    const bool isOfComponent =
+        getElement()->isInAFamily() && getElement()->getFamilyId() != getElement()->getDocument()->getOwnerFamilyId();
     return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays &&
-           (getElement()->isInAFamily() || !goesInPlanByItself(*plane, moved, args));
+           (isOfComponent || !goesInPlanByItself(*plane, moved, args));
 }

@@ -1,0 +1,133 @@
+// What was drawn in a plane or in a view lies as far from its original as it was pasted, or in the other view as the
+// original lies in its own.
+#include "Ostrel/Outline.h"
+#include "TovelDB/Pasting/ElementCutting.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Views/DBView.h"
+#include "tests/Family/BoardFamily.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+template <class Base>
+struct Pasting : Base {
+    ~Pasting() override { clearClipboards(); }
+
+    // The copy of the first one.
+    Element* paste(const Arr<ElementId>& ids, const XYZ& way, DBView* from = nullptr, DBView* to = nullptr,
+                   ADocument* target = nullptr, ElementId levelId = ElementId()) {
+        ADocument* doc = target ? target : &this->doc;
+        EXPECT_EQ(copyToClipboard(&this->doc, from, ids), Err_Success);
+        PasteOptions options;
+        options.trf = Trf::translation(way);
+        options.levelId = levelId;
+        Err pasted = Err_Failure;
+        EXPECT_EQ(World::changeIn(doc, [&] { pasted = pasteFromClipboard(doc, to, options); }), Err_Success);
+        EXPECT_EQ(pasted, Err_Success);
+        if (pasted)
+            return nullptr;
+        for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
+            if (original == ids[0])
+                return doc->getElement(copy);
+        return nullptr;
+    }
+    static void expectFrom(const Element* copy, const Outline& original, const XYZ& way) {
+        ASSERT_TRUE(copy);
+        const Outline box = boxOf(copy);
+        const XYZ shift = box.getMin() - original.getMin();
+        EXPECT_LT(vecDist(shift, way), 1e-6) << shift.x << ' ' << shift.y << ' ' << shift.z;
+        EXPECT_LT(vecDist(box.getSize(), original.getSize()), 1e-6);
+    }
+    static Outline boxOf(const Element* element) {
+        Outline box;
+        if (const auto* line = asKindOf<const CurveElem>(element))
+            return Outline(line->getCurve()->getEnd(0), line->getCurve()->getEnd(1));
+        EXPECT_TRUE(element && element->getBBox(&box));
+        return box;
+    }
+};
+
+// ---- In planes ---------------------------------------------------------------------------------------------------
+
+struct PastedFormsTest : Pasting<BoardFamily> {
+    const SketchPlane* plane = nullptr;
+    DBView* plan = nullptr;
+    const Element *box = nullptr, *line = nullptr, *onLevels[2] = {};
+
+    PastedFormsTest() {
+        change([&] {
+            plane = addSketchPlane(addPlane(2, 0));
+            plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+            box = ExtrusionElem::create(&doc, addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+            line = addLine(plane, {0, 0, 0}, {1, 0, 0});
+            for (const int i : {0, 1}) {
+                const double z = 10 + 5 * i;
+                onLevels[i] = ExtrusionElem::create(
+                    &doc, addSketch(addSketchPlane(addLevel(z)), {{0, 0, z}, {1, 0, z}, {1, 1, z}, {0, 1, z}}), 0, 1);
+            }
+        });
+    }
+};
+
+// The board lies on a level, and is dimensioned to planes that stay behind.
+TEST_F(PastedFormsTest, GoAsFarAsTheyArePasted) {
+    const struct {
+        const char* name;
+        Arr<ElementId> ids;
+    } rows[] = {{"board", {board->getId()}},
+                {"box", {box->getId()}},
+                {"line", {line->getId()}},
+                {"two levels", {onLevels[0]->getId(), onLevels[1]->getId()}},
+                {"two levels, the upper one", {onLevels[1]->getId(), onLevels[0]->getId()}}};
+    for (const auto& [name, ids] : rows)
+        for (const XYZ& way : {XYZ(0, 5, 0), XYZ(0, 5, 1)}) {
+            SCOPED_TRACE(std::string(name) + (way.z > 0 ? ", higher" : ""));
+            const Outline before = boxOf(doc.getElement(ids[0]));
+            for (DBView* view : {static_cast<DBView*>(nullptr), plan}) {
+                expectFrom(paste(ids, way, view, view), before, way);
+                expectFrom(doc.getElement(ids[0]), before, {});
+                ASSERT_TRUE(doc.getTransactions().undo());
+            }
+        }
+}
+
+TEST_F(PastedFormsTest, FollowThePlanesThatWereCopiedWithThem) {
+    const Outline before = boxOf(board);
+    const Element* copy = paste({board->getId(), left->getId(), right->getId()}, {20, 0, 0});
+    expectFrom(copy, before, {20, 0, 0});
+    for (const auto& [plane, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
+        if (original == right->getId())
+            change([&, id = plane] { move(doc.getElement(id), {1, 0, 0}); });
+    EXPECT_NEAR(boxOf(copy).getSize().x, before.getSize().x + 1, 1e-9);
+    EXPECT_NEAR(boxOf(board).getSize().x, before.getSize().x, 1e-9);
+}
+
+struct OtherProject : FurnishedProject {
+    void TestBody() override {}
+};
+struct PastedSlabsTest : Pasting<FurnishedProject> {};
+
+TEST_F(PastedSlabsTest, FollowTheLevelOnWhichTheyArePasted) {
+    const Floor* slab = nullptr;
+    Level* upper = nullptr;
+    change([&] {
+        slab = addSlab({0, 0, 0}, {9, 9, 0}, addLayers(0.2), floor);
+        upper = addLevel(10);
+    });
+    const Outline before = boxOf(slab);
+    OtherProject other;
+    const struct {
+        FurnishedProject* project;
+        Level* level;
+        ElementId target;
+        XYZ due;
+    } rows[] = {{&other, other.floor, ElementId(), {20, 0, 0}}, {this, upper, upper->getId(), {20, 0, 10}}};
+    for (const auto& [project, level, target, due] : rows) {
+        const Element* copy = paste({slab->getId()}, {20, 0, 0}, nullptr, nullptr, &project->doc, target);
+        expectFrom(copy, before, due);
+        project->change([&, to = level] { to->setElevation_(due.z + 2); });
+        expectFrom(copy, before, due + XYZ(0, 0, 2));
+    }
+}
+
+}  // namespace
