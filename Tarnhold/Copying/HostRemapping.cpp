@@ -77,6 +77,7 @@ private:
     Err mapLevel(const Level& dummy);
     void mapSketchPlane(SketchPlane* dummy, const IdSet& dummies, IdSet* toLife);
     ElementId findSketchPlane(SketchPlane* dummy, const IdSet& dummies, FindNewHostArgs* args);
+    ElementId keepSketchPlane(SketchPlane* dummy, const IdSet& dummies, FindNewHostArgs* args);
 
     Err remap(Element* element);
     Err remapLevels(Element* element);
@@ -237,7 +238,27 @@ ElementId HostRemapper::findSketchPlane(SketchPlane* dummy, const IdSet& dummies
         dbgPasteLine("QX_SP: originalSP matches");
         return *original;
     }
-    return findNewHostForSketchPlane(dummy, m_doc, dummies, args) == Err_Failure ? ElementId() : dummy->getId();
+    return keepSketchPlane(dummy, dummies, args);
+}
+
+// Pasted higher or lower than what it stood on, it belongs to the level there, or to nothing.
+ElementId HostRemapper::keepSketchPlane(SketchPlane* dummy, const IdSet& dummies, FindNewHostArgs* args) {
+    if (findNewHostForSketchPlane(dummy, m_doc, dummies, args) == Err_Failure)
+        return ElementId();
+    XYZ origin;
+    const XYZ normal = dummy->getZVector();
+    if (dummy->getOriginFromPlaneRef(&origin) || almostEqual(vecDot(dummy->getOrigin() - origin, normal), 0.0))
+        return dummy->getId();
+    ElementId levelId;
+    double offset = 0.0;
+    const bool isOnLevel = vecsAreParallel(normal, {0, 0, 1}) &&
+                           !m_levels.findBestLevelMatch(m_doc, dummy->getOrigin().z, m_options.m_pasteAlignedToLevelId,
+                                                        &levelId, &offset, dummy->getUnplacedOwnerId_()) &&
+                           almostEqual(offset, 0.0);
+    const auto* level = isOnLevel ? m_doc->getElementAs<Level>(levelId) : nullptr;
+    dummy->replacePlaneRefPreservingTrf(level ? newOnDatumPlaneRef(level)
+                                              : Owner<PlaneRef>(new DummyPlaneRef(dummy->getFrame())));
+    return dummy->getId();
 }
 
 // ---- One copy ----------------------------------------------------------------------------------------------------

@@ -100,6 +100,29 @@ TEST_F(MovedFramingTest, ACopiedBeamStandsWhereItIsPut) {
     }
 }
 
+TEST_F(MovedFramingTest, ABeamInAPlaneGoesUpWhenItIsPasted) {
+    const Level* upper = nullptr;
+    FamilyInstance* beam = nullptr;
+    change([&] {
+        upper = building.addLevel(16);
+        beam = building.draw(FamilyInstance::create(&project, new GLine({0, 0, 8}, {10, 0, 8}), type->getId(),
+                                                    StructuralType::Beam, building.addSketchPlane(roof)->getId(),
+                                                    roof->getId()));
+    });
+    PasteOptions onLevel, higher, both;
+    onLevel.levelId = both.levelId = upper->getId();
+    higher.trf = Trf::translation({0, 0, 3});
+    both.trf = Trf::translation({0, 5, 8});
+    for (const auto& [options, due] :
+         {std::pair(onLevel, XYZ(0, 0, 16)), {higher, XYZ(0, 0, 11)}, {both, XYZ(0, 5, 16)}}) {
+        const FamilyInstance* pasted = paste(beam, options);
+        ASSERT_TRUE(pasted);
+        expectEnd(pasted, 0, due, "pasted");
+        expectEnd(beam, 0, {0, 0, 8}, "the original");
+    }
+    expectSettled();
+}
+
 TEST_F(MovedFramingTest, APastedArchTakesItsLineForTheAnalysisAlong) {
     const FamilyInstance* arch = draw(new GArc({0, 0, 8}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2));
     PasteOptions options;

@@ -311,7 +311,7 @@ bool SketchPlane::refersToElement(ElementId element) const { return element.isVa
 
 // A placeholder takes nothing along.
 bool SketchPlane::planeRefCanMoveAlongNorm_() const {
-    return m_oPlaneRef->isFree() || (getRefElem_() && getRefElem_()->isPlaceholder());
+    return isPlaceholder() || m_oPlaneRef->isFree() || (getRefElem_() && getRefElem_()->isPlaceholder());
 }
 
 RestrictedSketchPlaneRefAccess SketchPlane::getRestrictedPlaneRefAccess() const {
