@@ -220,13 +220,22 @@ ElementId HostRemapper::findSketchPlane(SketchPlane* dummy, const IdSet& dummies
     }
     if (mode == DummySketchPlaneCopyMode::Off)
         return dummy->getId();
+    const Arr<ElementId> children = ElemDepFunctions::getChildren(m_doc, dummy->getId());
+    const auto isBound = [&](ElementId id) {  // such as a sketch, which stays in its plane
+        const Element* element = m_doc->getElement(id);
+        ElementId plane;
+        return !dummies.count(id) && !WorkPlaneInterface::hasWorkPlaneParam(element, &plane, false) &&
+               element->getPasteHelper()->getSketchPlaneParentId() != dummy->getId();
+    };
+    if (std::any_of(children.begin(), children.end(), isBound))
+        return keepSketchPlane(dummy, dummies, args);
     const TwoWayRefIterTest mayRefer(dummy);
     const auto liesInIt = [&](ElementId id) {
         const auto* plane = m_doc->getElementAs<SketchPlane>(id);
         return plane && mayRefer.testId(m_doc, id) && sketchPlanesPlanesAreSame(dummy, plane, 1);
     };
     if (m_options.m_pChildToOrigParentsMap)
-        for (const ElementId child : ElemDepFunctions::getChildren(m_doc, dummy->getId()))
+        for (const ElementId child : children)
             if (const IdSet* parents = kvo::find(*m_options.m_pChildToOrigParentsMap, child);
                 parents && child != dummy->getId())
                 for (const ElementId parent : *parents)

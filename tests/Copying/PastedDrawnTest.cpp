@@ -1,5 +1,6 @@
 // What was drawn in a plane or in a view lies as far from its original as it was pasted, or in the other view as the
 // original lies in its own.
+#include "Kernova/Forms/Text3dElem.h"
 #include "Ostrel/Outline.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
@@ -49,10 +50,14 @@ struct Pasting : Base {
 
 // ---- In planes ---------------------------------------------------------------------------------------------------
 
+struct OtherFamily : FurnitureFamily {
+    void TestBody() override {}
+};
+
 struct PastedFormsTest : Pasting<BoardFamily> {
     const SketchPlane* plane = nullptr;
     DBView* plan = nullptr;
-    const Element *box = nullptr, *line = nullptr, *onLevels[2] = {};
+    const Element *box = nullptr, *line = nullptr, *text = nullptr, *onLevels[2] = {};
 
     PastedFormsTest() {
         change([&] {
@@ -60,6 +65,7 @@ struct PastedFormsTest : Pasting<BoardFamily> {
             plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
             box = ExtrusionElem::create(&doc, addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
             line = addLine(plane, {0, 0, 0}, {1, 0, 0});
+            text = Text3dElem::create(&doc, plane, {2, 0, 0}, "A", 1, 0.1);
             for (const int i : {0, 1}) {
                 const double z = 10 + 5 * i;
                 onLevels[i] = ExtrusionElem::create(
@@ -77,6 +83,10 @@ TEST_F(PastedFormsTest, GoAsFarAsTheyArePasted) {
     } rows[] = {{"board", {board->getId()}},
                 {"box", {box->getId()}},
                 {"line", {line->getId()}},
+                {"text", {text->getId()}},
+                {"box and text", {box->getId(), text->getId()}},
+                {"text and box", {text->getId(), box->getId()}},
+                {"line and text", {line->getId(), text->getId()}},
                 {"two levels", {onLevels[0]->getId(), onLevels[1]->getId()}},
                 {"two levels, the upper one", {onLevels[1]->getId(), onLevels[0]->getId()}}};
     for (const auto& [name, ids] : rows)
@@ -100,6 +110,13 @@ TEST_F(PastedFormsTest, FollowThePlanesThatWereCopiedWithThem) {
             change([&, id = plane] { move(doc.getElement(id), {1, 0, 0}); });
     EXPECT_NEAR(boxOf(copy).getSize().x, before.getSize().x + 1, 1e-9);
     EXPECT_NEAR(boxOf(board).getSize().x, before.getSize().x, 1e-9);
+}
+
+TEST_F(PastedFormsTest, TextsGoIntoOtherFamilies) {
+    OtherFamily other;
+    const Outline before = boxOf(text);
+    const Element* copy = paste({text->getId()}, {0, 5, 0}, nullptr, nullptr, &other.doc);
+    expectFrom(copy, before, {0, 5, 0});
 }
 
 struct OtherProject : FurnishedProject {

@@ -14,6 +14,7 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -57,6 +58,15 @@ public:
     }
 };
 
+// A text that comes without its plane lies in another one where it was pasted.
+class TextPasteHelper : public PasteHelper {
+public:
+    using PasteHelper::PasteHelper;
+    void addDummyParents(kvo::Set<ElementId>* ids, const AddDummyParentsArgs&) const override {
+        ids->insert(static_cast<const Text3dElem*>(getElement())->getWorkPlaneId());
+    }
+};
+
 // Letters have faces in all directions.
 using TextFamilyHelper = FormFamilyHelper<Text3dElem, FamilyHelper::BendBehavior::NotBent>;
 
@@ -97,7 +107,13 @@ Err Text3dElem::setText(const AString& text) { return change(&Text3dElem::m_text
 Err Text3dElem::setTextHeight(double height) { return change(&Text3dElem::m_height, height, isSize(height)); }
 Err Text3dElem::setDepth(double depth) { return change(&Text3dElem::m_depth, depth, isSize(depth)); }
 Err Text3dElem::setWorkPlaneId(ElementId plane) {
-    return change(&Text3dElem::m_workPlaneId, plane, getDocument()->getElementAs<SketchPlane>(plane) != nullptr);
+    const auto *from = getDocument()->getElementAs<SketchPlane>(m_workPlaneId),
+               *to = getDocument()->getElementAs<SketchPlane>(plane);
+    if (from != to && sketchPlanesPlanesAreSame(from, to)) {
+        preTouch();
+        m_place = to->getFrame().invert() * from->getFrame() * m_place;
+    }
+    return change(&Text3dElem::m_workPlaneId, plane, to != nullptr);
 }
 
 void Text3dElem::setVisibility(const FamElemVisibility& visibility) {
@@ -163,6 +179,9 @@ const FamilyHelper* Text3dElem::getFamilyHelper() const { return const_cast<Text
 
 SketchHelper* Text3dElem::getSketchHelper() { return makeOnce<WorkPlaneOf<Text3dElem>>(m_oSketchHelper, this); }
 const SketchHelper* Text3dElem::getSketchHelper() const { return const_cast<Text3dElem*>(this)->getSketchHelper(); }
+
+PasteHelper* Text3dElem::getPasteHelper() { return makeOnce<TextPasteHelper>(m_oPasteHelper, this); }
+const PasteHelper* Text3dElem::getPasteHelper() const { return const_cast<Text3dElem*>(this)->getPasteHelper(); }
 
 void Text3dElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                     DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {

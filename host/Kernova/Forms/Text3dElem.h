@@ -28,7 +28,8 @@ public:
     Err setDepth(double depth);
 
     ElementId getWorkPlaneId() const { return m_workPlaneId; }
-    Err setWorkPlaneId(ElementId sketchPlane);  // keeps its place in the plane
+    // In the same plane in space it stays where it is; in another one it keeps its place in the plane.
+    Err setWorkPlaneId(ElementId sketchPlane);
     const FamElemVisibility& getVisibility() const { return m_visibility; }
     void setVisibility(const FamElemVisibility& visibility);
     bool isVisible() const { return m_visible; }
@@ -48,6 +49,8 @@ public:
     const FamilyHelper* getFamilyHelper() const override;
     SketchHelper* getSketchHelper() override;
     const SketchHelper* getSketchHelper() const override;
+    PasteHelper* getPasteHelper() override;
+    const PasteHelper* getPasteHelper() const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
