@@ -147,4 +147,17 @@ TEST_F(PastedSlabsTest, FollowTheLevelOnWhichTheyArePasted) {
     }
 }
 
+TEST_F(PastedSlabsTest, AFamilyThatIsThereGetsNothingTwice) {
+    const FamilySymbol* type = addFamily("Box", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
+    for (const ClipboardType::Enum clipboard : {ClipboardType::Elements, ClipboardType::TransferStandards}) {
+        OtherProject other;
+        for (const int round : {1, 2, 3}) {
+            EXPECT_EQ(copyToClipboard(&doc, nullptr, {type->getSymbolFamilyId()}, nullptr, clipboard), Err_Success);
+            other.change(
+                [&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, {}, nullptr, clipboard), Err_Success); });
+            EXPECT_EQ(other.doc.getElementTable().getIds(ExtrusionElem::s_GetARunTimeClass()).size(), 1u) << round;
+        }
+    }
+}
+
 }  // namespace

@@ -95,6 +95,12 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
         else
             missing.insert(id);
     }
+    for (const ElementId id : leftBehind) {  // a family that is there has members of its own
+        const Element* member = source->getElement(id);
+        const ElementId familyId = member ? member->getFamilyId() : ElementId();
+        if (familyId.isValid() && familyId != source->getOwnerFamilyId() && counterparts->count(familyId))
+            counterparts->emplace(id, ElementId());
+    }
     matchParameters(*source, *destination, counterparts);
     if (missing.empty())
         return Err_Success;
