@@ -2,6 +2,7 @@
 #include "Copying/LevelMapping.h"
 
 #include "Copying/ViewMapping.h"
+#include "Formex/Plane.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
@@ -10,6 +11,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/NameEquivalenceClass.h"
 #include "TovelDB/Pasting/ParentMappingForPaste.h"
+#include "TovelDB/Project/SymbolIdMgr.h"
 #include "TovelDB/Search/DebugTexts.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -139,8 +141,14 @@ ElementId createLevelForPaste(const ADocument* source, ADocument* destination, E
         return ElementId();
     const AString name = getNewItemNumber(destination, NameEquivalenceClass(OST_Levels, 1),
                                           AString::loadStr(ResourceId("IDS_FIRST_LEVEL_NAME_NEW", 39043)));
-    const double z = original->getElevation() + shift;
-    Level* level = Level::create(destination, ElementId(), ElementId(), XYZ(0, 1, 0), XYZ(0, 0, z), XYZ(30, 0, z), name,
+    const SymbolIdMgr* defaults = getSymbolIdMgr(destination);
+    const ElementId typeId = defaults ? defaults->getDefaultElementTypeId(ElementTypeGroup::LevelType) : ElementId();
+    const XYZ rise(0, 0, shift);
+    Plane plane;
+    XYZ from, to, across;
+    original->getDatumPlane(&plane, &from, &to);
+    plane.getVecs(nullptr, &across, nullptr, nullptr);
+    Level* level = Level::create(destination, ElementId(), typeId, across, from + rise, to + rise, name,
                                  annotationSetting(destination, AnnotationSetting::LevelAndTextSetting), true);
     destination->markAtomTouched(AtomType::DatumPlane, level->getId());
     if (!original->hasViews())

@@ -147,6 +147,27 @@ TEST_F(PastedSlabsTest, FollowTheLevelOnWhichTheyArePasted) {
     }
 }
 
+TEST_F(PastedSlabsTest, BringLevelsThatLieLikeTheirs) {
+    Arr<ElementId> slabs;
+    change([&] {
+        const ElementId layers = addLayers(0.2);
+        const Level* upper =
+            draw(new Level(&doc, ElementId(), ElementId(), {0, 1, 0}, {5, 40, 10}, {25, 40, 10}, "Upper", 1));
+        slabs = {addSlab({0, 0, 0}, {9, 9, 0}, layers, floor)->getId(),
+                 addSlab({0, 0, 10}, {9, 9, 10}, layers, upper)->getId()};
+    });
+    OtherProject other;
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, slabs), Err_Success);
+    PasteOptions options;
+    options.mayCreateLevels = true;
+    other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, options), Err_Success); });
+    const std::vector<ElementId> levels = other.doc.getElementTable().getIds(Level::s_GetARunTimeClass());
+    ASSERT_EQ(levels.size(), 2u);
+    XYZ from, to;
+    other.doc.getElementAs<Level>(levels[1])->getDatumPlane(nullptr, &from, &to);
+    EXPECT_LT(vecDist(from, {5, 40, 10}) + vecDist(to, {25, 40, 10}), 1e-9) << from.x << ' ' << from.y << ' ' << to.x;
+}
+
 TEST_F(PastedSlabsTest, AFamilyThatIsThereGetsNothingTwice) {
     const FamilySymbol* type = addFamily("Box", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
     for (const ClipboardType::Enum clipboard : {ClipboardType::Elements, ClipboardType::TransferStandards}) {
