@@ -141,12 +141,13 @@ Err DBViewCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& 
     if (view)
         together.insert(view->getId());
     const UpdateForPasteArgs args(getCutting());
+    const Trf way = trf * getWayToView(view);
     for (const ElementId id : getRequestedIdArr()) {
         Element* element = doc->getElement(id);
         PasteHelper* helper = element ? element->getPasteHelper() : nullptr;
         if (!helper || (element->isElementGroupMember() && element->isLockedForRegen()))
             continue;
-        const Err err = helper->updateForPasteInView(doc, view, nullptr, together, &trf, &args);
+        const Err err = helper->updateForPasteInView(doc, view, nullptr, together, &way, &args);
         if (err && err != Err_NotApplicable)
             return err;
     }

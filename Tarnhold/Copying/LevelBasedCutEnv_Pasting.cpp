@@ -11,6 +11,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 
@@ -155,13 +156,17 @@ Err LevelBasedCutEnv::putIntoView(ADocument* doc, const DBView* view, const Trf&
     if (!view)
         return Err_Failure;
     const IdSet ids = findThoseOfView(doc);
+    // What was drawn for elements that are copied with it stays with these.
+    const bool isAllOfView = std::all_of(getRequestedIdArr().begin(), getRequestedIdArr().end(),
+                                         [&](ElementId id) { return ids.count(id) != 0; });
+    const Trf way = isAllOfView ? trf * getWayToView(view) : trf;
     const UpdateForPasteArgs args(getCutting());
-    const bool keepsUpright = vecsAreParallelExact({trf.getX().z, trf.getY().z, trf.getZ().z}, {0, 0, 1}) == 1;
+    const bool keepsUpright = vecsAreParallelExact({way.getX().z, way.getY().z, way.getZ().z}, {0, 0, 1}) == 1;
     for (const ElementId id : ids) {
         Element* element = doc->getElement(id);
         const bool isKept = element->isElementGroupMember(true) && element->isLockedForRegen();
         const Err err = isKept ? Err_Success
-                               : element->getPasteHelper()->updateForPasteInView(doc, view, nullptr, ids, &trf, &args);
+                               : element->getPasteHelper()->updateForPasteInView(doc, view, nullptr, ids, &way, &args);
         if (err && err != Err_NotApplicable)
             return err;
         if (err == Err_NotApplicable) {
@@ -169,7 +174,7 @@ Err LevelBasedCutEnv::putIntoView(ADocument* doc, const DBView* view, const Trf&
                 continue;
             MoveHelper* helper = element->getMoveHelper();
             if (keepsUpright || helper->allowMirrorOrRotateZ())
-                helper->transformWithIds(trf, ids, nullptr);
+                helper->transformWithIds(way, ids, nullptr);
         }
         m_translatedIds.insert(id);
     }

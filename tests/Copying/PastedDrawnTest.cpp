@@ -2,6 +2,7 @@
 // original lies in its own.
 #include "Kernova/Forms/Text3dElem.h"
 #include "Ostrel/Outline.h"
+#include "Placement/FreeInstCreator.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Views/DBView.h"
@@ -178,6 +179,57 @@ TEST_F(PastedSlabsTest, AFamilyThatIsThereGetsNothingTwice) {
                 [&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, {}, nullptr, clipboard), Err_Success); });
             EXPECT_EQ(other.doc.getElementTable().getIds(ExtrusionElem::s_GetARunTimeClass()).size(), 1u) << round;
         }
+    }
+}
+
+// ---- In views ----------------------------------------------------------------------------------------------------
+
+struct PastedDetailsTest : Pasting<FurnishedProject> {
+    DBView* addSection(const XYZ& origin, const XYZ& right) {
+        const XYZ up(0, 0, 1);
+        auto* section =
+            draw(new DBViewSection(ElementId(), &doc, ElementId(), DBViewSection::SectionOrElevation::Section));
+        section->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
+        return section;
+    }
+};
+
+TEST_F(PastedDetailsTest, LookAlikeInEverySection) {
+    DBView *from = nullptr, *across = nullptr, *behind = nullptr;
+    CurveElem* line = nullptr;
+    FamilyInstance* brick = nullptr;
+    const FamilySymbol* type = addFamily("Brick", OST_DetailComponents, [&](Family* family) {
+        family->setIs2d(true);
+        draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+        CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {1, 0, 0})), addSketchPlane(addPlane(2, 0))->getId(),
+                          CurveElem::Type::Symbolic);
+    });
+    change([&] {
+        from = addSection({0, 0, 0}, {1, 0, 0});
+        across = addSection({10, 0, 0}, {0, 1, 0});
+        behind = addSection({0, 3, 0}, {1, 0, 0});
+        line = CurveElem::create(&doc, Owner<GCurve>(new GLine({1, 0, 1}, {4, 0, 2})),
+                                 addSketchPlane(addPlane(1, 0))->getId(), CurveElem::Type::Detail);
+        line->setOwnerDBView(from);
+        EXPECT_EQ(FreeInstCreator::create2dInstanceAtPoint(&doc, from, type->getId(), {1, 0, 1}, &brick), Err_Success);
+    });
+    const struct {
+        DBView* view;
+        XYZ way, low, high;
+    } rows[] = {{from, {0, 0, 2}, {1, 0, 3}, {4, 0, 4}},
+                {across, {}, {10, 1, 1}, {10, 4, 2}},
+                {across, {0, 1, 0}, {10, 2, 1}, {10, 5, 2}},
+                {behind, {}, {1, 3, 1}, {4, 3, 2}}};
+    for (const auto& [view, way, low, high] : rows) {
+        const Element* copy = paste({line->getId()}, way, from, view);
+        ASSERT_TRUE(copy);
+        const Outline box = boxOf(copy);
+        EXPECT_EQ(copy->getOwnerDBViewId(), view->getId());
+        EXPECT_LT(vecDist(box.getMin(), low), 1e-6) << box.getMin().x << ' ' << box.getMin().y << ' ' << box.getMin().z;
+        EXPECT_LT(vecDist(box.getMax(), high), 1e-6);
+        const auto* other = asKindOf<FamilyInstance>(paste({brick->getId()}, way, from, view));
+        ASSERT_TRUE(other);
+        EXPECT_LT(vecDist(other->getTrf().getOrigin(), low), 1e-6);
     }
 }
 

@@ -156,6 +156,17 @@ Err KrnCuttingEnvironment::updateGenericParents(ADocument* doc, const DBView*) {
     return err == Err_NotApplicable ? Err_Success : err;
 }
 
+Trf KrnCuttingEnvironment::getWayToView(const DBView* view) const {
+    double origin[3], axes[3][3];
+    if (!view || getViewTypeAndPlane(nullptr, origin, axes[0], axes[1], axes[2]))
+        return Trf();
+    XYZ right, up, eye;
+    view->getViewDirections(&right, &up, &eye);
+    const Trf from{axes[0], axes[1], axes[2], origin}, to{right, up, eye, view->getDeprecatedViewOrigin()};
+    Trf way;
+    return from.isEqual(to, kVecTolerance) || Trf::findTrf(from, to, &way) ? Trf() : way;
+}
+
 // ---- Pasting -----------------------------------------------------------------------------------------------------
 
 Err KrnCuttingEnvironment::doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view, double*, ClipboardType::Enum,

@@ -52,6 +52,8 @@ public:
 protected:
     // The new elements lie in the planes that were found for the old ones.
     Err updateGenericParents(ADocument* doc, const DBView* view);
+    // From the plane of the view of the cut to that of another one, in which the copies look as their originals did.
+    Trf getWayToView(const DBView* view) const;
     Err getViewTypeAndPlane(ViewType::Enum*, double*, double*, double*, double*) const override { return Err_Failure; }
 
 private:
