@@ -179,8 +179,8 @@ Err copyFixture(ADocument* doc, const ADocument* linked, const FamilyInstance& o
 }  // namespace
 
 bool FixtureCopyWatchFunctionRegRec::canBeTypeOfCopies(const ADocument* doc, const ADocument* linked,
-                                                       ElementId originalType, ElementId type) const {
-    const Owner<SymbolPredicate> isAdmitted = typePredForDestinationTypeFnc(doc, linked, originalType);
+                                                       ElementId linkedType, ElementId type) const {
+    const Owner<SymbolPredicate> isAdmitted = typePredForDestinationTypeFnc(doc, linked, linkedType);
     return isAdmitted && doc->getElement(type) &&
            (*isAdmitted)(ElemRecAccess(doc, type), ControlledConstDocAccess(doc));
 }

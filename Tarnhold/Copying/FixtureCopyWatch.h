@@ -17,14 +17,14 @@ public:
     // The types that copies can have besides that of the original: those that need no host.
     Owner<SymbolPredicate> typePredForDestinationTypeFnc(const ADocument* doc, const ADocument* linked,
                                                          ElementId type) const;
+    bool canBeTypeOfCopies(const ADocument* doc, const ADocument* linked, ElementId linkedType,
+                           ElementId type) const override;
     bool elementFilterFnc(const ADocument* doc, const ADocument* linked, ElementId element,
                           const CopyWatchProperties* properties, bool checkType) const override;
     Err copyElementFnc(ADocument* doc, const ADocument* linked, const Arr<ElementId>* ids, Arr<ElementId>* newIds,
                        kvo::Map<ElementId, ElementId>* originals, CopyWatchProperties* properties) const override;
 
 private:
-    bool canBeTypeOfCopies(const ADocument* doc, const ADocument* linked, ElementId originalType, ElementId type) const;
-
     ElementId m_categoryId;
 };
 

@@ -192,7 +192,9 @@ TEST_F(LinkedFixturesTest, TakeOnlyTypesThatNeedNoHost) {
         const bool isTaken = type == types[2];
         LinkedCopies copies;
         change([&] {
-            properties->setCopyType(ForeignElemRef(original->getTypeId()), type->getId());
+            EXPECT_EQ(chooseCopyType(&doc, properties, settings, original->getTypeId(), type->getId()),
+                      isTaken ? Err_Success : Err_InvalidInput);
+            properties->setCopyType(ForeignElemRef(original->getTypeId()), type->getId());  // its family was another
             copies = copyFromLink(&doc, properties, settings, {original->getId()});
         });
         EXPECT_EQ(copies.copies.size(), isTaken ? 1 : 0);

@@ -56,11 +56,25 @@ Err copyWatchCopyElementsFunction(ADocument* doc, const ADocument* linked, const
     return Err_Success;
 }
 
+static const ADocument* findLinked(const ADocument& doc, const CopyWatchProperties& properties) {
+    const auto* link = doc.getElementAs<TvlLinkInstance>(properties.getLinkInstanceId());
+    return link ? link->getOtherADoc() : nullptr;
+}
+
+Err chooseCopyType(ADocument* doc, CopyWatchProperties* properties, const CopyWatchSettingsFncRegRec& settings,
+                   ElementId linkedType, ElementId copyType) {
+    const ADocument* linked = findLinked(*doc, *properties);
+    const bool isSpecial = copyType == CWP_DONT_COPY_TYPE || copyType == CWP_COPY_ORIGINAL_TYPE;
+    if (!linked || (!isSpecial && !settings.canBeTypeOfCopies(doc, linked, linkedType, copyType)))
+        return Err_InvalidInput;
+    properties->setCopyType(ForeignElemRef(linkedType), copyType);
+    return Err_Success;
+}
+
 LinkedCopies copyFromLink(ADocument* doc, CopyWatchProperties* properties, const CopyWatchSettingsFncRegRec& settings,
                           const Arr<ElementId>& originals) {
     LinkedCopies result;
-    const auto* link = doc->getElementAs<TvlLinkInstance>(properties->getLinkInstanceId());
-    const ADocument* linked = link ? link->getOtherADoc() : nullptr;
+    const ADocument* linked = findLinked(*doc, *properties);
     for (const ElementId original : originals) {
         if (properties->getCopy(ForeignElemRef(original)).isValid())
             continue;  // its copy is there
@@ -71,7 +85,7 @@ LinkedCopies copyFromLink(ADocument* doc, CopyWatchProperties* properties, const
             const Err err = settings.copyElementFnc(doc, linked, &ids, &copies, &originalOf, properties);
             for (int i = 0; i < copies.size() && !err; ++i) {
                 properties->setCopy(ForeignElemRef(original), copies[i]);
-                watchElement(doc, copies[i], makeLinkedPick(link->getId(), ForeignElemRef(original)));
+                watchElement(doc, copies[i], makeLinkedPick(properties->getLinkInstanceId(), ForeignElemRef(original)));
             }
             return err || copies.empty() ? Err_Failure : Err_Success;
         };

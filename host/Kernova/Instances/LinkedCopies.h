@@ -20,6 +20,9 @@ public:
                                 ElementId* copyType) const = 0;
     // Null when the type can't be copied.
     virtual Owner<SymbolPredicate> typePredFnc(const ADocument* doc, const ADocument* linked, ElementId type) const = 0;
+    // Whether copies of what is of the linked type can be of that one.
+    virtual bool canBeTypeOfCopies(const ADocument* doc, const ADocument* linked, ElementId linkedType,
+                                   ElementId type) const = 0;
     virtual bool elementFilterFnc(const ADocument* doc, const ADocument* linked, ElementId element,
                                   const CopyWatchProperties* properties, bool checkType) const = 0;
     // The map leads from each copy to its original.
@@ -38,6 +41,10 @@ struct LinkedCopies {
     Arr<ElementId> copies;
     Arr<ElementId> notCopied;  // originals; the others are there all the same
 };
+// What copies of the linked type will be of; also CWP_DONT_COPY_TYPE and CWP_COPY_ORIGINAL_TYPE. 5 for a type that they
+// can't have.
+Err chooseCopyType(ADocument* doc, CopyWatchProperties* properties, const CopyWatchSettingsFncRegRec& settings,
+                   ElementId linkedType, ElementId copyType);
 // Each copy watches its original from then on.
 LinkedCopies copyFromLink(ADocument* doc, CopyWatchProperties* properties, const CopyWatchSettingsFncRegRec& settings,
                           const Arr<ElementId>& originals);
