@@ -7,6 +7,7 @@
 #include "Instances/InstanceKinds.h"
 #include "JoinCleanup/AdjustEndGStep.h"
 #include "JoinCleanup/ConcreteJoinGStep.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/VecOps.h"
@@ -24,6 +25,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewEnvironment.h"
 #include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySlaveTrackerGlobal.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/PairBaseGStep.h"
 
@@ -76,6 +78,8 @@ void clearPanelLoads(FamilyInstance* instance) {
 
 Err FamilyInstancePasteHelper::updateAfterPasteInto(ADocument* doc, const kvo::Set<ElementId>& copied,
                                                     const kvo::Set<ElementId>& others, UpdateAfterPasteArgs* args) {
+    if (DebugModes::FamilySlaveTrackersOn)  // that of its type reports to the one of the document
+        FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(doc);
     if (const Element* host = m_instance->getHostElem())
         m_instance->setHostId(host->getId());
     const ElementId category = m_instance->getCategoryId();

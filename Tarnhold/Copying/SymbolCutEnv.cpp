@@ -5,6 +5,7 @@
 #include "Family/Family.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Module/FamilySwitches.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
@@ -29,6 +30,7 @@
 #include "TovelDB/Views/ViewEnvironment.h"
 #include "TovelDB/Views/Viewport.h"
 #include "Types/FamilySlaveTrackerElem.h"
+#include "Types/FamilySlaveTrackerGlobal.h"
 
 #include <algorithm>
 
@@ -207,6 +209,8 @@ Err SymbolCutEnv::doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view
             newToOld->emplace(copy, original);
     }
     dropEmptyViews(doc, m_newViewIds);
+    if (DebugModes::FamilySlaveTrackersOn)
+        FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(doc);
     if (const Err err = touchPasted(doc))
         return err;
     if (isCancelled(1))

@@ -74,6 +74,9 @@ public:
         return true;
     }
 
+protected:
+    bool retainAsParentInCuttingImpl() const override { return true; }  // it goes where its master goes
+
 private:
     FamilySlaveTrackerElem* m_tracker;
 };

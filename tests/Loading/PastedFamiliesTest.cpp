@@ -1,6 +1,8 @@
 // Components are pasted into a project that has never seen their family, has it, or has another version of it. Then the
 // next version comes, and they follow.
+#include "Ostrel/DebugMode.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "Types/FamilySlaveTrackerElem.h"
 #include "tests/Loading/Shop.h"
 
 namespace {
@@ -75,6 +77,27 @@ TEST_F(PastedFamiliesTest, ComponentsKeepTheirValuesAndFollowTheNextVersion) {
         EXPECT_NEAR(sizeOf(pasted).z, 8, 1e-9);
         expectSound(target, "the next version");
     }
+}
+
+TEST_F(PastedFamiliesTest, TypesComeWithTheirTrackers) {
+    const DebugModes::ScopedDebugMode on("FamilySlaveTrackersOn");
+    Desk desk;
+    desk.addSize("A", 2);
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    const FamilyInstance* instance = place("Desk:A");
+    ASSERT_TRUE(project.getElement(instance->getMasterFamilySymbol()->getSlaveTrackerId()));
+    ADocument target;
+    furnish(&target);
+    for (const int round : {1, 2}) {
+        const FamilyInstance* pasted = pasteInto(&target, instance);
+        ASSERT_TRUE(pasted) << round;
+        const FamilySymbol* type = pasted->getMasterFamilySymbol();
+        const auto* tracker = target.getElementAs<FamilySlaveTrackerElem>(type->getSlaveTrackerId());
+        ASSERT_TRUE(tracker) << round;
+        EXPECT_EQ(tracker->getMasterId(), type->getId());
+    }
+    EXPECT_EQ(target.getElementTable().getIds(FamilySlaveTrackerElem::s_GetARunTimeClass()).size(), 1u);
+    expectSound(target, "with trackers");
 }
 
 // There a lamp is called so.
