@@ -146,11 +146,15 @@ Err FamilyInstancePasteHelper::setSketchPlaneParentId(ElementId id) {
 
 namespace {
 
-// A beam lies in a plane, or on its reference level; a brace and its ends may stand on levels of their own.
-void addPlanesAndLevelsOfFraming(const FamilyInstance& instance, kvo::Set<ElementId>* ids) {
+// What lies along a line lies in a plane, too. A beam does so, or is on its reference level; a brace and its ends may
+// stand on levels of their own.
+void addPlanesAndLevelsOfLine(const FamilyInstance& instance, kvo::Set<ElementId>* ids) {
     const FamInstCurveDriver* driver = instance.getFamInstCurveDriver();
-    if (!driver)
+    if (!driver) {
+        if (instance.getGenFamInstCurveDriver() && !instance.isElementViewSpecific())
+            addValid(instance.getAssocSketchPlaneId(), ids);
         return;
+    }
     const bool hasOwnPlane = instance.hasComputedSketchPlane();
     if (isBrace(&instance)) {
         if (hasOwnPlane && !instance.isTrussMember())
@@ -184,7 +188,7 @@ void FamilyInstancePasteHelper::addDummyParents(kvo::Set<ElementId>* ids, const 
     } else {
         addValid(m_instance->getWorkPlaneRefId(), ids);
     }
-    addPlanesAndLevelsOfFraming(*m_instance, ids);
+    addPlanesAndLevelsOfLine(*m_instance, ids);
     for (const auto& [part, index] : m_instance->getSubInstTable())
         addValid(part, ids);
     if (hasLevelRefs(m_instance, true))

@@ -12,6 +12,7 @@
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
@@ -256,8 +257,12 @@ ElementId HostRemapper::keepSketchPlane(SketchPlane* dummy, const IdSet& dummies
         return ElementId();
     XYZ origin;
     const XYZ normal = dummy->getZVector();
-    if (dummy->getOriginFromPlaneRef(&origin) || almostEqual(vecDot(dummy->getOrigin() - origin, normal), 0.0))
+    if (dummy->getOriginFromPlaneRef(&origin))
         return dummy->getId();
+    if (almostEqual(vecDot(dummy->getOrigin() - origin, normal), 0.0)) {  // it is there, and need not follow any more
+        dummy->replacePlaneRefPreservingTrf(copyObject(dummy->getRestrictedPlaneRefAccess().getPlaneRef()));
+        return dummy->getId();
+    }
     ElementId levelId;
     double offset = 0.0;
     const bool isOnLevel = vecsAreParallel(normal, {0, 0, 1}) &&

@@ -74,9 +74,10 @@ private:
     // Pasting (LevelBasedCutEnv_Pasting.cpp)
     Err putIntoView(ADocument* doc, const DBView* view, const Trf& trf);
     kvo::Set<ElementId> findThoseOfView(const ADocument* doc) const;
-    Err translateElements(ADocument* doc, const DBView* view, const XYZ& shift);
+    // The copies; the others of those that are moving carry what stands on them.
+    Err translateElements(ADocument* doc, const DBView* view, const XYZ& way, const kvo::Set<ElementId>& moving);
 
-    kvo::Set<ElementId> m_translatedIds;  // by this paste; nothing is moved twice
+    kvo::Set<ElementId> m_translatedIds;  // they have found their place in the view
     LevelCutLevelInfoSet m_levelInfos;
     kvo::Set<LevelCutDBViewInfo> m_dbViewInfos;
     kvo::Set<ElementId> m_newViewIds;  // made by this paste

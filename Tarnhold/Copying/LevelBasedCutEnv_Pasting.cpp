@@ -23,6 +23,10 @@ DebugModes::DebugMode s_changeElevationLater(
     "ChangeElevationInDoTranslationIfAny", 5,
     "Move the pasted elements to the destination elevation in doTranslationIfAny instead of moveToNewPlane.");
 
+bool keepsUpright(const Trf& trf) {
+    return vecsAreParallelExact({trf.getX().z, trf.getY().z, trf.getZ().z}, {0, 0, 1}) == 1;
+}
+
 }  // namespace
 
 // ---- Parents -----------------------------------------------------------------------------------------------------
@@ -50,8 +54,7 @@ Err LevelBasedCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCre
 
 // ---- Places ------------------------------------------------------------------------------------------------------
 
-// A shift already contains the difference of the levels. A turn does not reach what follows its level: that is turned
-// at its old height, and then goes up or down with the level.
+// First the copies go their own way.
 Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) {
     if (const Err err = updateGenericParents(doc, view))
         return err;
@@ -61,46 +64,29 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
             return err;
     if (s_changeElevationLater || trf.isIdentity())
         return Err_Success;
-    if (trf.isTranslation()) {
-        translateElements(doc, view, trf.getOrigin());
-        return Err_Success;
-    }
-    const XYZ rise(0, 0, getElevDelta(doc));
-    IdSet toTurn(getIdArr().begin(), getIdArr().end());
-    std::erase_if(toTurn, [this](ElementId id) { return m_translatedIds.count(id) != 0; });
-    const Err err = transformElements(doc, toTurn, Trf::translation(-rise) * trf);
-    if (err && err != Err_NotApplicable)
-        return err;
-    return translateElements(doc, view, rise);
-}
-
-Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView* view, bool) {
-    const double rise = getElevDelta(doc);
-    return std::fabs(rise) <= kVecTolerance ? Err_Success : translateElements(doc, view, {0, 0, rise});
-}
-
-namespace {
-
-class CopiesAndLevels : public PickIsMemberOfElementIdSet {
-public:
-    CopiesAndLevels(const IdSet& all, const Arr<const Pick*>& copies)
-        : PickIsMemberOfElementIdSet(all), m_copies(copies) {}
-    const Arr<const Pick*>* getMovedPicks() const override { return &m_copies; }
-
-private:
-    const Arr<const Pick*>& m_copies;
-};
-
-}  // namespace
-
-// Levels that stand for those of the copies count as moved too: what keeps its height above them stays as it is. Copies
-// that go up or down on their own levels do not.
-Err LevelBasedCutEnv::translateElements(ADocument* doc, const DBView* view, const XYZ& shift) {
+    const bool staysLevel = keepsUpright(trf) && std::fabs(trf.getOrigin().z) <= kVecTolerance;
+    const Trf way = staysLevel ? trf : Trf::translation({0, 0, -getElevDelta(doc)}) * trf;
     IdSet moving(getIdArr().begin(), getIdArr().end());
-    const bool isOnSameLevel = std::fabs(getElevDelta(doc)) <= kVecTolerance && std::fabs(shift.z) > kVecTolerance;
+    if (way.isTranslation())
+        return translateElements(doc, view, way.getOrigin(), moving);
+    std::erase_if(moving, [this](ElementId id) { return m_translatedIds.count(id) != 0; });
+    const Err err = transformElements(doc, moving, way);
+    return err == Err_NotApplicable ? Err_Success : err;
+}
+
+// Then they go up or down with the levels that stand for theirs, as if these had moved there from the old ones: what
+// keeps its height above its level stays as it is.
+Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView* view, bool) {
+    IdSet moving(getIdArr().begin(), getIdArr().end());
     for (const LevelCutLevelInfo& level : m_levelInfos)
-        if (level.m_mappedLevelId.isValid() && !isOnSameLevel)
+        if (level.m_mappedLevelId.isValid())
             moving.insert(level.m_mappedLevelId);
+    return translateElements(doc, view, {0, 0, getElevDelta(doc)}, moving);
+}
+
+Err LevelBasedCutEnv::translateElements(ADocument* doc, const DBView* view, const XYZ& way, const IdSet& moving) {
+    if (vecLength(way) <= kVecTolerance)
+        return Err_Success;
     OwnerArr<Pick> owned;
     Arr<const Pick*> picks;
     for (const ElementId id : getIdArr())
@@ -108,12 +94,11 @@ Err LevelBasedCutEnv::translateElements(ADocument* doc, const DBView* view, cons
             owned.append(new Pick(id));
             picks.push_back(owned.back());
         }
-    const CopiesAndLevels areMoving(moving, picks);
+    const PickIsMemberOfElementIdSet areMoving(moving);
     GenTrfArgs args;
     args.viewId = view ? view->getId() : ElementId();
     args.predicate = &areMoving;
-    const Err err = MoveHelper::genericTrfPicks(doc, picks, shift, nullptr, args);
-    m_translatedIds.insert(moving.begin(), moving.end());
+    const Err err = MoveHelper::genericTrfPicks(doc, picks, way, nullptr, args);
     return err == Err_NotApplicable ? Err_Success : err;
 }
 
@@ -161,7 +146,7 @@ Err LevelBasedCutEnv::putIntoView(ADocument* doc, const DBView* view, const Trf&
                                          [&](ElementId id) { return ids.count(id) != 0; });
     const Trf way = isAllOfView ? trf * getWayToView(view) : trf;
     const UpdateForPasteArgs args(getCutting());
-    const bool keepsUpright = vecsAreParallelExact({way.getX().z, way.getY().z, way.getZ().z}, {0, 0, 1}) == 1;
+    const bool isUpright = keepsUpright(way);
     for (const ElementId id : ids) {
         Element* element = doc->getElement(id);
         const bool isKept = element->isElementGroupMember(true) && element->isLockedForRegen();
@@ -173,7 +158,7 @@ Err LevelBasedCutEnv::putIntoView(ADocument* doc, const DBView* view, const Trf&
             if (!ElementCutting::isDummy(doc, id))
                 continue;
             MoveHelper* helper = element->getMoveHelper();
-            if (keepsUpright || helper->allowMirrorOrRotateZ())
+            if (isUpright || helper->allowMirrorOrRotateZ())
                 helper->transformWithIds(way, ids, nullptr);
         }
         m_translatedIds.insert(id);

@@ -261,7 +261,8 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
 Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
     bool isMirror = false;
     trf.isConformal(nullptr, &isMirror);  // stays false for what is not conformal
-    const bool isPlaneMoved = contains(ids, m_instance->getAssocSketchPlaneId());
+    const Element* plane = m_instance->getDocument()->getElement(m_instance->getAssocSketchPlaneId());
+    const bool isPlaneMoved = plane && !plane->isPlaceholder() && ids.contains(plane->getId());
     const bool hasOwnPlane = m_instance->hasComputedSketchPlane();
     if (m_instance->isJoistSystemBeam() && contains(ids, m_instance->getHostId())) {
         if (!isMirror)

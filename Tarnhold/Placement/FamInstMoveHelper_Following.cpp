@@ -11,6 +11,7 @@
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
 #include "Placement/FamInstMoveHelper.h"
 #include "TovelDB/Document/ADocument.h"
@@ -43,6 +44,13 @@ public:
 
     // What a level lifts goes its own way in plan. Without a vector nobody can say which part of the way is whose.
     void keepInPlan() const { m_args->moveVector[2] = 0.0; }
+    // The line comes after the plane when that has found its place.
+    void keepInPlane(const SketchPlane& plane) const {
+        if (!hasVector())
+            return;
+        const XYZ way(m_args->moveVector), normal = plane.getZVector();
+        std::copy_n((way - vecDot(way, normal) * normal).data(), 3, m_args->moveVector);
+    }
     bool isLifted(ElementId levelId) const { return hasVector() && isMoved(levelId); }
 
     bool isPlacedBySystem() const {
@@ -85,7 +93,11 @@ public:
                                                                            : m_instance.getFreeFamilyHostId());
         if (!plane)
             return false;
-        const bool isOnLevel = asKindOf<const Level>(plane->getRefElem_());
+        if (plane->isPlaceholder() && hasLineInPlane) {
+            keepInPlane(*plane);
+            return false;
+        }
+        const bool isOnLevel = !plane->isPlaceholder() && asKindOf<const Level>(plane->getRefElem_());
         if (!isOnLevel && !hasLineInPlane)
             return plane->getMotion(m_moved, *m_args) != SketchPlane::Motion::Stays;
         if (!isMoved(plane->getId()) && !isMoved(plane->getRefElemId_()))
@@ -154,7 +166,7 @@ bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const 
             below = m_instance->getAssocLevelId();
         if (followed.isLifted(below) || followed.isLifted(getLevelOfBeam()))
             followed.keepInPlan();
-        if (followed.isPlaneMoved())
+        if (!(m_instance->isWorkPlaneBasedInst() && isTurnedOver(args)) && followed.isPlaneMoved())
             return true;
     }
     if (FamilyUtil::isRailingSupport(m_instance) && moved.isMoved(m_instance->getOwnerElemId()))

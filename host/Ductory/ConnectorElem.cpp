@@ -177,10 +177,16 @@ public:
 MoveHelper* ConnectorElem::getMoveHelper() { return makeOnce<ConnectorMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* ConnectorElem::getMoveHelper() const { return const_cast<ConnectorElem*>(this)->getMoveHelper(); }
 
+PasteHelper* ConnectorElem::getPasteHelper() { return makeOnce<WorkPlaneUserPasteHelper>(m_oPasteHelper, this); }
+const PasteHelper* ConnectorElem::getPasteHelper() const { return const_cast<ConnectorElem*>(this)->getPasteHelper(); }
+
 Err ConnectorElem::setWorkPlaneId(ElementId id) {
-    if (!getDocument()->getElementAs<SketchPlane>(id))
+    const auto *from = getDocument()->getElementAs<SketchPlane>(m_sketchPlaneId),
+               *to = getDocument()->getElementAs<SketchPlane>(id);
+    if (!to)
         return Err_InvalidInput;
     preTouch();
+    m_place = getPlaceInPlane(m_place, from, to);
     m_sketchPlaneId = id;
     markAtomTouched(AtomType::Finish);
     return Err_Success;

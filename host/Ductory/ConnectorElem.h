@@ -37,7 +37,8 @@ public:
                                        const kvo::Map<ElementId, ElementId>* paramMap = nullptr);
 
     ElementId getWorkPlaneId() const { return m_sketchPlaneId; }
-    Err setWorkPlaneId(ElementId sketchPlane);  // keeps its place in the plane
+    // In the same plane in space it stays where it is; in another one it keeps its place in the plane.
+    Err setWorkPlaneId(ElementId sketchPlane);
 
     // Element
     FamilyHelper* getFamilyHelper() override;
@@ -46,6 +47,8 @@ public:
     const SketchHelper* getSketchHelper() const override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
+    PasteHelper* getPasteHelper() override;
+    const PasteHelper* getPasteHelper() const override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
     Err transform(const Trf& trf, Arr<Atom>* atoms);  // within its plane
     void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,

@@ -1,13 +1,20 @@
 // What was drawn in a plane or in a view lies as far from its original as it was pasted, or in the other view as the
 // original lies in its own.
+#include "Ductory/ConnectorElem.h"
+#include "Kernova/Forms/BlendElem.h"
+#include "Kernova/Forms/SweepElem.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Ostrel/Outline.h"
 #include "Placement/FreeInstCreator.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Views/DBView.h"
 #include "tests/Family/BoardFamily.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/DrawnFamily.h"
+
+#include <functional>
 
 namespace {
 
@@ -15,13 +22,15 @@ template <class Base>
 struct Pasting : Base {
     ~Pasting() override { clearClipboards(); }
 
-    // The copy of the first one.
-    Element* paste(const Arr<ElementId>& ids, const XYZ& way, DBView* from = nullptr, DBView* to = nullptr,
-                   ADocument* target = nullptr, ElementId levelId = ElementId()) {
-        ADocument* doc = target ? target : &this->doc;
+    void copy(const Arr<ElementId>& ids, const DBView* from = nullptr) {
         EXPECT_EQ(copyToClipboard(&this->doc, from, ids), Err_Success);
+    }
+    // The copy of that one.
+    Element* pasteCopied(ElementId id, const Trf& trf, DBView* to = nullptr, ADocument* target = nullptr,
+                         ElementId levelId = ElementId()) {
+        ADocument* doc = target ? target : &this->doc;
         PasteOptions options;
-        options.trf = Trf::translation(way);
+        options.trf = trf;
         options.levelId = levelId;
         Err pasted = Err_Failure;
         EXPECT_EQ(World::changeIn(doc, [&] { pasted = pasteFromClipboard(doc, to, options); }), Err_Success);
@@ -29,75 +38,172 @@ struct Pasting : Base {
         if (pasted)
             return nullptr;
         for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
-            if (original == ids[0])
+            if (original == id)
                 return doc->getElement(copy);
         return nullptr;
     }
-    static void expectFrom(const Element* copy, const Outline& original, const XYZ& way) {
+    Element* paste(const Arr<ElementId>& ids, const XYZ& way, DBView* from = nullptr, DBView* to = nullptr,
+                   ADocument* target = nullptr, ElementId levelId = ElementId()) {
+        copy(ids, from);
+        return pasteCopied(ids[0], Trf::translation(way), to, target, levelId);
+    }
+
+    static void expectIn(const Element* copy, const Outline& due) {
         ASSERT_TRUE(copy);
         const Outline box = boxOf(copy);
-        const XYZ shift = box.getMin() - original.getMin();
-        EXPECT_LT(vecDist(shift, way), 1e-6) << shift.x << ' ' << shift.y << ' ' << shift.z;
-        EXPECT_LT(vecDist(box.getSize(), original.getSize()), 1e-6);
+        for (const auto& [corner, wanted] : {std::pair(box.getMin(), due.getMin()), {box.getMax(), due.getMax()}})
+            EXPECT_LT(vecDist(corner, wanted), 1e-6) << corner.x << ' ' << corner.y << ' ' << corner.z << ", not "
+                                                     << wanted.x << ' ' << wanted.y << ' ' << wanted.z;
+    }
+    static void expectFrom(const Element* copy, const Outline& original, const XYZ& way) {
+        expectIn(copy, Outline(original.getMin() + way, original.getMax() + way));
     }
     static Outline boxOf(const Element* element) {
         Outline box;
-        if (const auto* line = asKindOf<const CurveElem>(element))
-            return Outline(line->getCurve()->getEnd(0), line->getCurve()->getEnd(1));
-        EXPECT_TRUE(element && element->getBBox(&box));
+        if (const auto* line = asKindOf<const CurveElem>(element)) {
+            for (const int end : {0, 1})
+                box.addPoint(line->getCurve()->getEnd(end));
+        } else if (const auto* connector = asKindOf<const ConnectorElem>(element)) {
+            box.addPoint(connector->getFrame().getOrigin());
+            box.addPoint(connector->getFrame().getOrigin() + connector->getFrame().getZ());
+        } else if (const auto* row = asKindOf<const BaseArray>(element)) {
+            for (int i = 0; i < row->getCount(); ++i)
+                for (const XYZ& corner : {boxOf(element->getDocument()->getElement(row->getMember(i)[0])).getMin(),
+                                          boxOf(element->getDocument()->getElement(row->getMember(i)[0])).getMax()})
+                    box.addPoint(corner);
+        } else {
+            EXPECT_TRUE(element && element->getBBox(&box));
+        }
         return box;
     }
 };
 
 // ---- In planes ---------------------------------------------------------------------------------------------------
 
-struct OtherFamily : FurnitureFamily {
+struct OtherFamily : BoardFamily {
     void TestBody() override {}
 };
 
+// Whatever is drawn in a family.
 struct PastedFormsTest : Pasting<BoardFamily> {
-    const SketchPlane* plane = nullptr;
+    struct Plane {
+        const char* name;
+        const DatumPlane* datum;
+        XYZ origin, x, y;
+        XYZ at(double u, double v) const { return origin + u * x + v * y; }
+    };
+    RefPlane *shelf = nullptr, *front = nullptr;
     DBView* plan = nullptr;
-    const Element *box = nullptr, *line = nullptr, *text = nullptr, *onLevels[2] = {};
+    const FamilySymbol *peg = nullptr, *hook = nullptr;  // the hook lies in a plane
 
-    PastedFormsTest() {
+    PastedFormsTest() : peg(addPart("Peg", false)), hook(addPart("Hook", true)) {
         change([&] {
-            plane = addSketchPlane(addPlane(2, 0));
+            shelf = addPlane(2, 2);
+            front = addPlane(1, 4);
             plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
-            box = ExtrusionElem::create(&doc, addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
-            line = addLine(plane, {0, 0, 0}, {1, 0, 0});
-            text = Text3dElem::create(&doc, plane, {2, 0, 0}, "A", 1, 0.1);
-            for (const int i : {0, 1}) {
-                const double z = 10 + 5 * i;
-                onLevels[i] = ExtrusionElem::create(
-                    &doc, addSketch(addSketchPlane(addLevel(z)), {{0, 0, z}, {1, 0, z}, {1, 1, z}, {0, 1, z}}), 0, 1);
-            }
         });
+    }
+    const FamilySymbol* addPart(const char* name, bool isInPlane) {
+        return loadDrawnFamily(&doc, name, OST_Furniture, [&](ADocument* part) {
+            part->getOwnerFamilyBase()->setWorkPlaneBased(isInPlane);
+            Drawing drawing(part);
+            const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(2, 0));
+            ExtrusionElem::create(part, drawing.addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {0, 2, 0}}), 0, 1);
+        });
+    }
+    VarSketch* addSquare(const Plane& plane, double from, double size) {
+        const double to = from + size;
+        return addSketch(addSketchPlane(plane.datum),
+                         {plane.at(from, from), plane.at(to, from), plane.at(to, to), plane.at(from, to)});
+    }
+    Element* addSweep(const Plane& plane) {
+        auto* path = draw(new VarSketch(&doc, addSketchPlane(plane.datum)->getId()));
+        path->addCurve(Owner<GCurve>(new GLine(plane.at(0, 0), plane.at(2, 0))));
+        const XYZ up = vecCross(plane.x, plane.y);
+        auto* across = draw(new SketchPlane(
+            &doc, Owner<PlaneRef>(new DummyPlaneRef(Trf(plane.y, up, plane.x, plane.origin))), ElementId()));
+        return SweepElem::create(
+            &doc, path, addSketch(across, {plane.at(0, 0), plane.at(0, 1), plane.at(0, 1) + up, plane.at(0, 0) + up}));
+    }
+    Element* addArray(const Plane& plane) {
+        const Element* first = ExtrusionElem::create(&doc, addSquare(plane, 0, 1), 0, 1);
+        return BaseArray::create(&doc, {first->getId()}, Trf::translation(2 * plane.x), 3);
+    }
+    Element* place(const FamilySymbol* type, const Plane& plane) {
+        XYZ at = plane.at(1, 1);
+        return draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr,
+                                           type == hook ? addSketchPlane(plane.datum)->getId() : ElementId()));
     }
 };
 
-// The board lies on a level, and is dimensioned to planes that stay behind.
 TEST_F(PastedFormsTest, GoAsFarAsTheyArePasted) {
+    using Make = std::function<Element*(const Plane&)>;
+    const std::pair<const char*, Make> kinds[] = {
+        {"extrusion", [&](const Plane& plane) { return ExtrusionElem::create(&doc, addSquare(plane, 0, 1), 0, 1); }},
+        {"blend",
+         [&](const Plane& plane) {
+             return BlendElem::create(&doc, addSquare(plane, 0, 1), addSquare(plane, 0.25, 0.5), 0, 1);
+         }},
+        {"sweep", [&](const Plane& plane) { return addSweep(plane); }},
+        {"line",
+         [&](const Plane& plane) { return addLine(addSketchPlane(plane.datum), plane.at(0, 0), plane.at(1, 0)); }},
+        {"text",
+         [&](const Plane& plane) {
+             return Text3dElem::create(&doc, addSketchPlane(plane.datum), plane.at(2, 0), "A", 1, 0.1);
+         }},
+        {"connector",
+         [&](const Plane& plane) {
+             return ConnectorElem::create(&doc, addSketchPlane(plane.datum)->getId(), plane.at(1, 1),
+                                          ConnectorDomainType::Piping);
+         }},
+        {"component", [&](const Plane& plane) { return place(peg, plane); }},
+        {"component in the plane", [&](const Plane& plane) { return place(hook, plane); }},
+        {"row", [&](const Plane& plane) { return addArray(plane); }}};
+    const Plane planes[] = {{"level", floor, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}},
+                            {"shelf", shelf, {0, 0, 2}, {1, 0, 0}, {0, 1, 0}},
+                            {"front", front, {0, 4, 0}, {1, 0, 0}, {0, 0, 1}}};
+    OtherFamily other;
+    DBView* otherPlan = nullptr;
+    other.change([&] { otherPlan = other.draw(new DBViewPlan(&other.doc, ElementId(), other.floor->getId())); });
+    Trf mirror, turn;
+    mirror.setMirrorTrf({10, 0, 0}, {1, 0, 0});
+    turn.setToRotationAtPoint({10, 0, 0}, {0, 0, 1}, M_PI / 2);
     const struct {
         const char* name;
-        Arr<ElementId> ids;
-    } rows[] = {{"board", {board->getId()}},
-                {"box", {box->getId()}},
-                {"line", {line->getId()}},
-                {"text", {text->getId()}},
-                {"box and text", {box->getId(), text->getId()}},
-                {"text and box", {text->getId(), box->getId()}},
-                {"line and text", {line->getId(), text->getId()}},
-                {"two levels", {onLevels[0]->getId(), onLevels[1]->getId()}},
-                {"two levels, the upper one", {onLevels[1]->getId(), onLevels[0]->getId()}}};
-    for (const auto& [name, ids] : rows)
-        for (const XYZ& way : {XYZ(0, 5, 0), XYZ(0, 5, 1)}) {
-            SCOPED_TRACE(std::string(name) + (way.z > 0 ? ", higher" : ""));
-            const Outline before = boxOf(doc.getElement(ids[0]));
-            for (DBView* view : {static_cast<DBView*>(nullptr), plan}) {
-                expectFrom(paste(ids, way, view, view), before, way);
-                expectFrom(doc.getElement(ids[0]), before, {});
-                ASSERT_TRUE(doc.getTransactions().undo());
+        Trf trf;
+        ADocument* target;
+        DBView *from, *to;
+    } ways[] = {{"aside", Trf::translation({5, 5, 0}), &doc, nullptr, nullptr},
+                {"higher", Trf::translation({5, 5, 1}), &doc, nullptr, nullptr},
+                {"mirrored", mirror, &doc, nullptr, nullptr},
+                {"turned", turn, &doc, nullptr, nullptr},
+                {"in a plan", Trf::translation({5, 5, 0}), &doc, plan, plan},
+                {"into another family", Trf::translation({5, 5, 1}), &other.doc, nullptr, nullptr},
+                {"into a plan there", Trf::translation({5, 5, 0}), &other.doc, plan, otherPlan}};
+    for (const Plane& plane : planes)
+        for (const auto& [kind, make] : kinds) {
+            const Element* original = nullptr;
+            ASSERT_EQ(change([&, &make = make] { original = make(plane); }), Err_Success);
+            ASSERT_TRUE(original) << kind;
+            const Outline before = boxOf(original);
+            for (const auto& way : ways) {
+                SCOPED_TRACE(std::string(kind) + " on the " + plane.name + ", " + way.name);
+                if (way.to && plane.datum == front)
+                    continue;  // there it lies flat
+                Outline due = before;
+                due.transform(way.trf);
+                copy({original->getId()}, way.from);
+                for (int round = 0; round < 2; ++round) {
+                    const Element* copy = pasteCopied(original->getId(), way.trf, way.to, way.target);
+                    ASSERT_TRUE(copy);
+                    if (way.to == otherPlan)  // it may lie in the plane of the plan now, right below
+                        due = Outline({due.getMin().x, due.getMin().y, boxOf(copy).getMin().z},
+                                      {due.getMax().x, due.getMax().y, boxOf(copy).getMax().z});
+                    expectIn(copy, due);
+                    expectIn(original, before);
+                }
+                for (int round = 0; round < 2; ++round)
+                    ASSERT_TRUE(way.target->getTransactions().undo());
             }
         }
 }
@@ -113,11 +219,38 @@ TEST_F(PastedFormsTest, FollowThePlanesThatWereCopiedWithThem) {
     EXPECT_NEAR(boxOf(board).getSize().x, before.getSize().x, 1e-9);
 }
 
-TEST_F(PastedFormsTest, TextsGoIntoOtherFamilies) {
+TEST_F(PastedFormsTest, GoTogetherWhereverTheyWereDrawn) {
+    const Plane planes[] = {{"shelf", shelf, {0, 0, 2}, {1, 0, 0}, {0, 1, 0}},
+                            {"front", front, {0, 4, 0}, {1, 0, 0}, {0, 0, 1}}};
+    const Element *boxes[2] = {}, *onLevels[2] = {}, *text = nullptr;
+    change([&] {
+        for (const int i : {0, 1}) {
+            const double z = 10 + 5 * i;
+            boxes[i] = ExtrusionElem::create(&doc, addSquare(planes[i], 0, 1), 0, 1);
+            onLevels[i] = ExtrusionElem::create(
+                &doc, addSquare({"level", addLevel(z), {0, 0, z}, {1, 0, 0}, {0, 1, 0}}, 0, 1), 0, 1);
+        }
+        text = Text3dElem::create(&doc, addSketchPlane(shelf), {2, 0, 2}, "A", 1, 0.1);
+    });
     OtherFamily other;
-    const Outline before = boxOf(text);
-    const Element* copy = paste({text->getId()}, {0, 5, 0}, nullptr, nullptr, &other.doc);
-    expectFrom(copy, before, {0, 5, 0});
+    const Arr<const Element*> selections[] = {
+        {boxes[0], boxes[1]}, {onLevels[0], onLevels[1]}, {text, boxes[0]}, {text, boxes[1]}};
+    for (const Arr<const Element*>& selected : selections)
+        for (ADocument* target : {&doc, &other.doc})
+            for (DBView* view : {static_cast<DBView*>(nullptr), plan}) {
+                SCOPED_TRACE(std::string(selected[0]->debugGetClassName()) + " " +
+                             std::to_string(selected[0]->getId().getInt()) + (view ? ", in a plan" : "") +
+                             (target == &doc ? "" : ", into another family"));
+                if (selected[0] == onLevels[0] && target != &doc)
+                    continue;  // which has no such levels
+                copy({selected[0]->getId(), selected[1]->getId()}, view);
+                for (const Element* original : selected) {
+                    expectFrom(pasteCopied(original->getId(), Trf::translation({0, 5, 1}),
+                                           target == &doc ? view : nullptr, target),
+                               boxOf(original), {0, 5, 1});
+                    ASSERT_TRUE(target->getTransactions().undo());
+                }
+            }
 }
 
 struct OtherProject : FurnishedProject {

@@ -220,8 +220,9 @@ public:
         }
         noteMotion(doc);
         plane->preTouch();
-        plane->m_adjustingTrf = motionBetween(plane->m_refFrame, refFrame);
-        plane->m_frame = plane->m_adjustingTrf * plane->m_frame;
+        const Trf way = motionBetween(plane->m_refFrame, refFrame);
+        plane->m_adjustingTrf = plane->m_moved ? way * plane->m_adjustingTrf : way;
+        plane->m_frame = way * plane->m_frame;
         plane->m_refFrame = refFrame;
         plane->m_moved = false;
         return Err_Success;
@@ -461,7 +462,7 @@ Err SketchPlane::transformPlane(const Trf& trf, Arr<Atom>* atoms) {
         m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));
         m_refFrame = m_frame;
     }
-    m_adjustingTrf = trf;
+    m_adjustingTrf = m_moved ? trf * m_adjustingTrf : trf;
     m_moved = true;
     refile(this);
     markAtomTouched(AtomType::SketchPlane);

@@ -9,7 +9,9 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
+#include "Kernova/Sketches/SketchUser.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
@@ -140,6 +142,52 @@ Err SweepElem::move(const double* vector, Arr<Atom>* atoms) {
     const Err err = path->transformSketch(Trf::translation(way - vecDot(way, normal) * normal), atoms);
     return err ? err : GenSweep::transformForm(Trf::translation(way), atoms);
 }
+
+namespace {
+
+// Each of the two sketches goes with its plane when that is moved too. The other one is moved by itself.
+class SweepMoveHelper : public SketchUserMoveHelper {
+public:
+    using SketchUserMoveHelper::SketchUserMoveHelper;
+    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
+        return genericTrfImpl(trf, PickIsMemberOfElementIdSet(ids), atoms);
+    }
+
+protected:
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
+        const auto* form = static_cast<const SweepElem*>(getElement());
+        Sketch *path = form->getPathSketch(), *profile = form->getSketch();
+        XYZ way = trf.getOrigin();
+        SuppressGenTrfArgs args;
+        args.trf = &trf;
+        args.moveVector = trf.isTranslation() ? way.data() : nullptr;
+        if (path && isWithPlane(profile, moved, args)) {
+            const XYZ normal = path->getNorm();  // the path stays in its plane: what goes up is the profile
+            return path->transformSketch(
+                trf.isTranslation() ? Trf::translation(way - vecDot(way, normal) * normal) : trf, atoms);
+        }
+        return profile && isWithPlane(path, moved, args) ? profile->transformSketch(trf, atoms) : transform(trf, atoms);
+    }
+    Err transformSketches(const Trf& trf, Arr<Atom>* atoms) override {
+        return static_cast<SweepElem*>(getElement())->transformForm(trf, atoms);
+    }
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        const auto* form = static_cast<const SweepElem*>(getElement());
+        return isWithPlane(form->getPathSketch(), moved, *args) && isWithPlane(form->getSketch(), moved, *args);
+    }
+
+private:
+    static bool isWithPlane(const Sketch* sketch, const MovePickPredicate& moved, const SuppressGenTrfArgs& args) {
+        const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
+        return plane && plane->getMotion(moved, args) != SketchPlane::Motion::Stays;
+    }
+};
+
+}  // namespace
+
+MoveHelper* SweepElem::getMoveHelper() { return makeOnce<SweepMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* SweepElem::getMoveHelper() const { return const_cast<SweepElem*>(this)->getMoveHelper(); }
 
 // The end of the path is where the solid ends.
 Err SweepElem::moveEnd(int, double, Arr<Atom>*) { return Err_Failure; }

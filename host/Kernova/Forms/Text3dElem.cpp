@@ -14,7 +14,6 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -55,15 +54,6 @@ public:
     using WorkPlaneUserMoveHelper::WorkPlaneUserMoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<Text3dElem*>(getElement())->transformText(trf, atoms);
-    }
-};
-
-// A text that comes without its plane lies in another one where it was pasted.
-class TextPasteHelper : public PasteHelper {
-public:
-    using PasteHelper::PasteHelper;
-    void addDummyParents(kvo::Set<ElementId>* ids, const AddDummyParentsArgs&) const override {
-        ids->insert(static_cast<const Text3dElem*>(getElement())->getWorkPlaneId());
     }
 };
 
@@ -109,10 +99,8 @@ Err Text3dElem::setDepth(double depth) { return change(&Text3dElem::m_depth, dep
 Err Text3dElem::setWorkPlaneId(ElementId plane) {
     const auto *from = getDocument()->getElementAs<SketchPlane>(m_workPlaneId),
                *to = getDocument()->getElementAs<SketchPlane>(plane);
-    if (from != to && sketchPlanesPlanesAreSame(from, to)) {
-        preTouch();
-        m_place = to->getFrame().invert() * from->getFrame() * m_place;
-    }
+    preTouch();
+    m_place = getPlaceInPlane(m_place, from, to);
     return change(&Text3dElem::m_workPlaneId, plane, to != nullptr);
 }
 
@@ -180,7 +168,7 @@ const FamilyHelper* Text3dElem::getFamilyHelper() const { return const_cast<Text
 SketchHelper* Text3dElem::getSketchHelper() { return makeOnce<WorkPlaneOf<Text3dElem>>(m_oSketchHelper, this); }
 const SketchHelper* Text3dElem::getSketchHelper() const { return const_cast<Text3dElem*>(this)->getSketchHelper(); }
 
-PasteHelper* Text3dElem::getPasteHelper() { return makeOnce<TextPasteHelper>(m_oPasteHelper, this); }
+PasteHelper* Text3dElem::getPasteHelper() { return makeOnce<WorkPlaneUserPasteHelper>(m_oPasteHelper, this); }
 const PasteHelper* Text3dElem::getPasteHelper() const { return const_cast<Text3dElem*>(this)->getPasteHelper(); }
 
 void Text3dElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,

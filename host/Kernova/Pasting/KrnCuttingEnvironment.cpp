@@ -4,6 +4,7 @@
 #include "Formex/Plane.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/VecOps.h"
@@ -47,6 +48,7 @@ void KrnCuttingEnvironment::processSketchPlaneAndSketchParents(
     bool isFixed) {
     const SketchPlane* first = doc->getElementAs<SketchPlane>(m_oldPlaneId);
     Arr<ElementId> same;
+    m_furtherPlanes.clear();
     for (const ElementId id : cutting->totalParents()) {
         if (cutting->cutParents().count(id))
             continue;
@@ -59,8 +61,15 @@ void KrnCuttingEnvironment::processSketchPlaneAndSketchParents(
             first = plane;
         else if (sketchPlanesPlanesAreSame(first, plane))
             same.push_back(id);
+        else
+            m_furtherPlanes.insert(id);
     }
+    m_isInSeveralPlanes = !m_furtherPlanes.empty();
     setOldSketchPlane(first, &same, isFixed);
+    for (const ElementId id : cutting->cutElements()) {  // such as the profile of a sweep
+        const auto* plane = doc->getElementAs<SketchPlane>(id);
+        m_isInSeveralPlanes |= first && plane && !sketchPlanesPlanesAreSame(first, plane);
+    }
     if (!planesOfElements)
         return;
     for (const ElementId id : cutting->cutElements()) {
@@ -85,19 +94,34 @@ void KrnCuttingEnvironment::dump(ADumpContext& out) const {
 
 // ---- Parents -----------------------------------------------------------------------------------------------------
 
+// In the same document the plane itself, in another one a free one that lies like it.
+ElementId KrnCuttingEnvironment::keepPlane(ADocument* doc, ElementId planeId) const {
+    const auto* plane = getDocument() ? getDocument()->getElementAs<SketchPlane>(planeId) : nullptr;
+    if (doc == getDocument() || !plane)
+        return plane ? planeId : ElementId();
+    return doc->addElement(
+        new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(plane->getFrame())), ElementId(), &plane->getFrame()));
+}
+
 ElementId KrnCuttingEnvironment::getSketchPlaneIdForPaste(ADocument* doc, const DBView* view) const {
     const auto* own = doc == getDocument() ? doc->getElementAs<SketchPlane>(m_oldPlaneId) : nullptr;
+    if (!view || m_isInSeveralPlanes || (own && m_isPlaneFixed))
+        return keepPlane(doc, m_oldPlaneId);
     XYZ eye;
-    if (view)
-        view->getViewDirections(nullptr, nullptr, &eye);
-    if (own && (m_isPlaneFixed || !view || vecsAreParallel(own->getZVector(), eye)))
+    view->getViewDirections(nullptr, nullptr, &eye);
+    if (own && vecsAreParallel(own->getZVector(), eye))
         return m_oldPlaneId;  // one can draw in it here too
-    const ElementId ofView = view ? getCurOrDefaultSketchPlaneIdInEnv(doc, view) : ElementId();
+    const auto* ofView = doc->getElementAs<SketchPlane>(getCurOrDefaultSketchPlaneIdInEnv(doc, view));
     const auto* old = getDocument() ? getDocument()->getElementAs<SketchPlane>(m_oldPlaneId) : nullptr;
-    if (ofView.isValid() || !old)
-        return ofView;
-    return doc->addElement(
-        new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(old->getFrame())), ElementId(), &old->getFrame()));
+    if (!ofView || !old || vecsAreParallel(old->getZVector(), ofView->getZVector()) != 1)
+        return ofView ? ofView->getId() : keepPlane(doc, m_oldPlaneId);
+    // Right above or below the old one.
+    Trf frame = old->getFrame();
+    const XYZ normal = old->getZVector();
+    frame.setOrigin(old->getOrigin() + vecDot(ofView->getOrigin() - old->getOrigin(), normal) * normal);
+    Owner<SketchPlane> plane(
+        new SketchPlane(doc, copyObject(ofView->getRestrictedPlaneRefAccess().getPlaneRef()), ElementId(), &frame));
+    return chooseSketchPlane(doc, 0, view->getId(), plane);
 }
 
 Err KrnCuttingEnvironment::mapParents(ADocument* doc, const DBView* view, bool, ElementId sketchPlaneId,
@@ -109,7 +133,9 @@ Err KrnCuttingEnvironment::mapParents(ADocument* doc, const DBView* view, bool, 
         if (mapping->getState(id) == ParentMappingForPaste::State::Mapped)
             continue;
         ElementId target;
-        if (isOldSketchPlaneId(id)) {
+        if (m_furtherPlanes.count(id)) {
+            target = keepPlane(doc, id);
+        } else if (isOldSketchPlaneId(id)) {
             if (!m_newPlaneId.isValid())
                 m_newPlaneId = sketchPlaneId.isValid() ? sketchPlaneId : getSketchPlaneIdForPaste(doc, view);
             target = m_newPlaneId;

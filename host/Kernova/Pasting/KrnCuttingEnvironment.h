@@ -17,11 +17,12 @@ public:
 
     // ---- On what the cut was drawn ------------------------------------------------------------------------------
     // A plane that is fixed is the same in the target when that is the same document; others are those of the view.
+    // What was drawn in several planes keeps them, or gets free ones that lie like them.
     void setOldSketchPlane(const SketchPlane* plane, const Arr<ElementId>* samePlanes, bool isFixed);
     // Takes them from the parents of the cut. The map gets the planes of each element that lies in one (may be null).
     void processSketchPlaneAndSketchParents(ADocument* doc, const ElementCutting* cutting,
                                             kvo::Map<ElementId, kvo::Set<ElementId>>* planesOfElements, bool isFixed);
-    bool isOldSketchPlaneId(ElementId id) const { return m_oldPlanes.count(id) != 0; }
+    bool isOldSketchPlaneId(ElementId id) const { return m_oldPlanes.count(id) || m_furtherPlanes.count(id); }
     bool isOldSketchId(ElementId id) const { return m_oldSketches.count(id) != 0; }
     // Of which every document has its own, such as types, phases and units.
     bool isOldGenericParent(ElementId id) const { return m_genericParents.count(id) != 0; }
@@ -57,10 +58,14 @@ protected:
     Err getViewTypeAndPlane(ViewType::Enum*, double*, double*, double*, double*) const override { return Err_Failure; }
 
 private:
+    ElementId keepPlane(ADocument* doc, ElementId planeId) const;
+
     WeakPointer<ElementCutting> m_cutting;
-    kvo::Set<ElementId> m_oldPlanes;  // all in one plane
+    kvo::Set<ElementId> m_oldPlanes;      // all in one plane
+    kvo::Set<ElementId> m_furtherPlanes;  // in others
     ElementId m_oldPlaneId;
     bool m_isPlaneFixed = true;
+    bool m_isInSeveralPlanes = false;
     kvo::Set<ElementId> m_oldSketches;
     kvo::Set<ElementId> m_genericParents;
     Arr<ElementId> m_ids;

@@ -13,7 +13,6 @@
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Kernova/Sketches/CurveByPointsData.h"
 #include "Kernova/Sketches/MovedCurves.h"
-#include "Kernova/Sketches/SketchUser.h"
 #include "Kernova/Sketches/VarSketch.h"
 #include "Kernova/Sketches/WorkPlaneUser.h"
 #include "Ostrel/ADDTable.h"
@@ -69,8 +68,7 @@ protected:
         if (const Sketch* sketch = curve->getSketchAny())
             return sketch->isTakenAlong(moved, *args);
         const SketchPlane* plane = curve->getSketchPlane();
-        return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays &&
-               !goesInPlanByItself(*plane, moved, args);
+        return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
     }
 };
 
@@ -332,6 +330,8 @@ Err CurveElem::transformCurve(const Trf& trf, Arr<Atom>* atoms) {
         atoms->push_back(Atom(AtomType::CurveEnd, getId(), 1));
         return Err_Success;
     }
+    if (!getSketchAnyId().isValid())
+        followPlane();
     Trf inPlane = trf;
     const SketchPlane* plane = getSketchPlane();
     if (plane && !plane->isKeptInPlaceBy(trf)) {

@@ -283,6 +283,8 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
     SketchPlane* plane = getSketchPlane();
     if (!plane)
         return Err_Failure;
+    if (!atoms)
+        followPlane();
     if (plane->isKeptInPlaceBy(trf)) {
         for (const auto& [tag, id] : m_curves)
             if (auto* curve = getDocument()->getElementAs<CurveElem>(id))

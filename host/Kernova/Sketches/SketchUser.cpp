@@ -1,28 +1,10 @@
 #include "Kernova/Sketches/SketchUser.h"
 
-#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Trf.h"
-#include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
-#include "TovelDB/Document/ADocument.h"
-
-#include <algorithm>
-#include <cmath>
-
-bool goesInPlanByItself(const SketchPlane& plane, const MovePickPredicate& moved, SuppressGenTrfArgs* args) {
-    const auto* level = asKindOf<const Level>(plane.getRefElem_());
-    const Arr<const Pick*>* picks = moved.getMovedPicks();
-    if (!level || !picks || !args->moveVector ||
-        std::hypot(args->moveVector[0], args->moveVector[1]) <= kVecTolerance ||
-        std::any_of(picks->begin(), picks->end(),
-                    [&](const Pick* pick) { return pick->getElemId() == level->getId(); }))
-        return false;
-    args->moveVector[2] = 0.0;
-    return true;
-}
 
 Sketch* SketchUserMoveHelper::getSketch() const {
     const SketchHelper* helper = getElement()->getSketchHelper();
@@ -47,9 +29,5 @@ bool SketchUserMoveHelper::shouldSuppressGenTrfImpl(const Pick*, const MovePickP
                                                     SuppressGenTrfArgs* args) const {
     const Sketch* sketch = getSketch();
     const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
-    // What belongs to a component goes with that, unless it is the one that is drawn here.
-    const bool isOfComponent =
-        getElement()->isInAFamily() && getElement()->getFamilyId() != getElement()->getDocument()->getOwnerFamilyId();
-    return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays &&
-           (isOfComponent || !goesInPlanByItself(*plane, moved, args));
+    return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
 }

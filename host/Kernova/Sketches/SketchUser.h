@@ -5,9 +5,6 @@
 
 class SketchPlane;
 
-// What is pasted finds its level in place: that takes it up and down only, and it goes its own way in plan.
-bool goesInPlanByItself(const SketchPlane& plane, const MovePickPredicate& moved, SuppressGenTrfArgs* args);
-
 // Names the sketch of a class that has a getSketch.
 template <class User>
 class SketchOf : public SketchHelper {

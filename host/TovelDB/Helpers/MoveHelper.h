@@ -26,8 +26,6 @@ class MovePickPredicate {
 public:
     virtual ~MovePickPredicate() = default;
     virtual bool isMoved(ElementId id) const = 0;
-    // The picks that are transformed; null when whole elements are.
-    virtual const Arr<const Pick*>* getMovedPicks() const { return nullptr; }
 };
 
 class PickIsMemberOfElementIdSet : public MovePickPredicate {

@@ -21,7 +21,7 @@ Err copyToClipboard(ADocument* doc, const DBView* view, const Arr<ElementId>& id
                     CuttingEnvOptionsOut* messages = nullptr, ClipboardType::Enum clipboard = ClipboardType::Elements);
 
 struct PasteOptions {
-    Trf trf;            // a shift already contains the difference between the levels
+    Trf trf;            // one that goes up or down already contains the difference between the levels
     ElementId levelId;  // to which the copies go; -1: as they come
     bool mayCreateLevels = false;
     CopyPasteOptions copying;
