@@ -12,6 +12,7 @@
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
@@ -282,7 +283,8 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
     const bool isOff = own->getRefElem_() == face && isInstOriginOffHostFace(m_instance);
     const bool isChecked = canInstanceCutHost(m_instance, face) && needsPositionCheckWRTHost(m_instance, true);
     const bool isLifted = std::fabs(getHeightAbove(*m_instance, *own) - getHeightAbove(source, *old)) > kVecTolerance;
-    if (own->getRefElem_() && !isChecked && !isOff && !isLifted)
+    const bool isOnLevelInstead = asKindOf<Level>(own->getRefElem_()) && !asKindOf<Level>(face);
+    if (own->getRefElem_() && !isChecked && !isOff && !isLifted && !isOnLevelInstead)
         return;
     Owner<GeomRef> found;
     findNewHostForFaceBasedInst(doc, m_instance, &source, canInstanceCutHost(m_instance, face), &found);

@@ -74,8 +74,9 @@ private:
     // Pasting (LevelBasedCutEnv_Pasting.cpp)
     Err putIntoView(ADocument* doc, const DBView* view, const Trf& trf);
     kvo::Set<ElementId> findThoseOfView(const ADocument* doc) const;
-    // The copies; the others of those that are moving carry what stands on them.
-    Err translateElements(ADocument* doc, const DBView* view, const XYZ& way, const kvo::Set<ElementId>& moving);
+    // Others that are moving too carry what stands on them.
+    Err translateElements(ADocument* doc, const DBView* view, const XYZ& way, const kvo::Set<ElementId>& ids,
+                          const kvo::Set<ElementId>& moving);
 
     kvo::Set<ElementId> m_translatedIds;  // they have found their place in the view
     LevelCutLevelInfoSet m_levelInfos;

@@ -2,7 +2,9 @@
 #define A_SOURCE "CopyPaste\\LevelBasedCutEnv"
 #include "Copying/LevelBasedCutEnv.h"
 #include "Copying/LevelMapping.h"
+#include "Family/Family.h"
 #include "Gathra/DLLAccess_Gathra.h"
+#include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Trf.h"
@@ -25,6 +27,33 @@ DebugModes::DebugMode s_changeElevationLater(
 
 bool keepsUpright(const Trf& trf) {
     return vecsAreParallelExact({trf.getX().z, trf.getY().z, trf.getZ().z}, {0, 0, 1}) == 1;
+}
+
+// A component that was drawn in place is where that was drawn.
+bool goesWithItsContent(const ADocument& doc, ElementId id) {
+    const auto* instance = doc.getElementAs<FamilyInstance>(id);
+    const Family* family = instance ? instance->getFamInstFamily() : nullptr;
+    return family && family->isInPlace();
+}
+
+// What can't lie on its side goes to its place and faces where it should, as far as it can upright. It is taken out of
+// the others, and so are its parts, which follow it.
+void placeUpright(ADocument* doc, const Trf& trf, IdSet* ids) {
+    for (const ElementId id : IdSet(*ids)) {
+        const auto* instance = doc->getElementAs<FamilyInstance>(id);
+        if (!instance || instance->isElementViewSpecific() || instance->getMoveHelper()->allowMirrorOrRotateZ())
+            continue;
+        ids->erase(id);
+        if (instance->getSuperInstanceId().isValid())
+            continue;
+        const XYZ up(0, 0, 1), from = instance->getTrf().getOrigin(), direction = instance->getTrf().getX();
+        XYZ turned = trf.mapVector(direction);
+        turned.z = 0.0;
+        Trf turn;
+        if (!vecUnit(&turned))
+            turn.setToRotation(up, vecAngle(direction, turned, up));
+        transformElements(doc, {id}, Trf::translation(trf.mapPoint(from)) * turn * Trf::translation(-from));
+    }
 }
 
 }  // namespace
@@ -67,9 +96,14 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
     const bool staysLevel = keepsUpright(trf) && std::fabs(trf.getOrigin().z) <= kVecTolerance;
     const Trf way = staysLevel ? trf : Trf::translation({0, 0, -getElevDelta(doc)}) * trf;
     IdSet moving(getIdArr().begin(), getIdArr().end());
-    if (way.isTranslation())
-        return translateElements(doc, view, way.getOrigin(), moving);
+    if (way.isTranslation()) {
+        IdSet ids = moving;
+        std::erase_if(ids, [&](ElementId id) { return goesWithItsContent(*doc, id); });
+        return translateElements(doc, view, way.getOrigin(), ids, moving);
+    }
     std::erase_if(moving, [this](ElementId id) { return m_translatedIds.count(id) != 0; });
+    if (!keepsUpright(way))
+        placeUpright(doc, way, &moving);
     const Err err = transformElements(doc, moving, way);
     return err == Err_NotApplicable ? Err_Success : err;
 }
@@ -77,19 +111,21 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
 // Then they go up or down with the levels that stand for theirs, as if these had moved there from the old ones: what
 // keeps its height above its level stays as it is.
 Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView* view, bool) {
-    IdSet moving(getIdArr().begin(), getIdArr().end());
+    const IdSet ids(getIdArr().begin(), getIdArr().end());
+    IdSet moving = ids;
     for (const LevelCutLevelInfo& level : m_levelInfos)
         if (level.m_mappedLevelId.isValid())
             moving.insert(level.m_mappedLevelId);
-    return translateElements(doc, view, {0, 0, getElevDelta(doc)}, moving);
+    return translateElements(doc, view, {0, 0, getElevDelta(doc)}, ids, moving);
 }
 
-Err LevelBasedCutEnv::translateElements(ADocument* doc, const DBView* view, const XYZ& way, const IdSet& moving) {
+Err LevelBasedCutEnv::translateElements(ADocument* doc, const DBView* view, const XYZ& way, const IdSet& ids,
+                                        const IdSet& moving) {
     if (vecLength(way) <= kVecTolerance)
         return Err_Success;
     OwnerArr<Pick> owned;
     Arr<const Pick*> picks;
-    for (const ElementId id : getIdArr())
+    for (const ElementId id : ids)
         if (doc->getElement(id) && !m_translatedIds.count(id)) {
             owned.append(new Pick(id));
             picks.push_back(owned.back());

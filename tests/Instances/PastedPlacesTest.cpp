@@ -227,6 +227,29 @@ TEST_F(SignTest, ASignGoesAlongItsWallAndStaysOnIt) {
     }
 }
 
+// ---- On its side -------------------------------------------------------------------------------------------------
+
+using TiltTest = PastingWorld<FurnishedProject>;
+
+TEST_F(TiltTest, AChairStandsHoweverItIsPasted) {
+    FamilyInstance* chair = place(addFamily("Chair", OST_Furniture,
+                                            [&](Family*) {
+                                                addBlock({0, 0, 0}, {1, 1, 2});
+                                            }),
+                                  {1, 0, 0}, {0, 1, 0});
+    FamilyInstance* pump = place(addFamily("Pump", OST_MechanicalEquipment,
+                                           [&](Family*) {
+                                               addBlock({0, 0, 0}, {1, 1, 2});
+                                           }),
+                                 {1, 0, 0});
+    PasteOptions options;
+    options.trf.setToRotationAtPoint({0, 0, 0}, {0, 1, 0}, -M_PI / 2);
+    const Arr<FamilyInstance*> copies = paste({chair, pump}, options);
+    ASSERT_EQ(copies.size(), 2);
+    EXPECT_TRUE(copies[0]->getTrf().isEqual(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, 1})));
+    EXPECT_TRUE(copies[1]->getTrf().isEqual(Trf({0, 0, 1}, {0, 1, 0}, {-1, 0, 0}, {0, 0, 1})));
+}
+
 // ---- Another view ------------------------------------------------------------------------------------------------
 
 TEST_F(StoreyTest, AnArrowIsAsLargeOnPaperInEveryPlan) {

@@ -36,6 +36,12 @@ A_CLASS_DEF(InsertableInst, Instance, A_ABSTRACT)
 A_FIELDS(InsertableInst, 1, A_F(m_elevation), A_F(m_hostParam), A_F(m_hostId), A_F(m_extraHostIds),
          A_F(m_explicitHostIds))
 
+bool InstanceMoveHelper::allowMirrorOrRotateZ() const {
+    const Element* instance = getElement();
+    const auto* type = instance ? instance->getDocument()->getElementAs<ElementType>(instance->getTypeId()) : nullptr;
+    return !type || type->allowMirrorOrRotateZforInstance();
+}
+
 Err InstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     auto* instance = static_cast<Instance*>(getElement());
     if (!isUsablePlacement(trf * instance->getTrf()))

@@ -9,6 +9,7 @@ class InstanceMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override;
+    bool allowMirrorOrRotateZ() const override;  // as its type says
 };
 
 class InstanceRegenHelper : public RegenHelper {
