@@ -140,74 +140,6 @@ void matchPhases(const ADocument& source, const ADocument& destination, IdMap* c
     }
 }
 
-// Readies copies for a document.
-struct Paster {
-    ADocument* source;
-    ADocument* destination;
-    const IdMap& counterparts;  // of what does not come along; -1 for what the target lacks
-    const IdMap& newIds;
-    const IdSet originals;
-    const IdSet leftBehind;  // by their families
-    const bool isOfOneView;  // then it goes into the view in which it is pasted
-    const bool isUntouched;  // nothing has changed in the source since the cut
-    const IdSet waiting;     // for a regeneration
-    mutable ObjectWriter writers[2] = {};
-
-    ElementId find(ElementId id) const {
-        if (id.getInt() < 0)
-            return id;
-        for (const IdMap* map : {&newIds, &counterparts})
-            if (const ElementId* other = kvo::find(*map, id))
-                return *other;
-        return source == destination && !leftBehind.count(id) && destination->getElement(id) ? id : ElementId();
-    }
-
-    // Placeholders stand there whatever they lack.
-    bool canLive(const Element& held) const {
-        IdSet parents;
-        held.addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
-        parents.erase(ElementId());
-        parents.erase(held.getDesignOptionId());
-        return std::all_of(parents.begin(), parents.end(), [this](ElementId id) { return find(id).isValid(); });
-    }
-
-    // The original, while it is as it was cut. What was computed for it holds for its copy too.
-    const Element* findUnchanged(const Element& held) const {
-        const Element* original =
-            source == destination && !waiting.count(held.getId()) ? source->getElement(held.getId()) : nullptr;
-        return original && (isUntouched || writers[0].write(*original) == writers[1].write(held)) ? original : nullptr;
-    }
-
-    // `isElsewhere` tells whether it names others than its original did, but for what was copied with it.
-    Owner<Element> makeCopy(const Element& held, ElementId viewId, bool* isElsewhere) const {
-        Owner<Element> copy = ADocument::copyOfCopy(held);
-        RegisterCopyRepair::prepare(copy.get(), originals);
-        const kvo::Closure1<ElementId, bool> isGone = [this](ElementId id) { return !find(id).isValid(); };
-        IdSet named;
-        collectElementIds(*copy, &named);
-        named.erase(ElementId());
-        if (std::any_of(named.begin(), named.end(), isGone)) {
-            const DetachedCopyScope detached(source);
-            UpdateForDeletionArgs args;
-            copy->updateForDeletion(&args, isGone, source);
-            collectElementIds(*copy, &named);  // it may name others in their place
-            named.erase(ElementId());
-        }
-        IdMap references;
-        *isElsewhere = false;
-        for (const ElementId id : named) {
-            references.emplace(id, find(id));
-            *isElsewhere |= references[id] != id && !newIds.count(id);
-        }
-        remapElementIds(copy.get(), references);
-        remapDocumentPointers(copy.get(), Element::s_GetARunTimeClass(), source, destination);
-        if (viewId.isValid() && held.isElementViewSpecific() && !newIds.count(held.getOwnerDBViewId()) &&
-            (isOfOneView || !counterparts.count(held.getOwnerDBViewId())))
-            copy->setOwnerDBViewId(viewId);
-        return copy;
-    }
-};
-
 IdSet findWaiting(const ADocument& doc) {
     kvo::Set<Atom> atoms;
     doc.getRegenStepRepository()->getAllAtoms(&atoms);
@@ -226,117 +158,239 @@ Err refuseHomeless(ADocument* doc, const Element& element) {
     return Err_Failure;
 }
 
+// One paste. Its steps run in the order in which they stand here.
+class Paste {
+public:
+    Paste(const ElementCutting& cutting, const IdSet& retained, bool isUntouched, ADocument* destination)
+        : m_cutting(cutting),
+          m_retained(retained),
+          m_source(cutting.getDocument()),
+          m_destination(destination),
+          m_isUntouched(isUntouched),
+          m_membersLeftBehind(findMembersLeftBehind(*m_source, cutting.cutElements())),
+          m_waiting(findWaiting(*m_source)) {}
+
+    Err run(const ParentMappingForPaste& parents, const CopyPasteOptions& options, ElementId viewId) {
+        takeCounterparts(parents);
+        if (const Err err = m_source == m_destination ? Err_Success : bringWhatIsMissing(options))
+            return err;
+        giveIds();
+        if (const Err err = checkHomes())
+            return err;
+        if (const Err err = addCopies(viewId))
+            return err;
+        for (const auto& [original, copy] : m_copyOf)
+            settle(m_destination->getElement(copy), *m_cutting.getCopy(original));
+        RegisterCopyRepair::callAll(m_destination, m_copies);
+        return tellCopies();
+    }
+
+    const IdMap& getCopies() const { return m_copyOf; }        // by their originals
+    const IdMap& getStandards() const { return m_standards; }  // of the request: those that the target has now
+
+private:
+    void takeCounterparts(const ParentMappingForPaste& parents);
+    Err bringWhatIsMissing(const CopyPasteOptions& options);
+    void giveIds();
+    Err checkHomes() const;
+    Err addCopies(ElementId viewId);
+    void settle(Element* copy, const Element& held) const;
+    Err tellCopies() const;
+
+    ElementId find(ElementId id) const;
+    bool canLive(const Element& held) const;
+    const Element* findUnchanged(const Element& held) const;
+    Owner<Element> makeCopy(const Element& held, ElementId viewId, bool* isElsewhere) const;
+
+    const ElementCutting& m_cutting;
+    const IdSet& m_retained;
+    ADocument* m_source;
+    ADocument* m_destination;
+    const bool m_isUntouched;  // nothing has changed in the source since the cut
+    const IdSet m_membersLeftBehind;
+    const IdSet m_waiting;  // for a regeneration
+    IdMap m_counterparts;   // of what does not come along; -1 for what the target lacks
+    IdMap m_standards, m_copyOf;
+    IdSet m_originals, m_copies;
+    IdSet m_computed;  // copies for which holds what was computed for their originals
+    mutable ObjectWriter m_writers[2] = {};
+};
+
+// ---- What the target has -----------------------------------------------------------------------------------------
+
+void Paste::takeCounterparts(const ParentMappingForPaste& parents) {
+    m_counterparts = parents.getMappedParents();
+    for (const ElementId parent : parents.getUnmappedParents())
+        if (parents.getState(parent) == ParentMappingForPaste::State::NoCounterpart)
+            m_counterparts.emplace(parent, ElementId());
+}
+
+Err Paste::bringWhatIsMissing(const CopyPasteOptions& options) {
+    if (m_source->getOwnerFamilyId().isValid())
+        m_counterparts.emplace(m_source->getOwnerFamilyId(), m_destination->getOwnerFamilyId());
+    matchPhases(*m_source, *m_destination, &m_counterparts);
+    IdSet standards = m_retained, others;
+    for (const ElementId id : m_cutting.cutElements())
+        if (isStandard(m_cutting.getCopy(id)))
+            standards.insert(id);
+    std::set_difference(m_cutting.cutElements().begin(), m_cutting.cutElements().end(), standards.begin(),
+                        standards.end(), std::inserter(others, others.end()));
+    if (const Err err = bringStandards(m_source, m_destination, standards, others, options, &m_counterparts))
+        return err;
+    for (const ElementId id : m_cutting.cutRequest())
+        if (standards.count(id))
+            m_standards.emplace(id, m_counterparts[id]);
+    return Err_Success;
+}
+
+ElementId Paste::find(ElementId id) const {
+    if (id.getInt() < 0)
+        return id;
+    for (const IdMap* map : {&m_copyOf, &m_counterparts})
+        if (const ElementId* other = kvo::find(*map, id))
+            return *other;
+    const bool isItself = m_source == m_destination && !m_membersLeftBehind.count(id) && m_destination->getElement(id);
+    return isItself ? id : ElementId();
+}
+
+// ---- The copies --------------------------------------------------------------------------------------------------
+
+void Paste::giveIds() {
+    for (const ElementId id : m_cutting.cutElements())
+        if (!m_retained.count(id) && !m_counterparts.count(id))
+            m_originals.insert(id);
+    int next = m_destination->reserveSequentialIds(static_cast<int>(m_originals.size())).getInt();
+    for (const ElementId id : m_originals)
+        m_copies.insert(m_copyOf[id] = ElementId(next++));
+}
+
+// Placeholders stand there whatever they lack.
+Err Paste::checkHomes() const {
+    for (const ElementId id : m_originals)
+        if (!m_cutting.cutParents().count(id) && !canLive(*m_cutting.getCopy(id)))
+            return refuseHomeless(m_destination, *m_cutting.getCopy(id));
+    return Err_Success;
+}
+
+bool Paste::canLive(const Element& held) const {
+    IdSet parents;
+    held.addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
+    parents.erase(ElementId());
+    parents.erase(held.getDesignOptionId());
+    return std::all_of(parents.begin(), parents.end(), [this](ElementId id) { return find(id).isValid(); });
+}
+
+Err Paste::addCopies(ElementId viewId) {
+    Arr<Element*> elements;
+    for (const auto& [id, copyId] : m_copyOf) {
+        const Element& held = *m_cutting.getCopy(id);
+        const Element* original = findUnchanged(held);
+        bool isElsewhere = true;
+        Owner<Element> copy = makeCopy(original ? *original : held, viewId, &isElsewhere);
+        if (original && !isElsewhere)
+            m_computed.insert(copyId);
+        if (m_cutting.cutParents().count(id))
+            copy->setPlaceholder(true);
+        elements.push_back(copy.release());
+    }
+    return elements.empty() ? Err_Success : m_destination->addElements(elements, *m_copies.begin(), nullptr);
+}
+
+// The original, while it is as it was cut. What was computed for it holds for its copy too.
+const Element* Paste::findUnchanged(const Element& held) const {
+    const Element* original =
+        m_source == m_destination && !m_waiting.count(held.getId()) ? m_source->getElement(held.getId()) : nullptr;
+    const bool isSame = original && (m_isUntouched || m_writers[0].write(*original) == m_writers[1].write(held));
+    return isSame ? original : nullptr;
+}
+
+// `isElsewhere` tells whether it names others than its original did, but for what was copied with it.
+Owner<Element> Paste::makeCopy(const Element& held, ElementId viewId, bool* isElsewhere) const {
+    Owner<Element> copy = ADocument::copyOfCopy(held);
+    RegisterCopyRepair::prepare(copy.get(), m_originals);
+    const kvo::Closure1<ElementId, bool> isGone = [this](ElementId id) { return !find(id).isValid(); };
+    IdSet named;
+    collectElementIds(*copy, &named);
+    named.erase(ElementId());
+    if (std::any_of(named.begin(), named.end(), isGone)) {
+        const DetachedCopyScope detached(m_source);
+        UpdateForDeletionArgs args;
+        copy->updateForDeletion(&args, isGone, m_source);
+        collectElementIds(*copy, &named);  // it may name others in their place
+        named.erase(ElementId());
+    }
+    IdMap references;
+    *isElsewhere = false;
+    for (const ElementId id : named) {
+        references.emplace(id, find(id));
+        *isElsewhere |= references[id] != id && !m_copyOf.count(id);
+    }
+    remapElementIds(copy.get(), references);
+    remapDocumentPointers(copy.get(), Element::s_GetARunTimeClass(), m_source, m_destination);
+    const bool isOfOneView = m_cutting.specificDBViewIds().size() == 1;  // then it goes into that of the paste
+    const ElementId ownViewId = held.getOwnerDBViewId();
+    if (viewId.isValid() && held.isElementViewSpecific() && !m_copyOf.count(ownViewId) &&
+        (isOfOneView || !m_counterparts.count(ownViewId)))
+        copy->setOwnerDBViewId(viewId);
+    return copy;
+}
+
 // Its family, its group, its phase and a name of its own.
-void settleCopy(ADocument* doc, Element* copy, const Element& held, const ADocument* source, const IdSet& copies) {
-    FamilyBase* family = doc->getElementAs<FamilyBase>(copy->getFamilyId());
-    if (!family || held.getFamilyId() == source->getOwnerFamilyId())
-        family = doc->getOwnerFamilyBase();
+void Paste::settle(Element* copy, const Element& held) const {
+    FamilyBase* family = m_destination->getElementAs<FamilyBase>(copy->getFamilyId());
+    if (!family || held.getFamilyId() == m_source->getOwnerFamilyId())
+        family = m_destination->getOwnerFamilyBase();
     if (!family)
         copy->setFamilyId(ElementId());
     else if (standsInContents(copy, family) && !family->containsElementId(copy->getId()))
-        addNewElementToFamily(doc, family, copy->getId());
+        addNewElementToFamily(m_destination, family, copy->getId());
     if (auto* copiedFamily = asKindOf<FamilyBase>(copy))
-        settleCopiedFamily(doc, copiedFamily, source);
-    if (copy->getGroupId().isValid() && !copies.count(copy->getGroupId()))
+        settleCopiedFamily(m_destination, copiedFamily, m_source);
+    if (copy->getGroupId().isValid() && !m_copies.count(copy->getGroupId()))
         copy->setGroupId(ElementId());
     if (held.getCreatedPhaseId().isValid() && !copy->getCreatedPhaseId().isValid())
-        copy->setPhaseCreated_(AllProjectPhases::getLastPhaseId(doc));
+        copy->setPhaseCreated_(AllProjectPhases::getLastPhaseId(m_destination));
     if (!copy->isPlaceholder())
-        copy->getPasteHelper()->makeNameUniqueIfNeeded(doc);
+        copy->getPasteHelper()->makeNameUniqueIfNeeded(m_destination);
+}
+
+Err Paste::tellCopies() const {
+    UpdateAfterPasteArgs args;
+    args.m_cutting = &m_cutting;
+    for (const ElementId id : m_copies) {
+        Element* copy = m_destination->getElement(id);
+        if (!copy)
+            continue;
+        args.m_isComputed = m_computed.count(id);
+        if (const Err err = copy->getPasteHelper()->updateAfterPasteInto(m_destination, m_copies, m_copies, &args))
+            return err;
+        if (!args.m_isComputed)
+            addDetermStepsToRegen(copy, m_destination, nullptr);
+    }
+    return Err_Success;
 }
 
 }  // namespace
 
 Err ElementCutting::pasteInto(ADocument* destination, ElementId viewId, const ParentMappingForPaste& parents,
                               const CopyPasteOptions& options, IdMap* newIds, const PreservationFlags&) {
-    ADocument* source = m_source.get();
+    const ADocument* source = m_source.get();
     if (!source || !destination)
         return Err_InvalidInput;
-    IdMap copyOf, brought;
-    const auto work = [&] {
-        IdMap counterparts = parents.getMappedParents();
-        for (const ElementId parent : parents.getUnmappedParents())
-            if (parents.getState(parent) == ParentMappingForPaste::State::NoCounterpart)
-                counterparts.emplace(parent, ElementId());
-        if (source != destination) {
-            if (source->getOwnerFamilyId().isValid())
-                counterparts.emplace(source->getOwnerFamilyId(), destination->getOwnerFamilyId());
-            matchPhases(*source, *destination, &counterparts);
-            IdSet standards = m_retainedParents, leftBehind;
-            for (const ElementId id : m_elements)
-                if (isStandard(getCopy(id)))
-                    standards.insert(id);
-            std::set_difference(m_elements.begin(), m_elements.end(), standards.begin(), standards.end(),
-                                std::inserter(leftBehind, leftBehind.end()));
-            if (const Err err = bringStandards(source, destination, standards, leftBehind, options, &counterparts))
-                return err;
-            for (const ElementId id : m_request)
-                if (standards.count(id))
-                    brought.emplace(id, counterparts[id]);
-        }
-
-        Arr<ElementId> toPaste;
-        for (const ElementId id : m_elements)
-            if (!m_retainedParents.count(id) && !counterparts.count(id))
-                toPaste.push_back(id);
-        const ElementId base = destination->reserveSequentialIds(toPaste.size());
-        IdSet copies;
-        for (int i = 0; i < toPaste.size(); ++i)
-            copies.insert(copyOf[toPaste[i]] = ElementId(base.getInt() + i));
-        const Paster paster{source,
-                            destination,
-                            counterparts,
-                            copyOf,
-                            IdSet(toPaste.begin(), toPaste.end()),
-                            findMembersLeftBehind(*source, m_elements),
-                            m_viewIds.size() == 1,
-                            source->getTransactions().getNumTouches() == m_numTouches,
-                            findWaiting(*source)};
-        for (const ElementId id : toPaste)
-            if (!m_cutParents.count(id) && !paster.canLive(*getCopy(id)))
-                return refuseHomeless(destination, *getCopy(id));
-        Arr<Element*> elements;
-        IdSet computed;
-        for (const ElementId id : toPaste) {
-            const Element* original = paster.findUnchanged(*getCopy(id));
-            bool isElsewhere = true;
-            Owner<Element> copy = paster.makeCopy(original ? *original : *getCopy(id), viewId, &isElsewhere);
-            if (original && !isElsewhere)
-                computed.insert(copyOf[id]);
-            if (m_cutParents.count(id))
-                copy->setPlaceholder(true);
-            elements.push_back(copy.release());
-        }
-        if (const Err err = destination->addElements(elements, base, nullptr))
-            return err;
-        for (const ElementId id : toPaste)
-            settleCopy(destination, destination->getElement(copyOf[id]), *getCopy(id), source, copies);
-        RegisterCopyRepair::callAll(destination, copies);
-        UpdateAfterPasteArgs args;
-        args.m_cutting = this;
-        for (const ElementId id : copies)
-            if (Element* copy = destination->getElement(id)) {
-                args.m_isComputed = computed.count(id);
-                if (const Err err = copy->getPasteHelper()->updateAfterPasteInto(destination, copies, copies, &args))
-                    return err;
-                if (!args.m_isComputed)
-                    addDetermStepsToRegen(copy, destination, nullptr);
-            }
-        return Err_Success;
-    };
-    if (const Err err = tryOrRefuse(destination, work))
+    Paste paste(*this, m_retainedParents, source->getTransactions().getNumTouches() == m_numTouches, destination);
+    if (const Err err = tryOrRefuse(destination, [&] { return paste.run(parents, options, viewId); }))
         return err;
     m_destination = destination;
     m_pastedToOriginal.clear();
     m_pastedParents.clear();
-    for (const auto& [original, copy] : copyOf) {
+    for (const auto& [original, copy] : paste.getCopies()) {
         m_pastedToOriginal.emplace(copy, original);
         if (m_cutParents.count(original))
             m_pastedParents.insert(copy);
     }
     if (newIds) {
-        newIds->insert(copyOf.begin(), copyOf.end());
-        newIds->insert(brought.begin(), brought.end());
+        newIds->insert(paste.getCopies().begin(), paste.getCopies().end());
+        newIds->insert(paste.getStandards().begin(), paste.getStandards().end());
     }
     return Err_Success;
 }
