@@ -114,10 +114,14 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         const XYZ normal = roll(2) ? XYZ(1, 0, 0) : XYZ(0, 1, 0);
         mirrorElements(&doc, ids, Plane(normal, {double(roll(9)), double(roll(9)), 0}));
     }
+    // Aside, higher, turned, or on any level.
     void copySome() {
         const kvo::Set<ElementId> ids = choose();
         PasteOptions options;
-        options.trf = Trf::translation({roll(9) - 4.0, roll(9) - 4.0, 0});
+        options.trf.setToRotationAtPoint({4, 4, 0}, {0, 0, 1}, M_PI / 2 * std::max(0, roll(7) - 3));
+        options.trf = Trf::translation({roll(9) - 4.0, roll(9) - 4.0, 1.5 * std::max(0, roll(6) - 3)}) * options.trf;
+        if (roll(4) == 0)
+            options.levelId = any<Level>()->getId();
         if (!copyToClipboard(&doc, nullptr, Arr<ElementId>(ids.begin(), ids.end())))
             pasteFromClipboard(&doc, nullptr, options);
         clearClipboards();
