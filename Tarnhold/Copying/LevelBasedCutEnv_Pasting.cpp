@@ -29,10 +29,10 @@ bool keepsUpright(const Trf& trf) {
     return vecsAreParallelExact({trf.getX().z, trf.getY().z, trf.getZ().z}, {0, 0, 1}) == 1;
 }
 
-// A component that was drawn in place is where that was drawn.
+// A component that was drawn in place is where that was drawn. A placeholder has come without that.
 bool goesWithItsContent(const ADocument& doc, ElementId id) {
     const auto* instance = doc.getElementAs<FamilyInstance>(id);
-    const Family* family = instance ? instance->getFamInstFamily() : nullptr;
+    const Family* family = instance && !instance->isPlaceholder() ? instance->getFamInstFamily() : nullptr;
     return family && family->isInPlace();
 }
 
