@@ -313,6 +313,15 @@ const FormatOptions& AUnits::getFormatOptions(int unitType) const {
 
 void AUnits::setFormatOptions(int unitType, const FormatOptions& options) { m_formatOptions[unitType] = options; }
 
+// A bar has little area and volume: at least three digits tell how much.
+static int getShownDecimals(const UnitTypeRow& row, int decimals, double value) {
+    constexpr double least = 1e-9;  // what is less has no size
+    const bool canBeSmall = row.m_unitType == UnitType::Area || row.m_unitType == UnitType::Volume;
+    return canBeSmall && std::fabs(value) > least
+               ? std::max(decimals, 2 - static_cast<int>(std::floor(std::log10(std::fabs(value)))))
+               : decimals;
+}
+
 AString AUnits::format(int unitType, double value, const FormatOptions& options, const FormatIntent& intent) const {
     const UnitTypeRow& row = getRow(unitType);
     const Shown& shown = m_displaySystem == UnitSystem::Imperial ? row.m_imperial : row.m_metric;
@@ -322,10 +331,11 @@ AString AUnits::format(int unitType, double value, const FormatOptions& options,
     AString text;
     if (intent.m_forEditing)
         text = formatExactly(value, shown.m_factor, shown.m_offset, static_cast<char>(m_decimalSymbol));
+    const double number = (value - shown.m_offset) / shown.m_factor;
     if (text.isEmpty())
-        text =
-            formatNumber((value - shown.m_offset) / shown.m_factor,
-                         used.isDefault() ? shown.m_decimals : used.getDecimals(), static_cast<char>(m_decimalSymbol));
+        text = formatNumber(number,
+                            used.isDefault() ? getShownDecimals(row, shown.m_decimals, number) : used.getDecimals(),
+                            static_cast<char>(m_decimalSymbol));
     if (used.showsSymbol() && *shown.m_symbol)
         text = text + (*shown.m_symbol == '%' ? "" : " ") + shown.m_symbol;
     return text;
