@@ -3,7 +3,6 @@
 #include "Annora/Leader.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Graphics/AnnotationContent.h"
-#include "Graphics/LeaderHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Instances/FamInstUserData.h"
@@ -14,14 +13,12 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/LeaderHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
-
-LeaderHelper::~LeaderHelper() = default;
-Owner<GCurve> LeaderHelper::getCurveForLeader(const DBView*, double*, bool) const { return Owner<GCurve>(); }
 
 namespace {
 

@@ -297,9 +297,10 @@ void FamilyInstance::setLeadersNumber(int number, bool regenerate, bool place) {
     OwnerArr<Leader>& leaders = *getLeadersFW();
     while (leaders.size() > std::max(number, 0))
         leaders.removeAt(leaders.size() - 1);
+    const XYZ& origin = getTrf().getOrigin();
     const double step = 1.0 / 6.0 / view->getViewScale_();
     while (leaders.size() < number)
-        leaders.append(new Leader(place ? -step * right - 0.1 * step * leaders.size() * up : XYZ()));
+        leaders.append(new Leader(place ? origin - step * right - 0.1 * step * leaders.size() * up : origin));
     if (regenerate)
         regenLeaders();
     markAtomTouched(AtomType::Finish);

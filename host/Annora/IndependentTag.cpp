@@ -169,7 +169,7 @@ GRep* IndependentTag::generateGRep(const DBView* view, bool* visible) {
     }
     Outline drawn;
     if (m_oLeader && GOutliner::computeOutline(graphics.get(), &drawn) == Err_Success && !drawn.isEmpty())
-        m_oLeader->addToCommonGRepOutside(graphics.get(), drawn);
+        m_oLeader->addToCommonGRepOutside(graphics.get(), view, this, drawn);
     else if (m_oLeader)
         m_oLeader->addToCommonGRep(graphics.get(), view, this, true);
     return graphics.release();

@@ -1,11 +1,15 @@
 #include "Annora/Leader.h"
 
+#include "Kernova/Dimensions/LeaderStyle.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GGroup.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/LeaderHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
 
 #include <cmath>
@@ -45,12 +49,17 @@ Err Leader::movePick(const XYZ& vector, int part) {
     return Err_Success;
 }
 
-Err Leader::regen(const DBView*, const Element* element, const Element*) {
+Err Leader::regen(const DBView* view, const Element* element, const Element* owner) {
     const ADocument* doc = element ? element->getDocument() : nullptr;
     const Element* target = doc ? doc->getElement(m_targetId) : nullptr;
     Trf trf;
     if (target && target->getInstanceTrf(&trf))
         m_end = trf.mapPoint(m_endOnTarget);
+    const LeaderHelper* helper = owner ? owner->getLeaderHelper() : nullptr;
+    const XYZ next = m_hasElbow ? m_elbow : m_end;
+    XYZ head;
+    if (helper && view && helper->getLeaderAttachPoint(&next, &head, view->getId()) == Err_Success)
+        m_head = head;
     return Err_Success;
 }
 
@@ -65,25 +74,47 @@ bool Leader::adjustLeader(const DBView* view) {
     return true;
 }
 
-void Leader::addToCommonGRep(GGroup* group, const DBView*, const Element*, bool) const { addLinesFrom(m_head, group); }
+void Leader::addToCommonGRep(GGroup* group, const DBView* view, const Element* owner, bool) const {
+    addLinesFrom(m_head, view, owner, group);
+}
 
-void Leader::addToCommonGRepOutside(GGroup* group, const Outline& annotation) const {
+void Leader::addToCommonGRepOutside(GGroup* group, const DBView* view, const Element* owner,
+                                    const Outline& annotation) const {
     const XYZ way = (m_hasElbow ? m_elbow : m_end) - m_head, low = annotation.getMin(), high = annotation.getMax();
+    XYZ eye(0, 0, 1);
+    if (view)
+        view->getViewDirections(nullptr, nullptr, &eye);
     double within = 1.0;
     bool isFlat = true;
     for (int axis = 0; axis < 3; ++axis) {
-        if (high[axis] - low[axis] <= kVecTolerance)
-            continue;  // square to its plane
+        if (high[axis] - low[axis] <= kVecTolerance) {
+            if (std::fabs(eye[axis]) < 0.5 && std::fabs(way[axis]) > kVecTolerance)
+                within = 0.0;  // it leaves a single line at once
+            continue;
+        }
         if (m_head[axis] < low[axis] || m_head[axis] > high[axis])
-            return addLinesFrom(m_head, group);
+            return addLinesFrom(m_head, view, owner, group);
         isFlat = false;
         if (std::fabs(way[axis]) > kVecTolerance)
             within = std::min(within, ((way[axis] > 0.0 ? high : low)[axis] - m_head[axis]) / way[axis]);
     }
-    addLinesFrom(isFlat ? m_head : m_head + within * way, group);
+    addLinesFrom(isFlat ? m_head : m_head + within * way, view, owner, group);
 }
 
-void Leader::addLinesFrom(const XYZ& start, GGroup* group) const {
+namespace {
+
+const LeaderStyle* findArrowhead(const Element& owner) {
+    if (const LeaderHelper* helper = owner.getLeaderHelper())
+        return asKindOf<LeaderStyle>(helper->getArrowhead());
+    const Element* type = owner.getDocument()->getElement(owner.getTypeId());
+    const Owner<ParameterValue> value = type ? type->getParameterValue(LEADER_ARROWHEAD) : nullptr;
+    return value && value->isElementId() ? owner.getDocument()->getElementAs<LeaderStyle>(value->asElementId())
+                                         : nullptr;
+}
+
+}  // namespace
+
+void Leader::addLinesFrom(const XYZ& start, const DBView* view, const Element* owner, GGroup* group) const {
     const auto addLine = [&](const XYZ& from, const XYZ& to, int tag) {
         if (vecDist(from, to) <= kVecTolerance)
             return;
@@ -93,7 +124,10 @@ void Leader::addLinesFrom(const XYZ& start, GGroup* group) const {
     };
     if (m_hasElbow)
         addLine(start, m_elbow, Part::Elbow);
-    addLine(m_hasElbow ? m_elbow : start, m_end, Part::End);
+    const XYZ& last = m_hasElbow ? m_elbow : start;
+    addLine(last, m_end, Part::End);
+    if (const LeaderStyle* arrowhead = view && owner ? findArrowhead(*owner) : nullptr)
+        arrowhead->draw(last, m_end, *view, group);
 }
 
 XYZ getLeaderAttachPnt(const XYZ& point, const XYZ& first, const XYZ& second) {

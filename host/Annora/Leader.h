@@ -38,15 +38,18 @@ public:
     void move(const XYZ& vector);
     Err movePick(const XYZ& vector, int part);  // 5, and nothing moves, when there is no such part
 
-    // Takes the end to where its element is now.
+    // Takes the end to where its element is now, and the head to the side of its owner from which it leads there.
     Err regen(const DBView* view, const Element* element, const Element* owner);
     // Brings the elbow back to the height of the head; true when it had left it.
     bool adjustLeader(const DBView* view);
+    // With the arrowhead that the type of the owner names.
     void addToCommonGRep(GGroup* group, const DBView* view, const Element* owner, bool) const;
-    void addToCommonGRepOutside(GGroup* group, const Outline& annotation) const;  // begins at the edge of that
+    // The same; it begins at the edge of the annotation.
+    void addToCommonGRepOutside(GGroup* group, const DBView* view, const Element* owner,
+                                const Outline& annotation) const;
 
 private:
-    void addLinesFrom(const XYZ& start, GGroup* group) const;
+    void addLinesFrom(const XYZ& start, const DBView* view, const Element* owner, GGroup* group) const;
 
     XYZ m_head;
     XYZ m_elbow;

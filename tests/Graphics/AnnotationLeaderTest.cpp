@@ -1,7 +1,7 @@
 // Leaders that point at a symbol end at the middle of its nearer side.
-#include "Graphics/LeaderHelper.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/ReportSinks.h"
+#include "TovelDB/Helpers/LeaderHelper.h"
 #include "TovelDB/Views/DBView.h"
 #include "tests/Graphics/FamilyProject.h"
 

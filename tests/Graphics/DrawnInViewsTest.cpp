@@ -3,9 +3,11 @@
 #include "Annora/IndependentTag.h"
 #include "Annora/Leader.h"
 #include "Kernova/Datums/Grid.h"
+#include "Kernova/Dimensions/LeaderStyle.h"
 #include "Kernova/Views/MarkTypes.h"
 #include "Pictal/GRep.h"
 #include "Placement/FreeInstCreator.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -14,12 +16,14 @@
 #include "TovelDB/Views/DoorTags.h"
 #include "TovelDB/Views/GStyleElem.h"
 #include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/PaintOrder.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "Wallix/CompoundStructure.h"
 #include "tests/Graphics/DrawingOffice.h"
 #include "tests/support/Phases.h"
 
 #include <fstream>
+#include <numbers>
 #include <sstream>
 
 namespace {
@@ -73,6 +77,58 @@ TEST_F(DrawnInViewsTest, ALeaderBeginsAtTheFrameOfItsTag) {
     });
     const IndependentTag* tag = addTag(placeDoor(), at(3000, 1000), true, type);
     EXPECT_TRUE(Seen(plans[0], tag).hasLine(3000, 700, 3000, 0));
+}
+
+// It is 40 mm wide on paper, 4 m in the plan.
+TEST_F(DrawnInViewsTest, ALeaderBeginsAtItsSymbol) {
+    FamilyInstance* symbol = place(load("Mark", OST_GenericAnnotation,
+                                        [](FamilyAuthor& author) {
+                                            author.addLine({-20, -5, 0}, {20, 5, 0});
+                                        }),
+                                   {11000, 5000, 0}, plans[0]);
+    change([&] { symbol->setLeadersNumber(2, true, true); });
+    const double left = 11000 - 50800 / 10.0;
+    EXPECT_TRUE(Seen(plans[0], symbol).hasLine(9000, 5000, left, 5000));
+    EXPECT_TRUE(Seen(plans[0], symbol).hasLine(9000, 5000, left, 5000 - 508));
+    change([&] {
+        EXPECT_EQ((*symbol->getLeadersFW())[0]->movePick(at(15000, 0), Leader::Part::End), Err_Success);
+        symbol->markAtomTouched(AtomType::Finish);
+    });
+    everywhere([&](const ADocument& in) {
+        EXPECT_TRUE(look(in, plans[0], symbol).hasLine(13000, 5000, left + 15000, 5000)) << "from its other side";
+    });
+    change([&] { Drawing::move(symbol, at(0, 1000)); });
+    EXPECT_TRUE(Seen(plans[0], symbol).hasLine(13000, 6000, left + 15000, 6000));
+}
+
+// The type of the tag names it, 3 mm long on paper. The leader comes down to the middle of the door.
+TEST_F(DrawnInViewsTest, ALeaderEndsInTheArrowOfItsTag) {
+    FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) { author.addLine({-5, 0, 0}, {5, 0, 0}); });
+    LeaderStyle* arrow = nullptr;
+    change([&] {
+        arrow = draw(new LeaderStyle(&doc, "Arrow"));
+        arrow->setTickType(LeaderStyle::Tick::Arrow);
+        arrow->setArrowSizeAndAngle(3 * kMm, std::numbers::pi / 2);
+    });
+    const IndependentTag* tag = addTag(placeDoor(), at(3000, 2000), true, type);
+    EXPECT_EQ(Seen(plans[0], tag).lines.size(), 2u) << "no arrow";
+    change([&] { type->addParamElementId(LEADER_ARROWHEAD, arrow->getId()); });
+    everywhere([&](const ADocument& in) {
+        const Seen seen = look(in, plans[0], tag);
+        EXPECT_TRUE(seen.hasLine(2700, 300, 3000, 0));
+        EXPECT_TRUE(seen.hasLine(3300, 300, 3000, 0));
+    });
+    for (const int shape : {LeaderStyle::Tick::Arrow, LeaderStyle::Tick::Dot}) {
+        change([&] {
+            arrow->setTickType(shape);
+            arrow->setArrowFilled(true);
+        });
+        const Seen seen(plans[0], tag);
+        ASSERT_EQ(seen.areas.size(), 1u);
+        EXPECT_TRUE(seen.areas[0].fill.isSolid);
+        EXPECT_NEAR(getArea(seen.areas[0].outlines) / kMm / kMm,
+                    shape == LeaderStyle::Tick::Dot ? std::numbers::pi * 150 * 150 : 300 * 300, 100);
+    }
 }
 
 TEST_F(DrawnInViewsTest, ATagGoesWithWhatTheViewShowsNoMore) {

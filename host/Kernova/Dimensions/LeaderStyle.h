@@ -4,16 +4,26 @@
 #include "Formex/GeometryEnumerations.h"
 #include "TovelDB/Document/ElementType.h"
 
+class DBView;
+class GGroup;
+
 class LeaderStyle : public ElementType {
     A_CLASS(LeaderStyle)
 public:
+    // All others are drawn as strokes across the line.
+    struct Tick {
+        enum Enum : int { Dot = 3, Arrow = 8 };
+    };
+
     LeaderStyle(ADocument* doc, const AString& name);
 
-    int getTickType() const { return m_tickType; }  // a TickType, or an older kind
+    int getTickType() const { return m_tickType; }  // a Tick, or an older kind
     void setTickType(int type);
     void setArrowFilled(bool isFilled);
-    void setArrowSizeAndAngle(double size, double angle);
+    void setArrowSizeAndAngle(double size, double angle);  // in feet on paper, and in radians between its two sides
 
+    // At the end of a line, as large on every paper.
+    void draw(const XYZ& from, const XYZ& end, const DBView& view, GGroup* group) const;
     bool looksLike(int tickType, bool isFilled, double size, double angle) const;
 
 protected:

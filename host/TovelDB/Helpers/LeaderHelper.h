@@ -8,19 +8,19 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
 
 class Atom;
 class DBView;
 class Element;
-class GCurve;
 class Pick;
 
 class LeaderHelper {
 public:
-    virtual ~LeaderHelper() = 0;
+    virtual ~LeaderHelper() = default;
 
     // The curve along which a leader may end; null: the element has none.
-    virtual Owner<GCurve> getCurveForLeader(const DBView*, double* /*point*/, bool) const;
+    virtual Owner<GCurve> getCurveForLeader(const DBView*, double* /*point*/, bool) const { return nullptr; }
     // Non-zero: no place is known. Without a reference point the first place is answered.
     virtual Err getLeaderAttachPoint(const XYZ* /*reference*/, XYZOut /*point*/, ElementId /*view*/) const {
         return Err_Failure;
