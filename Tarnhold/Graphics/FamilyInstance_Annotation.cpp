@@ -58,10 +58,13 @@ void FamilyInstance::addGNodesForPretagging(const DBView* view, const InstanceIn
     if (!family)
         return;
     warnOfUnsuitedRotation(family->getTextRotationMode());
+    const TextRotationMode::Enum mode = family->getTextRotationMode();
+    const bool isKeptReadable =
+        mode == TextRotationMode::RotateKeepReadable || mode == TextRotationMode::TRM_RotateAndMirrorKeepReadable;
     const OwnerArr<TagNoteData>& labels = type->getTagNotes();
     for (int i = 0; i < labels.size(); ++i)
         if (addTagNoteToGGroup(getDocument(), labels[i], i, view, info.getTrf(), HostOrLinkElementId(getId()), group,
-                               true) != Err_Success)
+                               isKeptReadable) != Err_Success)
             A_WARN("addTagNoteToGGroup failed");
 }
 
