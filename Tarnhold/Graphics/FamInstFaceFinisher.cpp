@@ -26,8 +26,6 @@ namespace {
 
 DebugModes::DebugMode s_opaqueMasses("OpaqueCutFacesInMassing", 5, "OpaqueCutFacesInMassing");
 
-constexpr unsigned kSeeThrough = 0x40000000;
-
 // ---- Fills -----------------------------------------------------------------------------------------------------
 
 struct Fill {
@@ -97,7 +95,7 @@ public:
     // What the view says comes first, then the category, the faces around, and the type.
     void finish() {
         if (m_category == OST_Mass && !s_opaqueMasses)
-            m_face->setFlag(kSeeThrough);
+            m_face->setFlag(kSeeThroughCut);
         takeMaterialOfView();
         findPartner();
         if (m_isJoined)

@@ -32,22 +32,6 @@ bool hasSlopeOf(const RelToGridPosInfo& position, const Face& face) {
     return !position.m_checkAngleToVert || std::abs(getSteepness(face) - position.m_angleToVert) <= kTenthOfDegree;
 }
 
-// The frame of the grid: at the pattern's origin on the face, along its lines.
-Err getGridTrf(const Face& face, const GFilling& filling, Trf* grid) {
-    UV origin, direction;
-    if (PatternHelper::getPatternGrid(face, filling, &origin, &direction))
-        return Err_Failure;
-    XYZ point, du, dv, normal;
-    face.getSurface()->evaluate(origin, nullptr, nullptr, &du, &dv);
-    face.evaluate(origin, &point, &normal);
-    XYZ x = direction.u * du + direction.v * dv;
-    XYZ y = vecCross(normal, x);
-    if (vecUnit(&x) || vecUnit(&y))
-        return Err_Failure;
-    *grid = Trf(x, y, normal, point);
-    return Err_Success;
-}
-
 XYZ getTypeOrigin(const FamilyInstance& instance) {
     XYZ origin;
     instance.getInsertionPointInSym(&origin);
@@ -96,7 +80,7 @@ bool FamilyInstance::shouldUsePosRelToGrid(const Face** face, Trf* gridTrf, Elem
         return false;
     if (!isFromFace)
         pattern = filling.getPatternId();
-    if (!pattern.isValid() || (gridTrf && getGridTrf(*bottom, filling, gridTrf)))
+    if (!pattern.isValid() || (gridTrf && PatternHelper::getPatternTrf(*bottom, filling, gridTrf)))
         return false;
     if (face)
         *face = bottom;

@@ -160,9 +160,9 @@ void computeHostLayerClosures(const Family& family, const FamSymProxy& proxy, Fa
         Geometry* cut = graphics ? graphics->getGeometry() : nullptr;
         if (!cut)
             return;
-        for (Face* face : getCoreFaces(*cut, structure))
-            tagWallEnds(face, *line);
         resolveOpeningsCaps({args->m_planView}, &wall, graphics.get(), closures);
+        for (Face* face : getCoreFaces(*cut, structure))  // edges have new names by now
+            tagWallEnds(face, *line);
         if (const Owner<Face> core = mergeCore(getCoreFaces(*cut, structure)))
             addCoreOutlines(*core, *line, wall.isFlipped_(), args);
     });

@@ -39,7 +39,9 @@ Owner<GText> placeText(const ADocument* doc, const TextNoteData& note, const DBV
     }
     Owner<GText> text(new GText(note.m_text, TextNoteAttributes::getTextSizeOf(doc, note.m_attributesId),
                                 view ? view->getViewScale_() : 1.0));
-    text->setCoord(origin);
+    const double half = isCentred ? 0.5 * note.getLineWidth() * (view ? 1.0 / view->getViewScale_() : scale) : 0.0;
+    text->setCoord(origin - half * base);
+    text->setCentred(isCentred);
     text->setOrientation(base, upward);
     text->setKeptReadable(keepReadable);
     return text;

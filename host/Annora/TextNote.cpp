@@ -21,7 +21,7 @@
 #include <algorithm>
 
 A_CLASS_DEF(TextNote, Element, A_CREATE)
-A_FIELDS(TextNote, 1, A_F(m_text), A_F(m_origin), A_F(m_baseVec), A_F(m_keepUnrotated))
+A_FIELDS(TextNote, 1, A_F(m_text), A_F(m_origin), A_F(m_baseVec), A_F(m_keepUnrotated), A_F(m_isCentred))
 
 namespace {
 
@@ -102,12 +102,21 @@ void TextNote::setKeepUnrotated(bool keep) {
     markAtomTouched(AtomType::Appearance);
 }
 
+void TextNote::setCentred(bool isCentred) {
+    if (isCentred == m_isCentred)
+        return;
+    preTouch();
+    m_isCentred = isCentred;
+    markAtomTouched(AtomType::Appearance);
+}
+
 void TextNote::fillData(TextNoteData* data) const {
     data->m_text = m_text;
     data->m_origin = m_origin;
     data->m_baseVec = m_baseVec;
     data->m_attributesId = getTypeId();
     data->m_keepUnrotated = m_keepUnrotated;
+    data->m_flags = m_isCentred ? TextData::Flag::Centred : 0;
     GText::measure(m_text, TextNoteAttributes::getTextSizeOf(getDocument(), getTypeId()), &data->m_lineWidth,
                    &data->m_height);
 }

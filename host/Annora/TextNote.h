@@ -20,6 +20,7 @@ public:
     const XYZ& getOrigin() const { return m_origin; }
     const XYZ& getBaseVec() const { return m_baseVec; }  // along the line of text
     void setKeepUnrotated(bool keep);                    // stays readable when the annotation turns
+    void setCentred(bool isCentred);                     // about its origin, which is its upper left corner otherwise
     Err transformNote(const Trf& trf, Arr<Atom>* atoms);
 
     // What a family type keeps of it.
@@ -42,5 +43,6 @@ private:
     XYZ m_origin;
     XYZ m_baseVec{1, 0, 0};
     bool m_keepUnrotated = false;
+    bool m_isCentred = false;
     Owner<FamilyHelper> m_oFamilyHelper;
 };

@@ -24,6 +24,9 @@ public:
     // Turned back wherever a view would show it upside down.
     bool isKeptReadable() const { return m_isKeptReadable; }
     void setKeptReadable(bool isKept) { m_isKeptReadable = isKept; }
+    // Its lines have one middle, which is that of its measured width.
+    bool isCentred() const { return m_isCentred; }
+    void setCentred(bool isCentred) { m_isCentred = isCentred; }
     // How far a text reaches: letters are taken to be equally wide.
     static void measure(const AString& text, double size, double* lineWidth, double* height);
     // Its size is then that on the screen, whatever the view's scale.
@@ -43,7 +46,7 @@ private:
     double m_size = 1, m_viewScale = 1;
     XYZ m_coord, m_baseVec = {1, 0, 0}, m_upVec = {0, 1, 0};
     int m_alignment = 0, m_fixedScreenSize = 0;
-    bool m_isKeptReadable = false;
+    bool m_isKeptReadable = false, m_isCentred = false;
 };
 
 class GText : public GTextNode {

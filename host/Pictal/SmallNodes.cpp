@@ -17,7 +17,7 @@
 
 A_CLASS_DEF(GTextNode, GNode, A_ABSTRACT)
 A_FIELDS(GTextNode, 1, A_F(m_text), A_F(m_size), A_F(m_viewScale), A_F(m_coord), A_F(m_baseVec), A_F(m_upVec),
-         A_F(m_alignment), A_F(m_fixedScreenSize), A_F(m_isKeptReadable))
+         A_F(m_alignment), A_F(m_fixedScreenSize), A_F(m_isKeptReadable), A_F(m_isCentred))
 A_CLASS_DEF(GText, GTextNode, A_CREATE)
 A_FIELDS(GText, 1)
 A_CLASS_DEF(GRichText, GTextNode, A_CREATE)

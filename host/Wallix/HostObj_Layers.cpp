@@ -13,6 +13,7 @@
 #include "TovelDB/Views/FillPatterns.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/ViewGraphics.h"
+#include "Wallix/CutLayers.h"
 #include "Wallix/GeomJoinData.h"
 #include "Wallix/HostInView.h"
 #include "Wallix/PairBaseGStep.h"
@@ -20,28 +21,43 @@
 
 #include <algorithm>
 
-// The layers are drawn as one, which is hatched as the core.
-static void hatchCuts(const HostObj& host, const FillPatternPlacerBase* placer, GRep* graphics) {
+// The cut as a whole is hatched as the core. Unless the view is coarse, it shows the layers by themselves.
+static void hatchCuts(const HostObj& host, const DBView& view, GRep* graphics) {
     const ADocument* doc = host.getDocument();
     Geometry* solid = graphics->getGeometry();
     const CompoundStructure* structure = solid ? host.getCompoundStructure_() : nullptr;
+    if (!structure)
+        return;
     ElementId pattern;
     int color = 0;
-    if (!structure ||
-        std::none_of(structure->getLayers().begin(), structure->getLayers().end(), [&](const auto& layer) {
-            return layer.m_isCore && getCutPatternIdAndColor(doc, layer.m_materialId, &pattern, &color);
-        }))
-        return;
-    for (int i = 0; i < solid->getNumFaces(); ++i)
-        if (CutFaceTags::contains(solid->getFace(i)->getTag()))
-            applyFillPattern(solid->getFace(i), doc, pattern, color, OST_WallsCutPattern, placer);
+    for (const CompoundLayer& layer : structure->getLayers())
+        if (layer.m_isCore && getCutPatternIdAndColor(doc, layer.m_materialId, &pattern, &color))
+            break;
+    const Owner<FillPatternPlacerBase> placer = host.createCutPatternPlacer_();
+    const bool hasLayers = structure->getLayers().size() > 1 && host.shouldShowCompoundHostStructure_(&view);
+    for (int i = 0; i < solid->getNumFaces(); ++i) {
+        Face* face = solid->getFace(i);
+        if (!CutFaceTags::contains(face->getTag()))
+            continue;
+        applyFillPattern(face, doc, pattern, color, OST_WallsCutPattern, placer.get());
+        if (!hasLayers)
+            continue;
+        GeomJoinData layers(doc, true);
+        layers.setCompoundStructure(*structure);
+        OwnerArr<Face> parts = divideIntoLayers(host, *face);
+        for (int layer = 0; layer < parts.size(); ++layer)
+            layers.insertFace(parts.release(layer), layer, placer.get());
+        OwnerArr<Face> shown = layers.releaseFaces();
+        for (int part = 0; part < shown.size(); ++part)
+            face->acquireOneFaceRegion(shown.release(part));
+    }
 }
 
 GRep* HostObj::generateGRep(const DBView* view, bool* visible) {
     const Owner<Element> inView = view ? makeHostInView(*this, *view) : nullptr;
     Owner<GRep> cut = makeGraphicsCutByView(inView ? inView.get() : this, view, visible);
     if (cut)
-        hatchCuts(*this, createCutPatternPlacer_().get(), cut.get());
+        hatchCuts(*this, *view, cut.get());
     if (cut || !inView || !*visible)
         return cut.release();
     return static_cast<GRep*>(inView->getGRep()->deepCopy().release());  // the view cuts nothing

@@ -64,8 +64,8 @@ TEST_F(PlansAndSectionsTest, TheSwingOfADoorIsAsWideAsItsType) {
         change([&, type = name] { door = Drawing::place(findType("Door", type), at(2 * half * 3, 0), wall); });
         const double x = 6 * half;
         const Seen seen(plans[0], door);
-        EXPECT_TRUE(seen.hasLine(x - half, 75, x - half, 75 + 2 * half));
-        EXPECT_TRUE(seen.hasLine(x + half, 75, x - half, 75 + 2 * half)) << "the ends of the arc";
+        EXPECT_TRUE(seen.hasLine(x - half, -75, x - half, -75 - 2 * half));
+        EXPECT_TRUE(seen.hasLine(x + half, -75, x - half, -75 - 2 * half)) << "the ends of the arc";
     }
 }
 
@@ -155,6 +155,29 @@ TEST_F(PlansAndSectionsTest, ACeilingPlanShowsTheLampAboveTheBed) {
     change([&] { ceiling = draw(new DBViewPlan(&doc, ElementId(), levels[0]->getId(), true)); });
     EXPECT_TRUE(Seen(ceiling, bed).isEmpty());
     EXPECT_FALSE(Seen(ceiling, lamp).isEmpty());
+    const FamilySymbol* tall = load("Wardrobe", OST_Furniture, [](FamilyAuthor& author) {
+        author.addBlock({0, 0, 0}, {2000, 600, 2200});
+    });
+    EXPECT_FALSE(Seen(ceiling, place(tall, {4000, 1000, 0})).isEmpty()) << "it reaches through the cut";
+}
+
+TEST_F(PlansAndSectionsTest, APlanOfServicesShowsTheLampsAboveItsCut) {
+    const FamilyInstance* lamp = place(load("Lamp", OST_LightingFixtures,
+                                            [](FamilyAuthor& author) {
+                                                author.addBlock({0, 0, 2200}, {500, 500, 2290});
+                                            }),
+                                       {1000, 1000, 0});
+    Arr<ElementId> offered;
+    plans[0]->listParams(&offered);
+    EXPECT_TRUE(offered.contains(VIEW_DISCIPLINE));
+    const Owner<ParameterValue> former = plans[0]->getParameterValue(VIEW_DISCIPLINE);
+    EXPECT_TRUE(former && former->isInteger() && former->asInteger() == 0);
+    EXPECT_TRUE(Seen(plans[0], lamp).isEmpty());
+    change([&] {
+        const IntegerParameterValue electrical(ViewDiscipline::Bit8);
+        EXPECT_EQ(plans[0]->setParameterValue(VIEW_DISCIPLINE, &electrical), Err_Success);
+    });
+    EXPECT_FALSE(Seen(plans[0], lamp).isEmpty());
 }
 
 // Half a circle, and a straight wall that goes on behind.

@@ -1,5 +1,5 @@
 // Levels and grids in the views that see them from the side: a line, and at its end the head that their type names.
-// Without one a grid has its name in a circle, a level its name and height.
+// Without one a grid has its name in a circle, a level its name and height on its line.
 #include "Formex/Plane.h"
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/Level.h"
@@ -12,6 +12,7 @@
 #include "Pictal/GText.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Views/AnnotationFamilyToGGroupOptions.h"
@@ -22,6 +23,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <vector>
 
 namespace {
 
@@ -79,8 +81,40 @@ private:
         const double reach = std::fabs(half.x * m_along.x) + std::fabs(half.y * m_along.y) +
                              std::fabs(half.z * m_along.z) + kGap / m_view.getViewScale_();
         m_tail = middle - vecDot(middle - m_datum.getOrigin(), normal) * normal + reach * m_along;
-        m_head = m_tail + std::max(kLength / m_view.getViewScale_(), getWidth(m_datum.getDatumName())) * m_along;
+        double length = kLength / m_view.getViewScale_();
+        if (asKindOf<Level>(&m_datum)) {
+            m_tail = m_tail + findPlaceBesideOthers() * m_along;
+            length = std::max(length, getLabelWidth(m_datum));
+        }
+        m_head = m_tail + length * m_along;
         return true;
+    }
+
+    // Labels of levels that are close to each other stand side by side.
+    double findPlaceBesideOthers() const {
+        std::vector<const Level*> levels;
+        for (const ElementId id : m_doc->getElementTable().getIds(Level::s_GetARunTimeClass()))
+            if (const auto* level = m_doc->getElementAs<Level>(id); level->getFamilyId() == m_datum.getFamilyId())
+                levels.push_back(level);
+        std::stable_sort(levels.begin(), levels.end(),
+                         [](const Level* a, const Level* b) { return a->getElevation() < b->getElevation(); });
+        struct Column {
+            double highest, width;
+        };
+        std::vector<Column> columns;
+        const double apart = 1.6 * m_textSize / m_view.getViewScale_();
+        for (const Level* level : levels) {
+            double before = 0.0;
+            size_t at = 0;
+            for (; at < columns.size() && level->getElevation() - columns[at].highest < apart; ++at)
+                before += columns[at].width + kGap / m_view.getViewScale_();
+            if (level == &m_datum)
+                return before;
+            if (at == columns.size())
+                columns.push_back({});
+            columns[at] = {level->getElevation(), std::max(columns[at].width, getLabelWidth(*level))};
+        }
+        return 0.0;
     }
 
     // The line ends where the head begins.
@@ -110,10 +144,18 @@ private:
             addText(m_datum.getDatumName(), centre + 0.5 * size * m_up, 0.5);
             return;
         }
-        addText(m_datum.getDatumName(), m_tail + 1.4 * size * m_up, 0.0);
-        const double height = m_datum.getOrigin().z;
-        addText((height > kVecTolerance ? "+" : "") + getAUnits(m_doc)->format(UnitType::Length, height),
-                m_tail - 0.4 * size * m_up, 0.0);
+        const XYZ above = m_tail + 1.4 * size * m_up;
+        addText(m_datum.getDatumName(), above, 0.0);
+        addText(getHeightText(m_datum), above + getLabelWidth(m_datum) * m_right, 1.0);
+    }
+
+    AString getHeightText(const DatumPlane& level) const {
+        const double height = level.getOrigin().z;
+        return (height > kVecTolerance ? "+" : "") + getAUnits(m_doc)->format(UnitType::Length, height);
+    }
+    double getLabelWidth(const DatumPlane& level) const {
+        return getWidth(level.getDatumName()) + getWidth(getHeightText(level)) +
+               1.5 * m_textSize / m_view.getViewScale_();
     }
 
     double getWidth(const AString& text) const {

@@ -162,6 +162,7 @@ void DimensionDrawer::addText(const AString& text, const XYZ& middle, const XYZ&
     Owner<GText> node(new GText(text, m_textSize, m_view.getViewScale_()));
     node->setCoord(middle - getWidth(text) / 2 * along + 1.4 * (1 + row) * m_textSize / m_view.getViewScale_() * above);
     node->setOrientation(along, above);
+    node->setCentred(true);
     m_graphics->attachSubNode(std::move(node));
 }
 

@@ -143,6 +143,21 @@ Err PatternHelper::getPatternGrid(const Face& face, const GFilling& filling, UV*
     return Err_Success;
 }
 
+Err PatternHelper::getPatternTrf(const Face& face, const GFilling& filling, Trf* trf) {
+    UV origin, direction;
+    if (const Err err = getPatternGrid(face, filling, &origin, &direction))
+        return err;
+    XYZ point, du, dv, normal;
+    face.getSurface()->evaluate(origin, nullptr, nullptr, &du, &dv);
+    face.evaluate(origin, &point, &normal);
+    XYZ x = direction.u * du + direction.v * dv;
+    XYZ y = vecCross(normal, x);
+    if (vecUnit(&x) || vecUnit(&y))
+        return Err_Failure;
+    *trf = Trf(x, y, normal, point);
+    return Err_Success;
+}
+
 // ---- Materials ---------------------------------------------------------------------------------------------------
 
 Arr<PatternHelper::ShownSolid> PatternHelper::getSolids() const {

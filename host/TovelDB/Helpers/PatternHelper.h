@@ -12,6 +12,7 @@ class Geometry;
 class GFace;
 class GFilling;
 class GNode;
+class Trf;
 struct UV;
 
 class PatternHelper : public Cell {
@@ -37,6 +38,8 @@ public:
     virtual void addCoarseCutFacesToGRep(Owner<GNode>& /*solid*/, ElementId /*patternId*/, unsigned /*colour*/) const {}
     // Where the pattern starts, and the direction of its lines, in the parameters of the face's surface.
     static Err getPatternGrid(const Face& face, const GFilling& filling, UV* origin, UV* direction);
+    // The same in space: X along the lines, and Z out of the face.
+    static Err getPatternTrf(const Face& face, const GFilling& filling, Trf* trf);
 
     // ---- Faces that look like those of another element -------------------------------------------------------------
     virtual void setupSubstituteFaceMap() {}

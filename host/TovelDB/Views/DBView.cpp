@@ -196,6 +196,7 @@ void DBView::setViewDisplayMgr(const ViewDisplayMgr& display, int, bool) {
 Err DBView::listParams(Arr<ElementId>* ids) const {
     ids->append(VIEW_SCALE);
     ids->append(VIEW_DETAIL_LEVEL);
+    ids->append(VIEW_DISCIPLINE);
     return Element::listParams(ids);
 }
 
@@ -225,6 +226,11 @@ Owner<ParameterValue> DBView::getParameterValueImpl(ElementId paramId) const {
         return Owner<ParameterValue>(new IntegerParameterValue(static_cast<int>(std::lround(1.0 / m_scale))));
     if (paramId == VIEW_DETAIL_LEVEL)
         return Owner<ParameterValue>(new IntegerParameterValue(m_detailLevel));
+    if (paramId == VIEW_DISCIPLINE) {
+        ParamStorage discipline(0);
+        getParameterStorage(paramId, &discipline);
+        return Owner<ParameterValue>(new IntegerParameterValue(discipline.getInt()));
+    }
     return Element::getParameterValueImpl(paramId);
 }
 
@@ -239,7 +245,9 @@ Err DBView::setParameterValueImpl(ElementId paramId, const ParameterValue* value
         markAtomTouched(AtomType::Param, paramId);
         return Err_Success;
     }
-    if (paramId == VIEW_DISCIPLINE && value->isInteger()) {
+    if (paramId == VIEW_DISCIPLINE) {
+        if (!value->isInteger())
+            return Err_InvalidInput;
         setParameterStorage(paramId, value->asStorage());
         markAtomTouched(AtomType::Param, paramId);
         return Err_Success;

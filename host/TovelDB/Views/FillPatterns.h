@@ -12,6 +12,9 @@ class GFace;
 class GFilling;
 class Trf;
 
+// A flag of cut faces: they hide nothing that lies behind them.
+inline constexpr unsigned kSeeThroughCut = 0x40000000;
+
 // Puts a pattern in its place on a face. Without one it starts where the surface does.
 class FillPatternPlacerBase {
 public:

@@ -9,10 +9,12 @@
 #include "Selvo/GenericCutterBase.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/PatternHelper.h"
+#include "TovelDB/Views/CommonEdges.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/FillPatterns.h"
 #include "TovelDB/Views/GStyleElem.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "TovelDB/Views/SeenSide.h"
@@ -34,12 +36,17 @@ constexpr double kChordAngle = std::numbers::pi / 60;
 bool isOfPlan(const DBView& view) { return asKindOf<DBViewPlan>(&view); }
 
 // Furniture and the like is never cut: the view has chosen what of it is near enough. What a view shows beyond its cut
-// plane, it shows as well. Below a ceiling it would hide the lamps.
+// plane, it shows as well; but what ends below that of a ceiling would hide the lamps.
 bool isShownWhole(const DBView& view, const Element& element) {
-    const auto* plan = view.getViewType() == ViewType::CeilingPlan ? nullptr : asKindOf<DBViewPlan>(&view);
+    const auto* plan = asKindOf<DBViewPlan>(&view);
     const auto* type = plan ? element.getDocument()->getElementAs<ElementType>(element.getTypeId()) : nullptr;
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
-    return family && (!family->isCuttable() || plan->getViewCondition(&element) == PlanViewCondition::BelowOrAbove);
+    if (!family)
+        return false;
+    const int condition = plan->getViewCondition(&element);
+    return plan->getViewType() == ViewType::CeilingPlan
+               ? !family->isCuttable() && condition == PlanViewCondition::Cut
+               : !family->isCuttable() || condition == PlanViewCondition::BelowOrAbove;
 }
 
 // Components fill the openings of their hosts: a sill lies on the masonry, in the plane of its edge.
@@ -70,7 +77,7 @@ UV Painter::project(const XYZ& point) const {
 void Painter::begin(const Element& element) {
     const CategoryTableInterface& categories = *m_view.getDocument()->getStyleSettings()->getCategoryTable();
     const CategoryInfo* category = categories.getCategoryInfo(element.getCategoryId());
-    m_elementId = element.getId();
+    m_element = &element;
     m_elementStyleId = categories.getGStyleId(element.getCategoryId(), GStyleType::Projection);
     m_isWhole = isShownWhole(m_view, element);
     m_isComponent = isComponent(element);
@@ -103,6 +110,7 @@ const Painter::Pens& Painter::findPens(ElementId styleId) {
     pens.cut = getPen(cut ? *cut : *seen);
     pens.isHidden = m_view.isCategoryHidden(categoryId);
     pens.isAnnotation = category && isAnnotation(*category);
+    pens.categoryId = categoryId;
     return pens;
 }
 
@@ -112,34 +120,64 @@ void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
     for (int i = 0; i < solid.getNumFaces(); ++i) {
         const Face* face = solid.getFace(i);
         const bool isCut = CutFaceTags::contains(face->getTag());
-        const auto* cylinder = asKindOf<Cylinder>(face->getSurface());
-        if (!isCut && !cylinder && looksAway(*face, trf))
+        if (!isCut && !asKindOf<Cylinder>(face->getSurface()) && looksAway(*face, trf))
             continue;
         start(isCut ? ViewPicture::Kind::Cut : ViewPicture::Kind::Face);
-        if (face->isPlanar() && face->getNumLoops()) {
-            const XYZ point = face->getLoop(0)->getUses()[0].start();
-            setPlane(trf.mapPoint(point), trf.mapVector(face->getNormal(point)));
-        }
-        std::vector<std::vector<XYZ>> outlines;
-        for (int loop = 0; loop < face->getNumLoops(); ++loop) {
-            m_points.clear();
-            for (const EdgeUse& use : face->getLoop(loop)->getUses())
-                addCurve(*use.edge->convertToCrv(face));
-            outlines.push_back(std::move(m_points));
-        }
-        if (cylinder && !isCut)
-            outlines = getSeenSide(*face, *cylinder, outlines, trf.invert().mapVector(m_towardsEye));
-        for (std::vector<XYZ>& outline : outlines) {
-            m_points = std::move(outline);
-            endOutline(trf);
-        }
+        trace(*face, trf);
         if (isPiece && m_farthest > m_cut - 1e-6)
             m_shape.kind = ViewPicture::Kind::Cut;
         if ((!isPiece && !m_isWhole && m_farthest > m_cut + 1e-6) || getArea(m_shape.outlines) <= kVecTolerance)
             continue;
-        fill(*face);
+        fill(*face, trf);
+        m_look = m_shape.kind == ViewPicture::Kind::Cut ? findLook() : -1;
+        if (isCut && face->getNumRegions())
+            paintLayers(*face, trf);
         end();
     }
+}
+
+void Painter::trace(const Face& face, const Trf& trf) {
+    if (face.isPlanar() && face.getNumLoops()) {
+        const XYZ point = face.getLoop(0)->getUses()[0].start();
+        setPlane(trf.mapPoint(point), trf.mapVector(face.getNormal(point)));
+    }
+    std::vector<std::vector<XYZ>> outlines;
+    for (int loop = 0; loop < face.getNumLoops(); ++loop) {
+        m_points.clear();
+        for (const EdgeUse& use : face.getLoop(loop)->getUses())
+            addCurve(*use.edge->convertToCrv(&face));
+        outlines.push_back(std::move(m_points));
+    }
+    const auto* cylinder = asKindOf<Cylinder>(face.getSurface());
+    if (cylinder && m_shape.kind != ViewPicture::Kind::Cut)
+        outlines = getSeenSide(face, *cylinder, outlines, trf.invert().mapVector(m_towardsEye));
+    for (std::vector<XYZ>& outline : outlines) {
+        m_points = std::move(outline);
+        endOutline(trf);
+    }
+}
+
+// Between layers the lines are fine. That round all of them comes last.
+void Painter::paintLayers(const Face& cut, const Trf& trf) {
+    Shape whole = std::move(m_shape);
+    PaintedShape place = std::move(m_place);
+    const int look = m_look;
+    for (int i = 0; i < cut.getNumRegions(); ++i) {
+        const auto* layer = asKindOf<Face>(cut.getRegion(i));
+        if (!layer)
+            continue;
+        start(ViewPicture::Kind::Cut);
+        m_shape.isLayer = true;
+        trace(*layer, trf);
+        fill(*layer, trf);
+        m_look = findLook();
+        end();
+    }
+    m_shape = std::move(whole);
+    m_place = std::move(place);
+    m_look = look;
+    m_shape.fill = ViewPicture::Fill();
+    m_shape.isSeeThrough = true;
 }
 
 // A round face looks away when it does so all along its edges.
@@ -161,23 +199,52 @@ bool Painter::looksAway(const Face& face, const Trf& trf) const {
     return true;
 }
 
-void Painter::fill(const Face& face) {
-    const GFilling* filling = face.getFilling();
-    const auto* pattern =
-        filling ? m_view.getDocument()->getElementAs<FillPatternElement>(filling->getPatternId()) : nullptr;
-    if (pattern)
-        m_shape.fill = {pattern->getId(), unsigned(filling->getColor()), pattern->isSolidFill(),
-                        pattern->isModelPattern(), findPlace(pattern->getId())};
+void Painter::fill(const Face& face, const Trf& trf) {
+    const bool isCut = m_shape.kind == ViewPicture::Kind::Cut;
+    const PatternHelper* patterns = isCut ? nullptr : m_element->getPatternHelper();
+    GFilling filling = face.getFilling() ? *face.getFilling() : GFilling();
+    if (isCut)
+        fillCut(&filling);
+    else if (patterns)
+        patterns->computeFillingForFace(face, &filling);
+    m_shape.isSeeThrough = isCut && face.hasFlag(kSeeThroughCut);
+    const auto* pattern = m_view.getDocument()->getElementAs<FillPatternElement>(filling.getPatternId());
+    if (!pattern || m_shape.isSeeThrough)
+        return;
+    m_shape.isSeeThrough = m_layer != Layer::Model && !pattern->isSolidFill();  // hatched over the model
+    m_shape.fill.patternId = pattern->getId();
+    m_shape.fill.color = unsigned(filling.getColor());
+    m_shape.fill.isSolid = pattern->isSolidFill();
+    m_shape.fill.growsWithModel = pattern->isModelPattern();
+    m_shape.fill.lines = pattern->getLines();
+    if (pattern->isModelPattern() && !pattern->isSolidFill())
+        placePattern(face, filling, trf);
 }
 
-int Painter::findPlace(ElementId patternId) {
-    if (m_placesOfPatterns.empty()) {
-        const ADocument* doc = m_view.getDocument();
-        int place = 0;
-        for (const ElementId id : doc->getElementTable().getIds(FillPatternElement::s_GetARunTimeClass()))
-            m_placesOfPatterns[id] = doc->getElementAs<FillPatternElement>(id)->isSolidFill() ? 0 : place++;
+// Without its fill a cut is white.
+void Painter::fillCut(GFilling* filling) {
+    constexpr unsigned white = 0xFFFFFF;
+    if (m_view.getGraphicOverrides().isFillHidden(m_pens->categoryId, GStyleType::Cut)) {
+        *filling = GFilling();
+        m_shape.fill.isSolid = true;
+        m_shape.fill.color = white;
     }
-    return m_placesOfPatterns[patternId];
+}
+
+// Its rows run level on walls and roofs, unless the face says otherwise.
+void Painter::placePattern(const Face& face, const GFilling& filling, const Trf& trf) {
+    Trf grid;
+    if (!face.isPlanar() || PatternHelper::getPatternTrf(face, filling, &grid) != Err_Success)
+        return;
+    grid = trf * grid;
+    XYZ along = grid.getX(), across = grid.getY(), level = vecCross({0.0, 0.0, 1.0}, grid.getZ());
+    if (!filling.getDirection() && vecUnit(&level) == Err_Success) {
+        along = level;
+        across = vecCross(grid.getZ(), level);
+    }
+    m_shape.fill.origin = project(grid.getOrigin());
+    m_shape.fill.along = UV(vecDot(along, m_right), vecDot(along, m_up));
+    m_shape.fill.across = UV(vecDot(across, m_right), vecDot(across, m_up));
 }
 
 void Painter::paint(const GCurve& curve, const Trf& trf) {
@@ -199,6 +266,7 @@ void Painter::paint(const GTextNode& text, const Trf& trf) {
     start(ViewPicture::Kind::Text);
     m_shape.pen = m_pens->seen;
     m_shape.text = text.getText();
+    m_shape.isCentred = text.isCentred();
     m_shape.letterSize = text.getSize() / m_view.getViewScale_();
     double width = 0.0, height = 0.0;
     GTextNode::measure(text.getText(), m_shape.letterSize, &width, &height);
@@ -228,8 +296,9 @@ bool Painter::isUpsideDown(const XYZ& along) const {
 
 void Painter::start(ViewPicture::Kind kind) {
     m_shape = Shape();
-    m_shape.elementId = m_elementId;
+    m_shape.elementId = m_element->getId();
     m_shape.kind = kind;
+    m_look = -1;
     m_place = PaintedShape();
     m_place.isLine = kind == ViewPicture::Kind::Line;
     m_place.isOnTop = m_isComponent;
@@ -276,7 +345,7 @@ void Painter::endOutline(const Trf& trf) {
 void Painter::end() {
     if (m_shape.outlines.empty())
         return;
-    m_shape.pen = m_shape.kind == ViewPicture::Kind::Cut ? m_pens->cut : m_pens->seen;
+    m_shape.pen = m_shape.kind == ViewPicture::Kind::Cut && !m_shape.isLayer ? m_pens->cut : m_pens->seen;
     m_shape.distance = (m_nearest + m_farthest) / 2 - (m_place.isLine ? kLineLead : 0.0);
     if (m_pens->isAnnotation || m_layer != Layer::Model) {
         m_inFront[m_pens->isAnnotation || m_layer == Layer::Annotations].push_back(std::move(m_shape));
@@ -286,15 +355,25 @@ void Painter::end() {
         m_place.at[0] = m_shape.distance;  // round faces count as if they were flat
     m_place.farthest = m_farthest;
     m_place.nearest = m_nearest;
+    m_looksOfCuts.push_back(m_look);
     m_shapes.push_back(std::move(m_shape));
     m_places.push_back(std::move(m_place));
+}
+
+// Components have edges of their own, except for columns that look like the wall in which they stand.
+int Painter::findLook() {
+    if (m_isComponent && m_pens->categoryId != OST_Walls)
+        return -1;
+    const ElementId pattern = m_shape.fill.patternId, look = pattern.isValid() ? pattern : m_element->getTypeId();
+    return look.isValid() ? m_looks.try_emplace({m_pens, look, m_shape.isLayer}, int(m_looks.size())).first->second
+                          : -1;
 }
 
 // ---- What covers what ----------------------------------------------------------------------------------------------
 
 static std::vector<std::vector<UV>> getEdges(const ViewPicture::Shape& face) {
     std::vector<std::vector<UV>> edges = face.edges;
-    if (edges.empty())
+    if (face.isOutlined)
         for (const std::vector<UV>& outline : face.outlines) {
             edges.push_back(outline);
             edges.back().push_back(outline.front());
@@ -396,6 +475,7 @@ void Painter::reduceTo(PartOfFace part, size_t index) {
         }
     m_shapes[index].distance = (place.nearest + place.farthest) / 2;
     m_shapes[index].outlines = std::move(part.outlines);
+    m_shapes[index].isOutlined = false;
     m_shapes[index].edges = std::move(part.edges);
 }
 
@@ -404,8 +484,27 @@ void Painter::pointToOutlines() {
         m_places[i].outlines = &m_shapes[i].outlines;
 }
 
+// Walls of one type that meet at a corner are one area.
+void Painter::joinCuts() {
+    std::vector<AreaOnPaper> cuts;
+    std::vector<size_t> indices;
+    for (size_t i = 0; i < m_looksOfCuts.size(); ++i)
+        if (m_looksOfCuts[i] >= 0) {
+            cuts.push_back({&m_shapes[i].outlines, m_looksOfCuts[i]});
+            indices.push_back(i);
+        }
+    const std::vector<OuterEdges> edges = getOuterEdges(cuts);
+    for (size_t i = 0; i < cuts.size(); ++i) {
+        if (!edges[i].areShared)
+            continue;
+        m_shapes[indices[i]].isOutlined = false;
+        m_shapes[indices[i]].edges = edges[i].lines;
+    }
+}
+
 std::vector<ViewPicture::Shape> Painter::takeShapes() {
     constexpr int kMaxRounds = 10;
+    joinCuts();
     divideWhatPiercesHosts();
     pointToOutlines();
     std::vector<std::vector<int>> rings;
@@ -414,10 +513,11 @@ std::vector<ViewPicture::Shape> Painter::takeShapes() {
         order = getPaintOrder(m_places, &rings);
     const auto cuts = std::stable_partition(order.begin(), order.end(),
                                             [&](int i) { return m_shapes[i].kind != ViewPicture::Kind::Cut; });
-    // All cuts lie in one plane: smaller ones are seen in larger ones, such as a bar in its concrete.
+    // All cuts lie in one plane: smaller ones are seen in larger ones, such as a bar in its concrete. Mere outlines
+    // hide nothing.
     std::vector<double> areas;
     for (const Shape& shape : m_shapes)
-        areas.push_back(shape.kind == ViewPicture::Kind::Cut ? getArea(shape.outlines) : 0.0);
+        areas.push_back(shape.kind == ViewPicture::Kind::Cut && !shape.isSeeThrough ? getArea(shape.outlines) : 0.0);
     std::stable_sort(cuts, order.end(), [&](int a, int b) { return areas[a] > areas[b]; });
     std::vector<Shape> sorted;
     for (const int i : order)

@@ -6,10 +6,13 @@
 #include "TovelDB/Views/PaintOrder.h"
 #include "TovelDB/Views/ViewPicture.h"
 
+#include <tuple>
+
 class DBView;
 class Element;
 class Face;
 class GCurve;
+class GFilling;
 class GTextNode;
 class Geometry;
 class Trf;
@@ -37,24 +40,30 @@ private:
     struct Pens {
         ViewPicture::Pen seen, cut;
         bool isHidden = false, isAnnotation = false;
+        ElementId categoryId;
     };
     enum class Layer { Model, Details, Annotations };
 
     const Pens& findPens(ElementId styleId);
     UV project(const XYZ& point) const;
+    void trace(const Face& face, const Trf& trf);
+    void paintLayers(const Face& cut, const Trf& trf);
     bool looksAway(const Face& face, const Trf& trf) const;
     bool isUpsideDown(const XYZ& along) const;
     void start(ViewPicture::Kind kind);
     void setPlane(const XYZ& point, const XYZ& normal);
     void addCurve(const GCurve& curve);
     void endOutline(const Trf& trf);
-    void fill(const Face& face);
-    int findPlace(ElementId patternId);
+    void fill(const Face& face, const Trf& trf);
+    void fillCut(GFilling* filling);
+    void placePattern(const Face& face, const GFilling& filling, const Trf& trf);
+    int findLook();
     void end();
     void divideWhatPiercesHosts();
     bool divideRings(const std::vector<std::vector<int>>& rings);  // false when there is nothing to divide
     bool divideOneOf(const std::vector<int>& ring, size_t* divided);
     void pointToOutlines();
+    void joinCuts();
     void replaceByParts(size_t index, PartOfFace (&parts)[2]);
     void reduceTo(PartOfFace part, size_t index);
     bool divideLineAt(size_t index);
@@ -63,21 +72,25 @@ private:
     XYZ m_origin, m_right, m_up, m_towardsEye;
     double m_cut = 1e30;  // distance of the cut plane: nothing is seen before it
 
-    ElementId m_elementId, m_elementStyleId;
+    const Element* m_element = nullptr;
+    ElementId m_elementStyleId;
     Layer m_layer = Layer::Model;
     bool m_isWhole = false;  // also seen above the cut plane
     bool m_isComponent = false;
     const Pens* m_pens = nullptr;
     kvo::Map<ElementId, Pens> m_pensOfStyles;
-    kvo::Map<ElementId, int> m_placesOfPatterns;
+    // Cuts through walls of one type, or of one pattern, look the same, and so do their layers.
+    kvo::Map<std::tuple<const Pens*, ElementId, bool>, int> m_looks;
 
     std::vector<Shape> m_shapes;  // of the model
     std::vector<PaintedShape> m_places;
+    std::vector<int> m_looksOfCuts;   // -1 for what is drawn by itself
     std::vector<Shape> m_inFront[2];  // details and annotations
 
     // The shape that is being made.
     Shape m_shape;
     PaintedShape m_place;
+    int m_look = -1;  // of a cut that is drawn together with others
     std::vector<XYZ> m_points;
     double m_nearest = 0.0, m_farthest = 0.0;
 };

@@ -21,10 +21,19 @@ protected:
 class FillPatternElement : public PatternElem {
     A_CLASS(FillPatternElement)
 public:
-    FillPatternElement(ADocument* doc, const AString& name, bool isSolid, bool isModelPattern = false)
-        : PatternElem(doc, name), m_isSolid(isSolid), m_isModelPattern(isModelPattern) {}
+    // Parallel lines, and others across them.
+    struct Lines {
+        double angle = 0.0;  // in radians, from the direction in which the pattern lies
+        double apart = 0.0;  // in feet: of the model for patterns that grow with it, of the paper for others
+        bool areCrossed = false;
+    };
+
+    // Until somebody sets others, its lines are unlike those of all patterns that the document has.
+    FillPatternElement(ADocument* doc, const AString& name, bool isSolid, bool isModelPattern = false);
     bool isSolidFill() const { return m_isSolid; }
     bool isModelPattern() const { return m_isModelPattern; }  // grows with the model, not with the paper
+    Lines getLines() const;
+    void setLines(const Lines& lines);
 
 protected:
     FillPatternElement() = default;
@@ -32,4 +41,7 @@ protected:
 private:
     bool m_isSolid = false;
     bool m_isModelPattern = false;
+    double m_angle = 0.0;
+    double m_apart = 0.0;  // 0 in older documents
+    bool m_isCrossed = false;
 };

@@ -5,6 +5,10 @@
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
+
+#include <algorithm>
+#include <numbers>
 
 A_CLASS_DEF(NamedStyleElem, Element, A_ABSTRACT)
 A_FIELDS(NamedStyleElem, 0, A_F(m_name))
@@ -28,7 +32,7 @@ A_FIELDS(PatternElem, 0)
 A_CLASS_DEF(LinePatternElement, PatternElem, A_CREATE)
 A_FIELDS(LinePatternElement, 0)
 A_CLASS_DEF(FillPatternElement, PatternElem, A_CREATE)
-A_FIELDS(FillPatternElement, 0, A_F(m_isSolid), A_F(m_isModelPattern))
+A_FIELDS(FillPatternElement, 0, A_F(m_isSolid), A_F(m_isModelPattern), A_F(m_angle), A_F(m_apart), A_F(m_isCrossed))
 
 namespace {
 
@@ -109,6 +113,65 @@ void GStyleElem::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
                                    ADocument* doc) {
     NamedStyleElem::updateForDeletion(args, isDeleted, doc);
     dropDeleted(this, isDeleted, {&m_materialId, &m_linePatternId});
+}
+
+// ---- Patterns --------------------------------------------------------------------------------------------------
+
+namespace {
+
+// The first ones are told apart most easily.
+constexpr int kNumLooks = 30;
+FillPatternElement::Lines getLook(int number, bool isModelPattern) {
+    struct Direction {
+        int degrees;
+        bool areCrossed;
+    };
+    constexpr Direction kDirections[] = {{45, false}, {135, false}, {0, false},   {90, false}, {45, true},
+                                         {0, true},   {20, false},  {160, false}, {70, false}, {110, false}};
+    constexpr double kTimesApart[] = {1.0, 0.5, 2.0}, kApart = 2.0 / 304.8, kApartInModel = 100.0 / 304.8;
+    const Direction& direction = kDirections[number % std::size(kDirections)];
+    return {direction.degrees * std::numbers::pi / 180,
+            (isModelPattern ? kApartInModel : kApart) * kTimesApart[number / std::size(kDirections) % 3],
+            direction.areCrossed};
+}
+
+bool isSame(const FillPatternElement::Lines& a, const FillPatternElement::Lines& b) {
+    return a.angle == b.angle && a.apart == b.apart && a.areCrossed == b.areCrossed;
+}
+
+}  // namespace
+
+FillPatternElement::FillPatternElement(ADocument* doc, const AString& name, bool isSolid, bool isModelPattern)
+    : PatternElem(doc, name), m_isSolid(isSolid), m_isModelPattern(isModelPattern) {
+    std::vector<const FillPatternElement*> others;
+    if (doc && !isSolid)
+        for (const ElementId id : doc->getElementTable().getIds(FillPatternElement::s_GetARunTimeClass()))
+            if (const auto* other = doc->getElementAs<FillPatternElement>(id); !other->isSolidFill())
+                others.push_back(other);
+    int look = 0;
+    const auto looksSo = [&](const FillPatternElement* other) {
+        return isSame(other->getLines(), getLook(look, other->isModelPattern()));
+    };
+    while (look + 1 < kNumLooks && std::any_of(others.begin(), others.end(), looksSo))
+        ++look;
+    const Lines lines = getLook(look, isModelPattern);
+    m_angle = lines.angle;
+    m_apart = lines.apart;
+    m_isCrossed = lines.areCrossed;
+}
+
+FillPatternElement::Lines FillPatternElement::getLines() const {
+    return m_apart > 0.0 ? Lines{m_angle, m_apart, m_isCrossed}
+                         : getLook(std::max(0, getId().getInt()) % kNumLooks, m_isModelPattern);
+}
+
+void FillPatternElement::setLines(const Lines& lines) {
+    if (!(lines.apart > 0.0))
+        return;
+    preTouch();
+    m_angle = lines.angle;
+    m_apart = lines.apart;
+    m_isCrossed = lines.areCrossed;
 }
 
 void MaterialElem::setColor(int color) {

@@ -85,7 +85,7 @@ void ViewPicture::getBox(UV* min, UV* max) const {
 double ViewPicture::getCutArea() const {
     double sum = 0.0;
     for (const Shape& shape : m_shapes)
-        if (shape.kind == Kind::Cut)
+        if (shape.kind == Kind::Cut && !shape.isLayer)
             sum += getArea(shape.outlines);
     return sum;
 }

@@ -6,6 +6,7 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Envelope.h"
 #include "Ostrel/Err.h"
+#include "TovelDB/Views/PatternElem.h"
 
 #include <vector>
 
@@ -24,7 +25,8 @@ public:
         unsigned color = 0;
         bool isSolid = false;
         bool growsWithModel = false;  // the lines of others are as far apart on every paper
-        int place = 0;                // of the pattern among those with lines, in its document
+        FillPatternElement::Lines lines;
+        UV origin, along{1.0, 0.0}, across{0.0, 1.0};  // how a pattern that grows with the model lies on the plane
     };
     struct Shape {
         Kind kind = Kind::Face;
@@ -33,18 +35,22 @@ public:
         // In feet, to the right and up. A line has one, which is open; a text the box of its letters, which begins at
         // their upper left corner and leads along the first line.
         std::vector<std::vector<UV>> outlines;
-        std::vector<std::vector<UV>> edges;  // open lines, of a face that was divided; of others the outlines
+        bool isOutlined = true;  // otherwise only its edges are drawn, which are open lines
+        std::vector<std::vector<UV>> edges;
+        bool isSeeThrough = false;  // hides nothing that lies behind it
+        bool isLayer = false;       // of a cut, whose outline comes after it
         Pen pen;
         Fill fill;
         AString text;
         double letterSize = 0.0;  // in feet
+        bool isCentred = false;   // the text in its box
     };
 
     explicit ViewPicture(const DBView* view);
 
     const std::vector<Shape>& getShapes() const { return m_shapes; }
     void getBox(UV* min, UV* max) const;  // both (0, 0) when nothing is shown
-    double getCutArea() const;            // of all cuts; holes do not count
+    double getCutArea() const;            // of all cuts, each once; holes do not count
 
     // As large as the scale of the view says.
     Err writeSvg(const AString& path) const;

@@ -1,16 +1,19 @@
 // Drawings as files that browsers show and printers print, in millimetres on paper.
-#include "Ostrel/Kvo.h"
 #include "TovelDB/Views/ViewPicture.h"
 
 #include <algorithm>
 #include <cmath>
 #include <fstream>
+#include <map>
 #include <numbers>
+#include <sstream>
+#include <string>
 
 namespace {
 
 constexpr double kFoot = 304.8;  // in millimetres
 constexpr double kMargin = 5.0;
+constexpr const char* kCutColor = "#9a9fa8";
 
 // Each weight is drawn about half as wide again as the one before.
 double getWidth(int weight) {
@@ -29,14 +32,11 @@ struct Color {
     }
 };
 
-// The name of a pattern in the file.
-struct Hatch {
-    const ViewPicture::Fill& fill;
-    friend std::ostream& operator<<(std::ostream& out, const Hatch& hatch) {
-        out << "hatch" << hatch.fill.place;
-        return hatch.fill.color ? out << '-' << hatch.fill.color : out;
-    }
-};
+std::string getText(Color color) {
+    std::ostringstream text;
+    text << color;
+    return text.str();
+}
 
 void writeEscaped(std::ostream& out, const std::string& text) {
     for (const char c : text)
@@ -57,90 +57,90 @@ public:
         m_out << "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"" << width << "mm\" height=\"" << height
               << "mm\" viewBox=\"0 0 " << width << ' ' << height
               << "\">\n<style>path{stroke:#000;stroke-width:" << getWidth(1)
-              << ";stroke-linejoin:round;stroke-linecap:round;fill-rule:evenodd}.face{fill:#fff}.cut{fill:#9a9fa8}"
+              << ";stroke-linejoin:round;stroke-linecap:round;fill-rule:evenodd}.face{fill:#fff}.cut{fill:" << kCutColor
+              << "}"
                  ".line{fill:none}text{font-family:Arial,Liberation Sans,sans-serif}</style>\n"
                  "<rect width=\"100%\" height=\"100%\" fill=\"#fff\"/>\n";
     }
     ~SvgWriter() { m_out << "</svg>\n"; }
 
-    // Each pattern has lines of its own, which are the same in all drawings.
-    void definePattern(const ViewPicture::Fill& fill) {
-        if (!fill.patternId.isValid() || fill.isSolid)
-            return;
-        if (!m_patterns.insert({fill.patternId, fill.color}).second)
-            return;
-        constexpr double kApart = 2.0, kApartInModel = 100.0 / kFoot;
-        constexpr int kAngles[] = {45, 135, 0, 90, 20, 160};
-        const double apart = fill.growsWithModel ? kApartInModel * m_scale : kApart;
-        m_out << "<pattern id=\"" << Hatch{fill} << "\" width=\"" << apart << "\" height=\"" << apart
-              << "\" patternUnits=\"userSpaceOnUse\" patternTransform=\"rotate("
-              << kAngles[fill.place % std::size(kAngles)] << ")\"><path d=\"M0 " << apart / 2 << 'H' << apart
-              << "\" stroke=\"" << Color{fill.color} << "\" stroke-width=\"" << getWidth(1) << "\"/></pattern>\n";
-    }
-
     void write(const ViewPicture::Shape& shape) {
-        if (shape.kind == ViewPicture::Kind::Text)
+        using Kind = ViewPicture::Kind;
+        if (shape.kind == Kind::Text)
             return writeText(shape);
-        // Between the lines of a hatched cut nothing is seen of what lies behind it.
-        if (shape.kind == ViewPicture::Kind::Cut && shape.fill.patternId.isValid() && !shape.fill.isSolid) {
-            ViewPicture::Shape paper = shape;
-            paper.kind = ViewPicture::Kind::Face;
-            paper.pen = ViewPicture::Pen();
-            paper.fill = ViewPicture::Fill();
-            writePath(paper, false);
-        }
-        if (!shape.edges.empty()) {
-            ViewPicture::Shape edge = shape;
-            edge.edges.clear();
-            writePath(edge, false);
-            edge.kind = ViewPicture::Kind::Line;
-            edge.fill = ViewPicture::Fill();
-            edge.outlines = shape.edges;
-            return writePath(edge, true);
-        }
-        writePath(shape, true);
+        const bool isHatched = shape.fill.patternId.isValid() && !shape.fill.isSolid;
+        const char* const kind = shape.kind == Kind::Line ? "line" : shape.kind == Kind::Cut ? "cut" : "face";
+        const std::string color = isHatched            ? findOrWritePattern(shape.fill)
+                                  : shape.isSeeThrough ? "none"
+                                  : shape.fill.isSolid ? getText(Color{shape.fill.color})
+                                                       : "";
+        const std::string fill = color.empty() ? "" : "fill:" + color + ';';
+        // Cuts without edges reach a little over each other, or a fine light line would show between them.
+        const auto getBorder = [&](const std::string& ofCut) {
+            return "stroke:" + (shape.kind == Kind::Cut && !shape.isOutlined ? ofCut : "none") + ';';
+        };
+        // Between the lines of a hatching nothing is seen of what lies behind it.
+        if (isHatched && !shape.isSeeThrough)
+            writePath("face", getBorder("#fff"), shape.outlines, true);
+        if (shape.isOutlined)
+            return writePath(kind, getPen(shape.pen) + fill, shape.outlines, shape.kind != Kind::Line);
+        writePath(kind, fill + getBorder(color.empty() ? kCutColor : color), shape.outlines, true);
+        writePath("line", getPen(shape.pen), shape.edges, false);
     }
 
 private:
-    void writePath(const ViewPicture::Shape& shape, bool hasEdges) {
-        const bool isLine = shape.kind == ViewPicture::Kind::Line;
-        m_out << "<path class=\"" << (isLine ? "line" : shape.kind == ViewPicture::Kind::Cut ? "cut" : "face") << '"';
-        if (!hasEdges)
-            m_out << " stroke-opacity=\"0\"";
-        writeStyle(shape);
+    // Each is written before the first area that shows it.
+    std::string findOrWritePattern(const ViewPicture::Fill& fill) {
+        const UV origin = fill.growsWithModel ? toPaper(fill.origin) : UV();
+        const double apart = fill.lines.apart * (fill.growsWithModel ? m_scale : kFoot);
+        std::ostringstream text;
+        text.precision(6);
+        text << "width=\"" << apart << "\" height=\"" << apart
+             << "\" patternUnits=\"userSpaceOnUse\" patternTransform=\"matrix(" << fill.along.u << ' ' << -fill.along.v
+             << ' ' << fill.across.u << ' ' << -fill.across.v << ' ' << origin.u << ' ' << origin.v << ") rotate("
+             << fill.lines.angle * 180 / std::numbers::pi << ")\"><path d=\"M0 " << apart / 2 << 'H' << apart;
+        if (fill.lines.areCrossed)
+            text << 'M' << apart / 2 << " 0V" << apart;
+        text << "\" stroke=\"" << Color{fill.color} << "\" stroke-width=\"" << getWidth(1) << "\"/></pattern>\n";
+        const auto [known, isNew] = m_patterns.try_emplace(text.str(), int(m_patterns.size()));
+        if (isNew)
+            m_out << "<pattern id=\"hatch" << known->second << "\" " << known->first;
+        return "url(#hatch" + std::to_string(known->second) + ')';
+    }
+
+    void writePath(const char* kind, const std::string& style, const std::vector<std::vector<UV>>& outlines,
+                   bool areClosed) {
+        if (outlines.empty())
+            return;
+        m_out << "<path class=\"" << kind << '"';
+        if (!style.empty())
+            m_out << " style=\"" << style << '"';
         m_out << " d=\"";
-        for (const std::vector<UV>& outline : shape.outlines) {
+        for (const std::vector<UV>& outline : outlines) {
             char command = 'M';
             for (const UV& point : outline) {
-                m_out << command;
-                writePoint(point);
+                const UV at = toPaper(point);
+                m_out << command << at.u << ' ' << at.v;
                 command = 'L';
             }
-            if (!isLine)
+            if (areClosed)
                 m_out << 'Z';
         }
         m_out << "\"/>\n";
     }
 
-    void writePoint(const UV& point) {
-        m_out << (point.u - m_left) * m_scale + kMargin << ' ' << (m_top - point.v) * m_scale + kMargin;
+    UV toPaper(const UV& point) const {
+        return UV((point.u - m_left) * m_scale + kMargin, (m_top - point.v) * m_scale + kMargin);
     }
 
-    // What differs from others of its kind.
-    void writeStyle(const ViewPicture::Shape& shape) {
-        const ViewPicture::Fill& fill = shape.fill;
-        if (shape.pen.weight <= 1 && !shape.pen.color && !fill.patternId.isValid())
-            return;
-        m_out << " style=\"";
-        if (shape.pen.weight > 1)
-            m_out << "stroke-width:" << getWidth(shape.pen.weight) << ';';
-        if (shape.pen.color)
-            m_out << "stroke:" << Color{shape.pen.color} << ';';
-        if (fill.patternId.isValid() && fill.isSolid)
-            m_out << "fill:" << Color{fill.color};
-        else if (fill.patternId.isValid())
-            m_out << "fill:url(#" << Hatch{fill} << ')';
-        m_out << '"';
+    // What differs from the finest black one.
+    static std::string getPen(const ViewPicture::Pen& pen) {
+        std::ostringstream style;
+        if (pen.weight > 1)
+            style << "stroke-width:" << getWidth(pen.weight) << ';';
+        if (pen.color)
+            style << "stroke:" << Color{pen.color} << ';';
+        return style.str();
     }
 
     void writeText(const ViewPicture::Shape& shape) {
@@ -150,16 +150,17 @@ private:
         const double turn = -std::atan2(box[1].v - box[0].v, box[1].u - box[0].u) * 180 / std::numbers::pi;
         m_out << "<text font-size=\"" << size * 1.2 << "\" fill=\"" << Color{shape.pen.color}
               << "\" transform=\"translate(";
-        writePoint(box[0]);
-        m_out << ')';
+        const UV corner = toPaper(box[0]);
+        m_out << corner.u << ' ' << corner.v << ')';
         if (std::fabs(turn) > 0.01)
             m_out << " rotate(" << turn << ')';
-        m_out << "\">";
+        m_out << (shape.isCentred ? "\" text-anchor=\"middle\">" : "\">");
+        const double begin = shape.isCentred ? std::hypot(box[1].u - box[0].u, box[1].v - box[0].v) / 2 * m_scale : 0.0;
         const std::string text = shape.text.str();
         double below = (1 + kLetterHeight * 1.2) / 2 * size;  // the letters stand in the middle of their line
         for (size_t from = 0, to = 0; from <= text.size(); from = to + 1, below += kLineHeight * size) {
             to = std::min(text.find('\n', from), text.size());
-            m_out << "<tspan x=\"0\" y=\"" << below << "\">";
+            m_out << "<tspan x=\"" << begin << "\" y=\"" << below << "\">";
             writeEscaped(m_out, text.substr(from, to - from));
             m_out << "</tspan>";
         }
@@ -169,7 +170,7 @@ private:
     std::ostream& m_out;
     double m_scale;  // from feet in the model to millimetres on paper
     double m_left, m_top;
-    kvo::Set<std::pair<ElementId, unsigned>> m_patterns;
+    std::map<std::string, int> m_patterns;  // by what they look like
 };
 
 }  // namespace
@@ -180,8 +181,6 @@ Err ViewPicture::writeSvg(const AString& path) const {
     std::ofstream file(path.c_str());
     {
         SvgWriter svg(file, m_scale, min, max);
-        for (const Shape& shape : m_shapes)
-            svg.definePattern(shape.fill);
         for (const Shape& shape : m_shapes)
             svg.write(shape);
     }

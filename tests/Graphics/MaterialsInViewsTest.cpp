@@ -1,0 +1,136 @@
+// What drawings show of materials, on faces that are seen and on those that are cut.
+#include "Kernova/Curves/AutoJoin.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/PatternElem.h"
+#include "Wallix/CompoundStructure.h"
+#include "tests/Graphics/DrawingOffice.h"
+
+#include <cmath>
+#include <set>
+
+namespace {
+
+struct MaterialsInViewsTest : DrawingOffice {
+    ElementId courses, hatching, brick;
+
+    MaterialsInViewsTest() {
+        change([&] {
+            courses = draw(new FillPatternElement(&doc, "Courses", false, true))->getId();
+            hatching = draw(new FillPatternElement(&doc, "Hatching", false))->getId();
+            auto* material = draw(new MaterialElem(&doc, "Brick"));
+            material->setSurfacePatternId(courses);
+            material->setCutPatternId(hatching);
+            brick = material->getId();
+            auto* type = doc.getElementAs<BasicWallType>(layers);
+            CompoundStructure structure = type->getCompoundStructure();
+            structure.getLayersForWrite()[0].m_materialId = brick;
+            EXPECT_EQ(type->setCompoundStructure(structure), Err_Success);
+        });
+    }
+    FamilySymbol* loadPilaster() {
+        return load("Pilaster", OST_Columns, [](FamilyAuthor& author) {
+            author.family->setCuttable(true);
+            author.addBlock({-200, -150, 0}, {200, 150, 3000});
+        });
+    }
+    DBViewSection* addFront() {
+        DBViewSection* front = nullptr;
+        change([&] { front = addSection(at(0, -5000), {1, 0, 0}, DBViewSection::SectionOrElevation::Elevation); });
+        return front;
+    }
+    // Of all its areas in the view.
+    static std::set<ElementId> getPatterns(const DBView* view, const Element* element) {
+        std::set<ElementId> patterns;
+        for (const ViewPicture::Shape& area : Seen(view, element).areas)
+            patterns.insert(area.fill.patternId);
+        return patterns;
+    }
+    static double getLengthOfEdges(const DBView* view, const Element* element) {
+        double length = 0;
+        for (const ViewPicture::Shape& area : Seen(view, element).areas)
+            for (const std::vector<UV>& line : area.edges)
+                for (size_t i = 1; i < line.size(); ++i)
+                    length += std::hypot(line[i].u - line[i - 1].u, line[i].v - line[i - 1].v) / kMm;
+        return length;
+    }
+};
+
+// Courses run level, as high as they are built.
+TEST_F(MaterialsInViewsTest, AFrontShowsTheSurfaceOfAWallAndOfWhatIsFlushWithIt) {
+    const VWall* wall = addWall(at(0, 0), at(6000, 0));
+    const FamilyInstance* pilaster = place(loadPilaster(), {3000, 0, 0});
+    const DBViewSection* front = addFront();
+    everywhere([&](const ADocument& in) {
+        for (const Element* element : {static_cast<const Element*>(wall), static_cast<const Element*>(pilaster)}) {
+            const Seen seen = look(in, front, element);
+            ASSERT_FALSE(seen.areas.empty());
+            for (const ViewPicture::Shape& area : seen.areas) {
+                EXPECT_EQ(area.fill.patternId, courses);
+                EXPECT_NEAR(area.fill.along.v, 0, 1e-9);
+            }
+        }
+    });
+    EXPECT_EQ(getPatterns(plans[0], wall), std::set<ElementId>{hatching});
+}
+
+TEST_F(MaterialsInViewsTest, WallsOfOneTypeAreOneAreaAtTheirCorner) {
+    const VWall *along = addWall(at(0, 0), at(6000, 0)), *across = addWall(at(0, 0), at(0, 4000));
+    const double apart = 2 * (6000 + 300);
+    EXPECT_EQ(getLengthOfEdges(plans[0], along), 0) << "it has its whole outline";
+    change([&] { autoJoin(&doc, false, {along->getId(), across->getId()}); });
+    // The outer side, the inner one, and the far end.
+    EXPECT_NEAR(getLengthOfEdges(plans[0], along), 6150 + 5850 + 300, 0.1);
+    EXPECT_LT(getLengthOfEdges(plans[0], along), apart);
+    EXPECT_NEAR(getLengthOfEdges(plans[0], across), 4150 + 3850 + 300, 0.1);
+}
+
+TEST_F(MaterialsInViewsTest, WhatStandsInACutMassIsSeen) {
+    const FamilySymbol* chairs = load("Chair", OST_Furniture, [](FamilyAuthor& author) {
+        author.addBlock({0, 0, 0}, {500, 500, 450});
+    });
+    const FamilySymbol* masses = load("Mass", OST_Mass, [](FamilyAuthor& author) {
+        author.family->setCuttable(true);
+        author.addBlock({0, 0, 0}, {4000, 4000, 3000});
+    });
+    const FamilyInstance *mass = place(masses, {0, 0, 0}), *chair = place(chairs, {1000, 1000, 0});
+    EXPECT_FALSE(Seen(plans[0], chair).isEmpty());
+    const Seen seen(plans[0], mass);
+    ASSERT_EQ(seen.countCuts(), 1);
+    for (const ViewPicture::Shape& area : seen.areas)
+        EXPECT_TRUE(area.isSeeThrough);
+}
+
+TEST_F(MaterialsInViewsTest, AViewMayLeaveWallsAndTheirColumnsWhite) {
+    const VWall* wall = addWall(at(0, 0), at(6000, 0));
+    const FamilyInstance* pilaster = place(loadPilaster(), {3000, 0, 0});
+    GraphicOverrides overrides;
+    overrides.setFillHidden(OST_Walls, GStyleType::Cut, true);
+    change([&] { plans[0]->setGraphicOverrides(overrides); });
+    for (const Element* element : {static_cast<const Element*>(wall), static_cast<const Element*>(pilaster)})
+        EXPECT_EQ(getPatterns(plans[0], element), std::set<ElementId>{ElementId()});
+}
+
+TEST_F(MaterialsInViewsTest, PatternsLookDifferentAndKeepTheirLines) {
+    std::vector<FillPatternElement*> patterns;
+    const auto getLooks = [&] {
+        std::set<std::tuple<double, double, bool>> looks;
+        for (const FillPatternElement* pattern : patterns) {
+            const FillPatternElement::Lines lines = pattern->getLines();
+            looks.insert({lines.angle, lines.apart, lines.areCrossed});
+        }
+        return looks;
+    };
+    change([&] {
+        for (int i = 0; i < 20; ++i)
+            patterns.push_back(draw(new FillPatternElement(&doc, AString::format("%d", i), false)));
+    });
+    auto looks = getLooks();
+    EXPECT_EQ(looks.size(), patterns.size());
+    const FillPatternElement::Lines first = patterns[0]->getLines();
+    change([&] { doc.deleteElementAndChildren(patterns[0]->getId()); });
+    patterns.erase(patterns.begin());
+    looks.erase({first.angle, first.apart, first.areCrossed});
+    EXPECT_EQ(getLooks(), looks);
+}
+
+}  // namespace
