@@ -47,6 +47,7 @@ namespace {
 
 // Of the house, in millimetres.
 constexpr double kLength = 10000, kDepth = 8000, kStoreyHeight = 2800, kThickness = 300;
+constexpr double kPartition = 6100;
 constexpr double kBeamWidth = 120, kBeamHeight = 240;
 
 std::vector<Outline> getBoxesOfSolids(const FamilyInstance* insert) {
@@ -98,11 +99,16 @@ void HouseStory::build() {
             for (int i = 0; i < 4; ++i) {
                 const XYZ up(0, 0, storey * kStoreyHeight * kMillimetre);
                 m_walls.push_back(makeNewWall(WallClass::Basic, &m_doc,
-                                              GLine(corners[i] + up, corners[(i + 1) % 4] + up), wallType,
+                                              GLine(corners[(i + 1) % 4] + up, corners[i] + up), wallType,
                                               m_floors[storey]->getId(), kStoreyHeight * kMillimetre));
                 ids.push_back(m_walls.back()->getId());
             }
         }
+        const double middle = kPartition * kMillimetre;
+        const auto* thin = m_drawing.draw(new BasicWallType(&m_doc, 116 * kMillimetre, WallFunction::Interior));
+        m_partition = makeNewWall(WallClass::Basic, &m_doc, GLine({middle, 0, 0}, {middle, y, 0}), thin->getId(),
+                                  m_floors[0]->getId(), 2600 * kMillimetre);
+        ids.push_back(m_partition->getId());
         autoJoin(&m_doc, false, ids);
         for (int i = 0; i < 3; ++i) {
             // The ground floor and the roof reach a little beyond the walls, the floor between ends in them.
@@ -153,11 +159,11 @@ void HouseStory::placeInserts() {
     struct Spot {
         const char *family, *type;
         int wall;
-        double along, width, height;  // along the wall's line, which begins at the side of its neighbour
+        double along, width, height;  // from the end of the wall's line, which has the outside on its left
     };
     const Spot spots[] = {{"Door", "900 x 2100", 0, 2000, 900, 2100},
                           {"Door", "1200 x 2100", 1, 3850, 1200, 2100},
-                          {"Window", "1500 x 1200", 0, 6000, 1500, 1200},
+                          {"Window", "1500 x 1200", 0, 5000, 1500, 1200},
                           {"Window", "1500 x 1200", 4, 8000, 1500, 1200}};
     double opened = 0;
     for (const Spot& spot : spots) {
@@ -541,7 +547,7 @@ int HouseStory::countOfferedTypes() const {
 
 FamilyInstance* HouseStory::click(const char* family, const char* type, int wall, double along) {
     const GCurve* line = m_walls[wall]->getCurve();
-    const XYZ at = line->getEnd(0) + along * kMillimetre * line->getTangent(0);
+    const XYZ at = line->getEnd(1) - along * kMillimetre * line->getTangent(0);
     return PlacementTool(&m_doc, m_plans[wall / 4], findType(family, type)).click(at, m_walls[wall]);
 }
 
@@ -604,7 +610,7 @@ void HouseStory::showPicture(const char* file, const char* what, const DBView& v
     const UV size = (1 / kMillimetre) * (max - min);
     int found = 0;
     for (const ViewPicture::Shape& shape : picture.getShapes())
-        found += shape.kind == ViewPicture::Kind::Cut;
+        found += shape.kind == ViewPicture::Kind::Cut && !shape.isLayer;
     tell("%s, %.0f x %.0f mm with %d cut faces, is in %s.", what, size.u, size.v, found, file);
     expect(isAbout(size.u, width, 1) && isAbout(size.v, height, 1), "the size of the picture");
     expect(found == cuts, "what is cut in it");

@@ -39,9 +39,16 @@ private:
     void saveFamily(const char* name, ElementId category, const std::vector<std::pair<const char*, double>>& types,
                     double height, double sill, double frameWidth);
     void saveKnobFamily();
-    void saveRoomTagFamily();
+    void saveTagFamily(const char* name, ElementId category, const std::vector<ElementId>& labels);
     void addRooms();
+    void tagDoors();
     void addDimensions();
+    struct Block {
+        XYZ low, high;  // in millimetres
+    };
+    void addLayers();  // HouseStory_Interior.cpp
+    void saveFurniture(const char* name, ElementId category, const std::vector<Block>& blocks);
+    void furnish();
     void saveFrameFamily(const char* name, ElementId category);
     void loadFamily(ADocument& doc, const char* name);
     // Null when it cannot stand there.
@@ -60,6 +67,7 @@ private:
     Level* m_floors[3] = {};  // the last carries the roof
     DBViewPlan* m_plans[2] = {};
     std::vector<VWall*> m_walls;         // south, east, north, west; first the ground floor's
+    VWall* m_partition = nullptr;        // between the two rooms of the ground floor
     std::vector<VarSketch*> m_outlines;  // of the floors and the roof, each from its southern edge on
     ElementId m_upperFloor, m_slabType;
     std::vector<FamilyInstance*> m_inserts;  // door, wide door, window, window upstairs

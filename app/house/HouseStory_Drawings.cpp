@@ -12,15 +12,16 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/CategoryElem.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/DoorTags.h"
 #include "TovelDB/Views/GStyleElem.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/ViewPicture.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "Zonara/RoomElem.h"
 
@@ -28,7 +29,7 @@ namespace {
 
 constexpr double kScale = 0.02;                                   // 1:50
 constexpr double kWidth = 10000, kFront = -1000, kBack = 8000;    // the lines of the outer walls, in millimetres
-constexpr double kInside = 200, kPartition = 6400, kBeside = 58;  // half the thickness of walls, and of the inner one
+constexpr double kInside = 200, kPartition = 6100, kBeside = 58;  // half the thickness of walls, and of the inner one
 
 // From the lowest one up.
 void nameLevels(ADocument* doc) {
@@ -63,7 +64,10 @@ DBViewSection* addView(Drawing* drawing, DBViewSection::SectionOrElevation::Enum
 }  // namespace
 
 void HouseStory::drawPictures() {
+    addLayers();
+    furnish();
     addRooms();
+    tagDoors();
     addDimensions();
     const DBViewSection *section = nullptr, *front = nullptr;
     expect(!change(m_doc, "Views",
@@ -76,30 +80,26 @@ void HouseStory::drawPictures() {
                    }),
            "the views");
     // Walls; the frames of the doors; frame and pane of the window; posts. Then walls, slabs, and the wide door.
-    showPicture("Plan.svg", "The plan of the ground floor", *m_plans[0], 10600, 13200, 5 + 2 + 2 + 3);
-    showPicture("Section.svg", "A section through the middle", *section, 13000, 8800, 7 + 4 + 2);
-    showPicture("Front.svg", "The front", *front, 13000, 8800, 0);
+    showPicture("Plan.svg", "The plan of the ground floor", *m_plans[0], 11046, 13200, 5 + 3 + 2 + 3);
+    showPicture("Section.svg", "A section through the middle", *section, 13970, 8800, 7 + 4 + 2);
+    showPicture("Front.svg", "The front", *front, 13970, 8800, 0);
 }
 
 // ---- The plan ------------------------------------------------------------------------------------------------------
 
-// A wall divides the ground floor. Each side of it is a room, whose tag says what it is called.
+// Each side of the partition is a room, whose tag says what it is called and how large it is.
 void HouseStory::addRooms() {
-    saveRoomTagFamily();
-    loadFamily(m_doc, "RoomTag");
+    saveTagFamily("RoomTag", OST_RoomTags, {ROOM_NAME, ROOM_NUMBER, HOST_AREA_COMPUTED});
     struct Row {
         const char *number, *name;
-        double from, to;
+        double from, to, tagAt;
     };
-    const Row rows[] = {{"1", "Living room", kInside, kPartition - kBeside},
-                        {"2", "Kitchen", kPartition + kBeside, kWidth - kInside}};
+    const Row rows[] = {{"1", "Living room", kInside, kPartition - kBeside, 4200},
+                        {"2", "Kitchen", kPartition + kBeside, kWidth - kInside, 4200}};
     const double low = kFront + kInside, high = kBack - kInside;
     const auto at = [](double x, double y) { return kMillimetre * XYZ(x, y, 0); };
     const int result = change(m_doc, "Rooms", [&] {
         m_plans[0]->setViewFrameInfo(kScale, nullptr, nullptr, nullptr, nullptr);
-        const auto* type = m_drawing.draw(new BasicWallType(&m_doc, 2 * kBeside * kMillimetre, WallFunction::Interior));
-        makeNewWall(WallClass::Basic, &m_doc, GLine(at(kPartition, low + 1200), at(kPartition, high)), type->getId(),
-                    m_floors[0]->getId(), 2600 * kMillimetre);
         for (const Row& row : rows) {
             RoomElem* room = RoomElem::create(
                 &m_doc, makePolygon({at(row.from, low), at(row.to, low), at(row.to, high), at(row.from, high)}),
@@ -108,31 +108,56 @@ void HouseStory::addRooms() {
             expect(room && !room->setParameterValue(ROOM_NUMBER, &number) && !room->setParameterValue(ROOM_NAME, &name),
                    row.name);
             m_drawing.draw(new IndependentTag(&m_doc, m_plans[0]->getId(), HostOrLinkElementId(room->getId()),
-                                              at((row.from + row.to) / 2 - 700, 3500), false, 0,
+                                              at((row.from + row.to) / 2, row.tagAt), false, 0,
                                               findType("RoomTag", "RoomTag")->getId()));
         }
     });
     expect(!result, "the rooms");
 }
 
-void HouseStory::saveRoomTagFamily() {
+void HouseStory::tagDoors() {
+    saveTagFamily("DoorTag", OST_DoorTags, {DOOR_NUMBER});
+    int count = 0;
+    const int result = change(m_doc, "Numbers of doors", [&] {
+        for (const ElementId id : m_doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+            auto* door = m_doc.getElementAs<FamilyInstance>(id);
+            if (door->getCategoryId() != OST_Doors)
+                continue;
+            const StringParameterValue number(AString::format("D%d", ++count));
+            expect(!door->setParameterValue(DOOR_NUMBER, &number), "the number of a door");
+            // On the side to which it does not open.
+            const XYZ beside = (door->flippedY() ? -650 : 650) * kMillimetre * door->getTrf().getY();
+            m_drawing.draw(new IndependentTag(&m_doc, m_plans[0]->getId(), HostOrLinkElementId(id),
+                                              door->getTrf().getOrigin() + beside, false, 0,
+                                              findType("DoorTag", "DoorTag")->getId()));
+        }
+    });
+    expect(!result && count == 3, "the tags of the doors");
+}
+
+// The first line in larger letters, and all of them about one middle.
+void HouseStory::saveTagFamily(const char* name, ElementId category, const std::vector<ElementId>& labels) {
     ADocument doc;
     listenTo(doc);
     initStyleSettings(&doc, UnitSystem::Metric);
     Drawing drawing(&doc);
-    const auto addLabel = [&](ElementId param, double size, double below) {
-        const auto* letters = drawing.draw(new TextNoteAttributes(&doc, "Letters", size * kMillimetre));
-        auto* label = drawing.draw(new TagNote(&doc, letters->getId(), {0, -below * kMillimetre, 0}));
-        ParamFormatting shown;
-        shown.m_paramId = param;
-        label->setParamFormattingArr({shown});
-    };
     const auto draw = [&] {
-        addLabel(ROOM_NAME, 4, 0);
-        addLabel(ROOM_NUMBER, 2.5, 6);
+        double below = 0;
+        for (const ElementId param : labels) {
+            const double size = below || labels.size() == 1 ? 2.5 : 4;
+            const auto* letters = drawing.draw(new TextNoteAttributes(&doc, "Letters", size * kMillimetre));
+            auto* label = drawing.draw(new TagNote(&doc, letters->getId(), {0, -below * kMillimetre, 0}));
+            ParamFormatting shown;
+            shown.m_paramId = param;
+            shown.m_format = param == HOST_AREA_COMPUTED ? FormatOptions(1) : FormatOptions();
+            label->setParamFormattingArr({shown});
+            label->setCentred(true);
+            below += 1.5 * size;
+        }
     };
-    expect(createFamilyOfCategory(&doc, OST_RoomTags, false) && !change(doc, "RoomTag", draw), "the tag of rooms");
-    expect(!DocumentFile::saveAs(&doc, (m_folder + "/RoomTag.family").c_str()), "the tag's file");
+    expect(createFamilyOfCategory(&doc, category, false) && !change(doc, name, draw), name);
+    expect(!DocumentFile::saveAs(&doc, (m_folder + "/" + name + ".family").c_str()), name);
+    loadFamily(m_doc, name);
 }
 
 // Along the front: from corner to corner, and over the door and the window between them.
@@ -145,8 +170,8 @@ void HouseStory::addDimensions() {
         return ref;
     };
     const int result = change(m_doc, "Dimensions", [&] {
-        const GeomRef corners[] = {GeomRef(m_walls[3]->getId(), m_walls[3]->getSideFaceId(1, true)),
-                                   GeomRef(m_walls[1]->getId(), m_walls[1]->getSideFaceId(1, true))};
+        const GeomRef corners[] = {GeomRef(m_walls[3]->getId(), m_walls[3]->getSideFaceId(0, true)),
+                                   GeomRef(m_walls[1]->getId(), m_walls[1]->getSideFaceId(0, true))};
         Arr<GeomRef> openings = {corners[0], corners[1]};
         for (const int insert : {0, 2})
             for (const auto side : {FamilyInstanceReferenceType::Left, FamilyInstanceReferenceType::Right})

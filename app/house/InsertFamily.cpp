@@ -137,18 +137,18 @@ void InsertFamily::addKnob(const ElementType* type) {
 void InsertFamily::addSwing() {
     m_leaf->setVisibility(getAllButPlans());
 
-    // A plane as far before the wall as the door is wide holds the end of the open leaf.
-    const double left = m_edges[3]->getOrigin().x, out = m_edges[1]->getOrigin().x - left, face = kFrameDepth / 2,
+    // It opens inwards, as the leaf lies there. A plane as far behind the wall as the door is wide holds its end.
+    const double left = m_edges[3]->getOrigin().x, out = m_edges[1]->getOrigin().x - left, face = -kFrameDepth / 2,
                  reach = out - 2 * m_frameWidth;
-    const RefPlane* front = addPlane(1, out, "Swing");
+    const RefPlane* front = addPlane(1, -out, "Swing");
     addDimension(findPlane(FamilyPredefRef::CenterFrontBack), front, {0, 1, 0})->setSegParamId(evaluator, 0, width);
-    const XYZ hinge(left + m_frameWidth, face, 0), open = hinge + XYZ(0, reach, 0);
+    const XYZ hinge(left + m_frameWidth, face, 0), open = hinge - XYZ(0, reach, 0);
     const SketchPlane* floor = addSketchPlane(addPlane(2, 0));
     const auto addCurve = [&](GCurve* curve) {
         return CurveElem::create(paper, Owner<GCurve>(curve), floor->getId(), CurveElem::Type::Symbolic)->getId();
     };
     const ElementId leaf = addCurve(new GLine(hinge, open));
-    const ElementId arc = addCurve(new GArc(hinge, {1, 0, 0}, {0, 1, 0}, reach, 0, std::numbers::pi / 2));
+    const ElementId arc = addCurve(new GArc(hinge, {1, 0, 0}, {0, -1, 0}, reach, 0, std::numbers::pi / 2));
     const auto hold = [&](const RefPlane* plane, ElementId curve, int end, const XYZ& way) {
         LinearConstraint::create(paper, {refTo(plane), GeomRef(curve, -1, end)}, way, {0, 0, 1})
             ->setSegLocked(evaluator, 0, true);
