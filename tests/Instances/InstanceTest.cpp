@@ -387,9 +387,9 @@ TEST_F(InstanceTest, ASymbolGetsItsLeadersInItsViewOnly) {
         symbol->setLeadersNumber(2, false, true);
     });
     ASSERT_EQ(symbol->getLeaders().size(), 2);
-    const XYZ way = symbol->getLeaders()[1]->getHead() - symbol->getLeaders()[0]->getHead();
+    const XYZ way = symbol->getLeaders()[1]->getEnd() - symbol->getLeaders()[0]->getEnd();
     EXPECT_LT(way.y, 0) << "the second lies below the first";
-    EXPECT_LT(symbol->getLeaders()[0]->getHead().x, 0);
+    EXPECT_LT(symbol->getLeaders()[0]->getEnd().x, 0);
     change([&] { symbol->setLeadersNumber(-1, false, false); });
     EXPECT_FALSE(symbol->hasLeaders());
 }

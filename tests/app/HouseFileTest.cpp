@@ -125,7 +125,7 @@ TEST_F(HouseFileTest, ALostWallTakesOnlyWhatStoodInIt) {
     const auto doors = FilteredElementCollector(whole.get())
                            .wherePasses(FamilyInstanceFilter(whole.get(), findType(*whole, "900 x 2100")->getId()))
                            .getIds();
-    ASSERT_EQ(doors.size(), 1u);
+    ASSERT_EQ(doors.size(), 2u);  // in the front, and between the rooms
     const ElementId wall = whole->getElementAs<FamilyInstance>(doors[0])->getRawHostId();
     SqlDatabase(file.path, SqlDatabase::OpenExisting)
         .exec(("DELETE FROM elements WHERE document = 0 AND id = " + std::to_string(wall.getInt())).c_str());
@@ -142,6 +142,7 @@ TEST_F(HouseFileTest, ALostWallTakesOnlyWhatStoodInIt) {
         else if (before != writer.write(*now))
             ++gone[std::string("changed ") + now->getClassName()];
     }
-    EXPECT_EQ(gone, (std::map<std::string, int>{{"FamilyInstance", 3}, {"SWall", 1}, {"changed SWall", 2}}));
-    EXPECT_TRUE(claimReport("2 records of joins"));
+    EXPECT_EQ(gone, (std::map<std::string, int>{
+                        {"FamilyInstance", 3}, {"IndependentTag", 1}, {"SWall", 1}, {"changed SWall", 3}}));
+    EXPECT_TRUE(claimReport("3 records of joins"));
 }
