@@ -174,7 +174,8 @@ TEST_F(PlansAndSectionsTest, APlanOfServicesShowsTheLampsAboveItsCut) {
     EXPECT_TRUE(former && former->isInteger() && former->asInteger() == 0);
     EXPECT_TRUE(Seen(plans[0], lamp).isEmpty());
     change([&] {
-        const IntegerParameterValue electrical(ViewDiscipline::Bit8);
+        constexpr int electricity = 8;
+        const IntegerParameterValue electrical(electricity);
         EXPECT_EQ(plans[0]->setParameterValue(VIEW_DISCIPLINE, &electrical), Err_Success);
     });
     EXPECT_FALSE(Seen(plans[0], lamp).isEmpty());
