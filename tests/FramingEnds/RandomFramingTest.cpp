@@ -112,6 +112,29 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         trf.setToRotationAtPoint(anyPlace(0), {0, 0, 1}, M_PI / 6 * roll(12));
         transform(trf);
     }
+    // About a level axis: beams come to slope or stand upright, and braces to lie.
+    void tilt() {
+        Trf trf;
+        trf.setToRotationAtPoint(anyPlace(8), roll(2) ? XYZ(1, 0, 0) : XYZ(0, 1, 0), M_PI / 12 * (roll(12) - 6));
+        if (const FamilyInstance* member = anyMember())
+            transformElements(&project, {member->getId()}, trf);
+    }
+    void drawUpright() {
+        const XYZ foot = anyPlace(0);
+        draw(foot, foot + XYZ(0, 0, 8), roll(2) ? StructuralType::Beam : StructuralType::Brace);
+    }
+    void mitre() {
+        FamilyInstance* member = anyMember();
+        const int end = roll(2);
+        Arr<EndInfo> joint;
+        if (member)
+            member->getCurveDriver()->getElemsAtControlJoin(end, &joint);
+        for (const EndInfo& info : joint)
+            if (Element* other = project.getElement(info.getElementId()); other != member && !info.isSide()) {
+                DLLAccess_Trussel::getInstance().makeMiter(member, end, other, info.getEnd());
+                return;
+            }
+    }
     void split() {
         FamilyInstance* member = anyMember();
         ElementId rest;
@@ -210,6 +233,8 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
              transform(Trf::translation({roll(3) - 1.0, roll(3) - 1.0, 0}));
          }},
         {"turn", [&] { turn(); }},
+        {"tilt", [&] { tilt(); }},
+        {"upright", [&] { drawUpright(); }},
         {"split", [&] { split(); }},
         {"copy", [&] { copy(); }},
         {"mirror", [&] { mirror(); }},
@@ -220,6 +245,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
              if (FamilyInstance* member = anyMember())
                  DLLAccess_Trussel::getInstance().makePrimaryAtEnd(member, roll(2));
          }},
+        {"mitre", [&] { mitre(); }},
         {"justify", [&] { justify(); }},
         {"size", [&] { resize(); }},
         {"type",
@@ -227,6 +253,11 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
              if (FamilyInstance* member = anyMember(); member && member->getCategoryId() == OST_StructuralFraming)
                  member->changeTypeIdInternal((member->getTypeId() == deep->getId() ? type : deep)->getId(), nullptr,
                                               false);
+         }},
+        {"retype",
+         [&] {
+             if (FamilyInstance* member = anyMember(); member && member->getCategoryId() == OST_StructuralFraming)
+                 member->changeTypeIdInternal(anyType(), nullptr, false);
          }},
         {"level", [&] { roof->setElevation_(7 + roll(3)); }},
         {"delete", [&] { remove(); }},
