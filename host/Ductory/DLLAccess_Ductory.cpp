@@ -35,6 +35,10 @@ void DLLAccess_Ductory::getHostCurveAtoms(ElementId owner, Arr<Atom>* atoms) con
     atoms->append(Atom(AtomType::Curve, owner));
 }
 
+void DLLAccess_Ductory::addOrderOnlyParents(const ADocument*, ElementId owner, Arr<Atom>* atoms) const {
+    atoms->append(Atom(AtomType::RefLevelHeight, owner));
+}
+
 Err DLLAccess_Ductory::getSurfaceConnectorSize(const Connector* connector, double& first, double& second) const {
     const ADocument* doc = connector->getDocument();
     for (const ConnectorId& ref : connector->getAllRefs())

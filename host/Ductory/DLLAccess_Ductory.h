@@ -75,7 +75,8 @@ public:
     // Of a place on a surface: that of the duct, pipe or conduit which stands there. 7 where none does.
     virtual Err getSurfaceConnectorSize(const Connector* connector, double& first, double& second) const;
     virtual void getHostCurveAtoms(ElementId owner, Arr<Atom>* atoms) const;  // of a duct or pipe
-    virtual void addOrderOnlyParents(const ADocument*, ElementId /*owner*/, Arr<Atom>*) const {}
+    // Of a duct or pipe: what must have happened to it before it takes others along.
+    virtual void addOrderOnlyParents(const ADocument*, ElementId owner, Arr<Atom>* atoms) const;
 
     // ---- Flow, in cubic feet per second; pressures in kilograms per foot and square second
     virtual int getSystemClassification(const Element* system) const;  // 0 for other elements

@@ -6,6 +6,8 @@
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/HylSystem.h"
 #include "Ductory/MEPConnectorDataModifier.h"
+#include "Kernova/Datums/LevelTie.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/MakeOnce.h"
@@ -15,7 +17,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
@@ -151,7 +153,10 @@ public:
     }
     // A component may have been pulled too, and stand where it shall only when its step has run.
     void getOrderOnlyParents(const ControlledConstDocAccess&, Arr<Atom>* parents) const override {
-        parents->append(Atom(AtomType::SettledTypeAndTransform, fromConnectorId().m_elementId));
+        const ElementId from = fromConnectorId().m_elementId;
+        parents->append(Atom(AtomType::SettledTypeAndTransform, from));
+        for (const ElementId id : {from, getElementId()})  // and both where their levels take them
+            parents->append(Atom(AtomType::RefLevelHeight, id));
     }
 };
 
@@ -184,9 +189,9 @@ public:
     }
 };
 
-class MEPCurveMoveHelper : public MoveHelper {
+class MEPCurveMoveHelper : public StoreyMoveHelper {
 public:
-    using MoveHelper::MoveHelper;
+    using StoreyMoveHelper::StoreyMoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         if (atoms)
             atoms->append(Atom(AtomType::Curve, getElement()->getId()));
@@ -195,6 +200,24 @@ public:
         return Err_Success;
     }
 };
+
+class CurveLevelTie : public LevelTie {
+    A_CLASS(CurveLevelTie)
+public:
+    CurveLevelTie() : LevelTie(Finds::NextBelow) {}
+    Err raise(Element* element, double way) const override {
+        static_cast<MEPCurve*>(element)->riseWithLevel(way);
+        return Err_Success;
+    }
+};
+A_CLASS_DEF(CurveLevelTie, LevelTie, A_CREATE)
+A_FIELDS(CurveLevelTie, 1)
+
+const Upgrade kLevels("tieDuctsAndPipesToLevels", ReleaseVersion::Release11, "b1f0d3c8-5e72-4a96-8d41-7c2e90a6f35b",
+                      [](MEPCurve& curve) {
+                          curve.addCell(new CurveLevelTie);
+                          curve.markAtomTouched(AtomType::Finish);
+                      });
 
 }  // namespace
 
@@ -208,6 +231,7 @@ MEPCurve::MEPCurve(ADocument* doc, ConnectorDomainType::Enum domain, const XYZ& 
     m_oConnectors->addModifier_(behavior);
     for (const int index : {0, 1})
         addConnector(this, m_oConnectors.get(), ConnectorType::End, index);
+    addCell(new CurveLevelTie);
 }
 
 MEPCurve::~MEPCurve() = default;
@@ -259,6 +283,20 @@ XYZ MEPCurve::getNearestPoint(const XYZ& point, bool* isBeyond) const {
 }
 
 void MEPCurve::transform(const Trf& trf) { setEnds(trf.mapPoint(m_ends[0]), trf.mapPoint(m_ends[1])); }
+
+bool MEPCurve::isHeldAt(int end) const {
+    const Connector* joined = getJoined(getEndConnector(end));
+    const ElementId storey = joined ? getStoreyId(*joined->ownerPtr()) : ElementId();
+    return storey.isValid() && storey != getStoreyId(*this);
+}
+
+void MEPCurve::riseWithLevel(double way) {
+    XYZ ends[] = {m_ends[0], m_ends[1]};
+    for (const int end : {0, 1})
+        if (!isHeldAt(end))
+            ends[end].z += way;
+    setEnds(ends[0], ends[1]);
+}
 
 Err MEPCurve::move(const double* vector, Arr<Atom>* atoms) {
     return getMoveHelper()->transform(vector ? Trf::translation(XYZ(vector)) : Trf(), atoms);

@@ -4,6 +4,8 @@
 // as a whole, once in a regeneration. When the piece at its other end has moved by itself, and when it is pulled across
 // again, as in closed loops, it joins both points. So it does, and turns, when one end is pulled past the other: what
 // hangs there is not pushed away. Where both ends meet it lets go. A wire has no direction to keep.
+//
+// It belongs to the storey through which it runs, and a riser to the one in which it begins.
 #pragma once
 
 #include "Ductory/MEPConnectorCalculation.h"
@@ -48,6 +50,7 @@ public:
     void pull(const Connector& own, const XYZ& to);
     void onRegenerationBegins() { m_hasMovedAcross = false; }
     void transform(const Trf& trf);
+    void riseWithLevel(double way);  // what is joined to an end and belongs to another storey holds that
 
     // Element. Its values are those of schedules: its length, its diameter or width and height, and its flow
     ElementId getCategoryId() const override;  // one of CurveIds.h
@@ -75,6 +78,7 @@ protected:
 private:
     void pullEnd(int end, const XYZ& to);
     bool isTornAt(int end) const;
+    bool isHeldAt(int end) const;
     void letGo(int end);
     void tellIfTurned();
     Arr<ElementId> getFlowParams() const;

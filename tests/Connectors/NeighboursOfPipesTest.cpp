@@ -147,6 +147,36 @@ TEST_F(ElbowInARun, PushesNothingAwayWhenItPassesTheOtherEndOfAPipe) {
     EXPECT_FALSE(areJoined(p->getEndConnector(1), getConnector(elbow, 0)));
 }
 
+// A riser gets longer; the storey above stays where it is.
+TEST_F(PipedProject, ARiserJoinsTheStoreysThatItRunsThrough) {
+    const FamilySymbol* type = addFitting("Elbow", OST_PipeFitting, ConnectorDomainType::Piping,
+                                          {{{0, 0, 0}, {0, 0, 1}}, {{0, 0, 0}, {1, 0, 0}}}, MEPBehaviorBits::Elbow);
+    Level* upper = nullptr;
+    FamilyInstance *foot = place(type, {0, 0, 3}), *head = nullptr;
+    change([&] {
+        upper = addLevel(10);
+        XYZ at(0, 0, 13);
+        head = draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, ElementId(), upper->getId()));
+    });
+    const double height = getPlace(head).z;
+    MEPCurve *riser = addPipe({0, 0, 3}, {0, 0, height}), *above = addPipe({0, 0, height}, {9, 0, height});
+    join(riser->getEndConnector(0), getConnector(foot, 0));
+    join(riser->getEndConnector(1), getConnector(head, 0));
+    join(above->getEndConnector(0), getConnector(head, 1));
+    const auto expectHeights = [&](double ofFoot, double ofHead, const char* when) {
+        SCOPED_TRACE(when);
+        EXPECT_POINT(getPlace(foot), {0, 0, ofFoot});
+        EXPECT_POINT(riser->getEnd(0), {0, 0, ofFoot});
+        EXPECT_POINT(riser->getEnd(1), {0, 0, ofHead});
+        EXPECT_POINT(getPlace(head), {0, 0, ofHead});
+        EXPECT_POINT(above->getEnd(1), {9, 0, ofHead});
+    };
+    change([&] { upper->setElevation_(12); });
+    expectHeights(3, height + 2, "the upper floor goes up");
+    change([&] { floor->setElevation_(1); });
+    expectHeights(4, height + 2, "the lower one, too");
+}
+
 TEST_F(ElbowInARun, BecomesATeeWhileSomethingIsDrawnInPlace) {
     const FamilySymbol* tee =
         addFitting("Tee", OST_PipeFitting, ConnectorDomainType::Piping,

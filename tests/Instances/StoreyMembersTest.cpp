@@ -1,6 +1,7 @@
 // What belongs to a storey: whatever it is, it goes up and down with its level, lists name that, and who deletes the
 // level deletes it. Only beams that lie on no plane find another level then.
 #include "Annora/DBViewSchedule.h"
+#include "Ductory/MEPCurve.h"
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Storeys.h"
@@ -105,6 +106,10 @@ TEST_F(StoreyMembersTest, EverythingGoesWithItsLevel) {
              return RoomElem::create(&doc, makePolygon({{0, 0, 10}, {4, 0, 10}, {4, 4, 10}, {0, 4, 10}}), 8);
          }},
         {"component", [&] { return addComponent(); }},
+        {"pipe",
+         [&] {
+             return draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 0, 18}, {9, 0, 18}));
+         }},
         {"column",
          [&] {
              return ColumnFamily::place(this, post, {3, 3, 0}, upper, attic);

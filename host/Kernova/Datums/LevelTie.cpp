@@ -71,9 +71,11 @@ public:
         auto* own = element->getCellsForWrite().getUniqueCellFW<LevelTie>();
         own->m_levelHeight += rise.z;
         own->m_footHeight += rise.z;
-        return element->move(rise.data(), nullptr);
+        return own->raise(element, rise.z);
     }
 };
+
+Err LevelTie::raise(Element* element, double way) const { return element->move(XYZ(0.0, 0.0, way).data(), nullptr); }
 
 void LevelTie::getAllAtoms(const Element* element, Arr<Atom>* atoms) const {
     atoms->push_back(Atom(AtomType::RefLevelHeight, element->getId()));

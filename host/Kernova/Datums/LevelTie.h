@@ -10,6 +10,8 @@ public:
     enum class Finds { Nearest, NextBelow };  // what rests on a storey, or at its top; what runs through it
     explicit LevelTie(Finds finds = Finds::Nearest) : m_finds(finds) {}  // as soon as the element is regenerated
     static ElementId getLevelId(const Element* element);                 // -1: there is none
+    // With its level.
+    virtual Err raise(Element* element, double way) const;
     static void leaveLevelsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
 
     // Cell
