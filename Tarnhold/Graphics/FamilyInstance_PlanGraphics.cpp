@@ -314,7 +314,7 @@ bool isMEPCategoryInMEPDisciplineView(const DBView* view, ElementId categoryId) 
         OST_CommunicationDevices, OST_DataDevices,         OST_FireAlarmDevices,       OST_LightingDevices,
         OST_Sprinklers,           OST_LayoutPath_Bases,    OST_LayoutPathBase_Pipings, OST_CableTrayFitting,
         OST_ConduitFitting};
-    constexpr int kMEP = ViewDiscipline::Bit4 | ViewDiscipline::Bit8 | ViewDiscipline::Bit16;
     const Owner<ParameterValue> discipline = view->getParameterValue(VIEW_DISCIPLINE);
-    return discipline && discipline->isInteger() && (discipline->asInteger() & kMEP) && isOneOf(categoryId, categories);
+    return discipline && discipline->isInteger() && (discipline->asInteger() & ViewDiscipline::AllServices) &&
+           isOneOf(categoryId, categories);
 }

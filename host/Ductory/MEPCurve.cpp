@@ -549,9 +549,8 @@ Err MEPCurve::finishOrGetParents(Arr<Atom>* parents) {
 
 // Such plans show fittings above their cut, too.
 static bool isOfServices(const DBView& view) {
-    constexpr int kServices = ViewDiscipline::Bit4 | ViewDiscipline::Bit8 | ViewDiscipline::Bit16;
     const Owner<ParameterValue> discipline = view.getParameterValue(VIEW_DISCIPLINE);
-    return discipline && discipline->isInteger() && (discipline->asInteger() & kServices);
+    return discipline && discipline->isInteger() && (discipline->asInteger() & ViewDiscipline::AllServices);
 }
 
 // A section along a pipe shows it.

@@ -138,7 +138,7 @@ TEST_F(EquipmentTest, APlanOfServicesShowsThePipesBetweenTheFittingsAboveItsCut)
     const ElementId elbow = place(type, {10, 0, high})->getId(), pipe = addPipe({0, 0, high}, {9, 0, high})->getId();
     change([&] {
         plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
-        const IntegerParameterValue mechanical(ViewDiscipline::Bit4);
+        const IntegerParameterValue mechanical(ViewDiscipline::Mechanical);
         EXPECT_EQ(plan->setParameterValue(VIEW_DISCIPLINE, &mechanical), Err_Success);
     });
     const std::set<ElementId> shown = getShown(plan);

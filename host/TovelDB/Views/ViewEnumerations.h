@@ -48,9 +48,10 @@ struct ShowLabel {
 
 struct ViewDiscipline {
     enum Enum : int {
-        Bit4 = 4,    // building-systems discipline
-        Bit8 = 8,    // building-systems discipline
-        Bit16 = 16,  // building-systems discipline
+        Mechanical = 4,
+        Electrical = 8,
+        Plumbing = 16,
+        AllServices = Mechanical | Electrical | Plumbing,
     };
 };
 
