@@ -103,6 +103,29 @@ TEST_F(DrawnConnectorsTest, WhatIsDrawnOnTheTopGoesAlong) {
     expectMoved(copies[label->getId()], copies[mark->getId()], {4, 17, 0});
 }
 
+// A value moves the whole outline of the nozzle, within its plane.
+TEST_F(DrawnConnectorsTest, OnTheEndOfANozzleGoUpAndDownWithIt) {
+    ElementId height;
+    const ConnectorElem* inlet = nullptr;
+    file.change([&] {
+        height = file.addParameter("Inlet", 5);
+        const Level* floor = file.addLevel(0);
+        const RefPlane *axis = file.addPlane(2, 5), *side = file.addPlane(0, 2), *top = file.addPlane(2, 6);
+        file.addDimension(floor, axis, {0, 0, 1})->setSegParamId(file.evaluator, 0, height);
+        file.addDimension(axis, top, {0, 0, 1}, nullptr, true);
+        VarSketch* outline = file.addSketch(file.addSketchPlane(side), {{2, 0, 5}, {2, 1, 5}, {2, 1, 6}, {2, 0, 6}});
+        file.addDimension(axis, outline->getCurveElem(0), {0, 0, 1}, outline, true);
+        file.addDimension(top, outline->getCurveElem(2), {0, 0, 1}, outline, true);
+        const ExtrusionElem* nozzle = ExtrusionElem::create(&file.doc, outline, 0, 1);
+        file.doc.regenerate(RegenerateOptions("Nozzle"));
+        const GeomRef end(nozzle->getId(), nozzle->getEndFaceId(1));
+        const auto* plane = file.draw(new SketchPlane(&file.doc, newGeomOnPlaneRef(end), ElementId()));
+        inlet = ConnectorElem::create(&file.doc, plane->getId(), {3, 0.5, 5.5}, ConnectorDomainType::Piping);
+    });
+    file.change([&] { EXPECT_EQ(file.family->setValue(height, ParamStorage(4.0), nullptr), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(inlet->getFrame().getOrigin(), {3, 0.5, 4.5}, 1e-6));
+}
+
 TEST_F(DrawnConnectorsTest, AMirroredRailTakesAlongWhatStandsOnItsEnd) {
     const SweepElem* rail = nullptr;
     file.change([&] {

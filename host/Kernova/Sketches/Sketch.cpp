@@ -299,9 +299,7 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
             return Err_Success;
         }
         transformDimensions(trf);
-        preTouch();
-        m_placeFrame = trf * m_placeFrame;
-        m_wayInPlane = plane->getFrame().invert() * trf * plane->getFrame() * m_wayInPlane;
+        noteMotion(trf);
         getDocument()->markAtomTouched(getPlaneModifiedAtom(getId()));
         return Err_Success;
     }
@@ -320,6 +318,13 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
         setSketchPlaneId(getDocument()->addElement(
             new SketchPlane(getDocument(), Owner<PlaneRef>(new DummyPlaneRef(trf * plane->getFrame())), getId())));
     return Err_Success;
+}
+
+void Sketch::noteMotion(const Trf& trf) {
+    const Trf frame = getSketchPlane()->getFrame();
+    preTouch();
+    m_placeFrame = trf * m_placeFrame;
+    m_wayInPlane = frame.invert() * trf * frame * m_wayInPlane;
 }
 
 bool Sketch::isTakenAlong(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const {

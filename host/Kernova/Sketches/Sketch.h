@@ -129,6 +129,7 @@ public:
 
 protected:
     void followPlane();
+    void noteMotion(const Trf& trf);  // of all curves together, within their plane
 
 private:
     ElementId m_sketchPlaneId;

@@ -452,9 +452,16 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
             return Err_Success;
         }
 
+    std::optional<XYZ> shift;  // of all curves together
+    bool isShifted = getSketchPlane() != nullptr;
     for (const SketchEquations::Curve& curve : equations.getCurves()) {
         const XYZ ends[2] = {getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)};
         const GCurve* now = curve.element->getCurve();
+        for (const int end : {0, 1}) {
+            const XYZ way = ends[end] - now->getEnd(end);
+            isShifted = isShifted && vecAlmostEqual(way, shift.value_or(way), kVecTolerance);
+            shift = way;
+        }
         if (vecDist(ends[0], now->getEnd(0)) > kVecTolerance || vecDist(ends[1], now->getEnd(1)) > kVecTolerance)
             getDocument()
                 ->getElementAs<CurveElem>(curve.element->getId())
@@ -467,6 +474,8 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
             getDocument()->getElementAs<PointElement>(point.element->getId())->placeBySketch(position);
         settle(point.tag);
     }
+    if (isShifted && shift && !vecAlmostEqual(*shift, XYZ(), kVecTolerance))
+        noteMotion(Trf::translation(*shift));
     return Err_Success;
 }
 
