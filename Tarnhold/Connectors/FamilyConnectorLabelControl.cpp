@@ -239,7 +239,7 @@ void addFlowLines(const ADocument* doc, const MEPFamilyConnectorDataModifier& da
         label.addLine(text);
     const double flow = getDouble(data, isDuct ? HYL_DUCT_FLOW_PARAM : HYL_PIPE_FLOW_PARAM);
     if (std::abs(flow) > kVecTolerance)
-        label.addLine(formatValue(UnitType::PipeFlow, *getAUnits(doc), flow));
+        label.addLine(formatValue(UnitType::AirFlow, *getAUnits(doc), flow));
     const double units = isDuct ? 0.0 : getDouble(data, HYL_PIPE_FIXTURE_UNITS_PARAM);
     if (std::abs(units) > kVecTolerance &&
         getInteger(data, HYL_PIPE_FLOW_CONFIGURATION_PARAM) == LoadConfiguration::Demand)

@@ -3,7 +3,9 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Pictal/GText.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Parameters/UnitsElem.h"
 #include "tests/Connectors/PipedProject.h"
 
 namespace {
@@ -113,6 +115,13 @@ TEST_F(ConnectorTextsTest, FittingsTellTheirSize) {
                                    {{{-1, 0, 0}, {-1, 0, 0}, {}, box, ConnectorProfileType::Rectangular}}, 0,
                                    PartType::None, {{FURNITURE_WIDTH, 2}, {FURNITURE_HEIGHT, 1, false}});
     EXPECT_EQ(select(place(cap, {0, 0, 0})), "[609.6 mm ]|x 304.8 mm|");
+}
+
+TEST_F(ConnectorTextsTest, TheFlowOfAirHasAUnitOfItsOwn) {
+    change([&] { UnitsElem::find(&doc)->setUnits(AUnits(UnitSystem::Imperial)); });
+    AString text;
+    EXPECT_TRUE(getParamDef(&doc, HYL_DUCT_FLOW_PARAM)->formatString(&doc, ParamStorage(3.0), &text));
+    EXPECT_EQ(text, "180 CFM");
 }
 
 }  // namespace

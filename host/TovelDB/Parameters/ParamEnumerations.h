@@ -38,6 +38,7 @@ struct UnitType {
         Volume = 2,                // volume
         Angle = 3,                 // angle
         Number = 4,                // plain number, ratio or factor
+        AirFlow = 15,              // air flow
         DuctSize = 16,             // duct dimension
         ElectricalCurrent = 19,    // electrical current
         ElectricalPotential = 20,  // electrical potential

@@ -70,6 +70,7 @@ UnitType::Enum getPlainUnit(const std::string& name) {
         {"RATING", UnitType::ElectricalCurrent},
         {"VELOCITY", UnitType::PipeVelocity},
         {"FRICTION", UnitType::PipeFriction},
+        {"DUCT_FLOW", UnitType::AirFlow},
         {"FLOW", UnitType::PipeFlow},
         {"PRESSURE", UnitType::Number},
         {"FIXTURE_UNITS", UnitType::Number},
