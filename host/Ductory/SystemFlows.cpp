@@ -6,6 +6,7 @@
 #include "Ductory/MEPCurve.h"
 #include "Ostrel/IsOneOf.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 
@@ -129,7 +130,9 @@ public:
     }
 
     SystemFlows store() const {
-        SystemFlows flows{.hasSource = !m_pieces.empty(), .hasRing = m_hasRing};
+        SystemFlows flows;
+        flows.hasSource = !m_pieces.empty();
+        flows.hasRing = m_hasRing;
         if (!flows.hasSource)
             return flows;
         flows.flow = m_total;
@@ -204,7 +207,10 @@ private:
             Connector* entry = manager ? manager->getConnectorFromConnectorId(way.to) : nullptr;
             if (!entry)
                 continue;
-            Piece piece{.before = way.piece, .positionBefore = way.position, .connectors = getConnectorsBehind(entry)};
+            Piece piece;
+            piece.before = way.piece;
+            piece.positionBefore = way.position;
+            piece.connectors = getConnectorsBehind(entry);
             const auto [known, isNew] = m_known.emplace(getKey(piece.connectors), static_cast<int>(m_pieces.size()));
             if (isNew)
                 enter(std::move(piece));
@@ -295,6 +301,24 @@ void release(Element* element, const HylSystem& system) {
                              {.flow = own.flow, .fixtureUnits = own.units});
     }
 }
+
+// A copy is connected to nothing yet that its original hung on.
+void forgetFlowsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (const ElementId id : copies) {
+        Element* copy = doc->getElement(id);
+        const ConnectorManager* connectors = copy ? copy->getConnectorManager() : nullptr;
+        kvo::Set<ElementId> systems;
+        for (int i = 0; connectors && i < connectors->numConnectors(); ++i)
+            if (ElementId system; getCalculation(connectors->getAt(i)) &&
+                                  !getCalculation(connectors->getAt(i))->getSystemCalculated(system, true))
+                systems.insert(system);
+        for (const ElementId each : systems)
+            if (const auto* system = doc->getElementAs<HylSystem>(each);
+                system && !std::ranges::binary_search(system->getElementIds(), id))
+                release(copy, *system);
+    }
+}
+const RegisterCopyRepair kNewCopies(forgetFlowsOfOriginals, nullptr, nullptr, RegisterCopyRepair::For::NewCopies);
 
 }  // namespace
 

@@ -1,6 +1,7 @@
 // What flows through a system of ducts: from its fan through a tee to its outlets.
 #include "Ductory/HylSystem.h"
 #include "Ductory/MEPConnectorCalculation.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Connectors/PipedProject.h"
@@ -77,8 +78,9 @@ struct SystemFlowsTest : PipedProject {
         EXPECT_DOUBLE_EQ(getFlow(getConnector(tee, 2)), ofBack);
         EXPECT_DOUBLE_EQ(getFlow(trunk), ofTrunk);
         EXPECT_DOUBLE_EQ(getFlow(right), ofRight);
-        if (doc.getElement(back->getId()))
+        if (doc.getElement(back->getId())) {
             EXPECT_DOUBLE_EQ(getFlow(back), ofBack);
+        }
     }
     FamilyInstance* getOutlet(const MEPCurve* duct) {
         return doc.getElementAs<FamilyInstance>(duct->getEndConnector(1)->getAllRefs()[0].m_elementId);
@@ -102,6 +104,14 @@ TEST_F(SystemFlowsTest, WhatLiesBehindAConnectorAddsUpAndFollowsEachChange) {
     auto* outlet = opened->getElementAs<FamilyInstance>(cutOff);
     World::changeIn(opened.get(), [&] { setParamValue(outlet, FURNITURE_WIDTH, 1.5); });
     EXPECT_DOUBLE_EQ(getFlow(opened->getElement(trunk->getId())), 6.5) << "in a file that was opened again";
+}
+
+TEST_F(SystemFlowsTest, NothingFlowsThroughCopies) {
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] { copyElementsInPlace(&doc, nullptr, {right->getId(), tee->getId()}, &copies); });
+    EXPECT_DOUBLE_EQ(getFlow(doc.getElement(copies[right->getId()])), 0);
+    EXPECT_DOUBLE_EQ(getFlow(getConnector(doc.getElementAs<FamilyInstance>(copies[tee->getId()]), 0)), 0);
+    expectFlows(2.5, 2, 0.5, "copied");
 }
 
 TEST_F(SystemFlowsTest, RingsAndSystemsWithoutASourceSayThatTheirFlowIsUnknown) {
