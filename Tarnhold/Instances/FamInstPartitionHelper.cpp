@@ -46,6 +46,8 @@ public:
     }
 
     void OnChangeOldElementOption() override {
+        if (const FamilyInstance* whole = m_instance->getSuperInstance())
+            m_instance->setDesignOptionId(whole->getDesignOptionId());  // nobody chooses for a part alone
         if (m_instance->getStructType() == StructuralType::Column)
             m_instance->markAtomTouched(AtomType::ColumnOptionChange);
         if (m_instance->getDesignPropertyManagerForWrite())

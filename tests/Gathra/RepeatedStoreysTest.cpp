@@ -210,6 +210,7 @@ TEST_F(RepeatedStoreysTest, AGroupBelongsToADesignOptionAsAWhole) {
         EXPECT_EQ(DesignOptionMgr::getOrCreate(&doc)->setActiveOption(options[1]), Err_Success);
     });
     must([&] { third = second->place(Trf::translation({0, 5, 0})); });
+    ElementGroup* pasted = find<ElementGroup>(paste({group->getId()}, nullptr, {0, 15, 0}));
     must([&] {
         EXPECT_EQ(DesignOptionMgr::getOrCreate(&doc)->setActiveOption(DesignOptionMgr::kMainModel), Err_Success);
         group->beginModification();
@@ -217,7 +218,8 @@ TEST_F(RepeatedStoreysTest, AGroupBelongsToADesignOptionAsAWhole) {
         EXPECT_TRUE(group->addMember(Drawing::place(bench, {6, 3, 0})->getId()));
         EXPECT_EQ(group->finishModification(), Err_Success);
     });
-    for (const auto& [each, option] : {std::pair(group, ElementId()), {second, options[0]}, {third, options[1]}}) {
+    for (const auto& [each, option] :
+         {std::pair(group, ElementId()), {second, options[0]}, {third, options[1]}, {pasted, options[1]}}) {
         EXPECT_EQ(each->getMembers().size(), 2u);
         for (const auto& [index, id] : each->getMembers())
             EXPECT_EQ(doc.getElement(id)->getDesignOptionId(), option) << index;

@@ -8,6 +8,7 @@
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -263,7 +264,7 @@ TEST_F(FurnishedProject, ATableIsMovedByAnyOfItsChairsAndCopiedWithThem) {
                   });
 }
 
-TEST_F(FurnishedProject, ChairsGoInThePhaseInWhichTheSetWithTheirTableDoes) {
+TEST_F(FurnishedProject, ChairsComeAndGoWithTheSetAroundTheirTable) {
     FamilySymbol* table = addTableWithChairs();
     change([&] { table->getSymbolFamily()->setShared(true); });
     const FamilySymbol* set = addFamily("Set", OST_Furniture, [&](Family*) {
@@ -271,17 +272,23 @@ TEST_F(FurnishedProject, ChairsGoInThePhaseInWhichTheSetWithTheirTableDoes) {
         draw(FamilyInstance::create(&doc, at.data(), table->getId()));
     });
     FamilyInstance* placed = place(set, {10, 10, 0});
-    ElementId built, gone;
-    change([&] { built = addPhase(&doc), gone = addPhase(&doc); });
+    ElementId built, gone, option;
+    change([&] {
+        built = addPhase(&doc), gone = addPhase(&doc);
+        option = draw(new DesignOptionSet(&doc, "Meals"))->addOption("Indoors")->getId();
+    });
     change([&] {
         placed->setPhaseCreated_(built);
         placed->setPhaseDemolished_(gone);
+        placed->setDesignOptionId(option);
     });
     const auto* part = doc.getElementAs<FamilyInstance>(placed->getSubInstTable().begin()->first);
     ASSERT_EQ(part->getSubInstTable().size(), 4u);
     for (const auto& [id, index] : part->getSubInstTable()) {
         EXPECT_EQ(doc.getElement(id)->getCreatedPhaseId(), built);
         EXPECT_EQ(doc.getElement(id)->getDemolishedPhaseId(), gone);
+        change([&, chair = doc.getElement(id)] { chair->setDesignOptionId(ElementId()); });
+        EXPECT_EQ(doc.getElement(id)->getDesignOptionId(), option);
     }
 }
 

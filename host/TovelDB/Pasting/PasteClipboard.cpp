@@ -119,7 +119,7 @@ void enterPhaseAndOption(const ADocument* doc, const DBView* view, const Arr<Ele
             copy->setPhaseCreated_(phase);
             copy->setPhaseDemolished_(ElementId());
         }
-        if (copy && options && isPartOfBuilding(*copy))
+        if (copy && options && (isPartOfBuilding(*copy) || copy->getGroupHelper()))
             options->takeIn(copy);
     }
 }
