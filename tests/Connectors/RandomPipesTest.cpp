@@ -2,11 +2,14 @@
 // branches and closed loops. Whatever was done, joined connectors know each other and lie together, also after undo and
 // in a file that is opened again. New kinds of edits are rows of `edits`, and more seeds find more.
 #include "Connectors/FamilyConnectorControl.h"
+#include "Ductory/HylSystem.h"
 #include "Ostrel/IsOneOf.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Transactions/Transaction.h"
 #include "tests/Connectors/PipedProject.h"
 #include "tests/support/RandomEdits.h"
 
@@ -39,7 +42,8 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
     Connector* anyFree() {
         Arr<Connector*> free;
         for (Connector* connector : getConnectors())
-            if (connector->getAllRefs().empty())
+            if (!connector->ownerPtr()->getConnectorManager()->isOccupied(connector->connectorId(),
+                                                                          ConnectorType::MaskPhysical))
                 free.append(connector);
         return free.empty() ? nullptr : free[roll(free.size())];
     }
@@ -178,6 +182,8 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
         for (const Connector* connector : getConnectors()) {
             checkPlace(*connector);
             for (const ConnectorId& ref : connector->getAllRefs()) {
+                if (ref.m_type == ConnectorType::Logical)
+                    continue;
                 const Element* other = doc.getElement(ref.m_elementId);
                 const Connector* joined =
                     other ? other->getConnectorManager()->getConnectorFromConnectorId(ref) : nullptr;
@@ -198,5 +204,97 @@ TEST_P(RandomPipesTest, StayTogether) {
     expectSamePlacesInFile(doc);
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomPipesTest, testing::Range(1, 7));
+
+// A pump feeds taps, which are opened and closed, and pipes that stand on a tank. Whatever was done, each connector
+// tells what it would tell if the flows were worked out anew.
+struct RandomFlowsTest : RandomPipesTest {
+    FamilySymbol* tap = addFitting("Tap", OST_PlumbingFixtures, ConnectorDomainType::Piping,
+                                   {{{-0.2, 0, 0},
+                                     {-1, 0, 0},
+                                     {{HYL_PIPE_FLOW_CONFIGURATION_PARAM, ParamStorage(LoadConfiguration::Preset)}},
+                                     {{HYL_PIPE_FLOW_PARAM, FURNITURE_HEIGHT}}}},
+                                   0, PartType::None, {{FURNITURE_HEIGHT, 1}});
+    FamilyInstance* tank = nullptr;
+    HylSystem* system = nullptr;
+
+    RandomFlowsTest() {
+        const FamilyInstance* pump =
+            place(addFitting("Pump", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 0}, {1, 0, 0}}}),
+                  {0, 0, 0});
+        tank = place(addFamily("Tank", OST_PlumbingFixtures,
+                               [&](Family* family) {
+                                   addBlock({-1, -1, 0}, {1, 1, 1});
+                                   addEnd({{0, 0, 1}, {0, 0, 1}}, ConnectorDomainType::Piping)
+                                       ->setConnectorType(ConnectorType::Surface);
+                                   ConnectorElem::computeAndSetFamilyData(family, family);
+                               }),
+                     {20, 20, 0});
+        change([&] {
+            system = draw(new HylSystem(&doc, ConnectorDomainType::Piping, SystemClassification::OtherPipe, "Water"));
+            system->setSourceId(pump->getId());
+            EXPECT_EQ(system->addMember(getConnector(pump, 0)), Err_Success);
+        });
+        answer = [](FailuresAccessor& failures) {
+            return failures.getSeverity() <= FailureSeverity::Warning ? FailureProcessingResult::Continue
+                                                                      : FailureProcessingResult::RollBack;
+        };
+    }
+    void addTap() {
+        Connector* from = anyFree();
+        Trf there;
+        if (!from || !asKindOf<MEPCurve>(from->ownerPtr()) || from->getCoordinateSystem(&there))
+            return;
+        XYZ origin = there.getOrigin() + XYZ(0.2, 0, 0);
+        from->addRef(getConnector(draw(FamilyInstance::create(&doc, origin.data(), tap->getId())), 0));
+    }
+    void turnTap() {
+        if (auto* piece = any<FamilyInstance>(); piece && piece->getTypeId() == tap->getId())
+            setParamValue(piece, FURNITURE_HEIGHT, 0.5 * roll(5));
+    }
+    void standOnTank() {
+        Connector *from = anyFree(), *face = nullptr;
+        for (const ElementId id : doc.getAllElementIds())
+            if (auto* piece = doc.getElementAs<FamilyInstance>(id); piece && piece->getTypeId() == tank->getTypeId())
+                face = getConnector(piece, 0);
+        if (from && face && asKindOf<MEPCurve>(from->ownerPtr()))
+            from->addRef(face);
+    }
+    std::string tellFlows() {
+        std::string text;
+        for (const Connector* connector : getConnectors()) {
+            const auto* calculation = findConnectorModifier<MEPConnectorCalculation>(connector);
+            double flow = 0;
+            ElementId of;
+            calculation->getLoadCalculated(flow);
+            calculation->getSystemCalculated(of, true);
+            text += AString::format("%d/%d: %.4f of %d\n", connector->ownerId().getInt(),
+                                    connector->connectorId().m_index, flow, of.getInt())
+                        .c_str();
+        }
+        return text;
+    }
+    void checkFlows() {
+        checkJoins();
+        const std::string told = tellFlows();
+        Transaction trial({"RandomFlows", 0}, &doc, "Anew");  // is taken back
+        for (const ElementId id : doc.getAllElementIds())
+            if (auto* each = doc.getElementAs<HylSystem>(id))
+                each->updateFlows();
+        EXPECT_EQ(told, tellFlows());
+    }
+};
+
+TEST_P(RandomFlowsTest, AreAsIfWorkedOutAnew) {
+    std::vector<Kind> all = edits;
+    for (int i = 0; i < 3; ++i) {
+        all.push_back({"tap", [&] { addTap(); }});
+        all.push_back({"turn tap", [&] { turnTap(); }});
+    }
+    all.push_back({"stand on tank", [&] { standOnTank(); }});
+    run(50, all, [&] { checkFlows(); });
+    SCOPED_TRACE(steps);
+    expectSamePlacesInFile(doc);
+}
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomFlowsTest, testing::Range(1, 7));
 
 }  // namespace
