@@ -11,6 +11,7 @@
 #include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "tests/Loading/Shop.h"
 
@@ -266,4 +267,33 @@ TEST_F(AuthorsFormsTest, ANewLampKnowsItsLight) {
     ParamStorage flux;
     lamp.family->getDefaultParams()->getParam_(QRZ_LIGHT_LIMUNOUS_FLUX, &flux);
     EXPECT_NEAR(flux.getDbl(), 6000, 1e-6);
+}
+
+// The dimensions that hold an outline to planes stay behind.
+TEST_F(AuthorsFormsTest, FormsAreCopiedAlsoWhenPlanesHoldThem) {
+    FamilyDraft other;
+    for (ADocument* target : {&doc, &other.doc}) {
+        ElementId first, copy;
+        draft.change([&] {
+            const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 4);
+            author.addDimension(left, right, {1, 0, 0})
+                ->setSegParamId(author.evaluator, 0, author.addParameter("Width", 4));
+            VarSketch* outline = author.addSketch(draft.floor, {{1, 0, 0}, {4, 0, 0}, {4, 1, 0}, {1, 1, 0}});
+            author.addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
+            first = ExtrusionElem::create(&doc, outline, 0, 1)->getId();
+        });
+        ASSERT_EQ(copyToClipboard(&doc, nullptr, {first}), Err_Success);
+        EXPECT_EQ(World::changeIn(target,
+                                  [&] {
+                                      Arr<ElementId> pasted;
+                                      EXPECT_EQ(pasteFromClipboard(target, nullptr, {}, &pasted), Err_Success);
+                                      for (ElementId id : pasted)
+                                          if (target->getElementAs<ExtrusionElem>(id))
+                                              copy = id;
+                                  }),
+                  Err_Success);
+        EXPECT_NEAR(Drawing::volumeOf(target->getElement(copy)), 3, 1e-9);
+        draft.change([&] { draft.family->removeUserParam(draft.find("Width")); });
+    }
+    clearClipboards();
 }
