@@ -2,6 +2,7 @@
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/Family.h"
 #include "Formex/Plane.h"
+#include "Kernova/Dimensions/SelfDims.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GOutliner.h"
@@ -244,10 +245,12 @@ void FamSymFinish::addCurves() {
             dontReallyShiftGCurves(*list, target, m_drawOrder, &stuffer);
         else
             shiftGCurves(*list, m_args.m_modelBox, target, m_drawOrder, &stuffer);
-    for (OwnerArr<GNode>* extra : {&m_args.m_markerNodes, &m_args.m_previewDims})
-        for (int i = 0; i < extra->size(); ++i)
-            if (Owner<GNode> node = extra->release(i))
-                m_grep->attachSubNode(std::move(node));
+    for (int i = 0; i < m_args.m_markerNodes.size(); ++i)
+        if (Owner<GNode> node = m_args.m_markerNodes.release(i))
+            m_grep->attachSubNode(std::move(node));
+    for (GNode* dimension : m_args.m_previewDims)
+        if (Owner<GGroup> drawn = PreviewDimUtils::updateAndRelinquishGRep(dimension, m_type.m_outline))
+            m_grep->attachSubNode(std::move(drawn));
 }
 
 // Instances copy these into their own graphics, since they turn with the view.

@@ -6,6 +6,7 @@
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
+#include "Kernova/Dimensions/SelfDims.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Ostrel/MakeOnce.h"
@@ -34,6 +35,11 @@ Err LabelFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
         const ElementId param = m_dimension->getSegParamId(evaluator, seg);
         if (!param.isValid() || m_dimension->getSketchSolver())
             continue;  // inside a sketch nothing can be dragged
+        constexpr int kFirstPreviewTag = 0x3FFFFFFF;
+        if (args->m_preview)
+            if (Owner<GNode> drawn =
+                    PreviewDimUtils::draw(*m_dimension, seg, kFirstPreviewTag + int(args->m_labelTags.size())))
+                args->m_previewDims.append(std::move(drawn));
         args->m_labelTags.push_back(param);
         if (!family->getDefaultParams()->isInstanceParam(param))
             continue;

@@ -11,7 +11,7 @@ public:
     explicit PreviewTempElementsTracking(ADocument* doc) : AppInfo(doc) {}
     int getInfoType() const override { return AppInfoType::PreviewElements; }
     bool isTracking() const { return m_isTracking; }
-    bool copyAppInfoForUndo() const override { return false; }
+    void setTracking(bool isTracking) { m_isTracking = isTracking; }
 
 protected:
     PreviewTempElementsTracking() = default;
