@@ -92,6 +92,10 @@ private:
     void solveGroups();
     void computeRotations();
     void turnBesideFixed();
+    void keepToBases();
+    bool isTiedToOthers(ElementId id) const;
+    bool mayGoAlong(ElementId id) const;
+    bool isBetterToTurn(ElementId id, bool isAlongAxis, ElementId other, bool isOtherAlongAxis) const;
     void computeRotation(const AngularDim& dimension, bool besideFixedOnly);
     int chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment, const XYZ& x,
                           const XYZ& y, XYZ (&directions)[2], ElementId* planeId, bool* otherIsFixed) const;
@@ -112,7 +116,7 @@ private:
     void addDimRefTerm(const LinearConstraint& dimension, ElementEvaluator& evaluator, int reference, int column,
                        double coefficient);
     void takeRow(const LinearConstraint& dimension, bool isConstraining, const Arr<ElementId>& planes);
-    bool isHeld(const LinearConstraint& dimension, ElementEvaluator& evaluator, int segment) const;
+    bool isHeld(const Dimension& dimension, ElementEvaluator& evaluator, int segment) const;
     void judgeDroppedRows();
     void addStayRows();
     void recordMoves();
@@ -126,6 +130,10 @@ private:
         return found == m_columns.end() ? -1 : found->second;
     }
     const DatumPlane* getPlane(ElementId id) const { return m_doc->getElementAs<DatumPlane>(id); }
+    bool definesOrigin(ElementId id) const {
+        const auto* plane = m_doc->getElementAs<RefPlane>(id);
+        return plane && plane->definesOrigin();
+    }
     bool isKnownRef(const Dimension& dimension, int reference) const {
         return m_input.parentRefs.count({dimension.getId(), reference}) != 0;
     }
@@ -140,9 +148,10 @@ private:
     Arr<const LinearConstraint*> m_constraining, m_others;
     kvo::Set<ElementId> m_heldAsWhole;  // dimensions that were changed: no segment may give way
     Arr<const AngularDim*> m_angular;
-    EquivalenceRelationTracker m_classes;  // planes that linear dimensions tie together
-    Arr<bool> m_anchored;                  // by class: tied to something that doesn't move
-    kvo::Map<int, Rotation> m_rotations;   // by class
+    EquivalenceRelationTracker m_classes;            // planes that linear dimensions tie together
+    Arr<bool> m_anchored;                            // by class: tied to something that doesn't move
+    kvo::Map<int, Rotation> m_rotations;             // by class
+    kvo::Set<std::pair<ElementId, int>> m_turnedBy;  // segments of angles: each turns one of its planes
     kvo::Set<ElementId> m_driven;
     std::vector<PlaneGroup> m_groups;  // by class
     struct Dropped {
@@ -379,6 +388,43 @@ void RefPlaneSolver::computeRotations() {
         if (m_rotations.size() != numBefore)
             turnBesideFixed();
     }
+    keepToBases();
+}
+
+// At an angle of 0 a plane lies on the other one, and nothing else may tell that it goes along with that.
+void RefPlaneSolver::keepToBases() {
+    for (const AngularDim* dimension : m_angular) {
+        ElementEvaluator evaluator(dimension);
+        const int numRefs = dimension->getNumWitnessRefs(evaluator);
+        for (int s = 0; s < dimension->getNumSegs(evaluator); ++s) {
+            ElementId ids[2];
+            for (int k = 0; k < 2; ++k)
+                ids[k] =
+                    WitnessRefOp::getWitnessRef<AngularDim>(evaluator, *dimension, (s + k) % numRefs)->getElementId();
+            if (!isHeld(*dimension, evaluator, s) || m_turnedBy.count({dimension->getId(), s}) ||
+                columnOf(ids[0]) < 0 || columnOf(ids[1]) < 0 ||
+                !vecsAreParallel(getPlane(ids[0])->getNrmVec(), getPlane(ids[1])->getNrmVec()))
+                continue;
+            const int free = mayGoAlong(ids[1]) ? 1 : mayGoAlong(ids[0]) ? 0 : -1;
+            if (free >= 0)
+                m_rotations.emplace(m_classes.findRoot(columnOf(ids[free])),
+                                    Rotation{dimension->getDimPlaneNormal(),
+                                             dimension->getDimArc()->getCenter(),
+                                             0.0,
+                                             ids[free],
+                                             {ids[1 - free], ElementId()}});
+        }
+    }
+}
+
+// By distances, not by angles.
+bool RefPlaneSolver::isTiedToOthers(ElementId id) const {
+    const int root = const_cast<EquivalenceRelationTracker&>(m_classes).findRoot(columnOf(id));
+    return m_groups[root].numPlanes > 1 || m_anchored[root];
+}
+
+bool RefPlaneSolver::mayGoAlong(ElementId id) const {
+    return !isTiedToOthers(id) && !m_input.fixedRefPlanes.count(id) && !definesOrigin(id);
 }
 
 void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFixedOnly) {
@@ -390,24 +436,25 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
     dimension.getDimPlane(&dimPlane);
     const XYZ normal = dimension.getDimPlaneNormal();
     const XYZ centre = dimension.getDimArc()->getCenter();
-    ElementId centrePlanes[2];
-    for (const auto& [id, column] : m_columns) {
-        Plane plane;
-        getPlane(id)->getDatumPlane(&plane, nullptr, nullptr);
-        if (!almostEqual(plane.signedDistance(centre), 0.0))
-            continue;
-        if (vecsAreParallel(plane.getNorm(), dimPlane.getX()))
-            centrePlanes[0] = id;
-        else if (vecsAreParallel(plane.getNorm(), dimPlane.getY()))
-            centrePlanes[1] = id;
-    }
+    // A plane that lies on its base turns about that, wherever the base goes.
+    const auto findCentrePlane = [&](const XYZ& normalToFind, ElementId turned) {
+        ElementId found;
+        for (const auto& [id, column] : m_columns) {
+            Plane plane;
+            getPlane(id)->getDatumPlane(&plane, nullptr, nullptr);
+            if (almostEqual(plane.signedDistance(centre), 0.0) && vecsAreParallel(plane.getNorm(), normalToFind) &&
+                !(id == turned && found.isValid() && mayGoAlong(id)))
+                found = id;
+        }
+        return found;
+    };
     for (int s = 0; s < numSegs; ++s) {
         XYZ directions[2];
         ElementId planeId;
         bool otherIsFixed = false;
         const int side = chooseRotatedSide(dimension, evaluator, s, dimPlane.getX(), dimPlane.getY(), directions,
                                            &planeId, &otherIsFixed);
-        if (side < 0 || (besideFixedOnly && !otherIsFixed))
+        if (side < 0 || (besideFixedOnly && !otherIsFixed) || m_turnedBy.count({dimension.getId(), s}))
             continue;
         const XYZ planeNormal = getPlane(planeId)->getNrmVec();
         const bool isAlongAxis =
@@ -417,12 +464,27 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
             continue;
         if (side == 0)
             angle = -angle;
-        m_rotations.emplace(m_classes.findRoot(columnOf(planeId)),
-                            Rotation{normal, centre, angle, planeId, {centrePlanes[0], centrePlanes[1]}});
+        const Rotation rotation{normal,
+                                centre,
+                                angle,
+                                planeId,
+                                {findCentrePlane(dimPlane.getX(), planeId), findCentrePlane(dimPlane.getY(), planeId)}};
+        if (m_rotations.emplace(m_classes.findRoot(columnOf(planeId)), rotation).second)
+            m_turnedBy.insert({dimension.getId(), s});
     }
 }
 
-// Which of the two planes turns: the one that is free when the other is not, else one that lies aslant, else the later.
+bool RefPlaneSolver::isBetterToTurn(ElementId id, bool isAlongAxis, ElementId other, bool isOtherAlongAxis) const {
+    if (definesOrigin(id) != definesOrigin(other))
+        return definesOrigin(other);
+    if (!isAlongAxis || !isOtherAlongAxis)
+        return isOtherAlongAxis && !isAlongAxis;
+    const bool isTied = isTiedToOthers(id), isOtherTied = isTiedToOthers(other);
+    return isTied == isOtherTied ? other < id : isOtherTied;
+}
+
+// Which of the two planes turns: the one that is free when the other is not, else one that does not define the origin,
+// else one that lies aslant, else one that no distance ties to others, else the later.
 int RefPlaneSolver::chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment,
                                       const XYZ& x, const XYZ& y, XYZ (&directions)[2], ElementId* planeId,
                                       bool* otherIsFixed) const {
@@ -451,7 +513,7 @@ int RefPlaneSolver::chooseRotatedSide(const AngularDim& dimension, ElementEvalua
         }
         const XYZ normal = getPlane(id)->getNrmVec();
         const bool isAlongAxis = vecsAreParallel(normal, x) || vecsAreParallel(normal, y);
-        if (!*otherIsFixed && chosen >= 0 && !(chosenIsAlongAxis && (!isAlongAxis || *planeId < id)))
+        if (!*otherIsFixed && chosen >= 0 && !isBetterToTurn(id, isAlongAxis, *planeId, chosenIsAlongAxis))
             continue;
         chosen = k;
         chosenIsAlongAxis = isAlongAxis;
@@ -627,7 +689,7 @@ void RefPlaneSolver::judgeDroppedRows() {
     }
 }
 
-bool RefPlaneSolver::isHeld(const LinearConstraint& dimension, ElementEvaluator& evaluator, int segment) const {
+bool RefPlaneSolver::isHeld(const Dimension& dimension, ElementEvaluator& evaluator, int segment) const {
     return dimension.isSegAmongEquals(evaluator, segment) || dimension.isSegLocked(evaluator, segment) ||
            (dimension.getSegParamId(evaluator, segment).isValid() && dimension.quilletProtoLockedWhenLabeled()) ||
            m_family.isDimSegDriven(dimension.getId(), segment) || m_heldAsWhole.count(dimension.getId());
@@ -635,14 +697,16 @@ bool RefPlaneSolver::isHeld(const LinearConstraint& dimension, ElementEvaluator&
 
 // ---- The solution -------------------------------------------------------------------------------------------------
 
+// Where components are placed by a plane, that stays; of others those stay that were drawn first.
 void RefPlaneSolver::addStayRows() {
-    for (const auto& [id, column] : m_columns) {
-        if (m_input.fixedRefPlanes.count(id))
-            continue;
-        const PlaneRow row{{{column, 1.0}}, getDatumPlaneOffset(*getPlane(id))};
-        if (!extendBasis(row))
-            m_rows.append(row);
-    }
+    for (const bool atOrigin : {true, false})
+        for (const auto& [id, column] : m_columns) {
+            if (m_input.fixedRefPlanes.count(id) || definesOrigin(id) != atOrigin)
+                continue;
+            const PlaneRow row{{{column, 1.0}}, getDatumPlaneOffset(*getPlane(id))};
+            if (!extendBasis(row))
+                m_rows.append(row);
+        }
 }
 
 void RefPlaneSolver::solveGroups() {

@@ -95,6 +95,34 @@ TEST_F(AuthorsDimensionsTest, AnOutlineTurnsWithThePlaneThatItLiesOn) {
     }
 }
 
+// A lid lies on a base that goes up and down, and can be opened. Only its angle ties it to the base.
+TEST_F(AuthorsDimensionsTest, AShutLidStaysOnItsBox) {
+    for (const bool isLidFirst : {false, true}) {
+        ElementId height, opening;
+        RefPlane* lid = nullptr;
+        change([&] {
+            height = author.addParameter("Height", 3), opening = addAngle("Opening", 0);
+            const RefPlane* ground = author.addPlane(2, 0);
+            RefPlane* const drawn[] = {author.addPlane(2, 3), author.addPlane(2, 3)};
+            lid = drawn[!isLidFirst];
+            const RefPlane* base = drawn[isLidFirst];
+            label(ground, base, 2, height);
+            addAngularDim(base, lid, {0, 0, 3}, {0, -1, 0}, {1, 0, 0})->setSegParamId(author.evaluator, 0, opening);
+        });
+        for (const auto& [high, degrees] : {std::pair(4.0, 0.0), {2.0, 20.0}, {3.0, 20.0}, {1.0, 0.0}, {5.0, 0.0}}) {
+            SCOPED_TRACE(testing::Message() << isLidFirst << ", " << high << ", " << degrees);
+            change([&] {
+                EXPECT_EQ(family->setValues({{height, ParamStorage(high)}, {opening, ParamStorage(degrees * kDegree)}}),
+                          Err_Success);
+            });
+            const XYZ normal = lid->getNrmVec(), at = lid->getOrigin();
+            EXPECT_NEAR(at.z + normal.x / normal.z * at.x, high, 1e-6) << "at its hinge";
+            EXPECT_NEAR(std::atan(-normal.x / normal.z), degrees * kDegree, 1e-6);
+        }
+        change([&] { family->removeUserParam(height), family->removeUserParam(opening); });
+    }
+}
+
 // A line in the plan shows the leaf of a door, which stands open by an angle.
 TEST_F(AuthorsDimensionsTest, ALineTurnsWithThePlaneThatItIsLockedTo) {
     ElementId swing;

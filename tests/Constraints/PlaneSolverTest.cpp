@@ -102,6 +102,16 @@ TEST_F(PlaneSolverTest, TheOthersFollowThePlaneThatIsHeld) {
     expectAt(-5, -1, 3);
 }
 
+// Whichever was drawn later.
+TEST_F(PlaneSolverTest, ThePlaneByWhichComponentsArePlacedStays) {
+    change([&] {
+        dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+        planes[2]->setDefinesOrigin(true);
+    });
+    EXPECT_EQ(setWidth(&doc, table->getId(), 7), Err_Success);
+    expectAt(-3, 2, 4);
+}
+
 // Nobody asks for it: the change itself brings the others along, and they lie there when it is done.
 TEST_F(PlaneSolverTest, PlanesThatHoldEachOtherGoTogether) {
     LinearConstraint* gap = nullptr;

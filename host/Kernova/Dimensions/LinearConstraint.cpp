@@ -202,10 +202,12 @@ void AngularDim::followReferences() {
             return;
     const XYZ across = vecCross(getDimPlaneNormal(), lines[1].getDirection());
     const double slope = vecDot(lines[0].getDirection(), across);
-    if (std::fabs(slope) < kVecTolerance)
-        return;  // parallel
     const XYZ way = lines[1].getOrigin() - lines[0].getOrigin();
-    const XYZ crossing = lines[0].getOrigin() + vecDot(way, across) / slope * lines[0].getDirection();
+    XYZ crossing = m_oArc->getCenter();
+    if (std::fabs(slope) >= kVecTolerance)
+        crossing = lines[0].getOrigin() + vecDot(way, across) / slope * lines[0].getDirection();
+    else if (almostEqual(vecDot(way, across), 0.0))  // one lies on the other
+        crossing = crossing - vecDot(crossing - lines[1].getOrigin(), across) * across;
     if (vecDist(crossing, m_oArc->getCenter()) > kVecTolerance)
         transformDimension(Trf::translation(crossing - m_oArc->getCenter()), nullptr);
 }
