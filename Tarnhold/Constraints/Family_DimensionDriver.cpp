@@ -3,6 +3,7 @@
 #include "Constraints/FamDimConstrMgrImpl.h"
 #include "Family/FamDimConstrMgr.h"
 #include "Family/Family.h"
+#include "Kernova/DLLAccess_Kernova.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
@@ -15,7 +16,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/WriteAccess.h"
-#include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 
 #define A_SOURCE "Elem\\FamDimConstr"
@@ -244,6 +245,17 @@ static bool isAnyPlaneNew(const Family& family) {
     });
 }
 
+// A parameter moves other planes from now on.
+static bool isAnyLabelNew(const Family& family) {
+    ADocument* doc = family.getDocument();
+    Arr<ElementId> labeled;
+    for (ElementId paramId : family.getDefaultParams()->listFamParams(true, true))
+        DLLAccess_Kernova::getInstance().getLabeledElems(doc, paramId, family.getId(), &labeled);
+    return std::any_of(labeled.begin(), labeled.end(), [&](ElementId id) {
+        return doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::DimensionLabel, id), doc);
+    });
+}
+
 Err Family::autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool third, bool preferJoinedCurveEnds,
                                bool fifth, ElementId* failedSketchId) {
     if (!areDrivenDimsEnabled())
@@ -251,7 +263,7 @@ Err Family::autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool th
     ADocument* doc = getDocument();
     const AllowExpansionForReason expansion(6, 1);
     bool isAnyTooLarge = false;
-    all = all || isAnyPlaneNew(*this);  // it may be the first across its direction
+    all = all || isAnyPlaneNew(*this) || isAnyLabelNew(*this);  // it may be the first across its direction
     for (ElementId id : doc->getElementTable().getIds(VarSketch::s_GetARunTimeClass())) {
         auto* sketch = doc->getElementAs<VarSketch>(id);
         if (sketch->getFamilyId() != getId() ||
@@ -313,11 +325,10 @@ Err Family::updateForLooseLabeledDimensions(bool preferJoinedCurveEnds, bool sec
     return redoFamDrivenDims(nullptr);
 }
 
+// A form may have several.
 void Family::markMovedSketchesForAutodim(ADocument* doc, const Arr<ElementId>& movedIds) {
-    for (ElementId id : movedIds) {
-        Element* element = id.getInt() >= 0 ? getDocument()->getElement(id) : nullptr;
-        const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
-        if (auto* sketch = helper ? asKindOf<VarSketch>(helper->getSketch()) : nullptr)
+    const kvo::Set<ElementId> moved(movedIds.begin(), movedIds.end());
+    for (ElementId id : getDocument()->getElementTable().getIds(VarSketch::s_GetARunTimeClass()))
+        if (auto* sketch = getDocument()->getElementAs<VarSketch>(id); moved.count(sketch->getUserId()))
             sketch->markForAutodim(doc, false);
-    }
 }

@@ -39,10 +39,11 @@ bool readInt(const Element& element, ElementId paramId, int* value) {
     return true;
 }
 
-// Built-in categories of members say what they are, not how they look in the family.
+// Built-in categories of members say what they are, not how they look in the family; but for the lines that look like
+// their instance.
 ElementId getStyleOfSubcategory(const Element& member) {
     const ElementId id = member.getCategoryId();
-    return id.getInt() < 0
+    return id.getInt() < 0 && id != OST_InstanceDrivenLineStyle
                ? ElementId()
                : member.getDocument()->getStyleSettings()->getCategoryTable()->getGStyleId(id, GStyleType::Projection);
 }

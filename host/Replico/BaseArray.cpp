@@ -41,7 +41,7 @@
 A_RECORD_DEF(ArrayCopy)
 A_FIELDS(ArrayCopy, 1, A_F(m_place), A_F(m_twins))
 A_CLASS_DEF(BaseArray, Element, A_CREATE)
-A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_copies), A_F(m_firstMember), A_F(m_step), A_F(m_countParamId))
+A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_copies), A_F(m_firstMember), A_F(m_step), A_F(m_axis), A_F(m_countParamId))
 
 BaseArray::BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step)
     : Element(doc), m_members{ids}, m_step(step) {}
@@ -95,7 +95,7 @@ public:
         if (atoms)
             return Err_Success;
         array->preTouch();
-        array->m_step = trf * array->m_step * trf.invert();
+        array->moveStep(trf);
         return Err_Success;
     }
     void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override {
@@ -238,7 +238,14 @@ void BaseArray::followCarrier(const FormerElements& former) {
     for (int i = 1; i < getCount(); ++i)
         if (Trf other; !findWay(m_members[i], &other) || !other.isEqual(way, 1e-6))
             return;
+    moveStep(way);
+}
+
+void BaseArray::moveStep(const Trf& way) {
+    bool isMirrored = false;
+    way.isConformal(nullptr, &isMirrored);
     m_step = way * m_step * way.invert();
+    m_axis = (isMirrored ? -1.0 : 1.0) * way.mapVector(m_axis);
 }
 
 Err BaseArray::updateCopies() {
@@ -406,16 +413,19 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
 // How far a member is from the next one; 0 for a step that turns.
 static double getDistance(const Trf& step) { return step.isTranslation() ? vecLength(step.getOrigin()) : 0.0; }
 
-// How far it turns about the axis; 0 for a step that only shifts.
-static double getAngle(const Trf& step, XYZ* axis) {
+// How far it turns about the axis; 0 for a step that only shifts. Half a turn has no sense but the one that it had
+// before.
+double BaseArray::getAngle(XYZ* axis) const {
     double angle = 0.0;
-    return step.isTranslation() || step.extractRotationAxisAndAngle(axis, &angle) ? 0.0 : angle;
+    if (m_step.isTranslation() || m_step.extractRotationAxisAndAngle(axis, &angle))
+        return 0.0;
+    if (almostEqual(angle, std::numbers::pi) && vecDot(*axis, m_axis) < 0.0)
+        *axis = -*axis;
+    return angle;
 }
 
 // The same about the same axis with another angle. What rises as it turns rises as before.
-static Trf getStepWithAngle(const Trf& step, double angle) {
-    XYZ axis;
-    const double before = getAngle(step, &axis);
+static Trf getStepWithAngle(const Trf& step, const XYZ& axis, double before, double angle) {
     const XYZ rise = vecDot(step.getOrigin(), axis) * axis, shift = step.getOrigin() - rise;
     const XYZ center = 0.5 * (shift + 1.0 / std::tan(0.5 * before) * vecCross(axis, shift));
     Trf turn;
@@ -426,14 +436,14 @@ static Trf getStepWithAngle(const Trf& step, double angle) {
 Err BaseArray::listParams(Arr<ElementId>* ids) const {
     if (getDistance(m_step) > kVecTolerance)
         ids->push_back(ARRAY_DISTANCE);
-    if (XYZ axis; getAngle(m_step, &axis) > kVecTolerance)
+    if (XYZ axis; getAngle(&axis) > kVecTolerance)
         ids->push_back(ARRAY_ANGLE);
     return Element::listParams(ids);
 }
 
 Owner<ParameterValue> BaseArray::getParameterValueImpl(ElementId paramId) const {
     XYZ axis;
-    if (const double angle = getAngle(m_step, &axis); paramId == ARRAY_ANGLE && angle > kVecTolerance)
+    if (const double angle = getAngle(&axis); paramId == ARRAY_ANGLE && angle > kVecTolerance)
         return Owner<ParameterValue>(new DoubleParameterValue(angle));
     const double distance = getDistance(m_step);
     return paramId == ARRAY_DISTANCE && distance > kVecTolerance
@@ -446,7 +456,7 @@ Err BaseArray::setParameterValueImpl(ElementId paramId, const ParameterValue* va
     if (!isAngle && paramId != ARRAY_DISTANCE)
         return Element::setParameterValueImpl(paramId, value);
     XYZ axis;
-    const double before = isAngle ? getAngle(m_step, &axis) : getDistance(m_step),
+    const double before = isAngle ? getAngle(&axis) : getDistance(m_step),
                  now = value && value->isDouble() ? value->asDouble() : 0.0;
     if (now <= kVecTolerance || before <= kVecTolerance || !DoubleValidation::isLength_(now) ||
         (isAngle && now > std::numbers::pi + kVecTolerance))
@@ -454,7 +464,10 @@ Err BaseArray::setParameterValueImpl(ElementId paramId, const ParameterValue* va
     if (almostEqual(before, now))
         return Err_Success;
     preTouch();
-    m_step = isAngle ? getStepWithAngle(m_step, now) : Trf::translation(now / before * m_step.getOrigin());
+    if (isAngle)
+        m_axis = axis;
+    m_step =
+        isAngle ? getStepWithAngle(m_step, axis, before, now) : Trf::translation(now / before * m_step.getOrigin());
     m_firstMember = 0;  // the copies are behind
     markAtomTouched(AtomType::Finish);
     return Err_Success;

@@ -68,6 +68,8 @@ private:
     BaseArray() = default;
     BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step);
     Err addMember();
+    double getAngle(XYZ* axis) const;
+    void moveStep(const Trf& way);
     // The originals that have changed, as they were when the copies were like them.
     using FormerElements = kvo::Map<ElementId, const Element*>;
     void followCarrier(const FormerElements& former);
@@ -78,5 +80,6 @@ private:
     Arr<ArrayCopy> m_copies;         // of member 0: one fewer than members
     std::int64_t m_firstMember = 0;  // its description when the copies were last like it
     Trf m_step;
+    XYZ m_axis;  // about which it turned when its angle was last set
     ElementId m_countParamId;
 };

@@ -5,6 +5,7 @@
 #include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/StdMessage.h"
 #include "Pictal/GArc.h"
+#include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/FormParamIds.h"
@@ -135,33 +136,41 @@ TEST_F(AuthorsFormsTest, ARowSharesAHeightEvenly) {
     }
 }
 
-// As many stools as wanted, evenly round a table.
+// As many stools as wanted, evenly round a table, in either sense.
 TEST_F(AuthorsFormsTest, ARingSharesTheCircleEvenly) {
     constexpr double full = 2 * std::numbers::pi;
-    ElementId number;
-    BaseArray* ring = nullptr;
-    draft.change([&] {
-        number = add("Stools", new ParamDefInt, 6);
-        const ElementId angle = add("Angle", new ParamDefValue(ElementId(), UnitType::Angle), full / 6);
-        EXPECT_EQ(draft.family->setFormula(angle, "360° / Stools"), Err_Success);
-        const auto* stool = ExtrusionElem::create(
-            &doc, author.addSketch(draft.floor, {{8, 4, 0}, {10, 4, 0}, {10, 6, 0}, {8, 6, 0}}), 0, 1);
-        Trf turn;
-        turn.setToRotationAtPoint({5, 5, 0}, {0, 0, 1}, full / 6);
-        ring = BaseArray::create(&doc, {stool->getId()}, turn, 6);
-        ring->setCountParam(number);
-        EXPECT_EQ(PEP::bindProp(ring, ARRAY_ANGLE, angle), Err_Success);
-    });
-    for (const int count : {8, 2, 5}) {
-        give(number, count);
-        ASSERT_EQ(ring->getCount(), count);
-        for (int i = 0; i < count; ++i) {
-            Outline box;
-            ASSERT_TRUE(doc.getElement(ring->getMember(i)[0])->getBBox(&box));
-            const XYZ out = 0.5 * (box.getMin() + box.getMax()) - XYZ(5, 5, 0.5);
-            EXPECT_NEAR(out.x, 4 * std::cos(full * i / count), 1e-6) << i << " of " << count;
-            EXPECT_NEAR(std::fabs(out.y), std::fabs(4 * std::sin(full * i / count)), 1e-6) << i << " of " << count;
+    for (const double sense : {1.0, -1.0}) {
+        ElementId number, angle;
+        BaseArray* ring = nullptr;
+        draft.change([&] {
+            number = add("Stools", new ParamDefInt, 6);
+            angle = add("Angle", new ParamDefValue(ElementId(), UnitType::Angle), full / 6);
+            EXPECT_EQ(draft.family->setFormula(angle, "360° / Stools"), Err_Success);
+            const auto* stool = ExtrusionElem::create(
+                &doc, author.addSketch(draft.floor, {{8, 4, 0}, {10, 4, 0}, {10, 6, 0}, {8, 6, 0}}), 0, 1);
+            Trf turn;
+            turn.setToRotationAtPoint({5, 5, 0}, {0, 0, 1}, sense * full / 6);
+            ring = BaseArray::create(&doc, {stool->getId()}, turn, 6);
+            ring->setCountParam(number);
+            EXPECT_EQ(PEP::bindProp(ring, ARRAY_ANGLE, angle), Err_Success);
+        });
+        for (const int count : {8, 2, 5}) {
+            give(number, count);
+            ASSERT_EQ(ring->getCount(), count);
+            for (int i = 0; i < count; ++i) {
+                SCOPED_TRACE(testing::Message() << i << " of " << count << ", " << sense);
+                Outline box;
+                ASSERT_TRUE(doc.getElement(ring->getMember(i)[0])->getBBox(&box));
+                const XYZ out = 0.5 * (box.getMin() + box.getMax()) - XYZ(5, 5, 0.5);
+                EXPECT_NEAR(out.x, 4 * std::cos(full * i / count), 1e-6);
+                EXPECT_NEAR(out.y, sense * 4 * std::sin(full * i / count), 1e-6);
+            }
         }
+        draft.change([&] {
+            doc.deleteElementAndChildren(ring->getId());
+            draft.family->removeUserParam(angle);
+            draft.family->removeUserParam(number);
+        });
     }
 }
 
@@ -296,4 +305,48 @@ TEST_F(AuthorsFormsTest, FormsAreCopiedAlsoWhenPlanesHoldThem) {
         draft.change([&] { draft.family->removeUserParam(draft.find("Width")); });
     }
     clearClipboards();
+}
+
+// They keep the sizes that they had, and go on with the planes around them.
+TEST_F(AuthorsFormsTest, WhatWasARowFollowsItsPlanes) {
+    ElementId width;
+    BaseArray* row = nullptr;
+    draft.change([&] {
+        width = author.addParameter("Width", 4);
+        author.addDimension(author.addPlane(0, 0), author.addPlane(0, 4), {1, 0, 0})
+            ->setSegParamId(author.evaluator, 0, width);
+        const Element* shelf = ExtrusionElem::create(
+            &doc, author.addSketch(draft.floor, {{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 1, 0}}), 0, 1);
+        row = BaseArray::create(&doc, {shelf->getId()}, Trf::translation({0, 3, 0}), 3);
+    });
+    const auto expectWidth = [&](double wide) {
+        const std::vector<ElementId> shelves = doc.getElementTable().getIds(ExtrusionElem::s_GetARunTimeClass());
+        EXPECT_EQ(shelves.size(), 3u);
+        for (ElementId id : shelves)
+            EXPECT_NEAR(Drawing::volumeOf(doc.getElement(id)), wide, 1e-9);
+    };
+    give(width, 5.0);
+    expectWidth(5);
+    draft.change([&] { doc.deleteElementAndChildren(row->getId()); });
+    give(width, 6.0);
+    expectWidth(6);
+}
+
+// They stand apart from all else, which looks like its category.
+TEST_F(AuthorsFormsTest, LinesCanLookLikeTheirComponents) {
+    draft.change([&] {
+        for (const double y : {0.0, 1.0}) {
+            CurveElem* line = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, y, 0}, {1, y, 0})),
+                                                draft.floor->getId(), CurveElem::Type::Symbolic);
+            if (y > 0)
+                line->setCategoryId(OST_InstanceDrivenLineStyle);
+        }
+    });
+    draft.addType("K");
+    ASSERT_EQ(load(draft, "Lines"), Err_Success);
+    place("Lines:K");
+    const GRep* graphics = findType("Lines:K")->getGRep();
+    ASSERT_GE(graphics->numSubNodes(), 2);
+    const auto isStyled = [&](int group) { return graphics->getSubNode(group)->getGStyleId().isValid(); };
+    EXPECT_NE(isStyled(0), isStyled(1));
 }

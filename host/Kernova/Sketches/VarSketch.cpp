@@ -8,6 +8,7 @@
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Dimensions/AngularDim.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
+#include "Kernova/Dimensions/LabelIndex.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -23,6 +24,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
@@ -507,7 +509,8 @@ void VarSketch::addPlacementParents(const ControlledConstDocAccess& doc, Arr<Ato
 
 // What came or went since the curves were last placed has freedoms that nobody has measured.
 bool VarSketch::needsAutodim(const ADocument* doc) const {
-    return m_needsAutodim || doc->getRegenStepRepository()->isAtomTouched(getAbsorbedCurvesAtom(getId()), doc);
+    return (m_needsAutodim && !DLLAccess_Replico::getInstance().isCopyInArray(this)) ||
+           doc->getRegenStepRepository()->isAtomTouched(getAbsorbedCurvesAtom(getId()), doc);
 }
 
 void VarSketch::markForAutodim(ADocument*, bool) {
@@ -529,9 +532,26 @@ namespace {
 struct AutodimTarget {
     GeomRef ref;
     double position;
+    bool isLabeled = false;  // a parameter moves it
 };
 
+// The planes that parameters move.
+kvo::Set<ElementId> findLabeledPlanes(ADocument* doc, const FamilyBase* family) {
+    kvo::Set<ElementId> planes;
+    for (const ElementId paramId : family->getDefaultParams()->listFamParams(true, true))
+        for (const ElementId id : LabelIndex::get(doc)->find(paramId)) {
+            const auto* dimension = doc->getElementAs<LinearConstraint>(id);
+            ElementEvaluator evaluator(dimension);
+            for (int i = 0; dimension && i < dimension->getNumWitnessRefs(evaluator); ++i)
+                if (const GeomRef* ref = dimension->getWitnessRef(evaluator, i)->getDefiningGeomRef();
+                    ref && doc->getElementAs<RefPlane>(ref->getElementId()))
+                    planes.insert(ref->getElementId());
+        }
+    return planes;
+}
+
 std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family, const XYZ& dir, const XYZ& normal) {
+    const kvo::Set<ElementId> labeled = findLabeledPlanes(doc, family);
     Arr<GeomRef> refs;
     for (ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
         if (const auto* plane = doc->getElementAs<RefPlane>(id); plane->getFamilyId() == family->getId())
@@ -541,9 +561,30 @@ std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family,
     for (const GeomRef& ref : refs) {
         double position = 0.0;
         if (getPositionAlongDir(doc, GeomSegInPlaneRef(ref), dir, normal, &position) == Err_Success)
-            targets.push_back({ref, position});
+            targets.push_back({ref, position, labeled.count(ref.getElementId()) != 0});
     }
     return targets;
+}
+
+// Of two at one place the one that a parameter moves.
+const AutodimTarget& findNearest(const std::vector<AutodimTarget>& targets, double position) {
+    const auto distance = [&](const AutodimTarget& target) { return std::abs(target.position - position); };
+    return *std::min_element(targets.begin(), targets.end(), [&](const AutodimTarget& a, const AutodimTarget& b) {
+        return almostEqual(distance(a), distance(b)) ? a.isLabeled && !b.isLabeled : distance(a) < distance(b);
+    });
+}
+
+// Whether a parameter has come to move another plane at the place from which the dimension measures.
+bool isOutdone(const LinearConstraint& weak, const std::vector<AutodimTarget>& targets) {
+    ElementEvaluator evaluator(&weak);
+    const GeomRef* ref = weak.getWitnessRef(evaluator, 0)->getDefiningGeomRef();
+    const auto own = std::find_if(targets.begin(), targets.end(), [&](const AutodimTarget& target) {
+        return ref && target.ref.getElementId() == ref->getElementId();
+    });
+    return own != targets.end() && !own->isLabeled &&
+           std::any_of(targets.begin(), targets.end(), [&](const AutodimTarget& target) {
+               return target.isLabeled && almostEqual(target.position, own->position);
+           });
 }
 }  // namespace
 
@@ -551,8 +592,12 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
     const FamilyBase* family = getFamilyOf(this);
     if (!family)
         return Err_Success;
-    // A copy is held by what it follows, not by the planes nearby.
-    if (isTooLargeForAutodim(nullptr) || DLLAccess_Replico::getInstance().isCopyInArray(this)) {
+    // A copy is held by what it follows, not by the planes nearby. Some day it may stand alone.
+    if (DLLAccess_Replico::getInstance().isCopyInArray(this)) {
+        markForAutodim(doc, false);
+        return Err_Success;
+    }
+    if (isTooLargeForAutodim(nullptr)) {
         acceptAutodim();
         return Err_Success;
     }
@@ -564,15 +609,21 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
             if (!dimension->isWeak())
                 equations.addDimension(dimension, firmness);
 
+    std::vector<AutodimTarget> targetsOf[2];
+    for (int axis = 0; axis < 2; ++axis)
+        targetsOf[axis] = findTargets(doc, family, equations.getAxis(axis), getNorm());
+
     // Weak dimensions stay while they still measure something of their own.
     Arr<ElementId> redundant;
     for (const LinearConstraint* dimension : equations.getDimensions())
-        if (dimension->isWeak() && !equations.addIfIndependent(dimension))
+        if (dimension->isWeak() &&
+            (isOutdone(*dimension, targetsOf[vecsAreParallel(dimension->getDimDir(), equations.getAxis(1)) != 0]) ||
+             !equations.addIfIndependent(dimension)))
             redundant.push_back(dimension->getId());
 
     for (int axis = 0; axis < 2; ++axis) {
         const XYZ dir = equations.getAxis(axis);
-        const std::vector<AutodimTarget> targets = findTargets(doc, family, dir, getNorm());
+        const std::vector<AutodimTarget>& targets = targetsOf[axis];
         if (targets.empty())
             continue;
         std::vector<SketchEquations::Curve> curves = equations.getCurves();
@@ -587,10 +638,7 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
                 const double position = vecDot(curve.element->getCurve()->getEnd(end), dir);
                 if (equations.system().add(row, position) != SketchSystem::Outcome::Added)
                     continue;
-                const AutodimTarget& target = *std::min_element(
-                    targets.begin(), targets.end(), [&](const AutodimTarget& a, const AutodimTarget& b) {
-                        return std::abs(a.position - position) < std::abs(b.position - position) - kVecTolerance;
-                    });
+                const AutodimTarget& target = findNearest(targets, position);
                 GeomRef ref = curve.element->getWholeElementGeomRef();
                 if (!equations.isAcross(curve.element, dir))
                     ref.setSubTag(end);
