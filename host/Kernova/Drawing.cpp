@@ -5,6 +5,7 @@
 #include "Ferrox/Rebar.h"
 #include "Ferrox/RebarShape.h"
 #include "Formex/Geometry.h"
+#include "Formex/Plane.h"
 #include "Kitwise/Assembly.h"
 #include "Ostrel/StdMessage.h"
 #include "Ostrel/Validation.h"
@@ -32,6 +33,8 @@
 #include "Trussel/BeamSystem.h"
 #include "Trussel/Truss.h"
 #include "Wallix/HostObj.h"
+
+#include <cmath>
 
 // ---- What can't be done -------------------------------------------------------------------------------------------
 
@@ -104,13 +107,20 @@ SketchPlane* Drawing::addSketchPlane(const DatumPlane* plane) {
                                          : nullptr;
 }
 
+static constexpr double kInPlane = 1e-5;  // the vertex tolerance of model geometry
+
 VarSketch* Drawing::addSketch(const SketchPlane* plane, const std::vector<XYZ>& points) {
     if (!has(this, {{"sketch plane", plane}}))
         return nullptr;
-    for (size_t i = 0; i < points.size(); ++i)
+    Plane paperPlane;
+    plane->getPlane(&paperPlane);
+    for (size_t i = 0; i < points.size(); ++i) {
         if (!DoubleValidation::isPoint_(points[i]) ||
             vecDist(points[i], points[(i + 1) % points.size()]) < kVecTolerance)
             return refuse(this, "An outline needs points that lie apart.");
+        if (std::fabs(paperPlane.signedDistance(points[i])) > kInPlane)
+            return refuse(this, "An outline needs points that lie in its plane.");
+    }
     VarSketch* sketch = draw(new VarSketch(paper, plane->getId()));
     for (size_t i = 0; i < points.size(); ++i)
         sketch->addCurve(Owner<GCurve>(new GLine(points[i], points[(i + 1) % points.size()])));

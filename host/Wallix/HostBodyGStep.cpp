@@ -31,6 +31,12 @@ static const RegisterFailureDefinition kHostHasLostParts =
         .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 3},
                            &DeleteElements::s_GetARunTimeClass);
 
+static const RegisterFailureDefinition kTypeWithoutLayers =
+    FailureDefinition::createFailureDefinition(WallixFailures::TypeWithoutLayers, FailureSeverity::Error,
+                                               {"String_Wallix_TypeWithoutLayers", 60505}, A_SOURCE, __LINE__)
+        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 3},
+                           &DeleteElements::s_GetARunTimeClass);
+
 static bool hasLostParts(const HostObj& host) {
     kvo::Set<ElementId> named;
     collectElementIds(host, &named);
@@ -52,8 +58,12 @@ Err HostBodyGStep::regen(Element* element) {
     const auto* host = static_cast<const HostObj*>(element);
     Owner<Geometry> solid, hidden;
     if (host->createGeometry(this, &solid, &hidden) != Err_Success) {
-        Owner<FailureMessage> message(new FailureMessage(hasLostParts(*host) ? WallixFailures::HostHasLostParts
-                                                                             : WallixFailures::CannotMakeHost));
+        const bool isDamaged = hasLostParts(*host), isThick = host->getThickness() > 0.0;
+        Owner<FailureMessage> message(new FailureMessage(isDamaged ? WallixFailures::HostHasLostParts
+                                                         : isThick ? WallixFailures::CannotMakeHost
+                                                                   : WallixFailures::TypeWithoutLayers));
+        if (AString name; !isDamaged && !isThick)
+            message->setMessageString(getDocument()->getElement(host->getTypeId())->getName(&name));
         message->setRefsToShow(host->getId());
         message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(host->getId()));
         getDocument()->postError(std::move(message));

@@ -3,6 +3,7 @@
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Stepwell/BaseRailingSym.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "Wallix/SketchedHost.h"
 #include "tests/Loading/Shop.h"
 
 #include <functional>
@@ -84,6 +85,20 @@ TEST_F(Shop, SaysWhyABuildingCantBeDrawnSo) {
     EXPECT_FALSE(Drawing::refTo(nullptr).getElementId().isValid());
 }
 
+TEST_F(Shop, SaysThatATypeHasNoLayers) {
+    const Err err = change([&] {
+        Drawing drawing(&project);
+        auto* type = drawing.draw(new CeilingType(&project));
+        type->setName("Bare");
+        VarSketch* outline =
+            drawing.addSketch(drawing.addSketchPlane(drawing.addLevel(8)), {{0, 0, 8}, {4, 0, 8}, {4, 4, 8}});
+        ASSERT_TRUE(Ceiling::create(&project, type->getId(), outline));
+    });
+    EXPECT_NE(err, Err_Success);
+    EXPECT_TRUE(project.getFailures()->getRefusal().contains("\"Bare\" has no layers"))
+        << project.getFailures()->getRefusal();
+}
+
 TEST_F(Shop, SaysWhyAFamilyCantBeDrawnSo) {
     Desk desk;
     expectRefused(desk.doc, {
@@ -93,6 +108,10 @@ TEST_F(Shop, SaysWhyAFamilyCantBeDrawnSo) {
                                      return !to.addType("No size", {{desk.width, "wide"}});
                                  }},
                                 {"There is no plane", [&](Drawing& to) { return !to.makeMullion(nullptr, nullptr); }},
+                                {"lie in its plane",
+                                 [&](Drawing& to) {
+                                     return to.addSketch(desk.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 1}});
+                                 }},
                             });
     EXPECT_FALSE(desk.family->getFamilyTypeTable()->exists("No size"));
 
