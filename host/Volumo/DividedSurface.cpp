@@ -185,6 +185,8 @@ bool DividedSurface::fitsTiles(ElementId typeId) const {
            numPoints == getTilePattern()->getNodes().size();
 }
 
+bool DividedSurface::isValidTypeImpl(const ElemRecAccess& candidate) const { return fitsTiles(candidate.id()); }
+
 Err DividedSurface::setPanelTypeId(ElementId typeId) {
     if (typeId == m_panelTypeId)
         return Err_Success;
@@ -317,6 +319,10 @@ Err DividedSurface::finishOrGetParents(Arr<Atom>* parents) {
 
 void DividedSurface::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                         DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    kvo::Set<ElementId> needed;
+    Element::addDeletionParents(args, &needed, dependencies, referenced);
+    needed.erase(m_panelTypeId);  // it can do without panels
+    parents->insert(needed.begin(), needed.end());
     parents->insert(getHostId());
     parents->insert(m_patternId);
     if (referenced) {
@@ -325,7 +331,6 @@ void DividedSurface::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
         for (const auto& [tile, panelId] : m_panelIds)
             referenced->insert(panelId);
     }
-    Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
 void DividedSurface::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,

@@ -75,6 +75,12 @@ public:
     void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                          const kvo::Set<ElementId>& copied) const override;
 
+protected:
+    // Its type is that of its panels, so that a parameter of a family can choose it.
+    ElementId getTypeId_() const override { return m_panelTypeId; }
+    Err changeTypeIdImpl(ElementId newTypeId, ElementId*, bool) override { return setPanelTypeId(newTypeId); }
+    bool isValidTypeImpl(const ElemRecAccess& candidate) const override;
+
 private:
     friend class DividedSurfaceCellGStep;
     DividedSurface();

@@ -9,9 +9,12 @@
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenLog.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewPicture.h"
 #include "tests/Adaptive/TerraceProject.h"
@@ -57,6 +60,51 @@ TEST_F(TerraceTest, EachTileHasAPanelThatFitsIt) {
     const std::vector<double> volumes = getVolumes();
     EXPECT_EQ(volumes.size(), 11u);
     EXPECT_NEAR(volumes[0], 0.9, 1e-6);
+}
+
+// A mass whose front is made of panels that the family lets one choose.
+TEST_F(TerraceTest, AParameterChoosesThePanelsOfAFamily) {
+    ADocument mass;
+    initStyleSettings(&mass, UnitSystem::Metric);
+    Family* family = createFamilyOfCategory(&mass, OST_Mass, false);
+    ElementId types[2];
+    for (const int i : {0, 1})
+        types[i] = loadDrawnFamily(&mass, i ? "Thick" : "Thin", OST_GenericModel, [&](ADocument* drawn) {
+                       drawPanel(drawn, {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2 + 0.2 * i);
+                   })->getId();
+    DividedSurface* front = nullptr;
+    ElementId choice;
+    ASSERT_EQ(World::changeIn(&mass,
+                              [&] {
+                                  Drawing author(&mass);
+                                  TilePatternType::createHardcodedTilePatternTypes(&mass);
+                                  const ExtrusionElem* box = ExtrusionElem::create(
+                                      &mass,
+                                      author.addSketch(author.addSketchPlane(author.addLevel(0)),
+                                                       {{0, 0, 0}, {6, 0, 0}, {6, 6, 0}, {0, 6, 0}}),
+                                      0, 2);
+                                  mass.regenerate(RegenerateOptions("TerraceTest"));
+                                  front = DividedSurface::create(&mass, GeomRef(box->getId(), box->getEndFaceId(1)),
+                                                                 TilePatternType::find(&mass, 1)->getId(), 3);
+                                  choice = author.addParameter(
+                                      "Panel", Owner<ParamDef>(new ParamDefFamType(ElementId(), OST_GenericModel)),
+                                      ParamStorage(types[0]));
+                                  EXPECT_EQ(PEP::bindSymbol(front, choice), Err_Success);
+                              }),
+              Err_Success);
+    const auto expectAll = [&](ElementId type) {
+        ParamStorage chosen;
+        family->getDefaultParams()->getParam_(choice, &chosen);
+        EXPECT_EQ(chosen.getElemId(), type);
+        EXPECT_EQ(front->getPanels().size(), 4u);
+        for (const auto& [tile, panelId] : front->getPanels())
+            EXPECT_EQ(mass.getElement(panelId)->getTypeId(), type);
+    };
+    expectAll(types[0]);
+    World::changeIn(&mass, [&] { EXPECT_EQ(family->setValue(choice, types[1]), Err_Success); });
+    expectAll(types[1]);
+    World::changeIn(&mass, [&] { front->changeTypeIdInternal(types[0], nullptr, false); });
+    expectAll(types[0]);
 }
 
 TEST_F(TerraceTest, PanelsThatNoLongerFitAreReportedWhenTheirFamilyIsLoadedAnew) {
