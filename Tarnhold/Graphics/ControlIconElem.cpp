@@ -142,8 +142,7 @@ Err ControlIconElemUtil::createNewControl(ADocument* doc, DBView* view, ControlI
     const FamilyBase* family = doc ? doc->getOwnerFamilyBase() : nullptr;
     if (!family || !view)
         return Err_InvalidInput;
-    constexpr int kDrawing = 1;
-    if (!FamilyOperationValidation::canPerformFamilyOperation(family, kDrawing))
+    if (!FamilyOperationValidation::canPerformFamilyOperation(family, FamilyOperationValidation::AddFlipArrow))
         return Err_Forbidden;
     auto* element = new ControlIconElem(doc, view, type, origin ? XYZ(origin) : XYZ());
     const ElementId newId = doc->addElement(element);

@@ -54,6 +54,19 @@ struct FlipArrowTest : LoadedFamily {
     }
 };
 
+TEST_F(FlipArrowTest, WhatLiesFlatOnPaperHasNone) {
+    for (const ElementId category : {OST_GenericAnnotation, OST_ProfileFamilies, OST_TitleBlocks}) {
+        ADocument flat;
+        initStyleSettings(&flat, UnitSystem::Metric);
+        ASSERT_TRUE(createFamilyOfCategory(&flat, category, false));
+        change(&flat, [&] {
+            EXPECT_EQ(ControlIconElemUtil::createNewControl(&flat, flat.getAllDBViews()[0],
+                                                            ControlIconType::FlipDoubleFirst, nullptr, nullptr),
+                      Err_Forbidden);
+        });
+    }
+}
+
 TEST_F(FlipArrowTest, EachOfItsLinesMovesItOneWay) {
     expectLines({1, 2, 0});
     moveLine(0);

@@ -24,9 +24,13 @@ public:
 inline bool isNew2010FamilyElementClassContextValid(const Element*, const New2010FamilyContext&) { return true; }
 inline bool isNew2010FamilyElementCreationContextValid(const ADocument*, const New2010FamilyContext&) { return true; }
 
-// Whether a family allows a change of some kind. They allow all.
+// Whether a family allows a change of some kind. What lies flat on paper, or is the profile of something else, can't be
+// flipped.
 struct FamilyOperationValidation {
-    static bool canPerformFamilyOperation(const FamilyBase*, int /*kind*/) { return true; }
+    enum Kind : int { AddFlipArrow = 1 };
+    static bool canPerformFamilyOperation(const FamilyBase* family, int kind) {
+        return kind != AddFlipArrow || (family->isModel() && !family->isProfile());
+    }
 };
 
 // The element of a family that stands for an element outside, when the family is not the one that is edited. There is
