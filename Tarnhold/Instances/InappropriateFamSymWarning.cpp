@@ -7,6 +7,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -68,6 +69,7 @@ private:
         Family* ownFamily = copy ? doc->getElementAs<Family>(copy->getSymbolFamilyId()) : nullptr;
         if (!ownFamily)
             return nullptr;
+        NamingHelper::createHelper(ownFamily)->setNameUnique(doc, family->getName());
         FamilySymbol* own = copy->createFamilySymbol(ownFamily, ElementId(), instance.isMirrored(),
                                                      instance.isFlippedAgainstCurtainHost(instance.flippedY()));
         own->getParamsForWrite()->assign(copy->getParams());

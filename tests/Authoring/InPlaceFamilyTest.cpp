@@ -85,6 +85,10 @@ TEST_F(Building, WhatIsDrawnInPlaceStandsOnlyThere) {
         EXPECT_TRUE(reason.contains("drawn in place")) << reason;
     };
     change(expectRefused);
+    change([&] {
+        EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {counter->getComputedSymbol()->getId()}, nullptr),
+                  Err_InvalidInput);
+    });
     drawInPlace(OST_Casework, "Desk", [&] {
         addCounter();
         expectRefused();
@@ -330,6 +334,11 @@ TEST_F(Building, AMirroredComponentOfAnAdHocFamilyGetsOneThatFits) {
     EXPECT_TRUE(doc.getDocWarnings()->getWarnings().empty());
     EXPECT_LT(vecDist(boxOf(instance).getMin(), {-5, 2, 0}) + vecDist(boxOf(instance).getMax(), {-2, 6, 1}), 1e-9);
     EXPECT_NEAR(volumeOfAll(instance), 6, 1e-9);
+    std::set<std::string> names;
+    const std::vector<ElementId> families = doc.getElementTable().getIds(Family::s_GetARunTimeClass());
+    for (ElementId id : families)
+        names.insert(doc.getElementAs<Family>(id)->getName().c_str());
+    EXPECT_EQ(names.size(), families.size());
 }
 
 }  // namespace

@@ -8,7 +8,7 @@
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
-#include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Helpers/PasteHelper.h"
@@ -36,9 +36,13 @@ kvo::Set<ElementId> collectToCopy(const ADocument& doc, Arr<ElementId> ids, cons
     return toCopy;
 }
 
-// Panels of a curtain wall, for one, only go along with that.
+// Panels of a curtain wall, for one, only go along with that, and the type of what was drawn in place with its family.
 bool canBeCopied(const ADocument& doc, const kvo::Set<ElementId>& ids, const kvo::Set<ElementId>& all) {
     return std::all_of(ids.begin(), ids.end(), [&](ElementId id) {
+        const auto* type = doc.getElementAs<ElementType>(id);
+        const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+        if (family && !all.count(family->getId()) && !type->canBeCopied())
+            return false;
         ResourceId message;
         CanCopyArgs args;
         return doc.getElement(id)->getPasteHelper()->canCopy(IsPicked(all), &message, ElementCuttingOptions(), &args);
