@@ -94,6 +94,7 @@ private:
     void findEarlierFamily();
     bool isAnyTypeMissing() const;
     bool isAnyPartMissing() const;
+    bool isAnyPartOfOtherVersion() const;
     bool hasNothingToDo() const;
     bool areValuesWanted();
     bool mayReplaceEarlierFamily();
@@ -251,6 +252,17 @@ bool FamilyLoad::isAnyTypeMissing() const {
     return false;
 }
 
+bool FamilyLoad::isAnyPartOfOtherVersion() const {
+    const std::vector<ElementId> ids = m_familyDoc->getElementTable().getIds(Family::s_GetARunTimeClass());
+    return std::any_of(ids.begin(), ids.end(), [&](ElementId id) {
+        const auto* part = m_familyDoc->getElementAs<Family>(id);
+        const Family* there = part->isShared() && part != m_incoming
+                                  ? getFamilyMgr(m_host)->getLoadedFamilyByName(m_host, part->getName())
+                                  : nullptr;
+        return there && there->getFamDocGUID() != part->getFamDocGUID();
+    });
+}
+
 // Types of shared families that stand in the new one.
 bool FamilyLoad::isAnyPartMissing() const {
     for (ElementId id : m_familyDoc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
@@ -270,12 +282,20 @@ bool FamilyLoad::hasNothingToDo() const {
     return m_isUnchanged && !hasCatalog() && (!m_options || m_options->getNumRquestedTypes() == 0);
 }
 
-// Who kept those of the project may ask for them with the same version.
+// Who kept those of the project may ask for them with the same version, and so for its parts.
 bool FamilyLoad::areValuesWanted() {
-    if (m_options)
+    const bool keptParts = m_options && m_options->reloadAnswer;
+    if (m_options) {
         m_options->existingFamilyInUse = isFamInUse(m_host, m_earlier) ? m_earlierId : ElementId();
+        m_options->reloadAnswer = true;
+    }
     bool overwritesValues = false;
-    return confirmFamilyReloadAndHandleResponse(&overwritesValues, m_options, m_name, nullptr) && overwritesValues;
+    const bool isWanted = confirmFamilyReloadAndHandleResponse(&overwritesValues, m_options, m_name, nullptr);
+    if (m_options && m_options->reloadAnswer)
+        m_options->reloadAnswer = keptParts;  // nobody asked for those of the file
+    else if (isWanted && m_options && isAnyPartOfOtherVersion())
+        m_isUnchanged = false;
+    return isWanted && (overwritesValues || !m_isUnchanged);
 }
 
 bool FamilyLoad::mayReplaceEarlierFamily() {

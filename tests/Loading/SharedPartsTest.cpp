@@ -156,4 +156,8 @@ TEST_F(SharedPartsTest, ANewerPartSurvivesTheNextEditionOfTheWhole) {
     ASSERT_EQ(Drawing(&project).load(pathOf("Desk")), Err_Success);
     expectKnob(4);
     expectSound("a newer knob in a new desk");
+    setFamilyReloadAnswer({true, true, false});
+    ASSERT_EQ(Drawing(&project).load(pathOf("Desk")), Err_Success);
+    expectKnob(3);
+    expectSound("its own knob after all, by the same file");
 }
