@@ -27,6 +27,7 @@
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Project/GeoLocation.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -407,6 +408,7 @@ Family* createFamilyOfCategory(ADocument* doc, ElementId categoryId, bool flexib
         return nullptr;
     if (!family->isProfile() && family->is2d())
         FilledRegionAttributes::addDefault(doc, !family->isModel());
+    handleGeoLocationStuffForNewProjectsOrFamiliesAfterOwnershipSettled(doc);
     addFormContent(doc, *family, form);
     if (categoryId == OST_LightingFixtures)
         addLightValues(family);

@@ -311,6 +311,10 @@ Err getGenericAnnotationBoxMiddlePoints(const FamilyInstance* instance, BoxMiddl
         if (view)
             A_WARN("Argument DBView is not a specificDBView to this FamInst.");
     }
+    if (!view && instance->getDocument()->isFamilyOwned())  // it belongs to no view, and is seen in all plans
+        for (const DBView* other : instance->getDocument()->getAllDBViews())
+            if (!view)
+                view = asKindOf<const DBViewPlan>(other);
     if (!view)
         return Err_Failure;
     XYZ origin, right, eye;
