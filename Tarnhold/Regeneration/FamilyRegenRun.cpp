@@ -4,6 +4,7 @@
 #include "Family/FamilyMembers.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -51,8 +52,11 @@ private:
     Owner<FamilyParams> m_copy;
 };
 
-// The first pass has placed the curves of sketches. Touched again, they would stay there, whatever their planes do.
+// The first pass has placed the curves and points of sketches. Touched again, they would stay there, whatever their
+// planes do.
 bool isPlacedInSketch(ADocument* doc, const Atom& atom) {
+    if (const auto* point = doc->getElementAs<PointElement>(atom.getElementId()))
+        return atom == point->getPointAtom() && point->getSketchSolver();
     if (!isOneOf(atom.getType(), {AtomType::Curve, AtomType::CurveElemEnds, AtomType::CurveEnd}))
         return false;
     const auto* curve = doc->getElementAs<CurveElem>(atom.getElementId());
