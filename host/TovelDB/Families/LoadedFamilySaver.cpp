@@ -46,7 +46,7 @@ Err LoadedFamilySaver::collectContents(bool fullDocument, Owner<ADocument>* targ
     (*target)->setFamilyOwned(true);
     (*target)->setMainDocument(m_doc->getMainDocument());  // the documents of nested families are still there
     const Err result = DLLAccess_FamilySaveUtil::getInstance()->saveFamilyToNewDoc(
-        m_doc, target->get(), m_familyId, ElementId(), ElementId(), &m_idMap, fullDocument);
+        m_doc, target->get(), m_familyId, previewViewId, onlyTypeId, &m_idMap, fullDocument);
     (*target)->setMainDocument(nullptr);
     if (result == Err_Success)
         bringNestedDocuments(target->get());

@@ -28,6 +28,8 @@ public:
 
     // The document stays in this project: nested families keep the content documents that they have here.
     bool isSeparating = false;
+    // Of a family whose contents stand in the document: the view for its preview, and the one type whose values count.
+    ElementId previewViewId, onlyTypeId;
 
     static ProjectRef createStandaloneDoc(FamilyBase* family, bool fullDocument, bool flag, bool* hasProblems);
 
