@@ -142,6 +142,23 @@ TEST_F(PlaneSolverTest, PlanesThatHoldEachOtherGoTogether) {
     expectAt(1.5, 3, 4.5);
 }
 
+// Whichever of the labels was drawn first.
+TEST_F(PlaneSolverTest, ParametersOnBothSidesFollowADraggedPlane) {
+    change([&] {
+        dimensionOver({1, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+        table->addUserParam(FURNITURE_HEIGHT, 2.0);
+        dimensionOver({0, 1})->setSegParamId(evaluator, 0, FURNITURE_HEIGHT);
+    });
+    expectAt(0, 2, 6);
+    EXPECT_EQ(change([&] { move(planes[1], {0.5, 0, 0}); }), Err_Success);
+    expectAt(0, 2.5, 6);
+    ParamStorage width, height;
+    table->getDefaultParams()->getParam_(FURNITURE_WIDTH, &width);
+    table->getDefaultParams()->getParam_(FURNITURE_HEIGHT, &height);
+    EXPECT_NEAR(width.getDbl(), 3.5, 1e-9);
+    EXPECT_NEAR(height.getDbl(), 2.5, 1e-9);
+}
+
 TEST_F(PlaneSolverTest, AnAngleTurnsThePlaneThatIsFree) {
     AngularDim* angle = nullptr;
     RefPlane* aslant = nullptr;

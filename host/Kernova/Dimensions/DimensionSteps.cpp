@@ -15,6 +15,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -98,6 +99,8 @@ public:
         ElementEvaluator evaluator(dimension);
         if (!family || m_seg >= dimension->getNumSegs(evaluator) || !isPulledApart(*dimension, m_seg))
             return Err_Success;
+        if (takeValues(family, measureLabels(*family)) && !isPulledApart(*dimension, m_seg))
+            return Err_Success;
         if (dimension->getSegParamId(evaluator, m_seg).isValid())
             return follow(family, *dimension, m_seg);
         const Err err = followLabels(family);
@@ -109,7 +112,39 @@ public:
     }
 
 private:
-    // Before anything else: labels that still have their former values would hold the planes by them.
+    // What the labels around the dragged planes measure now. The segment that was noticed first speaks for its
+    // parameter.
+    kvo::Map<ElementId, ParamStorage> measureLabels(const FamilyBase& family) const {
+        const ADocument* doc = family.getDocument();
+        kvo::Map<ElementId, ParamStorage> values;
+        const auto add = [&](const Dimension& dimension, int seg) {
+            ElementEvaluator evaluator(&dimension);
+            const ElementId label = dimension.getSegParamId(evaluator, seg);
+            double measured = 0.0;
+            if (label.isValid() && isPulledApart(dimension, seg) && dimension.measureSeg(seg, &measured) == Err_Success)
+                values.emplace(label, ParamStorage(measured));
+        };
+        add(*doc->getElementAs<Dimension>(m_dimensionId), m_seg);
+        for (ElementId id : doc->getElementTable().getIds(Dimension::s_GetARunTimeClass())) {
+            const auto* dimension = doc->getElementAs<Dimension>(id);
+            ElementEvaluator evaluator(dimension);
+            if (dimension->getFamilyId() == family.getId() && !dimension->getSketchAnyId().isValid())
+                for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg)
+                    add(*dimension, seg);
+        }
+        return values;
+    }
+    // Together: a parameter that still had its former value would hold a plane by it. False when one is refused, such
+    // as that of a formula.
+    bool takeValues(FamilyBase* family, const kvo::Map<ElementId, ParamStorage>& values) const {
+        ADocument* doc = family->getDocument();
+        Transaction change({A_SOURCE, __LINE__}, doc, AString());
+        for (const Atom& plane : m_movedPlanes)
+            doc->markAtomTouched(plane);  // the family's solver leaves it where it was put
+        return !values.empty() && family->setValues(values) == Err_Success && change.commit() == Err_Success;
+    }
+
+    // One by one, those that can.
     Err followLabels(FamilyBase* family) const {
         const ADocument* doc = family->getDocument();
         for (ElementId id : doc->getElementTable().getIds(Dimension::s_GetARunTimeClass())) {
