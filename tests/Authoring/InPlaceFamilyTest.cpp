@@ -17,6 +17,9 @@
 #include "Volumo/DLLAccess_Volumo.h"
 #include "tests/Authoring/Building.h"
 
+#include <set>
+#include <string>
+
 namespace {
 
 using IdMap = kvo::Map<ElementId, ElementId>;
