@@ -145,10 +145,14 @@ int evalGeomRefAlongDir(const ADocument* doc, const GeomRef& gref, const XYZ& di
     Plane found;
     if (element && !element->getUnderlyingRefPlane(GeomSegInPlaneRef(gref), direction.data(), &cut, &found, parents))
         return parents ? 0 : answer(vecDot(found.getOrigin(), direction));
+    // Perhaps a mere point, as the end of a line. A line that runs straight through that plane lies along the other
+    // one.
+    const Plane other(direction, cut.getNorm(), -across, XYZ());
     GLine line;
-    const GeomSegInPlaneRef segment(gref);  // perhaps a mere point, as the end of a line
+    const GeomSegInPlaneRef segment(gref);
     if (segment.getSeg(cut, doc, &line, ElementId()) &&
-        segment.getSegGivenDimDir(cut, direction, doc, &line, ElementId()))
+        segment.getSegGivenDimDir(cut, direction, doc, &line, ElementId()) &&
+        segment.getSegGivenDimDir(other, direction, doc, &line, ElementId()))
         return 1;
     if (!parents)
         return answer(vecDot(line.getOrigin(), direction));

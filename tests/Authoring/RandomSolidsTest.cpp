@@ -250,7 +250,5 @@ TEST_P(RandomSolidsTest, EachIsAsLargeAsItsPlanesAndValuesSay) {
         expectSolids();
     }
     Shop::expectSound(doc, "in the end");
-    while (claimReport("Cannot evaluate gref"))  // made anew all at once, upright outlines keep their stored distances
-        continue;
 }
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomSolidsTest, testing::Range(0, 3));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomSolidsTest, testing::Range(0, 10));

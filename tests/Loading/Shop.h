@@ -203,7 +203,8 @@ struct Shop : testing::Test {
         const Owner<ADocument> opened = DocumentFile::open(file.path).document;
         ASSERT_TRUE(opened) << when;
         EXPECT_TRUE(RandomEdits::textOf(doc) == RandomEdits::textOf(*opened)) << when << ": reopened";
-        EXPECT_EQ(World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }), Err_Success) << when;
+        EXPECT_EQ(World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }), Err_Success)
+            << when << ": " << takeMessages(*opened);
         EXPECT_EQ(findSizes(doc), findSizes(*opened)) << when << ": made anew";
     }
 
