@@ -48,15 +48,24 @@ const AUID* findPointToDrive(const Arr<AUID>& ids, const Family* family, int pla
     return nullptr;
 }
 
-// The points of an instance, by the names that those with the same numbers have in the new family. Answers the others.
-Arr<ElementId> goOverByNumber(const Family* oldFamily, const Family* newFamily, GeomRefMap* map) {
+// The points of an instance, by the names that those with the same numbers have in the new family. Those that are there
+// already keep theirs. Answers the others.
+Arr<ElementId> goOverByNumber(const Family* oldFamily, const Family* newFamily, const kvo::Set<AUID>& keptIds,
+                              GeomRefMap* map) {
     GeomRefMap newMap;
-    const Arr<AUID> newIds = AUID::getFamAUIDs(newFamily);
+    Arr<AUID> newIds;
+    for (const AUID& id : AUID::getFamAUIDs(newFamily))
+        if (!keptIds.count(id))
+            newIds.push_back(id);
     Arr<ElementId> unmatched;
     for (const AUID& id : AUID::getFamAUIDs(oldFamily)) {
         const GeomRef* ref = kvo::find(*map, id);
         if (!ref) {
             A_WARN("Could not find corresponding AUID in the Family");
+            continue;
+        }
+        if (keptIds.count(id)) {
+            newMap[id] = *ref;
             continue;
         }
         const AdaptivePointElementData* data = findPointData(id, oldFamily);
@@ -93,14 +102,17 @@ void FlexGeomInstFamRef::changeSymbolId(FamilyInstance* instance, ElementId newS
         A_WARN("Where is the driving Ref?");
         return;
     }
-    *unmatchedPointIds = goOverByNumber(oldFamily, newFamily, &map);
+    *unmatchedPointIds = goOverByNumber(oldFamily, newFamily, {}, &map);
     resetDrivingGeomRefs(instance, map);
 }
 
 void updateFlexGeomForNewVersion(const Family* oldFamily, const Family* newFamily, Arr<ElementId>* unmatchedPointIds) {
     const Arr<AUID> oldIds = AUID::getFamAUIDs(oldFamily), newIds = AUID::getFamAUIDs(newFamily);
-    if (oldIds.empty() || newIds.empty() ||
-        std::any_of(oldIds.begin(), oldIds.end(), [&](const AUID& id) { return newIds.contains(id); }))
+    kvo::Set<AUID> keptIds;
+    for (const AUID& id : oldIds)
+        if (newIds.contains(id))
+            keptIds.insert(id);
+    if (newIds.empty() || keptIds.size() == static_cast<size_t>(oldIds.size()))
         return;
     ADocument* doc = oldFamily->getDocument();
     for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
@@ -111,7 +123,7 @@ void updateFlexGeomForNewVersion(const Family* oldFamily, const Family* newFamil
         if (!ref || !type || type->getSymbolFamilyId() != oldFamily->getId() ||
             ref->getDrivingGeomRefMap(oldFamily, &map) != Err_Success)
             continue;
-        unmatchedPointIds->append(goOverByNumber(oldFamily, newFamily, &map));
+        unmatchedPointIds->append(goOverByNumber(oldFamily, newFamily, keptIds, &map));
         ref->resetDrivingGeomRefs(instance, map);
     }
 }

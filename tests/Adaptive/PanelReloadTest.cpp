@@ -119,4 +119,19 @@ TEST_F(PanelReloadTest, APanelKeepsItsCornersWhenItsFamilyIsDrawnAnew) {
     EXPECT_NEAR(volumeOfAll(panel), 2 * before, 1e-6);
 }
 
+TEST_F(PanelReloadTest, ACornerStaysWhereItsPointAloneIsDrawnAnew) {
+    EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
+    reloadWith([](ADocument* out, const std::vector<PointElement*>& points) {
+        const XYZ at = points[2]->getPosition();
+        points[2]->setFlexiblePoint(false, false);
+        ReferencePoint* added = ReferencePoint::create(out, Trf::translation(at), 0, nullptr, nullptr, ElementId());
+        addNewElementToFamily(out, out->getOwnerFamilyBase(), added->getId());
+        added->setFlexiblePoint(true, true);
+        getAdaptiveOwnerFamBaseCellFW(out->getOwnerFamilyBase())->setElementPlacementNum(added->getId(), 3);
+    });
+    EXPECT_EQ(countPoints(), 5);
+    EXPECT_LT(vecDist(corner(panel, 3)->getPosition(), {6, 7, 0}), 1e-9);
+    EXPECT_LT(vecDist(corner(panel, 4)->getPosition(), {0, 4, 0}), 1e-9);
+}
+
 }  // namespace
