@@ -3,8 +3,10 @@
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Grid.h"
+#include "Kernova/Datums/Ref.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -20,9 +22,9 @@ namespace {
 
 struct Neighbors {
     std::vector<Plane> grids;
-    bool hasWalls = false;
+    std::vector<GeomRef> walls;
 
-    bool isEmpty() const { return grids.empty() && !hasWalls; }
+    bool isEmpty() const { return grids.empty() && walls.empty(); }
 };
 
 bool liesOn(const Plane& plane, const Plane& other) {
@@ -40,7 +42,8 @@ Neighbors findNewOnes(const ADocument& doc) {
             if (!formerGrid || formerGrid->getDatumPlane(&before, nullptr, nullptr) || !liesOn(before, plane))
                 found.grids.push_back(plane);
         }
-        found.hasWalls = found.hasWalls || (!former && asKindOf<VWall>(now));
+        if (!former && asKindOf<VWall>(now))
+            found.walls.push_back(now->getWholeElementGeomRef());
     }
     return found;
 }
@@ -54,6 +57,17 @@ bool crosses(const Plane& plane, const Outline& box) {
         high = std::max(high, height);
     }
     return low <= kVecTolerance && high >= -kVecTolerance;
+}
+
+// Whether the instance stands in front of the wall, not beyond its ends.
+bool runsPast(const GeomRef& wall, const FamilyInstance& instance) {
+    GLine line;
+    XYZ foot;
+    double param = 0.0;
+    const Plane plane(instance.getTrf().getZ(), instance.getTrf().getOrigin());
+    return GeomSegInPlaneRef(wall).getSeg(plane, instance.getDocument(), &line, ElementId()) == Err_Success &&
+           line.projectPoint(instance.getComputedInstOrigin(), &foot, &param) == Err_Success &&
+           param >= line.getEndParam(0) - kVecTolerance && param <= line.getEndParam(1) + kVecTolerance;
 }
 
 // Once for all that a change has drawn. What an instance follows already stays.
@@ -72,8 +86,12 @@ public:
 
 private:
     static bool mayMeet(const FamilyInstance& instance, const Neighbors& neighbors) {
-        if (!instance.useOffsetPos() || !instance.hasMoveWithGridParam())
-            return instance.useOffsetPos() && neighbors.hasWalls && instance.getNumOffsetPos() < 2;
+        if (!instance.useOffsetPos())
+            return false;
+        if (!instance.hasMoveWithGridParam())
+            return instance.getNumOffsetPos() < 2 &&
+                   std::any_of(neighbors.walls.begin(), neighbors.walls.end(),
+                               [&](const GeomRef& wall) { return runsPast(wall, instance); });
         Outline box;
         return instance.getBBox(&box) && std::any_of(neighbors.grids.begin(), neighbors.grids.end(),
                                                      [&](const Plane& grid) { return crosses(grid, box); });
