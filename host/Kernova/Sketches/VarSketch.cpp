@@ -550,8 +550,8 @@ kvo::Set<ElementId> findLabeledPlanes(ADocument* doc, const FamilyBase* family) 
     return planes;
 }
 
-std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family, const XYZ& dir, const XYZ& normal) {
-    const kvo::Set<ElementId> labeled = findLabeledPlanes(doc, family);
+std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family, const kvo::Set<ElementId>& labeled,
+                                       const XYZ& dir, const XYZ& normal) {
     Arr<GeomRef> refs;
     for (ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
         if (const auto* plane = doc->getElementAs<RefPlane>(id); plane->getFamilyId() == family->getId())
@@ -609,9 +609,10 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
             if (!dimension->isWeak())
                 equations.addDimension(dimension, firmness);
 
+    const kvo::Set<ElementId> labeled = findLabeledPlanes(doc, family);
     std::vector<AutodimTarget> targetsOf[2];
     for (int axis = 0; axis < 2; ++axis)
-        targetsOf[axis] = findTargets(doc, family, equations.getAxis(axis), getNorm());
+        targetsOf[axis] = findTargets(doc, family, labeled, equations.getAxis(axis), getNorm());
 
     // Weak dimensions stay while they still measure something of their own.
     Arr<ElementId> redundant;
