@@ -97,19 +97,14 @@ public:
         : m_family(family), m_outer(outer), m_doc(family->getDocument()), m_visited(visited) {}
 
     Err execute() {
-        static constexpr Err (FaceHostConversion::*kSteps[])() = {&FaceHostConversion::convertNestedFamilies,
-                                                                  &FaceHostConversion::replaceHost,
-                                                                  &FaceHostConversion::changeFamilies,
-                                                                  &FaceHostConversion::regenerate,
-                                                                  &FaceHostConversion::chooseHostFace,
-                                                                  &FaceHostConversion::putHostOnRefPlane,
-                                                                  &FaceHostConversion::replaceOpenings,
-                                                                  &FaceHostConversion::regenerate,
-                                                                  &FaceHostConversion::findFaces,
-                                                                  &FaceHostConversion::aimReferencesAnew,
-                                                                  &FaceHostConversion::cutVoids,
-                                                                  &FaceHostConversion::moveContents,
-                                                                  &FaceHostConversion::finish};
+        static constexpr Err (FaceHostConversion::*kSteps[])() = {
+            &FaceHostConversion::checkParts,        &FaceHostConversion::convertNestedFamilies,
+            &FaceHostConversion::replaceHost,       &FaceHostConversion::changeFamilies,
+            &FaceHostConversion::regenerate,        &FaceHostConversion::chooseHostFace,
+            &FaceHostConversion::putHostOnRefPlane, &FaceHostConversion::replaceOpenings,
+            &FaceHostConversion::regenerate,        &FaceHostConversion::findFaces,
+            &FaceHostConversion::aimReferencesAnew, &FaceHostConversion::cutVoids,
+            &FaceHostConversion::moveContents,      &FaceHostConversion::finish};
         const FamIdSetter drawnInFamily(m_doc, m_family->getId());
         for (const auto step : kSteps)
             if (const Err err = (this->*step)())
@@ -131,6 +126,15 @@ private:
         work(m_family);
         if (m_outer != m_family)
             work(m_outer);
+    }
+
+    // Parts that stand in the host would lose their place with it.
+    Err checkParts() {
+        const ElementId hostId = m_family->getDummyRefId(0);
+        for (const Element* element : getContents())
+            if (const auto* part = asKindOf<FamilyInstance>(element); part && part->getHostId() == hostId)
+                return A_WARNED(Err_Failure, "convertFamilyToFaceHostBased: a nested component stands in the host.");
+        return Err_Success;
     }
 
     Err convertNestedFamilies() {

@@ -15,6 +15,7 @@
 #include "Wallix/VWall.h"
 #include "app/house/PlacementTool.h"
 #include "tests/Regeneration/LoadedFamily.h"
+#include "tests/support/DrawnFamily.h"
 
 namespace {
 
@@ -192,6 +193,21 @@ struct ConvertedWindowTest : LoadedFamily {
         });
     }
 };
+
+TEST_F(ConvertedWindowTest, StaysInItsWallWhileAPartStandsThereToo) {
+    const FamilySymbol* vent = loadDrawnFamily(&familyDoc, "Vent", OST_Windows, [](ADocument* drawn) {
+        Drawing drawing(drawn);
+        const SketchPlane* middle = drawing.addSketchPlane(drawing.addPlane(1, 0));
+        ExtrusionElem::create(drawn, drawing.addSketch(middle, {{0, 0, 0}, {0.1, 0, 0}, {0.1, 0, 0.1}}), 0, 0.1);
+    });
+    change(&familyDoc, [&] {
+        EXPECT_TRUE(author.place(vent, {1.5, 0, 1}, familyDoc.getElement(family->getDummyRefId(0)))) << author.reason;
+    });
+    change(&familyDoc,
+           [&] { EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased_(&familyDoc, family->getId()), Err_Failure); });
+    EXPECT_TRUE(claimReport("convertFamilyToFaceHostBased: a nested component stands in the host."));
+    EXPECT_EQ(family->getHostType(0), FamHost::Wall);
+}
 
 TEST_F(ConvertedWindowTest, KeepsItsTypesAndOpensTheWallOnWhoseFaceItStands) {
     const auto types = load();
