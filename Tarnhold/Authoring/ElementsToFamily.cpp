@@ -12,6 +12,7 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/Refusal.h"
+#include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/TypeLists.h"
 
@@ -30,9 +31,12 @@ Err copyIntoNewDocument(ADocument* doc, kvo::Set<ElementId> ids, ADocument* fami
     PasteToFileOptions options;
     options.title = familyDoc->getTitle();
     options.isAnythingLeft = &isAnythingLeft;
-    if (!pasting || IndependentCutting::pasteToFile(familyDoc, kClipboard, options) || isAnythingLeft)
+    Transaction transaction({"ElementsToFamily", __LINE__}, familyDoc, "Paste");
+    if (!pasting || IndependentCutting::pasteToFile(familyDoc, kClipboard, options) || isAnythingLeft) {
+        tellErrorsOf(familyDoc, doc);
         return Err_Failure;
-    return getOwnerFamily(familyDoc) ? Err_Success : Err_Failure;
+    }
+    return transaction.commit() == Err_Success && getOwnerFamily(familyDoc) ? Err_Success : Err_Failure;
 }
 
 GUIDvalue endVersion(ADocument* familyDoc) {

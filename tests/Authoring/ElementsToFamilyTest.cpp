@@ -7,6 +7,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewPicture.h"
 #include "Types/FamilySymbol.h"
@@ -81,6 +82,23 @@ TEST_F(ElementsToFamily, TheLegsOfATableStandInTheirPlaceAsOneComponent) {
     EXPECT_FALSE(tableDoc.getElement(instance));
     for (ElementId leg : legs)
         EXPECT_TRUE(tableDoc.getElement(leg));
+}
+
+TEST_F(ElementsToFamily, PartsOfCurtainPanelsStayAndTheUserIsToldWhy) {
+    ADocument panel;
+    initStyleSettings(&panel, UnitSystem::Metric);
+    ASSERT_TRUE(module()->initNewFamilyDocument(&panel, AString(), OST_CurtainWallPanels));
+    ElementId drawn;
+    changeIn(&panel, [&] {
+        Drawing drawing(&panel);
+        const SketchPlane* ground = drawing.addSketchPlane(drawing.addLevel(0));
+        drawn =
+            ExtrusionElem::create(&panel, drawing.addSketch(ground, {{1, 1, 0}, {2, 1, 0}, {2, 3, 0}}), 0, 1)->getId();
+    });
+    EXPECT_NE(changeIn(&panel, [&] { EXPECT_NE(convertElementsToComponent(&panel, {drawn}, nullptr), Err_Success); }),
+              Err_Success);
+    EXPECT_TRUE(panel.getFailures()->getRefusal().contains("reference planes")) << panel.getFailures()->getRefusal();
+    EXPECT_TRUE(panel.getElement(drawn));
 }
 
 // Whether the family stands in walls, in grids or on paper.

@@ -35,3 +35,10 @@ Err tryOrRefuse(ADocument* doc, const std::function<Err()>& work) {
         doc->postFailure(repeat(*reason, *doc));
     return result;
 }
+
+void tellErrorsOf(ADocument* hidden, ADocument* doc) {
+    for (const Owner<FailureMessage>& error : hidden->getFailures()->takeErrors(0)) {
+        error->setRefsToShow(kvo::Set<ElementId>());  // their numbers mean other elements here
+        doc->postFailure(repeat(*error, *doc));
+    }
+}
