@@ -15,8 +15,8 @@
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Forms/Text3dElem.h"
-#include "Kernova/Instances/ImageInstance.h"
 #include "Kernova/Instances/ImportInstance.h"
+#include "Kernova/KernovaKinds.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Kernova/Sketches/SketchEditMgr.h"
@@ -29,10 +29,9 @@
 #include "TovelDB/Document/ElementAndGRep.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
-#include "TovelDB/Parameters/ParamElemProject.h"
+#include "TovelDB/TovelDBKinds.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
-#include "TovelDB/Views/BrowserOrganization.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CenterLine.h"
-#include "Kernova/Instances/MasterImportSymbol.h"
+#include "Kernova/KernovaKinds.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/Journal.h"

@@ -11,7 +11,7 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "Wallix/SketchedHost.h"
-#include "Wallix/WallFoundation.h"
+#include "Wallix/WallixKinds.h"
 
 // ---- Rooms and spaces ------------------------------------------------------------------------------------------
 

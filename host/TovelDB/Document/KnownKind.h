@@ -1,0 +1,20 @@
+// A class that is only known by its kind. The list that names it is included once with A_REGISTERS_KNOWN_KINDS defined,
+// by the source that registers its classes.
+#pragma once
+
+#include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/Document/Element.h"
+
+#ifdef A_REGISTERS_KNOWN_KINDS
+#define A_REGISTER_KNOWN_KIND_(X, Base) A_CLASS_DEF(X, Base, A_KIND_ONLY)
+#else
+#define A_REGISTER_KNOWN_KIND_(X, Base)
+#endif
+
+#define A_KNOWN_KIND(X, Base) \
+    class X : public Base {   \
+        A_CLASS(X)            \
+    protected:                \
+        using Base::Base;     \
+    };                        \
+    A_REGISTER_KNOWN_KIND_(X, Base)

@@ -1,5 +1,0 @@
-#include "TovelDB/Parameters/ParamElemProject.h"
-
-#include "Ostrel/ARuntimeClass.h"
-
-A_CLASS_DEF(ParamElemProject, ParamElem, A_KIND_ONLY)

@@ -1,0 +1,2 @@
+#define A_REGISTERS_KNOWN_KINDS
+#include "TovelDB/TovelDBKinds.h"
