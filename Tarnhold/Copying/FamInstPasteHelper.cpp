@@ -76,7 +76,7 @@ void FamilyInstancePasteHelper::addDesiredRefs(kvo::Set<ElementId>* ids) {
     const FamilyBase* family = m_instance->getFamInstFamilyBase();
     for (int i = 0; family && family->isInPlace() && i < m_instance->getNumRefs(); ++i)
         if (const FamilyRef* ref = m_instance->getFamilyRef(i); ref && ref->getRefId().isValid())
-            ref->addDeletionParents(nullptr, m_instance->getADocument(), ids, nullptr, ids);
+            ref->addDeletionParents(nullptr, m_instance->getDocumentOfFamily(), ids, nullptr, ids);
 }
 
 bool FamilyInstancePasteHelper::addRequiredElementsForPropagation(const ADocument* doc, ElementId propagation,

@@ -141,7 +141,7 @@ FamilySymbol* FamilyInstance::getAnyFamilySymbol() {
     return type ? type : getMasterFamilySymbol();
 }
 
-ADocument* FamilyInstance::getADocument() const {
+ADocument* FamilyInstance::getDocumentOfFamily() const {
     const FamilySymbol* type = this ? getComputedSymbol() : nullptr;
     return type ? type->getADocument() : nullptr;
 }

@@ -82,7 +82,8 @@ public:
     FamilySymbol* getAnyFamilySymbol();  // the computed type, else the master
     const FamilySymbol* getAnyFamilySymbol() const { return const_cast<FamilyInstance*>(this)->getAnyFamilySymbol(); }
     // The document of the computed type's family; null for a null instance and without type.
-    ADocument* getADocument() const;
+    ADocument* getDocumentOfFamily() const;
+    ADocument* getADocument() const { return getDocumentOfFamily(); }  // what the application calls it
 
     void initInstSpec();
     FamInstSpec* getFamInstSpec() const { return m_oFamInstSpec.get(); }  // may be null, as all that follow

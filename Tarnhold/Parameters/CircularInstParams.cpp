@@ -105,7 +105,7 @@ ElementId getElemIdParamValue(const ADocument* doc, const FamilyParams& params, 
 bool checkInstParamCircularRefs(const FamilyInstance* instance, ElementId param) {
     if (!instance)
         return A_WARNED(false, "Where is the FamilyInstance?");
-    const ADocument* doc = instance->getADocument();
+    const ADocument* doc = instance->getDocumentOfFamily();
     if (!doc)
         return A_WARNED(false, "Where is the Document?");
     if (!isElementTypeInstanceParam(instance, param))

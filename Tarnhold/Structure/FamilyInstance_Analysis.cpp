@@ -70,7 +70,7 @@ void FamilyInstance::setAnalyticalModelId_(ElementId id) {
 }
 
 const AnalyticalModel* FamilyInstance::getAnalyticalModelImpl_() const {
-    const ADocument* doc = getADocument();
+    const ADocument* doc = getDocumentOfFamily();
     return doc ? doc->getElementAs<AnalyticalModel>(getAnalyticalModelId()) : nullptr;
 }
 
@@ -109,7 +109,7 @@ Owner<AnalyticalModel> makeModel(FamilyInstance* instance) {
 }  // namespace
 
 Err FamilyInstance::createAnalyticalModelElement() {
-    ADocument* doc = getADocument();
+    ADocument* doc = getDocumentOfFamily();
     if (!doc || getAnalyticalModelId().isValid() || isInAFamily())
         return Err_NotApplicable;
     if (isInPlace(this) && doc->getOwnerFamilyId() == getFamInstFamilyId())

@@ -81,8 +81,8 @@ bool CurtaSystem::getGridFace(Trf* frame, double (*spans)[2]) const {
 }
 
 // Without a grid nothing would be left of it.
-Err CurtaSystem::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) {
-    return isTypeOfSystems(*getDocument(), newTypeId) ? HostObj::changeTypeIdImpl(newTypeId, out, flag)
+Err CurtaSystem::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
+    return isTypeOfSystems(*getDocument(), newTypeId) ? HostObj::changeTypeIdImpl(newTypeId, out, resetDoorFlip)
                                                       : Err_InvalidInput;
 }
 

@@ -21,7 +21,7 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
 
 protected:
-    Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) override;
+    Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) override;
 
 private:
     CurtaSystem() = default;

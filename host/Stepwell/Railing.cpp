@@ -56,12 +56,12 @@ Err Railing::setEnds(const XYZ& start, const XYZ& end) {
 
 Err Railing::transformPlan(const Trf& trf) { return setEnds(trf.mapPoint(m_start), trf.mapPoint(m_end)); }
 
-Err Railing::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) {
+Err Railing::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     const BaseRailingSym *former = getType(), *type = getDocument()->getElementAs<BaseRailingSym>(newTypeId);
     if (!type)
         return Err_InvalidInput;
     const ElementId before = former ? former->getSupportTypeId() : ElementId();
-    const Err err = LevelMemberOwner::changeTypeIdImpl(newTypeId, out, flag);
+    const Err err = LevelMemberOwner::changeTypeIdImpl(newTypeId, out, resetDoorFlip);
     if (!err) {
         changeMemberTypes(before, type->getSupportTypeId());
         touchPlaces();

@@ -34,7 +34,7 @@ protected:
     void bindMember(Element* member, ElementId ownerId) const override;
     int getOwnAtomType() const override;
     Err transformPlan(const Trf& trf) override;
-    Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) override;
+    Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) override;
 
 private:
     Railing() = default;

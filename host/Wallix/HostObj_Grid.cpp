@@ -19,7 +19,7 @@ CGDriver* HostObj::getCGDriverForWriteByTag_(int gridTag) {
 }
 
 // What stands in a hole of the solid would lose it. A new host has no face yet: whoever makes it looks at the type.
-Err HostObj::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) {
+Err HostObj::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     const auto* type = getDocument() ? getDocument()->getElementAs<HostObjAttr>(newTypeId) : nullptr;
     const bool isDivided = type && type->hasCurtainGrid();
     Trf frame;
@@ -27,7 +27,7 @@ Err HostObj::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) {
     if (isDivided && getId().isValid() && !shouldHaveCGDriver() &&
         (!getGridFace(&frame, spans) || !findInserts().empty()))
         return Err_InvalidInput;
-    if (const Err err = Element::changeTypeIdImpl(newTypeId, out, flag))
+    if (const Err err = Element::changeTypeIdImpl(newTypeId, out, resetDoorFlip))
         return err;
     if (CGDriver* driver = isDivided ? nullptr : getCGDriverForWriteByTag_(0)) {
         driver->deleteAll();

@@ -79,7 +79,7 @@ protected:
                                                  Arr<int>*) const {}
 
     // Element: the computed type only; the stored type id stays.
-    Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag) override;
+    Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) override;
     ElementId getTypeId_() const override { return m_info.getSymbolId(); }
     ElementId getGeomRefSymbolIdImpl_() const override { return m_info.getSymbolId(); }
 

@@ -180,8 +180,9 @@ public:
 
     // ---- Type (Element_Type.cpp) --------------------------------------------------------------------------------
     ElementId getTypeId() const { return getTypeId_(); }
-    // Changes the type and answers what changeTypeIdImpl answers. The last argument is handed on to it.
-    Err changeTypeIdInternal(ElementId newTypeId, ElementId* out, bool flag);
+    // Changes the type and answers what changeTypeIdImpl answers. With the last argument a door that becomes a panel of
+    // a grid is no longer flipped.
+    Err changeTypeIdInternal(ElementId newTypeId, ElementId* out, bool resetDoorFlip);
     bool isValidType(const ElemRecAccess& candidate) const { return isValidTypeImpl(candidate); }
     virtual bool isValidTypeImpl(const ElemRecAccess& candidate) const;
     virtual void getAllMasterIds(kvo::Set<ElementId>* ids) const;  // the types that the element needs, masters only
@@ -387,7 +388,7 @@ public:
 protected:
     Element();  // when a document is read
 
-    virtual Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool flag);
+    virtual Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip);
     virtual ElementId getTypeId_() const { return m_typeId; }
     virtual ElementId getGeomRefSymbolIdImpl_() const { return ElementId(); }
     virtual bool existingElemIsValidInDocumentProtectedVirtual() const;

@@ -7,8 +7,8 @@
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 
-Err Element::changeTypeIdInternal(ElementId newTypeId, ElementId* out, bool flag) {
-    const Err result = changeTypeIdImpl(newTypeId, out, flag);
+Err Element::changeTypeIdInternal(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
+    const Err result = changeTypeIdImpl(newTypeId, out, resetDoorFlip);
     if (result == Err_Success && m_document)
         m_document->needsMakeConsistent(m_id);
     return result;
