@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\FamilyUI"
 #include "Checks/FamilyMemberRefs.h"
 
 #include "Family/Family.h"

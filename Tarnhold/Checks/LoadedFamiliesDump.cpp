@@ -1,5 +1,4 @@
 // Lists all loaded families with their parameters and types, nested ones too, in the debug output.
-#define A_SOURCE "Elem\\FamilyUtil"
 #include "Family/Family.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/Journal.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Connectors\\FamilyConnectorControl"
 #include "Connectors/FamilyConnectorControl.h"
 
 #include "Connectors/FamilyInstanceConnectorManager.h"

@@ -1,5 +1,4 @@
 // The label beside a connector in a family document: what flows through it, how large it is, and where the text stands.
-#define A_SOURCE "Connectors\\FamilyConnectorSizeControl"
 #include "Connectors/ConnectorTexts.h"
 #include "Connectors/FamilyConnectorSizeControl.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"

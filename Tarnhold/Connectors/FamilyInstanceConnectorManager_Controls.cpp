@@ -1,5 +1,4 @@
 // Which controls stand beside the connectors of a selected component, and where.
-#define A_SOURCE "Connectors\\FamilyInstanceConnectorManager"
 #include "Connectors/ElectricalConnectorControl.h"
 #include "Connectors/FamilyConnectorControl.h"
 #include "Connectors/FamilyConnectorEnumerations.h"

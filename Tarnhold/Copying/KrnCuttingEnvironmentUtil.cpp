@@ -1,4 +1,3 @@
-#define A_SOURCE "CopyPaste\\KrnCuttingEnvironmentUtil"
 #include "Copying/KrnCuttingEnvironmentUtil.h"
 
 #include "Annora/IndependentTag.h"
@@ -15,7 +14,6 @@
 #include "Kernova/Dimensions/ArcLengthDim.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/ADumpContext.h"
-#include "Ostrel/DbgWarn.h"
 #include "Pictal/GCurve.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"

@@ -1,5 +1,4 @@
 // Where the copies go: first their parents are found, then each is moved once.
-#define A_SOURCE "CopyPaste\\LevelBasedCutEnv"
 #include "Copying/LevelBasedCutEnv.h"
 #include "Copying/LevelMapping.h"
 #include "Family/Family.h"

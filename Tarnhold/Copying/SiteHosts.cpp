@@ -1,11 +1,9 @@
-#define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
 #include "Copying/SiteHosts.h"
 
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
 #include "Hosting/HostRay.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Terrane/DLLAccess_Terrane.h"

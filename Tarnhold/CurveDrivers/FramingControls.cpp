@@ -1,5 +1,4 @@
 // The grips and lines that beams and braces show when they are selected. The structure module makes the grips.
-#define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/MultilineData.h"

@@ -1,6 +1,5 @@
 // The registry of loaded families itself is the host's; here are its class in the file, the rule which new elements
 // stay out of a family that is being edited, and the way to the registry.
-#define A_SOURCE "Elem\\FamilyMgr"
 #include "Family/FamilyMgr.h"
 
 #include "Ductory/DLLAccess_Ductory.h"
@@ -10,7 +9,6 @@
 #include "Kernova/Dimensions/Dimension.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/ADDTable.h"
-#include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Families/FamilySurrogate.h"

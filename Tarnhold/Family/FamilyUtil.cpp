@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\FamilyUtil"
 #include "Family/FamilyUtil.h"
 
 #include "Annora/DBViewSchedule.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\FamInstCut"
 #include "Graphics/FamInstFaceFinisher.h"
 
 #include "Formex/Edge.h"

@@ -1,5 +1,4 @@
 // The instance element: what it owns and is made of, and its stored form with what brings older data up to it.
-#define A_SOURCE "Elem\\FamInst"
 #include "Instances/FamilyInstance.h"
 
 #include "Annora/Leader.h"

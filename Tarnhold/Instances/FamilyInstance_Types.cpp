@@ -1,6 +1,5 @@
 // The master type that the user chose, and the computed type from which the instance is built: the master itself, or
 // the slave type that fits the instance's host, references, values and flips.
-#define A_SOURCE "Elem\\FamInst"
 #include "Family/Family.h"
 #include "Family/GridFamRef.h"
 #include "Hosting/InplaceFamHostRef.h"

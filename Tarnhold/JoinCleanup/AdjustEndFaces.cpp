@@ -1,5 +1,4 @@
 // The faces at which an adjusted end stops, and the faces of joined elements that can stand for them.
-#define A_SOURCE "Elem\\StructJoinCleanup"
 #include "Formex/CurveTools.h"
 #include "Formex/Face.h"
 #include "Formex/FaceTools.h"

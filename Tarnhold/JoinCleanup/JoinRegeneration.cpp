@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\StructJoinCleanup"
 #include "JoinCleanup/JoinRegeneration.h"
 
 #include "CurveDrivers/FramingSteps.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/CorruptFamilyDeletionPathStopper.h"
 
 #include "Ostrel/ADumpContext.h"

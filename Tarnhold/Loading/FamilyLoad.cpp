@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilyLoad.h"
 
 #include "Ostrel/AString.h"

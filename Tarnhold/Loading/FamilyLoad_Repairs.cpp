@@ -1,5 +1,4 @@
 // What else must follow once a family has arrived: its driven dimensions, and the instances that it may have already.
-#define A_SOURCE "Elem\\FamilyUI"
 #include "Connectors/FamilyConnectorEnumerations.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPServerGUIDUtils.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilyMoveIn.h"
 
 #include "Family/Family.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilyReload.h"
 
 #include "Family/Family.h"

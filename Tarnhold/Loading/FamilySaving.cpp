@@ -1,5 +1,4 @@
 // The object through which the host loads and saves families.
-#define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilySaving.h"
 
 #include "Family/Family.h"

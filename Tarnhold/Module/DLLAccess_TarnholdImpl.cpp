@@ -1,5 +1,4 @@
 // The frame of the module: its interface object, and the operations that concern documents as a whole.
-#define A_SOURCE "Standard\\Export"
 
 #include "Module/DLLAccess_TarnholdImpl.h"
 

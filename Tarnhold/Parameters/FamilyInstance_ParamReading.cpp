@@ -1,5 +1,4 @@
 // What the parameters of an instance say. Most built-in ones are worked out from where it stands and from its shape.
-#define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "Adaptive/AdaptiveInstParamUtils.h"
 #include "Adaptive/TilePatternTileFamRef.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
@@ -20,7 +19,6 @@
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Mullara/DLLAccess_Mullara.h"
-#include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/ResourceId.h"
 #include "Ostrel/VecOps.h"

@@ -1,6 +1,5 @@
 // A type's parameter set as a whole, and which parameters the type shows. Reading and writing one value stands in
 // FamilySymbol_ParamValues.cpp.
-#define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Instances/InstanceKinds.h"
 #include "Ostrel/IsOneOf.h"

@@ -1,5 +1,4 @@
 // Members of a system are placed by it until they are let go. Locking one gives it back.
-#define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/AutoJoin.h"

@@ -1,6 +1,5 @@
 // Dividing a member along its line, or a column between its levels. The instance keeps the first part, a copy takes the
 // rest with what was joined there, and dimensions to the far end go over to the copy.
-#define A_SOURCE "Elem\\FamInstHelpers\\FamInstSplitHelper"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/TessEpsCntrl.h"
 #include "Hosting/HostCheckSteps.h"
@@ -18,7 +17,6 @@
 #include "Kernova/Dimensions/TempDimData.h"
 #include "Kitwise/Assembly.h"
 #include "Loadwise/AnalyticalModel.h"
-#include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GLine.h"
 #include "Positioning/GeomPosUtil.h"

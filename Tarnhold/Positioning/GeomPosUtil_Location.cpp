@@ -3,13 +3,11 @@
 // - that of the end itself: x along the curve out of the member, z along the normal of its plane, y to the right;
 // - that of a joined member: x along its curve from the point next to the end, z along its own upward axis, y to its
 // right. An end may instead stay on a line of the section of the other member; then nothing of it is stored.
-#define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Plane.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
-#include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/EntryPoint.h"
 #include "Ostrel/Trf.h"

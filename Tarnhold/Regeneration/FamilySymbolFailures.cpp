@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\FamilySymbol"
 #include "Regeneration/FamilySymbolFailures.h"
 
 #include "Family/Family.h"

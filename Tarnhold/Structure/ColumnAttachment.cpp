@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\ColumnAttachment"
 #include "Structure/ColumnAttachment.h"
 
 #include "Instances/FamilyInstance.h"

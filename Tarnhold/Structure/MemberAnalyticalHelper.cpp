@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\StructAnalyticalModel"
 #include "Structure/MemberAnalyticalHelper.h"
 
 #include "CurveDrivers/StructCurveDriverBase.h"

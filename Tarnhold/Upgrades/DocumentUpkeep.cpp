@@ -1,5 +1,4 @@
 // Maintenance of whole documents, which the host asks for when it opens or upgrades one.
-#define A_SOURCE "Standard\\Export"
 #include "Checks/GhostSlaves.h"
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"

@@ -1,5 +1,4 @@
 // What beams, braces, columns and footings of older documents need for the modules that know them.
-#define A_SOURCE "Elem\\CreateFamInstUserData"
 #include "Family/Family.h"
 #include "Instances/CreateFamInstUserData.h"
 #include "Instances/FamilyInstance.h"

@@ -1,6 +1,5 @@
 // Doors and windows of older documents carry their tags themselves. Each gets one of its own in every view that showed
 // it.
-#define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
 #include "Annora/IndependentTag.h"
 #include "Instances/FamInstTagOrigins.h"
 #include "Instances/FamilyInstance.h"

@@ -1,6 +1,5 @@
 // Beams and braces of older documents lie beside their lines as their driver says, or are extended by formulas of their
 // family. Today their positioning cell says it all; nothing may move when they get one.
-#define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
 #include "Annora/DBViewSchedule.h"
 #include "Annora/TagNote.h"
 #include "CurveDrivers/FamInstCurveDriver.h"

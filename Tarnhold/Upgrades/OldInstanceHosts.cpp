@@ -1,5 +1,4 @@
 // Instances of older documents that do not know what they stand on, which type they have, or how high they are.
-#define A_SOURCE "Elem\\FamInst"
 #include "Family/Family.h"
 #include "Formex/FaceTools.h"
 #include "Instances/FamilyInstance.h"

@@ -1,5 +1,4 @@
 // What instances of older documents take from their types and families: types, values, visibility and references.
-#define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
 #include "Family/Family.h"
 #include "Family/FamilyElemIPFRef.h"
 #include "Instances/FamilyInstance.h"

@@ -1,6 +1,5 @@
 // Texts and tags of older documents describe their arrowheads themselves, and viewports their labels. Both have types
 // now.
-#define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/TextNoteAttributes.h"
 #include "Kernova/Dimensions/DimensionStyle.h"
 #include "Kernova/Dimensions/LeaderStyle.h"

@@ -1,5 +1,4 @@
 // Previews that older releases left in documents, and what families did not yet remember for theirs.
-#define A_SOURCE "Elem\\FamilyUtil"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Loading/FamilyCarryOver.h"

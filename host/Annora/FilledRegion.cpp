@@ -1,4 +1,3 @@
-#define A_SOURCE "Annora\\FilledRegion"
 #include "Annora/FilledRegion.h"
 
 #include "Formex/CurveLoop.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Annora\\ScheduleSchema"
 #include "Annora/ScheduleSchema.h"
 
 #include "Ostrel/ADDTable.h"

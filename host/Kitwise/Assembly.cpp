@@ -1,4 +1,3 @@
-#define A_SOURCE "Kitwise\\Assembly"
 #include "Kitwise/Assembly.h"
 
 #include "Formex/TrfRange.h"

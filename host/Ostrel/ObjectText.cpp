@@ -1,6 +1,5 @@
 // Writing and reading the text form. The reader pulls one value after the other out of the text, as the field tables
 // ask for them, so no tree of the text is ever built.
-#define A_SOURCE "Ostrel\\ObjectText"
 
 #include "Ostrel/ObjectText.h"
 

@@ -1,5 +1,3 @@
-#define A_SOURCE "Ostrel\\ObjectVisitor"
-
 #include "Ostrel/ObjectVisitor.h"
 
 bool visitModelInMemory(void* object, const ARuntimeClass* itsClass, StructureVisitor& visitor,

@@ -1,6 +1,5 @@
 // All reports, the journal and the debug dump end here, under one lock. The sinks live until the process ends, since
 // destructors of static objects report too.
-#define A_SOURCE "Ostrel\\ReportSinks"
 #include "Ostrel/ReportSinks.h"
 
 #include <chrono>

@@ -1,4 +1,3 @@
-#define A_SOURCE "Stepwell\\BaseRailingSym"
 #include "Stepwell/BaseRailingSym.h"
 
 #include "Ostrel/ADDTable.h"

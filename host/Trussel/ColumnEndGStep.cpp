@@ -1,4 +1,3 @@
-#define A_SOURCE "Trussel\\ColumnEndGStep"
 #include "Trussel/ColumnEndGStep.h"
 
 #include "Formex/Geometry.h"

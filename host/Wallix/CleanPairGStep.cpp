@@ -1,4 +1,3 @@
-#define A_SOURCE "Wallix\\CleanPairGStep"
 #include "Wallix/CleanPairGStep.h"
 
 #include "Formex/Geometry.h"

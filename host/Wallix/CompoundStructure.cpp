@@ -1,4 +1,3 @@
-#define A_SOURCE "Wallix\\CompoundStructure"
 #include "Wallix/CompoundStructure.h"
 
 #include "Ostrel/ADDTable.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Wallix\\CutStructureWithPlaneGStep"
 #include "Wallix/CutStructureWithPlaneGStep.h"
 
 #include "Formex/Geometry.h"

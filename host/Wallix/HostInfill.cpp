@@ -1,4 +1,3 @@
-#define A_SOURCE "Wallix\\HostInfill"
 #include "Wallix/HostInfill.h"
 
 #include "Formex/Geometry.h"

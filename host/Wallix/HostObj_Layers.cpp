@@ -1,5 +1,4 @@
 // The layers of hosts as they are drawn where a view cuts them.
-#define A_SOURCE "Wallix\\HostObj_Layers"
 #include "Formex/FaceTools.h"
 #include "Formex/GenericFaceFinisherBase.h"
 #include "Formex/Geometry.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Wallix\\PairBaseGStep"
 #include "Wallix/PairBaseGStep.h"
 
 #include "Formex/Geometry.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Wallix\\ProfileRoof"
 #include "Wallix/ProfileRoof.h"
 
 #include "Formex/CurveLoop.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Wallix\\SketchedHost"
 #include "Wallix/SketchedHost.h"
 
 #include "Formex/CurveLoop.h"

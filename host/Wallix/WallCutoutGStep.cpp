@@ -1,4 +1,3 @@
-#define A_SOURCE "Wallix\\WallCutoutGStep"
 #include "Wallix/WallCutoutGStep.h"
 
 #include "Formex/CurveLoop.h"

@@ -1,6 +1,5 @@
 // A wall where a plan cuts it: a face for each layer, and shell layers that go round its openings. Places in the cut
 // are counted along the wall and to the right of its driving curve.
-#define A_SOURCE "Wallix\\WallPlanLayers"
 #include "Formex/CurveLoop.h"
 #include "Formex/Edge.h"
 #include "Formex/FaceBooleans.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\PlaneRef"
 #include "Kernova/Datums/PlaneRef.h"
 
 #include "Formex/Plane.h"

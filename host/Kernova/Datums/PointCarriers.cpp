@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\PointCarriers"
 #include "Kernova/Datums/PointCarriers.h"
 
 #include "Formex/CurveTools.h"

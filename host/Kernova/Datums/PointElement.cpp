@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\PointElement"
 #include "Kernova/Datums/PointElement.h"
 
 #include "Formex/Plane.h"

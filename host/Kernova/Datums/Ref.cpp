@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\Ref"
 #include "Kernova/Datums/Ref.h"
 
 #include "Formex/Edge.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\WorkPlaneInterface"
 #include "Kernova/Datums/WorkPlaneInterface.h"
 
 #include "Formex/Plane.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\LinearConstraint"
 #include "Kernova/Dimensions/LinearConstraint.h"
 
 #include "Formex/Plane.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\ParamExpr"
 #include "Kernova/Dimensions/ParamExpr.h"
 
 #include "Ostrel/ADDTable.h"

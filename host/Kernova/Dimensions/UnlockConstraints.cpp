@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\UnlockConstraints"
 #include "Kernova/Dimensions/UnlockConstraints.h"
 
 #include "Kernova/Datums/ElementEvaluator.h"

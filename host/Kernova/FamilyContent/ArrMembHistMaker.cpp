@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\ArrMembHistMaker"
 #include "Kernova/FamilyContent/ArrMembHistMaker.h"
 
 #include "Kernova/FamilyContent/ArrMembHistTable.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\ArrMembHistTable"
 #include "Kernova/FamilyContent/ArrMembHistTable.h"
 
 #include "Ostrel/ADDTable.h"

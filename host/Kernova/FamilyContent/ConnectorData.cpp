@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\ConnectorData"
 #include "Kernova/FamilyContent/ConnectorData.h"
 
 #include "Ostrel/ADDTable.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\DirFlags"
 #include "Kernova/FamilyContent/DirFlags.h"
 
 #include "Ostrel/ADDTable.h"

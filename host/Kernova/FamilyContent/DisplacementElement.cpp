@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\DisplacementElement"
 #include "Kernova/FamilyContent/DisplacementElement.h"
 
 #include "Ostrel/ADDTable.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\FamMoveRestrictions"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 
 #include "Ostrel/ADDTable.h"

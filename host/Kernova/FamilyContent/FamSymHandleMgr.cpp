@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\FamSymHandleMgr"
 #include "Kernova/FamilyContent/FamSymHandleMgr.h"
 
 #include "Ostrel/ADDTable.h"

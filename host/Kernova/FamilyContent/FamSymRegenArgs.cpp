@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\FamSymRegenArgs"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 
 #include "Formex/CurveLoop.h"

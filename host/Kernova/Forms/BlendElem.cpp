@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\BlendElem"
 #include "Kernova/Forms/BlendElem.h"
 
 #include "Formex/CurveLoop.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\ComplexOpening"
 #include "Kernova/Forms/ComplexOpening.h"
 
 #include "Formex/Geometry.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\ExtrusionElem"
 #include "Kernova/Forms/ExtrusionElem.h"
 
 #include "Formex/CurveLoop.h"

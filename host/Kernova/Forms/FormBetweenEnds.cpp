@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\FormBetweenEnds"
 #include "Kernova/Forms/FormBetweenEnds.h"
 
 #include "Formex/Plane.h"

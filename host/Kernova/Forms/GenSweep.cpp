@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\GenSweep"
 #include "Kernova/Forms/GenSweep.h"
 
 #include "Formex/Geometry.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\GenSweepFamilyHelper"
 #include "Kernova/Forms/GenSweepFamilyHelper.h"
 
 #include "Formex/Plane.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\GeomCombination"
 #include "Kernova/Forms/GeomCombination.h"
 
 #include "Formex/Geometry.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\Opening"
 #include "Kernova/Forms/Opening.h"
 
 #include "Formex/CurveLoop.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\PanelForm"
 #include "Kernova/Forms/PanelForm.h"
 
 #include "Formex/CurveTools.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\SweepElem"
 #include "Kernova/Forms/SweepElem.h"
 
 #include "Formex/CurveLoop.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\SweepGStep"
 #include "Kernova/Forms/SweepGStep.h"
 
 #include "Formex/Geometry.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\Text3dElem"
 #include "Kernova/Forms/Text3dElem.h"
 
 #include "Formex/CurveLoop.h"

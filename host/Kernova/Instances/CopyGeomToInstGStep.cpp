@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\CopyGeomToInstGStep"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 
 #include "Formex/GeomCopyData.h"

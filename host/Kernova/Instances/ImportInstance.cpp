@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\ImportInstance"
 #include "Kernova/Instances/ImportInstance.h"
 
 #include "Ostrel/ADDTable.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\Instance"
 #include "Kernova/Instances/Instance.h"
 
 #include "Kernova/Instances/CopyGeomToInstGStep.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\OffsetPosInfo"
 #include "Kernova/Instances/OffsetPosInfo.h"
 
 #include "Formex/Plane.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\PointOnFaceDriver"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 
 #include "Formex/FaceUV.h"

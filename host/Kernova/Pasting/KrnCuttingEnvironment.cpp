@@ -1,4 +1,3 @@
-#define A_SOURCE "CopyPaste\\KrnCuttingEnvironment"
 #include "Kernova/Pasting/KrnCuttingEnvironment.h"
 
 #include "Formex/Plane.h"

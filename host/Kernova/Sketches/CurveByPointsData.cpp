@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\CurveByPointsData"
 #include "Kernova/Sketches/CurveByPointsData.h"
 
 #include "Kernova/Datums/PointElement.h"

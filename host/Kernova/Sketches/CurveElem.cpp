@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\CurveElem"
 #include "Kernova/Sketches/CurveElem.h"
 
 #include "Formex/Plane.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\Sketch"
 #include "Kernova/Sketches/Sketch.h"
 
 #include "Formex/CurveLoop.h"

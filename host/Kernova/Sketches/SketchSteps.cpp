@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\SketchSteps"
 #include "Kernova/Sketches/SketchSteps.h"
 
 #include "Kernova/Datums/SketchPlane.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\VarSketch"
 #include "Kernova/Sketches/VarSketch.h"
 
 #include "Formex/Plane.h"

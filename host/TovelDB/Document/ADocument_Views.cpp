@@ -1,5 +1,4 @@
 // Views, styles and units of a document. Views are found by their class, in order of id.
-#define A_SOURCE "Doc\\ADocument"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Parameters/UnitsElem.h"

@@ -25,8 +25,6 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
 
-#define A_SOURCE "TovelDB\\Element"
-
 A_CLASS_DEF(Element, AObject, A_ABSTRACT)
 A_FIELDS(Element, 1, A_F(m_flags), A_F(m_familyId), A_F(m_categoryId), A_F(m_typeId), A_F(m_ownerViewId),
          A_F(m_groupId), A_F(m_assocLevelId), A_F(m_designOptionId), A_F(m_createdPhaseId), A_F(m_demolishedPhaseId),

@@ -1,4 +1,3 @@
-#define A_SOURCE "TovelDB\\ExtensibleStorage"
 #include "TovelDB/Document/ExtensibleStorage.h"
 
 #include "Ostrel/ADDTable.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Family\\FamParamSwapper"
 #include "TovelDB/Families/FamParamSwapper.h"
 
 #include "TovelDB/Families/FamilyBase.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Family\\FamSymDepObj"
 #include "TovelDB/Families/FamSymDepObj.h"
 
 #include "Ostrel/ADDTable.h"

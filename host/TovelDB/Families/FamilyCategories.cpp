@@ -1,4 +1,3 @@
-#define A_SOURCE "Families\\FamilyCategories"
 #include "TovelDB/Families/FamilyCategories.h"
 
 #include "Ostrel/IsOneOf.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Family\\FamilyDocument"
 #include "TovelDB/Families/FamilyDocument.h"
 
 #include "Ostrel/ADDTable.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Family\\FamilyOwnedButExposedHelper"
 #include "TovelDB/Families/FamilyOwnedButExposedHelper.h"
 
 #include "Formex/GeometryEnumerations.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Family\\FamilySorter"
 #include "TovelDB/Families/FamilySorter.h"
 
 #include "Ostrel/TopoSort.h"

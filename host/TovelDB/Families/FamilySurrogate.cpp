@@ -1,4 +1,3 @@
-#define A_SOURCE "Partition\\FamilySurrogate"
 #include "TovelDB/Families/FamilySurrogate.h"
 
 #include "Ostrel/ADDTable.h"

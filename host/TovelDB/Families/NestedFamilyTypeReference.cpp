@@ -1,4 +1,3 @@
-#define A_SOURCE "Family\\NestedFamilyTypeReference"
 #include "TovelDB/Families/NestedFamilyTypeReference.h"
 
 #include "Ostrel/ADDTable.h"

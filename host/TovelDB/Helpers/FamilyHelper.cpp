@@ -1,4 +1,3 @@
-#define A_SOURCE "Family\\FamilyHelper"
 #include "TovelDB/Helpers/FamilyHelper.h"
 
 #include "Pictal/FamElemVisibility.h"

@@ -1,6 +1,5 @@
 // Unit types and unit symbols are two tables: what a value is made of and how it is shown, and which symbols a typed
 // number may carry. Factors lead from the shown to the stored value.
-#define A_SOURCE "Param\\AUnits"
 #include "TovelDB/Parameters/AUnits.h"
 
 #include "Ostrel/ADDTable.h"

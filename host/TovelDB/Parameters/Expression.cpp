@@ -1,6 +1,5 @@
 // Evaluation, comparison and copying of formula trees. Numbers are computed as doubles in stored units; a result that
 // is no finite number is an error, so that no formula can write one.
-#define A_SOURCE "Param\\Expression"
 #include "TovelDB/Parameters/Expression.h"
 
 #include "Ostrel/ADDTable.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Param\\FamGeomRefHandles"
 #include "TovelDB/Parameters/FamGeomRefHandles.h"
 
 #include "Formex/Plane.h"

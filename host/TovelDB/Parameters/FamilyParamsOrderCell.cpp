@@ -1,4 +1,3 @@
-#define A_SOURCE "Family\\FamilyParamsOrderCell"
 #include "TovelDB/Parameters/FamilyParamsOrderCell.h"
 
 #include "Ostrel/ADDTable.h"

@@ -1,5 +1,4 @@
 // Formulas inside a parameter set: which value depends on which, and evaluation in that order.
-#define A_SOURCE "Param\\FamilyParams"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/ADocument.h"

@@ -1,5 +1,4 @@
 // Comparing and merging parameter sets, their geometry handles, and what deletion does to them.
-#define A_SOURCE "Param\\FamilyParams"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"

@@ -1,6 +1,5 @@
 // A size table file is comma-separated text. Its first row holds the column headers, "Name [kind unit]"; the first
 // column holds the names of the rows.
-#define A_SOURCE "Family\\FamilySizeTableManager"
 #include "TovelDB/Parameters/FamilySizeTableManager.h"
 
 #include "Ostrel/ADDTable.h"

@@ -7,7 +7,6 @@
 //   signed      [-] power
 //   power       primary [ ^ signed ]
 //   primary     number with unit | "text" | function(...) | name | [name] | ( comparison )
-#define A_SOURCE "Param\\FormulaHelper"
 #include "TovelDB/Parameters/FormulaHelper.h"
 
 #include "Ostrel/StdMessage.h"

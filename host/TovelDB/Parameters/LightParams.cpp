@@ -1,4 +1,3 @@
-#define A_SOURCE "Param\\LightParams"
 #include "TovelDB/Parameters/LightParams.h"
 
 #include "Ostrel/IsOneOf.h"

@@ -1,8 +1,6 @@
-#define A_SOURCE "Param\\PEP"
 #include "TovelDB/Parameters/PEP.h"
 
 #include "Ostrel/ADDTable.h"
-#include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Families/FamilyBase.h"

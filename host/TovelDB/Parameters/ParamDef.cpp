@@ -1,5 +1,4 @@
 // Each kind of parameter: how its values are shown, read and checked. Reading never accepts what the check refuses.
-#define A_SOURCE "Param\\ParamDef"
 #include "TovelDB/Parameters/ParamDef.h"
 
 #include "Ostrel/ADDTable.h"

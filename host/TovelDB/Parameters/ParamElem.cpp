@@ -1,4 +1,3 @@
-#define A_SOURCE "Param\\ParamElem"
 #include "TovelDB/Parameters/ParamElem.h"
 
 #include "Ostrel/ADDTable.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Param\\ParamStorage"
 #include "TovelDB/Parameters/ParamStorage.h"
 
 #include "Ostrel/ADDTable.h"

@@ -1,5 +1,4 @@
 // The kinds of parameters that users can make, each with its number and the name that column headers use.
-#define A_SOURCE "Param\\ParamTypeSpec"
 #include "TovelDB/Parameters/ParamTypeSpec.h"
 
 #include "Ostrel/AString.h"

@@ -1,4 +1,3 @@
-#define A_SOURCE "Param\\ParameterValue"
 #include "TovelDB/Parameters/ParameterValue.h"
 
 #include "Ostrel/ADDTable.h"

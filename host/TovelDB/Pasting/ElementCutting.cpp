@@ -1,4 +1,3 @@
-#define A_SOURCE "CopyPaste\\ElementCutting"
 #include "TovelDB/Pasting/ElementCutting.h"
 
 #include "Pictal/Pick.h"

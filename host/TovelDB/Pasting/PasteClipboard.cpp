@@ -1,8 +1,6 @@
-#define A_SOURCE "CopyPaste\\PasteClipboard"
 #include "TovelDB/Pasting/PasteClipboard.h"
 
 #include "Ostrel/ARuntimeClass.h"
-#include "Ostrel/DbgWarn.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementAndGRep.h"

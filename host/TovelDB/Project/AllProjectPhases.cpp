@@ -1,4 +1,3 @@
-#define A_SOURCE "Phase\\AllProjectPhases"
 #include "TovelDB/Project/AllProjectPhases.h"
 
 #include "Ostrel/ADDTable.h"

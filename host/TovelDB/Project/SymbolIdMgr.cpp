@@ -1,4 +1,3 @@
-#define A_SOURCE "Doc\\SymbolIdMgr"
 #include "TovelDB/Project/SymbolIdMgr.h"
 
 #include "Ostrel/ADDTable.h"

@@ -14,8 +14,6 @@
 
 #include <cxxabi.h>
 
-#define A_SOURCE "TovelDB\\RegenStep"
-
 A_CLASS_DEF(IsAboutToDoNothingData, AObject, A_KIND_ONLY)
 A_CLASS_DEF(RegenTempDataEntry, AObject, A_KIND_ONLY)
 A_CLASS_DEF(WildcardRegenTempDataEntry, RegenTempDataEntry, A_KIND_ONLY)

@@ -1,4 +1,3 @@
-#define A_SOURCE "View\\DBView"
 #include "TovelDB/Views/DBView.h"
 
 #include "Formex/Plane.h"

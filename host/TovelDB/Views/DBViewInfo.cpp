@@ -1,4 +1,3 @@
-#define A_SOURCE "Views\\DBViewInfo"
 #include "TovelDB/Views/DBViewInfo.h"
 
 #include "Ostrel/ADDTable.h"

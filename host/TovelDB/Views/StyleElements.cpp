@@ -1,4 +1,3 @@
-#define A_SOURCE "Style\\StyleElements"
 #include "TovelDB/Views/StyleElements.h"
 
 #include "Formex/GeometryEnumerations.h"

@@ -1,5 +1,4 @@
 // Patterns are found among the elements of their class. A new document starts with what everything in it refers to.
-#define A_SOURCE "Style\\StyleSettings"
 #include "TovelDB/Views/StyleSettings.h"
 
 #include "TovelDB/Document/ADocument.h"
