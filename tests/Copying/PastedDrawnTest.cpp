@@ -2,6 +2,7 @@
 // original lies in its own.
 #include "Ductory/ConnectorElem.h"
 #include "Kernova/Forms/BlendElem.h"
+#include "Kernova/Forms/Opening.h"
 #include "Kernova/Forms/SweepElem.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Ostrel/Outline.h"
@@ -10,6 +11,8 @@
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Views/DBView.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
 #include "tests/Family/BoardFamily.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/DrawnFamily.h"
@@ -63,6 +66,9 @@ struct Pasting : Base {
         if (const auto* line = asKindOf<const CurveElem>(element)) {
             for (const int end : {0, 1})
                 box.addPoint(line->getCurve()->getEnd(end));
+        } else if (const auto* opening = asKindOf<const Opening>(element)) {
+            for (int i = 0; i < 4; ++i)
+                box.addPoint(opening->getSketch()->getCurveElem(i)->getCurve()->getEnd(0));
         } else if (const auto* connector = asKindOf<const ConnectorElem>(element)) {
             box.addPoint(connector->getFrame().getOrigin());
             box.addPoint(connector->getFrame().getOrigin() + connector->getFrame().getZ());
@@ -94,6 +100,7 @@ struct PastedFormsTest : Pasting<BoardFamily> {
     };
     RefPlane *shelf = nullptr, *front = nullptr;
     DBView* plan = nullptr;
+    const VWall* wall = nullptr;                         // which openings cut
     const FamilySymbol *peg = nullptr, *hook = nullptr;  // the hook lies in a plane
 
     PastedFormsTest() : peg(addPart("Peg", false)), hook(addPart("Hook", true)) {
@@ -101,6 +108,9 @@ struct PastedFormsTest : Pasting<BoardFamily> {
             shelf = addPlane(2, 2);
             front = addPlane(1, 4);
             plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+            const auto* layers = draw(new BasicWallType(&doc, 1, WallFunction::Exterior));
+            wall =
+                makeNewWall(WallClass::Basic, &doc, GLine({0, 4, 0}, {20, 4, 0}), layers->getId(), floor->getId(), 9);
         });
     }
     const FamilySymbol* addPart(const char* name, bool isInPlane) {
@@ -158,7 +168,8 @@ TEST_F(PastedFormsTest, GoAsFarAsTheyArePasted) {
          }},
         {"component", [&](const Plane& plane) { return place(peg, plane); }},
         {"component in the plane", [&](const Plane& plane) { return place(hook, plane); }},
-        {"row", [&](const Plane& plane) { return addArray(plane); }}};
+        {"row", [&](const Plane& plane) { return addArray(plane); }},
+        {"opening", [&](const Plane& plane) { return Opening::create(&doc, wall->getId(), addSquare(plane, 0, 1)); }}};
     const Plane planes[] = {{"level", floor, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}},
                             {"shelf", shelf, {0, 0, 2}, {1, 0, 0}, {0, 1, 0}},
                             {"front", front, {0, 4, 0}, {1, 0, 0}, {0, 0, 1}}};
@@ -188,8 +199,8 @@ TEST_F(PastedFormsTest, GoAsFarAsTheyArePasted) {
             const Outline before = boxOf(original);
             for (const auto& way : ways) {
                 SCOPED_TRACE(std::string(kind) + " on the " + plane.name + ", " + way.name);
-                if (way.to && plane.datum == front)
-                    continue;  // there it lies flat
+                if ((way.to && plane.datum == front) || (way.target != &doc && asKindOf<const Opening>(original)))
+                    continue;  // there it lies flat, or has no wall
                 Outline due = before;
                 due.transform(way.trf);
                 copy({original->getId()}, way.from);
