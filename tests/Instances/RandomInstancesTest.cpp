@@ -7,6 +7,7 @@
 #include "Ferrox/RebarShape.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Face.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kitwise/Assembly.h"
@@ -246,44 +247,106 @@ INSTANTIATE_TEST_SUITE_P(Seeds, RandomInstancesTest, testing::Range(1, 7));
 
 // The same in a house that is rebuilt: with phases, design options, and rooms on both storeys.
 struct RandomRebuildingTest : RandomInstancesTest {
-    Arr<ElementId> phases, options{ElementId()};
+    ElementId kitchenId;  // the set of options
     DBViewPlan* plan = nullptr;
 
     RandomRebuildingTest() {
         change([&] {
-            for (const char* name : {"Existing", "New", "Later"})
-                phases.push_back(addPhase(&doc, name));
-            auto* set = draw(new DesignOptionSet(&doc, "Kitchens"));
+            const ElementId existing = addPhase(&doc, "Existing");
+            for (const char* name : {"New", "Later"})
+                addPhase(&doc, name);
+            auto* kitchens = draw(new DesignOptionSet(&doc, "Kitchens"));
+            kitchenId = kitchens->getId();
             for (const char* name : {"Small", "Large"})
-                options.push_back(set->addOption(name)->getId());
+                kitchens->addOption(name);
             plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
             plan->setCutPlaneOffset(1);
             for (const ElementId id : doc.getAllElementIds())
                 if (Element* element = doc.getElement(id);
                     asKindOf<HostObj>(element) || asKindOf<FamilyInstance>(element))
                     if (!element->isInAFamily())
-                        element->setPhaseCreated_(phases[0]);
+                        element->setPhaseCreated_(existing);
         });
+    }
+    ElementId anyPhase() {
+        const Arr<ElementId>& ids = AllProjectPhases::get(&doc)->getPhaseIds();
+        return ids[roll(ids.size())];
+    }
+    const DesignOption* anyOption() { return roll(3) ? any<DesignOption>() : nullptr; }
+    static ElementId idOf(const Element* element, ElementId otherwise = ElementId()) {
+        return element ? element->getId() : otherwise;
     }
     Element* anyPart() { return roll(2) ? static_cast<Element*>(any<FamilyInstance>()) : any<HostObj>(); }
     void drawRoom() {
         const double x = roll(9), y = roll(6), z = 3 * roll(2);
         RoomElem::create(&doc, makePolygon({{x, y, z}, {x + 5, y, z}, {x + 5, y + 4, z}, {x, y + 4, z}}), 2 + roll(3),
-                         phases[roll(3)]);
+                         anyPhase());
+    }
+    // Another one takes its place.
+    void deletePhase() {
+        addPhase(&doc);
+        doc.deleteElementAndChildren(anyPhase());
+    }
+    // Nothing goes with it that belongs to others.
+    void deleteOption() {
+        const ElementId option = any<DesignOption>()->getId();
+        Arr<ElementId> others;
+        for (const ElementId id : doc.getAllElementIds())
+            if (const Element* element = doc.getElement(id);
+                element->getDesignOptionId() != option && !element->isInAFamily() &&
+                (asKindOf<HostObj>(element) || asKindOf<FamilyInstance>(element) || asKindOf<FamilyBase>(element) ||
+                 asKindOf<RoomElem>(element)))
+                others.push_back(id);
+        doc.getElementAs<DesignOptionSet>(kitchenId)->addOption("Other");
+        doc.deleteElementAndChildren(option);
+        for (const ElementId id : others)
+            EXPECT_TRUE(doc.getElement(id)) << id.getInt() << " went with option " << option.getInt();
+    }
+    void groupSome() {
+        const kvo::Set<ElementId> ids = choose();
+        if (ElementGroup* group = roll(2) ? any<ElementGroup>() : nullptr)
+            group->place(Trf::translation({roll(9) - 4.0, roll(9) - 4.0, 3.0 * roll(2)}));
+        else
+            ElementGroup::create(&doc, Arr<ElementId>(ids.begin(), ids.end()), "Group");
+    }
+    // Parts stand and go with the whole, and what all share belongs to no option.
+    void checkBelonging() {
+        for (const ElementId id : doc.getAllElementIds()) {
+            const Element* element = doc.getElement(id);
+            const auto* part = asKindOf<FamilyInstance>(element);
+            const Element* whole = part ? part->getSuperInstance() : nullptr;
+            const ElementId option = element->getDesignOptionId();
+            EXPECT_TRUE(!whole || part->isInAFamily() ||
+                        (whole->getDesignOptionId() == option &&
+                         whole->getCreatedPhaseId() == part->getCreatedPhaseId() &&
+                         whole->getDemolishedPhaseId() == part->getDemolishedPhaseId()))
+                << id.getInt();
+            EXPECT_TRUE(!option.isValid() ||
+                        (doc.getElementAs<DesignOption>(option) && !asKindOf<ElementType>(element)))
+                << id.getInt();
+        }
     }
     std::vector<Kind> getEdits() {
         std::vector<Kind> all = edits;
         for (const Kind& more : std::initializer_list<Kind>{
-                 {"build", [&] { set(anyPart(), PHASE_CREATED, ElementIdParameterValue(phases[roll(3)])); }},
-                 {"demolish", [&] { set(anyPart(), PHASE_DEMOLISHED, ElementIdParameterValue(phases[roll(3)])); }},
+                 {"build", [&] { set(anyPart(), PHASE_CREATED, ElementIdParameterValue(anyPhase())); }},
+                 {"demolish", [&] { set(anyPart(), PHASE_DEMOLISHED, ElementIdParameterValue(anyPhase())); }},
                  {"keep", [&] { set(anyPart(), PHASE_DEMOLISHED, ElementIdParameterValue(ElementId())); }},
-                 {"look", [&] { plan->setViewPhaseId(phases[roll(3)]); }},
+                 {"look", [&] { plan->setViewPhaseId(anyPhase()); }},
                  {"option",
                   [&] {
                       if (Element* part = anyPart())
-                          part->setDesignOptionId(options[roll(3)]);
+                          part->setDesignOptionId(idOf(anyOption()));
                   }},
-                 {"show", [&] { showOption(plan, options[1 + roll(2)]); }},
+                 {"show", [&] { showOption(plan, any<DesignOption>()->getId()); }},
+                 {"work on",
+                  [&] {
+                      DesignOptionMgr::getOrCreate(&doc)->setActiveOption(
+                          idOf(anyOption(), DesignOptionMgr::kMainModel));
+                  }},
+                 {"delete option", [&] { deleteOption(); }},
+                 {"delete phase", [&] { deletePhase(); }},
+                 {"group", [&] { groupSome(); }},
                  {"room", [&] { drawRoom(); }}})
             all.push_back(more);
         return all;
@@ -292,7 +355,7 @@ struct RandomRebuildingTest : RandomInstancesTest {
 
 // What a plan shows of each phase and option follows from the building alone.
 TEST_P(RandomRebuildingTest, EachPlanShowsItsPhaseAndOption) {
-    run(40, getEdits(), [] {});
+    run(40, getEdits(), [&] { checkBelonging(); });
     SCOPED_TRACE(steps);
     const Owner<ADocument> opened = reopen();
     World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); });
