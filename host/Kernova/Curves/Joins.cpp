@@ -235,8 +235,8 @@ Err detachAll(ADocument* doc, Element* element, bool, kvo::Set<ElementId>*) {
     return Err_Success;
 }
 
-static void leaveJoins(ADocument* doc, const kvo::Set<ElementId>& elements, bool keepMutual) {
-    for (ElementId id : elements) {
+static void leaveOneWayJoins(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (ElementId id : copies) {
         const Element* element = doc->getElement(id);
         Arr<CDJoins::List> lists;
         if (element && element->getCurveDriver())
@@ -245,9 +245,8 @@ static void leaveJoins(ADocument* doc, const kvo::Set<ElementId>& elements, bool
             Arr<EndInfo> staying, leaving;
             bool hasOthers = false;
             for (const EndInfo& member : list.members) {
-                const bool isOther = !elements.count(member.getElementId());
-                const bool stays =
-                    !isOther || (keepMutual && CDJoins::findList(doc, member, list.members) == list.members);
+                const bool isOther = !copies.count(member.getElementId());
+                const bool stays = !isOther || CDJoins::findList(doc, member, list.members) == list.members;
                 hasOthers = hasOthers || (isOther && stays);
                 (stays ? staying : leaving).push_back(member);
             }
@@ -270,8 +269,6 @@ static void leaveJoins(ADocument* doc, const kvo::Set<ElementId>& elements, bool
     }
 }
 
-void leaveOtherJoins(ADocument* doc, const kvo::Set<ElementId>& elements) { leaveJoins(doc, elements, false); }
-
 void forgetJoins(Element* element) {
     if (CurveDriver* driver = element->getCurveDriverForWrite())
         CDJoins::forgetAll(driver);
@@ -286,7 +283,6 @@ static void keepOwnJoins(const Element& former, Element* copy, const kvo::Set<El
     if (former.getCurveDriver() && copy->getCurveDriver())
         CDJoins::takeJoinsWithOthers(*former.getCurveDriver(), copy->getCurveDriverForWrite(), twins);
 }
-static void leaveOneWayJoins(ADocument* doc, const kvo::Set<ElementId>& copies) { leaveJoins(doc, copies, true); }
 static const RegisterCopyRepair kLeaveOtherJoins(leaveOneWayJoins, nameOnlyOriginals, keepOwnJoins);
 
 // ---- Damaged files --------------------------------------------------------------------------------------------------

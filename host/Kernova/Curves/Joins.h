@@ -22,8 +22,6 @@ Err unjoinEnd(ADocument* doc, const EndInfo& member);
 Err detachEntEnd(ADocument* doc, Element* element, int end, bool = true);
 Err detachAll(ADocument* doc, Element* element, bool = false, kvo::Set<ElementId>* = nullptr);
 
-// The elements stay joined to each other, and to nobody else.
-void leaveOtherJoins(ADocument* doc, const kvo::Set<ElementId>& elements);
 // For an element that is in no document, such as a copy: nobody else is told.
 void forgetJoins(Element* element);
 

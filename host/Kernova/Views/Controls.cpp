@@ -38,5 +38,3 @@ GBitmap* generateControlGRep(int bitmapType, const XYZ& origin, int command, boo
     icon->getGInfoForWrite().setControlCommand(command);
     return icon;
 }
-
-BitmapType::Enum getBitmapTypeFromId(int id) { return id > 0 ? static_cast<BitmapType::Enum>(id) : BitmapType::None; }

@@ -13,7 +13,6 @@ class ControlledDocAccess;
 void finishCreatingControl(Element* control, const ControlledDocAccess& doc, Arr<ElementId>* created, ElementId viewId);
 // The icon of a control at its place.
 GBitmap* generateControlGRep(int bitmapType, const XYZ& origin, int command, bool = false, double = 0, double = 0);
-BitmapType::Enum getBitmapTypeFromId(int id);  // None for a number that stands for no icon
 
 // A grip at a place of an element.
 class EndControl : public Element {

@@ -4,9 +4,6 @@
 #include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/DocumentEnumerations.h"
 
-class DBViewPlan;
-class GView;
-
 class DBViewInfo : public AppInfo {
     A_CLASS(DBViewInfo)
 public:
@@ -16,8 +13,6 @@ public:
     // The view that lists the document's contents (DBViewProject); a document has one.
     ElementId getProjectViewId() const { return m_projectViewId; }
     void setProjectViewId(ElementId viewId);
-    // The first plan that looks where the graphics view looks; null when there is none.
-    const DBViewPlan* findPlanView(const GView& view) const;
 
     Err onElementAddition(ElementId id, ADocument* doc) override;
     Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
