@@ -278,6 +278,15 @@ Instance* layInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, 
     return instance;
 }
 
+// What is drawn into its wall was drawn for one that has the outside on the left of its line.
+void turnToOutside(FamilyInstance* instance) {
+    const auto* wall = asKindOf<VWall>(instance->getHost());
+    if (!wall || !wall->isFlipped_() || instance->getComputedSymbol()->isStandAlone())
+        return;
+    instance->flipX();
+    instance->flipY();
+}
+
 // The view that the content of a flat family is drawn in. Null in other documents.
 const DBView* findPaper(const ADocument& doc) {
     const FamilyBase* family = doc.getOwnerFamilyBase();
@@ -341,6 +350,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     doc->addElement(instance);
     if (const auto* level = doc->getElementAs<Level>(levelId); level && isColumn)
         standOnLevel(instance, *level, point.z);
+    turnToOutside(instance);
     instance->setInstanceOrigin(at, false);  // what stands on a level or a floor counts its height from there
     placeAnInstanceUtils::warnOfOverlapAfterwards(instance);
     return instance;

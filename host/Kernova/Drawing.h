@@ -82,7 +82,7 @@ struct Drawing {
     ElementType* findType(const AString& family, const AString& type) const;
     ElementId findParameter(const ElementType* type, const AString& name) const;  // -1 when it has none of that name
     // A component of the type, as high above the point as its family is drawn: a window at its sill. Doors and windows
-    // need the wall that they stand in; what belongs on faces stands on the nearest one of its host.
+    // need their wall, and look to its outside; what belongs on faces stands on the nearest one of its host.
     Instance* place(const ElementType* type, const XYZ& point, const Element* host = nullptr);
     // A beam, or what else lies along a line; the latter also on a face of a host.
     Instance* placeAlong(const ElementType* type, const XYZ& from, const XYZ& to, const Element* host = nullptr);

@@ -153,6 +153,26 @@ TEST_F(PlacedByProgramsTest, AWindowIsNotPlacedWhereItsWallHasEnded) {
     EXPECT_EQ(told(), "");
 }
 
+TEST_F(PlacedByProgramsTest, AWindowLooksToTheOutsideOfItsWall) {
+    KindFamily window;
+    ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");
+    ASSERT_EQ(load(window.doc), "");
+    for (const bool isFlipped : {false, true}) {
+        const Instance* placed = nullptr;
+        EXPECT_EQ(change(doc,
+                         [&] {
+                             wall->setFlipped(isFlipped);
+                             placed = d.place(type("Small"), at(isFlipped ? 8000 : 4000, 500), wall);
+                         }),
+                  0)
+            << told();
+        ASSERT_TRUE(placed) << d.reason;
+        const Trf trf = placed->getTotalTrf();
+        EXPECT_NEAR(trf.getY().y, isFlipped ? -1 : 1, 1e-9);
+        EXPECT_GT(trf.det(), 0) << "its hinges stay on their side";
+    }
+}
+
 // Its author has left the type with the lower sill current.
 TEST_F(PlacedByProgramsTest, TheFirstWindowOfATypeStandsOnItsOwnSill) {
     KindFamily window;
