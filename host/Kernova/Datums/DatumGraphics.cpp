@@ -16,9 +16,9 @@
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Views/AnnotationFamilyToGGroupOptions.h"
+#include "TovelDB/Views/BuildingOutline.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ElementDrawer.h"
-#include "TovelDB/Views/StyleSettings.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,22 +29,6 @@ namespace {
 
 // On paper.
 constexpr double kGap = 3.0 / 304.8, kLength = 15.0 / 304.8;
-
-// The building itself, without what is drawn in views, and what types are made of.
-Outline findBuilding(const ADocument& doc) {
-    Outline building;
-    for (const ElementId id : doc.getAllElementIds()) {
-        const Element* element = doc.getElement(id);
-        Outline box;
-        if (!element || asKindOf<ElementType>(element) || element->isElementViewSpecific() ||
-            element->getFamilyId() != doc.getOwnerFamilyId() || !element->getBBox(&box))
-            continue;
-        const CategoryInfo* category = getCategoryInfo(&doc, element->getCategoryId());
-        if (category && category->m_type == CategoryType::Model)
-            building.addOutline(box);
-    }
-    return building;
-}
 
 class DatumDrawer {
 public:
@@ -74,7 +58,7 @@ private:
             m_along = (m_head - m_tail).unit();
             return true;
         }
-        const Outline building = findBuilding(*m_doc);
+        const Outline building = BuildingOutline::get(*m_doc);
         if (building.isEmpty())
             return false;
         const XYZ middle = building.getCenter(), half = 0.5 * building.getSize(), normal = m_datum.getNrmVec();

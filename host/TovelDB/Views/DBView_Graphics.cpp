@@ -12,6 +12,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Views/BuildingOutline.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ElementDrawer.h"
 #include "TovelDB/Views/ExclusionMgr.h"
@@ -114,6 +115,7 @@ static void fetchAhead(const Element* element) {
 
 std::vector<ViewGraphics> collectViewGraphics(const DBView* view) {
     std::vector<ViewGraphics> all;
+    const BuildingOutline::Keeper measuredOnce;
     const ADocument* doc = view->getDocument();
     const std::vector<ElementId> ids = doc->getAllElementIds();
     for (std::size_t i = 0; i < ids.size(); ++i) {
