@@ -5,6 +5,7 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/AtomType.h"
 #include "Wallix/CompoundStructure.h"
+#include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
 A_CLASS_DEF(HostPatternHelper, PatternHelper, A_CREATE)
@@ -43,6 +44,16 @@ ElementId HostPatternHelper::getFaceMaterial(const Geometry& solid, const GFace&
     const auto* side = asKindOf<Face>(&face);
     const int end = own.isValid() || !layers || !side ? 0 : findLayerEnd(*host, *side);
     return end ? (end > 0 ? layers->getLayers().front() : layers->getLayers().back()).m_materialId : own;
+}
+
+bool HostPatternHelper::getGridCell(const Face& face, UV* cell) const {
+    const auto* ceiling = asKindOf<Ceiling>(getElement_());
+    const auto* type = ceiling ? asKindOf<CeilingType>(ceiling->getHostObjAttr()) : nullptr;
+    if (!type || !face.getFilling() || !face.getFilling()->getPatternId().isValid())
+        return false;
+    const double(&spacings)[2] = type->getSurfacePattern().m_spacings;
+    *cell = UV(spacings[0], spacings[1]);
+    return true;
 }
 
 void HostPatternHelper::addParentAtomsInternal(Arr<Atom>* parents, int) const {

@@ -13,6 +13,7 @@ public:
 
     // PatternHelper
     ElementId getFaceMaterial(const Geometry& solid, const GFace& face) const override;
+    bool getGridCell(const Face& face, UV* cell) const override;  // of a ceiling, as its type says
 
 protected:
     void addParentAtomsInternal(Arr<Atom>* parents, int kind) const override;

@@ -109,8 +109,8 @@ struct SurfacePattern {
 public:
     ElementId m_patternId;  // -1: none
     XYZ m_origin;
-    double m_angle = 0.0;  // from the x axis, about the upward one
-    double m_spacings[2] = {2.0, 2.0};
+    double m_angle = 0.0;               // from the x axis, about the upward one
+    double m_spacings[2] = {2.0, 2.0};  // of the lines across that direction, and of those along it
 
     friend bool operator==(const SurfacePattern&, const SurfacePattern&) = default;
 };

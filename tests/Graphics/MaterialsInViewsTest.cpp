@@ -3,6 +3,7 @@
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "Wallix/CompoundStructure.h"
+#include "Wallix/SketchedHost.h"
 #include "tests/Graphics/DrawingOffice.h"
 
 #include <cmath>
@@ -71,6 +72,37 @@ TEST_F(MaterialsInViewsTest, AFrontShowsTheSurfaceOfAWallAndOfWhatIsFlushWithIt)
         }
     });
     EXPECT_EQ(getPatterns(plans[0], wall), std::set<ElementId>{hatching});
+}
+
+// Also where the pattern itself does not grow with the model.
+TEST_F(MaterialsInViewsTest, ACeilingPlanShowsTheGridAsFarApartAsTheTypeSays) {
+    DBViewPlan* plan = nullptr;
+    const Ceiling* ceiling = nullptr;
+    change([&] {
+        auto* type = draw(new CeilingType(&doc));
+        type->setCompoundStructure(doc.getElementAs<HostObjAttr>(layers)->getCompoundStructure());
+        SurfacePattern grid;
+        grid.m_patternId = hatching;
+        grid.m_origin = at(250, 0);
+        grid.m_spacings[0] = 1200 * kMm;
+        grid.m_spacings[1] = 600 * kMm;
+        EXPECT_EQ(type->setSurfacePattern(grid), Err_Success);
+        ceiling =
+            Ceiling::create(&doc, type->getId(),
+                            addSketch(addSketchPlane(addPlane(2, 2500 * kMm)),
+                                      {at(0, 0, 2500), at(6000, 0, 2500), at(6000, 4000, 2500), at(0, 4000, 2500)}));
+        plan = draw(new DBViewPlan(&doc, ElementId(), levels[0]->getId(), true));
+    });
+    everywhere([&](const ADocument& in) {
+        const Seen seen = look(in, plan, ceiling);
+        ASSERT_EQ(seen.areas.size(), 1u);
+        const ViewPicture::Fill& fill = seen.areas[0].fill;
+        EXPECT_TRUE(fill.growsWithModel);
+        EXPECT_NEAR(fill.cell.u, 1200 * kMm, 1e-9);
+        EXPECT_NEAR(fill.cell.v, 600 * kMm, 1e-9);
+        EXPECT_NEAR(std::fabs(fill.origin.u), 250 * kMm, 1e-9);
+        EXPECT_NEAR(std::fabs(fill.along.u), 1, 1e-9);
+    });
 }
 
 TEST_F(MaterialsInViewsTest, WallsOfOneTypeAreOneAreaAtTheirCorner) {

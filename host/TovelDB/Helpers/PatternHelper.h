@@ -34,6 +34,9 @@ public:
     virtual PATTERN_HELPER_CHOICE::Enum getChoice() const { return PATTERN_HELPER_CHOICE::General; }
     // The pattern that the face shows: its own, or that of its material. False when it shows none.
     bool computeFillingForFace(const Face& face, GFilling* filling) const;
+    // The sides of the cells, along the direction of the pattern and across it, where the face shows a grid. False
+    // where the pattern itself says how far its lines are apart.
+    virtual bool getGridCell(const Face& /*face*/, UV* /*cell*/) const { return false; }
     // In coarse plans, what a cut has laid open shows the pattern. The helpers of types know which faces that are.
     virtual void addCoarseCutFacesToGRep(Owner<GNode>& /*solid*/, ElementId /*patternId*/, unsigned /*colour*/) const {}
     // Where the pattern starts, and the direction of its lines, in the parameters of the face's surface.

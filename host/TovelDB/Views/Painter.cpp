@@ -217,7 +217,9 @@ void Painter::fill(const Face& face, const Trf& trf) {
     m_shape.fill.isSolid = pattern->isSolidFill();
     m_shape.fill.growsWithModel = pattern->isModelPattern();
     m_shape.fill.lines = pattern->getLines();
-    if (pattern->isModelPattern() && !pattern->isSolidFill())
+    if (patterns && patterns->getGridCell(face, &m_shape.fill.cell))
+        m_shape.fill.growsWithModel = true;
+    if (m_shape.fill.growsWithModel && !pattern->isSolidFill())
         placePattern(face, filling, trf);
 }
 

@@ -27,6 +27,7 @@ public:
         bool growsWithModel = false;  // the lines of others are as far apart on every paper
         FillPatternElement::Lines lines;
         UV origin, along{1.0, 0.0}, across{0.0, 1.0};  // how a pattern that grows with the model lies on the plane
+        UV cell;  // the sides of the cells of a grid, one of which begins at the origin; (0, 0) for lines
     };
     struct Shape {
         Kind kind = Kind::Face;

@@ -92,15 +92,21 @@ private:
     // Each is written before the first area that shows it.
     std::string findOrWritePattern(const ViewPicture::Fill& fill) {
         const UV origin = fill.growsWithModel ? toPaper(fill.origin) : UV();
+        const bool isGrid = fill.cell.u > 0.0;
         const double apart = fill.lines.apart * (fill.growsWithModel ? m_scale : kFoot);
+        const double width = isGrid ? fill.cell.u * m_scale : apart, height = isGrid ? fill.cell.v * m_scale : apart;
         std::ostringstream text;
         text.precision(6);
-        text << "width=\"" << apart << "\" height=\"" << apart
+        text << "width=\"" << width << "\" height=\"" << height
              << "\" patternUnits=\"userSpaceOnUse\" patternTransform=\"matrix(" << fill.along.u << ' ' << -fill.along.v
-             << ' ' << fill.across.u << ' ' << -fill.across.v << ' ' << origin.u << ' ' << origin.v << ") rotate("
-             << fill.lines.angle * 180 / std::numbers::pi << ")\"><path d=\"M0 " << apart / 2 << 'H' << apart;
-        if (fill.lines.areCrossed)
-            text << 'M' << apart / 2 << " 0V" << apart;
+             << ' ' << fill.across.u << ' ' << -fill.across.v << ' ' << origin.u << ' ' << origin.v << ") ";
+        if (isGrid)  // the lines cross in the middle of what is repeated
+            text << "translate(" << -width / 2 << ' ' << -height / 2;
+        else
+            text << "rotate(" << fill.lines.angle * 180 / std::numbers::pi;
+        text << ")\"><path d=\"M0 " << height / 2 << 'H' << width;
+        if (isGrid || fill.lines.areCrossed)
+            text << 'M' << width / 2 << " 0V" << height;
         text << "\" stroke=\"" << Color{fill.color} << "\" stroke-width=\"" << getWidth(1) << "\"/></pattern>\n";
         const auto [known, isNew] = m_patterns.try_emplace(text.str(), int(m_patterns.size()));
         if (isNew)
