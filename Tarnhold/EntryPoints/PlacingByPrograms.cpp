@@ -13,12 +13,16 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/IsOneOf.h"
+#include "Pictal/GFilterTestData.h"
 #include "Pictal/GLine.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
 #include "Placement/InsertFit.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -163,24 +167,44 @@ struct FoundFace {
     XYZ outward;  // where it looks
 };
 
+// The solids of the host, and where each stands. Components show those of their type.
+void findSolids(const Element& host, Arr<const Geometry*>* solids, Arr<Trf>* trfs) {
+    if (const Geometry* own = host.getGeometry()) {
+        solids->append(own);
+        trfs->append(Trf());
+    } else if (host.getGRep()) {
+        const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
+        parseForGeometry(host.getGRep(), in3d, solids, trfs);
+    }
+}
+
 // The face of the host that is nearest to the point. If there is none, the user is told.
 bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, const XYZ& point, FoundFace* found) {
-    if (!host->getGeometry())  // drawn in this change
+    Arr<const Geometry*> solids;
+    Arr<Trf> trfs;
+    findSolids(*host, &solids, &trfs);
+    if (solids.empty()) {  // drawn in this change
         doc->regenerate(RegenerateOptions("placeInstance"));
-    const Geometry* solid = host->getGeometry();
+        findSolids(*host, &solids, &trfs);
+    }
     double nearest = std::numeric_limits<double>::max();
-    for (int i = 0; solid && i < solid->getNumFaces(); ++i) {
-        const Face* face = solid->getFace(i);
-        UV uv;
-        XYZ foot;
-        if (face->projectPntToSurf(point, &uv, nullptr, &foot) || vecDist(point, foot) >= nearest - kVecTolerance ||
-            !face->isPntWithinFace(foot, kVecTolerance))
-            continue;
-        Pick pick;
-        if (!host->convertGeomRefToPick(getGeomRefForGeomTagMaybeShared(host, face->getTag()), &pick))
-            continue;
-        nearest = vecDist(point, foot);
-        *found = {pick, foot, face->getNormal(foot)};
+    for (int k = 0; k < solids.size(); ++k) {
+        const XYZ inSolid = trfs[k].invert().mapPoint(point);
+        for (int i = 0; i < solids[k]->getNumFaces(); ++i) {
+            const Face* face = solids[k]->getFace(i);
+            UV uv;
+            XYZ foot;
+            if (face->projectPntToSurf(inSolid, &uv, nullptr, &foot) ||
+                vecDist(inSolid, foot) >= nearest - kVecTolerance || !face->isPntWithinFace(foot, kVecTolerance))
+                continue;
+            const GeomRef ref = getGeomRefForGeomTagMaybeShared(host, face->getTag());
+            Pick pick;
+            if ((!host->getGeometry() && getGNodeFromGeomRef(host, ref) != face) ||  // of a part, which has other faces
+                !host->convertGeomRefToPick(ref, &pick))
+                continue;
+            nearest = vecDist(inSolid, foot);
+            *found = {pick, trfs[k].mapPoint(foot), trfs[k].mapVector(face->getNormal(foot))};
+        }
     }
     if (found->pick.isNull())
         tellObstacle(doc, type, "IDS_PLACED_ON_FACE");

@@ -148,6 +148,24 @@ TEST_F(FurnishedRoomsTest, AFamilySaysWhereItsComponentsAskForTheirRoom) {
     expectRooms(rooms[1], nullptr);
 }
 
+// Also in the change that draws the desk, whose solid stands in its type.
+TEST_F(FurnishedRoomsTest, AProgramPutsALampOnADesk) {
+    const FamilySymbol* desks = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
+    const FamilySymbol* lamps = addSocketFamily();
+    FamilyInstance *desk = nullptr, *lamp = nullptr;
+    change([&] {
+        desk = asKindOf<FamilyInstance>(Drawing::place(desks, {5, 3, 0}));
+        lamp = asKindOf<FamilyInstance>(Drawing::place(lamps, {6, 3.5, 1.2}, desk));
+    });
+    ASSERT_TRUE(lamp) << reason;
+    expectAt(lamp, {6, 3.5, 1});
+    change([&] { rotateElements(&doc, {desk->getId()}, GLine({5, 3, 0}, {5, 3, 1}), M_PI / 2); });
+    expectAt(lamp, {4.5, 4, 1});
+    change([&] { lamp = asKindOf<FamilyInstance>(Drawing::place(lamps, {4, 4, 0.4}, desk)); });
+    ASSERT_TRUE(lamp) << reason;
+    EXPECT_LT(vecDist(lamp->getTrf().getZ(), {-1, 0, 0}), 1e-9) << "on its back";
+}
+
 // The flat comes from a higher storey than the one above it, so its rooms reach into the attic.
 TEST_F(FurnishedRoomsTest, ARoomGoesUpstairsWithItsFurniture) {
     const FamilySymbol* chairs = addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
