@@ -132,6 +132,7 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         const int kind = roll(4);
         XYZ at{double(roll(12)), double(roll(9)), 0};
         if (kind == 3) {
+            at.z = 0.5 * roll(6);
             if (const VWall* wall = any<VWall>())
                 draw(FamilyInstance::create(&doc, at.data(), windows->getId(), nullptr, wall->getId(), floor->getId()));
             return;
@@ -230,6 +231,22 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
             }
         EXPECT_EQ(doc.getElementAs<DBViewSchedule>(furniture->getId())->getListedIds().size(), count);
     }
+    static std::vector<std::pair<ElementId, double>> measureHosts(const ADocument& in) {
+        std::vector<std::pair<ElementId, double>> volumes;
+        for (const ElementId id : in.getElementTable().getIds(HostObj::s_GetARunTimeClass()))
+            if (const Geometry* solid = in.getElement(id)->getGeometry())
+                volumes.emplace_back(id, solid->computeVolume());
+        return volumes;
+    }
+    // Walls and slabs are cut as they were when they are computed again.
+    static void expectSameHostsAnew(ADocument* in) {
+        const auto before = measureHosts(*in);
+        World::changeIn(in, [&] { markAllAtomsTouched(in); });
+        const auto now = measureHosts(*in);
+        ASSERT_EQ(now.size(), before.size());
+        for (size_t i = 0; i < now.size(); ++i)
+            EXPECT_NEAR(now[i].second, before[i].second, 1e-6) << now[i].first.getInt();
+    }
 };
 
 TEST_P(RandomInstancesTest, StandWhereTheyShould) {
@@ -242,6 +259,7 @@ TEST_P(RandomInstancesTest, StandWhereTheyShould) {
     ASSERT_TRUE(opened);
     EXPECT_TRUE(textOf(*opened) == textOf(doc)) << "a save writes what has changed";
     expectSamePlacesInFile(doc);
+    expectSameHostsAnew(opened.get());
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomInstancesTest, testing::Range(1, 7));
 
