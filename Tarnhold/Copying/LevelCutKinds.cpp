@@ -2,8 +2,10 @@
 #include "Copying/LevelCutKinds.h"
 
 #include "Copying/KrnCuttingEnvironmentUtil.h"
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
@@ -118,6 +120,10 @@ void addLevels(Element* element, IdSet* levels) {
     } else if (const Owner<HeightHelper> heights = HeightHelper::createHelper(element)) {
         for (int i = 0; i < heights->getNumLevels(); ++i)
             levels->insert(heights->getLevelId(i));
+        // A beam has none of its own, but lies on one.
+        if (isBeam(element))
+            if (const auto* driver = static_cast<const FamilyInstance*>(element)->getFamInstCurveDriver())
+                levels->insert(driver->getRefLevelId());
     } else {
         levels->insert(element->getAssocLevelId());
     }

@@ -1,4 +1,5 @@
 // Columns whose ends are held by roofs, floors, beams and planes. They are 1 x 1 and stand between levels at 0 and 10.
+#include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Forms/Opening.h"
@@ -307,6 +308,34 @@ TEST_F(AttachedColumnsTest, ACopyOnTheNextStoreyIsAttachedToTheFloorThere) {
     expectState(stateOf(project), {10, 19.5, 9.5}, "the copy");
     states.push_back({10, 19.5, 9.5});
     expectAfter("the upper floor goes up", {10, 20.5, 10.5}, [&] { upper->setHeightAboveLevel(1); });
+}
+
+// Its sill tells from where it goes up: without that it would hang from the chosen level, by its post.
+TEST_F(AttachedColumnsTest, AFrameStandsOnTheLevelToWhichItIsPasted) {
+    const FamilySymbol* timber = BeamFamily().load(&project);
+    Arr<ElementId> frame;
+    change([&] {
+        building.addLevel(20);
+        const Instance* sill = building.placeAlong(timber, {-5, 0, 0}, {5, 0, 0});
+        ASSERT_TRUE(sill);
+        frame = {place({0, 0, 0})->getId(), sill->getId()};
+    });
+    ASSERT_EQ(copyToClipboard(&project, nullptr, frame), Err_Success);
+    Arr<ElementId> pasted;
+    PasteOptions options;
+    options.levelId = top->getId();
+    change([&] { EXPECT_EQ(pasteFromClipboard(&project, nullptr, options, &pasted), Err_Success); });
+    clearClipboards();
+    int count = 0;
+    for (const ElementId id : pasted)
+        if (auto* copy = project.getElementAs<FamilyInstance>(id)) {
+            const Reach reach = reachOf(copy);
+            const bool isPost = isStructuralColumn(copy);
+            EXPECT_NEAR(reach.low, isPost ? 10 : 9, 1e-6);
+            EXPECT_NEAR(reach.high, isPost ? 20 : 10, 1e-6);
+            ++count;
+        }
+    EXPECT_EQ(count, 2);
 }
 
 // Its lower side runs over z = 12 + 0.1 x.
