@@ -255,7 +255,13 @@ int SketchedHost::getFaceIdForInsertImpl(int side, const XYZ*, const Arr<XYZ>* t
 
 // ---- Ceilings with a grid -----------------------------------------------------------------------------------------
 
-CeilingType::CeilingType(ADocument* doc) : HostObjAttr(doc) { setCategoryId(OST_Ceilings); }
+// Of one board, 15 mm thick, until it gets other layers.
+CeilingType::CeilingType(ADocument* doc) : HostObjAttr(doc) {
+    setCategoryId(OST_Ceilings);
+    CompoundStructure structure;
+    structure.getLayersForWrite().push_back({15 / 304.8, ElementId(), true, false});
+    setCompoundStructure(structure);
+}
 
 Err CeilingType::setSurfacePattern(const SurfacePattern& pattern) {
     for (double spacing : pattern.m_spacings)

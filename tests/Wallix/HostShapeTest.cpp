@@ -270,7 +270,6 @@ TEST_F(HostShapeTest, ACeilingShowsTheGridOfItsTypeBelow) {
     CeilingType* grid = nullptr;
     change([&] {
         grid = draw(new CeilingType(&doc));
-        grid->setCompoundStructure(doc.getElementAs<HostObjAttr>(type)->getCompoundStructure());
         ceiling = Ceiling::create(&doc, grid->getId(),
                                   addSketch(addSketchPlane(addLevel(8)), {{0, 0, 8}, {9, 0, 8}, {9, 9, 8}, {0, 9, 8}}));
     });
@@ -311,7 +310,7 @@ TEST_F(HostShapeTest, ACeilingShowsTheGridOfItsTypeBelow) {
     EXPECT_EQ(grid->setSurfacePattern(pattern), Err_InvalidInput);
     expectStands(ceiling, {2, 3, 0}, {2, 3, 8}, {0, 0, -1});
     ASSERT_TRUE(ceiling->getExtrusionHelper());
-    EXPECT_NEAR(ceiling->getExtrusionHelper()->getEndParam(1), 0.5, 1e-9);
+    EXPECT_NEAR(ceiling->getExtrusionHelper()->getEndParam(1), 15 / 304.8, 1e-9) << "a board";
 }
 
 // Two slopes that meet in a ridge at x = 4.
