@@ -174,6 +174,24 @@ TEST_F(DraggedHostsTest, ARoundWallIsLengthened) {
         expectAfter([&] { wall->getCurveDriverForWrite()->setCurveEndParam(wall, end, end ? 1.5 : -1.5); }, -1, {});
 }
 
+TEST_F(DraggedHostsTest, ARoundWallGetsAnotherRadius) {
+    const auto makeArc = [](double y) { return GArc::throughPoints({10, 0, 0}, {0, y, 0}, {-10, 0, 0}); };
+    VWall* wall = nullptr;
+    change([&] { wall = makeNewWall(WallClass::Basic, &doc, *makeArc(5), addLayers(0.5), floor->getId(), 3); });
+    add(0, "door", placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {0, 5, 0}, wall));
+    add(0, "sign", placeOn(addSocketFamily(), wall, wall->getSideFaceId(0, true), {0, 4.75, 2.5}, {1, 0, 0}));
+    for (const double y : {7.0, 3.0, 10.0}) {
+        EXPECT_EQ(change([&] {
+                      wall->getCurveDriverForWrite()->setCurve(wall, Owner<GCurve>(makeArc(y).release()), true, true);
+                  }),
+                  Err_Success);
+        for (const Thing& thing : things) {
+            EXPECT_NEAR(thing.where().x, 0, 1e-6) << thing.name << ", " << y;
+            EXPECT_NEAR(thing.where().y, y, 0.3) << thing.name << ", " << y;
+        }
+    }
+}
+
 TEST_F(DraggedHostsTest, TheEdgesOfASlabAreDragged) {
     Floor* slab = nullptr;
     change([&] { slab = addSlab({0, 0, 0}, {8, 6, 0}, addLayers(0.5), floor); });

@@ -13,6 +13,7 @@
 #include "Ostrel/Trf.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
@@ -23,6 +24,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 
 #include <algorithm>
+#include <cmath>
 
 A_RECORD_DEF(EndInfo)
 A_FIELDS(EndInfo, 1, A_F(m_elemId), A_F(m_end), A_F(m_flag))
@@ -85,6 +87,20 @@ GCurve* CurveDriver::getCurveForWrite(Element* element) {
     return m_oCurve.get();
 }
 
+// What stands along an arc counts its angle from the arc's x vector. With another radius it stays in its direction.
+static void keepDirections(const GArc* former, Owner<GCurve>* curve) {
+    const auto* arc = asKindOf<GArc>(curve->get());
+    if (!former || !arc || std::fabs(former->getRadius() - arc->getRadius()) < kVecTolerance ||
+        !vecsAreParallel(former->getNorm(), arc->getNorm()))
+        return;
+    const XYZ x = former->getX(), y = vecCross(arc->getNorm(), x);
+    const double turn = std::atan2(vecDot(arc->getX(), y), vecDot(arc->getX(), x));
+    Owner<GCurve> turned(
+        new GArc(arc->getCenter(), x, y, arc->getRadius(), arc->getEndParam(0) + turn, arc->getEndParam(1) + turn));
+    turned->setTag(arc->getTag());
+    *curve = std::move(turned);
+}
+
 Err CurveDriver::setCurve(Element* element, Owner<GCurve> curve, bool check, bool touch, Err* error,
                           kvo::Set<Atom>* atoms) {
     const Err err = !curve || (check && !isUsableCurve(*curve)) ? Err_InvalidInput : Err_Success;
@@ -92,6 +108,7 @@ Err CurveDriver::setCurve(Element* element, Owner<GCurve> curve, bool check, boo
         *error = err;
     if (err != Err_Success)
         return err;
+    keepDirections(asKindOf<GArc>(getCurve()), &curve);
     element->preTouch();
     std::swap(m_oCurve, curve);
     if (touch) {
