@@ -3,6 +3,7 @@
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Stepwell/BaseRailingSym.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "Wallix/CompoundStructure.h"
 #include "Wallix/SketchedHost.h"
 #include "tests/Loading/Shop.h"
 
@@ -90,6 +91,7 @@ TEST_F(Shop, SaysThatATypeHasNoLayers) {
         Drawing drawing(&project);
         auto* type = drawing.draw(new CeilingType(&project));
         type->setName("Bare");
+        type->setCompoundStructure(CompoundStructure());
         VarSketch* outline =
             drawing.addSketch(drawing.addSketchPlane(drawing.addLevel(8)), {{0, 0, 8}, {4, 0, 8}, {4, 4, 8}});
         ASSERT_TRUE(Ceiling::create(&project, type->getId(), outline));
