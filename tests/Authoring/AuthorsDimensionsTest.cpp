@@ -123,6 +123,34 @@ TEST_F(AuthorsDimensionsTest, AShutLidStaysOnItsBox) {
     }
 }
 
+// The head of a lamp, 3 long, is drawn on a plane that tilts. Nothing but that plane holds it.
+TEST_F(AuthorsDimensionsTest, WhatIsDrawnOnAPlaneKeepsItsShapeWhenThatTilts) {
+    ElementId tilt;
+    const ExtrusionElem* head = nullptr;
+    const XYZ joint(1, 0, 4), along(std::cos(30 * kDegree), 0, std::sin(30 * kDegree)), across(0, 1, 0);
+    change([&] {
+        tilt = addAngle("Tilt", 30);
+        author.addPlane(0, 0);
+        const RefPlane *level = author.addPlane(2, 4),
+                       *plane =
+                           author.draw(new RefPlane(&doc, ElementId(), ElementId(), across, joint, joint + 3 * along));
+        addAngularDim(level, plane, joint, {0, -1, 0}, {1, 0, 0})->setSegParamId(author.evaluator, 0, tilt);
+        head = ExtrusionElem::create(
+            &doc,
+            author.addSketch(author.addSketchPlane(plane),
+                             {joint, joint + 3 * along, joint + 3 * along + across, joint + across}),
+            0, 0.5);
+    });
+    for (const double degrees : {31.0, 90.0, 0.0, -45.0, 30.0}) {
+        give(tilt, degrees * kDegree);
+        EXPECT_NEAR(Drawing::volumeOf(head), 1.5, 1e-6) << degrees;
+        const XYZ size = 3 * XYZ(std::cos(degrees * kDegree), 0, std::sin(degrees * kDegree));
+        Outline box;
+        ASSERT_TRUE(head->getBBox(&box));
+        EXPECT_NEAR(box.getSize().x, std::fabs(size.x) + std::fabs(size.z) / 6, 1e-6) << degrees;
+    }
+}
+
 // A line in the plan shows the leaf of a door, which stands open by an angle.
 TEST_F(AuthorsDimensionsTest, ALineTurnsWithThePlaneThatItIsLockedTo) {
     ElementId swing;

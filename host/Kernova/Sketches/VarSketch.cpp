@@ -43,6 +43,14 @@ using Row = std::vector<SketchSystem::Term>;
 
 // How firmly a dimension holds: the order in which rows enter.
 enum Firmness { Held, Free, Weak, NumFirmness };
+
+// A plane that leans towards the sketch meets it elsewhere as soon as one of them turns.
+bool leansTowards(const ADocument* doc, const GeomRef& ref, const XYZ& sketchNormal) {
+    const Element* element = doc->getElement(ref.getElementId());
+    Plane plane;
+    return element && element->getPlaneFromGeomRef(ref, &plane, nullptr) == Err_Success &&
+           !vecsAreOrthogonal(plane.getNorm(), sketchNormal);
+}
 }  // namespace
 
 // The positions of the sketch's joints as unknowns, and its dimensions as equations between them.
@@ -153,7 +161,8 @@ public:
             return true;
         }
         double position = 0.0;
-        if (getPositionAlongDir(m_doc, *ref, dir, dimension->getDimPlaneNormal(), &position) != Err_Success)
+        if ((dimension->isWeak() && leansTowards(m_doc, gref, dimension->getDimPlaneNormal())) ||
+            getPositionAlongDir(m_doc, *ref, dir, dimension->getDimPlaneNormal(), &position) != Err_Success)
             return false;
         *constant += factor * position;
         return true;
@@ -559,7 +568,8 @@ std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family,
     std::vector<AutodimTarget> targets;
     for (const GeomRef& ref : refs) {
         double position = 0.0;
-        if (getPositionAlongDir(doc, GeomSegInPlaneRef(ref), dir, normal, &position) == Err_Success)
+        if (!leansTowards(doc, ref, normal) &&
+            getPositionAlongDir(doc, GeomSegInPlaneRef(ref), dir, normal, &position) == Err_Success)
             targets.push_back({ref, position, labeled.count(ref.getElementId()) != 0});
     }
     return targets;
