@@ -344,7 +344,8 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         tellObstacle(doc, *type, obstacle);
         return nullptr;
     }
-    if (!type->isActive() && (type->getSymbolFamily()->hasAnyCuts() || hasConnectors(*type)))
+    const bool hangsOnWall = type->getFamilyHostType(0) == FamHost::Wall && !type->isStandAlone();
+    if (!type->isActive() && (hangsOnWall || type->getSymbolFamily()->hasAnyCuts() || hasConnectors(*type)))
         makeShape(doc, type);
     const FamilyPlacementType::Enum placement = FreeInstCreator::getFamilyPlacementType(type);
     if (const auto* view = asKindOf<DBView>(host); view && placement == FamilyPlacementType::ViewBased)

@@ -214,6 +214,33 @@ TEST_F(KindsTest, NotesStandInViewsOnly) {
 TEST_F(KindsTest, WindowsKeepTheirDepthInTheWall) { expectDepths(OST_Windows, true, -50, 200); }
 TEST_F(KindsTest, ShelvesKeepTheirPlaceBeforeTheWall) { expectDepths(OST_Furniture, false, 100, 400); }
 
+// Also the first of its type, which has no shape yet.
+TEST_F(KindsTest, WallLampsHangAsHighAsTheyAreDrawn) {
+    KindFamily lamp;
+    ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Wall), "");
+    ASSERT_EQ(change(lamp.doc,
+                     [&] {
+                         const SketchPlane* shelf = lamp.addSketchPlane(lamp.addPlane(2, 1800 * kMm));
+                         for (const ElementId id : lamp.doc.getAllElementIds())
+                             if (auto* box = lamp.doc.getElementAs<ExtrusionElem>(id))
+                                 EXPECT_EQ(box->setWorkPlaneId(shelf->getId()), Err_Success);
+                     }),
+              0)
+        << told();
+    KindProject project;
+    ASSERT_EQ(project.load(lamp.doc), "");
+    for (const int count : {1, 2}) {
+        const Instance* placed = nullptr;
+        ASSERT_EQ(change(project.doc,
+                         [&] { placed = project.d.place(project.type("Small"), at(3000 * count, 500), project.wall); }),
+                  0)
+            << told();
+        Outline box;
+        ASSERT_TRUE(placed && placed->getBBox(&box));
+        EXPECT_NEAR(box.getMin().z, 1800 * kMm, 1e-6) << count;
+    }
+}
+
 TEST_F(KindsTest, WhatHangsNeedsSomethingToHangOn) {
     for (const auto& [kind, reason] :
          {std::pair(Template::Ceiling, "needs a ceiling"), std::pair(Template::Roof, "needs a roof"),
