@@ -358,7 +358,9 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     const bool isColumn = placement == FamilyPlacementType::TwoLevelsBased;  // its levels carry it
     const bool isCarried =
         !isColumn && (asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) || asKindOf<SketchPlane>(host));
-    XYZ at = point + XYZ(0.0, 0.0, type->getDefaultElevation());
+    XYZ at = point;
+    if (placement != FamilyPlacementType::WorkPlaneBased)  // on a plane the point says how high
+        at.z += type->getDefaultElevation();
     InplaceInsertionHelper place;
     const bool isOnShape = sitsOnShape(*type, host);
     if (isOnShape && !findPlaceOnShape(*host, at, &place)) {

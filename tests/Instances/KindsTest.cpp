@@ -262,6 +262,24 @@ TEST_F(KindsTest, WhatHangsNeedsSomethingToHangOn) {
     EXPECT_TRUE(AString(told()).contains("grid of a curtain wall")) << told();
 }
 
+TEST_F(KindsTest, OnAPlaneThePointSaysHowHigh) {
+    KindFamily bulb;
+    ASSERT_EQ(bulb.make(OST_LightingFixtures, Template::Face), "");
+    KindProject project;
+    ASSERT_EQ(project.load(bulb.doc), "");
+    const Instance* placed = nullptr;
+    ASSERT_EQ(change(project.doc,
+                     [&] {
+                         const SketchPlane* table = project.d.addSketchPlane(project.d.addPlane(2, 700 * kMm));
+                         placed = project.d.place(project.type("Small"), at(3000, 3000, 700), table);
+                     }),
+              0)
+        << told();
+    Outline box;
+    ASSERT_TRUE(placed && placed->getBBox(&box));
+    EXPECT_NEAR(box.getMin().z, 700 * kMm, 1e-6);
+}
+
 TEST_F(KindsTest, ATagThatStandsAloneIsCopied) {
     KindFamily tag;
     ASSERT_EQ(tag.make(OST_WindowTags, Template::Plain), "");
