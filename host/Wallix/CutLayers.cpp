@@ -92,8 +92,7 @@ Owner<Face> makeFace(const std::vector<Polygon>& outlines, const XYZ& normal) {
     return face ? face->standAloneCopy() : nullptr;
 }
 
-// ---- All others
-// ------------------------------------------------------------------------------------------------------
+// ---- All others -----------------------------------------------------------------------------------------------------
 
 Owner<Face> cutOut(const Face& cut, const XYZ& normal, const Stack& stack, double from, double to) {
     Outline box;

@@ -1,0 +1,48 @@
+// What is drawn on the plane of a placement point stands on it wherever the component goes.
+#include "Formex/Plane.h"
+#include "Kernova/Datums/PointElement.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "tests/Adaptive/PanelProject.h"
+
+namespace {
+
+using PostOnPointTest = PanelProject;
+
+TEST_F(PostOnPointTest, APostStandsInTheMirrorToo) {
+    for (const int numPoints : {1, 2, 3}) {
+        SCOPED_TRACE(numPoints);
+        const std::string name = "Post" + std::to_string(numPoints);
+        const FamilySymbol* type = loadDrawnFamily(&doc, name.c_str(), OST_GenericModel, [&](ADocument* drawn) {
+            addAdaptiveOwnerFamCell(drawn);
+            const XYZ places[] = {{0, 0, 0}, {3, 0, 0}, {0, 3, 0}};
+            ReferencePoint* first = nullptr;
+            for (int i = 0; i < numPoints; ++i) {
+                ReferencePoint* point =
+                    ReferencePoint::create(drawn, Trf::translation(places[i]), 0, nullptr, nullptr, ElementId());
+                addNewElementToFamily(drawn, drawn->getOwnerFamilyBase(), point->getId());
+                point->setFlexiblePoint(true, true);
+                first = first ? first : point;
+            }
+            Drawing drawing(drawn);
+            const auto* plane = drawing.draw(
+                new SketchPlane(drawn, newGeomOnPlaneRef(GeomRef(first->getId(), PointGeomTag::PlaneXY)), ElementId()));
+            ExtrusionElem::create(drawn, drawing.addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 2);
+        });
+        FamilyInstance* post = place(type);
+        const auto expectUpright = [&] {
+            Outline box;
+            ASSERT_TRUE(post->getBBox(&box));
+            EXPECT_NEAR(box.getMin().z, 0, 1e-6);
+            EXPECT_NEAR(box.getMax().z, 2, 1e-6);
+        };
+        expectUpright();
+        for (int times = 0; times < 2; ++times) {
+            change([&] { mirrorElements(&doc, {post->getId()}, Plane(XYZ(1, 0, 0), XYZ(20, 0, 0))); });
+            expectUpright();
+        }
+    }
+}
+
+}  // namespace
