@@ -239,85 +239,106 @@ bool ConvexCut::touchesOnly(const Face& face, const std::vector<const EdgeLoop*>
 
 // Where a side of the opening runs through the face, with the solid on both its sides, there is a new edge.
 void ConvexCut::addSideOf(const Face& face, const std::vector<const EdgeLoop*>& loops, int index, int flush) {
+    SideLine line;
+    if (!findLine(face, index, &line) || !limitLine(index, flush, &line))
+        return;
+    const std::vector<double> stops = findStops(line, loops);
+    for (std::size_t i = 1; i < stops.size(); ++i) {
+        double start = stops[i - 1], end = stops[i];
+        if (start < line.from - m_eps || end > line.to + m_eps || end - start <= m_eps ||
+            !isInside(line, loops, (start + end) / 2))
+            continue;
+        while (i + 1 < stops.size() && stops[i + 1] <= line.to + m_eps &&
+               (stops[i + 1] - end <= m_eps || isInside(line, loops, (end + stops[i + 1]) / 2)))
+            end = stops[++i];
+        addNewEdge(line, start, end, index, flush);
+    }
+}
+
+// The line in which the planes of the face and of the side meet. False when they are parallel.
+bool ConvexCut::findLine(const Face& face, int index, SideLine* line) const {
     const Side& side = m_sides[index];
     const auto& plane = static_cast<const Plane&>(*face.getSurface());
-    const XYZ normal = face.isReversed() ? -plane.getNorm() : plane.getNorm();
-    XYZ along = vecCross(side.normal, normal);  // with the opening to the right
-    if (vecUnit(&along))
-        return;
-    // A point of the line in which both planes meet.
-    const XYZ inFace = vecCross(along, normal);
-    const XYZ base = plane.getOrigin() - side.away(plane.getOrigin()) / vecDot(inFace, side.normal) * inFace;
-    double from = -1e30, to = 1e30;
-    int limits[2] = {-1, -1};
+    line->normal = face.isReversed() ? -plane.getNorm() : plane.getNorm();
+    line->along = vecCross(side.normal, line->normal);  // with the opening to the right
+    if (vecUnit(&line->along))
+        return false;
+    line->across = vecCross(line->normal, line->along);
+    const XYZ inFace = vecCross(line->along, line->normal);
+    line->base = plane.getOrigin() - side.away(plane.getOrigin()) / vecDot(inFace, side.normal) * inFace;
+    return true;
+}
+
+// The part of it that lies within the other sides. False when nothing does.
+bool ConvexCut::limitLine(int index, int flush, SideLine* line) const {
     for (int i = 0; i < int(m_sides.size()); ++i) {
-        const double slope = vecDot(along, m_sides[i].normal), away = m_sides[i].away(base);
+        const double slope = vecDot(line->along, m_sides[i].normal), away = m_sides[i].away(line->base);
         if (i == index || i == flush)
             continue;
         if (std::fabs(slope) <= 1e-12) {
             if (away > -m_eps)
-                return;
-        } else if (slope > 0 && -away / slope < to) {
-            to = -away / slope;
-            limits[1] = i;
-        } else if (slope < 0 && -away / slope > from) {
-            from = -away / slope;
-            limits[0] = i;
+                return false;
+        } else if (slope > 0 && -away / slope < line->to) {
+            line->to = -away / slope;
+            line->limits[1] = i;
+        } else if (slope < 0 && -away / slope > line->from) {
+            line->from = -away / slope;
+            line->limits[0] = i;
         }
     }
-    if (!(to - from > m_eps))
-        return;
-    // The line passes the boundary of the face here; in between it is inside or outside as a whole.
-    const XYZ across = vecCross(normal, along);
-    std::vector<double> stops{from, to};
+    return line->to - line->from > m_eps;
+}
+
+// Where the line passes the boundary of the face; in between it is inside or outside as a whole.
+std::vector<double> ConvexCut::findStops(const SideLine& line, const std::vector<const EdgeLoop*>& loops) const {
+    std::vector<double> stops{line.from, line.to};
     for (const EdgeLoop* loop : loops)
         for (const EdgeUse& use : loop->getUses()) {
-            const double a = vecDot(use.start() - base, across), b = vecDot(use.end() - base, across);
+            const double a = vecDot(use.start() - line.base, line.across),
+                         b = vecDot(use.end() - line.base, line.across);
             if (std::fabs(a) <= m_eps)
-                stops.push_back(vecDot(use.start() - base, along));
+                stops.push_back(vecDot(use.start() - line.base, line.along));
             else if (std::fabs(b) > m_eps && (a < 0) != (b < 0))
-                stops.push_back(vecDot(use.start() + a / (a - b) * (use.end() - use.start()) - base, along));
+                stops.push_back(vecDot(use.start() + a / (a - b) * (use.end() - use.start()) - line.base, line.along));
         }
     std::sort(stops.begin(), stops.end());
-    auto isInside = [&](double place) {
-        const XYZ point = base + place * along;
-        bool inside = false;
-        for (const EdgeLoop* loop : loops)
-            for (const EdgeUse& use : loop->getUses()) {  // crossings of the ray across the line
-                const double a = vecDot(use.start() - point, along), b = vecDot(use.end() - point, along);
-                if ((a < 0) == (b < 0))
-                    continue;
-                const double height = vecDot(use.start() - point + a / (a - b) * (use.end() - use.start()), across);
-                if (std::fabs(height) <= m_eps)
-                    return false;  // along the boundary itself
-                inside = inside != (height > 0);
-            }
-        return inside;
-    };
-    auto corner = [&](int limit, const XYZ& point) {
+    return stops;
+}
+
+bool ConvexCut::isInside(const SideLine& line, const std::vector<const EdgeLoop*>& loops, double place) const {
+    const XYZ point = line.base + place * line.along;
+    bool inside = false;
+    for (const EdgeLoop* loop : loops)
+        for (const EdgeUse& use : loop->getUses()) {  // crossings of the ray across the line
+            const double a = vecDot(use.start() - point, line.along), b = vecDot(use.end() - point, line.along);
+            if ((a < 0) == (b < 0))
+                continue;
+            const double height = vecDot(use.start() - point + a / (a - b) * (use.end() - use.start()), line.across);
+            if (std::fabs(height) <= m_eps)
+                return false;  // along the boundary itself
+            inside = inside != (height > 0);
+        }
+    return inside;
+}
+
+// With the corners of the opening at which it ends.
+void ConvexCut::addNewEdge(const SideLine& line, double start, double end, int index, int flush) {
+    const int count = int(m_sides.size());
+    const int standsIn = flush < 0                      ? -1
+                         : index == (flush + 1) % count ? index
+                         : flush == (index + 1) % count ? flush
+                                                        : -1;
+    m_newEdges.push_back({line.base + start * line.along, line.base + end * line.along, index, -1, standsIn});
+    const auto addCorner = [&](int limit, const XYZ& point) {
         if (limit < 0)
             return;
-        const int at = limit == (index + 1) % int(m_sides.size()) ? limit : index;  // sides begin at their corners
-        m_corners[at].push_back({vecDot(point, m_direction), point, vecDot(normal, m_direction) < 0});
+        const int at = limit == (index + 1) % count ? limit : index;  // sides begin at their corners
+        m_corners[at].push_back({vecDot(point, m_direction), point, vecDot(line.normal, m_direction) < 0});
     };
-    for (std::size_t i = 1; i < stops.size(); ++i) {
-        double start = stops[i - 1], end = stops[i];
-        if (start < from - m_eps || end > to + m_eps || end - start <= m_eps || !isInside((start + end) / 2))
-            continue;
-        while (i + 1 < stops.size() && stops[i + 1] <= to + m_eps &&
-               (stops[i + 1] - end <= m_eps || isInside((end + stops[i + 1]) / 2)))
-            end = stops[++i];
-        const int count = int(m_sides.size());
-        const int standsIn = flush < 0                      ? -1
-                             : index == (flush + 1) % count ? index
-                             : flush == (index + 1) % count ? flush
-                                                            : -1;
-        m_newEdges.push_back({base + start * along, base + end * along, index, -1, standsIn});
-        if (start <= from + m_eps)
-            corner(limits[0], m_newEdges.back().start);
-        if (end >= to - m_eps)
-            corner(limits[1], m_newEdges.back().end);
-    }
+    if (start <= line.from + m_eps)
+        addCorner(line.limits[0], m_newEdges.back().start);
+    if (end >= line.to - m_eps)
+        addCorner(line.limits[1], m_newEdges.back().end);
 }
 
 // ---- The opening --------------------------------------------------------------------------------------------------

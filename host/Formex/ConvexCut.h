@@ -66,6 +66,13 @@ private:
         std::vector<std::vector<Use>> loops;
     };
 
+    // Where a side runs through a face: a line, as far as the other sides let it go.
+    struct SideLine {
+        XYZ base, along, across, normal;  // of the face
+        double from = -1e30, to = 1e30;
+        int limits[2] = {-1, -1};  // the sides at which it ends
+    };
+
     struct MadeEdges {
         std::vector<Edge*> ofPieces, ofOpening;  // in the order of m_pieces and of m_newEdges
     };
@@ -77,6 +84,11 @@ private:
     void splitEdge(const Edge& edge);
     bool cutFace(const Face& face);
     void addSideOf(const Face& face, const std::vector<const EdgeLoop*>& loops, int side, int flush);
+    bool findLine(const Face& face, int side, SideLine* line) const;
+    bool limitLine(int side, int flush, SideLine* line) const;
+    std::vector<double> findStops(const SideLine& line, const std::vector<const EdgeLoop*>& loops) const;
+    bool isInside(const SideLine& line, const std::vector<const EdgeLoop*>& loops, double place) const;
+    void addNewEdge(const SideLine& line, double start, double end, int side, int flush);
     bool touchesOnly(const Face& face, const std::vector<const EdgeLoop*>& near, const std::vector<Use>& uses,
                      std::size_t firstNew, const std::vector<Use>& past) const;
     bool joinUprights();

@@ -290,14 +290,32 @@ private:
 
     // The edges that now have one face only, run through from the other side, bound the cut.
     bool closeCut() {
-        struct Open {
-            Step step;
-            XYZ start, end;
-            bool isUsed = false;
-        };
         std::vector<Open> open;
-        for (int i = 0; i < int(m_newEdges.size()); ++i)
-            open.push_back({{i, 1, true}, m_newEdges[i].end, m_newEdges[i].start});
+        if (!collectOpen(&open))
+            return false;
+        double area = 0;
+        bool isCurved = false;
+        for (Open& first : open) {
+            double loopArea = 0;
+            if (first.isUsed)
+                continue;
+            if (!followLoop(&open, &first, &loopArea, &isCurved))
+                return false;
+            if (!isCurved && std::fabs(loopArea) <= m_eps)
+                return false;  // a sharp edge of the solid touches the plane
+            area += loopArea;
+        }
+        if (isCurved ? !(m_geometry.computeVolume() > 0) : area < 0)
+            return false;  // inside out
+        return !m_cutLoops.empty();
+    }
+    struct Open {
+        Step step;
+        XYZ start, end;
+        bool isUsed = false;
+    };
+    // How often the faces run through each side of each edge.
+    std::vector<int> countUses() const {
         std::vector<int> uses(m_geometry.getNumEdges() * 2);
         for (int i = 0; i < m_geometry.getNumFaces(); ++i) {
             if (m_loops[i].isWhole)
@@ -309,46 +327,43 @@ private:
                     if (!step.isNew)
                         ++uses[2 * step.edge + step.side];
         }
+        return uses;
+    }
+    bool collectOpen(std::vector<Open>* open) const {
+        for (int i = 0; i < int(m_newEdges.size()); ++i)
+            open->push_back({{i, 1, true}, m_newEdges[i].end, m_newEdges[i].start});
+        const std::vector<int> uses = countUses();
         for (int i = 0; i < m_geometry.getNumEdges(); ++i)
             if (uses[2 * i] != uses[2 * i + 1]) {
                 const Edge& edge = *m_geometry.getEdge(i);
                 int side = uses[2 * i] ? 1 : 0;
                 if (m_trimmed.contains(i) || !edge.getFace(side))
                     return false;
-                open.push_back({{i, side}, edge.getStart(side), edge.getEnd(side)});
+                open->push_back({{i, side}, edge.getStart(side), edge.getEnd(side)});
             }
-        double area = 0;
-        bool isCurved = false;
-        for (Open& first : open) {
-            if (first.isUsed)
-                continue;
-            std::vector<Step>& steps = m_cutLoops.emplace_back();
-            double loopArea = 0;
-            for (Open* at = &first; at;) {
-                at->isUsed = true;
-                steps.push_back(at->step);
-                isCurved = isCurved || (!at->step.isNew && !m_geometry.getEdge(at->step.edge)->isStraight());
-                loopArea += vecVolume(at->start - first.start, at->end - first.start, m_plane.getNorm()) / 2;
-                if (vecDist(at->end, first.start) <= m_eps)
-                    break;
-                Open* next = nullptr;
-                for (Open& other : open)
-                    if (!other.isUsed && vecDist(other.start, at->end) <= m_eps) {
-                        if (next)
-                            return false;  // solids touch there: the kernel must tell them apart
-                        next = &other;
-                    }
-                if (!next)
-                    return false;
-                at = next;
-            }
-            if (!isCurved && std::fabs(loopArea) <= m_eps)
-                return false;  // a sharp edge of the solid touches the plane
-            area += loopArea;
+        return true;
+    }
+    // From the first edge on until it closes. False when it doesn't, or could go on in two ways.
+    bool followLoop(std::vector<Open>* open, Open* first, double* area, bool* isCurved) {
+        std::vector<Step>& steps = m_cutLoops.emplace_back();
+        for (Open* at = first;;) {
+            at->isUsed = true;
+            steps.push_back(at->step);
+            *isCurved = *isCurved || (!at->step.isNew && !m_geometry.getEdge(at->step.edge)->isStraight());
+            *area += vecVolume(at->start - first->start, at->end - first->start, m_plane.getNorm()) / 2;
+            if (vecDist(at->end, first->start) <= m_eps)
+                return true;
+            Open* next = nullptr;
+            for (Open& other : *open)
+                if (!other.isUsed && vecDist(other.start, at->end) <= m_eps) {
+                    if (next)
+                        return false;  // solids touch there: the kernel must tell them apart
+                    next = &other;
+                }
+            if (!next)
+                return false;
+            at = next;
         }
-        if (isCurved ? !(m_geometry.computeVolume() > 0) : area < 0)
-            return false;  // inside out
-        return !m_cutLoops.empty();
     }
 
     struct FaceLoops {
