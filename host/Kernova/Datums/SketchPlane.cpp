@@ -3,6 +3,7 @@
 
 #include "Formex/Plane.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlaneIndex.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
@@ -15,7 +16,6 @@
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
 #include "TovelDB/Files/LinkRings.h"
@@ -28,12 +28,9 @@
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
-#include "TovelDB/Search/FilteredElementCollector.h"
 
 #include <algorithm>
 #include <cmath>
-#include <map>
-#include <unordered_map>
 #include <utility>
 
 A_CLASS_DEF(SketchPlane, Element, A_CREATE)
@@ -48,127 +45,6 @@ bool isSameFrame(const Trf& a, const Trf& b) { return a.isEqual(b, kVecTolerance
 
 // The motion that takes one frame to another.
 Trf motionBetween(const Trf& from, const Trf& to) { return to * from.invert(); }
-
-// ---- The permanent planes of a document by what they stand on and how they lie on it --------------------------------
-// Seen from its reference a plane does not change when the reference moves, so entries stay true. Frames are filed
-// under one number that nearly always differs between different ones.
-class SketchPlaneIndex : public AppInfo {
-    A_CLASS(SketchPlaneIndex)
-public:
-    static constexpr int kInfoType = 5001;
-
-    SketchPlaneIndex() = default;
-    explicit SketchPlaneIndex(ADocument* doc) : AppInfo(doc) {}
-
-    static SketchPlaneIndex* get(ADocument* doc) {
-        AppInfo* info = AppInfo::getAppInfoFW(doc, kInfoType);
-        if (!info)
-            AppInfo::addAppInfo(doc, info = new SketchPlaneIndex(doc));
-        auto* index = static_cast<SketchPlaneIndex*>(info);
-        index->complete();
-        return index;
-    }
-    static SketchPlaneIndex* find(const ADocument* doc) {
-        return const_cast<SketchPlaneIndex*>(static_cast<const SketchPlaneIndex*>(AppInfo::getAppInfo(doc, kInfoType)));
-    }
-
-    ElementId findSame(const SketchPlane& plane) const {
-        const Key key = keyOf(plane);
-        const auto group = m_planes.find(key.refElement);
-        if (group == m_planes.end())
-            return ElementId();
-        for (auto at = group->second.lower_bound(key.number - kSlack);
-             at != group->second.end() && at->first <= key.number + kSlack; ++at) {
-            const auto* other = getADocument()->getElementAs<SketchPlane>(at->second);
-            if (other && isSameFrame(other->getFrame(), plane.getFrame()) && refOf(*other) == refOf(plane))
-                return at->second;
-        }
-        return ElementId();
-    }
-
-    void insert(const SketchPlane* plane) {
-        if (plane->isTransient() || plane->getSketchId_().isValid() || m_keys.count(plane->getId()))
-            return;
-        const Key key = keyOf(*plane);
-        m_planes[key.refElement].emplace(key.number, plane->getId());
-        m_keys.emplace(plane->getId(), key);
-    }
-    void erase(ElementId id) {
-        const auto entry = m_keys.find(id);
-        if (entry == m_keys.end())
-            return;
-        auto& group = m_planes[entry->second.refElement];
-        const auto range = group.equal_range(entry->second.number);
-        group.erase(std::find_if(range.first, range.second, [&](const auto& plane) { return plane.second == id; }));
-        m_keys.erase(entry);
-    }
-    void refile(const SketchPlane* plane) {
-        erase(plane->getId());
-        insert(plane);
-    }
-
-    // AppInfo
-    int getInfoType() const override { return kInfoType; }
-    bool copyAppInfoForUndo() const override { return false; }
-    void rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* back, const kvo::Set<ElementId>* gone) override {
-        for (ElementId id : gone ? *gone : kvo::Set<ElementId>())
-            erase(id);
-        for (ElementId id : back ? *back : kvo::Set<ElementId>())
-            onElementReplaced(id, getADocument());
-    }
-    Err onElementAddition(ElementId id, ADocument* doc) override { return onElementReplaced(id, doc); }
-    Err onElementSetTransient(ElementId id, ADocument* doc) override { return onElementReplaced(id, doc); }
-    Err onElementReplaced(ElementId id, ADocument* doc) override {
-        erase(id);
-        if (const auto* plane = doc->getElementAs<SketchPlane>(id))
-            insert(plane);
-        return Err_Success;
-    }
-    Err onElementDeletion(const Arr<ElementId>& ids, ADocument*) override {
-        for (ElementId id : ids)
-            erase(id);
-        return Err_Success;
-    }
-
-private:
-    struct Key {
-        ElementId refElement;
-        double number = 0.0;
-    };
-    static constexpr double kSlack = 1e-7;
-
-    static GeomRef refOf(const SketchPlane& plane) {
-        const GeomRef* ref = plane.getRestrictedPlaneRefAccess().getPlaneRef()->getDefiningGeomRef();
-        return ref ? *ref : GeomRef();
-    }
-    static Key keyOf(const SketchPlane& plane) {
-        const PlaneRef* ref = plane.getRestrictedPlaneRefAccess().getPlaneRef();
-        Trf frame = plane.getFrame(), refFrame;
-        if (!ref->isFree() && ref->getFrame(plane.getDocument(), &refFrame) == Err_Success)
-            frame = refFrame.invert() * frame;
-        const XYZ x = frame.getX(), y = frame.getY(), o = frame.getOrigin();
-        return {ref->getRefElemId(), 0.917 * x.x + 1.313 * x.y + 0.731 * x.z + 1.117 * y.x + 0.613 * y.y + 1.523 * y.z +
-                                         0.877 * o.x + 1.217 * o.y + 0.673 * o.z};
-    }
-
-    // A new one, and that of an opened or copied document, knows no planes yet.
-    void complete() {
-        if (m_isComplete)
-            return;
-        m_isComplete = true;
-        FilteredElementCollector collector(getADocument());
-        collector.ofClass(SketchPlane::s_GetARunTimeClass()).allowElementsForUpgrade();
-        for (const Element* element : collector.getElements())
-            insert(static_cast<const SketchPlane*>(element));
-    }
-
-    bool m_isComplete = false;
-    std::unordered_map<ElementId, std::multimap<double, ElementId>> m_planes;  // by what they stand on
-    std::unordered_map<ElementId, Key> m_keys;
-};
-
-A_CLASS_DEF(SketchPlaneIndex, AppInfo, A_CREATE)
-A_FIELDS(SketchPlaneIndex, 1)
 
 // After a plane has come to lie otherwise on its reference, or on another one.
 void refile(const SketchPlane* plane) {

@@ -1,0 +1,282 @@
+#include "Kernova/Sketches/SketchEquations.h"
+
+#include "Formex/Plane.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/PointElement.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/AngularDim.h"
+#include "Kernova/Dimensions/DimensionSteps.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/VarSketch.h"
+#include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
+
+#include <algorithm>
+#include <cmath>
+
+bool leansTowards(const ADocument* doc, const GeomRef& ref, const XYZ& sketchNormal) {
+    const Element* element = doc->getElement(ref.getElementId());
+    Plane plane;
+    return element && element->getPlaneFromGeomRef(ref, &plane, nullptr) == Err_Success &&
+           !vecsAreOrthogonal(plane.getNorm(), sketchNormal);
+}
+
+SketchEquations::SketchEquations(const VarSketch& sketch, const kvo::Map<int, int>& joints, int numJoints)
+    : m_doc(sketch.getDocument()), m_joints(joints), m_positions(numJoints) {
+    m_u = sketch.getCurveFrame().getX();
+    m_v = sketch.getCurveFrame().getY();
+    for (int i = 0; i < 2 * numJoints; ++i)
+        m_system.addVar();
+    for (const auto& [tag, id] : sketch.getCurveMap())
+        if (const auto* element = m_doc->getElementAs<CurveElem>(id)) {
+            m_curves.push_back({tag, element});
+            m_tags.emplace(id, tag);
+        }
+    for (const Curve& curve : m_curves)
+        for (int end = 0; end < 2; ++end)
+            if (std::optional<XYZ>& at = m_positions[jointOf(curve.tag, end)]; !at)
+                at = curve.element->getCurve()->getEnd(end);
+    for (const auto& [tag, id] : sketch.getPointMap())
+        if (const auto* point = m_doc->getElementAs<PointElement>(id)) {
+            m_points.push_back({tag, point});
+            m_tags.emplace(id, tag);
+            if (std::optional<XYZ>& at = m_positions[jointOf(tag, 0)]; !at)
+                at = point->getPosition();
+        }
+    for (ElementId id : sketch.getDimIds())
+        if (const auto* dimension = m_doc->getElementAs<LinearConstraint>(id); dimension && !dimension->isRefDim())
+            m_dimensions.push_back(dimension);
+    for (const LinearConstraint* dimension : m_dimensions)
+        if (dimension->isConstraint())
+            noteTurn(dimension);
+    for (ElementId id : sketch.getDimIds())
+        if (const auto* angle = m_doc->getElementAs<AngularDim>(id); angle && !angle->isRefDim())
+            noteAngle(*angle);
+}
+
+SketchEquations::Row SketchEquations::along(int joint, const XYZ& dir, double factor) const {
+    Row row;
+    const double u = vecDot(m_u, dir), v = vecDot(m_v, dir);
+    if (std::abs(u) > kVecTolerance)
+        row.push_back({2 * joint, factor * u});
+    if (std::abs(v) > kVecTolerance)
+        row.push_back({2 * joint + 1, factor * v});
+    return row;
+}
+
+void SketchEquations::fixCurve(int tag, const CurveElem* element, bool atStart, bool atEnd) {
+    const bool fixed[2] = {atStart, atEnd};
+    for (int end = 0; end < 2; ++end)
+        if (fixed[end])
+            fixJoint(jointOf(tag, end), element->getCurve()->getEnd(end));
+}
+
+void SketchEquations::fixLine(int tag, const CurveElem* element) {
+    for (const XYZ& dir : {m_u, m_v})
+        if (isAcross(element, dir))
+            for (int end = 0; end < 2; ++end)
+                m_system.add(along(jointOf(tag, end), dir), vecDot(element->getCurve()->getEnd(end), dir));
+}
+
+void SketchEquations::fixJoint(int joint, const XYZ& point) {
+    m_system.add(along(joint, m_u), vecDot(point, m_u));
+    m_system.add(along(joint, m_v), vecDot(point, m_v));
+}
+
+void SketchEquations::keepDirections() {
+    std::vector<XYZ> dirs = {m_u, m_v};
+    for (const LinearConstraint* dimension : m_dimensions) {
+        const XYZ dir = getDir(dimension);
+        if (std::none_of(dirs.begin(), dirs.end(), [&](const XYZ& d) { return vecsAreParallel(d, dir) != 0; }))
+            dirs.push_back(dir);
+    }
+    for (const auto& [id, dir] : m_turnedLines)
+        if (std::none_of(dirs.begin(), dirs.end(), [&](const XYZ& d) { return vecsAreParallel(d, dir) != 0; }))
+            dirs.push_back(dir);
+    for (const Curve& curve : m_curves)
+        for (const XYZ& dir : dirs)
+            if (isAcross(curve.element, dir)) {
+                Row row = along(jointOf(curve.tag, 1), dir);
+                append(row, along(jointOf(curve.tag, 0), dir, -1.0));
+                m_system.add(row, 0.0);
+            }
+}
+
+bool SketchEquations::getPosition(const LinearConstraint* dimension, const SegInPlaneRef* ref, double factor, Row* row,
+                                  double* constant) const {
+    if (!ref)
+        return false;
+    const GeomRef& gref = *ref->getDefiningGeomRef();
+    const XYZ dir = getDir(dimension);
+    const auto found = m_tags.find(gref.getElementId());
+    if (found != m_tags.end()) {
+        const int tag = found->second, end = gref.getSubTag();
+        const auto* element = m_doc->getElementAs<CurveElem>(gref.getElementId());
+        if (element && end < 0 && !isAcross(element, dir))
+            return false;
+        append(*row, along(jointOf(tag, element && end == 1 ? 1 : 0), dir, factor));
+        return true;
+    }
+    double position = 0.0;
+    if ((dimension->isWeak() && leansTowards(m_doc, gref, dimension->getDimPlaneNormal())) ||
+        getPositionAlongDir(m_doc, *ref, dir, dimension->getDimPlaneNormal(), &position) != Err_Success)
+        return false;
+    *constant += factor * position;
+    return true;
+}
+
+bool SketchEquations::makeRow(const LinearConstraint* dimension, std::initializer_list<std::pair<int, double>> refs,
+                              Row* row, double* constant) const {
+    ElementEvaluator evaluator(dimension);
+    for (const auto& [index, factor] : refs)
+        if (!getPosition(dimension, asKindOf<SegInPlaneRef>(dimension->getWitnessRef(evaluator, index)), factor, row,
+                         constant))
+            return false;
+    return !row->empty();
+}
+
+bool SketchEquations::addDimension(const LinearConstraint* dimension, Firmness firmness) {
+    ElementEvaluator evaluator(dimension);
+    bool contradicts = false;
+    for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
+        if (firmness == Held && seg > 0 && dimension->isSegAmongEquals(evaluator, seg)) {
+            Row row;
+            double constant = 0.0;
+            if (makeRow(dimension, {{seg - 1, 1.0}, {seg, -2.0}, {seg + 1, 1.0}}, &row, &constant))
+                contradicts |= m_system.add(row, -constant) == SketchSystem::Outcome::Contradicting;
+        }
+        if (getFirmness(dimension, seg) != firmness)
+            continue;
+        Row row;
+        double constant = 0.0;
+        if (!makeRow(dimension, {{seg, -1.0}, {seg + 1, 1.0}}, &row, &constant))
+            continue;
+        const double value = dimension->isSegLocked(evaluator, seg) ? dimension->getSegLockedValue(evaluator, seg)
+                                                                    : dimension->getSegValue(evaluator, seg);
+        const bool fails = m_system.add(row, value - constant) == SketchSystem::Outcome::Contradicting;
+        contradicts |= fails && firmness == Held;
+    }
+    return contradicts;
+}
+
+bool SketchEquations::addIfIndependent(const LinearConstraint* dimension) {
+    Row row;
+    double constant = 0.0;
+    return makeRow(dimension, {{0, -1.0}, {1, 1.0}}, &row, &constant) &&
+           m_system.add(row, 0.0) == SketchSystem::Outcome::Added;
+}
+
+void SketchEquations::keepPositions() {
+    for (size_t joint = 0; joint < m_positions.size(); ++joint)
+        if (m_positions[joint])
+            fixJoint(static_cast<int>(joint), *m_positions[joint]);
+}
+
+XYZ SketchEquations::getSolvedPoint(int joint) {
+    const XYZ& before = *m_positions[joint];
+    const double du = m_system.getValue(2 * joint) - vecDot(before, m_u);
+    const double dv = m_system.getValue(2 * joint + 1) - vecDot(before, m_v);
+    return before + du * m_u + dv * m_v;
+}
+
+bool SketchEquations::isAcross(const CurveElem* element, const XYZ& dir) const {
+    const auto* line = element ? asKindOf<GLine>(element->getCurve()) : nullptr;
+    const auto turned = line ? m_turnedLines.find(element->getId()) : m_turnedLines.end();
+    return turned != m_turnedLines.end() ? vecsAreParallel(turned->second, dir) != 0
+                                         : line && vecsAreOrthogonal(line->getDirection(), dir);
+}
+
+XYZ SketchEquations::getDir(const LinearConstraint* dimension) const {
+    const auto turned = m_turnedDims.find(dimension->getId());
+    return turned == m_turnedDims.end() ? dimension->getDimDir() : turned->second;
+}
+
+void SketchEquations::noteTurn(const LinearConstraint* dimension) {
+    ElementEvaluator evaluator(dimension);
+    const XYZ normal = dimension->getDimPlaneNormal(), before = dimension->getDimDir();
+    Plane plane;
+    dimension->getDimPlane(&plane);
+    std::vector<ElementId> lines;
+    std::optional<XYZ> turned;
+    for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
+        const auto* ref = asKindOf<SegInPlaneRef>(dimension->getWitnessRef(evaluator, i));
+        const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+        double position = 0.0;
+        GLine line;
+        if (!gref)
+            return;
+        if (m_tags.count(gref->getElementId())) {
+            const auto* element = m_doc->getElementAs<CurveElem>(gref->getElementId());
+            if (element && gref->getSubTag() < 0 && isAcross(element, before))
+                lines.push_back(element->getId());
+        } else if (getPositionAlongDir(m_doc, *ref, before, normal, &position) != Err_Success &&
+                   ref->getSeg(plane, m_doc, &line, ElementId()) == Err_Success) {
+            const XYZ dir = vecCross(line.getDirection(), normal);
+            turned = vecDot(dir, before) < 0.0 ? -dir : dir;
+        }
+    }
+    if (!turned || lines.empty())
+        return;
+    m_turnedDims.emplace(dimension->getId(), *turned);
+    for (const ElementId id : lines)
+        m_turnedLines.emplace(id, *turned);
+}
+
+void SketchEquations::noteAngle(const AngularDim& angle) {
+    ElementEvaluator evaluator(&angle);
+    for (int seg = 0; seg < angle.getNumSegs(evaluator); ++seg) {
+        double measured = 0.0;
+        if (getFirmness(&angle, seg) != Held || angle.measureSeg(seg, &measured) != Err_Success)
+            continue;
+        const double value = angle.isSegLocked(evaluator, seg) ? angle.getSegLockedValue(evaluator, seg)
+                                                               : angle.getSegValue(evaluator, seg);
+        int turning = -1;
+        const CurveElem* lines[2] = {};
+        for (const int end : {1, 0}) {
+            const Ref* ref = angle.getWitnessRef(evaluator, (seg + end) % angle.getNumWitnessRefs(evaluator));
+            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+            if (!gref || !m_tags.count(gref->getElementId()) || m_turnedLines.count(gref->getElementId()) ||
+                isHeldAcross(gref->getElementId()))
+                continue;
+            lines[end] = m_doc->getElementAs<CurveElem>(gref->getElementId());
+            if (lines[end] && asKindOf<GLine>(lines[end]->getCurve()) &&
+                (turning < 0 || (isAlongAxis(lines[turning]) && !isAlongAxis(lines[end]))))
+                turning = end;
+        }
+        if (turning < 0)
+            continue;
+        const XYZ normal = angle.getDimPlaneNormal();
+        Trf turn;
+        turn.setToRotation(normal, turning == 1 ? value - measured : measured - value);
+        const XYZ across = vecCross(asKindOf<GLine>(lines[turning]->getCurve())->getDirection(), normal);
+        m_turnedLines.emplace(lines[turning]->getId(), turn.mapVector(across));
+    }
+}
+
+bool SketchEquations::isHeldAcross(ElementId lineId) const {
+    return std::any_of(m_dimensions.begin(), m_dimensions.end(), [&](const LinearConstraint* dimension) {
+        ElementEvaluator evaluator(dimension);
+        for (int i = 0; dimension->isConstraint() && i < dimension->getNumWitnessRefs(evaluator); ++i) {
+            const Ref* ref = dimension->getWitnessRef(evaluator, i);
+            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+            if (gref && gref->getElementId() == lineId && gref->getSubTag() < 0)
+                return true;
+        }
+        return false;
+    });
+}
+
+SketchEquations::Firmness SketchEquations::getFirmness(const Dimension* dimension, int seg) {
+    ElementEvaluator evaluator(dimension);
+    const FamilyBase* family = getFamilyOf(dimension);
+    double value = 0.0;
+    if (dimension->isSegLocked(evaluator, seg) ||
+        (dimension->isSegLabeled(evaluator, seg) && dimension->quilletProtoLockedWhenLabeled()) ||
+        (family && family->evalDrivenDimSeg(dimension->getId(), seg, &value, nullptr, nullptr) == Err_Success))
+        return Held;
+    return dimension->isWeak() ? Weak : Free;
+}
