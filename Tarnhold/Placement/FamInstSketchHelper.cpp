@@ -237,7 +237,7 @@ public:
 };
 
 std::shared_ptr<SketchHelper> createSketchHelper(FamilyInstance* instance) {
-    if (!instance->getId().isValid())
+    if (instance->getDocument() && !instance->getId().isValid())  // former states are in none
         A_WARN("Expected to have been added to the ADoc by now");
     const ADocument* doc = instance->getDocument();
     const auto* owner = doc ? doc->getElementAs<FamilyBase>(doc->getOwnerFamilyId()) : nullptr;

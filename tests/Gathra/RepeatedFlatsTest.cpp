@@ -113,6 +113,17 @@ TEST_F(RepeatedFlatsTest, AFlatStaysOnItsStoreyWhenThatIsRaised) {
 }
 
 // Walls stand on levels: they would stand inside the first ones.
+TEST_F(RepeatedFlatsTest, AnotherTypeIsChosenForAllAtOnce) {
+    FamilyInstance* seat = place(addBench(), {1, 2, 0});
+    const FamilySymbol* stool = addFamily("Stool", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {0.5, 0.5, 1}); });
+    must([&] {
+        first = ElementGroup::create(&doc, {seat->getId()}, "Flat");
+        second = first->place(Trf::translation({5, 0, 0}));
+    });
+    modify([&] { EXPECT_EQ(seat->changeTypeIdInternal(stool->getId(), nullptr, false), Err_Success); });
+    EXPECT_NEAR(widthOf(twinOf(seat)), 0.5, 1e-6);
+}
+
 TEST_F(RepeatedFlatsTest, WallsAreNotRepeatedWhereThereIsNoLevel) {
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     const Trf way = Trf::translation({0, 0, 5});
