@@ -12,7 +12,9 @@ template <class Work>
 void changeLabels(Element& element, const Work& work) {
     if (auto* type = asKindOf<FamilySymbol>(&element)) {
         for (TagNoteData* label : type->getTagNotes()) {
-            Arr<ParamFormatting> parts = label ? label->getParamFormattingArr() : Arr<ParamFormatting>();
+            if (!label)
+                continue;
+            Arr<ParamFormatting> parts = label->getParamFormattingArr();
             if (!work(&parts))
                 continue;
             type->preTouch();

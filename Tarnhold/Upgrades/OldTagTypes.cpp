@@ -72,6 +72,8 @@ static const Upgrade kZoneLabels("upgradeRemoveZoneParamsRoomTagSymbolTagNoteDat
                                    ROOM_DESIGN_HEATING_TEMP_PARAM_OBSOLETE,
                                    ROOM_DESIGN_COOLING_TEMP_PARAM_OBSOLETE};
     changeLabels(element, [&](Arr<ParamFormatting>* parts) {
+        if (parts->empty() && asKindOf<FamilySymbol>(&element))
+            A_WARN("Only expected there to be 1 parameter associated with this tag.");
         if (parts->empty() || !isOneOf((*parts)[0].m_paramId, kGone))
             return false;
         if (parts->size() > 1)
