@@ -8,15 +8,12 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Wallix/SketchedHost.h"
-#include "app/house/InsertFamily.h"
-#include "tests/Authoring/Building.h"
-#include "tests/support/DrawnFamily.h"
+#include "tests/Authoring/OpenableBuilding.h"
 #include "tests/support/RandomEdits.h"
 
 namespace {
 
-struct RandomHostsTest : Building, testing::WithParamInterface<int>, RandomEdits {
-    FamilySymbol *windows = load("Window", OST_Windows, 1), *doors = load("Door", OST_Doors, 0);
+struct RandomHostsTest : OpenableBuilding, testing::WithParamInterface<int>, RandomEdits {
     const FamilySymbol* hatches = loadDrawnFamily(&doc, "Hatch", OST_SpecialityEquipment, [](ADocument* drawn) {
         Drawing drawing(drawn);
         const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(2, 0));
@@ -39,14 +36,6 @@ struct RandomHostsTest : Building, testing::WithParamInterface<int>, RandomEdits
             return failures.getSeverity() <= FailureSeverity::Warning ? FailureProcessingResult::Continue
                                                                       : World::Agree().preprocessFailures_(&failures);
         };
-    }
-    FamilySymbol* load(const std::string& name, ElementId category, double sill) {
-        ADocument family;
-        changeIn(&family, [&] { InsertFamily(&family, category, 1, 2, sill, 0.1); });
-        files.push_back(std::make_unique<TempFile>());
-        const AString path = (files.back()->folder + "/" + name).c_str();
-        EXPECT_EQ(DocumentFile::saveAs(&family, path), Err_Success);
-        return loadFamily(&doc, path);
     }
     static bool isHost(const FamilyInstance* one) {
         return one->getCategoryId() == OST_Walls || one->getCategoryId() == OST_Floors;

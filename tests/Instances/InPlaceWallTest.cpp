@@ -6,16 +6,13 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/SketchedHost.h"
-#include "app/house/InsertFamily.h"
 #include "app/house/PlacementTool.h"
-#include "tests/Authoring/Building.h"
-#include "tests/support/DrawnFamily.h"
+#include "tests/Authoring/OpenableBuilding.h"
 
 namespace {
 
 // Walls 10 long, 10 high and 0.5 thick, seen from the south. Inserts are 1 wide and 2 high.
-struct InPlaceWallTest : Building {
-    FamilySymbol *windows = load("Window", OST_Windows, 1), *doors = load("Door", OST_Doors, 0);
+struct InPlaceWallTest : OpenableBuilding {
     DBViewSection* elevation = nullptr;
     FamilyInstance* wall = drawWall("Wall", 0);
 
@@ -24,14 +21,6 @@ struct InPlaceWallTest : Building {
             elevation =
                 draw(new DBViewSection(ElementId(), &doc, ElementId(), DBViewSection::SectionOrElevation::Elevation));
         });
-    }
-    FamilySymbol* load(const std::string& name, ElementId category, double sill) {
-        ADocument family;
-        changeIn(&family, [&] { InsertFamily(&family, category, 1, 2, sill, 0.1); });
-        files.push_back(std::make_unique<TempFile>());
-        const AString path = (files.back()->folder + "/" + name).c_str();
-        EXPECT_EQ(DocumentFile::saveAs(&family, path), Err_Success);
-        return loadFamily(&doc, path);
     }
     FamilyInstance* drawWall(const char* name, double y) {
         return drawInPlace(OST_Walls, name, [&] { addBox({0, y, 0}, {10, y + 0.5, 10}); });
