@@ -254,6 +254,12 @@ public:
     virtual Err toggleRef(const CurveSegInPlaneRef* ref, Owner<CurveSegInPlaneRef>* toggled, const ADocument* doc,
                           const XYZ& point) const;
     virtual void addAssociatedPicks(const DBView& view, const Pick& pick, OwnerArr<Pick>* picks) const;
+    // How a reference shows in a plane, where the element knows more than its geometry tells; 7 when it does not. Some
+    // lines are only there in a view. What is null is not asked for.
+    Err getEffectiveSegInPlane(const SegInPlaneRef& ref, const Plane& plane, ElementId viewId, GLine* line, GArc* arc,
+                               Owner<GCurve>* curve, Arr<Atom>* atoms) const {
+        return getEffectiveSegInPlane_(ref, plane, viewId, line, arc, curve, atoms);
+    }
     virtual bool isPriorityReference(const Pick& pick) const;
     virtual Err getRefsToDimensionFrom(bool bothSides, const Pick* pick, Arr<TempDimData>* refs) const;
     virtual Err createSelfDims(ADocument* doc, const Pick* pick, ElementId viewId, int viewType, const GView* view,
