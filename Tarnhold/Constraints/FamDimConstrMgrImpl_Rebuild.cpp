@@ -104,7 +104,7 @@ private:
     const ADocument* m_doc;
     const bool m_loading;
 
-    kvo::Set<Key> m_wasOverconstrained;
+    kvo::Set<Key> m_wasOverconstrained, m_wasDriven;
     FamDimConstrGroupContext m_groups;
     Arr<const LinearConstraint*> m_dimensions;
     Arr<const Element*> m_elements;
@@ -134,6 +134,8 @@ bool FamDimConstrRebuild::run() {
     const Snapshot before = takeSnapshot();
     for (const auto& [key, owner] : m_mgr.m_overconstrDimSegs)
         m_wasOverconstrained.insert(key);
+    for (const auto& [key, owner] : m_mgr.m_drivenDimSegs)
+        m_wasDriven.insert(key);
     withdrawOldWarnings();
     m_mgr.clearAllConstraints(m_access);
     GrefAndDirRegistry::get().clear();
@@ -349,10 +351,16 @@ void FamDimConstrRebuild::addConstraintCandidates(const Arr<DimSegEntry>& entrie
     }
 }
 
+// The first ones hold, and those that depend on them follow: so short distances are kept rather than long ones. What
+// followed before goes on following, whatever it measures by now: else the two sides of a board would change roles.
 void FamDimConstrRebuild::addMeasuringCandidates(Arr<DimSegEntry>& entries) {
-    if (!m_family.isNew2010())
+    if (!m_family.isNew2010()) {
+        const auto rankOf = [&](const DimSegEntry& entry) {
+            return std::pair(m_wasDriven.count(Key(entry.dimension->getId(), entry.segment)), entry.value);
+        };
         std::stable_sort(entries.begin(), entries.end(),
-                         [](const DimSegEntry& a, const DimSegEntry& b) { return a.value < b.value; });
+                         [&](const DimSegEntry& a, const DimSegEntry& b) { return rankOf(a) < rankOf(b); });
+    }
     for (const DimSegEntry& entry : entries) {
         const Key key(entry.dimension->getId(), entry.segment);
         GrefAndDirExpr references;

@@ -251,4 +251,4 @@ TEST_P(RandomSolidsTest, EachIsAsLargeAsItsPlanesAndValuesSay) {
     }
     Shop::expectSound(doc, "in the end");
 }
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomSolidsTest, testing::Range(0, 10));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomSolidsTest, testing::Range(0, 100));

@@ -94,6 +94,40 @@ TEST_F(HeldOutlinesTest, OutlinesFollowWhatHoldsTheirSidesFromOutside) {
     }
 }
 
+// It can't keep its distances to both planes any more. The side that follows does so for good: whatever it measures by
+// then, whatever else is drawn, and when a parameter comes to move another plane at the place of the old one.
+TEST_F(HeldOutlinesTest, ABoardWithAWidthOfItsOwnIsHeldAtOneSide) {
+    const CurveElem* sides[2] = {};
+    const auto drawBoard = [&](double y) {
+        VarSketch* outline =
+            addSketch(addSketchPlane(floor), {{0.25, y, 0}, {2.75, y, 0}, {2.75, y + 1, 0}, {0.25, y + 1, 0}});
+        ExtrusionElem::create(&doc, outline, 0, 1);
+        return outline;
+    };
+    const auto expectSides = [&](double from, double to) {
+        EXPECT_NEAR(sides[0]->getCurve()->getEnd(0).x, from, 1e-9);
+        EXPECT_NEAR(sides[1]->getCurve()->getEnd(0).x, to, 1e-9);
+    };
+    change([&] {
+        table->addUserParam(FURNITURE_THICKNESS, 2.5);
+        const VarSketch* outline = drawBoard(5);
+        sides[0] = outline->getCurveElem(3);
+        sides[1] = outline->getCurveElem(1);
+    });
+    label(refTo(sides[0]), refTo(sides[1]), {1, 0, 0}, {0, 0, 1}, FURNITURE_THICKNESS);
+    ASSERT_EQ(set(FURNITURE_THICKNESS, 4), Err_Success);
+    expectSides(-1.25, 2.75);
+    change([&] { drawBoard(10); });
+    ASSERT_EQ(set(FURNITURE_THICKNESS, 1), Err_Success);
+    expectSides(1.75, 2.75);
+
+    const RefPlane* driven = nullptr;
+    change([&] { driven = addPlane(0, 3); });
+    label(refTo(left), refTo(driven), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+    ASSERT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
+    expectSides(3.75, 4.75);
+}
+
 // What the user moves counts as known, and the other side keeps its distance to it.
 TEST_F(DrivenDimensionsTest, TheOtherSideFollowsALineThatTheUserMoves) {
     EXPECT_EQ(change([&] { move(sketch->getCurveElem(0), {0, -1, 0}); }), Err_Success);

@@ -268,17 +268,23 @@ const AutodimTarget& findNearest(const std::vector<AutodimTarget>& targets, doub
     });
 }
 
-// Whether a parameter has come to move another plane at the place from which the dimension measures.
-bool isOutdone(const LinearConstraint& weak, const std::vector<AutodimTarget>& targets) {
-    ElementEvaluator evaluator(&weak);
-    const GeomRef* ref = weak.getWitnessRef(evaluator, 0)->getDefiningGeomRef();
-    const auto own = std::find_if(targets.begin(), targets.end(), [&](const AutodimTarget& target) {
-        return ref && target.ref.getElementId() == ref->getElementId();
-    });
-    return own != targets.end() && !own->isLabeled &&
-           std::any_of(targets.begin(), targets.end(), [&](const AutodimTarget& target) {
-               return target.isLabeled && almostEqual(target.position, own->position);
-           });
+// When a parameter has come to move another plane at the place from which a side is measured, it is measured from that.
+// The dimension stays, as the family knows whether it holds its side or follows it.
+void aimAtLabeled(LinearConstraint* weak, const std::vector<AutodimTarget>& targets) {
+    ElementEvaluator evaluator(weak);
+    for (int i = 0; i < weak->getNumWitnessRefs(evaluator); ++i) {
+        const GeomRef* ref = weak->getWitnessRef(evaluator, i)->getDefiningGeomRef();
+        const auto own = std::find_if(targets.begin(), targets.end(), [&](const AutodimTarget& target) {
+            return ref && target.ref.getElementId() == ref->getElementId();
+        });
+        if (own == targets.end() || own->isLabeled)
+            continue;
+        const auto other = std::find_if(targets.begin(), targets.end(), [&](const AutodimTarget& target) {
+            return target.isLabeled && almostEqual(target.position, own->position);
+        });
+        if (other != targets.end())
+            *weak->getWitnessRefForWrite(evaluator, i)->getGeomRefForWrite(0) = other->ref;
+    }
 }
 }  // namespace
 
@@ -310,11 +316,14 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
 
     // Weak dimensions stay while they still measure something of their own.
     Arr<ElementId> redundant;
-    for (const LinearConstraint* dimension : equations.getDimensions())
-        if (dimension->isWeak() &&
-            (isOutdone(*dimension, targetsOf[vecsAreParallel(dimension->getDimDir(), equations.getAxis(1)) != 0]) ||
-             !equations.addIfIndependent(dimension)))
+    for (const LinearConstraint* dimension : equations.getDimensions()) {
+        if (!dimension->isWeak())
+            continue;
+        aimAtLabeled(doc->getElementAs<LinearConstraint>(dimension->getId()),
+                     targetsOf[vecsAreParallel(dimension->getDimDir(), equations.getAxis(1)) != 0]);
+        if (!equations.addIfIndependent(dimension))
             redundant.push_back(dimension->getId());
+    }
 
     for (int axis = 0; axis < 2; ++axis) {
         const XYZ dir = equations.getAxis(axis);
