@@ -13,6 +13,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/WallOpening.h"
@@ -257,6 +258,21 @@ TEST_F(DraggedHostsTest, DoorsAreMirroredWithTheirWalls) {
             EXPECT_EQ(door->flippedY() != door->getTrf().getY().y > 0, looksAlongY) << isPinned << ids.size();
             ASSERT_TRUE(doc.getTransactions().undo());
         }
+    PasteOptions options;
+    options.trf.setMirrorTrf({9, 0, 0}, {1, 0, 0});
+    Arr<ElementId> pasted;
+    EXPECT_EQ(change([&] {
+                  EXPECT_EQ(copyToClipboard(&doc, nullptr, {wall->getId(), door->getId()}), Err_Success);
+                  EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+              }),
+              Err_Success);
+    clearClipboards();
+    for (const ElementId id : pasted)
+        if (const auto* copy = doc.getElementAs<FamilyInstance>(id)) {
+            expectAt(copy, {15, 0, 0});
+            EXPECT_EQ(copy->flippedY() != copy->getTrf().getY().y > 0, looksAlongY) << "pasted";
+        }
+    EXPECT_EQ(pasted.size(), 2);
     change([&] { lockElement(&doc, wall->getId(), true); });
     EXPECT_NE(change([&] {
                   mirrorElements(&doc, {wall->getId(), door->getId()}, Plane({1, 0, 0}, {9, 0, 0}));
