@@ -15,6 +15,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/NotedElements.h"
 #include "TovelDB/Views/AnnotationFamilyToGGroupOptions.h"
 #include "TovelDB/Views/DBView.h"
 
@@ -41,7 +42,7 @@ IndependentTag::IndependentTag(ADocument* doc, ElementId viewId, const HostOrLin
 static void findTagged(const Element& tag, Arr<HostOrLinkElementId>* referenced) {
     referenced->push_back(static_cast<const IndependentTag&>(tag).getTaggedElementId());
 }
-static const RegisterLinkedReferences kTagged(IndependentTag::s_GetARunTimeClass(), findTagged);
+static const RegisterNotedElements kTagged(IndependentTag::s_GetARunTimeClass(), findTagged);
 
 bool IndependentTag::isTaggingLink_() const { return m_tagged.isLinked(); }
 
@@ -52,6 +53,14 @@ public:
     using MoveHelper::MoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<IndependentTag*>(getElement())->transformTag(trf, atoms);
+    }
+
+protected:
+    // It goes exactly as far as its element does: a door stays in its wall.
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        const auto& tag = static_cast<const IndependentTag&>(*getElement());
+        return args->moveVector && tag.followsByItself() && moved.isMoved(tag.getTaggedElementId().hostId());
     }
 };
 
@@ -129,6 +138,11 @@ Err IndependentTag::finishOrGetParents(Arr<Atom>* parents) {
         }
     }
     return Element::finishOrGetParents(parents);
+}
+
+// What has no place of its own, such as a room, is where its tag is.
+bool IndependentTag::followsByItself() const {
+    return !m_oLeader && m_hasAnchor && vecDist(m_anchor, m_head) > kVecTolerance;
 }
 
 // A tag without a leader goes with its element, unless it was moved together with that.

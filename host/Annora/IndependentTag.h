@@ -37,6 +37,7 @@ private:
     friend class TagMoveHelper;
     Err transformTag(const Trf& trf, Arr<Atom>* atoms);
     void followTagged(const XYZ& place);
+    bool followsByItself() const;
 
     HostOrLinkElementId m_tagged;
     XYZ m_head;

@@ -2,6 +2,9 @@
 #include "Annora/FilledRegion.h"
 #include "Annora/IndependentTag.h"
 #include "Annora/Leader.h"
+#include "Formex/CurveTools.h"
+#include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Dimensions/LeaderStyle.h"
 #include "Kernova/Views/MarkTypes.h"
@@ -19,6 +22,7 @@
 #include "TovelDB/Views/PaintOrder.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "Wallix/CompoundStructure.h"
+#include "Zonara/RoomElem.h"
 #include "tests/Graphics/DrawingOffice.h"
 #include "tests/support/Phases.h"
 
@@ -462,6 +466,68 @@ TEST_F(DrawnInViewsTest, ADetailIsDrawnAlongItsLine) {
                       Err_Success);
         });
         EXPECT_TRUE(Seen(plans[0], edge).hasLine(1000, 2000, 940, 2000)) << withPlane;
+    }
+}
+
+// A house is moved, turned or mirrored, and nobody thinks of what is written about it.
+TEST_F(DrawnInViewsTest, NotesGoAlongWithTheirHouse) {
+    FamilyInstance* door = placeDoor();
+    const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) { author.addLabel({DOOR_NUMBER}); });
+    VWall *wall = asKindOf<VWall>(door->getHost()), *side = addWall(at(0, 4000), at(6000, 4000));
+    RoomElem* room = nullptr;
+    LinearConstraint *inside = nullptr, *toPlane = nullptr;
+    change([&] {
+        room = RoomElem::create(&doc, makePolygon({at(0, 0), at(6000, 0), at(6000, 4000), at(0, 4000)}), 8);
+        const auto measure = [&](const GeomRef& other) {
+            auto* dimension = LinearConstraint::create(
+                &doc, {GeomRef(wall->getId(), wall->getSideFaceId(0, true)), other}, {0, 1, 0}, {0, 0, 1});
+            dimension->setOwnerDBViewId(plans[0]->getId());
+            Drawing::move(dimension, at(-1000, 0));
+            return dimension;
+        };
+        inside = measure(GeomRef(side->getId(), side->getSideFaceId(0, true)));
+        toPlane = measure(refTo(addPlane(1, 9000 * kMm)));
+    });
+    const IndependentTag *ofDoor = addTag(door, at(3000, 1000), false, type),
+                         *ofRoom = addTag(room, at(3000, 2000), false, type);
+    const auto placeOf = [](const Dimension* dimension) {
+        Plane plane;
+        dimension->getDimPlane(&plane);
+        return plane.getOrigin();
+    };
+    Trf turn, mirror;
+    turn.setToRotationAtPoint({}, {0, 0, 1}, std::numbers::pi / 2);
+    mirror.setMirrorTrf(at(0, -1000), {0, 1, 0});
+    const XYZ before[] = {ofDoor->getHead(), ofRoom->getHead(), placeOf(inside), placeOf(toPlane)};
+    ElementGroup* group = nullptr;
+    for (const bool isGrouped : {false, true}) {
+        if (isGrouped)
+            change([&] {
+                group = ElementGroup::create(&doc, {wall->getId(), side->getId(), room->getId(), door->getId()}, "A");
+            });
+        const kvo::Set<ElementId> house = isGrouped ? kvo::Set<ElementId>{group->getId()}
+                                                    : kvo::Set<ElementId>{wall->getId(), side->getId(), room->getId()};
+        for (const Trf& way : {Trf::translation(at(3000, 20000)), turn, mirror}) {
+            change([&] { EXPECT_EQ(transformElements(&doc, house, way), Err_Success); });
+            const XYZ now[] = {ofDoor->getHead(), ofRoom->getHead(), placeOf(inside)};
+            for (int i = 0; i < 3; ++i)
+                EXPECT_LT(vecDist(now[i], way.mapPoint(before[i])), 1e-6) << i << ", " << isGrouped << way.det();
+            EXPECT_LT(vecDist(placeOf(toPlane), before[3]), 1e-6) << "its other end stays";
+            ASSERT_TRUE(doc.getTransactions().undo());
+        }
+    }
+    change([&] { transformElements(&doc, {wall->getId(), door->getId()}, Trf::translation(at(100, 0))); });
+    EXPECT_LT(vecDist(ofRoom->getHead(), before[1]), 1e-6) << "the room stays";
+}
+
+// A door stays in its wall when it is dragged across it, and so does its tag.
+TEST_F(DrawnInViewsTest, ATagGoesNoFurtherThanItsDoor) {
+    FamilyInstance* door = placeDoor();
+    const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) { author.addLabel({DOOR_NUMBER}); });
+    const IndependentTag* tag = addTag(door, at(3000, 1000), false, type);
+    for (const XYZ& way : {at(0, 500), at(250, 500)}) {
+        change([&] { EXPECT_EQ(transformElements(&doc, {door->getId()}, Trf::translation(way)), Err_Success); });
+        EXPECT_LT(vecDist(tag->getHead(), at(3000 + way.x / kMm, 1000)), 1e-6);
     }
 }
 

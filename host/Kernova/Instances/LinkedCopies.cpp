@@ -14,6 +14,7 @@
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Helpers/CopyWatchHelper.h"
 #include "TovelDB/Helpers/NamingHelper.h"
+#include "TovelDB/Helpers/NotedElements.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Links/WatchElem.h"
@@ -156,10 +157,10 @@ static void findMeasured(const Element& element, Arr<HostOrLinkElementId>* refer
         if (const Ref* ref = dimension.getWitnessRef(evaluator, i); ref && ref->getDefiningGeomRef())
             referenced->push_back(getReferencedElement(*ref->getDefiningGeomRef()));
 }
-static const RegisterLinkedReferences kMeasured(Dimension::s_GetARunTimeClass(), findMeasured);
+static const RegisterNotedElements kMeasured(Dimension::s_GetARunTimeClass(), findMeasured);
 
 static void findLostReferences(const ADocument& doc, std::vector<WatchedDifference>* found) {
-    for (const RegisterLinkedReferences* references : RegisterLinkedReferences::getAll())
+    for (const RegisterNotedElements* references : RegisterNotedElements::getAll())
         for (const ElementId id : doc.getElementTable().getIds(references->kind)) {
             Arr<HostOrLinkElementId> referenced;
             references->find(*doc.getElement(id), &referenced);

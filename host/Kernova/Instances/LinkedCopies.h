@@ -1,8 +1,6 @@
 // Copies elements out of linked documents, and tells later what has become of the originals.
 #pragma once
 
-#include "Ostrel/HostOrLinkElementId.h"
-#include "Ostrel/Registered.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Links/WatchRule.h"
 
@@ -61,15 +59,6 @@ public:
 protected:
     Err checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,
                           WatchRuleStatus::Enum* status) override;
-};
-
-// What elements of a kind refer to in links, other than by watching it: tags, dimensions.
-class RegisterLinkedReferences : public Registered<RegisterLinkedReferences> {
-public:
-    using Find = void (*)(const Element& element, Arr<HostOrLinkElementId>* referenced);
-    RegisterLinkedReferences(const ARuntimeClass* kind, Find find) : kind(kind), find(find) {}
-    const ARuntimeClass* const kind;
-    const Find find;
 };
 
 struct WatchedDifference {

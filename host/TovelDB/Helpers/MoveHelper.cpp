@@ -1,0 +1,292 @@
+#include "TovelDB/Helpers/MoveHelper.h"
+
+#include "Formex/Plane.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
+#include "Ostrel/XYZ.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/NotedElements.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+#include <cmath>
+#include <vector>
+
+#define A_SOURCE "TovelDB\\MoveHelper"
+
+MoveHelper::~MoveHelper() = default;
+
+// An element that knows only how to be moved follows a transformation with the shift of its origin.
+Err MoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
+    return genericTrfImpl(trf, PickIsMemberOfElementIdSet(kvo::Set<ElementId>()), atoms);
+}
+
+Err MoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>&, Arr<Atom>* atoms) {
+    return transform(trf, atoms);
+}
+
+Err MoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>* atoms) {
+    Trf turn;
+    turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
+    return transform(turn, atoms);
+}
+
+Err MoveHelper::rotatePick(const GLine* axis, double angle, const Pick*, Arr<Atom>* atoms) {
+    return rotate(axis, angle, atoms);
+}
+
+Err MoveHelper::rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>&, Arr<Atom>* atoms) {
+    return rotate(axis, angle, atoms);
+}
+
+Err MoveHelper::mirror(const Plane* plane, const Arr<ElementId>&, Arr<Atom>* atoms) {
+    Trf mirrored;
+    mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
+    return transform(mirrored, atoms);
+}
+
+void MoveHelper::addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const {
+    const double nowhere[3] = {0.0, 0.0, 0.0};
+    if (m_element)
+        m_element->movePick(nowhere, pick, atoms);
+}
+
+bool MoveHelper::getMoveConstraintGeometry(const Pick*, Owner<AObject>*, double*, bool*) const { return false; }
+bool MoveHelper::shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate&, SuppressGenTrfArgs*) const {
+    return false;
+}
+
+Err MoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate&, Arr<Atom>* atoms) {
+    const XYZ shift = trf.getOrigin();
+    const double vector[3] = {shift.x, shift.y, shift.z};
+    return m_element ? m_element->move(vector, atoms) : Err_Failure;
+}
+
+Err MoveHelper::moveUnknownPick(const double* vector, const Pick&, Arr<Atom>* atoms) {
+    return m_element ? m_element->move(vector, atoms) : Err_Failure;
+}
+
+Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
+    return element->getMoveHelper()->genericTrfImpl(trf, moved, atoms);
+}
+
+void _testConvertedToGenTrf(const MoveHelper* helper, bool classIsConverted, const char* className) {
+    if (helper->classAndAllSubclassesConvertedToGenTrf() != classIsConverted)
+        A_WARN(AString::format("%s and its move helper disagree about transformations", className));
+}
+
+// ---- Selections --------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Sketches that were moved need their automatic dimensions measured anew.
+void markMovedSketches(ADocument* doc, const kvo::Set<ElementId>& ids) {
+    kvo::Map<ElementId, Arr<ElementId>> byFamily;
+    for (ElementId id : ids)
+        if (const Element* element = doc->getElement(id); element && element->getFamilyId().isValid())
+            byFamily[element->getFamilyId()].append(id);
+    for (const auto& [familyId, members] : byFamily)
+        if (auto* family = doc->getElementAs<FamilyBase>(familyId))
+            family->markMovedSketchesForAutodim(doc, members);
+}
+
+// What places an element of the selection goes along, and what was drawn to open it; then also what belongs to those.
+kvo::Set<ElementId> withPlacingElements(ADocument* doc, const kvo::Set<ElementId>& ids) {
+    kvo::Set<ElementId> all = ids;
+    std::vector<ElementId> toAsk(ids.begin(), ids.end());
+    while (!toAsk.empty()) {
+        const Element* element = doc->getElement(toAsk.back());
+        toAsk.pop_back();
+        OwnerArr<Pick> picks;
+        if (element)
+            element->getMoveHelper()->expandMovePick(element->getWholeElementPick(), &picks);
+        for (const Pick* pick : picks)
+            if (all.insert(pick->getElemId()).second)
+                toAsk.push_back(pick->getElemId());
+    }
+    return all;
+}
+
+constexpr FailureDefinitionId kCopyFollows{"F01D9526-79AB-41F7-9F43-44DBC2DF1313"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kCopyFollows, FailureSeverity::Error, {"String_Replico_CopyFollows", 60604}, A_SOURCE, __LINE__);
+
+// A copy that leaves its place in an array would jump back with the next change of the first member.
+bool isKeptByArray(const Element& element, const kvo::Set<ElementId>& moved) {
+    const ElementId array = DLLAccess_Replico::getInstance().getArrayOfCopy(&element);
+    return array.isValid() && !moved.count(array);
+}
+
+// Takes those out of the ids that stay where they are.
+template <class Transform>
+Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrfArgs args, const Trf& trf,
+                  const Arr<Atom>* atoms, const Transform& transform, const MovePickPredicate* alsoMoved) {
+    if (!std::isfinite(trf.det()) || !std::isfinite(vecLength(trf.getOrigin())))
+        return Err_InvalidInput;
+    args.trf = &trf;
+    DLLAccess_Replico::getInstance().addArraysOf(doc, idsToMove);
+    const kvo::Set<ElementId> ids = *idsToMove;
+    const PickIsMemberOfElementIdSet areIds(ids);
+    const MovePickPredicate& moved = alsoMoved ? *alsoMoved : areIds;
+    bool isAnyMoved = false, isAnyLeftOut = false;
+    const auto leaveOut = [&](ElementId id) {
+        isAnyLeftOut = true;
+        idsToMove->erase(id);
+    };
+    OwnerArr<Pick> owned;
+    Arr<Pick*> picks;
+    for (ElementId id : ids)
+        if (const Element* element = doc->getElement(id)) {
+            owned.append(new Pick(element->getWholeElementPick()));
+            picks.push_back(owned.back());
+        }
+    for (ElementId id : ids) {
+        Element* element = doc->getElement(id);
+        if (!element)
+            continue;
+        if (isHeldInPlace(*element)) {
+            leaveOut(id);
+            continue;
+        }
+        // The element may change its own vector, not that of the others.
+        double vector[3] = {0.0, 0.0, 0.0};
+        SuppressGenTrfArgs own = args;
+        if (args.moveVector) {
+            std::copy_n(args.moveVector, 3, vector);
+            own.moveVector = vector;
+        }
+        MoveHelper* helper = element->getMoveHelper();
+        if (helper->shouldSuppressGenTrf(nullptr, moved, &own))
+            continue;
+        const Pick whole = element->getWholeElementPick();
+        if ((args.isMirror && !helper->canMirror() && !helper->canMirrorDespiteRestrictions()) ||
+            !helper->canMovePickImpl(whole) || helper->isPickFixed(whole)) {
+            leaveOut(id);
+            continue;
+        }
+        if (!atoms && isKeptByArray(*element, ids)) {
+            doc->postError(Owner<FailureMessage>(new FailureMessage(kCopyFollows, {id})));
+            return Err_Forbidden;
+        }
+        if (!atoms)
+            helper->preMoveUpdate(doc, picks, &ids, whole);
+        const Err result = transform(*element, own);
+        if (result == Err_NotApplicable) {
+            leaveOut(id);
+            continue;
+        }
+        if (result != Err_Success)
+            return result;
+        isAnyMoved = true;
+        bool changed = false;
+        if (!atoms)
+            helper->updateAfterMove(doc, nullptr, element->getOwnerDBViewId(), &changed);
+    }
+    if (!atoms)
+        markMovedSketches(doc, ids);
+    return isAnyLeftOut && !isAnyMoved ? Err_NotApplicable : Err_Success;
+}
+
+// With the notes in views that are about them.
+template <class Transform>
+Err transformAll(ADocument* doc, kvo::Set<ElementId> ids, const SuppressGenTrfArgs& args, const Trf& trf,
+                 const Arr<Atom>* atoms, const Transform& transform, const MovePickPredicate* alsoMoved = nullptr) {
+    if (const Err err = transformEach(doc, &ids, args, trf, atoms, transform, alsoMoved))
+        return err;
+    kvo::Set<ElementId> notes = findNotesThatGoAlong(doc, ids);
+    ids.insert(notes.begin(), notes.end());
+    const PickIsMemberOfElementIdSet moved(ids);
+    const Err err = notes.empty() ? Err_Success : transformEach(doc, &notes, args, trf, atoms, transform, &moved);
+    return err == Err_NotApplicable ? Err_Success : err;
+}
+
+Arr<ElementId> toArray(const kvo::Set<ElementId>& ids) {
+    Arr<ElementId> list;
+    for (ElementId id : ids)
+        list.append(id);
+    return list;
+}
+
+}  // namespace
+
+Err transformElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Trf& trf, Arr<Atom>* atoms) {
+    const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
+    SuppressGenTrfArgs args;
+    args.isMirror = trf.det() < 0.0;
+    const XYZ shift = trf.getOrigin();
+    double vector[3] = {shift.x, shift.y, shift.z};
+    if (trf.isTranslation())
+        args.moveVector = vector;
+    return transformAll(doc, ids, args, trf, atoms, [&](Element& element, const SuppressGenTrfArgs& own) {
+        Trf ownTrf = trf;
+        if (own.moveVector)
+            ownTrf.setOrigin(XYZ(own.moveVector[0], own.moveVector[1], own.moveVector[2]));
+        return element.getMoveHelper()->transformWithIds(ownTrf, ids, atoms);
+    });
+}
+
+Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GLine& axis, double angle,
+                   Arr<Atom>* atoms) {
+    const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
+    const Arr<ElementId> all = toArray(ids);
+    Trf turn;
+    turn.setToRotationAtPoint(axis.getOrigin(), axis.getDirection(), angle);
+    return transformAll(doc, ids, {}, turn, atoms, [&](Element& element, const SuppressGenTrfArgs&) {
+        return element.getMoveHelper()->rotateWithIds(&axis, angle, all, atoms);
+    });
+}
+
+Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Plane& plane, Arr<Atom>* atoms) {
+    const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
+    const Arr<ElementId> all = toArray(ids);
+    SuppressGenTrfArgs args;
+    args.isMirror = true;
+    Trf mirrored;
+    mirrored.setMirrorTrf(plane.getOrigin(), plane.getNorm());
+    return transformAll(doc, ids, args, mirrored, atoms, [&](Element& element, const SuppressGenTrfArgs&) {
+        return element.getMoveHelper()->mirror(&plane, all, atoms);
+    });
+}
+
+// ---- What moves in one command -----------------------------------------------------------------------------------
+
+Err MoveHelper::genericTrf(Element* element, const Pick* pick, const MovePickPredicate& moved, const TrfInfo& trf,
+                           Arr<Atom>* atoms, const GenTrfArgs*) {
+    if (!pick || pick->isElement())
+        return _transformWithIdsInternal(element, trf.getTrf(), moved, atoms);
+    if (!trf.getTrf().isTranslation())
+        return Err_NotApplicable;
+    const XYZ shift = trf.getTrf().getOrigin();
+    return element->movePick(shift.data(), *pick, atoms);
+}
+
+Err MoveHelper::genericTrfPicks(ADocument* doc, const Arr<const Pick*>& picks, const XYZ& shift, Arr<Atom>* atoms,
+                                const GenTrfArgs& args) {
+    kvo::Set<ElementId> ids;
+    for (const Pick* pick : picks)
+        ids.insert(pick->getElemId());
+    ids = withPlacingElements(doc, ids);
+    const PickIsMemberOfElementIdSet areIds(ids);
+    const MovePickPredicate& moved = args.predicate ? *args.predicate : areIds;
+    SuppressGenTrfArgs suppress;
+    double vector[3] = {shift.x, shift.y, shift.z};
+    suppress.moveVector = vector;
+    suppress.viewId = args.viewId;
+    const auto move = [&](Element& element, const SuppressGenTrfArgs& own) {
+        return _transformWithIdsInternal(&element, Trf::translation(XYZ(own.moveVector)), moved, atoms);
+    };
+    return transformAll(doc, ids, suppress, Trf::translation(shift), atoms, move, &moved);
+}
+
+kvo::Set<Atom> MoveHelper::getAllMoveAtoms() const {
+    Arr<Atom> atoms;
+    if (m_element)
+        addMoveAtoms(m_element->getWholeElementPick(), &atoms);
+    return kvo::Set<Atom>(atoms.begin(), atoms.end());
+}
