@@ -155,7 +155,7 @@ bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const 
                 return true;
     const Followed followed(*m_instance, *family, moved, args);
     const bool isMirror = followed.isMirror();
-    if (followed.isPlacedBySystem() || followed.isPartOfMoved() || (!isMirror && followed.isHostMoved()) ||
+    if (followed.isPlacedBySystem() || followed.isPartOfMoved() || (!isTurnedOver(args) && followed.isHostMoved()) ||
         followed.isDrawnOnMoved())
         return true;
     if (m_instance->getPointOnFaceDriver())

@@ -137,6 +137,24 @@ TEST_F(MovingTest, WhatIsMirroredTwiceIsAsItWas) {
     EXPECT_EQ(doc.getTransactions().getNumUndoSteps(), steps);
 }
 
+// As when the mirror image of half a house is pasted.
+TEST_F(MovingTest, AWindowLooksToTheSameSideHoweverItsWallIsMirrored) {
+    const Plane middle(XYZ(1, 0, 0), XYZ(6, 0, 0));
+    Trf way;
+    way.setMirrorTrf(middle.getOrigin(), middle.getNorm());
+    const kvo::Set<ElementId> ids{wall->getId(), window->getId()};
+    Trf places[2];
+    for (const bool asTransform : {false, true}) {
+        change([&] {
+            EXPECT_EQ(asTransform ? transformElements(&doc, ids, way) : mirrorElements(&doc, ids, middle), Err_Success);
+        });
+        EXPECT_TRUE(window->isMirrored()) << asTransform;
+        places[asTransform] = window->getTrf();
+        ASSERT_TRUE(undo());
+    }
+    EXPECT_TRUE(places[0].isEqual(places[1]));
+}
+
 TEST_F(MovingTest, AWindowGoesUpByItselfAndWithItsLevel) {
     for (const kvo::Set<ElementId>& ids :
          {kvo::Set<ElementId>{window->getId()}, {floor->getId()}, {floor->getId(), window->getId()}})
