@@ -67,7 +67,7 @@ Err FamilyInstance::moveToWorkPlane(ADocument* doc) {
     const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate, true, this);
     if (!planeId.isValid())
         return A_WARNED(Err_Failure, "Could not create a sketch plane");
-    const XYZ origin = family->shouldUseFamilyOrigin() ? getComputedInstOrigin() : getTrf().getOrigin();
+    const XYZ origin = getPlacedPoint(*this);
     XYZ direction;
     getRefDir(&direction);
     setAssocLevelId(ElementId());

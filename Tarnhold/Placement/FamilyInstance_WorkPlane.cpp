@@ -16,6 +16,7 @@
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
+#include "Placement/PlacementAdjustments.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -206,7 +207,7 @@ void FamilyInstance::setWorkPlaneId(ADocument* doc, ElementId id) {
 void FamilyInstance::detachFromWorkPlane(bool useInstanceOrigin) {
     if (!m_workPlaneBasedAttached)
         return;
-    XYZ origin = getComputedInstOrigin(), direction = m_RefDir, zAxis = m_zAxis;
+    XYZ origin = getPlacedPoint(*this), direction = m_RefDir, zAxis = m_zAxis;
     if (useInstanceOrigin)
         getInstanceOrigin(&origin);
     getWPBRefDirAndZAxisFromInstTrf(&direction, &zAxis, useInstanceOrigin);

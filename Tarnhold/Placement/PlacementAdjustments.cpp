@@ -207,6 +207,18 @@ void alignAxesToHostNormal(const XYZ& up, const XYZ& hostNormal, const XYZ& type
     axes->origin = target - Trf(axes->x, axes->y, axes->z, XYZ()).mapVector(toMirrored(typeOrigin, mirrored));
 }
 
+XYZ getPlacedPoint(const FamilyInstance& instance) {
+    const FamilySymbol* type = instance.getAnyFamilySymbol();
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    XYZ point;
+    if (family && family->shouldUseFamilyOrigin()) {
+        type->getOrigin(&point);
+        if (type->getFaceBasedHostNormal() == FaceBasedHostNormal::Default)
+            point.z = 0.0;
+    }
+    return instance.getTrf().mapPoint(point);
+}
+
 void getInsertTestPoints(const FamilyInstance* instance, const HostObj* host, const Trf* trial, Arr<XYZ>* points) {
     if (!instance->hasActiveSymbol())
         return;

@@ -28,5 +28,8 @@ void adjustOriginToLevelAndHost(const FamilyInstance* instance, bool mirrored, b
 // Turns the axes, whose z is `up`, to the normal of a host, and puts the type's origin on the target.
 void alignAxesToHostNormal(const XYZ& up, const XYZ& hostNormal, const XYZ& typeOrigin, const XYZ& target,
                            bool mirrored, InstanceAxes* axes);
+// The point whose placement has made the present transform: the type's origin, whose height counts only where the type
+// was drawn on a face.
+XYZ getPlacedPoint(const FamilyInstance& instance);
 // Points of what the instance, if it stood as the transform says, would cut out of the host.
 void getInsertTestPoints(const FamilyInstance* instance, const HostObj* host, const Trf* trial, Arr<XYZ>* points);

@@ -155,6 +155,23 @@ TEST_F(MovingTest, AWindowLooksToTheSameSideHoweverItsWallIsMirrored) {
     EXPECT_TRUE(places[0].isEqual(places[1]));
 }
 
+TEST_F(MovingTest, ALampStaysAsDeepInItsFaceAsItWas) {
+    const FamilySymbol* lamp = addFamily("Lamp", OST_LightingFixtures, [&](Family* family) {
+        family->setWorkPlaneBased(true);
+        family->setUseFamilyOrigin(true);
+        for (int axis : {0, 1})
+            addPlane(axis, 0)->setDefinesOrigin(true);
+        addBlock({0, 0, -0.5}, {1, 1, 0.1});
+    });
+    const FamilyInstance* placed = placeOn(lamp, wall, wall->getSideFaceId(0, true), {5, 0.15, 1}, {1, 0, 0});
+    const kvo::Set<ElementId> ids{placed->getId()};
+    const XYZ place = at(placed);
+    change([&] { EXPECT_EQ(transformElements(&doc, ids, Trf::translation({1, 0, 0})), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(at(placed), place + XYZ(1, 0, 0)));
+    change([&] { EXPECT_EQ(mirrorElements(&doc, ids, Plane(XYZ(1, 0, 0), place)), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(at(placed), place - XYZ(1, 0, 0)));
+}
+
 TEST_F(MovingTest, AWindowGoesUpByItselfAndWithItsLevel) {
     for (const kvo::Set<ElementId>& ids :
          {kvo::Set<ElementId>{window->getId()}, {floor->getId()}, {floor->getId(), window->getId()}})
