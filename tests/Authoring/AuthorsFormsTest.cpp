@@ -332,6 +332,44 @@ TEST_F(AuthorsFormsTest, WhatWasARowFollowsItsPlanes) {
     expectWidth(6);
 }
 
+// A knob is held across the door and along it, and both sizes change in one go.
+TEST_F(AuthorsFormsTest, APartFollowsTwoPlanesAtOnce) {
+    constexpr FamilyPredefRef::RefName kNames[] = {FamilyPredefRef::Left, FamilyPredefRef::Front};
+    constexpr FamilyInstanceReferenceType::Enum kKinds[] = {FamilyInstanceReferenceType::Left,
+                                                            FamilyInstanceReferenceType::Front};
+    FamilyDraft knob;
+    knob.change([&] {
+        for (const int axis : {0, 1})
+            knob.author.addPlane(axis, 0)->setReferenceName(kNames[axis]);
+        ExtrusionElem::create(&knob.doc,
+                              knob.author.addSketch(knob.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    knob.addType("K");
+    ASSERT_EQ(load(&doc, knob.doc, "Knob"), Err_Success);
+    FamilyInstance* part = draft.nest(findType(doc, "Knob:K"));
+    ElementId sizes[2];
+    draft.change([&] {
+        for (const int axis : {0, 1}) {
+            sizes[axis] = draft.addLength(axis ? "Depth" : "Width", 5);
+            const RefPlane *near = author.addPlane(axis, 0), *far = author.addPlane(axis, 5);
+            author.addDimension(near, far, vecGetBasis(axis))->setSegParamId(author.evaluator, 0, sizes[axis]);
+            GeomRef side;
+            ASSERT_TRUE(part->convertPickToGeomRef(*part->getReferences(kKinds[axis])[0], &side));
+            LinearConstraint::create(&doc, {Drawing::refTo(far), side}, vecGetBasis(axis), {0, 0, 1})
+                ->setSegLocked(author.evaluator, 0, true);
+        }
+    });
+    const XYZ before = part->getTrf().getOrigin();
+    for (const double more : {2.0, 1.0, 3.0}) {
+        draft.change([&] {
+            EXPECT_EQ(draft.family->setValues({{sizes[0], 5 + more}, {sizes[1], 5 + 2 * more}}), Err_Success);
+        });
+        Outline box;
+        ASSERT_TRUE(part->getBBox(&box));
+        EXPECT_LT(vecDist(box.getMin(), before + XYZ(more, 2 * more, 0)), 1e-6) << more;
+    }
+}
+
 // They stand apart from all else, which looks like its category.
 TEST_F(AuthorsFormsTest, LinesCanLookLikeTheirComponents) {
     draft.change([&] {

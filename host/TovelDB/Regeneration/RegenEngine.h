@@ -98,7 +98,7 @@ private:
     static bool joinsFollowersLater(const RegenNode& node);
     const LateFollowers* findLateFollowers(const RegenNode& node) const;  // null when there are none
     void addFollowers(RegenNode& node, ElementInRun& element);
-    void addFollower(const RegenNode& node, const Atom& atom);
+    void addFollower(RegenNode& node, const Atom& atom);
     Followers getFollowers(const RegenNode& node, ElementInRun& element);
     const ClassInRun& findClass(const ARuntimeClass* elementClass);
     void addDeterministicStep(RegenNode& node, ElementInRun& element, bool runsInAnyCase);

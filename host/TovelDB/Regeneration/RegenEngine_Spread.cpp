@@ -49,7 +49,8 @@ void RegenEngine::spread() {
 }
 
 void RegenEngine::join(RegenNode& node) {
-    if (node.isQueued || node.handledInPass == m_pass || m_isEnding)
+    const bool isHandled = node.handledInPass == m_pass && !(node.sparesFollowers && node.hasStep());
+    if (node.isQueued || isHandled || m_isEnding)
         return;
     if (node.handledInPass == 0)
         m_types[node.atom.getType()].all.push_back(&node);
@@ -101,6 +102,7 @@ void RegenEngine::onForgotten(RegenNode& node) {
 
 void RegenEngine::handle(RegenNode& node) {
     node.handledInPass = m_pass;
+    node.sparesFollowers = false;
     ElementInRun* element = joinElement(*node.element);
     if (!element) {
         dropStep(node);
@@ -291,12 +293,14 @@ void RegenEngine::addFollowers(RegenNode& node, ElementInRun& element) {
     }
 }
 
-void RegenEngine::addFollower(const RegenNode& node, const Atom& atom) {
+void RegenEngine::addFollower(RegenNode& node, const Atom& atom) {
     RegenNode& follower = getNode(atom, node);
     if (follower.hasStep() || follower.ranInPass == m_pass)
         return;
-    if (!node.hasStep() && follower.ranAt > node.changedAt)
-        return;  // it has seen the change
+    if (!node.hasStep() && follower.ranAt > node.changedAt) {
+        node.sparesFollowers = true;  // it has seen the change; a step that is yet to come may bring another one
+        return;
+    }
     if (ElementInRun* owner = joinElement(*follower.element))
         addDeterministicStep(follower, *owner, false);
 }

@@ -57,9 +57,10 @@ struct alignas(64) RegenNode {
     // The element has a step on the atom, as it was asked last, and that one follows the finish.
     bool hasOwnStep : 1 = false;
     bool ownFollowsFinish : 1 = false;
-    bool hasFollowers : 1 = false;  // steps added by hand; see Rare
-    bool isParked : 1 = false;      // it waits for another one
-    bool isAmbiguous : 1 = false;   // so is the waiting step
+    bool hasFollowers : 1 = false;     // steps added by hand; see Rare
+    bool isParked : 1 = false;         // it waits for another one
+    bool isAmbiguous : 1 = false;      // so is the waiting step
+    bool sparesFollowers : 1 = false;  // some did not join, since they had seen the change
 
     // ---- Between regenerations too ------------------------------------------------------------------------------
     bool isTouched = false;      // by something else than its own step
