@@ -129,16 +129,20 @@ private:
         return true;
     }
     static ElementId findNamesake(const Element& source, ElementId paramId) {
-        const auto* wanted = asKindOf<const ParamDefValue>(getParamDef(source.getDocument(), paramId));
+        const ParamDef* wanted = getParamDef(source.getDocument(), paramId);
         Arr<ElementId> ids;
         if (!wanted || source.listParams(&ids) != Err_Success)
             return ElementId();
         for (const ElementId id : ids)
-            if (const auto* other = asKindOf<const ParamDefValue>(getParamDef(source.getDocument(), id));
-                other && id != paramId && other->getUnitType() == wanted->getUnitType() &&
-                other->getName() == wanted->getName())
+            if (const ParamDef* other = getParamDef(source.getDocument(), id);
+                other && id != paramId && isOfSameKind(*other, *wanted) && other->getName() == wanted->getName())
                 return id;
         return ElementId();
+    }
+    static bool isOfSameKind(const ParamDef& one, const ParamDef& other) {
+        const auto *number = asKindOf<const ParamDefValue>(&one), *otherNumber = asKindOf<const ParamDefValue>(&other);
+        return number && otherNumber ? number->getUnitType() == otherNumber->getUnitType()
+                                     : one.getRuntimeClass() == other.getRuntimeClass();
     }
 
     const ScheduleSchema& m_schema;

@@ -192,6 +192,9 @@ TEST_F(ScheduleTest, AColumnShowsWhatFamiliesCallByItsName) {
             Owner<ParamDef> definition(new ParamDefValue(ElementId(), UnitType::Length));
             definition->setName_("Width");
             family->createParam(std::move(definition), 2.0 + i);
+            Owner<ParamDef> number(new ParamDefInt);
+            number->setName_("Boards");
+            family->createParam(std::move(number), 3 + i);
             addBlock({0, 0, 0}, {1, 1, 1});
         });
     for (const FamilySymbol* shelf : shelves)
@@ -201,9 +204,10 @@ TEST_F(ScheduleTest, AColumnShowsWhatFamiliesCallByItsName) {
     list.setCategoryId(OST_SpecialityEquipment);
     list.addField(&doc, FAMILY_WIDTH_PARAM);
     EXPECT_TRUE(list.addField(&doc, "Width"));
+    EXPECT_TRUE(list.addField(&doc, "Boards"));
     EXPECT_FALSE(list.addField(&doc, "Breadth"));
     EXPECT_EQ(rowsOf(doc, schedule(list)),
-              (Rows{Arr<AString>{length(2), length(2)}, Arr<AString>{length(3), length(3)}}));
+              (Rows{Arr<AString>{length(2), length(2), "3"}, Arr<AString>{length(3), length(3), "4"}}));
 }
 
 TEST_F(ScheduleTest, ListsWhatStandsInTheOptionThatItShows) {
