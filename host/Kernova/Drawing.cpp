@@ -352,13 +352,18 @@ double Drawing::volumeOf(const Element* form) {
 }
 
 double Drawing::volumeOfAll(const Element* element) {
-    Arr<const Geometry*> solids;
+    Arr<GShownNode> solids;
+    const auto isSolid = [](const GNode* node) -> int {
+        if (node->getDisplayCode() != DisplayCode::Normal)  // such as what a component cuts out of its host
+            return GNodeSearchAnswer::Skip;
+        return asKindOf<const Geometry>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
+    };
     if (element && element->getGRep())
-        parseForGeometry(element->getGRep(),
-                         GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
-                         &solids);
+        parseForShownNodes(element->getGRep(),
+                           GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
+                           isSolid, &solids);
     double volume = 0;
-    for (const Geometry* solid : solids)
-        volume += solid->computeVolume();
+    for (const GShownNode& solid : solids)
+        volume += asKindOf<const Geometry>(solid.m_node)->computeVolume();
     return volume;
 }

@@ -64,6 +64,8 @@ TEST_F(CutOthersTest, ASinkCutsTheWorktopThatItIsToldTo) {
         basin->addExplicitHostId(strip->getId());
     });
     expectSeen(doc, top, 1.125);
+    EXPECT_NEAR(volumeOfAll(top), 1.125, 1e-9);
+    EXPECT_EQ(volumeOfAll(basin), 0) << "what it cuts out is no part of it";
     expectSeen(doc, other, 1.5);
     expectSeen(doc, strip, 1.5);
 
