@@ -1,7 +1,7 @@
 // The definitions of instance parameters with choices, in the order in which the host's table receives them.
 #include "Module/FamilySwitches.h"
 #include "Ostrel/ResourceId.h"
-#include "Structure/ColumnParamDefs.h"
+#include "Structure/MemberParamDefs.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamTable.h"
 
