@@ -148,9 +148,6 @@ namespace {
 class SweepMoveHelper : public SketchUserMoveHelper {
 public:
     using SketchUserMoveHelper::SketchUserMoveHelper;
-    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
-        return genericTrfImpl(trf, PickIsMemberOfElementIdSet(ids), atoms);
-    }
 
 protected:
     Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {

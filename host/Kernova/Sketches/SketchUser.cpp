@@ -15,6 +15,14 @@ Err SketchUserMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     return trf.isTranslation() ? getElement()->move(trf.getOrigin().data(), atoms) : transformSketches(trf, atoms);
 }
 
+Err SketchUserMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
+    return genericTrfImpl(trf, PickIsMemberOfElementIdSet(ids), atoms);
+}
+
+Err SketchUserMoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate&, Arr<Atom>* atoms) {
+    return transform(trf, atoms);
+}
+
 void SketchUserMoveHelper::expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const {
     if (pick.isElement())
         addOpeningsOfHost(*getElement(), picks);

@@ -19,9 +19,11 @@ class SketchUserMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override;
+    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override;
     void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override;  // with its openings
 
 protected:
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override;
     virtual Err transformSketches(const Trf& trf, Arr<Atom>* atoms);
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const override;
     Sketch* getSketch() const;
