@@ -7,8 +7,8 @@
 
 class PastedPlacement : public ToolPlacement {
 public:
-    PastedPlacement(ADocument* doc, DBView* view, ElementId levelId, const LevelBasedCutEnv& cut)
-        : ToolPlacement(doc, view, levelId, doc->getElementAs<FamilyInstance>(cut.getRequestedIdArr()[0])),
+    PastedPlacement(ADocument* doc, DBView* view, const LevelBasedCutEnv& cut)
+        : ToolPlacement(doc, view, doc->getElementAs<FamilyInstance>(cut.getRequestedIdArr()[0])),
           m_originals(cut.getCutting()->getPastedToOriginalMap()),
           m_data(*cut.getInsertData()) {
         getInsertIds() = cut.getRequestedIdArr();
@@ -30,7 +30,7 @@ private:
     const InsertCuttingHelperData& m_data;
 };
 
-// One click is one undo. The level is that of the view.
+// One click is one undo.
 class PasteTool {
 public:
     PasteTool(ADocument* doc, DBView* view) : m_doc(doc), m_view(view) {}
@@ -53,16 +53,7 @@ private:
         for (const ElementId id : cut.getRequestedIdArr())
             if (!m_doc->getElementAs<FamilyInstance>(id))
                 return false;
-        const auto* level = m_view ? asKindOf<Level>(m_view->getGenElement()) : nullptr;
-        PastedPlacement placement(m_doc, m_view, level ? level->getId() : ElementId(), cut);
-        placement.setElementUnderCursor(host);
-        XYZ direction(0, 0, 1), placed;
-        if (m_view)
-            m_view->getViewDirections(nullptr, nullptr, &direction);
-        PlaceAnInstanceHelper::HostHolder found;
-        Owner<TempDimDataCache> dimensions;
-        bool isHosted = false;
-        return !placement.placeAnInstanceInternal(point, direction, &found, &dimensions, &placed, &isHosted);
+        return PastedPlacement(m_doc, m_view, cut).click(point, host);
     }
 
     ADocument* m_doc;

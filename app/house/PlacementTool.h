@@ -25,15 +25,32 @@ public:
     }
 };
 
+// In a plan the level is that of the view.
 class ToolPlacement : public PlaceAnInstanceHelper {
 public:
-    ToolPlacement(ADocument* doc, DBView* view, ElementId levelId, FamilyInstance* instance)
-        : PlaceAnInstanceHelper(doc, view, nullptr, levelId),
+    ToolPlacement(ADocument* doc, DBView* view, FamilyInstance* instance)
+        : PlaceAnInstanceHelper(doc, view, nullptr, findLevel(view)),
           m_type(*instance->getComputedSymbol()),
           m_cutsArcWalls(instance->instanceHasOnlyLinearCuts() || instance->instanceHasCutsForArch()),
           m_isSymmetric(areInstXRefsSymmAboutY(instance)),
           m_ids{instance->getId()} {}
-    void setElementUnderCursor(Element* element) { m_under = element; }
+    // False where the component does not fit.
+    bool click(const XYZ& point, Element* under, const XYZ* before = nullptr, Element* underBefore = nullptr) {
+        XYZ direction(0, 0, 1), placed;
+        if (getDBView())
+            getDBView()->getViewDirections(nullptr, nullptr, &direction);
+        HostHolder host;
+        Owner<TempDimDataCache> dimensions;
+        bool isHosted = false;
+        if (before) {
+            m_under = underBefore;
+            if (!snapPoint(*before, direction, &placed, &host))
+                placeAnInstanceUtils::snapPreviewDims(this, placed, &host, &dimensions, nullptr, nullptr, &isHosted,
+                                                      true);
+        }
+        m_under = under;
+        return !placeAnInstanceInternal(point, direction, &host, &dimensions, &placed, &isHosted);
+    }
 
     Err snapPoint(const XYZ& point, const XYZ& direction, XYZOut snapped, HostHolder* host) override {
         if (asKindOf<SketchPlane>(m_under) || !m_under) {
@@ -102,6 +119,11 @@ protected:
     virtual double getDefaultElevation() const { return m_type.getDefaultElevation(); }
 
 private:
+    static ElementId findLevel(const DBView* view) {
+        const auto* level = view ? asKindOf<Level>(view->getGenElement()) : nullptr;
+        return level ? level->getId() : ElementId();
+    }
+
     const FamilySymbol& m_type;
     const bool m_cutsArcWalls, m_isSymmetric;
     Arr<ElementId> m_ids;
@@ -109,7 +131,7 @@ private:
     Element* m_under = nullptr;
 };
 
-// One click is one undo. In a plan the level is that of the view.
+// One click is one undo.
 class PlacementTool {
 public:
     PlacementTool(ADocument* doc, DBView* view, FamilySymbol* type) : m_doc(doc), m_view(view), m_type(type) {}
@@ -126,22 +148,7 @@ public:
         FamilyInstance* instance = FamilyInstance::create(m_doc, start.data(), m_type->getId());
         instance->setTransientBeforeAddingToDocument();
         const ElementId id = m_doc->addElement(instance);
-        const auto* level = m_view ? asKindOf<Level>(m_view->getGenElement()) : nullptr;
-        ToolPlacement placement(m_doc, m_view, level ? level->getId() : ElementId(), instance);
-        XYZ direction(0, 0, 1), placed;
-        if (m_view)
-            m_view->getViewDirections(nullptr, nullptr, &direction);
-        PlaceAnInstanceHelper::HostHolder host;
-        Owner<TempDimDataCache> dimensions;
-        bool isHosted = false;
-        if (before) {
-            placement.setElementUnderCursor(underBefore);
-            if (!placement.snapPoint(*before, direction, &placed, &host))
-                placeAnInstanceUtils::snapPreviewDims(&placement, placed, &host, &dimensions, nullptr, nullptr,
-                                                      &isHosted, true);
-        }
-        placement.setElementUnderCursor(under);
-        if (placement.placeAnInstanceInternal(point, direction, &host, &dimensions, &placed, &isHosted)) {
+        if (!ToolPlacement(m_doc, m_view, instance).click(point, under, before, underBefore)) {
             m_doc->deleteElementAndChildren(id);
             transaction.rollBack();
             return nullptr;
