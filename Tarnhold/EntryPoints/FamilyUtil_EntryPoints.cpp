@@ -150,9 +150,9 @@ const Geometry* Access::getGeometryWithGivenFaceIdOfSymbol(const Element* elemen
 }
 
 Err Access::getInsertHostWidths(const Element* host, ElementId insertId, double* narrow, double* wide, double* offset,
-                                double* depth) {
+                                double* depth, const Trf* trf, bool isFlipped) {
     InsertHostWidths widths;
-    const Err result = ::getInsertHostWidths(host, insertId, &widths);
+    const Err result = ::getInsertHostWidths(host, insertId, &widths, trf, isFlipped);
     const std::pair<double*, double> answers[] = {
         {narrow, widths.narrow}, {wide, widths.wide}, {offset, widths.offset}, {depth, widths.depth}};
     for (const auto& [output, width] : answers)

@@ -109,6 +109,16 @@ TEST_F(InplaceHostTest, ADrainLiesOnTopOfItsFloor) {
         DLLAccess_Tarnhold::getInstance()->getInsertHostWidths(host, drain->getId(), nullptr, &wide, nullptr, nullptr),
         Err_Success);
     EXPECT_NEAR(wide, 0.4, 1e-9);
+    const auto getOffset = [&](const Trf* place) {
+        double offset = 0;
+        EXPECT_EQ(DLLAccess_Tarnhold::getInstance()->getInsertHostWidths(host, drain->getId(), nullptr, nullptr,
+                                                                         &offset, nullptr, place),
+                  Err_Success);
+        return offset;
+    };
+    Trf deeper = drain->getTrf();
+    deeper.setOrigin({3, 2, 1.9});
+    EXPECT_NEAR(std::abs(getOffset(&deeper) - getOffset(nullptr)), 0.1, 1e-9);
     const std::unique_ptr<ADocument> opened(reopen().release());
     const auto* read = opened->getElementAs<FamilyInstance>(drain->getId());
     ASSERT_TRUE(read && read->getInplaceInsertionHelper());
