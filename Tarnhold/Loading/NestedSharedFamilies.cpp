@@ -70,7 +70,7 @@ bool isInside(const ADocument* doc, const Element* element) {
     return element->isInAFamily() && element->getFamilyId() != doc->getOwnerFamilyId();
 }
 
-// A type of a family that stands for itself does not belong to another one.
+// A shared family stands for itself, and so do its types.
 void releaseFromHoldingFamily(ADocument* doc, Element* element) {
     if (!isInside(doc, element))
         return;
@@ -98,9 +98,13 @@ public:
     Err exec(Arr<ElementId>* remaining) {
         for (ElementId id : m_arrivals) {
             auto* arrival = m_doc->getElementAs<Family>(id);
-            if (!arrival || isInside(m_doc, arrival))
-                A_WARN(arrival ? "Nested shared family" : "Shared family is gone!");
-            else if (!merge(arrival, remaining))
+            if (!arrival) {
+                A_WARN("Shared family is gone!");
+                continue;
+            }
+            if (isInside(m_doc, arrival))
+                A_WARN("Nested shared family");
+            if (!merge(arrival, remaining))
                 return Err_Failure;
         }
         return Err_Success;
@@ -168,6 +172,8 @@ bool NestedMerge::merge(Family* arrival, Arr<ElementId>* remaining) {
     Arr<ElementId> newTypes, slaves;
     arrival->collectExistingMasterIds(&newTypes, &slaves, nullptr);
     m_doc->deleteElementsAndChildren(slaves);
+    if (newWins)
+        releaseFromHoldingFamily(m_doc, arrival);
     Family* winner = newWins ? arrival : existing;
     const bool isOtherCategory = existing && existing->getFamilyCategoryId() != arrival->getFamilyCategoryId();
     if (existing)
