@@ -61,7 +61,8 @@ void moveToFamilyParam(FamilySymbol& type, ElementId id, const FamilyParams& ofF
         A_WARN("Error deleting parameter from FamilySymbol");
 }
 
-// Before doors and windows had a parameter for it, they kept their operation under one that users could see.
+// Before doors and windows had a parameter for it, they kept their operation under one that users could see. Nothing
+// tells it from one that a user has named so: a text that can't be taken over stays.
 void transferIfcOperationParam(Element& element) {
     if (element.getCategoryId() != OST_Doors && element.getCategoryId() != OST_Windows)
         return;
@@ -78,11 +79,13 @@ void transferIfcOperationParam(Element& element) {
     const auto old = std::find_if(ids.begin(), ids.end(), isOld);
     if (old == ids.end())
         return;
-    if (const AString text = textOf(*old); !text.isEmpty() && textOf(DOOR_OPERATION_TYPE).isEmpty()) {
+    const AString text = textOf(*old), today = textOf(DOOR_OPERATION_TYPE);
+    if (!text.isEmpty() && today.isEmpty()) {
         const StringParameterValue value(text);
         element.setParameterValue(DOOR_OPERATION_TYPE, &value);
     }
-    element.removeParamAString(*old);
+    if (text.isEmpty() || today.isEmpty() || text == today)
+        element.removeParamAString(*old);
 }
 
 }  // namespace

@@ -51,6 +51,7 @@ struct OldTypes : FamilyProject {
 TEST_F(OldTypes, GetTodaysValues) {
     FamilySymbol* desk = addKind("Desk", OST_Furniture);
     FamilySymbol* door = addKind("M_exterior door", OST_Doors);
+    FamilySymbol* gate = addKind("Gate", OST_Doors);
     FamilySymbol* tag = addKind("Tag", OST_RoomTags);
     FamilySymbol* label = addFamily("Label", OST_MEPSpaceTags, [&](Family*) {
         ParamFormatting gone, number;
@@ -75,10 +76,17 @@ TEST_F(OldTypes, GetTodaysValues) {
                  EXPECT_EQ(params.getParam_(ofFamily, &value), Err_Success);
                  EXPECT_EQ(value, ParamStorage(AString("oak")));
              }},
-            {"UpgradeRemoveOldIFCParams", [&] { door->addParamAString(operation, "Swing"); },
+            {"UpgradeRemoveOldIFCParams",
+             [&] {
+                 door->addParamAString(operation, "Swing");
+                 gate->addParamAString(operation, "By the porter");
+                 gate->addParamAString(DOOR_OPERATION_TYPE, "Slide");
+             },
              [&](const ADocument& opened) {
                  EXPECT_EQ(valueOf(opened, door, DOOR_OPERATION_TYPE), ParamStorage(AString("Swing")));
                  EXPECT_FALSE(get(opened, door)->getAStringParams().getParam(operation));
+                 EXPECT_EQ(valueOf(opened, gate, DOOR_OPERATION_TYPE), ParamStorage(AString("Slide")));
+                 EXPECT_EQ(valueOf(opened, gate, operation), ParamStorage(AString("By the porter")));
              }},
             {"setExteriorDoorFunctionValue", [] {},
              [&](const ADocument& opened) { EXPECT_EQ(valueOf(opened, door, FUNCTION_PARAM), ParamStorage(1)); }},
