@@ -1,7 +1,6 @@
 // What stored family types of older documents need when they are read.
 #include "Annora/TextNoteData.h"
 #include "Ostrel/DD.h"
-#include "Ostrel/Journal.h"
 #include "Types/FamilySymbol.h"
 #include "Upgrades/LabelParams.h"
 
@@ -34,18 +33,5 @@ const DDInit kClassUpgrades([](DD& dd) {
     if (dd.checkIncomingGuid(kReplaceTagThickness))
         dd.addUpgrade(kReplaceTagThickness, replaceTagThickness);
 });
-
-// Journals of older releases switch the upgrade of geometry materials with these.
-struct JournalDataDisableGeometryMaterialUpgrader : JournalFlag<JournalDataDisableGeometryMaterialUpgrader> {
-    static const JournalDataClass kClass;
-};
-struct JournalDataForceOldGeometryMaterialUpgraderBehavior
-    : JournalFlag<JournalDataForceOldGeometryMaterialUpgraderBehavior> {
-    static const JournalDataClass kClass;
-};
-const JournalDataClass JournalDataDisableGeometryMaterialUpgrader::kClass(&create, "DisableGeometryMaterialUpgrader",
-                                                                          "2.135", true, true, true);
-const JournalDataClass JournalDataForceOldGeometryMaterialUpgraderBehavior::kClass(
-    &create, "ForceOldGeometryMaterialUpgraderBehavior", "2.135", true, true, true);
 
 }  // namespace

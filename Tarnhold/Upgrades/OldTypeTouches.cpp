@@ -143,11 +143,31 @@ static const Upgrade kMoveRestrictions("UpgradeFamMoveRestrictions", 1038, [](Fa
         touchGeometry(type);
 });
 
+namespace {
+
+// Journals of older releases may say that materials were left alone, or that types were finished anew for them.
+struct JournalDataDisableGeometryMaterialUpgrader : JournalFlag<JournalDataDisableGeometryMaterialUpgrader> {
+    static const JournalDataClass kClass;
+};
+struct JournalDataForceOldGeometryMaterialUpgraderBehavior
+    : JournalFlag<JournalDataForceOldGeometryMaterialUpgraderBehavior> {
+    static const JournalDataClass kClass;
+};
+const JournalDataClass JournalDataDisableGeometryMaterialUpgrader::kClass(&create, "DisableGeometryMaterialUpgrader",
+                                                                          "2.135", true, true, true);
+const JournalDataClass JournalDataForceOldGeometryMaterialUpgraderBehavior::kClass(
+    &create, "ForceOldGeometryMaterialUpgraderBehavior", "2.135", true, true, true);
+
+}  // namespace
+
 static void touchMaterials(Element& element) {
+    if (JournalDataDisableGeometryMaterialUpgrader::isSet())
+        return;
     const auto* type = asKindOf<const FamilySymbol>(&element);
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
     if (family && !family->is2d())
-        type->markAtomTouched(AtomType::GeometryRebuild);
+        type->markAtomTouched(JournalDataForceOldGeometryMaterialUpgraderBehavior::isSet() ? AtomType::Finish
+                                                                                           : AtomType::GeometryRebuild);
     else if (asKindOf<const GenSweep>(&element))
         element.markAtomTouched(AtomType::Finish);
 }
