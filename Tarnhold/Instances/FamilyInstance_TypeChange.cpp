@@ -60,8 +60,9 @@ bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const F
     return false;
 }
 
-// Values that name types of the family itself mean nothing in another one.
-bool belongsToFamily(const Family& family, const FamilyParams& values, ElementId id) {
+// Values that name types of the family itself mean nothing in another one. The instance may be part of a family, and
+// name those that stand there beside it.
+bool belongsToFamily(const Family& family, const FamilyInstance& instance, const FamilyParams& values, ElementId id) {
     if (!family.getDefaultParams()->isInstanceParam(id))
         return false;
     const ADocument* doc = family.getDocument();
@@ -73,13 +74,14 @@ bool belongsToFamily(const Family& family, const FamilyParams& values, ElementId
     const Element* type = doc->getElement(value.getElemId());
     if (!type)
         return A_WARNED(false, "Family Type value is not a valid Element");
-    return !type->getFamilyId().isValid() || type->getFamilyId() == family.getId();
+    return type->getFamilyId() == instance.getFamilyId() || !type->getFamilyId().isValid() ||
+           type->getFamilyId() == family.getId();
 }
 
-void deleteForeignValues(const Family& family, FamilyParams* values) {
+void deleteForeignValues(const Family& family, const FamilyInstance& instance, FamilyParams* values) {
     kvo::Set<ElementId> foreign;
     for (int i = 0; i < values->getNumNamedParams(); ++i)
-        if (const ElementId id = values->getNamedParam_(i, nullptr); !belongsToFamily(family, *values, id))
+        if (const ElementId id = values->getNamedParam_(i, nullptr); !belongsToFamily(family, instance, *values, id))
             foreign.insert(id);
     values->deleteParamsIfPredicated([&](ElementId id) { return foreign.count(id) > 0; });
 }
@@ -91,7 +93,7 @@ void takeValuesAlong(const Family& family, FamilyInstance* instance, FamilyParam
     kvo::Map<ElementId, ElementId> counterparts;
     for (int i = 0; i < values->getNumNamedParams(); ++i) {
         const ElementId id = values->getNamedParam_(i, nullptr);
-        const ParamDef* definition = belongsToFamily(family, *values, id) ? nullptr : getParamDef(doc, id);
+        const ParamDef* definition = belongsToFamily(family, *instance, *values, id) ? nullptr : getParamDef(doc, id);
         ElementId other;
         if (definition && own.lookup(doc, definition->getName(), &other) && own.isInstanceParam(other) &&
             !values->lookup(other) && paramTypeSpecsAreStrictlyCompatible(definition, getParamDef(doc, other)))
@@ -204,7 +206,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         markAtomTouched(AtomType::InstanceCategory);
     if (newFamily) {
         takeValuesAlong(*newFamily, this, m_pInstParams.get());
-        deleteForeignValues(*newFamily, m_pInstParams.get());
+        deleteForeignValues(*newFamily, *this, m_pInstParams.get());
         FamilyHelper::onPossibleListParamChange(this, true);
     }
     if (m_pConnectorManager)

@@ -6,6 +6,7 @@
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Views/DBView.h"
@@ -158,6 +159,32 @@ TEST_F(TypeValuesTest, NothingStandsInItself) {
     EXPECT_EQ(set(findType("Cabinet:B"), "Part", ParamStorage(ElementId())), Err_Success) << "the family's own";
     EXPECT_EQ(placed->getSubInstTable().size(), 1u);
     expectSound("refused");
+}
+
+// Within a chest that chooses them for all its drawers.
+TEST_F(TypeValuesTest, AllDrawersOfARowGetTheChosenKnob) {
+    FamilyDraft chest;
+    Cabinet drawn(*this, true);
+    ASSERT_EQ(load(&chest.doc, drawn.doc, "Drawer"), Err_Success);
+    FamilyInstance* drawer = chest.nest(findType(chest.doc, "Drawer:A"));
+    const ElementId knob = findType(chest.doc, "Knob:K")->getId();
+    ElementId other, choice;
+    chest.change([&] {
+        FamilySymbol* type = findType(chest.doc, "Knob:K")->getSymbolFamily()->createNewDefaultSymbol();
+        type->setName("Other");
+        other = type->getId();
+        choice =
+            chest.author.addParameter("Knob", Owner<ParamDef>(new ParamDefFamType(ElementId(), OST_Furniture)), knob);
+        EXPECT_EQ(PEP::bindProp(drawer, paramOf(drawer, "Part"), choice), Err_Success);
+        EXPECT_TRUE(BaseArray::create(&chest.doc, {drawer->getId()}, Trf::translation({0, 0, 4}), 3));
+    });
+    for (const ElementId chosen : {other, knob}) {
+        chest.change([&] { EXPECT_EQ(chest.family->setValue(choice, chosen), Err_Success); });
+        int number = 0;
+        for (const ElementId id : chest.doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+            number += chest.doc.getElement(id)->getTypeId() == chosen;
+        EXPECT_EQ(number, 3);
+    }
 }
 
 // A line, two forms that are combined, a part of another family and one that is an element of its own.
