@@ -10,6 +10,8 @@
 #include "tests/support/TempFile.h"
 
 #include <cmath>
+#include <numbers>
+#include <set>
 
 namespace {
 
@@ -80,6 +82,45 @@ TEST_F(ElementGroupTest, WhatStandsOnAMemberIsMovedOnce) {
     shelf->getBBox(&bounds);
     EXPECT_LT(vecDist(bounds.getMin(), XYZ(1, 0, 5)), 1e-9);
     EXPECT_NEAR(upper->getElevation(), 5, 1e-9);
+}
+
+// A house is mirrored to its neighbour, and this one to the next: each roof has a plane of its own.
+TEST_F(ElementGroupTest, AGroupPlacedFromAMirroredOneStandsByItself) {
+    std::vector<ElementGroup*> houses;
+    change([&] {
+        const auto* roof = ExtrusionElem::create(
+            &doc, addSketch(addSketchPlane(addPlane(0, 0)), {{0, 0, 3}, {0, 4, 3}, {0, 2, 5}}), 0, 5);
+        houses.push_back(ElementGroup::create(&doc, {roof->getId()}, "House"));
+    });
+    for (const double between : {5.0, 10.0})
+        change([&] {
+            Trf mirror;
+            mirror.setMirrorTrf({between, 0, 0}, {1, 0, 0});
+            houses.push_back(houses.back()->place(mirror));
+        });
+    const auto expectRoofs = [&](const Trf& way, std::set<int> which, const char* what) {
+        for (int i = 0; i < 3; ++i)
+            for (const auto& [index, id] : houses[i]->getMembers())
+                if (const auto* roof = doc.getElementAs<ExtrusionElem>(id)) {
+                    Outline due({5.0 * i, 0, 3}, {5.0 * (i + 1), 4, 5}), box;
+                    if (which.count(i))
+                        due.transform(way);
+                    ASSERT_TRUE(roof->getBBox(&box));
+                    EXPECT_LT(vecDist(box.getMin(), due.getMin()), 1e-6) << what << ", " << i;
+                    EXPECT_LT(vecDist(box.getMax(), due.getMax()), 1e-6) << what << ", " << i;
+                }
+    };
+    expectRoofs(Trf(), {}, "placed");
+    Trf turn;
+    turn.setToRotationAtPoint({}, {0, 0, 1}, std::numbers::pi / 2);
+    for (const std::set<int>& which : {std::set<int>{1}, {2}, {0, 1, 2}}) {
+        kvo::Set<ElementId> ids;
+        for (const int i : which)
+            ids.insert(houses[i]->getId());
+        change([&] { EXPECT_EQ(transformElements(&doc, ids, turn), Err_Success); });
+        expectRoofs(turn, which, "turned");
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
 }
 
 TEST_F(ElementGroupTest, ChangedAddedAndDeletedMembersAreCarriedToTheirTwins) {

@@ -310,14 +310,31 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
     }
     if (atoms)
         atoms->push_back(getPlaneModifiedAtom(getId()));
-    else if (SketchPlane* own = findOwnFreePlane(*this)) {
-        own->transformPlane(trf * plane->getFrame() * own->getFrame().invert(), nullptr);
-        setSketchPlaneId(own->getId());
-    } else
-        setSketchPlaneId(getDocument()->addElement(
-            new SketchPlane(getDocument(), Owner<PlaneRef>(new DummyPlaneRef(trf * plane->getFrame())), getId())));
+    else
+        takeOwnPlane(trf * plane->getFrame());
     return Err_Success;
 }
+
+void Sketch::takeOwnPlane(const Trf& frame) {
+    SketchPlane* own = findOwnFreePlane(*this);
+    if (own)
+        own->transformPlane(frame * own->getFrame().invert(), nullptr);
+    setSketchPlaneId(own ? own->getId()
+                         : getDocument()->addElement(
+                               new SketchPlane(getDocument(), Owner<PlaneRef>(new DummyPlaneRef(frame)), getId())));
+}
+
+// A free plane goes with the sketch that it was made for: copies that still lie in it would go along.
+void Sketch::leavePlanesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (ElementId id : copies) {
+        auto* copy = doc->getElementAs<Sketch>(id);
+        const SketchPlane* plane = copy ? copy->getSketchPlane() : nullptr;
+        if (plane && plane->getSketchId_().isValid() && plane->getSketchId_() != id &&
+            plane->planeRefCanMoveAlongNorm_())
+            copy->takeOwnPlane(plane->getFrame());
+    }
+}
+static const RegisterCopyRepair kLeavePlanes(Sketch::leavePlanesOfOriginals);
 
 void Sketch::noteMotion(const Trf& trf) {
     const Trf frame = getSketchPlane()->getFrame();

@@ -92,6 +92,7 @@ public:
     // Takes the curves along in their plane. A motion out of it gives the sketch a free plane; a mirror that would is
     // refused with 5.
     Err transformSketch(const Trf& trf, Arr<Atom>* atoms);
+    static void leavePlanesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
     // Whether the curves follow what else is transformed with them: the plane, or the element made from the sketch.
     bool isTakenAlong(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const;
     void appendCLineIds(Arr<ElementId>* ids) const;
@@ -132,6 +133,8 @@ protected:
     void noteMotion(const Trf& trf);  // of all curves together, within their plane
 
 private:
+    void takeOwnPlane(const Trf& frame);
+
     ElementId m_sketchPlaneId;
     kvo::Map<int, ElementId> m_curves;  // by tag
     kvo::Map<int, ElementId> m_points;  // by tag as well: none is given twice
