@@ -60,6 +60,25 @@ TEST_F(PhasedDrawingsTest, WhatIsNewIsNotSeenInTheOldHouse) {
     EXPECT_FALSE(section->isElementVisible(line));
 }
 
+// The house was drawn before anybody thought of phases.
+TEST_F(PhasedDrawingsTest, AWindowIsNotSeenBeforeItsWallIsBuilt) {
+    VWall* wall = addWall(at(0, 0), at(4000, 0));
+    const FamilySymbol* type = loadInsert("Window", OST_Windows, 900);
+    const Instance* window = nullptr;
+    ElementId first, second;
+    change([&] { window = Drawing::place(type, at(2000, 0), wall); });
+    change([&] {
+        first = addPhase(&doc, "First");
+        second = addPhase(&doc, "Second");
+        wall->setPhaseCreated_(second);
+    });
+    for (const ElementId phase : {first, second}) {
+        change([&] { section->setViewPhaseId(phase); });
+        EXPECT_EQ(section->isElementVisible(wall), phase == second);
+        EXPECT_EQ(section->isElementVisible(window), phase == second);
+    }
+}
+
 TEST_F(PhasedDrawingsTest, ADimensionGoesWithTheWallThatItMeasures) {
     ElementId before, now;
     change([&] { before = addPhase(&doc, "Before"); });

@@ -50,6 +50,12 @@ AllProjectPhases* AllProjectPhases::getOrCreate(ADocument* doc) {
 void AllProjectPhases::appendPhase(ElementId phaseId) {
     preTouch();
     m_phaseIds.append(phaseId);
+    if (m_phaseIds.size() > 1)
+        return;
+    for (const ElementId id : getDocument()->getAllElementIds())  // what stands there already: windows go by their wall
+        if (Element* element = getDocument()->getElement(id);
+            !element->getCreatedPhaseId().isValid() && isPartOfBuilding(*element))
+            element->setPhaseCreated_(phaseId);
 }
 
 ElementId AllProjectPhases::getLastPhaseId(const ADocument* doc) {

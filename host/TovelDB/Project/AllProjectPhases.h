@@ -23,7 +23,7 @@ public:
     static AllProjectPhases* getOrCreate(ADocument* doc);
 
     const Arr<ElementId>& getPhaseIds() const { return m_phaseIds; }
-    void appendPhase(ElementId phaseId);
+    void appendPhase(ElementId phaseId);                    // the first one is that of all that was built before
     static ElementId getLastPhaseId(const ADocument* doc);  // in which is built, whatever drawings show
     // Whether the first phase is not after the second; true when either is invalid.
     static bool isOrderCorrect(const ADocument* doc, ElementId first, ElementId second);
