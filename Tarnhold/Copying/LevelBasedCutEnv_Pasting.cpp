@@ -5,10 +5,12 @@
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 
@@ -33,6 +35,23 @@ bool goesWithItsContent(const ADocument& doc, ElementId id) {
     const auto* instance = doc.getElementAs<FamilyInstance>(id);
     const Family* family = instance && !instance->isPlaceholder() ? instance->getFamInstFamily() : nullptr;
     return family && family->isInPlace();
+}
+
+// Groups move their members within the planes in which these were drawn. A plane that has come along for members alone
+// would take them along once more.
+void leaveOutPlanesOfGroups(const ADocument& doc, IdSet* ids) {
+    kvo::Map<ElementId, bool> planes;  // whether all that lies in them moves with a group
+    for (const ElementId id : *ids)
+        if (const Element* element = doc.getElement(id)) {
+            const auto* sketch = asKindOf<Sketch>(element);
+            const ElementId plane =
+                sketch ? sketch->getSketchPlaneId() : element->getPasteHelper()->getSketchPlaneParentId();
+            if (plane.isValid())
+                planes.emplace(plane, true).first->second &= isHeldByGroup(*element);
+        }
+    for (const auto& [plane, isOfGroups] : planes)
+        if (isOfGroups)
+            ids->erase(plane);
 }
 
 // What can't lie on its side goes to its place and faces where it should, as far as it can upright. It is taken out of
@@ -95,6 +114,7 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
     const bool staysLevel = keepsUpright(trf) && std::fabs(trf.getOrigin().z) <= kVecTolerance;
     const Trf way = staysLevel ? trf : Trf::translation({0, 0, -getElevDelta(doc)}) * trf;
     IdSet moving(getIdArr().begin(), getIdArr().end());
+    leaveOutPlanesOfGroups(*doc, &moving);
     if (way.isTranslation()) {
         IdSet ids = moving;
         std::erase_if(ids, [&](ElementId id) { return goesWithItsContent(*doc, id); });

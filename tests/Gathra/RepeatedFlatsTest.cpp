@@ -113,6 +113,38 @@ TEST_F(RepeatedFlatsTest, AFlatStaysOnItsStoreyWhenThatIsRaised) {
 }
 
 // Walls stand on levels: they would stand inside the first ones.
+TEST_F(RepeatedFlatsTest, AFlatIsPastedWithItsSlab) {
+    const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    const Element* slab = nullptr;
+    must([&] {
+        slab = addSlab({0, 0, 0}, {9, 5, 0}, addLayers(0.2), floor);
+        first = ElementGroup::create(&doc, {wall->getId(), slab->getId()}, "Flat");
+    });
+    Trf mirror, turn;
+    mirror.setMirrorTrf({0, -6, 0}, {0, 1, 0});
+    turn.setToRotationAtPoint({0, -6, 0}, {0, 0, 1}, std::numbers::pi);
+    for (const Trf& way : {Trf::translation({3, -21, 0}), mirror, turn}) {
+        must([&] {
+            PasteOptions options;
+            options.trf = way;
+            Arr<ElementId> pasted;
+            EXPECT_EQ(copyToClipboard(&doc, nullptr, {first->getId()}), Err_Success);
+            EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+            for (const ElementId id : pasted)
+                if (auto* group = doc.getElementAs<ElementGroup>(id))
+                    second = group;
+        });
+        clearClipboards();
+        ASSERT_TRUE(second);
+        for (const Element* member : {static_cast<const Element*>(wall), slab}) {
+            Outline due = boxOf(member);
+            due.transform(way);
+            EXPECT_LT(vecDist(boxOf(twinOf(member)).getCenter(), due.getCenter()), 1e-6)
+                << member->debugGetClassName() << ' ' << way.getOrigin().y;
+        }
+    }
+}
+
 TEST_F(RepeatedFlatsTest, AnotherTypeIsChosenForAllAtOnce) {
     FamilyInstance* seat = place(addBench(), {1, 2, 0});
     const FamilySymbol* stool = addFamily("Stool", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {0.5, 0.5, 1}); });
