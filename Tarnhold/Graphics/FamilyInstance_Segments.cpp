@@ -9,6 +9,7 @@
 #include "Kernova/Datums/Ref.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Placement/SnapReferences.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -19,18 +20,17 @@
 
 namespace {
 
-constexpr int kColumnSymbolTag = 200000;
-
 // ---- The cross in the symbol of a leaning column ---------------------------------------------------------------
 
 Err getColumnSymbolLine(const FamilyInstance& column, const GeomRef& ref, const Plane& plane, ElementId viewId,
                         GLine* line) {
-    const Arr<int>& tags = ref.getIntermediateTags();
+    int placement = 0, index = 0;
+    if (!line || getSlantedColumnSnapRefInfo(ref, &placement, &index, false) != Err_Success)
+        return Err_NotApplicable;
     const auto* view = column.getDocument()->getElementAs<DBViewPlan>(viewId);
-    if (tags.size() != 1 || tags[0] != kColumnSymbolTag || ref.getGeomTag() < 0 || !view || !line)
+    if (!view)
         return Err_NotApplicable;
     Owner<GCurve> center;
-    const int placement = ref.getGeomTag() / 2 / 2, index = ref.getGeomTag() / 2 % 2;
     if (const Err err = getSlantedColumnCenterLine(&column, view, placement, index, &center))
         return err;
     const Owner<GCurve> flat = projectCurveOnToPlane(*center, plane);
@@ -92,6 +92,8 @@ Err FamilyInstance::getEffectiveSegInPlane_(const SegInPlaneRef& ref, const Plan
         return ofElement;
     if (getColumnSymbolLine(*this, *geomRef, plane, viewId, line) == Err_Success)
         return Err_Success;
+    if (isASlantedColumnSnapReference(*geomRef))
+        return Err_Failure;  // nobody should take its number for that of a face
     const Face* face =
         atoms || !geomRef->getIntermediateTags().empty() ? nullptr : findOtherHalf(*this, geomRef->getGeomTag());
     Owner<GCurve> trace = face ? getBoundedTrace(*face, plane) : Owner<GCurve>();

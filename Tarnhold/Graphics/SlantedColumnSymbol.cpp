@@ -9,6 +9,7 @@
 #include "Pictal/GInstance.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
+#include "Placement/SnapReferences.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 
@@ -31,8 +32,8 @@ Arr<const GNode*> extractColumnCoarsePlanViewSymbolGFilters(const FamilyInstance
             const GCondition* condition = filter->getCondition(i);
             const auto* number = asKindOf<GConditionInt>(condition);
             isForView = isForView || (condition->getTypeCode() == 7 && condition->holds(data));
-            isForCoarse =
-                isForCoarse || (number && number->getTypeCode() == 3 && number->getValue() == 3 && number->holds(data));
+            isForCoarse = isForCoarse ||
+                          (number && number->getTypeCode() == FilterConditionType::DetailLevel && number->holds(data));
         }
         return isForView && isForCoarse ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
     };
@@ -160,6 +161,7 @@ void addSlantedColumnCoarseSymbol(const FamilyInstance* column, GGroup* graphics
         computeSlantedColumnSymbolTrfs(column, view, column->getTrf(), &placements) != Err_Success)
         return;
     Owner<GGroup> lines(new GGroup);
+    lines->setTag(getSlantedColumnSnapRefTag());  // a pick of its lines becomes a reference to them
     for (int i = 0; i < placements.size(); ++i) {
         const auto place = [&](const GCurve& curve) {
             Owner<GCurve> copy = curve.copy();

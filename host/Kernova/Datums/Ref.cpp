@@ -122,10 +122,15 @@ Err getCurvePoints(const ControlledConstDocAccess& doc, const GeomRef& ref, bool
 }
 }  // namespace
 
-Err GeomSegInPlaneRef::getSeg(const Plane& plane, const ControlledConstDocAccess& doc, GLine* line, ElementId) const {
+Err GeomSegInPlaneRef::getSeg(const Plane& plane, const ControlledConstDocAccess& doc, GLine* line,
+                              ElementId view) const {
     const Element* element = doc->getElement(m_ref.getElementId());
     if (!element)
         return Err_Failure;
+    // Some lines are only there in a view, and some faces in pieces.
+    const Err ofElement = element->getEffectiveSegInPlane(*this, plane, view, line, nullptr, nullptr, nullptr);
+    if (ofElement != Err_NotApplicable)
+        return ofElement;
     Plane shown;
     if (element->getPlaneFromGeomRef(m_ref, &shown, nullptr) == Err_Success)
         return intersectPlanes(shown, plane, line);
@@ -162,10 +167,9 @@ void CurveSegInPlaneRef::addAtomsToKeepFixed(Arr<Atom>* atoms, const ControlledC
 }
 
 Err getPositionAlongDir(const ControlledConstDocAccess& doc, const SegInPlaneRef& ref, const XYZ& dir,
-                        const XYZ& normal, double* position) {
+                        const XYZ& normal, double* position, ElementId view) {
     GLine line;
-    const Err err =
-        ref.getSegGivenDimDir(Plane(dir, vecCross(normal, dir), normal, XYZ()), dir, doc, &line, ElementId());
+    const Err err = ref.getSegGivenDimDir(Plane(dir, vecCross(normal, dir), normal, XYZ()), dir, doc, &line, view);
     if (err == Err_Success)
         *position = vecDot(line.getEnd(0), dir);
     return err;

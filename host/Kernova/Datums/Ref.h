@@ -78,9 +78,9 @@ public:
     void addAtomsToKeepFixed(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const;
 };
 
-// Where a reference lies along a direction, measured in the plane with that normal.
+// Where a reference lies along a direction, measured in the plane with that normal. Some lines are only in a view.
 Err getPositionAlongDir(const ControlledConstDocAccess& doc, const SegInPlaneRef& ref, const XYZ& dir,
-                        const XYZ& normal, double* position);
+                        const XYZ& normal, double* position, ElementId view = ElementId());
 
 // A copy of the curve or edge that a reference names; null for anything else.
 Owner<GCurve> getCurveOfGeomRef(const ControlledConstDocAccess& doc, const GeomRef& ref);

@@ -84,7 +84,7 @@ bool DimensionDrawer::drawLengths() {
     for (int i = 0; i < m_dimension.getNumWitnessRefs(m_evaluator); ++i) {
         const auto* ref = asKindOf<SegInPlaneRef>(m_dimension.getWitnessRef(m_evaluator, i));
         double position = 0.0;
-        if (!ref || getPositionAlongDir(m_doc, *ref, along, m_normal, &position) != Err_Success)
+        if (!ref || getPositionAlongDir(m_doc, *ref, along, m_normal, &position, m_view.getId()) != Err_Success)
             return false;
         places.push_back(plane.getOrigin() + (position - vecDot(plane.getOrigin(), along)) * along);
         addStroke(places.back(), along);

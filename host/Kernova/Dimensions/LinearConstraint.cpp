@@ -40,7 +40,7 @@ LinearConstraint::LinearConstraint(ADocument* doc, OwnerArr<SegInPlaneRef> refs,
 }
 
 LinearConstraint* LinearConstraint::create(ADocument* doc, const Arr<GeomRef>& refs, const XYZ& dir,
-                                           const XYZ& planeNormal, ElementId sketch) {
+                                           const XYZ& planeNormal, ElementId sketch, ElementId view) {
     XYZ unitDir = dir, unitNormal = planeNormal;
     if (refs.size() < 2 || vecUnit(&unitDir) != Err_Success || vecUnit(&unitNormal) != Err_Success ||
         !vecsAreOrthogonal(unitDir, unitNormal))
@@ -54,7 +54,7 @@ LinearConstraint* LinearConstraint::create(ADocument* doc, const Arr<GeomRef>& r
     std::vector<Placed> placed;
     for (const GeomRef& ref : refs) {
         double position = 0.0;
-        if (getPositionAlongDir(doc, GeomSegInPlaneRef(ref), unitDir, unitNormal, &position) != Err_Success)
+        if (getPositionAlongDir(doc, GeomSegInPlaneRef(ref), unitDir, unitNormal, &position, view) != Err_Success)
             return nullptr;
         placed.push_back({ref, position});
     }
@@ -65,6 +65,8 @@ LinearConstraint* LinearConstraint::create(ADocument* doc, const Arr<GeomRef>& r
     for (const Placed& entry : placed)
         owned.append(new GeomSegInPlaneRef(entry.ref));
     auto* dimension = new LinearConstraint(doc, std::move(owned), unitDir, unitNormal, XYZ());
+    if (view.isValid())
+        dimension->setOwnerDBViewId(view);
     doc->addElement(dimension);
     if (sketch.isValid())
         dimension->setSketchId(sketch);
@@ -86,8 +88,8 @@ Err LinearConstraint::measureSeg(int seg, double* value) const {
         return Err_InvalidInput;
     double ends[2] = {0.0, 0.0};
     for (int i = 0; i < 2; ++i)
-        if (getPositionAlongDir(getDocument(), *getRef(seg + i), getDimDir(), getDimPlaneNormal(), &ends[i]) !=
-            Err_Success)
+        if (getPositionAlongDir(getDocument(), *getRef(seg + i), getDimDir(), getDimPlaneNormal(), &ends[i],
+                                getOwnerDBViewId()) != Err_Success)
             return Err_Failure;
     *value = ends[1] - ends[0];
     return Err_Success;
@@ -111,13 +113,13 @@ void LinearConstraint::followReferences() {
         }
         return;
     }
-    if (getRef(0)->getSeg(plane, getDocument(), &line, ElementId()) != Err_Success)
+    if (getRef(0)->getSeg(plane, getDocument(), &line, getOwnerDBViewId()) != Err_Success)
         return;
     XYZ dir = vecCross(line.getDirection(), normal);
     if (vecDot(dir, before) < 0.0)
         dir = -dir;
     for (int i = 0; i < 2; ++i)
-        if (getPositionAlongDir(getDocument(), *getRef(i), dir, normal, &ends[i]) != Err_Success)
+        if (getPositionAlongDir(getDocument(), *getRef(i), dir, normal, &ends[i], getOwnerDBViewId()) != Err_Success)
             return;  // only one of them has turned
     ElementEvaluator evaluator(this);
     if ((ends[1] - ends[0]) * getSegValue(evaluator, 0) < 0.0)
@@ -153,7 +155,7 @@ Err AngularDim::getOrientedRefDir(ElementEvaluator&, int index, XYZ* dir) const 
     Plane plane;
     getDimPlane(&plane);
     GLine line;
-    if (!ref || ref->getSeg(plane, getDocument(), &line, ElementId()) != Err_Success)
+    if (!ref || ref->getSeg(plane, getDocument(), &line, getOwnerDBViewId()) != Err_Success)
         return Err_Failure;
     // Away from the centre, towards the middle of what is drawn; a line through the centre keeps its own sense.
     const XYZ toLine = line.getPoint(0.5) - m_oArc->getCenter();
@@ -197,7 +199,7 @@ void AngularDim::followReferences() {
     getDimPlane(&plane);
     GLine lines[2];
     for (int i = 0; i < 2; ++i)
-        if (!getRef(i) || getRef(i)->getSeg(plane, getDocument(), &lines[i], ElementId()) != Err_Success)
+        if (!getRef(i) || getRef(i)->getSeg(plane, getDocument(), &lines[i], getOwnerDBViewId()) != Err_Success)
             return;
     const XYZ across = vecCross(getDimPlaneNormal(), lines[1].getDirection());
     const double slope = vecDot(lines[0].getDirection(), across);

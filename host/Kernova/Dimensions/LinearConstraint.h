@@ -26,9 +26,9 @@ public:
                      const XYZ& origin);
 
     // The same between whole planes, faces or curves, added to the document. Null with fewer than two references, or
-    // when one cannot be measured along the direction.
+    // when one cannot be measured along the direction. In a view it may also measure to what only that view shows.
     static LinearConstraint* create(ADocument* doc, const Arr<GeomRef>& refs, const XYZ& dir, const XYZ& planeNormal,
-                                    ElementId sketch = ElementId());
+                                    ElementId sketch = ElementId(), ElementId view = ElementId());
 
     Kind::Enum getKind() const { return m_kind; }
     void setKind(Kind::Enum kind);

@@ -30,11 +30,17 @@ bool Element::convertPickToGeomRef(const Pick& pick, GeomRef* ref) const {
         return false;
     const int tag = pick.numTags() > 0 ? pick.getTag() : -1;
     *ref = GeomRef(pick.getElemId(), tag, pick.isInstance(), pick.getSubTag());
+    Arr<int> path;
+    for (int i = 0; i + 1 < pick.numTags(); ++i)
+        path.push_back(pick.getTag(i));
+    ref->setIntermediateTags(path);
     return true;
 }
 
 bool Element::convertGeomRefToPick(const GeomRef& ref, Pick* pick) const {
     *pick = Pick(ref.getElementId());
+    for (const int tag : ref.getIntermediateTags())
+        pick->pushTag(tag);
     if (!ref.isWholeElement())
         pick->pushTag(ref.getGeomTag());
     pick->setInstance(ref.isInSymbol());
