@@ -28,10 +28,11 @@ struct MaterialsInViewsTest : DrawingOffice {
             EXPECT_EQ(type->setCompoundStructure(structure), Err_Success);
         });
     }
-    FamilySymbol* loadPilaster() {
-        return load("Pilaster", OST_Columns, [](FamilyAuthor& author) {
+    // Flush with a wall, unless it stands out of it.
+    FamilySymbol* loadPilaster(double out = 0) {
+        return load(out ? "Buttress" : "Pilaster", OST_Columns, [&](FamilyAuthor& author) {
             author.family->setCuttable(true);
-            author.addBlock({-200, -150, 0}, {200, 150, 3000});
+            author.addBlock({-200, -150 - out, 0}, {200, 150, 3000});
         });
     }
     DBViewSection* addFront() {
@@ -132,14 +133,51 @@ TEST_F(MaterialsInViewsTest, WhatStandsInACutMassIsSeen) {
         EXPECT_TRUE(area.isSeeThrough);
 }
 
-TEST_F(MaterialsInViewsTest, AViewMayLeaveWallsAndTheirColumnsWhite) {
+// Or leave them white, whatever else it says of them.
+TEST_F(MaterialsInViewsTest, AViewFillsWallsAndTheirColumnsInItsOwnWay) {
     const VWall* wall = addWall(at(0, 0), at(6000, 0));
-    const FamilyInstance* pilaster = place(loadPilaster(), {3000, 0, 0});
+    const FamilyInstance* buttress = place(loadPilaster(200), {3000, 0, 0});
+    ElementId black, dots, render;
+    change([&] {
+        black = draw(new FillPatternElement(&doc, "Black", true))->getId();
+        dots = draw(new FillPatternElement(&doc, "Dots", false))->getId();
+        auto* material = draw(new MaterialElem(&doc, "Render"));
+        material->setCutPatternId(dots);
+        material->setColor(0x0000FF);
+        render = material->getId();
+    });
     GraphicOverrides overrides;
+    const auto apply = [&] { change([&] { plans[0]->setGraphicOverrides(overrides); }); };
+    const auto expect = [&](ElementId ofWall, ElementId ofButtress, unsigned color) {
+        everywhere([&](const ADocument& in) {
+            for (const auto& [element, pattern] : {std::pair<const Element*, ElementId>(wall, ofWall),
+                                                   std::pair<const Element*, ElementId>(buttress, ofButtress)})
+                for (const ViewPicture::Shape& area : look(in, plans[0], element).areas)
+                    if (!area.isSeeThrough) {
+                        EXPECT_EQ(area.fill.patternId, pattern);
+                        EXPECT_EQ(area.fill.color, color);
+                    }
+        });
+    };
+    expect(hatching, hatching, 0);
+    overrides.setCutFill(OST_Walls, {black, 0x00FF00});
+    apply();
+    expect(black, black, 0x00FF00);
+    overrides.setCutFill(OST_Columns, {dots, 0x00FF00});
+    apply();
+    expect(black, dots, 0x00FF00);
     overrides.setFillHidden(OST_Walls, GStyleType::Cut, true);
-    change([&] { plans[0]->setGraphicOverrides(overrides); });
-    for (const Element* element : {static_cast<const Element*>(wall), static_cast<const Element*>(pilaster)})
-        EXPECT_EQ(getPatterns(plans[0], element), std::set<ElementId>{ElementId()});
+    apply();
+    expect(ElementId(), ElementId(), 0xFFFFFF);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expect(black, dots, 0x00FF00);
+
+    overrides = GraphicOverrides();
+    overrides.setCutFill(OST_Walls, {ElementId(), 0, render});
+    apply();
+    expect(dots, dots, 0x0000FF);
+    change([&] { doc.deleteElementAndChildren(render); });
+    expect(hatching, hatching, 0);
 }
 
 TEST_F(MaterialsInViewsTest, PatternsLookDifferentAndKeepTheirLines) {

@@ -280,6 +280,7 @@ void DBView::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* 
         add(categoryId);
     for (ElementId categoryId : m_hiddenCategories)
         add(categoryId);
+    m_overrides.addReferenced(referenced);
 }
 
 void DBView::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
@@ -292,6 +293,7 @@ void DBView::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<
         setViewPhaseId(AllProjectPhases::getHeir(doc, m_phaseId, isDeleted));
     std::erase_if(m_detailLevels, [&](const auto& each) { return isDeleted(each.first); });
     std::erase_if(m_hiddenCategories, [&](ElementId id) { return isDeleted(id); });
+    m_overrides.updateForDeletion(isDeleted);
 }
 
 // ---- Plans -----------------------------------------------------------------------------------------------------

@@ -235,7 +235,23 @@ bool getCutPatternIdAndColor(const ADocument* doc, ElementId materialId, Element
     return true;
 }
 
-bool getCutPatternOverrides(const Element*, const DBView*, ElementId*, int*, ElementId*, bool) { return false; }
+bool getCutPatternOverrides(const DBView* view, ElementId categoryId, ElementId* patternId, int* color,
+                            ElementId* materialId) {
+    const CutFill* fill = view->getGraphicOverrides().getCutFill(categoryId);
+    if (!fill)
+        return false;
+    *patternId = fill->m_patternId;
+    *color = fill->m_color;
+    *materialId = fill->m_materialId;
+    if (!patternId->isValid())
+        getCutPatternIdAndColor(view->getDocument(), *materialId, patternId, color);
+    return true;
+}
+
+bool getCutPatternOverrides(const Element* element, const DBView* view, ElementId* patternId, int* color,
+                            ElementId* materialId, bool) {
+    return getCutPatternOverrides(view, element->getCategoryId(), patternId, color, materialId);
+}
 
 Err applyFillPattern(GFace* face, const ADocument* doc, ElementId patternId, int color, ElementId categoryId,
                      const FillPatternPlacerBase* placer) {

@@ -27,6 +27,8 @@ public:
 // Of the material; false when it has no cut pattern.
 bool getCutPatternIdAndColor(const ADocument* doc, ElementId materialId, ElementId* patternId, int* color);
 // What the view shows instead; false when it has no override, and the outputs stay.
+bool getCutPatternOverrides(const DBView* view, ElementId categoryId, ElementId* patternId, int* color,
+                            ElementId* materialId);
 bool getCutPatternOverrides(const Element* element, const DBView* view, ElementId* patternId, int* color,
                             ElementId* materialId, bool);
 // Fills the face; an invalid pattern leaves it empty.

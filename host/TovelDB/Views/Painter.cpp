@@ -111,6 +111,8 @@ const Painter::Pens& Painter::findPens(ElementId styleId) {
     pens.isHidden = m_view.isCategoryHidden(categoryId);
     pens.isAnnotation = category && isAnnotation(*category);
     pens.categoryId = categoryId;
+    for (const ElementId id : {categoryId, category ? category->m_parentId : ElementId()})
+        pens.isFillHidden = pens.isFillHidden || m_view.getGraphicOverrides().isFillHidden(id, GStyleType::Cut);
     return pens;
 }
 
@@ -129,7 +131,7 @@ void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
         if ((!isPiece && !m_isWhole && m_farthest > m_cut + 1e-6) || getArea(m_shape.outlines) <= kVecTolerance)
             continue;
         fill(*face, trf);
-        m_look = m_shape.kind == ViewPicture::Kind::Cut ? findLook() : -1;
+        m_look = m_shape.kind == ViewPicture::Kind::Cut ? findLook(*face) : -1;
         if (isCut && face->getNumRegions())
             paintLayers(*face, trf);
         end();
@@ -162,22 +164,34 @@ void Painter::paintLayers(const Face& cut, const Trf& trf) {
     Shape whole = std::move(m_shape);
     PaintedShape place = std::move(m_place);
     const int look = m_look;
+    const Pens* const pens = m_pens;
     for (int i = 0; i < cut.getNumRegions(); ++i) {
         const auto* layer = asKindOf<Face>(cut.getRegion(i));
         if (!layer)
             continue;
+        m_pens = &findPensOfLayer(*layer, *pens);
         start(ViewPicture::Kind::Cut);
         m_shape.isLayer = true;
         trace(*layer, trf);
         fill(*layer, trf);
-        m_look = findLook();
+        m_look = findLook(*layer);
         end();
     }
+    m_pens = pens;
     m_shape = std::move(whole);
     m_place = std::move(place);
     m_look = look;
     m_shape.fill = ViewPicture::Fill();
     m_shape.isSeeThrough = true;
+}
+
+// Columns show the layers of the wall in which they stand. Its lines tell whose they are.
+const Painter::Pens& Painter::findPensOfLayer(const Face& layer, const Pens& ofElement) {
+    const CategoryTableInterface& categories = *m_view.getDocument()->getStyleSettings()->getCategoryTable();
+    const EdgeLoop* loop = layer.getFirstLoop();
+    const ElementId style = loop ? loop->getUses()[0].edge->getGStyleId() : ElementId();
+    const ElementId category = style.isValid() ? categories.getCategoryOfGStyle(style) : ElementId();
+    return category.isValid() ? findPens(categories.getGStyleId(category, GStyleType::Projection)) : ofElement;
 }
 
 // A round face looks away when it does so all along its edges.
@@ -203,11 +217,11 @@ void Painter::fill(const Face& face, const Trf& trf) {
     const bool isCut = m_shape.kind == ViewPicture::Kind::Cut;
     const PatternHelper* patterns = isCut ? nullptr : m_element->getPatternHelper();
     GFilling filling = face.getFilling() ? *face.getFilling() : GFilling();
-    if (isCut)
-        fillCut(&filling);
-    else if (patterns)
-        patterns->computeFillingForFace(face, &filling);
     m_shape.isSeeThrough = isCut && face.hasFlag(kSeeThroughCut);
+    if (isCut)
+        fillCutAsViewSays(&filling);
+    if (patterns)
+        patterns->computeFillingForFace(face, &filling);
     const auto* pattern = m_view.getDocument()->getElementAs<FillPatternElement>(filling.getPatternId());
     if (!pattern || m_shape.isSeeThrough)
         return;
@@ -223,14 +237,24 @@ void Painter::fill(const Face& face, const Trf& trf) {
         placePattern(face, filling, trf);
 }
 
-// Without its fill a cut is white.
-void Painter::fillCut(GFilling* filling) {
+// What it says comes before the material. A column that stands in a wall looks like the wall, unless the view speaks of
+// columns. Without its fill a cut is white.
+bool Painter::fillCutAsViewSays(GFilling* filling) {
     constexpr unsigned white = 0xFFFFFF;
-    if (m_view.getGraphicOverrides().isFillHidden(m_pens->categoryId, GStyleType::Cut)) {
+    if (m_pens->isFillHidden) {
         *filling = GFilling();
         m_shape.fill.isSolid = true;
         m_shape.fill.color = white;
+        return true;
     }
+    ElementId pattern, material;
+    int color = 0;
+    if (!getCutPatternOverrides(&m_view, m_element->getCategoryId(), &pattern, &color, &material) &&
+        !getCutPatternOverrides(&m_view, m_pens->categoryId, &pattern, &color, &material))
+        return false;
+    filling->placeFaceHatching(filling->getOrigin(), filling->getDirection(), 1.0, false, nullptr, pattern,
+                               unsigned(color), true);
+    return true;
 }
 
 // Its rows run level on walls and roofs, unless the face says otherwise.
@@ -362,11 +386,16 @@ void Painter::end() {
     m_places.push_back(std::move(m_place));
 }
 
-// Components have edges of their own, except for columns that look like the wall in which they stand.
-int Painter::findLook() {
+// Components have edges of their own, except for columns that look like the wall in which they stand. The core is the
+// last of the layers that these show.
+int Painter::findLook(const Face& cut) {
     if (m_isComponent && m_pens->categoryId != OST_Walls)
         return -1;
-    const ElementId pattern = m_shape.fill.patternId, look = pattern.isValid() ? pattern : m_element->getTypeId();
+    ElementId pattern = m_shape.fill.patternId;
+    const GFace* core = m_isComponent && cut.getNumRegions() ? cut.getRegion(cut.getNumRegions() - 1) : nullptr;
+    if (core && core->getFilling() && !pattern.isValid())
+        pattern = core->getFilling()->getPatternId();
+    const ElementId look = pattern.isValid() ? pattern : m_element->getTypeId();
     return look.isValid() ? m_looks.try_emplace({m_pens, look, m_shape.isLayer}, int(m_looks.size())).first->second
                           : -1;
 }

@@ -39,12 +39,13 @@ private:
     using Shape = ViewPicture::Shape;
     struct Pens {
         ViewPicture::Pen seen, cut;
-        bool isHidden = false, isAnnotation = false;
+        bool isHidden = false, isAnnotation = false, isFillHidden = false;
         ElementId categoryId;
     };
     enum class Layer { Model, Details, Annotations };
 
     const Pens& findPens(ElementId styleId);
+    const Pens& findPensOfLayer(const Face& layer, const Pens& ofElement);
     UV project(const XYZ& point) const;
     void trace(const Face& face, const Trf& trf);
     void paintLayers(const Face& cut, const Trf& trf);
@@ -55,9 +56,9 @@ private:
     void addCurve(const GCurve& curve);
     void endOutline(const Trf& trf);
     void fill(const Face& face, const Trf& trf);
-    void fillCut(GFilling* filling);
+    bool fillCutAsViewSays(GFilling* filling);  // false when it says nothing
     void placePattern(const Face& face, const GFilling& filling, const Trf& trf);
-    int findLook();
+    int findLook(const Face& cut);
     void end();
     void divideWhatPiercesHosts();
     bool divideRings(const std::vector<std::vector<int>>& rings);  // false when there is nothing to divide
