@@ -6,6 +6,7 @@
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GText.h"
+#include "Selvo/CutFaceTags.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/Painter.h"
@@ -26,7 +27,18 @@ bool isForPlans(const GNode* node) {
     return false;
 }
 
-void paintNodes(const GNode* root, const GFilterTestData& view, const Trf& base, bool isPiece, ElementId outerStyle,
+bool isCutByView(const GShownNode& shown) {
+    const auto* solid = asKindOf<Geometry>(shown.m_node);
+    for (int i = 0; solid && i < solid->getNumFaces(); ++i)
+        if (CutFaceTags::contains(solid->getFace(i)->getTag()))
+            return true;
+    return false;
+}
+
+// What the view has cut itself needs none of the pieces that its type has for plans.
+enum class Pieces { Wanted, Drawn, LeftOut };
+
+void paintNodes(const GNode* root, const GFilterTestData& view, const Trf& base, Pieces pieces, ElementId outerStyle,
                 Painter* painter) {
     Arr<GShownNode> found;
     parseForShownNodes(
@@ -39,13 +51,17 @@ void paintNodes(const GNode* root, const GFilterTestData& view, const Trf& base,
             return isFound ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
         },
         &found, base);
+    if (pieces == Pieces::Wanted)
+        pieces = std::any_of(found.begin(), found.end(), isCutByView) ? Pieces::LeftOut : Pieces::Drawn;
+    const bool isPiece = isForPlans(root);
     const Trf toRoot = base.invert();
     for (const GShownNode& shown : found) {
         const ElementId style = shown.m_gStyleId.isValid() ? shown.m_gStyleId : outerStyle;
         if (!painter->setStyle(style))
             continue;
         if (const auto* solid = asKindOf<Geometry>(shown.m_node)) {
-            painter->paint(*solid, shown.m_trf, isPiece);
+            if (!isPiece || pieces == Pieces::Drawn)
+                painter->paint(*solid, shown.m_trf, isPiece);
         } else if (const auto* curve = asKindOf<GCurve>(shown.m_node)) {
             painter->paint(*curve, shown.m_trf);
         } else if (const auto* text = asKindOf<GTextNode>(shown.m_node)) {
@@ -53,7 +69,7 @@ void paintNodes(const GNode* root, const GFilterTestData& view, const Trf& base,
         } else {  // a filter is asked in the coordinates in which it stands
             const GFilterTestData inside = view.transformed((toRoot * shown.m_trf).invert());
             if (static_cast<const GFilter*>(shown.m_node)->isGoodView(inside))
-                paintNodes(shown.m_node, inside, shown.m_trf, true, style, painter);
+                paintNodes(shown.m_node, inside, shown.m_trf, pieces, style, painter);
         }
     }
 }
@@ -65,7 +81,8 @@ ViewPicture::ViewPicture(const DBView* view) : m_scale(view->getViewScale_()) {
     for (const ViewGraphics& drawn : collectViewGraphics(view)) {
         const Element* element = view->getDocument()->getElement(drawn.m_elementId);
         painter.begin(*element);
-        paintNodes(drawn.m_grep.get(), view->initGFilterTestData(element), Trf(), false, ElementId(), &painter);
+        paintNodes(drawn.m_grep.get(), view->initGFilterTestData(element), Trf(), Pieces::Wanted, ElementId(),
+                   &painter);
     }
     m_shapes = painter.takeShapes();
 }
