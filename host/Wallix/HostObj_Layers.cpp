@@ -10,6 +10,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/FillPatterns.h"
+#include "TovelDB/Views/PatternElem.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/CutLayers.h"
@@ -20,7 +21,22 @@
 
 #include <algorithm>
 
-// The cut as a whole is hatched as the core. Unless the view is coarse, it shows the layers by themselves.
+// Of the cut as a whole: as the type says for coarse views, else as the core.
+static void findPatternOfCut(const HostObj& host, const DBView& view, ElementId* pattern, int* color) {
+    const ADocument* doc = host.getDocument();
+    const CompoundStructure& structure = *host.getCompoundStructure_();
+    if (!host.shouldShowCompoundHostStructure_(&view) &&
+        doc->getElementAs<FillPatternElement>(structure.getCoarseScaleFillPatternId_())) {
+        *pattern = structure.getCoarseScaleFillPatternId_();
+        *color = structure.getCoarseScaleFillColor_();
+        return;
+    }
+    for (const CompoundLayer& layer : structure.getLayers())
+        if (layer.m_isCore && getCutPatternIdAndColor(doc, layer.m_materialId, pattern, color))
+            return;
+}
+
+// Unless the view is coarse, it shows the layers by themselves.
 static void hatchCuts(const HostObj& host, const DBView& view, GRep* graphics) {
     const ADocument* doc = host.getDocument();
     Geometry* solid = graphics->getGeometry();
@@ -29,9 +45,7 @@ static void hatchCuts(const HostObj& host, const DBView& view, GRep* graphics) {
         return;
     ElementId pattern;
     int color = 0;
-    for (const CompoundLayer& layer : structure->getLayers())
-        if (layer.m_isCore && getCutPatternIdAndColor(doc, layer.m_materialId, &pattern, &color))
-            break;
+    findPatternOfCut(host, view, &pattern, &color);
     const Owner<FillPatternPlacerBase> placer = host.createCutPatternPlacer_();
     const bool hasLayers = structure->getLayers().size() > 1 && host.shouldShowCompoundHostStructure_(&view);
     for (int i = 0; i < solid->getNumFaces(); ++i) {

@@ -193,6 +193,23 @@ TEST_F(MaterialsInViewsTest, AColumnThatFillsAWallFlushShowsTheWallInPlans) {
     EXPECT_EQ(countSeeThrough(apart), 0);
 }
 
+TEST_F(MaterialsInViewsTest, CoarsePlansFillWallsAsTheirTypeSays) {
+    const VWall* wall = addWall(at(0, 0), at(6000, 0));
+    ElementId black;
+    change([&] {
+        black = draw(new FillPatternElement(&doc, "Black", true))->getId();
+        auto* type = doc.getElementAs<BasicWallType>(layers);
+        CompoundStructure structure = type->getCompoundStructure();
+        structure.setCoarseScaleFill(black, 0);
+        EXPECT_EQ(type->setCompoundStructure(structure), Err_Success);
+    });
+    EXPECT_EQ(getPatterns(plans[0], wall), std::set<ElementId>{hatching});
+    change([&] { plans[0]->setViewDetailLevel(ViewDetailLevel::Coarse); });
+    EXPECT_EQ(getPatterns(plans[0], wall), std::set<ElementId>{black});
+    change([&] { doc.deleteElementAndChildren(black); });
+    EXPECT_EQ(getPatterns(plans[0], wall), std::set<ElementId>{hatching});
+}
+
 TEST_F(MaterialsInViewsTest, PatternsLookDifferentAndKeepTheirLines) {
     std::vector<FillPatternElement*> patterns;
     const auto getLooks = [&] {
