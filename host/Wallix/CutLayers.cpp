@@ -5,9 +5,11 @@
 #include "Formex/FaceBooleans.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
+#include "Formex/Solids.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GLine.h"
-#include "Wallix/SketchedHost.h"
+#include "Wallix/ProfileRoof.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -34,11 +36,15 @@ bool findStack(const HostObj& host, double width, Stack* stack) {
         stack->start = line->getEnd(0) - 0.5 * width * stack->inwards;
         return true;
     }
-    Outline box;
-    if (!asKindOf<SketchedHost>(&host) || !host.getBBox(&box) || std::fabs(box.getSize().z - width) > kTolerance)
+    const auto* sketched = asKindOf<ProfileRoof>(&host) ? nullptr : asKindOf<SketchedHost>(&host);
+    const Sketch* sketch = sketched ? sketched->getSketch() : nullptr;
+    const Geometry* solid = host.getGeometry();
+    if (!sketch || !solid)
         return false;
-    *stack = {box.getMax(), {0, 0, -1}};
-    return true;
+    const XYZ up = sketch->getNorm().z < 0.0 ? -sketch->getNorm() : sketch->getNorm();
+    const Reach reach = solid->getReach(up);
+    *stack = {reach.high * up, -up};
+    return std::fabs(reach.high - reach.low - width) <= kTolerance;
 }
 
 // ---- Outlines with straight sides that turn nowhere inwards: most walls and slabs -----------------------------------
@@ -111,18 +117,51 @@ Owner<Face> cutOut(const Face& cut, const XYZ& normal, const Stack& stack, doubl
     return band && !replaceByBoolean(part.get(), *band, BooleanOperation::Intersection) ? std::move(part) : nullptr;
 }
 
+// ---- Layers that are no slabs: those of round walls and pitched roofs
+// ------------------------------------------------
+
+Owner<Geometry> makeLayer(const HostObj& host, double width, double from, double to) {
+    Owner<Geometry> layer;
+    if (const auto* roof = asKindOf<ProfileRoof>(&host))
+        return roof->createLayers(from, to, &layer) ? nullptr : std::move(layer);
+    const auto* wall = asKindOf<VWall>(&host);
+    Outline box;
+    if (!wall || !wall->getBBox(&box))
+        return nullptr;
+    const double inwards = wall->isFlipped_() ? -1.0 : 1.0;
+    OwnerArr<CurveLoop> outline;
+    outline.append(
+        makeStripOutline(*wall, inwards * (from - 0.5 * width), inwards * (to - 0.5 * width), box.getMin().z - 1.0));
+    layer = Owner<Geometry>(new Geometry);
+    return outline[0] && !extrudeLoops(layer.get(), outline, {0, 0, 1}, 0.0, box.getSize().z + 2.0) ? std::move(layer)
+                                                                                                    : nullptr;
+}
+
+// The layer is cut in the same plane.
+Owner<Face> cutOut(const Face& cut, const Plane& plane, const Geometry& layer) {
+    OwnerArr<Face> sections;
+    if (layer.cutWithPlane(plane, &sections) || sections.empty())
+        return nullptr;
+    for (int i = 1; i < sections.size(); ++i)
+        if (replaceByBoolean(sections[0], *sections[i], BooleanOperation::Union))
+            return nullptr;
+    Owner<Face> part = cut.standAloneCopy();
+    return replaceByBoolean(part.get(), *sections[0], BooleanOperation::Intersection) ? nullptr : std::move(part);
+}
+
 }  // namespace
 
 OwnerArr<Face> divideIntoLayers(const HostObj& host, const Face& cut) {
     OwnerArr<Face> parts;
     const CompoundStructure* structure = host.getCompoundStructure_();
-    Stack stack;
     XYZ point, normal;
-    if (!structure || !findStack(host, structure->getTotalWidth(), &stack) ||
-        cut.evaluateAtCenterOfEnvelope(&point, &normal) != Err_Success)
+    if (!structure || cut.evaluateAtCenterOfEnvelope(&point, &normal) != Err_Success)
         return parts;
+    const double width = structure->getTotalWidth();
+    Stack stack;
+    const bool isStack = findStack(host, width, &stack);
     std::vector<Polygon> outlines;
-    const bool isConvex = getConvexOutlines(cut, &outlines);
+    const bool isConvex = isStack && getConvexOutlines(cut, &outlines);
     double from = 0.0;
     for (const CompoundLayer& layer : structure->getLayers()) {
         const double to = from + layer.m_width;
@@ -133,8 +172,11 @@ OwnerArr<Face> divideIntoLayers(const HostObj& host, const Face& cut) {
                 if (Polygon polygon = clip(outline, stack, from, to); polygon.size() > 2)
                     clipped.push_back(std::move(polygon));
             part = makeFace(clipped, normal);
-        } else if (layer.m_width > kTolerance) {
+        } else if (isStack && layer.m_width > kTolerance) {
             part = cutOut(cut, normal, stack, from, to);
+        } else if (layer.m_width > kTolerance) {
+            if (const Owner<Geometry> solid = makeLayer(host, width, from, to))
+                part = cutOut(cut, Plane(normal, point), *solid);
         }
         parts.append(std::move(part));
         from = to;

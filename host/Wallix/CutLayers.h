@@ -3,9 +3,14 @@
 
 #include "Ostrel/Owner.h"
 
+class CurveLoop;
 class Face;
 class HostObj;
+class VWall;
 
-// A face for each layer, in their order; null for one that the cut does not meet. None for round walls and sloping
-// roofs, which are drawn as one.
+// A face for each layer, in their order; null for one that the cut does not meet. None for hosts that have no layers.
 OwnerArr<Face> divideIntoLayers(const HostObj& host, const Face& cut);
+
+// What lies between two distances to the right of the wall's curve, at a height. It goes on beyond both ends of the
+// wall. Null for walls that turn too sharply.
+Owner<CurveLoop> makeStripOutline(const VWall& wall, double from, double to, double z);

@@ -37,7 +37,7 @@ int lowerTag(int tag) { return 4 * tag; }
 int upperTag(int tag) { return 4 * tag + 1; }
 constexpr int kStartTag = 2, kEndTag = 3;
 
-// The drawn curves one after the other, and the same ones on top of the layers.
+// The drawn curves one after the other, and the same ones on top of the layers. A single layer may begin above them.
 struct Profile {
     OwnerArr<GCurve> lower;
     OwnerArr<GCurve> upper;
@@ -56,8 +56,15 @@ bool mitre(GCurve* before, GCurve* after) {
            after->boundCurve(paramAfter, after->getEndParam(1)) == Err_Success;
 }
 
-Err makeProfile(const Sketch* sketch, double height, double thickness, Profile* profile) {
-    if (!sketch || sketch->getCurveLoops().size() != 1 || thickness <= 0.0)
+bool appendMitred(OwnerArr<GCurve>* curves, Owner<GCurve> curve) {
+    if (!curve || (!curves->empty() && !mitre((*curves)[curves->size() - 1], curve.get())))
+        return false;
+    curves->append(std::move(curve));
+    return true;
+}
+
+Err makeProfile(const Sketch* sketch, double height, double thickness, Profile* profile, double bottom = 0.0) {
+    if (!sketch || sketch->getCurveLoops().size() != 1 || thickness <= bottom)
         return Err_Failure;
     const CurveLoop& drawn = *sketch->getCurveLoops()[0];
     // The curves' right side is up when they run this way round the normal.
@@ -69,12 +76,14 @@ Err makeProfile(const Sketch* sketch, double height, double thickness, Profile* 
         Owner<GCurve> lower = curve->copy();
         lower->move({0.0, 0.0, height});
         Owner<GCurve> upper = lower->offset(thickness, normal);
-        if (!upper || (!profile->upper.empty() && !mitre(profile->upper[profile->upper.size() - 1], upper.get())))
+        if (bottom > kVecTolerance)
+            lower = lower->offset(bottom, normal);
+        if (!upper || !lower)
             return Err_Failure;
         lower->setTag(lowerTag(curve->getTag()));
         upper->setTag(upperTag(curve->getTag()));
-        profile->lower.append(std::move(lower));
-        profile->upper.append(std::move(upper));
+        if (!appendMitred(&profile->lower, std::move(lower)) || !appendMitred(&profile->upper, std::move(upper)))
+            return Err_Failure;
     }
     return Err_Success;
 }
@@ -196,10 +205,14 @@ bool ProfileRoof::makeOtherLikeMe(HostObj* other) const {
 // ---- Shape --------------------------------------------------------------------------------------------------------
 
 Err ProfileRoof::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>*) const {
+    return createLayers(0.0, getThickness(), solid, generator);
+}
+
+Err ProfileRoof::createLayers(double from, double to, Owner<Geometry>* solid, GeomGenerator* generator) const {
     double height = 0.0;
     getHeightAboveLevel(&height);
     Profile profile;
-    if (const Err err = makeProfile(getSketch(), height, getThickness(), &profile))
+    if (const Err err = makeProfile(getSketch(), height, getThickness() - from, &profile, getThickness() - to))
         return err;
     const auto addLine = [](CurveLoop* loop, const XYZ& start, const XYZ& end, int tag) {
         Owner<GCurve> line(new GLine(start, end));

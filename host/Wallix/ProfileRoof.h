@@ -13,6 +13,8 @@ public:
     // Distances from the plane of the sketch along its normal.
     double getEndParam(int end) const { return m_ends[end != 0]; }
     Err setEndParams(double start, double end);  // 5, and no change, unless the start lies before the end
+    // What lies between two depths below the upper side, without joins and cuts.
+    Err createLayers(double from, double to, Owner<Geometry>* solid, GeomGenerator* generator = nullptr) const;
 
     // HostObj
     Err move(const double* vector, Arr<Atom>* atoms) override;  // in the plane of the profile, and square to it

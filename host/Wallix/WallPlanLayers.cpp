@@ -11,6 +11,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "Wallix/AuxClosureInfo.h"
 #include "Wallix/CompoundStructure.h"
+#include "Wallix/CutLayers.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -52,32 +53,10 @@ Owner<Face> makeFace(const Arr<XYZ>& corners) {
     return face ? face->standAloneCopy() : nullptr;
 }
 
-// Beyond both ends, where the wall may go on into a corner.
-Owner<GCurve> makeLongCurve(const VWall& wall, double beside, double z) {
-    Owner<GCurve> curve = wall.makeCurveBeside(beside);
-    if (!curve)
-        return curve;
-    const auto* arc = asKindOf<GArc>(curve.get());
-    const double start = curve->getEndParam(0), end = curve->getEndParam(1), corner = 20 * wall.getWidth();
-    const double reach = arc ? std::min(corner / arc->getRadius(), 0.45 * (2 * M_PI - (end - start))) : corner;
-    curve->boundCurve(start - reach, end + reach);
-    curve->move({0, 0, z - curve->getEnd(0).z});
-    return curve;
-}
-
 Owner<Face> makeStripFace(const VWall& wall, const Strip& strip, double z) {
-    Owner<GCurve> outer = makeLongCurve(wall, strip.outer, z), inner = makeLongCurve(wall, strip.inner, z);
-    if (!outer || !inner)
-        return nullptr;
-    inner->flip();
-    const XYZ corners[] = {outer->getEnd(0), outer->getEnd(1), inner->getEnd(0), inner->getEnd(1)};
-    CurveLoop outline;
-    outline.append(std::move(outer));
-    outline.append(Owner<GCurve>(new GLine(corners[1], corners[2])));
-    outline.append(std::move(inner));
-    outline.append(Owner<GCurve>(new GLine(corners[3], corners[0])));
     Geometry holder;
-    const Face* face = holder.addFace(Plane(kUp, corners[0]), outline);
+    const Owner<CurveLoop> outline = makeStripOutline(wall, strip.outer, strip.inner, z);
+    const Face* face = outline ? holder.addFace(Plane(kUp, outline->getCurve(0)->getEnd(0)), *outline) : nullptr;
     return face ? face->standAloneCopy() : nullptr;
 }
 
@@ -194,6 +173,33 @@ std::vector<Strip> turnRound(std::vector<Strip> strips) {
 }
 
 }  // namespace
+
+// Beyond both ends, where the wall may go on into a corner.
+static Owner<GCurve> makeLongCurve(const VWall& wall, double beside, double z) {
+    Owner<GCurve> curve = wall.makeCurveBeside(beside);
+    if (!curve)
+        return curve;
+    const auto* arc = asKindOf<GArc>(curve.get());
+    const double start = curve->getEndParam(0), end = curve->getEndParam(1), corner = 20 * wall.getWidth();
+    const double reach = arc ? std::min(corner / arc->getRadius(), 0.45 * (2 * M_PI - (end - start))) : corner;
+    curve->boundCurve(start - reach, end + reach);
+    curve->move({0, 0, z - curve->getEnd(0).z});
+    return curve;
+}
+
+Owner<CurveLoop> makeStripOutline(const VWall& wall, double from, double to, double z) {
+    Owner<GCurve> outer = makeLongCurve(wall, from, z), inner = makeLongCurve(wall, to, z);
+    if (!outer || !inner)
+        return nullptr;
+    inner->flip();
+    const XYZ corners[] = {outer->getEnd(0), outer->getEnd(1), inner->getEnd(0), inner->getEnd(1)};
+    Owner<CurveLoop> outline(new CurveLoop);
+    outline->append(std::move(outer));
+    outline->append(Owner<GCurve>(new GLine(corners[1], corners[2])));
+    outline->append(std::move(inner));
+    outline->append(Owner<GCurve>(new GLine(corners[3], corners[0])));
+    return outline;
+}
 
 Owner<GRep> VWall::generateGRepExt_(const DBView* view, const AuxClosureInfo*, bool* visible) const {
     if (visible)

@@ -1,8 +1,13 @@
 // What drawings show of materials, on faces that are seen and on those that are cut.
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Pictal/GArc.h"
 #include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/PaintOrder.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "Wallix/CompoundStructure.h"
+#include "Wallix/ProfileRoof.h"
 #include "Wallix/SketchedHost.h"
 #include "tests/Graphics/DrawingOffice.h"
 
@@ -208,6 +213,62 @@ TEST_F(MaterialsInViewsTest, CoarsePlansFillWallsAsTheirTypeSays) {
     EXPECT_EQ(getPatterns(plans[0], wall), std::set<ElementId>{black});
     change([&] { doc.deleteElementAndChildren(black); });
     EXPECT_EQ(getPatterns(plans[0], wall), std::set<ElementId>{hatching});
+}
+
+// As well as straight and level ones: each layer has its share of the cut.
+TEST_F(MaterialsInViewsTest, RoundWallsAndSlopingRoofsAreCutInTheirLayers) {
+    constexpr double kWidths[] = {50, 200, 100};
+    const HostObj *wall = nullptr, *pitched = nullptr, *shed = nullptr;
+    DBViewSection *across = nullptr, *along = nullptr;
+    change([&] {
+        auto* type = doc.getElementAs<BasicWallType>(layers);
+        CompoundStructure structure;
+        for (const double width : kWidths) {
+            CompoundLayer layer;
+            layer.m_width = width * kMm;
+            layer.m_materialId = brick;
+            structure.getLayersForWrite().append(layer);
+        }
+        EXPECT_EQ(type->setCompoundStructure(structure), Err_Success);
+        wall = makeNewWall(WallClass::Basic, &doc, GArc(XYZ(), {1, 0, 0}, {0, 1, 0}, 20000 * kMm, 0.5, 2.5), layers,
+                           levels[0]->getId(), 3000 * kMm);
+        auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
+        const XYZ eaves = at(-5000, 0, 3000), ridge = at(0, 0, 6000), others = at(5000, 0, 3000);
+        profile->addCurve(Owner<GCurve>(new GLine(eaves, ridge)));
+        profile->addCurve(Owner<GCurve>(new GLine(ridge, others)));
+        pitched = ProfileRoof::create(&doc, layers, profile, -8000 * kMm, 8000 * kMm);
+        const XYZ slope = XYZ(1, 0, 0.2).unit(), side(0, 1, 0);
+        const Trf frame(slope, side, vecCross(slope, side), at(0, 0, 8000));
+        auto* plane = draw(new SketchPlane(&doc, Owner<PlaneRef>(new DummyPlaneRef(frame)), ElementId()));
+        shed = Roof::create(
+            &doc, layers,
+            addSketch(plane, {at(0, 0, 8000), at(5000, 0, 9000), at(5000, 8000, 9000), at(0, 8000, 8000)}));
+        across = addSection(at(0, 4000));
+        along = addSection(at(1000, 0), {0, 1, 0});
+    });
+    const auto expectLayers = [&](const DBView* view, const HostObj* host, double tolerance) {
+        SCOPED_TRACE(host == wall ? "wall" : host == pitched ? "pitched roof" : "sloping roof");
+        std::vector<double> areas;
+        double sum = 0;
+        for (const ViewPicture::Shape& area : Seen(view, host).areas)
+            if (area.isLayer) {
+                areas.push_back(getArea(area.outlines));
+                sum += areas.back();
+            }
+        std::sort(areas.begin(), areas.end());
+        ASSERT_EQ(areas.size(), 3u);
+        for (const auto& [i, width] : {std::pair(0, 50), {1, 100}, {2, 200}})
+            EXPECT_NEAR(areas[i] / sum, width / 350.0, tolerance) << width;
+    };
+    for (const DBView* view : {static_cast<const DBView*>(plans[0]), static_cast<const DBView*>(along)}) {
+        SCOPED_TRACE(view->getViewType());
+        expectLayers(view, wall, 0.01);
+    }
+    for (const DBView* view : {across, along}) {
+        SCOPED_TRACE(view == across ? "across" : "along");
+        expectLayers(view, pitched, 0.03);
+        expectLayers(view, shed, 1e-3);
+    }
 }
 
 TEST_F(MaterialsInViewsTest, PatternsLookDifferentAndKeepTheirLines) {
