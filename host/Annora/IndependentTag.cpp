@@ -8,8 +8,11 @@
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/Validation.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
 #include "Pictal/GOutliner.h"
 #include "Pictal/GRep.h"
+#include "Pictal/GText.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -163,6 +166,32 @@ ElementId IndependentTag::getCategoryId() const {
     return type ? type->getCategoryId() : Element::getCategoryId();
 }
 
+// Texts have a place in an outline, but no size: that depends on the view. Leaders keep off those without a frame.
+static void addTextsWithoutFrame(const GRep& graphics, const DBView& view, Outline* drawn) {
+    Arr<GShownNode> texts;
+    parseForShownNodes(
+        &graphics, view.initGFilterTestData(),
+        [](const GNode* node) -> int {
+            return asKindOf<GTextNode>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
+        },
+        &texts);
+    const Outline frame = *drawn;
+    for (const GShownNode& shown : texts) {
+        const auto& text = static_cast<const GTextNode&>(*shown.m_node);
+        const double size = text.getSize() / view.getViewScale_(), gap = 0.5 * size;
+        double width = 0.0, height = 0.0;
+        GTextNode::measure(text.getText(), size, &width, &height);
+        const XYZ corner = shown.m_trf.mapPoint(text.getCoord()), along = shown.m_trf.mapVector(text.getBaseVec()),
+                  up = shown.m_trf.mapVector(text.getUpVec());
+        const auto at = [&](double x, double y) { return corner + x * along + y * up; };
+        if (text.getText().isEmpty() || (frame.contains(at(0.0, 0.0)) && frame.contains(at(width, -height))))
+            continue;
+        for (const XYZ& point :
+             {at(-gap, gap), at(width + gap, gap), at(width + gap, -height - gap), at(-gap, -height - gap)})
+            drawn->addPoint(point);
+    }
+}
+
 GRep* IndependentTag::generateGRep(const DBView* view, bool* visible) {
     const Element* tagged = m_tagged.isLinked() ? nullptr : getDocument()->getElement(m_tagged.hostId());
     if (view && tagged && !view->isElementVisible(tagged)) {  // demolished, or of a hidden category
@@ -182,10 +211,12 @@ GRep* IndependentTag::generateGRep(const DBView* view, bool* visible) {
         return nullptr;
     }
     Outline drawn;
-    if (m_oLeader && GOutliner::computeOutline(graphics.get(), &drawn) == Err_Success && !drawn.isEmpty())
+    if (m_oLeader && GOutliner::computeOutline(graphics.get(), &drawn) == Err_Success && !drawn.isEmpty()) {
+        addTextsWithoutFrame(*graphics, *view, &drawn);
         m_oLeader->addToCommonGRepOutside(graphics.get(), view, this, drawn);
-    else if (m_oLeader)
+    } else if (m_oLeader) {
         m_oLeader->addToCommonGRep(graphics.get(), view, this, true);
+    }
     return graphics.release();
 }
 

@@ -83,6 +83,19 @@ TEST_F(DrawnInViewsTest, ALeaderBeginsAtTheFrameOfItsTag) {
     EXPECT_TRUE(Seen(plans[0], tag).hasLine(3000, 700, 3000, 0));
 }
 
+TEST_F(DrawnInViewsTest, ALeaderKeepsOffTheTextOfATagWithoutAFrame) {
+    FamilyInstance* door = placeDoor();
+    const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) {
+        author.addLabel({DOOR_NUMBER}, {-5, 1, 0});
+    });
+    change([&] { setText(door, DOOR_NUMBER, "T-12"); });
+    const Seen seen(plans[0], addTag(door, at(3000, 1000), true, type));
+    ASSERT_EQ(seen.texts.size(), 1u);
+    ASSERT_EQ(seen.lines.size(), 1u);
+    EXPECT_LT(seen.lines[0].outlines[0].front().v, seen.texts[0].outlines[0][2].v);
+    EXPECT_GT(seen.lines[0].outlines[0].front().v, 500 * kMm);
+}
+
 // It is 40 mm wide on paper, 4 m in the plan.
 TEST_F(DrawnInViewsTest, ALeaderBeginsAtItsSymbol) {
     FamilyInstance* symbol = place(load("Mark", OST_GenericAnnotation,
