@@ -100,6 +100,8 @@ TEST_F(OldTypes, GetTodaysValues) {
                      opened.getElementAs<LeaderStyle>(valueOf(opened, tag, LEADER_ARROWHEAD).getElemId());
                  ASSERT_TRUE(style);
                  EXPECT_TRUE(style->looksLike(8, false, 0.01, 1.570796326794895));
+                 EXPECT_EQ(valueOf(opened, style, ARROW_SIZE), ParamStorage(0.01));
+                 EXPECT_EQ(valueOf(opened, style, LEADER_ARROW_WIDTH), ParamStorage(1.570796326794895));
                  EXPECT_FALSE(get(opened, tag)->getIntParams().getParam(ARROW_TYPE));
              }},
             {"upgradeSpaceActualLoadsRemoveTagLabel", [] {},

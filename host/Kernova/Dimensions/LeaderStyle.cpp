@@ -9,7 +9,9 @@
 #include "Pictal/GGroup.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/FillPatterns.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -41,6 +43,31 @@ void LeaderStyle::setArrowSizeAndAngle(double size, double angle) {
 
 bool LeaderStyle::looksLike(int tickType, bool isFilled, double size, double angle) const {
     return tickType == m_tickType && isFilled == m_isFilled && almostEqual(size, m_size) && almostEqual(angle, m_angle);
+}
+
+// ---- Parameters ----------------------------------------------------------------------------------------------------
+
+Err LeaderStyle::listParams(Arr<ElementId>* ids) const {
+    ids->append(ARROW_SIZE);
+    ids->append(LEADER_ARROW_WIDTH);
+    return ElementType::listParams(ids);
+}
+
+Owner<ParameterValue> LeaderStyle::getParameterValueImpl(ElementId paramId) const {
+    if (paramId == ARROW_SIZE || paramId == LEADER_ARROW_WIDTH)
+        return Owner<ParameterValue>(new DoubleParameterValue(paramId == ARROW_SIZE ? m_size : m_angle));
+    return ElementType::getParameterValueImpl(paramId);
+}
+
+Err LeaderStyle::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
+    if (paramId != ARROW_SIZE && paramId != LEADER_ARROW_WIDTH)
+        return ElementType::setParameterValueImpl(paramId, value);
+    if (!value->isDouble() || !std::isfinite(value->asDouble()) || value->asDouble() < 0.0)
+        return Err_InvalidInput;
+    preTouch();
+    (paramId == ARROW_SIZE ? m_size : m_angle) = value->asDouble();
+    markAtomTouched(AtomType::Param, paramId);
+    return Err_Success;
 }
 
 // ---- Drawing -------------------------------------------------------------------------------------------------------

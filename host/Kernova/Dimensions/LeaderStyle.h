@@ -26,8 +26,13 @@ public:
     void draw(const XYZ& from, const XYZ& end, const DBView& view, GGroup* group) const;
     bool looksLike(int tickType, bool isFilled, double size, double angle) const;
 
+    // ARROW_SIZE, and LEADER_ARROW_WIDTH for the angle
+    Err listParams(Arr<ElementId>* ids) const override;
+
 protected:
     LeaderStyle() = default;
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 
 private:
     int m_tickType = 0;
