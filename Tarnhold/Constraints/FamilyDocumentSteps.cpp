@@ -1,5 +1,6 @@
 #include "Constraints/FamilyDocumentSteps.h"
 
+#include "Constraints/RefPlaneConstraints.h"
 #include "Family/Family.h"
 #include "Formex/Plane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -12,11 +13,13 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/StdMessage.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/ElementPropagationFilter.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -251,62 +254,89 @@ Err UpdateRefPlaneFromFamilyStep::executeOrGetParents(const ControlledDocAccess&
     return Err_Success;
 }
 
-// ---- Locks that leave a label no freedom --------------------------------------------------------------------------
+// ---- Constraints that leave a parameter no freedom -----------------------------------------------------------------
 
 namespace {
 
-bool isPlainLock(const Dimension* dimension) {
-    ElementEvaluator evaluator(dimension);
-    for (int seg = 0; dimension && seg < dimension->getNumSegs(evaluator); ++seg)
-        if (dimension->isSegLocked(evaluator, seg) && !dimension->isSegLabeled(evaluator, seg))
+// What holds a segment: its parameter, which locks it as well, else a lock; and its neighbours.
+struct Hold {
+    ElementId label;
+    bool isLocked = false, isEqual = false;
+
+    Hold(const Dimension* dimension, int seg) {
+        ElementEvaluator evaluator(dimension);
+        if (!dimension || seg >= dimension->getNumSegs(evaluator))
+            return;
+        if (dimension->quilletProtoLockedWhenLabeled())
+            label = dimension->getSegParamId(evaluator, seg);
+        isLocked = !label.isValid() && dimension->isSegLocked(evaluator, seg);
+        isEqual = dimension->isSegAmongEquals(evaluator, seg);
+    }
+    bool isMoreThan(const Hold& before) const {
+        return (label.isValid() && label != before.label) || (isLocked && !before.isLocked) ||
+               (isEqual && !before.isEqual);
+    }
+};
+
+bool holdsMoreThan(const Dimension* before, const Dimension& dimension) {
+    ElementEvaluator evaluator(&dimension);
+    for (int seg = 0; seg < dimension.getNumSegs(evaluator); ++seg)
+        if (Hold(&dimension, seg).isMoreThan(Hold(before, seg)))
             return true;
     return false;
 }
 
-// What the planes cannot keep to is told when they are solved.
-bool isKept(const Dimension& dimension) {
-    ElementEvaluator evaluator(&dimension);
-    double measured = 0.0;
-    for (int seg = 0; seg < dimension.getNumSegs(evaluator); ++seg)
-        if (dimension.isSegLocked(evaluator, seg) && dimension.measureSeg(seg, &measured) == Err_Success &&
-            !almostEqual(measured, dimension.getSegValue(evaluator, seg)))
-            return false;
-    return true;
+// Those of the new constraints without which the parameter could have another value. Formulas follow it; one that would
+// contradict it keeps it as it is anyway.
+kvo::Set<ElementId> findWhatHolds(Family* family, const RefPlaneSolveInput& input, ElementId paramId,
+                                  const kvo::Set<ElementId>& added) {
+    constexpr double kTrialStep = 1e-3;
+    const ADocument* doc = family->getDocument();
+    FamilyParams params(*family->getDefaultParams());
+    ParamStorage value;
+    StdMessage unused;
+    if (params.isReportingParam(paramId) || params.getParam_(paramId, &value) != Err_Success ||
+        value.getStorageType() != StorageTypeEnum::STU_DOUBLE)
+        return {};
+    const ParamStorage tried(value.getDbl() + kTrialStep);
+    if (params.setParam(paramId, tried) != Err_Success ||
+        params.updateParamsForFormulas(doc, paramId, family->getId(), &unused) != Err_Success ||
+        params.getParam_(paramId, &value) != Err_Success || value != tried)
+        return {};
+    const kvo::Set<ElementId> found = tryPlanesWithValues(family, input, params, added).contradicting;
+    const bool wasHeld = std::any_of(found.begin(), found.end(), [&](ElementId id) { return !added.count(id); });
+    return wasHeld ? kvo::Set<ElementId>() : found;
 }
 
-// Whether some label can have no other value any more.
-bool isAnyLabelHeld(Family* family) {
-    Arr<ElementId> labeled;
-    for (const auto& [id, index] : family->getContents()) {
-        const auto* dimension = family->getDocument()->getElementAs<LinearConstraint>(id);
-        ElementEvaluator evaluator(dimension);
-        if (dimension && dimension->isLabeled(evaluator) && !dimension->getSketchAnyId().isValid())
-            labeled.append(id);
-    }
-    return std::any_of(labeled.begin(), labeled.end(),
-                       [&](ElementId id) { return family->dimOverconstrainsFamRefPlanes(id); });
-}
-
-// Nothing contradicts such a lock when it is set: only the next value of the parameter would.
-void checkNewLocks(ADocument* doc) {
+// Nothing contradicts such a constraint when it is drawn: only the next value of the parameter would.
+void checkNewConstraints(ADocument* doc) {
     Family* family = getOwnerFamily(doc);
-    if (!family || doc->isLoading())
+    if (!family || doc->isLoading() || !family->isParametric())
         return;
-    kvo::Set<ElementId> locks;
+    kvo::Set<ElementId> added;
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
         const auto* dimension = doc->getElementAs<LinearConstraint>(id);
-        if (isPlainLock(dimension) && !isPlainLock(asKindOf<const Dimension>(before)) &&
-            !dimension->getSketchAnyId().isValid() && isKept(*dimension) && family->dimOverconstrainsFamRefPlanes(id))
-            locks.insert(id);
+        if (dimension && !dimension->getSketchAnyId().isValid() && !dimension->isRefDim() &&
+            holdsMoreThan(asKindOf<const Dimension>(before), *dimension))
+            added.insert(id);
     }
-    if (locks.empty() || !isAnyLabelHeld(family))
+    if (added.empty())
+        return;
+    const RefPlaneSolveInput input = classifyFamRefPlanes(family, nullptr).solveInput;
+    const PlaneTrial now = tryPlanesWithValues(family, input, *family->getDefaultParams(), added);
+    if (!now.isAnyRepeated || !now.contradicting.empty())
+        return;  // what the planes can't keep to now is told when they are solved
+    kvo::Set<ElementId> tooMany;
+    for (const ElementId paramId : family->getDefaultParams()->listFamParams(true, true))
+        tooMany.merge(findWhatHolds(family, input, paramId, added));
+    if (tooMany.empty())
         return;
     Owner<FailureMessage> failure(new FailureMessage(kRefPlanesOverconstrained));
-    failure->setRefsToShow(locks);
-    failure->addResolution(FailureResolutionType::UnlockConstraints, new UnlockConstraints(doc, locks));
+    failure->setRefsToShow(tooMany);
+    failure->addResolution(FailureResolutionType::UnlockConstraints, new UnlockConstraints(doc, tooMany));
     doc->postError(std::move(failure));
 }
-const RegisterCommitCheck kNewLocks(checkNewLocks);
+const RegisterCommitCheck kNewConstraints(checkNewConstraints);
 
 }  // namespace
 

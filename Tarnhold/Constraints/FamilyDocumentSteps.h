@@ -10,6 +10,7 @@
 
 class DatumPlane;
 class Family;
+class FamilyParams;
 struct XYZ;
 
 // A warning: the values of a type have broken a lock that the family itself would hold.
@@ -98,4 +99,14 @@ bool isOrientedAgainst(const XYZ& direction);
 // whether it would, and nothing is recorded. The output sets may be null.
 int updateDatumPlanePositions(Family* family, const RefPlaneSolveInput& input, kvo::Set<ElementId>* dimsToUnlock,
                               kvo::Set<ElementId>* elemsToShow, ElementId testDim);
+
+// What the constraints between the planes would say if the parameters had these values. Nothing is moved.
+struct PlaneTrial {
+    bool isAnyRepeated = false;  // something follows from the rest
+    kvo::Set<ElementId> contradicting;
+};
+// Of constraints that contradict each other those that come `later` are named.
+PlaneTrial tryPlanesWithValues(Family* family, const RefPlaneSolveInput& input, const FamilyParams& values,
+                               const kvo::Set<ElementId>& later);
+
 void moveDatumPlaneAlongNormal(DatumPlane* plane, double offset);

@@ -26,6 +26,7 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 
 #include <cmath>
 #include <map>
@@ -80,6 +81,7 @@ public:
 
     int solve(kvo::Set<ElementId>* dimsToUnlock, kvo::Set<ElementId>* elemsToShow);
     int test(ElementId dimensionId);
+    PlaneTrial tryValues(const FamilyParams& values, const kvo::Set<ElementId>& later);
 
 private:
     void printInput() const;
@@ -99,6 +101,10 @@ private:
     void computeRotation(const AngularDim& dimension, bool besideFixedOnly);
     int chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment, const XYZ& x,
                           const XYZ& y, XYZ (&directions)[2], ElementId* planeId, bool* otherIsFixed) const;
+    struct Dropped {
+        PlaneRow row;
+        ElementId dimension, planes[2];
+    };
     enum class Segments { All, Held, Measuring };
     // What a segment of a dimension runs between.
     struct SegmentEnds {
@@ -116,7 +122,9 @@ private:
     void addDimRefTerm(const LinearConstraint& dimension, ElementEvaluator& evaluator, int reference, int column,
                        double coefficient);
     void takeRow(const LinearConstraint& dimension, bool isConstraining, const Arr<ElementId>& planes);
+    double getValue(const Dimension& dimension, ElementEvaluator& evaluator, int segment) const;
     bool isHeld(const Dimension& dimension, ElementEvaluator& evaluator, int segment) const;
+    bool isContradicted(const Dropped& dropped) const;
     void judgeDroppedRows();
     void addStayRows();
     void recordMoves();
@@ -142,7 +150,8 @@ private:
     Family& m_family;
     const RefPlaneSolveInput& m_input;
     ADocument* m_doc;
-    kvo::Map<ElementId, int> m_columns;  // the planes that are solved
+    const FamilyParams* m_triedValues = nullptr;  // in place of those that the labels show
+    kvo::Map<ElementId, int> m_columns;           // the planes that are solved
     kvo::Set<ElementId> m_levels;
     Arr<const Dimension*> m_dimensions;
     Arr<const LinearConstraint*> m_constraining, m_others;
@@ -154,11 +163,7 @@ private:
     kvo::Set<std::pair<ElementId, int>> m_turnedBy;  // segments of angles: each turns one of its planes
     kvo::Set<ElementId> m_driven;
     std::vector<PlaneGroup> m_groups;  // by class
-    struct Dropped {
-        PlaneRow row;
-        ElementId dimension, planes[2];
-    };
-    Arr<Dropped> m_dropped;  // constraints that follow from others
+    Arr<Dropped> m_dropped;            // constraints that follow from others
     Arr<PlaneRow> m_rows, m_testRows;
     Arr<double> m_positions;
     ElementId m_testDim;
@@ -209,6 +214,24 @@ int RefPlaneSolver::test(ElementId dimensionId) {
             return 1;
     }
     return 0;
+}
+
+PlaneTrial RefPlaneSolver::tryValues(const FamilyParams& values, const kvo::Set<ElementId>& later) {
+    m_triedValues = &values;
+    collectPlanesAndDimensions();
+    classifyDimensions();
+    for (const bool isLater : {false, true})
+        for (const LinearConstraint* dimension : m_constraining)
+            if ((later.count(dimension->getId()) != 0) == isLater)
+                addDimensionRows(*dimension, Segments::Held);
+    addStayRows();
+    solveGroups();
+    PlaneTrial trial;
+    trial.isAnyRepeated = !m_dropped.empty();
+    for (const Dropped& dropped : m_dropped)
+        if (isContradicted(dropped))
+            trial.contradicting.insert(dropped.dimension);
+    return trial;
 }
 
 // ---- Planes and dimensions ----------------------------------------------------------------------------------------
@@ -620,7 +643,7 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
         if (which != Segments::All && isHeld(dimension, evaluator, s) != (which == Segments::Held))
             continue;
         if (!isEqual) {
-            const double value = dimension.getSegValue(evaluator, s);
+            const double value = getValue(dimension, evaluator, s);
             hasRow = value >= -kVecTolerance;
             if (hasRow)
                 addDistanceRow(value);
@@ -673,12 +696,16 @@ void RefPlaneSolver::takeRow(const LinearConstraint& dimension, bool isConstrain
     m_rows.pop_back();
 }
 
+bool RefPlaneSolver::isContradicted(const Dropped& dropped) const {
+    double value = -dropped.row.rhs;
+    for (const auto& [column, coefficient] : dropped.row.terms)
+        value += coefficient * m_positions[column];
+    return std::fabs(value) > 1e-6;
+}
+
 void RefPlaneSolver::judgeDroppedRows() {
     for (const Dropped& dropped : m_dropped) {
-        double value = -dropped.row.rhs;
-        for (const auto& [column, coefficient] : dropped.row.terms)
-            value += coefficient * m_positions[column];
-        if (std::fabs(value) <= 1e-6)
+        if (!isContradicted(dropped))
             continue;
         if (m_dimsToUnlock)
             m_dimsToUnlock->insert(dropped.dimension);
@@ -687,6 +714,14 @@ void RefPlaneSolver::judgeDroppedRows() {
         if (!m_lenient)
             m_status = 1;
     }
+}
+
+double RefPlaneSolver::getValue(const Dimension& dimension, ElementEvaluator& evaluator, int segment) const {
+    ParamStorage tried;
+    const ElementId label = m_triedValues ? dimension.getSegParamId(evaluator, segment) : ElementId();
+    return label.isValid() && m_triedValues->getParam_(label, &tried) == Err_Success
+               ? tried.getDbl()
+               : dimension.getSegValue(evaluator, segment);
 }
 
 bool RefPlaneSolver::isHeld(const Dimension& dimension, ElementEvaluator& evaluator, int segment) const {
@@ -821,6 +856,12 @@ int updateDatumPlanePositions(Family* family, const RefPlaneSolveInput& input, k
     const AllowUnplacedElemAccess access(family->getDocument());
     RefPlaneSolver solver(family, input);
     return testDim.getInt() < 0 ? solver.solve(dimsToUnlock, elemsToShow) : solver.test(testDim);
+}
+
+PlaneTrial tryPlanesWithValues(Family* family, const RefPlaneSolveInput& input, const FamilyParams& values,
+                               const kvo::Set<ElementId>& later) {
+    const AllowUnplacedElemAccess access(family->getDocument());
+    return RefPlaneSolver(family, input).tryValues(values, later);
 }
 
 void moveDatumPlaneAlongNormal(DatumPlane* plane, double offset) {

@@ -313,6 +313,72 @@ TEST_F(PlaneSolverTest, ALockThatLeavesALabelNoFreedomIsRefusedOrTakenOff) {
     expectAt(0, 2, 9);
 }
 
+// Here two lengths make up the third. Whichever constraint comes last would leave a parameter no other value; but not
+// when a formula says the same.
+TEST_F(PlaneSolverTest, EqualSegmentsAndLabelsAreAskedAboutAsLocksAre) {
+    change([&] { table->addUserParam(FURNITURE_HEIGHT, 2.0); });
+    const auto label = [&](const std::vector<int>& over, ElementId param) {
+        dimensionOver(over)->setSegParamId(evaluator, 0, param);
+    };
+    const auto lock = [&] { dimensionOver({1, 2})->setSegLocked(evaluator, 0, true); };
+    const auto halve = [&] { dimensionOver({0, 1, 2})->setSegsEqual(true); };
+    struct Row {
+        const char* name;
+        std::function<void()> first, last;
+        const char* formula;
+        bool isWelcome;
+    };
+    const Row rows[] = {
+        {"equal",
+         [&] {
+             label({0, 1}, FURNITURE_HEIGHT);
+         },
+         halve, "", false},
+        {"equal, with a formula",
+         [&] {
+             label({0, 1}, FURNITURE_HEIGHT);
+         },
+         halve, "Width / 2", true},
+        {"label", lock,
+         [&] {
+             label({0, 1}, FURNITURE_HEIGHT);
+         },
+         "", false},
+        {"same label",
+         [&] {
+             label({0, 1}, FURNITURE_HEIGHT);
+         },
+         [&] {
+             label({0, 1}, FURNITURE_HEIGHT);
+         },
+         "", true},
+        {"lock",
+         [&] {
+             label({0, 1}, FURNITURE_HEIGHT);
+         },
+         lock, "", false},
+        {"lock, with a formula",
+         [&] {
+             label({0, 1}, FURNITURE_HEIGHT);
+         },
+         lock, "Width - 2", true},
+    };
+    for (const Row& row : rows) {
+        SCOPED_TRACE(row.name);
+        const int before = doc.getTransactions().getNumUndoSteps();
+        EXPECT_EQ(change([&] {
+                      EXPECT_EQ(table->setFormula(FURNITURE_HEIGHT, row.formula), Err_Success);
+                      label({0, 2}, FURNITURE_WIDTH);
+                      row.first();
+                  }),
+                  Err_Success);
+        EXPECT_EQ(change(row.last) == Err_Success, row.isWelcome);
+        EXPECT_EQ(change([&] { EXPECT_EQ(table->setValue(FURNITURE_WIDTH, 4.5), Err_Success); }), Err_Success);
+        while (doc.getTransactions().getNumUndoSteps() > before)
+            doc.getTransactions().undo();
+    }
+}
+
 TEST_F(PlaneSolverTest, SegmentsWithoutALockOnlyMeasure) {
     change([&] {
         dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
