@@ -3,7 +3,6 @@
 #include "Constraints/RefPlaneConstraints.h"
 #include "Family/FamDimConstrMgr.h"
 #include "Family/Family.h"
-#include "Family/FamilyMembers.h"
 #include "Family/FamilySubstitutionMarkerCell.h"
 #include "Formex/Plane.h"
 #include "Kernova/Datums/DatumPlane.h"
@@ -126,11 +125,10 @@ const RegenHelper* Family::getRegenHelper() const { return const_cast<Family*>(t
 void Family::getConstrainedElements(Arr<ElementId>* ids) const {
     ids->append(getId());
     const AllowExpansionForReason expansion(0, 3);
-    forEachMemberOfKind(*this, isPlaneOrConstraint, [&](const Element* element) {
+    for (const Element* element : getPlanesAndTies(*this))
         if (isSolvedPlane(element, isNew2010()) ||
             isConstrainingDimension(element->getId(), getDocument(), isNew2010(), nullptr, nullptr))
             ids->append(element->getId());
-    });
     if (const GeomRef* face = getHostFaceGeomRef())
         ids->append(face->getElementId());
 }

@@ -3,12 +3,12 @@
 
 #include "CurveDrivers/FamilyCurveRef.h"
 #include "Family/Family.h"
-#include "Family/FamilyMembers.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
+#include "Kernova/Dimensions/PlaneTies.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
@@ -18,8 +18,12 @@
 
 #include <algorithm>
 
-bool isPlaneOrConstraint(const Element* element) {
-    return asKindOf<RefPlane>(element) || asKindOf<Level>(element) || asKindOf<DimWithSegRefs>(element);
+Arr<const Element*> getPlanesAndTies(const Family& family) {
+    Arr<const Element*> elements;
+    for (const ElementId id : PlaneTies::get(family.getDocument())->find(family.getId()))
+        if (const Element* element = family.getDocument()->getElement(id); element && family.containsElementId(id))
+            elements.append(element);
+    return elements;
 }
 
 bool isSolvedPlane(const Element* element, bool isNew2010) {
@@ -129,7 +133,7 @@ RefPlaneClasses classifyFamRefPlanes(const Family* family, const RegenStepReposi
 
     RefPlaneClasses result;
     RefPlaneSolveInput& input = result.solveInput;
-    forEachMemberOfKind(*family, isPlaneOrConstraint, [&](const Element* element) {
+    for (const Element* element : getPlanesAndTies(*family)) {
         const ElementId id = element->getId();
         if (!isSolvedPlane(element, family->isNew2010())) {
             if (isConstrainingDimension(id, doc, family->isNew2010(), repository, &input.parentRefs) &&
@@ -145,6 +149,6 @@ RefPlaneClasses classifyFamRefPlanes(const Family* family, const RegenStepReposi
         } else {
             result.freePlanes.insert(id);
         }
-    });
+    }
     return result;
 }

@@ -9,8 +9,8 @@ class Element;
 class Family;
 class RegenStepRepository;
 
-// Whether an element of its class can be a plane that is solved or a dimension that ties such planes.
-bool isPlaneOrConstraint(const Element* element);
+// The planes and levels of the family, and the dimensions that may tie them, ascending by id.
+Arr<const Element*> getPlanesAndTies(const Family& family);
 // Levels are solved only in families of the newer kind.
 bool isSolvedPlane(const Element* element, bool isNew2010);
 

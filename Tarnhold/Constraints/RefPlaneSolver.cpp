@@ -8,7 +8,6 @@
 
 #include "Constraints/RefPlaneConstraints.h"
 #include "Family/Family.h"
-#include "Family/FamilyMembers.h"
 #include "Family/FamilyVersionKey.h"
 #include "Formex/Plane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -254,10 +253,10 @@ void RefPlaneSolver::collectPlanesAndDimensions() {
     const bool isOwnerOfHost = m_doc->getOwnerFamilyId() == m_family.getId() && !m_doc->isContentDocument();
     const bool takesLevels =
         m_family.isNew2010() || isOwnerOfHost || m_family.hasBeenLoadedAfter(FamilyVersionKey::LevelsAsPlanes);
-    forEachMemberOfKind(m_family, isPlaneOrConstraint, [&](const Element* element) {
+    for (const Element* element : getPlanesAndTies(m_family)) {
         const ElementId id = element->getId();
         if (m_input.excludedRefPlanes.count(id))
-            return;
+            continue;
         const bool isLevel = asKindOf<Level>(element) != nullptr;
         if (asKindOf<RefPlane>(element) || (isLevel && takesLevels)) {
             const int column = static_cast<int>(m_columns.size());
@@ -267,7 +266,7 @@ void RefPlaneSolver::collectPlanesAndDimensions() {
         } else if (const auto* dimension = asKindOf<DimWithSegRefs>(element); dimension && !dimension->isRefDim()) {
             m_dimensions.append(dimension);
         }
-    });
+    }
     const int numPlanes = static_cast<int>(m_columns.size());
     m_classes = EquivalenceRelationTracker(numPlanes);
     m_anchored.resize(numPlanes, false);

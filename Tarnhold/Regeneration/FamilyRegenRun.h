@@ -59,7 +59,7 @@ private:
 
     // The content takes its values (FamilyRegenRun_Prepare.cpp)
     Err prepareElements(const Arr<ElementId>& ids);
-    Err prepareDimension(Dimension* dimension, bool* affected);
+    Err prepareDimension(Dimension* dimension, bool* isLabeled);
     Err updateDimensionFromParams(ElementEvaluator& evaluator, Dimension* dimension);
     void updateDrivenDimensions(ElementEvaluator& evaluator);
     void prepareSketch(Sketch* sketch);
@@ -86,7 +86,7 @@ private:
     kvo::Set<ElementId> m_seenGroupTypes;
     kvo::Set<ElementId> m_arrays;
     kvo::Set<ElementId> m_affectedMembers;
-    kvo::Set<ElementId> m_unlabeledDimensions;
+    kvo::Set<ElementId> m_drivenDimensions;  // without a label
     kvo::Set<ElementId> m_activatedTypes;
     Owner<ElementIdIndexPairSet::IdByIndex> m_memberCache;
     bool m_hasReporting = false;

@@ -104,7 +104,9 @@ void enlargeSketch(Sketch* sketch) {
 }  // namespace
 
 Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
-    m_unlabeledDimensions.clear();
+    kvo::Set<ElementId> driven;  // of the whole family
+    m_family.getDrivenDimSet(&driven);
+    m_drivenDimensions.clear();
     m_activatedTypes.clear();
     const bool hasHost = !isDrawnInProject(m_family) && m_family.getNumDummyRefs() == 1 && m_family.getDummyRef(0);
     const ElementId hostId = hasHost ? m_family.getDummyRefId(0) : ElementId();
@@ -121,8 +123,12 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
         if (element->getRuntimeClass() == plainClass) {
             // most members are curves
         } else if (auto* dimension = asKindOf<Dimension>(element)) {
-            if (Err result = prepareDimension(dimension, &affected))
+            bool isLabeled = false;
+            if (Err result = prepareDimension(dimension, &isLabeled))
                 return result;
+            affected = isLabeled || m_family.areDrivenDimsEnabled();
+            if (!isLabeled && driven.count(id))
+                m_drivenDimensions.insert(id);
         } else if (auto* wall = asKindOf<VWall>(element)) {
             affected = prepareWall(wall, m_family, m_options.isNested);
         } else if (region && m_options.isNested) {
@@ -171,15 +177,11 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
 
 // ---- Dimensions ---------------------------------------------------------------------------------------------------
 
-Err FamilyRegenRun::prepareDimension(Dimension* dimension, bool* affected) {
+Err FamilyRegenRun::prepareDimension(Dimension* dimension, bool* isLabeled) {
     ElementEvaluatorForUpdate evaluator(ElementEvaluatorKind::ForUpdate, dimension);
     const Err result = updateDimensionFromParams(evaluator, dimension);
-    if (result && result != Err_NotFound)
-        return result;
-    *affected = !result || m_family.areDrivenDimsEnabled();
-    if (result && *affected)
-        m_unlabeledDimensions.insert(dimension->getId());
-    return Err_Success;
+    *isLabeled = result == Err_Success;
+    return result == Err_NotFound ? Err_Success : result;
 }
 
 // Err_NotFound when no segment has a label.
@@ -228,7 +230,7 @@ Err FamilyRegenRun::updateDimensionFromParams(ElementEvaluator& evaluator, Dimen
 }
 
 void FamilyRegenRun::updateDrivenDimensions(ElementEvaluator& evaluator) {
-    for (ElementId id : m_unlabeledDimensions) {
+    for (ElementId id : m_drivenDimensions) {
         bool pending = false;
         if (m_family.updateDrivenDimension(evaluator, id, nullptr, &pending)) {
             m_doc->markAtomTouched(AtomType::DimensionValue, id);
