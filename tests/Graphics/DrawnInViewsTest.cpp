@@ -512,6 +512,29 @@ TEST_F(DrawnInViewsTest, NotesGoAlongWithTheirHouse) {
     turn.setToRotationAtPoint({}, {0, 0, 1}, std::numbers::pi / 2);
     mirror.setMirrorTrf(at(0, -1000), {0, 1, 0});
     const XYZ before[] = {ofDoor->getHead(), ofRoom->getHead(), placeOf(inside), placeOf(toPlane)};
+    for (const Trf& way : {Trf::translation(at(3000, 20000)), turn, mirror}) {
+        Arr<ElementId> pasted;
+        change([&] {
+            PasteOptions options;
+            options.trf = way;
+            EXPECT_EQ(copyToClipboard(&doc, plans[0],
+                                      {wall->getId(), side->getId(), door->getId(), room->getId(), ofDoor->getId(),
+                                       ofRoom->getId(), inside->getId()}),
+                      Err_Success);
+            EXPECT_EQ(pasteFromClipboard(&doc, plans[0], options, &pasted), Err_Success);
+        });
+        int numTags = 0;
+        for (const ElementId id : pasted)
+            if (const auto* tag = doc.getElementAs<IndependentTag>(id)) {
+                const int which = doc.getElementAs<RoomElem>(tag->getTaggedElementId().hostId()) != nullptr;
+                EXPECT_LT(vecDist(tag->getHead(), way.mapPoint(before[which])), 1e-6) << which << ", " << way.det();
+                ++numTags;
+            } else if (const auto* dimension = doc.getElementAs<LinearConstraint>(id)) {
+                EXPECT_LT(vecDist(placeOf(dimension), way.mapPoint(before[2])), 1e-6) << way.det();
+            }
+        EXPECT_EQ(numTags, 2);
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
     ElementGroup* group = nullptr;
     for (const bool isGrouped : {false, true}) {
         if (isGrouped)

@@ -6,6 +6,12 @@
 #include "TovelDB/Document/ElementTable.h"
 
 #include <algorithm>
+#include <utility>
+
+static thread_local bool s_areNotesLeft = false;
+
+LeaveNotes::LeaveNotes() : m_before(std::exchange(s_areNotesLeft, true)) {}
+LeaveNotes::~LeaveNotes() { s_areNotesLeft = m_before; }
 
 static bool goesAlong(const ADocument* doc, ElementId id, const kvo::Set<ElementId>& moved, int depth = 0) {
     constexpr int kDeepest = 20;  // of groups in groups, and of what stands on each other
@@ -20,7 +26,7 @@ static bool goesAlong(const ADocument* doc, ElementId id, const kvo::Set<Element
 
 kvo::Set<ElementId> findNotesThatGoAlong(const ADocument* doc, const kvo::Set<ElementId>& moved) {
     kvo::Set<ElementId> notes;
-    if (moved.empty() || doc->getOwnerFamilyBase())  // in families dimensions hold what they measure
+    if (s_areNotesLeft || moved.empty() || doc->getOwnerFamilyBase())  // in families dimensions hold what they measure
         return notes;
     for (const RegisterNotedElements* kind : RegisterNotedElements::getAll())
         for (const ElementId id : doc->getElementTable().getIds(kind->kind)) {

@@ -22,3 +22,14 @@ public:
 // The notes in the views of a project that go along when these elements are moved: all that they are about does, as one
 // of these, in a group or on a host.
 kvo::Set<ElementId> findNotesThatGoAlong(const ADocument* doc, const kvo::Set<ElementId>& moved);
+
+// While it lives, none do: who pastes elements takes their notes along himself.
+class LeaveNotes {
+public:
+    LeaveNotes();
+    ~LeaveNotes();
+    LeaveNotes(const LeaveNotes&) = delete;
+
+private:
+    const bool m_before;
+};

@@ -5,6 +5,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementAndGRep.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/NotedElements.h"
 #include "TovelDB/Pasting/CuttingEnvironment.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/RemapHostObjs.h"
@@ -147,6 +148,7 @@ Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options
     if (isRefusedByFamily(doc, *cutting, clipboard))
         return Err_Forbidden;
     CuttingEnvironment* environment = clipboards()[clipboard].environment.get();
+    const LeaveNotes leave;
     Arr<ElementId> ids;
     const Err err = tryOrRefuse(doc, [&] {
         environment->setLevelId(options.levelId);
