@@ -16,6 +16,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "tests/Loading/FamilyFile.h"
+#include "tests/support/OldDocument.h"
 
 namespace {
 
@@ -126,7 +127,8 @@ TEST_F(DrawnConnectorsTest, OnTheEndOfANozzleGoUpAndDownWithIt) {
     EXPECT_TRUE(vecAlmostEqual(inlet->getFrame().getOrigin(), {3, 0.5, 4.5}, 1e-6));
 }
 
-TEST_F(DrawnConnectorsTest, AMirroredRailTakesAlongWhatStandsOnItsEnd) {
+// Mirrored, turned in its plane, tilted about itself and upwards.
+TEST_F(DrawnConnectorsTest, ARailTakesAlongWhatStandsOnItsEnd) {
     const SweepElem* rail = nullptr;
     file.change([&] {
         auto* path = file.draw(new VarSketch(&file.doc, file.addSketchPlane(file.addLevel(0))->getId()));
@@ -144,6 +146,34 @@ TEST_F(DrawnConnectorsTest, AMirroredRailTakesAlongWhatStandsOnItsEnd) {
     Outline outline;
     ASSERT_TRUE(knob->getBBox(&outline));
     EXPECT_TRUE(vecAlmostEqual(outline.getMin(), {-6, 1.5, 0.2}, 1e-6));
+
+    const auto getCorner = [&](int i) { return knob->getSketch()->getCurveElem(i)->getCurve()->getEnd(0); };
+    for (const XYZ& axis : {XYZ(0, 0, 1), XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(1, 2, 3)}) {
+        const XYZ before[] = {getCorner(0), getCorner(1)};
+        const GLine line({1, 1, 0}, XYZ(1, 1, 0) + axis.unit());
+        file.change([&] { EXPECT_EQ(rotateElements(&file.doc, {rail->getId()}, line, 0.5), Err_Success); });
+        Trf turn;
+        turn.setToRotationAtPoint(line.getEnd(0), axis.unit(), 0.5);
+        for (const int i : {0, 1})
+            EXPECT_TRUE(vecAlmostEqual(getCorner(i), turn.mapPoint(before[i]), 1e-6)) << axis.x << axis.y << axis.z;
+    }
+
+    // In older files it was left behind when the rail was tilted, and stays there.
+    file.change([&] {
+        file.doc.getElementAs<SweepElem>(rail->getId())->keepFormerEndAxes();
+        markAllAtomsTouched(&file.doc);
+    });
+    const XYZ left = getCorner(0);
+    const std::string text(ObjectWriter().write(*rail));
+    const size_t from = text.find(",\"m_endAxes\":"), to = text.find(']', from);
+    ASSERT_TRUE(from < to && to < text.size());
+    OldDocument old(file.doc, OldDocument::kLastNumber);
+    old.rewrite(rail->getId(), text.substr(from, to + 1 - from), "");
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    World::changeIn(opened, [&] { markAllAtomsTouched(opened); });
+    const Sketch* outlineThere = opened->getElementAs<ExtrusionElem>(knob->getId())->getSketch();
+    EXPECT_TRUE(vecAlmostEqual(outlineThere->getCurveElem(0)->getCurve()->getEnd(0), left, 1e-6));
 }
 
 TEST_F(DrawnConnectorsTest, AMirroredBoxTakesAlongWhatStandsOnItsSide) {

@@ -14,13 +14,17 @@
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 
 A_CLASS_DEF(SweepElem, GenSweep, A_CREATE)
-A_FIELDS(SweepElem, 1, A_F(m_pathSketchId))
+A_FIELDS(SweepElem, 1, A_F(m_pathSketchId), A_F(m_endAxes))
 
 namespace {
+const Upgrade kEndAxes("keepAxesOfSweepEnds", ReleaseVersion::Release11, "c4a7d1f6-83b2-4e59-9d0c-6f21b7e85a3d",
+                       [](SweepElem& sweep) { sweep.keepFormerEndAxes(); });
+
 constexpr int kSideFaceKind = 202;  // then the tags of the profile's and the path's curve
 
 // Where the plane of the profile crosses the path square to it. A closed path does so twice: the profile stands by the
@@ -110,7 +114,7 @@ int SweepElem::getCurveTagOfSideFace(int faceId) const {
     return step && step->getFaceHistForIdAndType(faceId, kSideFaceKind, &history) ? history[1] : -1;
 }
 
-// The ends lie where the path ends, square to it. Their axes go along with the path, and turn over with it.
+// The ends lie where the path ends, square to it. Their axes go along with the path, turn over and tilt with it.
 void SweepElem::getEndPlane(int end, Plane* plane) const {
     const Sketch* path = getPathSketch();
     if (!path || path->getCurveLoops().empty())
@@ -118,9 +122,18 @@ void SweepElem::getEndPlane(int end, Plane* plane) const {
     const CurveLoop& way = *path->getCurveLoops()[0];
     const GCurve* curve = way.getCurve(end == 0 ? 0 : way.getNumCurves() - 1);
     const XYZ outwards = end == 0 ? -curve->getTangent(end) : curve->getTangent(end);
-    const Trf motion = path->getMotionInPlane(), back = motion.invert();
+    const Trf motion = path->getPlaceFrame() * m_endAxes, back = motion.invert();
     plane->setArbitraryPlane(back.mapVector(outwards), back.mapPoint(curve->getEnd(end)));
     *plane = Plane(motion * plane->getFrame());
+}
+
+// They did not tilt: what stands on the ends of a sweep that was tilted since stays where it is.
+void SweepElem::keepFormerEndAxes() {
+    const Sketch* path = getPathSketch();
+    if (!path || !path->getSketchPlane())
+        return;
+    preTouch();
+    m_endAxes = path->getPlaceFrame().invert() * path->getMotionInPlane();
 }
 
 void SweepElem::addEndAtoms(int, Arr<Atom>* atoms) const { atoms->push_back(Sketch::getResultAtom(m_pathSketchId)); }

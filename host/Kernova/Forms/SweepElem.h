@@ -1,6 +1,7 @@
 // A profile moved along a path: two sketches, the profile's square on the path.
 #pragma once
 #include "Kernova/Forms/GenSweep.h"
+#include "Ostrel/Trf.h"
 
 class SweepElem : public GenSweep {
     A_CLASS(SweepElem)
@@ -18,6 +19,8 @@ public:
     void getEndPlane(int end, Plane* plane) const override;
     void addEndAtoms(int end, Arr<Atom>* atoms) const override;
     void addSolidParents(Arr<Atom>* atoms) const override;
+
+    void keepFormerEndAxes();  // of a file that is older than these
 
     Err transformForm(const Trf& trf, Arr<Atom>* atoms) override;
 
@@ -39,4 +42,5 @@ private:
         : GenSweep(doc, profile, isVoid), m_pathSketchId(path) {}
 
     ElementId m_pathSketchId;
+    Trf m_endAxes;  // how those of the ends lie to the path, beside its own motion
 };
