@@ -114,6 +114,7 @@ protected:
             return plane && plane->getRefElemId_() == own.getId();
         });
         const Arr<HangingEnd> hanging = findHangingEnds(doc, place);
+        const Arr<CutOffEnd> cutOff = findCutOffEnds(doc, place, copy->getId());
         const Err err = own.getCurveDriver() ? splitCurve(doc, copy, place) : splitColumn(doc, copy, place);
         if (err) {
             doc->deleteElementAndChildren(copy->getId());
@@ -125,6 +126,9 @@ protected:
             ColumnAttachment::createASimilarAttachment(doc, column, copy,
                                                        ColumnAttachment::getColumnAttachment(column, own.getId()));
         shareHangingEnds(doc, hanging, copy);
+        for (const auto& [member, end, face] : cutOff)
+            if (Pick pick; copy->convertGeomRefToPick(face, &pick))
+                member->getFamInstCurveDriverForWrite()->setEndRef(member, end, pick);
         for (const FamilyInstance* guest : guests)
             postFindNewHostCallback(guest);
         shareCuts(doc, copy);
@@ -202,12 +206,40 @@ private:
         }
     }
 
+    // Members that end at a face of what becomes the second part, and that face of the copy.
+    struct CutOffEnd {
+        FamilyInstance* member;
+        int end;
+        GeomRef face;
+    };
+    Arr<CutOffEnd> findCutOffEnds(ADocument* doc, double place, ElementId copyId) const {
+        Arr<CutOffEnd> found;
+        for (const ElementId id :
+             ElemDepFunctions::updateAndGetElementDependencies(doc).getPartialChildren(instance().getId())) {
+            auto* member = doc->getElementAs<FamilyInstance>(id);
+            const FamInstCurveDriver* driver = member ? member->getFamInstCurveDriver() : nullptr;
+            if (!driver || id == copyId || !FamInstCurveDriver::isEndReferenceOf(&instance(), id, true))
+                continue;
+            XYZ points[2];
+            driver->getEnds(&points[0], &points[1]);
+            for (const int end : {0, 1})
+                if (const Pick& pick = *driver->getEndRef(end);
+                    !pick.isNull() && pick.getElemId() == instance().getId() && isBeyond(place, points[end]))
+                    if (GeomRef face; instance().convertPickToGeomRef(pick, &face)) {
+                        face.setElementId(copyId);
+                        found.push_back({member, end, face});
+                    }
+        }
+        return found;
+    }
+
     // What held the end before the cut does not reach the new one.
     static void leaveOldNeighbors(FamilyInstance* part, int end, Arr<ElementId>* neighbors) {
         FamInstCurveDriver* driver = part->getFamInstCurveDriverForWrite();
         if (!driver)
             return;
         driver->clearAttachmentData(part, end);
+        driver->removeEndRef(end);
         for (const int slot : FamInstCurveDriver::getCarrierSlots(end))
             if (const ElementId id = driver->getStructRef(slot); id.isValid()) {
                 neighbors->append(id);

@@ -6,6 +6,7 @@
 #include "Kernova/Drawing.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GLine.h"
+#include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -84,6 +85,27 @@ TEST_F(EndReferencesTest, ABeamReachesToTheWebOfItsGirder) {
     EXPECT_NEAR(getLength(), 5.5, 1e-6) << "on another girder";
     ASSERT_TRUE(opened->getTransactions().undo());
     EXPECT_NEAR(getLength(), 5.95, 1e-6) << "on the old one again";
+}
+
+TEST_F(EndReferencesTest, ABeamReachesToTheWebOfThePartOfItsGirderThatItMeets) {
+    const Pick web = pickWeb();
+    change([&] {
+        beam->getFamInstCurveDriverForWrite()->setEndRef(beam, 0, web);
+        girder->getFamInstCurveDriverForWrite()->setEndRef(girder, 1, Pick(beam->getId()));
+    });
+    for (const double cut : {3.0, 7.0}) {
+        ElementId restId;
+        change([&] {
+            EXPECT_EQ(
+                SplitHelper::createHelper(girder)->splitElem(&project, {cut, 0, 10}, {0, 0, -1}, 0.1, nullptr, &restId),
+                Err_Success);
+        });
+        EXPECT_NEAR(volumeOf(beam) * 2, 5.95, 1e-6) << cut;
+        EXPECT_TRUE(girder->getFamInstCurveDriver()->getEndRef(1)->isNull()) << "there is nothing at the cut";
+        const auto* rest = project.getElementAs<FamilyInstance>(restId);
+        EXPECT_FALSE(rest->getFamInstCurveDriver()->getEndRef(1)->isNull());
+        ASSERT_TRUE(project.getTransactions().undo());
+    }
 }
 
 // The girder and its beam are as wide as each other, and the beam reaches through to the far side.
