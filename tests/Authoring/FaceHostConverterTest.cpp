@@ -8,8 +8,10 @@
 #include "Kernova/Forms/Opening.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/Outline.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/DeletePicks.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
@@ -103,6 +105,9 @@ TEST_F(FaceHostConverterTest, ARoofFanFitsOnAFloor) {
     EXPECT_FALSE(familyDoc.getElement(roofId));
     EXPECT_EQ(family->getHostType(0), FamHost::WorkPlane);
     EXPECT_TRUE(family->isWorkPlaneBased());
+    change(&familyDoc, [&] {
+        EXPECT_EQ(deletePicks(&familyDoc, {Pick(family->getDummyRefId(0))}), Err_Forbidden) << "all stands on it";
+    });
     change(&familyDoc, [&] {
         EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased_(&familyDoc, family->getId()), Err_NotApplicable);
     });

@@ -4,27 +4,12 @@
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Kernova/Sketches/VarSketch.h"
-#include "Ostrel/ADDTable.h"
 #include "Pictal/FamElemVisibility.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Search/ElemIter.h"
-
-namespace {
-
-// Its presence says that users may not delete the element.
-class KeptInFamilyCell : public Cell {
-    A_CLASS(KeptInFamilyCell)
-public:
-    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
-};
-A_CLASS_DEF(KeptInFamilyCell, Cell, A_CREATE)
-A_FIELDS(KeptInFamilyCell, 1)
-
-}  // namespace
 
 SketchPlane* createNewSketchPlane(ADocument* doc, const Plane& plane) {
     auto* made = new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(plane.getFrame())), ElementId());
@@ -65,16 +50,6 @@ void registerElementWithFamily(ADocument* doc, Element* element, int visibility)
     if (FamilyHelper* helper = element->getFamilyHelper(); helper && !wanted.isUndefined())
         helper->setFamElemVisibility(wanted, true);
 }
-
-void setElemDeletableInFamily(Element* element, bool deletable) {
-    const auto* cell = element->getCells().getUniqueCell<KeptInFamilyCell>();
-    if (deletable && cell)
-        element->removeCell(cell);
-    else if (!deletable && !cell)
-        element->addCell(new KeptInFamilyCell);
-}
-
-bool isElemDeletableInFamily(const Element* element) { return !element->getCells().getUniqueCell<KeptInFamilyCell>(); }
 
 ComplexOpening* getComplexOpeningFromHostInFamEnv(const Element* host) {
     for (ElemIter it(*host->getDocument(), ComplexOpening::s_GetARunTimeClass()); !it.isDone(); it.increment())

@@ -28,10 +28,6 @@ SketchPlane* createNewSketchPlane(ADocument* doc, const Plane& plane);  // that 
 // it shows by itself.
 void registerElementWithFamily(ADocument* doc, Element* element, int visibility);
 
-// Whether a user may delete the element of a family. Code may in any case.
-void setElemDeletableInFamily(Element* element, bool deletable);
-bool isElemDeletableInFamily(const Element* element);
-
 // What cuts the host that a family's document has in the place of a wall or a floor; null when nothing does.
 ComplexOpening* getComplexOpeningFromHostInFamEnv(const Element* host);
 

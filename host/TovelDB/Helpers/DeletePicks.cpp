@@ -1,7 +1,9 @@
 #include "TovelDB/Helpers/DeletePicks.h"
 
+#include "Ostrel/ADDTable.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementDeletion.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -78,7 +80,30 @@ void tellOfLostParts(ADocument* doc, const std::vector<AString>& families) {
     doc->postFailure(std::move(warning));
 }
 
+// Its presence says that users may not delete the element.
+class KeptInFamilyCell : public Cell {
+    A_CLASS(KeptInFamilyCell)
+public:
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+};
+A_CLASS_DEF(KeptInFamilyCell, Cell, A_CREATE)
+A_FIELDS(KeptInFamilyCell, 1)
+
+// Families go with all that they keep.
+bool isKept(const ADocument& doc, ElementId id, const kvo::Set<ElementId>& going) {
+    const Element* element = doc.getElement(id);
+    return element && element->getCells().getUniqueCell<KeptInFamilyCell>() && !going.count(element->getFamilyId());
+}
+
 }  // namespace
+
+void setElemDeletableInFamily(Element* element, bool deletable) {
+    const auto* cell = element->getCells().getUniqueCell<KeptInFamilyCell>();
+    if (deletable && cell)
+        element->removeCell(cell);
+    else if (!deletable && !cell)
+        element->addCell(new KeptInFamilyCell);
+}
 
 Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason) {
     Arr<ElementId> ids;
@@ -101,6 +126,10 @@ Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason) {
         if (element && element->canDeletePick(pick, isDeleted, isAsked, reason, doc, &flag))
             continue;
         return element ? Err_Forbidden : Err_InvalidInput;
+    }
+    if (std::ranges::any_of(going, [&](ElementId id) { return isKept(*doc, id, going); })) {
+        *reason = "The family stands on it.";
+        return Err_Forbidden;
     }
     const std::vector<AString> families = findFamiliesThatLoseParts(*doc, going);
     const Err result = doc->deleteElementsAndChildren(ids);

@@ -6,7 +6,11 @@
 #include "Ostrel/Err.h"
 
 class ADocument;
+class Element;
 class Pick;
 
 // All or nothing: 95 when an element among them refuses, with its reason, which may be empty.
 Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason = nullptr);
+
+// Whether a user may delete the element of a family. Code may in any case.
+void setElemDeletableInFamily(Element* element, bool deletable);
