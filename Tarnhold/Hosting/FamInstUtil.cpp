@@ -132,7 +132,7 @@ void FamilyInstanceCurveElemOffsetHelper::setUseOffsetPos(bool use) {
         m_curve->setUseOffsetPos(use);
 }
 
-// Curves find what they follow when they are moved; only instances keep records.
+// Lines keep no records: they stay where they were drawn.
 void FamilyInstanceCurveElemOffsetHelper::clearOffsetPos() {
     if (m_instance)
         m_instance->clearOffsetPos();

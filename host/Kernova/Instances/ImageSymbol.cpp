@@ -6,8 +6,3 @@ A_CLASS_DEF(ImageSymbol, ElementType, A_CREATE)
 A_FIELDS(ImageSymbol, 1, A_F(m_holderId))
 A_CLASS_DEF(ImageHolder, Element, A_CREATE)
 A_FIELDS(ImageHolder, 1, A_F(m_symbolId))
-
-void ImageSymbol::setImageHolderId(ElementId id) {
-    preTouch();
-    m_holderId = id;
-}

@@ -9,7 +9,6 @@ class ImageSymbol : public ElementType {
 public:
     using ElementType::ElementType;
     ElementId getImageHolderId() const { return m_holderId; }
-    void setImageHolderId(ElementId id);
 
 protected:
     ImageSymbol() = default;

@@ -18,12 +18,6 @@ bool SketchHelper::hasOrCanHaveWorkPlaneParam(ElementId* planeId, Owner<Plane>*,
     return hasWorkPlaneParam(planeId);
 }
 
-AString SketchHelper::getWorkPlaneText(int* code) const {
-    if (code)
-        *code = 0;
-    return AString();
-}
-
 Err SketchHelper::getHostsForWorkplaneViewerImpl(Arr<ElementId>* ids, Arr<GeomRef>* refs, PrimaryHostLocation*) const {
     ids->clear();
     refs->clear();

@@ -40,7 +40,6 @@ public:
     virtual Err setWorkPlaneParam(ADocument*, SketchPlane*, bool /*keepPosition*/, void* /*callback*/) {
         return static_cast<Err>(7);
     }
-    virtual AString getWorkPlaneText(int* code) const;
     virtual ElementId getWorkPlaneElementId() const { return ElementId(); }
     // What the work planes of some elements stand on, each once. Fails when it is nothing.
     static Err getHostsForWorkplaneViewerUtil(const ADocument* doc, const Arr<ElementId>& elements,

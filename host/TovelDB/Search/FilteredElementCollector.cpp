@@ -101,8 +101,6 @@ ElementId FilteredElementCollector::firstElementId() const {
     return collected()->empty() ? ElementId() : collected()->front();
 }
 
-Element* FilteredElementCollector::firstElement() const { return m_doc->getElement(firstElementId()); }
-
 Element* FilteredElementCollector::getElement(const ADocument* doc, ElementId id) { return doc->getElement(id); }
 
 FilteredElementCollector::Elements FilteredElementCollector::getElements() const {

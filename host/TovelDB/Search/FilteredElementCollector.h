@@ -46,7 +46,6 @@ public:
     // Snapshots of what is there now.
     std::vector<ElementId> getIds() const;
     ElementId firstElementId() const;
-    Element* firstElement() const;
     int getElementCount() const { return static_cast<int>(collected()->size()); }
 
     class Elements;
