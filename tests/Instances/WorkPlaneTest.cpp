@@ -1,4 +1,4 @@
-// Components on work planes and faces, and their way between these and a level.
+// Components on levels, work planes and faces, and their way between these.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -6,6 +6,7 @@
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Regeneration/RegenLog.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
@@ -58,6 +59,21 @@ struct WorkPlaneTest : testing::Test, FamilyWorld {
     }
     void TearDown() override { expectSamePlacesInFile(doc); }
 };
+
+TEST_F(WorkPlaneTest, AComponentStandsOnItsLevelAndFollowsIt) {
+    Level* level = addLevel(3.0);
+    const FamilyInstance* lamp = place({1, 2, 0.5}, ElementId(), level->getId());
+    const FamilyInstance* other = place({1, 2, 0.5}, ElementId(), addLevel(8.0)->getId());
+    expectAt(lamp, {1, 2, 3.5}, {0, 0, 1});
+    const RegenLog log(&doc);
+    change([&] { level->setElevation_(4.0); });
+    expectAt(lamp, {1, 2, 4.5}, {0, 0, 1});
+    expectAt(other, {1, 2, 8.5}, {0, 0, 1});
+    for (const Atom& atom : log.getExecuted())
+        EXPECT_NE(atom.getElementId(), other->getId()) << "it stands on another level";
+    ASSERT_TRUE(undo());
+    expectAt(lamp, {1, 2, 3.5}, {0, 0, 1});
+}
 
 TEST_F(WorkPlaneTest, ASocketFacesAwayFromItsWallAndGoesWithIt) {
     change([&] { family->setWorkPlaneBased(true); });

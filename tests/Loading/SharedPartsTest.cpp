@@ -7,6 +7,13 @@
 
 namespace {
 
+struct SharedKnob : Desk {
+    SharedKnob() : Desk(1) {
+        change([&] { family->setShared(true); });
+        addType("K");
+    }
+};
+
 struct SharedPartsTest : Shop {
     // A family that holds one of the other's type K. Its own type has the same name.
     static void putInto(FamilyDraft& outer, FamilyDraft& inner, const Shop& shop, const char* name) {
@@ -58,9 +65,8 @@ TEST_F(SharedPartsTest, OneKnobInTwoFamilies) {
 
 // Whoever cancels, keeps all. Whoever does not, gets them back with the file.
 TEST_F(SharedPartsTest, WhoeverDeletesATypeThatFamiliesNeedIsTold) {
-    Desk knob(1), desk;
-    knob.change([&] { knob.family->setShared(true); });
-    knob.addType("K");
+    SharedKnob knob;
+    Desk desk;
     putInto(desk, knob, *this, "Knob");
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
     const FamilyInstance* placed = place("Desk:K");
@@ -111,9 +117,8 @@ TEST_F(SharedPartsTest, PartsOfPartsFollowNewVersions) {
 
 // The contents of older families stand in the project.
 TEST_F(SharedPartsTest, AFamilyOfAnOlderProjectComesBackWithItsParts) {
-    Desk knob(1), desk;
-    knob.change([&] { knob.family->setShared(true); });
-    knob.addType("K");
+    SharedKnob knob;
+    Desk desk;
     {
         const TempDisableFamilySeparation inProject;
         putInto(desk, knob, *this, "Knob");
@@ -131,9 +136,8 @@ TEST_F(SharedPartsTest, AFamilyOfAnOlderProjectComesBackWithItsParts) {
 
 // The project has a newer knob than the maker of its desks.
 TEST_F(SharedPartsTest, ANewerPartSurvivesTheNextEditionOfTheWhole) {
-    Desk knob(1), desk;
-    knob.change([&] { knob.family->setShared(true); });
-    knob.addType("K");
+    SharedKnob knob;
+    Desk desk;
     putInto(desk, knob, *this, "Knob");
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
     const FamilyInstance* placed = place("Desk:K");
