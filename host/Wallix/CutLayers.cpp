@@ -8,6 +8,7 @@
 #include "Formex/Solids.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Outline.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Wallix/ProfileRoof.h"
 #include "Wallix/VWall.h"
@@ -117,8 +118,140 @@ Owner<Face> cutOut(const Face& cut, const XYZ& normal, const Stack& stack, doubl
     return band && !replaceByBoolean(part.get(), *band, BooleanOperation::Intersection) ? std::move(part) : nullptr;
 }
 
-// ---- Layers that are no slabs: those of round walls and pitched roofs
-// ------------------------------------------------
+// ---- Round walls ----------------------------------------------------------------------------------------------------
+
+struct Ring {
+    XYZ center;
+    double start = 0.0, growth = 1.0;  // the radius of the first layer's outer side, and 1 or -1 towards the last one
+    double getRadius(double depth) const { return start + growth * depth; }
+};
+
+bool findRing(const HostObj& host, double width, Ring* ring) {
+    const auto* wall = asKindOf<VWall>(&host);
+    const double inwards = wall && wall->isFlipped_() ? -1.0 : 1.0;
+    const Owner<GCurve> sides[] = {wall ? wall->makeCurveBeside(-0.5 * inwards * width) : nullptr,
+                                   wall ? wall->makeCurveBeside(0.5 * inwards * width) : nullptr};
+    const auto *first = asKindOf<GArc>(sides[0].get()), *last = asKindOf<GArc>(sides[1].get());
+    if (first && last)
+        *ring = {first->getCenter(), first->getRadius(), last->getRadius() > first->getRadius() ? 1.0 : -1.0};
+    return first && last;
+}
+
+// In plans the outline follows the two sides of the wall, and goes straight from one to the other. That of a layer does
+// so between its own radii.
+class RingInPlan {
+public:
+    RingInPlan(const Ring& ring, double width, double from, double to)
+        : m_ring(ring),
+          m_ofWall{ring.getRadius(0.0), ring.getRadius(width)},
+          m_ofLayer{ring.getRadius(from), ring.getRadius(to)} {}
+
+    Owner<CurveLoop> makeOutline(const Face& cut, const EdgeLoop& whole) const {
+        const Arr<EdgeUse>& uses = whole.getUses();
+        std::vector<XYZ> corners;
+        for (int i = 0; i < uses.size(); ++i) {
+            const EdgeUse &before = uses[(i + uses.size() - 1) % uses.size()], &after = uses[i];
+            XYZ corner;
+            if (!(findSide(after.end()) != findSide(after.start()) ? findCorner(after.start(), after.end(), &corner)
+                                                                   : findCorner(before.end(), before.start(), &corner)))
+                return nullptr;
+            corners.push_back(corner);
+        }
+        Owner<CurveLoop> outline(new CurveLoop);
+        for (int i = 0; i < uses.size(); ++i) {
+            const XYZ &from = corners[i], &to = corners[(i + 1) % corners.size()];
+            const Owner<GCurve> curve = uses[i].edge->convertToCrv(&cut);
+            const int side = findSide(uses[i].start());
+            if (side != findSide(uses[i].end())) {
+                outline->append(Owner<GCurve>(new GLine(from, to)));
+                continue;
+            }
+            const XYZ way = curve->getPoint(0.5) - m_ring.center, flat(way.x, way.y, 0.0);
+            if (!asKindOf<GArc>(curve.get()) || std::fabs(vecLength(flat) - m_ofWall[side]) > kTolerance)
+                return nullptr;
+            const XYZ middle = m_ring.center + m_ofLayer[side] / vecLength(flat) * flat;
+            outline->append(GArc::throughPoints(from, {middle.x, middle.y, from.z}, to));
+        }
+        return outline;
+    }
+
+private:
+    int findSide(const XYZ& point) const {  // -1: within the wall
+        const double radius = std::hypot(point.x - m_ring.center.x, point.y - m_ring.center.y);
+        for (const int side : {0, 1})
+            if (std::fabs(radius - m_ofWall[side]) <= kTolerance)
+                return side;
+        return -1;
+    }
+    // Where the line through the wall crosses the layer's side.
+    bool findCorner(const XYZ& start, const XYZ& end, XYZ* corner) const {
+        const int side = findSide(start);
+        if (side < 0 || findSide(end) != 1 - side)
+            return false;
+        const XYZ along = end - start, out(start.x - m_ring.center.x, start.y - m_ring.center.y, 0.0);
+        const double a = vecDot(along, along), b = vecDot(along, out),
+                     c = vecDot(out, out) - m_ofLayer[side] * m_ofLayer[side], root = std::sqrt(b * b - a * c);
+        for (const double at : {(-b - root) / a, (-b + root) / a})
+            if (at >= -kTolerance && at <= 1.0 + kTolerance) {
+                *corner = start + at * along;
+                return true;
+            }
+        return false;
+    }
+
+    const Ring& m_ring;
+    const double m_ofWall[2], m_ofLayer[2];
+};
+
+// An upright cut shows the layers beside each other, on one side of the middle or on both.
+bool cutUpright(const std::vector<Polygon>& outlines, const XYZ& normal, const Ring& ring, double from, double to,
+                std::vector<Polygon>* parts) {
+    const XYZ level = vecCross({0, 0, 1}, normal);
+    const double away = vecDot(outlines[0][0] - ring.center, normal);
+    const auto getPlace = [&](double depth) {
+        const double radius = ring.getRadius(depth);
+        return std::sqrt(std::max(0.0, radius * radius - away * away));
+    };
+    const double places[] = {getPlace(from), getPlace(to)};
+    for (const Polygon& outline : outlines) {
+        const double side = vecDot(outline[0] + outline[1] + outline[2] - 3.0 * ring.center, level) < 0.0 ? -1.0 : 1.0;
+        const Stack stack{ring.center, side * level};
+        if (std::any_of(outline.begin(), outline.end(), [&](const XYZ& point) { return stack.getDepth(point) < 0.0; }))
+            return false;
+        Polygon part = clip(outline, stack, std::min(places[0], places[1]), std::max(places[0], places[1]));
+        if (part.size() > 2)
+            parts->push_back(std::move(part));
+    }
+    return true;
+}
+
+// False when the outline is none of these.
+bool cutOut(const Face& cut, const XYZ& normal, const Ring& ring, double width, double from, double to,
+            Owner<Face>* part) {
+    std::vector<Polygon> outlines, parts;
+    if (std::fabs(normal.z) <= kTolerance) {
+        if (!getConvexOutlines(cut, &outlines) || !cutUpright(outlines, normal, ring, from, to, &parts))
+            return false;
+        *part = makeFace(parts, normal);
+        return true;
+    }
+    if (!vecsAreParallel(normal, {0, 0, 1}))
+        return false;
+    OwnerArr<CurveLoop> loops;
+    for (int i = 0; i < cut.getNumLoops(); ++i) {
+        Owner<CurveLoop> loop = RingInPlan(ring, width, from, to).makeOutline(cut, *cut.getLoop(i));
+        if (!loop)
+            return false;
+        loops.append(std::move(loop));
+    }
+    Geometry holder;
+    const Face* face = loops.empty() ? nullptr : holder.addFace(Plane(normal, loops[0]->getCurve(0)->getEnd(0)), loops);
+    if (face)
+        *part = face->standAloneCopy();
+    return face;
+}
+
+// ---- Layers that are neither: pitched roofs, and round walls with openings of other shapes --------------------------
 
 Owner<Geometry> makeLayer(const HostObj& host, double width, double from, double to) {
     Owner<Geometry> layer;
@@ -137,17 +270,66 @@ Owner<Geometry> makeLayer(const HostObj& host, double width, double from, double
                                                                                                     : nullptr;
 }
 
-// The layer is cut in the same plane.
-Owner<Face> cutOut(const Face& cut, const Plane& plane, const Geometry& layer) {
+Owner<Face> getSection(const Owner<Geometry>& solid, const Plane& plane) {
     OwnerArr<Face> sections;
-    if (layer.cutWithPlane(plane, &sections) || sections.empty())
-        return nullptr;
-    for (int i = 1; i < sections.size(); ++i)
-        if (replaceByBoolean(sections[0], *sections[i], BooleanOperation::Union))
-            return nullptr;
-    Owner<Face> part = cut.standAloneCopy();
-    return replaceByBoolean(part.get(), *sections[0], BooleanOperation::Intersection) ? nullptr : std::move(part);
+    return solid && !solid->cutWithPlane(plane, &sections) && !sections.empty() ? sections[0]->standAloneCopy()
+                                                                                : nullptr;
 }
+
+// Where no opening and no other element takes away a part of the host, its layers are whole as well.
+bool isWhole(const HostObj& host, const Face& cut, const Plane& plane, double width) {
+    const Owner<Face> whole =
+        asKindOf<ProfileRoof>(&host) ? getSection(makeLayer(host, width, 0.0, width), plane) : nullptr;
+    return whole && std::fabs(whole->getArea() - cut.getArea()) <= kTolerance;
+}
+
+// ---- One cut of a host ----------------------------------------------------------------------------------------------
+
+class LayerCutter {
+public:
+    LayerCutter(const HostObj& host, const Face& cut, const Plane& plane, double width)
+        : m_host(host),
+          m_cut(cut),
+          m_plane(plane),
+          m_width(width),
+          m_isStack(findStack(host, width, &m_stack)),
+          m_isConvex(m_isStack && getConvexOutlines(cut, &m_outlines)),
+          m_isRing(!m_isStack && findRing(host, width, &m_ring)),
+          m_isWhole(!m_isStack && !m_isRing && isWhole(host, cut, plane, width)) {}
+
+    Owner<Face> cutOut(double from, double to) const {
+        if (m_isConvex)
+            return clipOutlines(from, to);
+        if (m_isStack)
+            return ::cutOut(m_cut, m_plane.getNorm(), m_stack, from, to);
+        Owner<Face> part;
+        if (m_isRing && ::cutOut(m_cut, m_plane.getNorm(), m_ring, m_width, from, to, &part))
+            return part;
+        Owner<Face> section = getSection(makeLayer(m_host, m_width, from, to), m_plane);
+        if (!section || m_isWhole)
+            return section;
+        part = m_cut.standAloneCopy();
+        return replaceByBoolean(part.get(), *section, BooleanOperation::Intersection) ? nullptr : std::move(part);
+    }
+
+private:
+    Owner<Face> clipOutlines(double from, double to) const {
+        std::vector<Polygon> clipped;
+        for (const Polygon& outline : m_outlines)
+            if (Polygon polygon = clip(outline, m_stack, from, to); polygon.size() > 2)
+                clipped.push_back(std::move(polygon));
+        return makeFace(clipped, m_plane.getNorm());
+    }
+
+    const HostObj& m_host;
+    const Face& m_cut;
+    const Plane m_plane;
+    const double m_width;
+    Stack m_stack;
+    Ring m_ring;
+    std::vector<Polygon> m_outlines;
+    const bool m_isStack, m_isConvex, m_isRing, m_isWhole;
+};
 
 }  // namespace
 
@@ -157,29 +339,11 @@ OwnerArr<Face> divideIntoLayers(const HostObj& host, const Face& cut) {
     XYZ point, normal;
     if (!structure || cut.evaluateAtCenterOfEnvelope(&point, &normal) != Err_Success)
         return parts;
-    const double width = structure->getTotalWidth();
-    Stack stack;
-    const bool isStack = findStack(host, width, &stack);
-    std::vector<Polygon> outlines;
-    const bool isConvex = isStack && getConvexOutlines(cut, &outlines);
+    const LayerCutter cutter(host, cut, Plane(normal, point), structure->getTotalWidth());
     double from = 0.0;
     for (const CompoundLayer& layer : structure->getLayers()) {
-        const double to = from + layer.m_width;
-        Owner<Face> part;
-        if (isConvex && layer.m_width > kTolerance) {
-            std::vector<Polygon> clipped;
-            for (const Polygon& outline : outlines)
-                if (Polygon polygon = clip(outline, stack, from, to); polygon.size() > 2)
-                    clipped.push_back(std::move(polygon));
-            part = makeFace(clipped, normal);
-        } else if (isStack && layer.m_width > kTolerance) {
-            part = cutOut(cut, normal, stack, from, to);
-        } else if (layer.m_width > kTolerance) {
-            if (const Owner<Geometry> solid = makeLayer(host, width, from, to))
-                part = cutOut(cut, Plane(normal, point), *solid);
-        }
-        parts.append(std::move(part));
-        from = to;
+        parts.append(layer.m_width > kTolerance ? cutter.cutOut(from, from + layer.m_width) : nullptr);
+        from += layer.m_width;
     }
     return parts;
 }
