@@ -185,17 +185,20 @@ TEST_F(MaterialsInViewsTest, AViewFillsWallsAndTheirColumnsInItsOwnWay) {
     expect(hatching, hatching, 0);
 }
 
-// It is drawn by its outline, and the wall is seen in it. Posts of a material show that.
-TEST_F(MaterialsInViewsTest, AColumnThatFillsAWallFlushShowsTheWallInPlans) {
+// It is drawn by its outline, and the wall is seen in it.
+TEST_F(MaterialsInViewsTest, AColumnThatFillsAWallFlushShowsTheWall) {
     ASSERT_TRUE(addWall(at(0, 0), at(6000, 0)));
     FamilySymbol* type = loadPilaster();
     const FamilyInstance *within = place(type, {3000, 0, 0}), *apart = place(type, {3000, 2000, 0});
-    const auto countSeeThrough = [&](const Element* column) {
-        const Seen seen(plans[0], column);
+    DBView* alongTheWall = nullptr;
+    change([&] { alongTheWall = addSection(at(0, 50)); });
+    const auto countSeeThrough = [&](const DBView* view, const Element* column) {
+        const Seen seen(view, column);
         return std::count_if(seen.areas.begin(), seen.areas.end(), [](const auto& area) { return area.isSeeThrough; });
     };
-    EXPECT_EQ(countSeeThrough(within), 1);
-    EXPECT_EQ(countSeeThrough(apart), 0);
+    EXPECT_EQ(countSeeThrough(plans[0], within), 1);
+    EXPECT_EQ(countSeeThrough(alongTheWall, within), 1);
+    EXPECT_EQ(countSeeThrough(plans[0], apart), 0);
 }
 
 TEST_F(MaterialsInViewsTest, CoarsePlansFillWallsAsTheirTypeSays) {

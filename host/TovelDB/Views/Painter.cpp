@@ -130,7 +130,7 @@ void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
             m_shape.kind = ViewPicture::Kind::Cut;
         if ((!isPiece && !m_isWhole && m_farthest > m_cut + 1e-6) || getArea(m_shape.outlines) <= kVecTolerance)
             continue;
-        fill(*face, trf, isPiece);
+        fill(*face, trf);
         m_look = m_shape.kind == ViewPicture::Kind::Cut ? findLook(*face) : -1;
         if (isCut && face->getNumRegions())
             paintLayers(*face, trf);
@@ -213,13 +213,13 @@ bool Painter::looksAway(const Face& face, const Trf& trf) const {
     return true;
 }
 
-void Painter::fill(const Face& face, const Trf& trf, bool isPiece) {
+void Painter::fill(const Face& face, const Trf& trf) {
     const bool isCut = m_shape.kind == ViewPicture::Kind::Cut;
     const PatternHelper* patterns = isCut ? nullptr : m_element->getPatternHelper();
     GFilling filling = face.getFilling() ? *face.getFilling() : GFilling();
     m_shape.isSeeThrough = isCut && face.hasFlag(kSeeThroughCut);
-    if (isCut && !fillCutAsViewSays(&filling) && isPiece && !filling.getPatternId().isValid())
-        fillPiece(face, &filling);
+    if (isCut && !fillCutAsViewSays(&filling) && m_isComponent && !filling.getPatternId().isValid())
+        fillComponent(face, &filling);
     if (patterns)
         patterns->computeFillingForFace(face, &filling);
     const auto* pattern = m_view.getDocument()->getElementAs<FillPatternElement>(filling.getPatternId());
@@ -237,13 +237,13 @@ void Painter::fill(const Face& face, const Trf& trf, bool isPiece) {
         placePattern(face, filling, trf);
 }
 
-// Pieces that a type has for plans are hatched as their material. Where the component fills a wall flush with it, the
-// wall is seen in its place.
-void Painter::fillPiece(const Face& face, GFilling* filling) {
+// Also the pieces that a type has for plans are hatched as their material. Where a column fills its wall flush, the
+// wall is seen in its place; one that stands out of it has its own hole there.
+void Painter::fillComponent(const Face& face, GFilling* filling) {
     const PatternHelper* patterns = m_element->getPatternHelper();
     ElementId pattern;
     int color = 0;
-    if (patterns && patterns->hasSubstituteFaces())
+    if (patterns && patterns->hasSubstituteFaces() && m_pens->categoryId != OST_Walls)
         m_shape.isSeeThrough = true;
     else if (patterns && getCutPatternIdAndColor(m_view.getDocument(), patterns->getSubstitutedFaceMaterial(face),
                                                  &pattern, &color))

@@ -55,9 +55,9 @@ private:
     void setPlane(const XYZ& point, const XYZ& normal);
     void addCurve(const GCurve& curve);
     void endOutline(const Trf& trf);
-    void fill(const Face& face, const Trf& trf, bool isPiece = false);
+    void fill(const Face& face, const Trf& trf);
     bool fillCutAsViewSays(GFilling* filling);  // false when it says nothing
-    void fillPiece(const Face& face, GFilling* filling);
+    void fillComponent(const Face& face, GFilling* filling);
     void placePattern(const Face& face, const GFilling& filling, const Trf& trf);
     int findLook(const Face& cut);
     void end();
