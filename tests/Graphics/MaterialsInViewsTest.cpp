@@ -122,6 +122,19 @@ TEST_F(MaterialsInViewsTest, WallsOfOneTypeAreOneAreaAtTheirCorner) {
     EXPECT_NEAR(getLengthOfEdges(plans[0], across), 4150 + 3850 + 300, 0.1);
 }
 
+TEST_F(MaterialsInViewsTest, PartyWallsOfOneTypeHaveALineBetweenThem) {
+    const VWall *ours = addWall(at(0, 0), at(6000, 0)), *theirs = addWall(at(1000, 300), at(7000, 300));
+    DBViewSection* section = nullptr;
+    change([&] { section = addSection(at(3000, 0), {0, 1, 0}, DBViewSection::SectionOrElevation::Section); });
+    for (const DBView* view : {static_cast<const DBView*>(plans[0]), static_cast<const DBView*>(section)})
+        for (const VWall* wall : {ours, theirs}) {
+            const Seen seen(view, wall);
+            ASSERT_EQ(seen.countCuts(), 1);
+            for (const ViewPicture::Shape& area : seen.areas)
+                EXPECT_TRUE(area.isOutlined);
+        }
+}
+
 TEST_F(MaterialsInViewsTest, WhatStandsInACutMassIsSeen) {
     const FamilySymbol* chairs = load("Chair", OST_Furniture, [](FamilyAuthor& author) {
         author.addBlock({0, 0, 0}, {500, 500, 450});

@@ -42,6 +42,13 @@ struct Area {
     }
 };
 
+bool isSideOf(const Edge& edge, const AreaOnPaper& area) {
+    const UV way = edge.to - edge.from;
+    const double across = std::hypot(area.across.u, area.across.v);
+    return across > kTolerance &&
+           std::fabs(way.u * area.across.u + way.v * area.across.v) <= kTolerance * across * std::hypot(way.u, way.v);
+}
+
 // From and to, 0 at the start of the edge and 1 at its end.
 using Stretch = std::pair<double, double>;
 
@@ -125,10 +132,14 @@ std::vector<OuterEdges> getOuterEdges(const std::vector<AreaOnPaper>& areas) {
         for (const std::vector<Edge>& outline : all[i].outlines) {
             std::vector<std::vector<Stretch>> common(outline.size());
             for (size_t edge = 0; edge < outline.size(); ++edge) {
-                for (const int neighbour : neighbours[i])
+                for (const int neighbour : neighbours[i]) {
+                    if (areas[i].owner != areas[neighbour].owner && isSideOf(outline[edge], areas[i]) &&
+                        isSideOf(outline[edge], areas[neighbour]))
+                        continue;
                     for (const std::vector<Edge>& others : all[neighbour].outlines)
                         for (const Edge& other : others)
                             addCommonStretch(outline[edge], other, &common[edge]);
+                }
                 edges[i].areShared = edges[i].areShared || !common[edge].empty();
             }
             addRest(outline, common, &edges[i].lines);

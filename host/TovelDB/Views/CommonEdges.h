@@ -8,6 +8,8 @@
 struct AreaOnPaper {
     const std::vector<std::vector<UV>>* outlines = nullptr;  // those of holes run the other way round
     int look = -1;                                           // only areas of one look are seen as one
+    int owner = -1;
+    UV across;  // of a wall, from side to side; two that lie side by side are two areas
 };
 
 struct OuterEdges {

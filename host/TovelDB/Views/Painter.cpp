@@ -3,7 +3,9 @@
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
 #include "Formex/Geometry.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
 #include "Pictal/GText.h"
 #include "Selvo/CutFaceTags.h"
 #include "Selvo/GenericCutterBase.h"
@@ -528,13 +530,23 @@ void Painter::pointToOutlines() {
         m_places[i].outlines = &m_shapes[i].outlines;
 }
 
+// On paper, from side to side of a straight wall.
+UV Painter::getAcross(const Element& wall) const {
+    const CurveDriver* driver = wall.getCurveDriver();
+    const GLine* line = driver ? asKindOf<GLine>(driver->getCurve()) : nullptr;
+    const XYZ across = line ? vecCross(line->getDirection(), XYZ(0, 0, 1)) : XYZ();
+    return UV(vecDot(across, m_right), vecDot(across, m_up));
+}
+
 // Walls of one type that meet at a corner are one area.
 void Painter::joinCuts() {
     std::vector<AreaOnPaper> cuts;
     std::vector<size_t> indices;
     for (size_t i = 0; i < m_looksOfCuts.size(); ++i)
         if (m_looksOfCuts[i] >= 0) {
-            cuts.push_back({&m_shapes[i].outlines, m_looksOfCuts[i]});
+            const ElementId owner = m_shapes[i].elementId;
+            cuts.push_back({&m_shapes[i].outlines, m_looksOfCuts[i], owner.getInt(),
+                            getAcross(*m_view.getDocument()->getElement(owner))});
             indices.push_back(i);
         }
     const std::vector<OuterEdges> edges = getOuterEdges(cuts);

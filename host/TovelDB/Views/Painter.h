@@ -66,6 +66,7 @@ private:
     bool divideOneOf(const std::vector<int>& ring, size_t* divided);
     void pointToOutlines();
     void joinCuts();
+    UV getAcross(const Element& wall) const;
     void replaceByParts(size_t index, PartOfFace (&parts)[2]);
     void reduceTo(PartOfFace part, size_t index);
     bool divideLineAt(size_t index);
