@@ -32,7 +32,6 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "Wallix/ColumnsInWalls.h"
 #include "Wallix/HostBodyGStep.h"
-#include "Wallix/HostInfill.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/HostPanelInfo.h"
 #include "Wallix/WallCurveDriver.h"
@@ -341,11 +340,10 @@ public:
         if (!regenerated.count(getElement()->getId()))
             return;
         const auto* wall = static_cast<const VWall*>(getElement());
-        // An insert that was regenerated before its wall was cut has not seen the infills there.
-        if (HostInfill::find(doc, wall->getId(), ElementId()))
-            for (const ElementId id : wall->findInserts())
-                if (Element* insert = regenerated.count(id) ? nullptr : doc->getElement(id))
-                    insert->getRegenHelper()->postRegenUpdate(doc, {wall->getId()});
+        // An insert that was regenerated before its wall was cut has not seen the infills and the corner there.
+        for (const ElementId id : wall->findInserts())
+            if (Element* insert = regenerated.count(id) ? nullptr : doc->getElement(id))
+                insert->getRegenHelper()->postRegenUpdate(doc, {wall->getId()});
         for (const VWall* neighbor : findNeighborWalls(doc, wall)) {
             if (regenerated.count(neighbor->getId()))
                 continue;

@@ -16,6 +16,7 @@
 #include "Wallix/InsertCutters.h"
 #include "Wallix/WallCutoutGStep.h"
 #include "Zonara/RoomElem.h"
+#include "app/house/InsertFamily.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/DrawnFamily.h"
@@ -346,6 +347,26 @@ TEST_F(FurnishedRoomsTest, AWindowAtACornerOpensBothWalls) {
             });
         y += 20;
     }
+}
+
+// It is made as deep as its wall first, and the wall is opened after that.
+TEST_F(FurnishedRoomsTest, AlsoTheFirstWindowOfATypeOpensBothWalls) {
+    const TempFile file;
+    ADocument family;
+    World::changeIn(&family, [&] { InsertFamily(&family, OST_Windows, 1, 1, 0, 0.1); });
+    ASSERT_EQ(DocumentFile::saveAs(&family, file.path), Err_Success);
+    const FamilySymbol* type = loadFamily(&doc, file.path);
+    VWall *front = nullptr, *side = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.3);
+        front = addWall({0, 0, 0}, {5, 0, 0}, layers);
+        side = addWall({5, 0, 0}, {5, 4, 0}, layers);
+        autoJoin(&doc, true, {});
+    });
+    const double whole = volumeOf(side);
+    const FamilyInstance* window = placeIn(type, {4.6, 0, 1}, front);
+    EXPECT_EQ(window->getNumExtraHosts(), 1);
+    EXPECT_LT(volumeOf(side), whole - 1e-3);
 }
 
 // The top of the desk, and the return behind its left end.
