@@ -7,10 +7,10 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/AllProjectPhases.h"
-#include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/HostObj.h"
 #include "Zonara/RoomElem.h"
+#include "Zonara/RoomIndex.h"
 
 #include <algorithm>
 #include <cmath>
@@ -45,8 +45,7 @@ public:
         const AllProjectPhases* phases = AllProjectPhases::get(doc);
         const RoomElem* found = nullptr;
         int newest = -1;
-        for (ElemIter it(*doc, RoomElem::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-            const auto* room = static_cast<const RoomElem*>(it.getElement());
+        for (const RoomElem* room : RoomIndex::findRoomsNear(doc, point)) {
             const ElementId own = room->getDesignOptionId();
             if ((option && *option != own && (option->getInt() >= 0 || own.getInt() >= 0)) || !room->contains(point) ||
                 getPresence(*room, phase) != Presence::There)

@@ -197,6 +197,11 @@ const Geometry& RoomElem::getFloor() const {
     return *m_oFloor;
 }
 
+const Outline& RoomElem::getFloorBox() const {
+    getFloor();
+    return m_floorBox;
+}
+
 Owner<ParameterValue> RoomElem::getParameterValueImpl(ElementId paramId) const {
     if (paramId == HOST_AREA_COMPUTED)
         return ParameterValue::create(ParamStorage(getFloor().hasFaces() ? getFloor().getFace(0)->getArea() : 0.0));

@@ -21,6 +21,7 @@ public:
     const CurveLoop& getOutline() const { return *m_oOutline; }
     double getHeight() const { return m_height; }
     double getBase() const;
+    const Outline& getFloorBox() const;     // empty for a damaged room
     bool contains(const XYZ& point) const;  // also on its boundary
 
     // Element

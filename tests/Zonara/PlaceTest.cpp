@@ -62,6 +62,7 @@ TEST_F(World, ARoomIsMovedAndGoesUpWithItsLevel) {
              std::initializer_list<const RoomElem*>{room, read->getElementAs<RoomElem>(room->getId())}) {
             EXPECT_TRUE(in->contains(inside));
             EXPECT_FALSE(in->contains(inside - XYZ(0, 0, 0.2)));
+            EXPECT_EQ(DLLAccess_Zonara::getInstance().findRoomAt(in->getDocument(), inside, ElementId()), in->getId());
         }
     };
     expectAround({3.9, 1.9, 11.1});
