@@ -150,8 +150,10 @@ void changeHost(FamilyInstance* insert, const VWall* oldHost, const VWall* newHo
     insert->setHostId(newHost->getId());
     insert->addExtraHostId(oldHost->getId());
     insert->setHostParam(param);
-    if (reversed)
-        insert->flipHost();
+    if (reversed) {  // it leads where it did: flipHost would exchange its rooms
+        insert->flipX();
+        insert->flipY();
+    }
 }
 
 // Members of groups may be touched outside their group here: where they stand has not changed.

@@ -160,8 +160,10 @@ Err PlaceAnInstanceHelper::flipElementsIfNecessaryInternal(bool wantedFacing, bo
         FamilyInstance* instance = getInsert(id);
         if (!instance)
             return Err_Failure;
-        if (flipsFacing)
-            instance->flipHost();
+        if (flipsFacing) {  // its rooms go by where it looks, whichever way the wall runs
+            instance->flipX();
+            instance->flipY();
+        }
         if (flipsHand)
             err = instance->performFlipX(m_doc);
         if (err)

@@ -74,6 +74,7 @@ TEST_F(ClickedWindowTest, LooksAtTheUserFromARoundWallWhicheverWayItRuns) {
         const FamilyInstance* window = click({20, -8, 4.5}, round);
         ASSERT_TRUE(window) << turn;
         EXPECT_TRUE(vecAlmostEqual(window->getTrf().getX(), {-1, 0, 0})) << turn;
+        EXPECT_FALSE(window->flippedFromToRoom()) << turn;  // its rooms go by where it looks
         const XYZ origin = window->getComputedInstOrigin();
         EXPECT_NEAR(origin.x, 20, 1e-9) << turn;
         EXPECT_NEAR(origin.z, 3.9, 1e-9) << turn;

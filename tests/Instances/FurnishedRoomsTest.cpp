@@ -2,6 +2,7 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Geometry.h"
+#include "Hosting/HostQueries.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/FamilyContent/SpatialElementCalculationPoint.h"
 #include "Pictal/GFilterTestData.h"
@@ -347,6 +348,27 @@ TEST_F(FurnishedRoomsTest, AWindowAtACornerOpensBothWalls) {
             });
         y += 20;
     }
+}
+
+// The two leaves of the wall run opposite ways.
+TEST_F(FurnishedRoomsTest, ADoorLeadsWhereItDidWhenTheOtherLeafOfItsWallHoldsIt) {
+    const RoomElem* south = nullptr;
+    VWall *inner = nullptr, *outer = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.3);
+        inner = addWall({0, 0, 0}, {10, 0, 0}, layers);
+        outer = addWall({10, 0.3, 0}, {0, 0.3, 0}, layers);
+        south = RoomElem::create(&doc, makePolygon({{0, -5, 0}, {10, -5, 0}, {10, 0, 0}, {0, 0, 0}}), 3);
+    });
+    FamilyInstance* door = placeIn(addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2}), {4, 0, 0}, inner);
+    const auto findSouth = [&] {
+        return door->getRoomId(RoomRelationType::Side2, ElementId(), ElementId(), ElementId(), ElementId(), nullptr,
+                               nullptr);
+    };
+    ASSERT_EQ(findSouth(), south->getId());
+    change([&] { updateMultiHostData(&doc, door, outer->getId()); });
+    EXPECT_EQ(door->getHostId(), outer->getId());
+    EXPECT_EQ(findSouth(), south->getId());
 }
 
 // It is made as deep as its wall first, and the wall is opened after that.
