@@ -126,23 +126,26 @@ bool PartMakerMethodToDivideVolumes::beforeRegenAllDPartDataChecksImpl_() {
         return false;
     for (const HostOrLinkElementId& source : maker->getSourceElementIds_())
         for (const VolumeCut& cut : findCuts(*makeSolidOfSource(source, nullptr)))
-            m_profiles.push_back(DivisionProfileRequest(cut.getThickness()));
+            for (const double thickness : cut.getThicknesses())
+                if (!findProfile(thickness))
+                    m_profiles.push_back(DivisionProfileRequest(thickness));
     int numSides = 0;
     return !m_profiles.empty() && module->updateDivisionProfilesOfPartMaker(
                                       maker->getDocument(), maker->getId(), m_profileTypeId, &numSides, &m_profiles,
                                       TessEpsCntrl().getVertexEps(), kMostProfiles) == Err_Skipped;
 }
 
+const DivisionProfileRequest* PartMakerMethodToDivideVolumes::findProfile(double thickness) const {
+    const auto found = std::find_if(m_profiles.begin(), m_profiles.end(), [&](const auto& profile) {
+        return std::fabs(profile.m_width - thickness) < TessEpsCntrl().getVertexEps();
+    });
+    return found == m_profiles.end() ? nullptr : &*found;
+}
+
 void PartMakerMethodToDivideVolumes::divide(std::vector<Owner<Geometry>>* bodies) const {
     int index = 0;
-    for (const VolumeCut& cut : findCuts(*bodies->front())) {
-        const auto profile = std::find_if(m_profiles.begin(), m_profiles.end(), [&](const auto& one) {
-            return std::fabs(one.m_width - cut.getThickness()) < TessEpsCntrl().getVertexEps();
-        });
-        const bool isShaped = profile != m_profiles.end();
-        cut.divide(isShaped ? profile->m_left.get() : nullptr, isShaped ? profile->m_right.get() : nullptr, m_gap,
-                   index++, bodies);
-    }
+    for (const VolumeCut& cut : findCuts(*bodies->front()))
+        cut.divide([this](double thickness) { return findProfile(thickness); }, m_gap, index++, bodies);
 }
 
 // ---- Cell ---------------------------------------------------------------------------------------------------------

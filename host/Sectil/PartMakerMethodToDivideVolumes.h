@@ -41,6 +41,7 @@ private:
     void touchParts();
     Owner<Geometry> makeSolidOfSource(const HostOrLinkElementId& source, GeomGenerator* generator) const;
     std::vector<VolumeCut> findCuts(const Geometry& solid) const;
+    const DivisionProfileRequest* findProfile(double thickness) const;
     void divide(std::vector<Owner<Geometry>>* bodies) const;
 
     kvo::Set<ElementId> m_dividerIds;

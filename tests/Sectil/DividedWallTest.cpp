@@ -1,6 +1,7 @@
 // Two parts of a wall fit into each other as the profile between them is drawn.
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
+#include "Pictal/GArc.h"
 #include "Sectil/PartMaker.h"
 #include "Sectil/PartMakerMethodToDivideVolumes.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -60,6 +61,39 @@ TEST_F(DividedWallTest, ItsPartsFitIntoEachOther) {
     change([&] { method->setProfileTypeId(ElementId()); });
     expectParts(14.7, 14.7);
     EXPECT_TRUE(method->getProfileInsts().empty());
+}
+
+// The plane crosses it twice.
+TEST_F(DividedWallTest, PartsOfARoundWallFitIntoEachOther) {
+    const FamilySymbol* rebate = addProfile("Rebate", {{{0, -0.5, 0}, {0, 0, 0}, {0.1, 0, 0}, {0.1, 0.5, 0}}});
+    change([&] {
+        const GArc line({0, 30, 0}, {1, 0, 0}, {0, 1, 0}, 10, -2.5, 2.5);
+        wall = makeNewWall(WallClass::Basic, &doc, line, addLayers(1), floor->getId(), 3);
+        maker = draw(new PartMaker(&doc, new PartMakerMethodToDivideVolumes));
+        maker->addToSourceElements_(HostOrLinkElementId(wall->getId()));
+        method = static_cast<PartMakerMethodToDivideVolumes*>(maker->getPartMakerMethodForWrite_());
+        method->addDivider(addPlane(0, 0));
+    });
+    const auto getVolumes = [&] {
+        std::vector<double> volumes;
+        for (const ElementId id : maker->getPartIds())
+            volumes.push_back(volumeOf(doc.getElement(id)));
+        return volumes;
+    };
+    std::vector<double> due = getVolumes();
+    ASSERT_EQ(due.size(), 3);
+    change([&] { method->setProfileTypeId(rebate->getId()); });
+    const std::vector<double> fitted = getVolumes();
+    ASSERT_EQ(fitted.size(), 3);
+    // Half of each crossing, 0.1 deep and 3 high, changes over from one side of the plane to the other.
+    std::vector<double> changes;
+    for (int i : {0, 1, 2})
+        changes.push_back(std::fabs(fitted[i] - due[i]));
+    std::sort(changes.begin(), changes.end());
+    EXPECT_NEAR(changes[0], 0.15, 2e-3);
+    EXPECT_NEAR(changes[1], 0.15, 2e-3);
+    EXPECT_NEAR(changes[2], 0.3, 2e-3);
+    EXPECT_EQ(method->getProfileInsts().size(), 1);
 }
 
 // A step in the middle, 0.1 deep, between planes that are as far apart as the wall is thick.
