@@ -206,7 +206,7 @@ bool mayDrawIn2dFamily(const Family& family, const Element* element) {
 }  // namespace
 
 bool Family::canCreateInstanceInFamily(const Element* element) const {
-    if ((isInPlace() || isAdHoc()) && isOneOf(element, {"TextElement", "ControlIconElem", "Opening"}))
+    if ((isInPlace() || isAdHoc()) && isOneOf(element, {"TextNote", "ControlIconElem", "Opening"}))
         return false;
     if (const ElementType* type = asKindOf<ElementType>(getDocument()->getElement(element->getTypeId())))
         return type->canCreateInstanceOfSymbolInFamily(this);
@@ -218,7 +218,7 @@ bool Family::canCreateInstanceInFamily(const Element* element) const {
     }
     if (isArrayOrGroupElement(element))
         return element->getFamilyId() == getId();
-    if (isOneOf(element, {"Dimension", "ControlIconElem", "TextElement"}))
+    if (isOneOf(element, {"Dimension", "ControlIconElem", "TextNote"}))
         return true;
     return is2d() ? mayDrawIn2dFamily(*this, element) : mayDrawIn3dFamily(*this, element);
 }

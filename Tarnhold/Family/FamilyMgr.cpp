@@ -2,6 +2,7 @@
 // stay out of a family that is being edited, and the way to the registry.
 #include "Family/FamilyMgr.h"
 
+#include "Annora/TextNote.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
 #include "Gathra/DLLAccess_Gathra.h"
@@ -79,6 +80,8 @@ bool FamilyMgr::filterElement(Element* element, ADocument* doc) const {
         return false;
     if (const auto* type = asKindOf<const FamilySymbol>(element); type && type->getSymbolFamilyId() == owner->getId())
         return true;  // it is made from the content
+    if (asKindOf<const TextNote>(element))
+        return true;  // a note on the building: no component shows texts
     if (DLLAccess_Tarnhold::getInstance()->isElementAllowedInFamily(element, doc))
         return true;
     if (DLLAccess_Gathra::getInstance().isGroupElement(element))

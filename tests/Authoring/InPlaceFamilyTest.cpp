@@ -1,4 +1,6 @@
 // Families that are drawn in a building, finished, and opened again.
+#include "Annora/TextNote.h"
+#include "Annora/TextNoteAttributes.h"
 #include "Authoring/AdHocEditing.h"
 #include "Gathra/ElementGroup.h"
 #include "Instances/CreateFamInstUserData.h"
@@ -220,6 +222,19 @@ TEST_F(ShelfOnAWall, StaysWhereItIsWhenItsWallGoes) {
         ASSERT_TRUE(doc.getTransactions().undo());
     change([&] { move(doc.getElement(wallId), {0, 1, 0}); });
     expectDepth(shelf, 1.25, 2.25);
+}
+
+// A component shows no texts.
+TEST_F(Building, ANoteThatIsWrittenMeanwhileStaysInTheBuilding) {
+    const ElementType* letters = nullptr;
+    const TextNote* note = nullptr;
+    change([&] { letters = draw(new TextNoteAttributes(&doc, "Notes", 0.1)); });
+    drawInPlace(OST_Furniture, "Shelf", [&] {
+        addBox({0, 1, 0}, {2, 2, 1});
+        note = draw(new TextNote(&doc, letters->getId(), "Oak", {0, 3, 0}));
+        EXPECT_FALSE(doc.getOwnerFamilyBase()->canCreateInstanceInFamily(note));
+    });
+    EXPECT_FALSE(note->isInAFamily());
 }
 
 TEST_F(Building, OneFamilyIsEditedAtATime) {
