@@ -146,11 +146,8 @@ const Trf* Module::getInstanceTrf(const Element* element) {
 }
 
 void Module::flipInstance(Element* element) {
-    if (FamilyInstance* instance = expect(element)) {
-        instance->flipX();
-        instance->flipY();
-        instance->flipFromToRoom();
-    }
+    if (FamilyInstance* instance = expect(element))
+        instance->flipHost();
 }
 
 double Module::getElevation(const Element* element) {
